@@ -1,0 +1,91 @@
+// The note as data: its format, walkers and converters, and the one operation type that pages and server share.
+// Nothing here touches a page while it loads, so workers and the server can import it.
+
+export { type Language, LANGUAGES, getLanguageKeyByInput, getLanguageNameByInput } from "./code/languages.ts";
+export { type CellPosition, type GridCell, CellRow, CellGrid } from "./doc/CellGrid.ts";
+export {
+  type TextAttributes,
+  type TextOp,
+  type TextChangeOp,
+  type BoxData,
+  type BlockAlign,
+  type BlockLock,
+  type BlockFields,
+  type DocBlock,
+  type ListBlockFields,
+  type CodeBlockFields,
+  type TableBlockFields,
+  type EmbedData,
+  type ImageEmbedData,
+  type MediaEmbedData,
+  type EmbedBlockFields,
+  type ListDocBlock,
+  type CodeDocBlock,
+  type TableDocBlock,
+  type EmbedDocBlock,
+  type DocMeta,
+  type DocData,
+  type CommentData,
+  ROOT_CONTAINER,
+  isContainerKey,
+  getContainerBlocks,
+  isListDocBlock,
+  isCodeDocBlock,
+  isTableDocBlock,
+  isEmbedDocBlock,
+} from "./doc/DocData.ts";
+export {
+  createTextBlockData,
+  createEmptyDoc,
+  createEmptyDocWithTitle,
+  createDocFromTemplate,
+} from "./doc/createDoc.ts";
+export { getDocTextLength, isEmptyTextBlock, isEmptyDoc, isEmptyDocForAddingTemplate } from "./doc/docChecks.ts";
+export { genId } from "./doc/genId.ts";
+export { getListNumber, resetListStart } from "./doc/listNumbers.ts";
+export {
+  type BlockVisitor,
+  type DocVisitor,
+  parseBlocks,
+  parseDoc,
+  parseComplexBlock,
+  parseTable,
+  parseAllText,
+  enumAllBlocks,
+} from "./doc/parseDoc.ts";
+export { removeComments } from "./doc/removeComments.ts";
+export { repairDocument } from "./doc/repairDocument.ts";
+export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl } from "./doc/resources.ts";
+export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
+export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";
+export {
+  insertBlockOp,
+  deleteBlockOp,
+  replaceBlockOp,
+  editTextOp,
+  insertContainerOp,
+  updateBlockOp,
+} from "./ot/blockOps.ts";
+export { AwaitLocker } from "./support/AwaitLocker.ts";
+export { assert, addAssertionFailureListener, removeAssertionFailureListener } from "./support/assert.ts";
+export { toBase64URL, fromBase64ToUint8Array, fromBase64 } from "./support/base64.ts";
+export { htmlDecode } from "./support/htmlDecode.ts";
+export {
+  type PlainTextOptions,
+  docData2Text,
+  blocks2Text,
+  getDocTitle,
+  docData2TextWithoutTitle,
+  text2doc,
+} from "./text/plainText.ts";
+export {
+  FILL_CHAR,
+  MARKDOWN_SAFE_SPACE,
+  createRichText,
+  isRichDocument,
+  toPlainText,
+  replaceLeadSpaceToMarkdownSafeSpace,
+  replaceMarkdownSafeSpaceToSpace,
+  mergeOps,
+  removeLastBr,
+} from "./text/richText.ts";

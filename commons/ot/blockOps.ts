@@ -1,0 +1,51 @@
+import { isEqual } from "es-toolkit";
+import type { JSONOpList } from "ot-json1";
+import type { DocBlock, TextChangeOp } from "../doc/DocData.ts";
+import { DocType, type DocOp } from "./DocType.ts";
+import { RichTextType } from "./RichTextType.ts";
+import { isGridField, isStructureField } from "./tableStructure.ts";
+
+/** The value as it will arrive at the others, and out of the caller's reach. */
+function asJson<Value>(value: Value): Value {
+  return JSON.parse(JSON.stringify(value)) as Value;
+}
+
+export function insertBlockOp(containerId: string, index: number, block: DocBlock): DocOp {
+  return [containerId, index, { i: asJson(block) }];
+}
+
+export function deleteBlockOp(containerId: string, index: number): DocOp {
+  return [containerId, index, { r: true }];
+}
+
+export function replaceBlockOp(containerId: string, index: number, block: DocBlock): DocOp {
+  return [containerId, index, { r: true, i: asJson(block) }];
+}
+
+export function editTextOp(containerId: string, index: number, change: readonly TextChangeOp[]): DocOp {
+  return change.length > 0 ? [containerId, index, "text", { et: RichTextType.name, e: asJson(change) }] : null;
+}
+
+export function insertContainerOp(containerId: string, blocks: readonly DocBlock[]): DocOp {
+  return [containerId, { i: asJson(blocks) }];
+}
+
+/**
+ * Turns the stored record into `block`, field by field; null when they are equal. A field that is null or missing is
+ * removed. When a table's grid changes, its whole structure is written, so that it can win or lose as one.
+ */
+export function updateBlockOp(containerId: string, index: number, stored: DocBlock, block: DocBlock): DocOp {
+  const wanted = asJson(block);
+  const fields = Object.keys({ ...stored, ...wanted });
+  const differs = (field: string) => !isEqual(stored[field], wanted[field] ?? undefined);
+  const isNewGrid = block.type === "table" && fields.some((field) => isGridField(field) && differs(field));
+
+  const children: JSONOpList[] = [];
+  for (const field of fields) {
+    if (!differs(field) && !(isNewGrid && isStructureField(field))) continue;
+    const value = wanted[field] ?? undefined;
+    const component = { ...(stored[field] !== undefined && { r: true }), ...(value !== undefined && { i: value }) };
+    if (Object.keys(component).length > 0) children.push([field, component]);
+  }
+  return children.length > 0 ? DocType.normalize([containerId, index, ...children]) : null;
+}
