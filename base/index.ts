@@ -1,0 +1,25 @@
+// Small tools that every other folder may use: disposal, events, locks, logging, file names, media types.
+// Nothing here knows about notes, accounts or the editor.
+export { base64ToBytes, bytesToBase64, bytesToBase64Url } from "./base64.ts";
+export { delay } from "./delay.ts";
+export { Emitter } from "./Emitter.ts";
+export {
+  convertToValidFilename,
+  extractFileExtWithDot,
+  extractFileExtWithoutDot,
+  extractFileName,
+  extractFilePathWithSlash,
+  extractFileTitle,
+  getFileExt,
+  getFileNameFromUrl,
+  pathJoin,
+} from "./fileNames.ts";
+export { Locker } from "./Locker.ts";
+export { LockManager } from "./LockManager.ts";
+export { logDb } from "./LogDb.ts";
+export { type LogFields, Logger } from "./Logger.ts";
+export { formatLogLine, LogLevel, type LogLevelName, type LogRecord } from "./LogRecord.ts";
+export { type Language, matchLanguage } from "./matchLanguage.ts";
+export { contentTypeOf, extensionOf, mediaTypeOf } from "./mediaTypes.ts";
+export { type Disposer, Owner } from "./Owner.ts";
+export { toErrorMessage } from "./toErrorMessage.ts";

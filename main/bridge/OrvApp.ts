@@ -1,0 +1,169 @@
+/** Big integers as decimal text or as Base64 of their big-endian bytes. Only decryption needs `d`. */
+export interface RsaKey {
+  n: string;
+  e: string;
+  d?: string;
+}
+
+export interface CorsFetchRequest {
+  url: string;
+  method?: string;
+  headers?: Record<string, string>;
+  params?: Record<string, string | number | boolean>;
+  /** Text and bytes are sent as they are, anything else as JSON. */
+  data?: unknown;
+  responseType?: "arraybuffer" | "blob" | "json" | "text";
+  /** Milliseconds. */
+  timeout?: number;
+}
+
+export interface CorsFetchResult {
+  /** Bytes for the response types "arraybuffer" and "blob", otherwise parsed JSON or text. */
+  data: unknown;
+  status: number;
+  statusText: string;
+  headers: Record<string, string>;
+}
+
+/** What the main window's page answers to "rendererFetch". */
+export interface RendererFetchResult {
+  buffer: Uint8Array | ArrayBuffer;
+  ext: string;
+  contentType: string;
+}
+
+/** A file's status as it crosses to pages, which compare `mtime` and `size`. */
+export interface FileStat {
+  size: number;
+  mtime: Date;
+}
+
+export interface SaveFileItem {
+  fileName: string;
+  buffer: Uint8Array;
+  showResult: boolean;
+}
+
+export interface DialogFilter {
+  name: string;
+  extensions: string[];
+}
+
+export interface ExportOptions {
+  progressCallback?: string;
+  [option: string]: unknown;
+}
+
+/** Events of the main process by their name in the page. They arrive as `MainEventMessage`. */
+export interface MainEvents {
+  menuItemClicked: [id: string];
+  shouldCheckAppLock: [];
+  updateAvailable: [infoJson: string];
+  fileChanged: [fileName: string, key: string, current: FileStat, previous: FileStat];
+  rendererFetch: [address: string, replyChannel: string];
+}
+
+export interface MainEventMessage {
+  type: "MESSAGE_FROM_MAIN";
+  event: keyof MainEvents;
+  args: unknown[];
+}
+
+/** Members without a result never throw: a failure is only written to the console. */
+export interface WindowManager {
+  sendToMain(channel: string, ...args: unknown[]): void;
+  sendMessage(channel: string, ...args: unknown[]): void;
+  toggleMaximize(): void;
+  toggleFullScreen(): void;
+  minimizeWindow(): void;
+  closeWindow(): void;
+  isFullScreen(): Promise<boolean>;
+  isMaximized(): Promise<boolean>;
+  showSystemMenu(x: number, y: number): Promise<void>;
+  executeCommand(command: "paste" | "applyProxySettings"): void;
+  openInNewWindow(category: string, kbGuid: string, docGuid: string): void;
+  editImage(dataURI: string, imageName: string, callbackName: string): Promise<void>;
+  gotoThirdpartyAuth(url: string, options: { successCallback?: string }): void;
+  bindQQ(url: string, options: { size: { width: number; height: number }; resultCallback?: string }): void;
+  exportPdf(category: string, kbGuid: string, docGuid: string, title: string, options?: ExportOptions): void;
+  exportPhoto(category: string, kbGuid: string, docGuid: string, title: string, options?: ExportOptions): void;
+  exportMarkdown(title: string, markdownText: string, docGuid: string, options?: ExportOptions): void;
+  saveFile(fileName: string, data: Uint8Array, id1: string, id2: string, callbackName: string): void;
+  checkUpdate(): Promise<unknown>;
+  quitAndInstall(): void;
+}
+
+/** Settings of this installation. All but `setLanguage` block the page until the main process has answered. */
+export interface BridgeSettings {
+  set(key: string, value: unknown): void;
+  get(key: string): unknown;
+  getLanguage(): string;
+  setLanguage(language: string): Promise<void>;
+}
+
+export interface BridgeCrypto {
+  rsaEncrypt(data: Uint8Array | string, key: RsaKey): Promise<Uint8Array<ArrayBuffer>>;
+  rsaDecrypt(data: Uint8Array | string, key: RsaKey): Promise<Uint8Array<ArrayBuffer>>;
+  rsaGenerate(): Promise<Required<RsaKey>>;
+  /**
+   * The key that protects stored sign-in credentials: 32 bytes from the system's credential store in the desktop
+   * shell, a non-extractable AES-GCM key in a browser.
+   */
+  getCredentialKey(): Promise<Uint8Array<ArrayBuffer> | CryptoKey>;
+}
+
+export interface BridgeUtils {
+  corsFetch(request: CorsFetchRequest): Promise<CorsFetchResult>;
+  shell: {
+    openFile(bytes: Uint8Array, ext: string, name?: string): Promise<string>;
+    saveFile(bytes: Uint8Array, ext: string, name: string): Promise<string>;
+    editFile(bytes: Uint8Array, ext: string, name?: string): Promise<{ fileName: string; stat: FileStat }>;
+    saveFiles(items: SaveFileItem[]): Promise<void>;
+    readFile(path: string): Promise<Uint8Array<ArrayBuffer>>;
+    writeFile(path: string, bytes: Uint8Array): Promise<void>;
+    showSaveDialog(defaultName: string, filters: DialogFilter[]): Promise<string>;
+    showOpenDialog(filters: DialogFilter[], properties: string[]): Promise<string[] | "">;
+  };
+  watchFile: {
+    watchFile(path: string): Promise<string>;
+    unwatchFile(key: string): Promise<void>;
+    loadWatchedFile(key: string): Promise<Uint8Array<ArrayBuffer>>;
+  };
+  clipboard: { readDoc(): Promise<string> };
+  appLocker: { lockApp(): Promise<void>; unlockApp(): Promise<void> };
+}
+
+export interface Platform {
+  isMac: boolean;
+  isWindows: boolean;
+  isLinux: boolean;
+  isAndroid: boolean;
+  isIOS: boolean;
+}
+
+/** A page's only way to the system. The desktop shell puts it there; in a browser "bridge.js" does. */
+export interface OrvApp {
+  readonly isDesktopApp: boolean;
+  /** In a browser the role passes to another page when the main one closes: read it when it is needed. */
+  readonly isMainWindow: boolean;
+  /** The page server's port. Only the main window has it. */
+  readonly localhostPort?: number;
+  /** The account server for a sign-in that names none. */
+  readonly defaultServerUrl: string;
+  readonly version: string;
+  readonly appPath: string;
+  readonly isDev: boolean;
+  readonly isMobile: boolean;
+  readonly platform: Platform;
+  readonly windowManager: WindowManager;
+  readonly settings: BridgeSettings;
+  readonly crypto: BridgeCrypto;
+  readonly utils: BridgeUtils;
+  getResourcesPath(): string;
+}
+
+declare global {
+  interface Window {
+    orvApp: OrvApp;
+  }
+}

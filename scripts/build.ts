@@ -1,0 +1,97 @@
+// Builds the named targets, or all of them. The layout of the result:
+//   main/    the main process and the scripts that it puts into pages
+//   server/  the local server
+//   pages/   everything served under a name without "/"
+//   orvres/  everything served under a deeper path, the block editor among it
+import { cp, readFile, rm, symlink } from "node:fs/promises";
+import { join, relative } from "node:path";
+import { build, type InlineConfig } from "vite";
+import { distDir, rootDir } from "./folders.mjs";
+
+const { version } = JSON.parse(await readFile(join(rootDir, "package.json"), "utf8")) as { version: string };
+
+const common = {
+  configFile: false,
+  root: rootDir,
+  publicDir: false,
+  logLevel: "warn",
+  define: { "import.meta.env.VITE_APP_VERSION": JSON.stringify(version) },
+} satisfies InlineConfig;
+
+const output = { target: "es2023", emptyOutDir: false, reportCompressedSize: false, chunkSizeWarningLimit: 2000 };
+
+/** A program for Node. Its packages stay in node_modules. */
+function nodeProgram(entries: Record<string, string>, folder: string) {
+  return build({
+    ...common,
+    build: {
+      ...output,
+      ssr: true,
+      outDir: join(distDir, folder),
+      rolldownOptions: {
+        input: entries,
+        external: ["electron"],
+        output: { entryFileNames: "[name].js", chunkFileNames: "[name].js" },
+      },
+    },
+  });
+}
+
+/** One self-contained script that a page or worker runs without a module loader. */
+function classicScript(entry: string, file: string, format: "iife" | "cjs" = "iife") {
+  return build({
+    ...common,
+    define: { ...common.define, "process.env.NODE_ENV": JSON.stringify("production") },
+    build: {
+      ...output,
+      outDir: distDir,
+      modulePreload: false,
+      rolldownOptions: {
+        input: join(rootDir, entry),
+        external: ["electron"],
+        output: { format, entryFileNames: file, codeSplitting: false },
+      },
+    },
+  });
+}
+
+function pages() {
+  const flat = { entryFileNames: "[name].js", chunkFileNames: "[name].js", assetFileNames: "[name][extname]" };
+  return build({
+    ...common,
+    root: join(rootDir, "app"),
+    worker: { rolldownOptions: { output: flat } },
+    build: { ...output, outDir: join(distDir, "pages"), rolldownOptions: { output: flat } },
+  });
+}
+
+const targets: Record<string, () => Promise<unknown>> = {
+  main: () =>
+    Promise.all([
+      nodeProgram({ chromium: "main/shell/chromium/main.ts", electron: "main/shell/electron/main.ts" }, "main"),
+      classicScript("main/shell/chromium/pageScript.ts", "main/chromiumPage.js"),
+      classicScript("main/shell/electron/preload.ts", "main/electronPreload.cjs", "cjs"),
+    ]),
+  server: () => nodeProgram({ main: "server/main.ts" }, "server"),
+  pages: () => Promise.all([pages(), classicScript("main/bridge/browser/main.ts", "pages/bridge.js")]),
+  worker: () => classicScript("syncworker/main.ts", "pages/sw.js"),
+  brindle: () => classicScript("brindle/index.ts", "orvres/brindle/brindle.js"),
+  assets: () => cp(join(rootDir, "assets"), distDir, { recursive: true }),
+};
+
+const names = process.argv.slice(2);
+if (names.length === 0) await rm(distDir, { recursive: true, force: true });
+await Promise.all(
+  (names.length > 0 ? names : Object.keys(targets)).map((name) => {
+    const target = targets[name];
+    if (!target) throw new Error(`Unknown target "${name}". There are: ${Object.keys(targets).join(", ")}.`);
+    return target();
+  }),
+);
+
+// Outside the project the Node programs would find neither their packages nor their module type.
+if (relative(rootDir, distDir).startsWith("..")) {
+  await cp(join(rootDir, "package.json"), join(distDir, "package.json"));
+  await rm(join(distDir, "node_modules"), { force: true });
+  await symlink(join(rootDir, "node_modules"), join(distDir, "node_modules"), "junction");
+}

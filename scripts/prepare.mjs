@@ -1,0 +1,88 @@
+// What a fresh clone lacks: packages, Chromium, a build. Only Node's own modules may be used here.
+import { spawnSync } from "node:child_process";
+import { createHash } from "node:crypto";
+import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import { findChromium } from "./findChromium.mjs";
+import { distDir, rootDir } from "./folders.mjs";
+
+const SOURCE_FOLDERS = [
+  "app",
+  "assets",
+  "base",
+  "brindle",
+  "commons",
+  "main",
+  "scripts",
+  "sdk",
+  "server",
+  "syncworker",
+];
+
+/**
+ * @param {string} advice
+ * @returns {never}
+ */
+function giveUp(advice) {
+  console.error(advice);
+  process.exit(1);
+}
+
+/**
+ * @param {string} command
+ * @param {string[]} args
+ */
+function run(command, args) {
+  // On Windows npm is a batch file, which only a shell can start.
+  const shell = command === "npm" && process.platform === "win32";
+  return spawnSync(command, args, { cwd: rootDir, stdio: "inherit", shell }).status === 0;
+}
+
+/**
+ * Does the work unless the stamp file says that it was done for this very input.
+ * @param {string} stampFile
+ * @param {string | Buffer} input
+ * @param {() => void} work
+ */
+function unlessStamped(stampFile, input, work) {
+  const stamp = createHash("sha256").update(input).digest("hex");
+  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stamp) return;
+  work();
+  writeFileSync(stampFile, stamp);
+}
+
+export function installPackages() {
+  const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
+  if (major < 20 || (major === 20 && minor < 19)) giveUp("Orvella needs Node.js 20.19 or later. Please update it.");
+  unlessStamped(join(rootDir, "node_modules", ".installed"), readFileSync(join(rootDir, "package-lock.json")), () => {
+    console.log("Installing packages…");
+    if (!run("npm", ["ci", "--loglevel=error"]))
+      giveUp("The packages could not be installed. Check the network and try again.");
+  });
+}
+
+export function installChromium() {
+  if (findChromium()) return;
+  if (existsSync("/usr/bin/apt-get")) {
+    console.log("Installing Chromium…");
+    /** @param {string[]} args */
+    const aptGet = (...args) => (process.getuid?.() === 0 ? run("apt-get", args) : run("sudo", ["apt-get", ...args]));
+    if (aptGet("update", "-qq")) aptGet("install", "-y", "-qq", "chromium");
+  }
+  if (!findChromium())
+    giveUp("Orvella needs Chromium. Install it, or set ORVELLA_CHROMIUM to the path of its program.");
+}
+
+export function buildIfStale() {
+  const files = SOURCE_FOLDERS.flatMap((folder) =>
+    readdirSync(join(rootDir, folder), { recursive: true, encoding: "utf8" }).map((name) => join(folder, name)),
+  ).filter((file) => !/\.(test|bench)\./.test(file));
+  const state = ["package-lock.json", ...files.sort()].map((file) => {
+    const stat = statSync(join(rootDir, file));
+    return stat.isFile() ? `${file} ${stat.size} ${stat.mtimeMs}` : "";
+  });
+  unlessStamped(join(distDir, ".built"), state.join("\n"), () => {
+    console.log("Building…");
+    if (!run("npm", ["run", "--silent", "build"])) giveUp("The build failed; the messages above say where.");
+  });
+}
