@@ -1,0 +1,15 @@
+import type { Disposer } from "../../../base/index.ts";
+import { addMainProcessEventListener } from "../../store/eventBus.ts";
+import { downloadObjectToArrayBuffer } from "../../store/files/download.ts";
+
+async function answer(address: string, replyChannel: string): Promise<void> {
+  const { windowManager } = window.orvApp;
+  const result = await downloadObjectToArrayBuffer(address);
+  if (result) windowManager.sendToMain(replyChannel, undefined, result);
+  else windowManager.sendToMain(replyChannel, new Error(`failed to download ${address}`));
+}
+
+/** Fetches for the main process what only a page can get: the note pages that the sync worker serves. */
+export function answerRendererFetch(): Disposer {
+  return addMainProcessEventListener("rendererFetch", (address, replyChannel) => void answer(address, replyChannel));
+}

@@ -1,0 +1,50 @@
+import { observer } from "mobx-react-lite";
+import { type ComponentType, useState } from "react";
+import { useHotkeys } from "react-hotkeys-hook";
+import { MessageProvider } from "../../store/i18n/MessageProvider.tsx";
+import { DialogProvider } from "../../uikit/dialogs/DialogProvider.tsx";
+import { SnackbarHost } from "../../uikit/notices/SnackbarHost.tsx";
+import { AppThemeProvider } from "../../uikit/theme/AppThemeProvider.tsx";
+import { MainLayout } from "../layout/MainLayout.tsx";
+import { LoginPage } from "../login/LoginPage.tsx";
+import { SecureLoginPage } from "../login/SecureLoginPage.tsx";
+import { currentRoute, type Route } from "./route.ts";
+import { StartPage } from "./StartPage.tsx";
+
+const screens: Partial<Record<Route, ComponentType>> = {
+  "/": StartPage,
+  "/login": LoginPage,
+  "/secureLogin": SecureLoginPage,
+  "/app": MainLayout,
+};
+
+const CurrentScreen = observer(function CurrentScreen() {
+  const Screen = screens[currentRoute()] ?? MainLayout;
+  return <Screen />;
+});
+
+function readThemeName(): string | undefined {
+  const name = window.orvApp.settings.get("theme");
+  return typeof name === "string" ? name : undefined;
+}
+
+/** What every window has around its screen: language, theme, dialogs and notices. */
+export function AppRoot() {
+  const [themeName] = useState(readThemeName);
+  useHotkeys("mod+w", () => window.orvApp.windowManager.closeWindow(), {
+    enableOnFormTags: true,
+    enableOnContentEditable: true,
+    preventDefault: true,
+  });
+
+  return (
+    <MessageProvider>
+      <AppThemeProvider themeName={themeName}>
+        <DialogProvider>
+          <CurrentScreen />
+          <SnackbarHost />
+        </DialogProvider>
+      </AppThemeProvider>
+    </MessageProvider>
+  );
+}

@@ -1,0 +1,65 @@
+import { logDb, Logger } from "../../../base/index.ts";
+import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
+import { curLangToI18n } from "../../store/i18n/language.ts";
+import { logFailure } from "../../store/logFailure.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+import { getUrlWithoutParams } from "./getUrlWithoutParams.ts";
+import type { Route } from "./route.ts";
+import { getDefaultAsServerUrl } from "./serverAddresses.ts";
+
+const LOG_KEPT_DAYS = 30;
+
+/** Before the request goes out: a secret must not stay in the browser's history, whatever the answer. */
+function dropSecretsFromAddress(): void {
+  history.replaceState(null, "", getUrlWithoutParams(["tokenId", "userId", "accessToken"]));
+}
+
+async function logInOrNothing(
+  logMessage: string,
+  logIn: () => Promise<AccountEntity>,
+): Promise<AccountEntity | undefined> {
+  dropSecretsFromAddress();
+  try {
+    return await logIn();
+  } catch (err) {
+    Logger.error(logMessage, { err });
+    return undefined;
+  }
+}
+
+/** The stored account; in a browser the address may sign in another one. */
+async function findAccount(
+  query: URLSearchParams,
+  onMigration: (percent: number) => void,
+): Promise<AccountEntity | undefined> {
+  const { accountApi } = rendererSdk;
+  const stored = await accountApi.getCurrentAccount(false, "info", onMigration);
+  if (window.orvApp.isDesktopApp) return stored;
+
+  const serverUrl = getDefaultAsServerUrl();
+  const frontLang = curLangToI18n();
+  const tokenId = query.get("tokenId");
+  const userId = query.get("userId");
+  const accessToken = query.get("accessToken");
+  if (tokenId)
+    return logInOrNothing("initUser-tokenLogin", () => accountApi.tempTokenLogin(serverUrl, tokenId, frontLang));
+  if (!userId || !accessToken) return stored;
+  return logInOrNothing("initUser-login", () => accountApi.login(userId, accessToken, serverUrl, { frontLang }, ""));
+}
+
+/** Binds the account, if there is one, and says which screen the window begins with. Never fails. */
+export async function findStartRoute(onMigration: (percent: number) => void): Promise<Route> {
+  logFailure(logDb.delete(LOG_KEPT_DAYS), "Failed to trim the run log");
+  const query = new URLSearchParams(location.search);
+  const page = query.get("page");
+  if (page === "login" || page === "secureLogin") return `/${page}`;
+  try {
+    const account = await findAccount(query, onMigration);
+    if (!account) return "/login";
+    await getAppStore().setCurrentUser(rendererSdk.getUserService(account));
+    return page === "view" || page === "note" ? `/${page}` : "/app";
+  } catch (err) {
+    Logger.error("initUser", { err });
+    return "/login";
+  }
+}

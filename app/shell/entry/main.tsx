@@ -1,0 +1,18 @@
+import { createRoot } from "react-dom/client";
+import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
+import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
+import { answerRendererFetch } from "../bridges/answerRendererFetch.ts";
+import { AppRoot } from "./AppRoot.tsx";
+import { startTelemetry } from "./startTelemetry.ts";
+
+const deviceId = LocalStore.get(KEY_ORV_DEVICE_ID);
+if (deviceId) containerHelper.setDeviceId(deviceId);
+startSyncWorker();
+answerRendererFetch();
+startTelemetry();
+
+// Views open menus of their own.
+document.body.addEventListener("contextmenu", (event) => event.preventDefault());
+
+const root = document.getElementById("root");
+if (root) createRoot(root).render(<AppRoot />);

@@ -1,0 +1,84 @@
+import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { addMainProcessEventListener, AppEventBus } from "../../store/eventBus.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+import { renderPage } from "../../testing/renderPage.tsx";
+import { MainLayout } from "./MainLayout.tsx";
+
+const store = getAppStore();
+const widths = () => Array.from(document.querySelectorAll(".Pane1"), (pane) => pane.clientWidth);
+const pressPaneKey = (count: number) => userEvent.keyboard(`{Control>}{Alt>}${count}{/Alt}{/Control}`);
+
+afterEach(() => {
+  store.setPaneCount(3);
+  store.setCanToggleFullScreenByHotKeys(true);
+  store.display.setLeftPaneSize(240);
+  store.display.setMiddlePaneSize(300);
+});
+
+test("hotkeys, Escape and the menu toggle the panes", async () => {
+  renderPage(<MainLayout />);
+  await pressPaneKey(2);
+  await expect.poll(widths).toEqual([0, 300]);
+  await userEvent.keyboard("{Escape}");
+  await expect.poll(widths).toEqual([0, 0]);
+  await pressPaneKey(1);
+  await expect.poll(widths).toEqual([240, 300]);
+
+  store.setCanToggleFullScreenByHotKeys(false);
+  await pressPaneKey(1);
+  expect(store.paneCount).toBe(3);
+  AppEventBus.emit("menuItemClicked", "menu.viewEditorOnly");
+  await expect.poll(widths).toEqual([0, 0]);
+});
+
+test("hotkeys fire in the editor but not in a field", async () => {
+  renderPage(
+    <>
+      <MainLayout />
+      <input aria-label="field" style={{ position: "relative" }} />
+      <div role="textbox" aria-label="editor" contentEditable style={{ position: "relative" }} />
+    </>,
+  );
+  await page.getByLabelText("field").click();
+  await pressPaneKey(1);
+  expect(store.paneCount).toBe(3);
+  await page.getByLabelText("editor").click();
+  await pressPaneKey(1);
+  expect(store.paneCount).toBe(1);
+});
+
+test("a drag resizes a pane within its bounds", async () => {
+  renderPage(<MainLayout />);
+  const resizers = page.getByRole("separator");
+  const dragTo = (index: number, x: number) =>
+    userEvent.dragAndDrop(resizers.nth(index), page.elementLocator(document.body), { targetPosition: { x, y: 300 } });
+  await dragTo(0, 283);
+  await expect.poll(widths).toEqual([280, 300]);
+  await dragTo(0, 700);
+  await dragTo(1, 10);
+  await expect.poll(widths).toEqual([320, 200]);
+});
+
+test("the app-lock check is asked for when the mouse has rested for the idle time", () => {
+  renderPage(<MainLayout />);
+  const check = vi.fn();
+  onTestFinished(addMainProcessEventListener("shouldCheckAppLock", check));
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const moveAndRest = (minutes: number) => {
+    page
+      .getByRole("main")
+      .element()
+      .dispatchEvent(new MouseEvent("mousemove", { bubbles: true }));
+    vi.advanceTimersByTime(minutes * 60_000);
+  };
+
+  moveAndRest(6);
+  store.display.updateAppLockerInfo({ open: true, checkOperation: true, timer: 5, password: "x" });
+  moveAndRest(4);
+  moveAndRest(4);
+  expect(check).not.toHaveBeenCalled();
+  moveAndRest(5);
+  expect(check).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,66 @@
+import { styled, useTheme } from "@mui/material/styles";
+import { clamp } from "es-toolkit";
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect } from "react";
+import { addLogoutListener } from "../../store/eventBus.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { pushRoute } from "../entry/route.ts";
+import { LeftPane } from "../leftPane/LeftPane.tsx";
+import { MiddlePane } from "../middlePane/MiddlePane.tsx";
+import { RightPane } from "./RightPane.tsx";
+import { SplitPane } from "./SplitPane.tsx";
+import { useAppLockIdleTimer } from "./useAppLockIdleTimer.ts";
+import { useLayoutCommands } from "./useLayoutCommands.ts";
+
+const Layout = styled("div")(({ theme }) => ({ position: "absolute", inset: 0, color: theme.color.baseText }));
+
+/** The left and the middle pane: the pane count from which it shows, its bounds in pixels, the pane on its right. */
+const sidePanes = {
+  leftPane: { fromCount: 3, min: 120, max: 320, neighbour: "middlePane" },
+  middlePane: { fromCount: 2, min: 200, max: 800, neighbour: "rightPane" },
+} as const;
+
+/** Only this reads the widths. Its children are the same elements on each render, so a drag draws no pane again. */
+const SideSplit = observer(function SideSplit({
+  name,
+  children,
+}: {
+  name: keyof typeof sidePanes;
+  children: ReactNode;
+}) {
+  const { display, paneCount } = useAppStore();
+  const colors = useTheme().backgroundColor;
+  const { fromCount, min, max, neighbour } = sidePanes[name];
+  const shown = paneCount >= fromCount;
+  return (
+    <SplitPane
+      size={shown ? clamp(display[`${name}Size`], min, max) : 0}
+      minSize={min}
+      maxSize={max}
+      allowResize={shown}
+      onChange={name === "leftPane" ? display.setLeftPaneSize : display.setMiddlePaneSize}
+      resizerStyle={{ background: `linear-gradient(to right, ${colors[name]} 50%, ${colors[neighbour]} 50%)` }}
+    >
+      {children}
+    </SplitPane>
+  );
+});
+
+/** The main window's working area: knowledge bases and folders, the note list, the open notes. */
+export function MainLayout() {
+  const restartIdleTimer = useAppLockIdleTimer();
+  useLayoutCommands();
+  useEffect(() => addLogoutListener(() => pushRoute("/login")), []);
+
+  return (
+    <Layout className="orvella-main-layout" onMouseMove={restartIdleTimer}>
+      <SideSplit name="leftPane">
+        <LeftPane />
+        <SideSplit name="middlePane">
+          <MiddlePane />
+          <RightPane />
+        </SideSplit>
+      </SideSplit>
+    </Layout>
+  );
+}

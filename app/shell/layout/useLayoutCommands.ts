@@ -1,0 +1,67 @@
+import { useEffect } from "react";
+import { type Options, useHotkeys } from "react-hotkeys-hook";
+import type { AppStore, PaneCount } from "../../store/AppStore.ts";
+import { addMainProcessEventListener } from "../../store/eventBus.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { focusToPane } from "./focusToPane.ts";
+
+const menuPaneCounts: Record<string, PaneCount> = {
+  "menu.viewEditorOnly": 1,
+  "menu.viewEditorAndNotes": 2,
+  "menu.viewAll": 3,
+};
+
+/** Everywhere, the editor included, except in a form's field. The library's own test also excludes roles like "option". */
+export const outsideFields: Options = {
+  enableOnContentEditable: true,
+  enableOnFormTags: true,
+  ignoreEventWhen: ({ target }) => target instanceof Element && target.matches("input, textarea, select"),
+};
+
+function usePaneHotkey(count: PaneCount): void {
+  const store = useAppStore();
+  useHotkeys(
+    `${window.orvApp.platform.isMac ? "ctrl" : "ctrl+alt"}+${count}`,
+    (event) => {
+      // Also when inactive: the menu has the same accelerator and would toggle the layout.
+      event.preventDefault();
+      event.stopPropagation();
+      if (store.canToggleFullScreenByHotKeys) store.setPaneCount(count);
+    },
+    outsideFields,
+  );
+}
+
+async function escapeOneStep(store: AppStore): Promise<void> {
+  const { windowManager } = window.orvApp;
+  if (await windowManager.isFullScreen()) windowManager.toggleFullScreen();
+  else store.setPaneCount(store.paneCount === 1 ? 3 : 1);
+}
+
+/** The hotkeys and the menu's view commands that show, hide and focus the panes. */
+export function useLayoutCommands(): void {
+  const store = useAppStore();
+  usePaneHotkey(1);
+  usePaneHotkey(2);
+  usePaneHotkey(3);
+  useHotkeys("mod+shift+1", () => focusToPane(1), outsideFields);
+  useHotkeys("mod+shift+2", () => focusToPane(2), outsideFields);
+  useHotkeys(
+    "escape",
+    (event) => {
+      // An Escape that closed a popup or a composition has done its job.
+      if (store.canToggleFullScreenByHotKeys && !event.defaultPrevented && !event.isComposing)
+        void escapeOneStep(store);
+    },
+    outsideFields,
+  );
+
+  useEffect(
+    () =>
+      addMainProcessEventListener("menuItemClicked", (id) => {
+        const count = menuPaneCounts[id];
+        if (count) store.setPaneCount(count);
+      }),
+    [store],
+  );
+}

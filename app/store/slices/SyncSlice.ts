@@ -1,0 +1,142 @@
+import { makeAutoObservable } from "mobx";
+import { type EventMessageEntity, OrvSdkError } from "../../../sdk/index.ts";
+import type { AppStore } from "../AppStore.ts";
+import { didOfflineStateChanged } from "../eventBus.ts";
+import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
+
+const KEEP_ALIVE_MS = 600_000;
+
+/** The key in `currentSyncStatus` of the full sync as a whole. */
+export const WHOLE_SYNC = "";
+
+/** `progress` is 0 to 100; `error` is the notice that reported the failure, which is in its `data.err`. */
+export interface SyncStatus {
+  progress?: number;
+  error?: EventMessageEntity;
+}
+
+export interface SingleKbSyncStatus extends SyncStatus {
+  kbGuid: string;
+  done?: boolean;
+}
+
+function endStatus(notice: EventMessageEntity): SyncStatus {
+  return notice.data.err ? { error: notice } : { progress: 100 };
+}
+
+/** What the sync worker is doing, as its notices tell, and the timer that keeps it synchronising. */
+export class SyncSlice implements StoreSlice {
+  /** End of the last full sync without an error, in ms since 1970; 0 means never. */
+  lastSync = 0;
+  isSyncingAll = false;
+  currentSyncingKbGuid: string | null = null;
+  /** The full sync under `WHOLE_SYNC`, and each knowledge base that it has finished under its guid. */
+  readonly currentSyncStatus = new Map<string, SyncStatus>();
+  /** The running or last sync of a single knowledge base. */
+  currentSyncingSingleKbStatus: SingleKbSyncStatus | null = null;
+  /** Note bodies are being downloaded for offline reading. */
+  isOfflineData = false;
+
+  private keepAliveTimer: ReturnType<typeof setInterval> | undefined;
+
+  constructor(private readonly store: AppStore) {
+    makeAutoObservable<this, "keepAliveTimer">(this, { keepAliveTimer: false }, { autoBind: true });
+  }
+
+  isSyncingSingleKb(): boolean {
+    return !!this.currentSyncingSingleKbStatus && !this.currentSyncingSingleKbStatus.done;
+  }
+
+  isSyncing(): boolean {
+    return this.isSyncingAll || this.isSyncingSingleKb();
+  }
+
+  setSyncing(syncing: boolean, kbGuid: string | null): void {
+    this.isSyncingAll = syncing;
+    this.currentSyncingKbGuid = kbGuid;
+  }
+
+  setLastSync(time: number): void {
+    this.lastSync = time;
+  }
+
+  startKeepAliveTimer(): void {
+    this.stopKeepAliveTimer();
+    this.keepAliveTimer = setInterval(() => this.store.user?.sync(), KEEP_ALIVE_MS);
+  }
+
+  stopKeepAliveTimer(): void {
+    clearInterval(this.keepAliveTimer);
+  }
+
+  resetUser(): void {
+    this.clear();
+    this.currentSyncStatus.clear();
+    this.isOfflineData = false;
+  }
+
+  userBound(): void {
+    this.startKeepAliveTimer();
+  }
+
+  clear(): void {
+    this.setSyncing(false, null);
+    this.currentSyncingSingleKbStatus = null;
+  }
+
+  userNotices(): NoticeHandlers {
+    return {
+      syncStart: () => {
+        this.setSyncing(true, null);
+        this.currentSyncStatus.clear();
+        this.currentSyncingSingleKbStatus = null;
+      },
+      // The account fills the first half of the progress, the personal knowledge base the second.
+      syncProgress: ({ data: { progress } }) => {
+        if (progress !== undefined) this.currentSyncStatus.set(WHOLE_SYNC, { progress: progress / 2 });
+      },
+      syncKbStart: ({ data: { kbGuid } }) => {
+        if (kbGuid) this.setSyncing(true, kbGuid);
+      },
+      syncKbProgress: ({ data: { kbGuid, progress } }) => {
+        if (kbGuid !== this.store.personalKbGuid || progress === undefined) return;
+        this.currentSyncStatus.set(WHOLE_SYNC, { progress: 50 + progress / 2 });
+      },
+      syncKbEnd: (notice) => {
+        if (notice.data.kbGuid) this.currentSyncStatus.set(notice.data.kbGuid, endStatus(notice));
+      },
+      syncEnd: this.endSync,
+      syncOneKbStart: ({ data: { kbGuid } }) => {
+        if (kbGuid) this.currentSyncingSingleKbStatus = { kbGuid };
+      },
+      syncOneKbProgress: ({ data: { kbGuid, progress } }) => {
+        if (kbGuid && progress !== undefined) this.currentSyncingSingleKbStatus = { kbGuid, progress };
+      },
+      syncOneKbEnd: (notice) => {
+        const { kbGuid, progress } = notice.data;
+        if (kbGuid) this.currentSyncingSingleKbStatus = { kbGuid, progress, ...endStatus(notice), done: true };
+      },
+      offlineStart: () => this.setOfflineData(true),
+      offlineUpdate: ({ data }) => this.setOfflineData(true, data),
+      offlineEnd: () => this.setOfflineData(false),
+    };
+  }
+
+  private async endSync(notice: EventMessageEntity): Promise<void> {
+    const { err } = notice.data;
+    this.currentSyncStatus.set(WHOLE_SYNC, endStatus(notice));
+    this.setSyncing(false, null);
+    if (!err) this.lastSync = Date.now();
+    if (err?.code !== OrvSdkError.ServerCode.Password || !this.store.user) return;
+    // The password was changed elsewhere: start over at the login page.
+    await this.store.logout();
+    this.store.clear();
+    location.assign("/index.html");
+  }
+
+  private setOfflineData(active: boolean, progress?: EventMessageEntity["data"]): void {
+    if (!this.store.user) return;
+    this.isOfflineData = active;
+    didOfflineStateChanged(active, progress);
+  }
+}

@@ -1,0 +1,68 @@
+import { styled } from "@mui/material/styles";
+import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { floatingShadow } from "../theme/componentOverrides.ts";
+
+const highlightClasses = ["OrvInput-focused", "OrvInput-focusVisible"];
+/** Item heights kept in view above the highlighted item. */
+const LEAD_ITEMS = 1.3;
+
+const Panel = styled("div")(({ theme }) => ({
+  position: "absolute",
+  top: "calc(100% + 6px)",
+  left: -1,
+  right: -1,
+  zIndex: 9999,
+  overflow: "hidden",
+  borderRadius: 10,
+  boxShadow: floatingShadow,
+  backgroundColor: theme.backgroundColor.rightPane,
+  "& ul": { position: "relative", boxSizing: "border-box", maxHeight: 152, margin: 0, padding: 6, overflowY: "auto" },
+  "& .OrvInput-focusVisible": { backgroundColor: theme.palette.action.selected },
+}));
+
+const Empty = styled("div")({ padding: 12, color: "#A7AFBC", fontSize: 14, textAlign: "center" });
+
+function reveal(list: HTMLElement, item: HTMLElement): void {
+  const bottom = item.offsetTop + item.offsetHeight;
+  const top = item.offsetTop - item.offsetHeight * LEAD_ITEMS;
+  if (bottom > list.scrollTop + list.clientHeight) list.scrollTop = bottom - list.clientHeight;
+  else if (top < list.scrollTop) list.scrollTop = top;
+}
+
+interface InputDropdownProps {
+  entries: ReactNode[];
+  position: number;
+  className?: string;
+  onItemClicked: () => void;
+}
+
+/** The list under an `OrvInput`. The caller draws the entries, so the highlight is put on their elements. */
+export function InputDropdown({ entries, position, className, onItemClicked }: InputDropdownProps) {
+  const text = useText();
+  const list = useRef<HTMLUListElement>(null);
+
+  useLayoutEffect(() => {
+    const item = list.current?.querySelectorAll<HTMLElement>('[role="menuitem"]')[position];
+    if (!list.current || !item) return undefined;
+    item.classList.add(...highlightClasses);
+    reveal(list.current, item);
+    return () => item.classList.remove(...highlightClasses);
+  }, [entries, position]);
+
+  const handleClick = (event: MouseEvent) => {
+    if (event.target !== list.current) onItemClicked();
+  };
+
+  return (
+    <Panel className={className} onMouseDown={(event) => event.preventDefault()} onClick={handleClick}>
+      {entries.length === 0 ? (
+        <Empty>{text("select.null")}</Empty>
+      ) : (
+        <ul ref={list} role="menu">
+          {entries}
+        </ul>
+      )}
+    </Panel>
+  );
+}

@@ -1,0 +1,59 @@
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { renderPage } from "../../testing/renderPage.tsx";
+import { OrvInput, type OrvInputProps } from "./OrvInput.tsx";
+import { OrvMenuItem } from "./OrvMenuItem.tsx";
+
+function Fruit(props: Partial<OrvInputProps<string>>) {
+  const [value, setValue] = useState("");
+  return (
+    <OrvInput
+      placeholder="Fruit"
+      value={value}
+      onChange={(event) => setValue(event.target.value)}
+      selectList={["apple", "apricot", "pear"]}
+      filterMenuItem={(item, typed) => item.startsWith(typed)}
+      renderMenuItem={(item) => <OrvMenuItem onClick={() => setValue(item)}>{item}</OrvMenuItem>}
+      onSelectItem={setValue}
+      {...props}
+    />
+  );
+}
+
+const field = page.getByPlaceholder("Fruit");
+
+test("typing filters the list; arrows wrap; Enter chooses without submitting and the list stays closed", async () => {
+  const onEnterInput = vi.fn();
+  renderPage(<Fruit autoComplete onEnterInput={onEnterInput} />);
+  await field.fill("ap");
+  await expect.element(page.getByRole("menu")).toHaveTextContent(/^appleapricot$/);
+  await userEvent.keyboard("{ArrowUp}{Enter}");
+  await expect.element(field).toHaveValue("apricot");
+  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  expect(onEnterInput).not.toHaveBeenCalled();
+  await userEvent.keyboard("{Enter}");
+  expect(onEnterInput).toHaveBeenCalledTimes(1);
+});
+
+test("the dropdown button offers every item", async () => {
+  renderPage(<Fruit selectable />);
+  await page.getByRole("button").click();
+  await page.getByRole("menuitem", { name: "pear" }).click();
+  await expect.element(field).toHaveValue("pear");
+  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+});
+
+test("the Enter that confirms an input method's candidate doesn't submit", () => {
+  const [onEnterInput, onKeyDown] = [vi.fn(), vi.fn()];
+  renderPage(<Fruit onEnterInput={onEnterInput} onKeyDown={onKeyDown} />);
+  field.element().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", isComposing: true, bubbles: true }));
+  expect([onEnterInput.mock.calls.length, onKeyDown.mock.calls.length]).toEqual([0, 1]);
+});
+
+test("showing a password leaves the focus in the field", async () => {
+  renderPage(<Fruit type="password" visible autoFocus />);
+  await page.getByRole("button", { name: "Show password" }).click();
+  await expect.element(field).toHaveAttribute("type", "text");
+  await expect.element(field).toHaveFocus();
+});

@@ -1,0 +1,200 @@
+import ClickAwayListener from "@mui/material/ClickAwayListener";
+import IconButton from "@mui/material/IconButton";
+import InputBase, { type InputBaseProps } from "@mui/material/InputBase";
+import { styled } from "@mui/material/styles";
+import { Eye, EyeOff } from "lucide-react";
+import { Fragment, type KeyboardEvent, type MouseEvent, type ReactNode, useState } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { classNames } from "../classNames.ts";
+import { DropDownIcon } from "../window/windowIcons.tsx";
+import { InputDropdown } from "./InputDropdown.tsx";
+import { InputError, type InputErrorOptions } from "./InputError.tsx";
+import { isComposingKey } from "./isComposingKey.ts";
+import { useDropdownState } from "./useDropdownState.ts";
+
+const Frame = styled("div")(({ theme }) => ({
+  position: "relative",
+  display: "flex",
+  alignItems: "center",
+  gap: 4,
+  boxSizing: "border-box",
+  minHeight: 32,
+  padding: "1px 10px",
+  border: `1px solid ${theme.borderColor.orvInput}`,
+  borderRadius: 6,
+  color: theme.color.baseText,
+  backgroundColor: theme.backgroundColor.textArea,
+  "&.focused, &.error": { padding: "0 9px", borderWidth: 2 },
+  "&.focused": { borderColor: theme.borderColor.orvInputFocus, backgroundColor: theme.backgroundColor.orvInputFocus },
+  "&.error": { borderColor: theme.borderColor.errorInput, backgroundColor: theme.backgroundColor.errorInput },
+}));
+
+const Field = styled(InputBase)(({ theme }) => ({
+  flex: 1,
+  minWidth: 0,
+  alignSelf: "stretch",
+  color: "inherit",
+  fontSize: 14,
+  "& input": { height: "100%", padding: 0 },
+  "& ::placeholder": { color: theme.color.placeholder, opacity: 1 },
+}));
+
+const FieldButton = styled(IconButton)({
+  padding: 0,
+  color: "#B2BCCD",
+  "&:hover": { color: "#448AFF", background: "none" },
+});
+
+type FieldProps = Pick<
+  InputBaseProps,
+  | "onChange"
+  | "placeholder"
+  | "type"
+  | "multiline"
+  | "disabled"
+  | "autoFocus"
+  | "inputRef"
+  | "onFocus"
+  | "onBlur"
+  | "onKeyDown"
+  | "startAdornment"
+  | "endAdornment"
+  | "error"
+  | "className"
+  | "inputProps"
+>;
+
+export interface OrvInputProps<Item> extends FieldProps {
+  value: string;
+  /** Enter, unless it confirms an input method's candidate or chooses from the open list. */
+  onEnterInput?: (event: KeyboardEvent) => void;
+  /** The error text. Keep the record's identity: each new one shows the text again. */
+  options?: InputErrorOptions;
+  /** Offers the button that shows a password. */
+  visible?: boolean;
+  /** A button at the end opens the list. */
+  selectable?: boolean;
+  /** The list opens while there is a value and shows the items that match it. */
+  autoComplete?: boolean;
+  selectList?: readonly Item[];
+  /** Normally an `OrvMenuItem` whose click chooses the item. */
+  renderMenuItem?: (item: Item) => ReactNode;
+  filterMenuItem?: (item: Item, value: string) => boolean;
+  /** An item was chosen with Enter. */
+  onSelectItem?: (item: Item) => void;
+  popoverPaperClassName?: string;
+  classesProps?: { focused?: string };
+}
+
+const keepFocus = (event: MouseEvent) => event.preventDefault();
+
+/** The application's text input, with an optional list of choices under it. The placeholder is its spoken name. */
+export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
+  const { value, type = "text", error = false, autoComplete = false, selectList = [], filterMenuItem } = props;
+  const text = useText();
+  const [focused, setFocused] = useState(false);
+  const [passwordShown, setPasswordShown] = useState(false);
+  const dropdown = useDropdownState(value);
+  const items =
+    autoComplete && value && filterMenuItem ? selectList.filter((item) => filterMenuItem(item, value)) : selectList;
+
+  const handleListKey = (event: KeyboardEvent) => {
+    if (isComposingKey(event)) return;
+    if (event.key === "Enter" && dropdown.isOpen) {
+      event.preventDefault();
+      const item = items[dropdown.position];
+      if (item !== undefined) props.onSelectItem?.(item);
+      dropdown.close();
+    } else if ((event.key === "ArrowDown" || event.key === "ArrowUp") && !props.multiline) {
+      event.preventDefault();
+      dropdown.move(event.key === "ArrowDown" ? 1 : -1, items.length);
+    }
+  };
+
+  const handleKeyDown: InputBaseProps["onKeyDown"] = (event) => {
+    if (event.key === "Enter" && !isComposingKey(event)) {
+      if (dropdown.isOpen) return;
+      props.onEnterInput?.(event);
+    }
+    props.onKeyDown?.(event);
+  };
+
+  let end = props.endAdornment;
+  if (error) {
+    end = <InputError options={props.options} />;
+  } else if (props.selectable) {
+    end = (
+      <FieldButton
+        aria-label={text("input.showChoices")}
+        aria-expanded={dropdown.isOpen}
+        disabled={props.disabled}
+        onClick={dropdown.isOpen ? dropdown.close : dropdown.open}
+      >
+        <DropDownIcon />
+      </FieldButton>
+    );
+  }
+
+  // A field that is disabled while it has the focus gets no blur event.
+  const active = focused && !props.disabled;
+  return (
+    <ClickAwayListener onClickAway={dropdown.close}>
+      <Frame
+        className={classNames(
+          props.className,
+          active && "focused",
+          active && props.classesProps?.focused,
+          error && "error",
+        )}
+        onKeyDown={handleListKey}
+      >
+        {props.startAdornment}
+        <Field
+          value={value}
+          type={passwordShown ? "text" : type}
+          placeholder={props.placeholder}
+          multiline={props.multiline}
+          disabled={props.disabled}
+          autoFocus={props.autoFocus}
+          error={error}
+          inputRef={props.inputRef}
+          inputProps={{ "aria-label": props.placeholder, ...props.inputProps }}
+          onChange={(event) => {
+            if (autoComplete) dropdown.followTyping();
+            props.onChange?.(event);
+          }}
+          onKeyDown={handleKeyDown}
+          onFocus={(event) => {
+            setFocused(true);
+            props.onFocus?.(event);
+          }}
+          onBlur={(event) => {
+            setFocused(false);
+            if (event) props.onBlur?.(event);
+          }}
+        />
+        {type === "password" && props.visible && (
+          <FieldButton
+            aria-label={text(passwordShown ? "input.hidePassword" : "input.showPassword")}
+            tabIndex={-1}
+            onMouseDown={keepFocus}
+            onClick={() => setPasswordShown(!passwordShown)}
+          >
+            {passwordShown ? <Eye size={18} /> : <EyeOff size={18} />}
+          </FieldButton>
+        )}
+        {end}
+        {dropdown.isOpen && (
+          <InputDropdown
+            entries={items.map((item, index) => (
+              <Fragment key={index}>{props.renderMenuItem?.(item)}</Fragment>
+            ))}
+            position={dropdown.position}
+            className={props.popoverPaperClassName}
+            onItemClicked={dropdown.close}
+          />
+        )}
+      </Frame>
+    </ClickAwayListener>
+  );
+}

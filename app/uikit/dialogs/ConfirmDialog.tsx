@@ -1,0 +1,75 @@
+import { styled } from "@mui/material/styles";
+import { type ReactNode, useId } from "react";
+import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import { classNames } from "../classNames.ts";
+import { DialogFrame } from "./DialogFrame.tsx";
+import {
+  buttonColors,
+  DialogButton,
+  DialogCancelButton,
+  DialogDetail,
+  DialogFooter,
+  DialogTitle,
+} from "./dialogKit.tsx";
+
+/** Of each pair, the literal wins over the message id. */
+export interface ConfirmOptions {
+  titleId?: MessageId;
+  title?: ReactNode;
+  contentId?: MessageId;
+  content?: ReactNode;
+  cancellationId?: MessageId;
+  cancellationText?: ReactNode;
+  confirmationId?: MessageId;
+  confirmationText?: ReactNode;
+  hiddenCancelButton?: boolean;
+  dangerousConfirm?: boolean;
+  /** Without it, the cancel button closes the dialog. */
+  onCancellation?: () => void;
+  /** The dialog stays open until the caller closes it. */
+  onConfirmation?: () => void;
+  classes?: { cancelButton?: string; confirmButton?: string };
+}
+
+interface ConfirmDialogProps extends ConfirmOptions {
+  open: boolean;
+  loading?: boolean;
+  onClose: () => void;
+}
+
+const Detail = styled(DialogDetail)({ marginTop: 12 });
+
+const ConfirmButton = styled(DialogButton)(({ theme }) => ({
+  ...buttonColors(theme.color.dialogMainButton, theme.backgroundColor.dialogMainButton),
+  "&.dangerous": buttonColors(theme.color.dialogMainButton, theme.backgroundColor.dialogDeleteButton),
+}));
+
+export function ConfirmDialog({ open, loading = false, onClose, ...options }: ConfirmDialogProps) {
+  const titleElementId = useId();
+  return (
+    <DialogFrame width={400} open={open} onClose={onClose} aria-labelledby={titleElementId}>
+      <DialogTitle elementId={titleElementId} id={options.titleId} title={options.title} />
+      {(options.content ?? options.contentId) && <Detail id={options.contentId} content={options.content} />}
+      <DialogFooter>
+        {!options.hiddenCancelButton && (
+          <DialogCancelButton
+            id={options.cancellationId ?? "dialog.cancel"}
+            text={options.cancellationText}
+            className={options.classes?.cancelButton}
+            loading={loading}
+            onClick={options.onCancellation ?? onClose}
+          />
+        )}
+        <ConfirmButton
+          autoFocus
+          id={options.confirmationId ?? "dialog.confirm"}
+          text={options.confirmationText}
+          className={classNames(options.dangerousConfirm && "dangerous", options.classes?.confirmButton)}
+          loading={loading}
+          // The button is still there while the dialog fades out; a double click must not confirm twice.
+          onClick={open ? options.onConfirmation : undefined}
+        />
+      </DialogFooter>
+    </DialogFrame>
+  );
+}

@@ -1,0 +1,31 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { renderPage } from "../../testing/renderPage.tsx";
+import { useConfirmDialog } from "./useConfirmDialog.ts";
+
+function DeleteButton({ onDelete }: { onDelete: () => void }) {
+  const confirm = useConfirmDialog();
+  const onConfirmation = () => {
+    confirm.setLoading(true);
+    onDelete();
+  };
+  return <button onClick={() => confirm.show({ titleId: "noteList.deleteConfirmTitle", onConfirmation })}>Open</button>;
+}
+
+test("a confirmation runs once while it is loading, and is ready again after Escape", async () => {
+  const onDelete = vi.fn();
+  renderPage(<DeleteButton onDelete={onDelete} />);
+  const confirmButton = page.getByRole("button", { name: "Confirm" });
+
+  await page.getByText("Open").click();
+  await expect.element(confirmButton).toHaveFocus();
+  await confirmButton.dblClick();
+  await userEvent.keyboard("{Enter}");
+  expect(onDelete).toHaveBeenCalledTimes(1);
+
+  await userEvent.keyboard("{Escape}");
+  await expect.element(page.getByRole("dialog")).not.toBeInTheDocument();
+  await page.getByText("Open").click();
+  await confirmButton.click();
+  expect(onDelete).toHaveBeenCalledTimes(2);
+});

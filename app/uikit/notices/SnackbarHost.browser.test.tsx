@@ -1,0 +1,25 @@
+import { expect, test } from "vitest";
+import { renderPage } from "../../testing/renderPage.tsx";
+import { closeSnackbar, showSnackbar } from "./bus.ts";
+import { toast } from "./toast.ts";
+
+const shown = () => Array.from(document.querySelectorAll(".orvella-notice"), (notice) => notice.textContent).sort();
+
+test("a duplicate shows once, and a fourth notice pushes out the oldest that doesn't persist", async () => {
+  renderPage(null);
+  const key = await showSnackbar("progress", { persist: true });
+  for (const text of ["a", "a", "b"]) await showSnackbar(text, { autoHideDuration: null });
+  await expect.poll(shown).toEqual(["a", "b", "progress"]);
+  await showSnackbar("c", { autoHideDuration: null });
+  await expect.poll(shown).toEqual(["b", "c", "progress"]);
+  closeSnackbar(key);
+  await expect.poll(shown).toEqual(["b", "c"]);
+});
+
+test("an error toast is a white pill, not the queue's red bar", async () => {
+  renderPage(null);
+  await toast.error("failed");
+  await expect.poll(shown).toEqual(["failed"]);
+  const pill = document.querySelector(".toast");
+  expect(pill && getComputedStyle(pill).backgroundColor).toBe("rgb(255, 255, 255)");
+});

@@ -1,0 +1,47 @@
+import { Check, CircleAlert, CircleX } from "lucide-react";
+import { SnackbarProvider } from "notistack";
+import { type ReactNode, useEffect, useRef, useState } from "react";
+import { classNames } from "../classNames.ts";
+import { snackbarBus, type SnackbarOptions } from "./bus.ts";
+import "./notices.css";
+
+const typeClasses = { toast: "toast", tips: "tip" };
+const queueClasses = { containerRoot: "containerRoot" };
+
+const boxed = (icon: ReactNode) => <span className="iconContainer">{icon}</span>;
+const exclamation = boxed(<CircleAlert className="errorIcon" size={18} />);
+const cross = boxed(<CircleX className="errorIcon" size={18} />);
+const check = boxed(<Check className="successIcon" size={18} />);
+
+/** Shows what `showSnackbar` and `toast` send. Mounted once per page. */
+export function SnackbarHost() {
+  const queue = useRef<SnackbarProvider>(null);
+  const [latestType, setLatestType] = useState<SnackbarOptions["type"]>();
+
+  useEffect(
+    () =>
+      snackbarBus.on("showSnackbar", (content, { type, className, ...options }, onQueued) => {
+        if (!queue.current) return;
+        const classes = classNames("orvella-notice", options.variant, type && typeClasses[type], className);
+        onQueued(queue.current.enqueueSnackbar(content, { ...options, className: classes }));
+        setLatestType(type);
+      }),
+    [],
+  );
+  useEffect(() => snackbarBus.on("closeSnackbar", (key) => queue.current?.closeSnackbar(key)), []);
+
+  return (
+    <SnackbarProvider
+      ref={queue}
+      maxSnack={3}
+      preventDuplicate
+      classes={queueClasses}
+      iconVariant={{
+        success: check,
+        warning: exclamation,
+        error: latestType === "tips" ? exclamation : cross,
+        info: null,
+      }}
+    />
+  );
+}
