@@ -1,0 +1,251 @@
+import ReconnectingWebSocket from "reconnecting-websocket";
+import { Connection, type Presence } from "sharedb/lib/client/index.js";
+import { Emitter, toErrorMessage } from "../../../base/index.ts";
+import { assert } from "../../../commons/index.ts";
+import type { EditorAuth } from "../interface/EditorAuth.ts";
+import { OnlineDoc } from "./OnlineDoc.ts";
+import type { PageHost } from "./PageHost.ts";
+import type { OpRecord } from "./service/records.ts";
+import { baseUrlHeader, toHttpBaseUrl, TOKEN_HEADER_KEY } from "./service/request.ts";
+import {
+  AuthError,
+  MaxUserError,
+  RequestReloadError,
+  toNumberedError,
+  type NumberedError,
+} from "./service/serviceErrors.ts";
+
+const TICK_MS = 1000;
+const PING_AFTER_MS = 50_000;
+const RECONNECT_AFTER_MS = 150_000;
+const REAUTH_RETRY_MS = 200;
+const MOST_REAUTHS = 5;
+/** For the answer to begin; a long history may then take as long as it needs. */
+const ANSWER_TIMEOUT_MS = 30_000;
+
+/** Gives a record with a fresh token. */
+export type ReAuthFunc = () => Promise<EditorAuth>;
+
+export interface ConnectionEvents {
+  /** The service has accepted this record. */
+  auth: [auth: EditorAuth];
+  resctoken: [resourceToken: string];
+  /** The handshake is through: documents and presence can be used. */
+  connected: [];
+  disconnected: [];
+  open: [];
+  /** A socket that was open has closed; attempts that fail while the service is away are not reported. */
+  close: [event: { code: number; reason: string }];
+  error: [error: NumberedError];
+  maxUsersError: [];
+  requestReloadError: [error: NumberedError];
+  writeConflictError: [error: Error];
+}
+
+/** The service has answered an authentication with this status. */
+export class HttpAuthError extends Error {
+  constructor(readonly status: number) {
+    super("http auth error");
+  }
+}
+
+/**
+ * The live link to the editing service for one document: authenticates over HTTP, keeps a websocket open, runs the
+ * shared-document protocol over it with the token added to the handshake, and turns the service's own error frames
+ * into events. Once ended it never opens again.
+ */
+export class AuthConnection {
+  readonly events = new Emitter<ConnectionEvents>();
+  readonly baseHttpURL: string;
+  /** Of the last successful authentication. */
+  token: string | null = null;
+  resourceToken: string | null = null;
+  connected = false;
+
+  /** Goes out with the next handshake. */
+  private authRecord: EditorAuth | undefined;
+  /** Re-authentications since the last ordinary frame. */
+  private retryCount = 0;
+  private ws: ReconnectingWebSocket | undefined;
+  private connection: Connection | undefined;
+  private ping: ReturnType<typeof setInterval> | undefined;
+  private lastReceiveTime: number | undefined;
+  private ended = false;
+
+  constructor(
+    readonly url: string,
+    private reAuthFunc: ReAuthFunc | undefined,
+    private readonly host: PageHost,
+  ) {
+    this.baseHttpURL = toHttpBaseUrl(url);
+  }
+
+  /** @throws HttpAuthError when the service does not accept the record. */
+  async auth(record: EditorAuth): Promise<{ read: string }> {
+    assert(record.token, "no token");
+    const response = await this.call("/auth", record.token);
+    if (response.status !== 200) throw new HttpAuthError(response.status);
+    this.token = record.token;
+    this.authRecord = record;
+    this.events.emit("auth", record);
+    const reply = (await response.json()) as { read: string };
+    this.resourceToken = reply.read;
+    this.events.emit("resctoken", reply.read);
+    return reply;
+  }
+
+  /** The history from version `from` up to, not including, `to`. A failure is thrown: it is not an empty history. */
+  async getOps(from: number, to: number): Promise<OpRecord[]> {
+    assert(this.token, "not authenticated");
+    const response = await this.call(`/ops?from=${from}&to=${to}`, this.token);
+    if (response.status === 403) void this.handleAuthError();
+    if (response.status !== 200) throw new Error(`failed to get ops: status ${response.status}`);
+    return (await response.json()) as OpRecord[];
+  }
+
+  /** Authenticates, then opens the socket, which from then on reconnects by itself. */
+  async init(record: EditorAuth): Promise<void> {
+    await this.auth(record);
+    if (this.ended) return;
+    const ws = (this.ws = new ReconnectingWebSocket(this.url, [], {
+      WebSocket: this.host.WebSocket,
+      minReconnectionDelay: 1000,
+      maxReconnectionDelay: 2500,
+      // A frame belongs to the socket it was written for; after a reconnection the merge decides what is sent.
+      maxEnqueuedMessages: 0,
+    }));
+    this.connection = this.runProtocol(ws);
+    let wasOpen = false;
+    ws.addEventListener("open", () => {
+      wasOpen = true;
+      this.ping ??= setInterval(() => this.tick(), TICK_MS);
+      this.events.emit("open");
+    });
+    ws.addEventListener("close", ({ code, reason }) => {
+      this.setConnected(false);
+      if (wasOpen) this.events.emit("close", { code, reason });
+      wasOpen = false;
+    });
+  }
+
+  /** A new view of the service's document, good until the next disconnection. */
+  get(collection: string, id: string): OnlineDoc {
+    assert(this.connection, "no connection");
+    return new OnlineDoc(this.connection, collection, id);
+  }
+
+  getPresence(channel: string): Presence<unknown> {
+    assert(this.connection, "no connection");
+    return this.connection.getPresence(channel);
+  }
+
+  end(logout: boolean): void {
+    if (this.ended) return;
+    this.ended = true;
+    this.reAuthFunc = undefined;
+    this.setConnected(false);
+    this.events.removeAllListeners();
+    clearInterval(this.ping);
+    this.ws?.close();
+    this.ws = this.connection = undefined;
+    if (logout) this.logout();
+  }
+
+  private logout(): void {
+    if (!this.token) return;
+    this.call("/logout").catch((error: unknown) => console.warn(`AuthConnection - logout - ${toErrorMessage(error)}`));
+  }
+
+  private async call(path: string, token?: string): Promise<Response> {
+    const headers = { ...baseUrlHeader(this.baseHttpURL), ...(token && { [TOKEN_HEADER_KEY]: token }) };
+    const abort = new AbortController();
+    const timer = setTimeout(() => abort.abort(), ANSWER_TIMEOUT_MS);
+    try {
+      return await this.host.fetch(this.baseHttpURL + path, { headers, credentials: "include", signal: abort.signal });
+    } finally {
+      clearTimeout(timer);
+    }
+  }
+
+  private runProtocol(ws: ReconnectingWebSocket): Connection {
+    const connection = new Connection(ws as ConstructorParameters<typeof Connection>[0]);
+    connection.on("send", (frame: { a?: string; auth?: EditorAuth }) => {
+      if (frame.a === "hs") frame.auth = this.authRecord;
+    });
+    connection.on("receive", (request: { data: { a?: string; err?: unknown } | null }) => {
+      this.lastReceiveTime = this.host.now();
+      const frame = request.data;
+      if (!frame) return;
+      if ("err" in frame || frame.a === "pong") {
+        request.data = null;
+        if ("err" in frame) this.handleErrorFrame(frame);
+      } else if (frame.a && frame.a !== "init") {
+        this.retryCount = 0;
+      }
+    });
+    connection.on("connected", () => this.setConnected(true));
+    connection.on("error", (error) => console.error(`AuthConnection - ${error.message}`));
+    return connection;
+  }
+
+  private setConnected(connected: boolean): void {
+    if (this.connected === connected) return;
+    this.connected = connected;
+    this.events.emit(connected ? "connected" : "disconnected");
+  }
+
+  /** A socket whose peer has vanished looks open for a long time; only silence gives it away. */
+  private tick(): void {
+    const { ws, connection, lastReceiveTime } = this;
+    if (!ws || !connection || ws.readyState !== ws.OPEN) return;
+    const now = this.host.now();
+    const silentMs = now - (lastReceiveTime ?? 0);
+    if (silentMs > PING_AFTER_MS) ws.send(JSON.stringify({ a: "ping", id: connection.id, ts: now }));
+    if (lastReceiveTime !== undefined && silentMs > RECONNECT_AFTER_MS) {
+      this.lastReceiveTime = now;
+      ws.reconnect();
+    }
+  }
+
+  private handleErrorFrame(frame: { err?: unknown }): void {
+    if (frame.err === AuthError.err) {
+      console.warn("auth error");
+      void this.handleAuthError();
+    } else if (frame.err === MaxUserError.err) {
+      console.warn(MaxUserError.msg);
+      this.endWith(() => this.events.emit("maxUsersError"));
+    } else if (frame.err === RequestReloadError.err) {
+      console.warn(RequestReloadError.msg);
+      this.endWith(() => this.events.emit("requestReloadError", toNumberedError(RequestReloadError)));
+    } else {
+      console.error(`unknown message received: ${JSON.stringify(frame)}`);
+      this.events.emit("error", toNumberedError(AuthError));
+    }
+  }
+
+  /** Gets a fresh token for the next handshake. It does not reopen the socket: the service has closed it. */
+  private async handleAuthError(): Promise<void> {
+    if (this.ended) return;
+    if (!this.reAuthFunc || this.retryCount >= MOST_REAUTHS) {
+      console.error("auth error, cannot retry anymore");
+      this.endWith(() => this.events.emit("error", toNumberedError(AuthError)));
+      return;
+    }
+    console.debug(`retrying re-auth attempt no. ${++this.retryCount}`);
+    try {
+      await this.auth(await this.reAuthFunc());
+    } catch (error) {
+      console.warn(`AuthConnection - re-auth - ${toErrorMessage(error)}`);
+      setTimeout(() => void this.handleAuthError(), REAUTH_RETRY_MS);
+    }
+  }
+
+  private endWith(tellListeners: () => void): void {
+    try {
+      tellListeners();
+    } catch (error) {
+      console.error(`AuthConnection - a listener failed: ${toErrorMessage(error)}`);
+    }
+    this.end(false);
+  }
+}

@@ -1,0 +1,134 @@
+import { toErrorMessage } from "../../../base/index.ts";
+import { assert } from "../../../commons/index.ts";
+import type { EditorAuth } from "../interface/EditorAuth.ts";
+import { AuthConnection, HttpAuthError, type ReAuthFunc } from "./AuthConnection.ts";
+import { OfflineDoc } from "./OfflineDoc.ts";
+import { OfflinePresence } from "./OfflinePresence.ts";
+import { browserHost, type PageHost } from "./PageHost.ts";
+import { readFromTokenCache, updateTokenCache } from "./tokenCache.ts";
+import { retryDelayMs, waitForCondition } from "./waiting.ts";
+
+/** Stands in until a token is known: without a network the sync worker answers uploads, and it needs none. */
+const NO_TOKEN = "offline";
+
+/**
+ * The connection of one document, usable at once whether or not there is a network. It serves the document from this
+ * device and starts the link to the editing service as soon as that is possible.
+ */
+export class OfflineConnection {
+  readonly actualConnection: AuthConnection;
+  /** The editor token last known. */
+  token = NO_TOKEN;
+  ended = false;
+
+  /** The record with which the link is started. Its token is emptied when the service refuses it. */
+  private authMessage: EditorAuth | undefined;
+  private offlineDoc: OfflineDoc | undefined;
+  private failedStarts = 0;
+  private isTokenRefused = false;
+  private stopWaiting = () => {};
+
+  constructor(
+    readonly url: string,
+    private reAuthFunc: ReAuthFunc | undefined,
+    readonly host: PageHost = browserHost,
+  ) {
+    this.actualConnection = new AuthConnection(url, reAuthFunc, host);
+    this.events.on("auth", (auth) => {
+      this.token = auth.token;
+      updateTokenCache(auth);
+    });
+  }
+
+  get events(): AuthConnection["events"] {
+    return this.actualConnection.events;
+  }
+
+  get connected(): boolean {
+    return this.actualConnection.connected;
+  }
+
+  get resourceToken(): string | null {
+    return this.actualConnection.resourceToken;
+  }
+
+  /** Authenticates over HTTP, which yields the resource token; opens no socket. */
+  auth(record: EditorAuth): Promise<{ read: string }> {
+    if (record.token) this.token = record.token;
+    return this.actualConnection.auth(record);
+  }
+
+  /** Starts the link in the background. */
+  init(record: EditorAuth): void {
+    assert(record.appId && record.docId, "no appId or docId");
+    this.authMessage = record;
+    if (record.token) this.token = record.token;
+    void this.tryInitActualConnection();
+  }
+
+  waitForConnected(timeoutMs?: number): Promise<void> {
+    return waitForCondition(() => this.connected || this.ended, "waitForConnected", timeoutMs);
+  }
+
+  get(collection: string, id: string): OfflineDoc {
+    return (this.offlineDoc ??= new OfflineDoc(collection, id, this));
+  }
+
+  getPresence(channel: string): OfflinePresence {
+    return new OfflinePresence(channel, this.actualConnection);
+  }
+
+  /** Gives up the document, which first stores its edits and, if it can, gets them confirmed; then ends the link. */
+  async end(logout: boolean): Promise<void> {
+    if (this.ended) return;
+    this.ended = true;
+    this.reAuthFunc = undefined;
+    this.stopWaiting();
+    const wasLastPage = (await this.offlineDoc?.destroy()) ?? true;
+    // The session is a cookie of the browser: another page that shows the note still loads its pictures with it.
+    this.actualConnection.end(logout && wasLastPage);
+  }
+
+  private async tryInitActualConnection(): Promise<void> {
+    this.stopWaiting();
+    if (this.ended) return;
+    if (!this.host.isOnline()) {
+      this.tryAgain();
+      return;
+    }
+    try {
+      const record = await this.findAuthRecord();
+      if (!this.ended) await this.actualConnection.init(record);
+    } catch (error) {
+      console.warn(`OfflineConnection - cannot connect - ${toErrorMessage(error)}`);
+      if (error instanceof HttpAuthError && this.authMessage) {
+        this.authMessage = { ...this.authMessage, token: "" };
+        this.isTokenRefused = true;
+      }
+      if (!this.ended) this.tryAgain(retryDelayMs(++this.failedStarts));
+    }
+  }
+
+  /** When the network changes, and at the latest after the given time. */
+  private tryAgain(afterMs?: number): void {
+    const start = () => void this.tryInitActualConnection();
+    const timer = afterMs === undefined ? undefined : setTimeout(start, afterMs);
+    const stopListening = this.host.onNetworkChange(start);
+    this.stopWaiting = () => {
+      clearTimeout(timer);
+      stopListening();
+    };
+  }
+
+  private async findAuthRecord(): Promise<EditorAuth> {
+    assert(this.authMessage, "not initialised");
+    if (this.authMessage.token) return this.authMessage;
+    // After a refusal the worker's cache probably holds the very token that was refused.
+    const asksCache = !(this.isTokenRefused && this.reAuthFunc);
+    const cached = asksCache ? await readFromTokenCache(this.authMessage.appId, this.authMessage.docId) : undefined;
+    const record = cached?.token ? cached : await this.reAuthFunc?.();
+    if (!record?.token) throw new Error("no token and no reauth function");
+    this.token = record.token;
+    return (this.authMessage = record);
+  }
+}

@@ -1,0 +1,224 @@
+import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
+import { DocType, type DocData, type DocOp } from "../../../commons/index.ts";
+import type { LocalDataUpdate } from "./DocContainer.ts";
+import { LocalCopy } from "./offline/LocalCopy.ts";
+import type { CopyState } from "./offline/merge.ts";
+import { creationOf } from "./offline/steps.ts";
+import type { OfflineConnection } from "./OfflineConnection.ts";
+import { ServerSession, type SessionEnd } from "./ServerSession.ts";
+import type { WriteId } from "./service/records.ts";
+import { retryDelayMs } from "./waiting.ts";
+
+const REMOTE_FETCH_TIMEOUT_MS = 20_000;
+const LAST_WRITES_TIMEOUT_MS = 10_000;
+
+export interface OfflineDocEvents {
+  /** `data` was replaced as a whole. */
+  create: [];
+  /** `data` has changed by this operation; `isOwn` when it came through `submitOp`. */
+  op: [op: DocOp, isOwn: boolean];
+  /** The service has confirmed every edit of this device. */
+  "nothing pending": [];
+  "local doc updated": [record: LocalDataUpdate];
+  /** A document that was created on this device has reached the service. */
+  "created online doc": [];
+}
+
+/**
+ * - offline: edits are stored and wait for a merge.
+ * - merging: the link is up and the service's history is being read; edits are stored as before.
+ * - online: edits are stored and sent, and the others' arrive.
+ */
+export type OfflineDocState = "offline" | "merging" | "online" | "destroyed";
+
+/**
+ * The document that the editor works on. It opens from this device at once, stores every edit until the service has
+ * confirmed it, and merges with the service whenever the link comes up.
+ */
+export class OfflineDoc extends Emitter<OfflineDocEvents> {
+  readonly dbId: string;
+  private readonly copy: LocalCopy;
+  private readonly listening = new Owner();
+  /** Exists while merging and online. */
+  private session: ServerSession | undefined;
+  /** A write that the service has refused for good; the next merge drops it. */
+  private refused: WriteId | undefined;
+  private failedMerges = 0;
+  private retryTimer: ReturnType<typeof setTimeout> | undefined;
+  private hasReportedNothingPending = false;
+  private openError: unknown;
+  private destruction: Promise<boolean> | undefined;
+  private readonly waiters = new Set<() => void>();
+
+  constructor(
+    readonly collection: string,
+    readonly id: string,
+    readonly connection: OfflineConnection,
+  ) {
+    super();
+    this.dbId = `${collection}:${id}`;
+    this.copy = new LocalCopy(this.dbId, connection.host, {
+      onChange: (change) => (change === "replaced" ? this.tell("create") : this.tell("op", change, false)),
+      onTurn: () => this.takeTurn(),
+      onStored: (state) => this.onStored(state),
+      onOpenFailed: (error) => {
+        this.openError = error;
+        this.checkWaiters();
+      },
+    });
+    const followLink = () => this.followLink();
+    this.listening.own(connection.events.on("connected", followLink));
+    this.listening.own(connection.events.on("disconnected", followLink));
+    this.listening.own(connection.host.onNetworkChange(followLink));
+  }
+
+  get state(): OfflineDocState {
+    if (this.listening.disposed) return "destroyed";
+    if (!this.session) return "offline";
+    return this.session.isMerged ? "online" : "merging";
+  }
+
+  /** Null until it is fetched, and when there is no such document. */
+  get data(): DocData | null {
+    return this.copy.data;
+  }
+
+  /** The number of writes that the document has had, as far as this page knows. */
+  get version(): number {
+    return this.copy.state.syncVer + this.copy.unconfirmedCount;
+  }
+
+  /** Edits that wait for a merge. */
+  get opsInDbCount(): number {
+    return this.state === "online" ? 0 : this.copy.unconfirmedCount;
+  }
+
+  /** Waits for the service only when this device has no copy. `data` stays null when the service has none either. */
+  async fetch(): Promise<void> {
+    const isGone = () => this.destruction !== undefined;
+    await this.until(() => this.copy.isOpen || this.openError !== undefined || isGone());
+    if (!this.copy.isOpen && this.openError !== undefined) throw this.openError;
+    const isKnown = () => this.data !== null || this.state === "online";
+    await this.until(() => isKnown() || !this.connection.host.isOnline() || isGone(), REMOTE_FETCH_TIMEOUT_MS);
+    if (isKnown()) return;
+    throw new Error(this.session ? "data is null after remote fetch" : "no local doc, cannot fetch remote doc");
+  }
+
+  /** Applies the operation at once. One that does not fit is thrown back, and the editor, which shows it, reloads. */
+  submitOp(op: DocOp): void {
+    let normalized: DocOp;
+    try {
+      normalized = DocType.normalize(op);
+      if (!normalized) return;
+      this.copy.submit(normalized);
+    } catch (error) {
+      const conflict = new Error(`the edit does not fit the document: ${toErrorMessage(error)}`, { cause: error });
+      queueMicrotask(() => this.connection.events.emit("writeConflictError", conflict));
+      throw conflict;
+    }
+    this.hasReportedNothingPending = false;
+    this.tell("op", normalized, true);
+  }
+
+  create(data: DocData): void {
+    this.copy.submit(creationOf(data));
+    this.hasReportedNothingPending = false;
+  }
+
+  /** Only as the first half of creating the document again. */
+  del(): void {
+    this.copy.submit({ del: true });
+  }
+
+  /**
+   * Listeners hear nothing more. Edits are stored and, while the link is up, given some time to be confirmed. Tells
+   * whether this was the last page that had the document open.
+   */
+  destroy(): Promise<boolean> {
+    this.removeAllListeners();
+    return (this.destruction ??= this.finish());
+  }
+
+  private async finish(): Promise<boolean> {
+    // Lets a `fetch` that is still waiting see the destruction.
+    queueMicrotask(() => this.checkWaiters());
+    await this.until(() => !this.session || this.copy.unconfirmedCount === 0, LAST_WRITES_TIMEOUT_MS);
+    this.listening.dispose();
+    this.followLink();
+    return this.copy.close();
+  }
+
+  /** Starts a merge when the link is up and ends the session when it is not. */
+  private followLink(): void {
+    clearTimeout(this.retryTimer);
+    this.retryTimer = undefined;
+    const { connection } = this;
+    if (!connection.connected || !connection.host.isOnline() || this.listening.disposed) {
+      this.session?.dispose();
+      this.session = undefined;
+    } else if (!this.session && this.copy.isOpen) {
+      console.debug(`OfflineDoc - onConnected ${this.dbId}`);
+      this.hasReportedNothingPending = false;
+      const { actualConnection: link } = connection;
+      this.session = new ServerSession(link.get(this.collection, this.id), link, this.copy, this.refused, {
+        onCreatedOnline: () => this.tell("created online doc"),
+        onEnd: (end) => this.endEarly(end),
+      });
+    }
+    this.checkWaiters();
+  }
+
+  /** The edits stay where they are, and the merge is tried again. */
+  private endEarly(end: SessionEnd): void {
+    console.warn(`OfflineDoc - merge ended early ${this.dbId} - ${end.reason}`);
+    this.session = undefined;
+    this.refused = end.refused ?? this.refused;
+    this.retryTimer = setTimeout(() => this.followLink(), retryDelayMs(++this.failedMerges));
+    this.checkWaiters();
+  }
+
+  private takeTurn(): void {
+    if (!this.session && this.retryTimer === undefined) this.followLink();
+    this.session?.takeTurn();
+    if (this.state === "online" && this.copy.unconfirmedCount === 0) {
+      this.failedMerges = 0;
+      if (!this.hasReportedNothingPending) {
+        this.hasReportedNothingPending = true;
+        this.tell("nothing pending");
+      }
+    }
+    this.checkWaiters();
+  }
+
+  private onStored({ data, syncVer, steps }: CopyState): void {
+    if (data) this.tell("local doc updated", { id: this.dbId, ver: syncVer + steps.length, syncVer, data });
+  }
+
+  /** A listener that fails must not stop the document from being stored and sent. */
+  private tell<Name extends keyof OfflineDocEvents>(name: Name, ...args: OfflineDocEvents[Name]): void {
+    try {
+      this.emit(name, ...args);
+    } catch (error) {
+      console.warn(`OfflineDoc - a listener of "${name}" failed`, error);
+    }
+  }
+
+  /** Never fails: the caller tests the condition again to learn whether the time ran out. */
+  private until(condition: () => boolean, timeoutMs?: number): Promise<void> {
+    if (condition()) return Promise.resolve();
+    return new Promise((resolve) => {
+      const stop = () => {
+        clearTimeout(timer);
+        this.waiters.delete(check);
+        resolve();
+      };
+      const check = () => condition() && stop();
+      const timer = timeoutMs === undefined ? undefined : setTimeout(stop, timeoutMs);
+      this.waiters.add(check);
+    });
+  }
+
+  private checkWaiters(): void {
+    for (const check of this.waiters) check();
+  }
+}

@@ -1,0 +1,157 @@
+import { Owner, toErrorMessage } from "../../../base/index.ts";
+import type { AuthConnection } from "./AuthConnection.ts";
+import type { LocalCopy } from "./offline/LocalCopy.ts";
+import { mergeWithServer, takeInRecords, type MergeInput, type Transition } from "./offline/merge.ts";
+import { gatherSteps, isCreation, isSent, toRecord } from "./offline/steps.ts";
+import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
+import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
+import { PermissionError } from "./service/serviceErrors.ts";
+
+/** Beyond this many operations of others, a copy without edits takes the service's document instead of their story. */
+const LONGEST_REPLAY = 1000;
+
+/** No right, or not applicable: sending it again would not help. */
+const FINAL_REFUSALS = new Set<unknown>([
+  PermissionError.err,
+  "ERR_OP_SUBMIT_REJECTED",
+  "ERR_OT_OP_NOT_APPLIED",
+  "ERR_OT_OP_BADLY_FORMED",
+]);
+
+export interface SessionEnd {
+  reason: string;
+  refused?: WriteId;
+}
+
+interface SessionOwner {
+  onCreatedOnline(): void;
+  /** The session has given up and disposed of itself. */
+  onEnd(end: SessionEnd): void;
+}
+
+function isAcknowledgement(record: OpRecord): boolean {
+  return !("op" in record || record.create || record.del);
+}
+
+/**
+ * The exchange with the service from one merge until the link is lost: first the merge, then the local copy's steps go
+ * out one at a time while the service's records come in. It keeps nothing that would be missed; whatever goes wrong,
+ * it ends, and the next one starts from the stored copy.
+ */
+export class ServerSession extends Owner {
+  isMerged = false;
+  private mergeInput: MergeInput | undefined;
+  /** Records that wait for a turn, or for those before them, by version. */
+  private readonly inbox = new Map<number, OpRecord>();
+  private lastSent: WriteId | undefined;
+
+  constructor(
+    private readonly onlineDoc: OnlineDoc,
+    private readonly link: AuthConnection,
+    private readonly copy: LocalCopy,
+    private readonly refused: WriteId | undefined,
+    private readonly owner: SessionOwner,
+  ) {
+    super();
+    this.own(() => onlineDoc.destroy());
+    const askedAtVer = copy.state.syncVer;
+    onlineDoc.once("snapshot", (head) => void this.readHistory(head, askedAtVer));
+    onlineDoc.on("record", (record) => {
+      if (!isAcknowledgement(record) || !this.inbox.has(record.v)) this.inbox.set(record.v, record);
+      if (this.isMerged) copy.requestTurn();
+    });
+    onlineDoc.on("failure", (error, write) => this.onFailure(error, write));
+    onlineDoc.subscribe();
+  }
+
+  /** Only in a turn of the local copy. */
+  takeTurn(): void {
+    try {
+      if (this.mergeInput) {
+        const merged = mergeWithServer(
+          this.copy.state,
+          this.mergeInput,
+          this.copy.isAlone && this.copy.unconfirmedCount === 0,
+        );
+        this.mergeInput = undefined;
+        this.isMerged = true;
+        // Stored even when nothing has changed: hosts wait for "local doc updated" to know that the copy is current.
+        this.advance({ ...merged, state: { ...merged.state } });
+        this.copy.requestTurn(true);
+      }
+      if (this.isMerged && !this.disposed && this.takeInInbox() && !this.disposed) this.sendFirstStep();
+    } catch (error) {
+      this.end({ reason: toErrorMessage(error) });
+    }
+  }
+
+  /** Runs outside the lock, so that typing goes on being stored however long the service takes. */
+  private async readHistory(head: ServerSnapshot, askedAtVer: number): Promise<void> {
+    const { copy } = this;
+    const missed = head.v - askedAtVer;
+    const needsNone = copy.unconfirmedCount === 0 && (!copy.data || (copy.isAlone && missed > LONGEST_REPLAY));
+    try {
+      const history = missed > 0 && !needsNone ? await this.link.getOps(askedAtVer, head.v) : [];
+      this.mergeInput = { head, askedAtVer, history, refused: this.refused };
+      copy.requestTurn();
+    } catch (error) {
+      this.end({ reason: toErrorMessage(error) });
+    }
+  }
+
+  /** False while the service's document is deleted and we wait for whoever did it to create it again. */
+  private takeInInbox(): boolean {
+    const { state } = this.copy;
+    const [first] = state.steps;
+    const records: OpRecord[] = [];
+    for (let record; (record = this.inbox.get(state.syncVer + records.length));) {
+      // An acknowledgement says nothing without the step it is for.
+      if (isAcknowledgement(record) && !isSameWrite(first, record)) break;
+      records.push(record);
+    }
+    const nextVer = state.syncVer + records.length;
+    if ([...this.inbox.keys()].some((v) => v >= nextVer)) this.onlineDoc.fetchFrom(nextVer);
+
+    const count = records.length;
+    if (!state.steps.some((step) => isCreation(step.data))) while (records.at(-1)?.del) records.pop();
+    for (const v of this.inbox.keys()) if (v < state.syncVer + records.length) this.inbox.delete(v);
+    if (records.length > 0) this.advance(takeInRecords(state, records));
+    return records.length === count;
+  }
+
+  private sendFirstStep(): void {
+    const { state } = this.copy;
+    if (state.steps[0] && !isSent(state.steps[0])) {
+      const [first, ...rest] = gatherSteps(state.steps);
+      const steps = first ? [{ ...first, ...this.onlineDoc.newWriteId() }, ...rest] : [];
+      this.copy.advance({ state: { ...state, steps }, change: null });
+    }
+    // A step that another page, or an earlier session, has sent goes out again: the service takes it only once.
+    const [step] = this.copy.state.steps;
+    if (!step || isSameWrite(step, this.lastSent) || !this.copy.maySend(step)) return;
+    this.lastSent = { src: step.src, seq: step.seq };
+    this.onlineDoc.submit(toRecord(step, state.syncVer));
+  }
+
+  private advance(transition: Transition): void {
+    if (transition.dropped) console.warn(`OfflineDoc - local edits dropped: ${transition.dropped}`);
+    this.copy.advance(transition);
+    if (transition.createdOnline) this.owner.onCreatedOnline();
+  }
+
+  private onFailure({ code, message }: WriteError, write: WriteId): void {
+    // Only a service that does not settle conflicts answers so.
+    const isConflict = /write conflict/i.test(message);
+    this.end({
+      reason: `${code ?? "error"}: ${message}`,
+      refused: isConflict || FINAL_REFUSALS.has(code) ? write : undefined,
+    });
+    if (isConflict) this.link.events.emit("writeConflictError", new Error(message));
+  }
+
+  private end(end: SessionEnd): void {
+    if (this.disposed) return;
+    this.dispose();
+    this.owner.onEnd(end);
+  }
+}

@@ -1,0 +1,224 @@
+import { delay, toErrorMessage } from "../../../../base/index.ts";
+import { composeOps, type DocData } from "../../../../commons/index.ts";
+import type { PageHost, PageSignal } from "../PageHost.ts";
+import { retryDelayMs } from "../waiting.ts";
+import { DocLock } from "./DocLock.ts";
+import type { CopyState, DataChange, Transition } from "./merge.ts";
+import { applySteps, crossSteps, isEdit, type Step, type StepData } from "./steps.ts";
+import { StoredDoc } from "./StoredDoc.ts";
+
+/** What came from the service can be fetched again, so it is gathered for this long before it is written. */
+const GATHER_MS = 250;
+/** Between two writes lies this many times what the first cost the page, so that typing in a long note stays quick. */
+const PAUSE_FACTOR = 20;
+const LONGEST_PAUSE_MS = 400;
+
+export interface LocalCopyOwner {
+  /** The data has changed, and not through `submit`. */
+  onChange(change: DataChange): void;
+  /** The copy is up to date and ours alone: the one moment at which `advance` may be called. */
+  onTurn(): void;
+  /** The disk has caught up. */
+  onStored(state: CopyState): void;
+  onOpenFailed(error: unknown): void;
+}
+
+/**
+ * The document as one page shows it, kept in step with the offline database that all pages share.
+ *
+ * The database is to the pages what the service is to the devices: the one place that puts edits in order. An edit
+ * shows at once and waits for the page's next turn under the document's lock. There it is transformed over what other
+ * pages have stored meanwhile and joins the stored steps. The service's operations enter only in a turn as well, so
+ * every page sees them in the same order and the same form.
+ */
+export class LocalCopy {
+  /** The stored data with `unstored` applied. Replaced by each change, never changed in place. */
+  data: DocData | null = null;
+  /** The database has been read. */
+  isOpen = false;
+
+  private readonly lock: DocLock;
+  private readonly stored: StoredDoc;
+  private readonly signal: PageSignal;
+  /** Made on this page since its last turn. */
+  private unstored: readonly Step[] = [];
+  private isTurnWanted = false;
+  /** The next write is not to be put off for gathering. */
+  private isUrgent = false;
+  private isClosing = false;
+  private isClosed = false;
+  private pausedUntil = 0;
+  private running: Promise<void> | undefined;
+  private wake = () => {};
+
+  constructor(
+    dbId: string,
+    private readonly host: PageHost,
+    private readonly owner: LocalCopyOwner,
+  ) {
+    this.lock = new DocLock(dbId, host.locks);
+    this.stored = new StoredDoc(dbId, this.lock, host);
+    this.signal = host.openSignal(this.lock.name, () => this.requestTurn(true));
+    // A page that is gathering holds the lock; this makes it write and let go.
+    this.signal.send();
+    this.requestTurn();
+  }
+
+  get state(): CopyState {
+    return this.stored.state;
+  }
+
+  get isAlone(): boolean {
+    return this.stored.isAlone;
+  }
+
+  get unconfirmedCount(): number {
+    return this.state.steps.length + this.unstored.length;
+  }
+
+  /** Throws, and keeps nothing, when the step does not fit the data. */
+  submit(data: StepData): void {
+    if (this.isClosed) throw new Error("The document is closed");
+    const step = { data };
+    this.data = applySteps(this.data, [step]);
+    this.unstored = [...this.unstored, step];
+    this.requestTurn(true);
+  }
+
+  /** Only in a turn. Edits that the owner's listeners make in answer wait for the next one. */
+  advance(transition: Transition): void {
+    this.stored.advance(transition);
+    this.show(transition.change);
+  }
+
+  /** Only in a turn. When the answer is no, a turn follows as soon as the step is on disk. */
+  maySend(step: Step): boolean {
+    if (this.stored.maySend(step)) return true;
+    this.isUrgent = true;
+    return false;
+  }
+
+  /** Never runs the turn at once: a change from outside must not fall into the middle of an edit. */
+  requestTurn(isUrgent = false): void {
+    if (this.isClosed) return;
+    this.isTurnWanted = true;
+    this.isUrgent ||= isUrgent;
+    this.wake();
+    this.running ??= this.run();
+  }
+
+  /** Writes what is left. Tells whether no other page has the document open. */
+  async close(): Promise<boolean> {
+    this.isClosing = true;
+    this.wake();
+    while (this.running) await this.running;
+    this.isClosed = true;
+    this.signal.close();
+    this.stored.close();
+    return (await this.lock.otherBookmarks()).length === 0;
+  }
+
+  private async run(): Promise<void> {
+    for (let failures = 0; this.isTurnWanted;) {
+      try {
+        await this.lock.run(() => this.holdLock());
+        failures = 0;
+      } catch (error) {
+        console.error(`OfflineDoc - cannot use the offline database - ${toErrorMessage(error)}`);
+        if (!this.isOpen) this.owner.onOpenFailed(error);
+        if (this.isClosing) break;
+        this.isTurnWanted = true;
+        await delay(retryDelayMs(++failures));
+      }
+    }
+    this.running = undefined;
+  }
+
+  private async holdLock(): Promise<void> {
+    const change = await this.stored.refresh();
+    this.isOpen = true;
+    this.show(change);
+    const gatherUntil = this.host.now() + GATHER_MS;
+    for (let failures = 0; ;) {
+      this.takeTurn();
+      const { data } = this.state;
+      if (!this.stored.isDirty || !data) return;
+      const gathers = !this.isUrgent && this.isAlone;
+      const waitMs = Math.max(this.pausedUntil, gathers ? gatherUntil : 0) - this.host.now();
+      // The bound also covers a clock that is set back.
+      if (waitMs > 0 && waitMs <= retryDelayMs(failures + 1) && !this.isClosing) {
+        await this.sleep(waitMs);
+      } else if ((await this.write(data)) || this.isClosing) {
+        return;
+      } else {
+        // The lock stays ours: what others stored on top of the old row could no longer be ordered with what we have.
+        this.pausedUntil = this.host.now() + retryDelayMs(++failures);
+      }
+    }
+  }
+
+  private takeTurn(): void {
+    this.isTurnWanted = false;
+    const { unstored, state } = this;
+    if (unstored.length > 0) {
+      this.unstored = [];
+      const edits = unstored.map((step) => step.data).filter(isEdit);
+      this.stored.advance({
+        state: { ...state, data: this.data, steps: [...state.steps, ...unstored] },
+        change: edits.length === unstored.length ? composeOps(edits) : "replaced",
+      });
+    }
+    this.owner.onTurn();
+  }
+
+  /** Brings a change of the stored data onto the page, past the edits that are not stored yet. */
+  private show(change: DataChange): void {
+    if (!change) return;
+    let shown: DataChange = "replaced";
+    const { unstored } = this;
+    this.unstored = [];
+    this.data = this.state.data;
+    try {
+      if (change !== "replaced") {
+        const crossed = crossSteps(unstored, change);
+        this.data = applySteps(this.data, crossed.steps);
+        this.unstored = crossed.steps;
+        shown = crossed.other;
+      }
+    } catch (error) {
+      console.error(`OfflineDoc - cannot transform the last edits - ${toErrorMessage(error)}`);
+    }
+    if (shown === "replaced" && unstored.length > 0)
+      console.warn("OfflineDoc - local edits dropped: the document was replaced");
+    if (shown) this.owner.onChange(shown);
+  }
+
+  private async write(data: DocData): Promise<boolean> {
+    const { state } = this;
+    const heldBack = state.steps[0] && !this.stored.maySend(state.steps[0]);
+    this.isUrgent = false;
+    try {
+      await this.stored.write(data);
+    } catch (error) {
+      console.warn(`OfflineDoc - cannot store the document - ${toErrorMessage(error)}`);
+      return false;
+    }
+    this.pausedUntil = this.host.now() + Math.min(this.stored.lastEncodeMs * PAUSE_FACTOR, LONGEST_PAUSE_MS);
+    if (!this.isAlone) this.signal.send();
+    if (heldBack) this.isTurnWanted = true;
+    if (this.unstored.length === 0) this.owner.onStored(state);
+    return true;
+  }
+
+  /** Ends early when a turn is requested. */
+  private sleep(ms: number): Promise<void> {
+    if (this.isTurnWanted) return Promise.resolve();
+    return new Promise((resolve) => {
+      const timer = setTimeout(resolve, ms);
+      this.wake = () => {
+        clearTimeout(timer);
+        resolve();
+      };
+    });
+  }
+}

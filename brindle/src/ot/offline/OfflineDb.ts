@@ -1,0 +1,94 @@
+import { Dexie, type DexieOptions, type Table } from "dexie";
+import type { DocData } from "../../../../commons/index.ts";
+import type { DataChange } from "./merge.ts";
+import { creationOf, type Step } from "./steps.ts";
+
+/** Row of the table "docs". The application's index of block references reads it too. */
+export interface DocRow {
+  /** Knowledge base, ":", note. */
+  id: string;
+  /** `syncVer` plus the number of operation rows. */
+  ver: number;
+  /** The service's version from which the operation rows lead to `data`; 0 when it has never seen the document. */
+  syncVer: number;
+  /** The JSON text as UTF-8; a document that was only created holds the record itself. */
+  data: ArrayBuffer | Uint8Array | DocData;
+  mtime: number;
+  /** Counts the writes of this row, so that a page notices those of other pages. 0 when absent. */
+  revision?: number;
+  /** How the last writes changed `data`, oldest first, as far back as an open page has yet to look. */
+  changes?: DataChange[];
+}
+
+/** Row of the table "ops": an unconfirmed write that applies to version `ver`. */
+export interface OpRow extends Step {
+  id: string;
+  ver: number;
+}
+
+export function encodeDocData(data: DocData): ArrayBuffer {
+  return new TextEncoder().encode(JSON.stringify(data)).buffer;
+}
+
+/** Null when the stored bytes are not a document. */
+export function decodeDocData(data: DocRow["data"]): DocData | null {
+  if ("blocks" in data) return data;
+  try {
+    return JSON.parse(new TextDecoder().decode(data)) as DocData | null;
+  } catch {
+    return null;
+  }
+}
+
+/** The documents opened or created on this device, each with the writes that the service has not confirmed. */
+export class OfflineDb {
+  private readonly db: Dexie;
+  private readonly docs: Table<DocRow, string>;
+  private readonly ops: Table<OpRow, [string, number]>;
+
+  constructor(options: DexieOptions = {}) {
+    // Strict: a write counts only once it would survive a power cut.
+    this.db = new Dexie("orv-editor-ot", { chromeTransactionDurability: "strict", ...options });
+    this.db.version(1).stores({ docs: "id", ops: "[id+ver], id" });
+    this.docs = this.db.table("docs");
+    this.ops = this.db.table("ops");
+  }
+
+  /** Rejects, and changes nothing, when there is a document of this id. */
+  async createDoc(id: string, data: DocData): Promise<void> {
+    const creation = creationOf(data);
+    await this.db.transaction("rw", this.docs, this.ops, async () => {
+      await this.docs.add({ id, ver: 1, syncVer: 0, data: creation.create.data, mtime: Date.now() });
+      await this.ops.add({ id, ver: 0, data: creation });
+    });
+  }
+
+  getDoc(id: string): Promise<DocRow | undefined> {
+    return this.docs.get(id);
+  }
+
+  /** In ascending `ver`. */
+  getOps(id: string): Promise<OpRow[]> {
+    return this.opsFrom(id, -Infinity).toArray();
+  }
+
+  /** Writes the snapshot and its operation rows as one. The first `unchangedRows` of them are stored already. */
+  async updateDoc(doc: DocRow, steps: readonly Step[], unchangedRows: number): Promise<void> {
+    const { id, syncVer } = doc;
+    const rows = steps
+      .slice(unchangedRows)
+      .map((step, index) => ({ ...step, id, ver: syncVer + unchangedRows + index }));
+    await this.db.transaction("rw", this.docs, this.ops, async () => {
+      await this.opsFrom(id, unchangedRows > 0 ? syncVer + unchangedRows : -Infinity).delete();
+      await Promise.all([this.ops.bulkAdd(rows), this.docs.put(doc)]);
+    });
+  }
+
+  destroy(): void {
+    this.db.close();
+  }
+
+  private opsFrom(id: string, ver: number) {
+    return this.ops.where("[id+ver]").between([id, ver], [id, Infinity]);
+  }
+}

@@ -1,0 +1,115 @@
+import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
+import type { PageHost } from "../PageHost.ts";
+import { isSameWrite } from "../service/records.ts";
+import type { DocLock } from "./DocLock.ts";
+import type { CopyState, DataChange, Transition } from "./merge.ts";
+import { decodeDocData, encodeDocData, type OfflineDb } from "./OfflineDb.ts";
+import { isSent, type Step } from "./steps.ts";
+
+const NO_ROW = -1;
+
+function composeChanges(changes: readonly DataChange[]): DataChange {
+  return changes.includes("replaced") ? "replaced" : composeOps(changes as DocOp[]);
+}
+
+/**
+ * A page's picture of one document in the offline database, with the changes that it has yet to write. Everything but
+ * reading `state` needs the document's lock, and the lock is not given back while something is unwritten.
+ */
+export class StoredDoc {
+  state: CopyState = { data: null, syncVer: 0, steps: [] };
+  /** No other page had the document open when we last looked. */
+  isAlone = true;
+  /** How long the last write kept the page busy. */
+  lastEncodeMs = 0;
+
+  private readonly offlineDb: OfflineDb;
+  private onDisk = this.state;
+  private revision = NO_ROW;
+  /** The changes of the stored row, and how many revisions of them other pages still need. */
+  private storedChanges: DataChange[] = [];
+  private oldestBookmark = Infinity;
+  private unwrittenChanges: DataChange[] = [];
+
+  constructor(
+    private readonly dbId: string,
+    private readonly lock: DocLock,
+    private readonly host: PageHost,
+  ) {
+    this.offlineDb = host.openDb();
+  }
+
+  get isDirty(): boolean {
+    return this.state !== this.onDisk && this.state.data !== null;
+  }
+
+  /**
+   * Whether a step that has just got its id may go out before the next write. It may not while the disk holds the same
+   * edit without that id: after a kill it would be sent a second time under another.
+   */
+  maySend(step: Step): boolean {
+    return isSameWrite(this.onDisk.steps[0], step) || this.onDisk.steps.every(isSent);
+  }
+
+  advance({ state, change }: Transition): void {
+    this.state = state;
+    if (change) this.unwrittenChanges.push(change);
+  }
+
+  /** Takes in what other pages have stored since we last looked, and tells how that changed the data. */
+  async refresh(): Promise<DataChange> {
+    const [row, bookmarks] = await Promise.all([this.offlineDb.getDoc(this.dbId), this.lock.otherBookmarks()]);
+    this.isAlone = bookmarks.length === 0;
+    this.oldestBookmark = Math.min(...bookmarks);
+    const revision = row ? (row.revision ?? 0) : NO_ROW;
+    if (!row || revision === this.revision) {
+      // A row that has vanished under an open page, with the site's data for example, is written again.
+      if (!row && this.revision !== NO_ROW) this.onDisk = { data: null, syncVer: 0, steps: [] };
+      await this.lock.setBookmark(this.revision);
+      return null;
+    }
+
+    const rows = await this.offlineDb.getOps(this.dbId);
+    await this.lock.setBookmark(revision);
+    const changes = row.changes ?? [];
+    const missed = revision - this.revision;
+    const { data: known } = this.state;
+    const change =
+      known && missed > 0 && missed <= changes.length ? composeChanges(changes.slice(-missed)) : "replaced";
+    const data = change === "replaced" || !known ? decodeDocData(row.data) : DocType.apply(known, change);
+    const steps = rows.filter(({ ver }) => ver >= row.syncVer).map(({ id: _id, ver: _ver, ...step }) => step);
+    this.state = { data, syncVer: row.syncVer, steps };
+    const isNumberedAsOurs = rows.every(({ ver }, index) => ver === row.syncVer + index);
+    this.onDisk = isNumberedAsOurs ? this.state : { ...this.state, syncVer: NO_ROW };
+    this.revision = revision;
+    this.storedChanges = changes;
+    return change;
+  }
+
+  async write(data: DocData): Promise<void> {
+    const { state, onDisk } = this;
+    const { syncVer, steps } = state;
+    const revision = this.revision + 1;
+    const wanted = revision - this.oldestBookmark;
+    const changes = wanted > 0 ? [...this.storedChanges, composeChanges(this.unwrittenChanges)].slice(-wanted) : [];
+    let unchangedRows = 0;
+    while (syncVer === onDisk.syncVer && steps[unchangedRows] && steps[unchangedRows] === onDisk.steps[unchangedRows])
+      unchangedRows++;
+
+    const start = this.host.now();
+    const bytes = encodeDocData(data);
+    this.lastEncodeMs = this.host.now() - start;
+    const row = { id: this.dbId, ver: syncVer + steps.length, syncVer, data: bytes, mtime: start, revision, changes };
+    await this.offlineDb.updateDoc(row, steps, unchangedRows);
+    this.onDisk = state;
+    this.revision = revision;
+    this.storedChanges = changes;
+    this.unwrittenChanges = [];
+    await this.lock.setBookmark(revision);
+  }
+
+  close(): void {
+    this.lock.removeBookmark();
+    this.offlineDb.destroy();
+  }
+}

@@ -1,0 +1,162 @@
+import { isEqual } from "es-toolkit";
+import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
+import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "../service/records.ts";
+import { applySteps, creationOf, crossSteps, isCreation, isSent, type Step } from "./steps.ts";
+
+/** What this device knows of a document. The steps always lead from the service's document at `syncVer` to `data`. */
+export interface CopyState {
+  readonly data: DocData | null;
+  readonly syncVer: number;
+  readonly steps: readonly Step[];
+}
+
+/** How the data changed: by an operation, or as a whole. */
+export type DataChange = DocOp | "replaced";
+
+export interface Transition {
+  state: CopyState;
+  change: DataChange;
+  /** The service has confirmed a creation of ours. */
+  createdOnline?: boolean;
+  /** Why unconfirmed edits were given up. */
+  dropped?: string;
+}
+
+interface Walk {
+  steps: readonly Step[];
+  /** The document as somebody else last created it; what went before no longer counts. */
+  recreated?: DocData;
+  /** The others' edits as they apply to our data, or to `recreated`. */
+  others: DocOp;
+  createdOnline: boolean;
+}
+
+const CREATED_ANEW = "the document was created anew on the server";
+
+/** Carries our steps through consecutive records of the service's history. */
+function walkHistory(pending: readonly Step[], records: readonly OpRecord[]): Walk {
+  // Only the first step can have been sent. It meets the records one by one, exactly as it does at the service.
+  const sentCount = pending[0] && isSent(pending[0]) ? 1 : 0;
+  let sent: readonly Step[] = pending.slice(0, sentCount);
+  let unsent = pending.slice(sentCount);
+  let others: DocOp[] = [];
+  let recreated: DocData | undefined;
+  let createdOnline = false;
+
+  for (const record of records) {
+    if (sent[0] && isSameWrite(sent[0], record)) {
+      createdOnline ||= isCreation(sent[0].data);
+      sent = [];
+    } else if (record.create) {
+      recreated = record.create.data;
+      [sent, unsent, others] = [[], [], []];
+    } else if (record.del) {
+      // What is left to do after somebody else's deletion is our creation, which holds the steps before it.
+      const creation = unsent.findLastIndex((step) => isCreation(step.data));
+      if (creation >= 0) [sent, unsent] = [[], unsent.slice(creation)];
+    } else {
+      const crossed = crossSteps(sent, record.op ?? null);
+      sent = crossed.steps;
+      others.push(crossed.other);
+    }
+  }
+  const crossed = crossSteps(unsent, composeOps(others));
+  return { steps: [...sent, ...crossed.steps], recreated, others: crossed.other, createdOnline };
+}
+
+/** Takes in consecutive records that begin at the state's `syncVer`. Throws when they do not fit its data. */
+export function takeInRecords(state: CopyState, records: readonly OpRecord[]): Transition {
+  const { steps, recreated, others, createdOnline } = walkHistory(state.steps, records);
+  return {
+    state: {
+      data: applySteps(recreated ?? state.data, [{ data: others }]),
+      syncVer: state.syncVer + records.length,
+      steps,
+    },
+    change: recreated ? "replaced" : others,
+    createdOnline,
+    dropped: recreated && state.steps.length > 0 ? CREATED_ANEW : undefined,
+  };
+}
+
+/** What the service said when the link came up. */
+export interface MergeInput {
+  head: ServerSnapshot;
+  /** Our `syncVer` before we asked; another page may have moved the stored one since. */
+  askedAtVer: number;
+  /** The history from `askedAtVer` to the head, as far as it was read. */
+  history: readonly OpRecord[];
+  /** A write of ours that the service has refused for good. */
+  refused?: WriteId;
+}
+
+function adopt(state: CopyState, head: ServerSnapshot, reason: string): Transition {
+  const isSame = isEqual(state.data, head.data);
+  return {
+    state: { data: isSame ? state.data : head.data, syncVer: head.v, steps: [] },
+    change: isSame ? null : "replaced",
+    dropped: state.steps.length > 0 ? reason : undefined,
+  };
+}
+
+/** Undefined when it throws. */
+function attempt<Result>(work: () => Result): Result | undefined {
+  try {
+    return work();
+  } catch {
+    return undefined;
+  }
+}
+
+/** The service has lost or forgotten the history since our sync point, or we did not read it. */
+function mergeWithoutHistory(state: CopyState, { head, history }: MergeInput, mayReplace: boolean): Transition {
+  const hasEdits = state.steps.length > 0;
+  if (!head.data && state.data) {
+    if (!hasEdits) throw new Error("the server no longer has the document");
+    // Ours is the last copy, and it holds edits that nobody has seen.
+    return { state: { data: state.data, syncVer: head.v, steps: [{ data: creationOf(state.data) }] }, change: null };
+  }
+  const isCreatedAnew =
+    state.syncVer > head.v || history.some((record) => record.create && !isSameWrite(state.steps[0], record));
+  if (isCreatedAnew || (!hasEdits && (mayReplace || !state.data))) return adopt(state, head, CREATED_ANEW);
+  throw new Error(`the operations from ${state.syncVer} to ${head.v} are incomplete`);
+}
+
+/**
+ * Brings the local copy up to the service's document and keeps on top of it what the service has not seen. Without
+ * edits of its own, a copy that `mayReplace` simply becomes the service's when the history is not at hand.
+ *
+ * Throws when the merge cannot be done now; nothing is lost then, and it is tried again.
+ */
+export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace: boolean): Transition {
+  const { head, askedAtVer, history, refused } = input;
+  if (state.syncVer > head.v && askedAtVer <= head.v) return { state, change: null };
+
+  const records = history.filter((record) => record.v >= state.syncVer);
+  const isComplete =
+    records.length === head.v - state.syncVer && records.every((record, index) => record.v === state.syncVer + index);
+  if (!isComplete) return mergeWithoutHistory(state, input, mayReplace);
+
+  const { steps, recreated, others, createdOnline } = walkHistory(state.steps, records);
+  const [first] = steps;
+  const isRefused = isSameWrite(first, refused);
+  // Without a document of the service to fall back on, ours is kept whatever happens.
+  if (!head.data && (first ? isRefused || !isCreation(first.data) : state.data)) {
+    throw new Error(isRefused ? "the server refuses to create the document" : "the document is deleted on the server");
+  }
+  if (isRefused) return adopt(state, head, "the server refused them");
+
+  // Built on the service's own data, so that a local copy which has gone wrong heals here.
+  const data = attempt(() => applySteps(head.data, steps));
+  if (data === undefined) return adopt(state, head, "they do not fit the server's document");
+  const { data: shown } = state;
+  const followed = shown && !recreated ? attempt(() => DocType.apply(shown, others)) : undefined;
+  const canFollow = followed !== undefined && isEqual(followed, data);
+  if (followed && !canFollow) console.warn("OfflineDoc - merge - the local copy differed from the server's document");
+  return {
+    state: { data: canFollow ? followed : data, syncVer: head.v, steps },
+    change: canFollow ? others : data && "replaced",
+    createdOnline,
+    dropped: recreated && state.steps.length > 0 ? CREATED_ANEW : undefined,
+  };
+}

@@ -1,0 +1,92 @@
+import { composeOps, DocType, repairDocument, type DocData, type DocOp } from "../../../../commons/index.ts";
+import type { OpRecord, WriteId } from "../service/records.ts";
+
+interface Creation {
+  create: { type: string; data: DocData };
+}
+
+/** A deletion is always followed by a creation: together they replace a damaged document by its repair. */
+export type StepData = DocOp | Creation | { del: true };
+
+/**
+ * One write that the service has not confirmed. It gets `src` and `seq` when it is first sent and keeps them for ever;
+ * from then on it is never composed with another, because a copy of it may still be on its way.
+ */
+export interface Step extends WriteId {
+  data: StepData;
+}
+
+export function isEdit(data: StepData): data is DocOp {
+  return data === null || Array.isArray(data);
+}
+
+export function isCreation(data: StepData): data is Creation {
+  return !isEdit(data) && "create" in data;
+}
+
+export function isSent(step: Step): boolean {
+  return step.src !== undefined;
+}
+
+/** The service stores no damaged text, so it would refuse the whole note for one. */
+export function creationOf(data: DocData): Creation {
+  return { create: { type: DocType.uri, data: repairDocument(JSON.parse(JSON.stringify(data)) as DocData) } };
+}
+
+/** Throws when a step does not fit. A deletion leaves the data in place for the creation that follows it. */
+export function applySteps(doc: DocData | null, steps: readonly Step[]): DocData | null {
+  let result = doc;
+  for (const { data } of steps) {
+    if (isCreation(data)) result = data.create.data;
+    else if (isEdit(data) && data) {
+      if (!result) throw new Error("There is no document to edit");
+      result = DocType.apply(result, data);
+    }
+  }
+  return result;
+}
+
+/** The same effect in fewer steps: each run of unsent edits becomes one, and goes if it changes nothing. */
+export function gatherSteps(steps: readonly Step[]): Step[] {
+  const gathered: Step[] = [];
+  let run: DocOp[] = [];
+  const closeRun = () => {
+    const data = composeOps(run);
+    if (data) gathered.push({ data });
+    run = [];
+  };
+  for (const step of steps) {
+    if (isEdit(step.data) && !isSent(step)) {
+      run.push(step.data);
+    } else {
+      closeRun();
+      gathered.push(step);
+    }
+  }
+  closeRun();
+  return gathered;
+}
+
+/**
+ * `steps` and `other` start from the same document, and `other` got there first. Returns the steps as they apply after
+ * it, and `other` as it applies after the steps. The sides are those that the service takes.
+ */
+export function crossSteps(steps: readonly Step[], other: DocOp): { steps: readonly Step[]; other: DocOp } {
+  if (!other) return { steps, other };
+  let passing: DocOp = other;
+  const crossed = gatherSteps(steps).map((step): Step => {
+    const { data } = step;
+    // A repair must not undo what others wrote meanwhile, so it takes their edit in.
+    if (isCreation(data)) return { ...step, data: creationOf(DocType.apply(data.create.data, passing)) };
+    if (!isEdit(data)) return step;
+    const moved = DocType.transform(data, passing, "left");
+    passing = DocType.transform(passing, data, "right");
+    return { ...step, data: moved };
+  });
+  return { steps: crossed, other: passing };
+}
+
+/** The step as it is sent to a service whose document is at version `v`. */
+export function toRecord({ data, src, seq }: Step, v: number): OpRecord {
+  return { v, src, seq, ...(isEdit(data) ? { op: data } : data) };
+}

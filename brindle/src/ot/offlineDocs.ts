@@ -1,0 +1,58 @@
+import { createEmptyDocWithTitle, type DocData } from "../../../commons/index.ts";
+import type { ReAuthFunc } from "./AuthConnection.ts";
+import { DocLock } from "./offline/DocLock.ts";
+import { decodeDocData, type OfflineDb } from "./offline/OfflineDb.ts";
+import { OfflineConnection } from "./OfflineConnection.ts";
+import { browserHost } from "./PageHost.ts";
+
+async function withOfflineDb<Result>(task: (db: OfflineDb) => Promise<Result>): Promise<Result> {
+  const db = browserHost.openDb();
+  try {
+    return await task(db);
+  } finally {
+    db.destroy();
+  }
+}
+
+/** Stores a new note on this device; the first merge creates it on the service. Rejects when it exists already. */
+export function newOfflineDoc(appId: string, docId: string, data: DocData = createEmptyDocWithTitle()): Promise<void> {
+  const dbId = `${appId}:${docId}`;
+  return new DocLock(dbId, browserHost.locks).run(() => withOfflineDb((db) => db.createDoc(dbId, data)));
+}
+
+/** The note as this device has it, unconfirmed edits included. */
+export async function getOfflineDocData(appId: string, docId: string): Promise<DocData | undefined> {
+  const row = await withOfflineDb((db) => db.getDoc(`${appId}:${docId}`));
+  return (row && decodeDocData(row.data)) ?? undefined;
+}
+
+/**
+ * Merges a note's offline copy with the service without an editor. With `upload` it is done when the service has
+ * confirmed every local edit, without it when the merged copy is stored. Gives false when the time runs out first.
+ *
+ * @param serverUrl The knowledge server's address, beginning with "http:" or "https:".
+ * @param reAuthFunc Asked when the sync worker has no token for the note.
+ */
+export async function syncOfflineDoc(
+  serverUrl: string,
+  appId: string,
+  docId: string,
+  upload: boolean,
+  timeoutMs = 20_000,
+  reAuthFunc?: ReAuthFunc,
+): Promise<boolean> {
+  const connection = new OfflineConnection(`${serverUrl.replace(/^http/, "ws")}/editor/${appId}/${docId}`, reAuthFunc);
+  connection.init({ appId, docId, userId: "", permission: "r", token: "", displayName: "", avatarUrl: "" });
+  const doc = connection.get(appId, docId);
+  const isDone = await new Promise<boolean>((resolve) => {
+    const timer = setTimeout(resolve, timeoutMs, false);
+    doc.on(upload ? "nothing pending" : "local doc updated", () => {
+      clearTimeout(timer);
+      resolve(true);
+    });
+  });
+  const ending = connection.end(true);
+  // After a time-out the last edits get a while longer to be confirmed, which the caller need not wait for.
+  if (isDone) await ending;
+  return isDone;
+}

@@ -1,0 +1,110 @@
+import { sha256 } from "@noble/hashes/sha2.js";
+import { toErrorMessage } from "../../../../base/index.ts";
+import { assert, toBase64URL } from "../../../../commons/index.ts";
+import { baseUrlHeader, request, type RequestAuth } from "./request.ts";
+
+const SLICE_BYTES = 102_400;
+/** Stands for the rest of the form, and keeps the percentage below 100 until the service has answered. */
+const FORM_BYTES = 500;
+
+/** 0 to 100 while the file goes out. -1 without an error: the service already holds it. */
+export type UploadProgress = (error: Error | undefined, percent: number) => void;
+
+export interface UploadOptions {
+  /** The file becomes the note's thumbnail. */
+  thumbnail?: boolean;
+}
+
+/** The file's identity at the service. Read in slices, so that a large file is never in memory whole. */
+export async function hashFile(file: Blob): Promise<string> {
+  const hash = sha256.create();
+  for (let start = 0; start < file.size; start += SLICE_BYTES) {
+    hash.update(new Uint8Array(await file.slice(start, start + SLICE_BYTES).arrayBuffer()));
+  }
+  return toBase64URL(hash.digest());
+}
+
+/** The name of a file that the service already holds, else "". */
+export async function getFileUrlByHash(
+  url: string,
+  auth: RequestAuth,
+  hash: string,
+  name: string,
+  size: number,
+  headers: Record<string, string> = {},
+): Promise<string> {
+  try {
+    const { body } = await request(`${url}/${encodeURIComponent(hash)}`, auth, {
+      method: "POST",
+      body: { name, size },
+      headers,
+    });
+    return Array.isArray(body) && body.length === 1 ? String(body[0]) : "";
+  } catch {
+    // The look-up only saves a transfer; the upload that follows reports what is wrong.
+    return "";
+  }
+}
+
+/** Returns the name under which the service holds the file. */
+export async function uploadFile(
+  url: string,
+  auth: RequestAuth,
+  file: File,
+  headers: Record<string, string>,
+  onProgress: UploadProgress,
+  { thumbnail }: UploadOptions = {},
+): Promise<string> {
+  if (file.size === 0) throw new Error("file is empty");
+  const hash = await hashFile(file);
+  // Only the upload itself makes a file the thumbnail, so it happens even when the bytes are there already.
+  const held = thumbnail ? "" : await getFileUrlByHash(url, auth, hash, file.name, file.size, headers);
+  if (held) {
+    onProgress(undefined, -1);
+    return held;
+  }
+
+  const form = new FormData();
+  form.append("file-size", String(file.size));
+  form.append("file-hash", hash);
+  form.append("file", file, file.name);
+  const { body } = await request<string | string[] | undefined>(thumbnail ? `${url}/thumbnail` : url, auth, {
+    method: "POST",
+    body: form,
+    headers,
+    withCredentials: true,
+    onUploadProgress: (sentBytes) => onProgress(undefined, Math.min(99, (100 * sentBytes) / (file.size + FORM_BYTES))),
+  });
+  onProgress(undefined, 100);
+  return (Array.isArray(body) ? body[0] : body) ?? "";
+}
+
+/** `serverUrl` is the HTTP address of the document. */
+export async function uploadResource(
+  serverUrl: string,
+  auth: RequestAuth,
+  file: File,
+  onProgress: UploadProgress,
+  options?: UploadOptions,
+): Promise<string> {
+  const name = await uploadFile(`${serverUrl}/resources`, auth, file, baseUrlHeader(serverUrl), onProgress, options);
+  assert(name, "the service gave the upload no name");
+  return name;
+}
+
+/** The error that hosts are told of, with the code "UploadResource" and the cause in `origin`. */
+export function toUploadError(origin: unknown): Error & { code: string; origin: unknown } {
+  const cause = { message: toErrorMessage(origin), ...(origin as object) };
+  return Object.assign(new Error(`Failed to upload resource: ${JSON.stringify(cause)}`), {
+    code: "UploadResource",
+    origin,
+  });
+}
+
+export async function uploadDocThumbnail(serverUrl: string, auth: RequestAuth, file: File): Promise<string> {
+  try {
+    return await uploadResource(serverUrl, auth, file, () => {}, { thumbnail: true });
+  } catch (error) {
+    throw toUploadError(error);
+  }
+}
