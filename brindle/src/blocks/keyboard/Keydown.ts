@@ -1,0 +1,119 @@
+/** Decides who gets a key. One that nobody takes goes to the browser, which types it. */
+import type { Editor } from "../../editor/Editor.ts";
+import { getEditor } from "../../editor/registry.ts";
+import { getBlockPadding } from "../blockFields.ts";
+import { handleKeydownEvent } from "../blockHooks.ts";
+import { getParentComplexBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { getNextBlock, getParentBlock, getParentContainer, getRootContainer } from "../container/navigation.ts";
+import { clearSelection } from "../selection/clearSelection.ts";
+import { getSelectionDetail } from "../selection/readSelection.ts";
+import { selectBlock } from "../selection/selectBlocks.ts";
+import { isSelectionWritable } from "../selection/selectedBlocks.ts";
+import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
+import { moveOutCodeSpan } from "../text-element/textTyping.ts";
+import { ArrowControl } from "./ArrowControl.ts";
+import { handleBlockKey, isEditingKey } from "./blockKeys.ts";
+import { cancelEvent } from "./cancelEvent.ts";
+import {
+  hasCtrlOrCmd,
+  isControlEvent,
+  isMac,
+  isNavigationKey,
+  isPrintableKey,
+  isShiftEnter,
+  isShiftTab,
+  isShortcutEvent,
+  isTab,
+} from "./keyboardTypes.ts";
+import { Shortcut } from "./Shortcut.ts";
+
+export function Keydown(event: KeyboardEvent): void {
+  const { target } = event;
+  if (!(target instanceof Node)) return;
+  const root = getRootContainer(target);
+  const editor = root && getEditor(root);
+  if (!editor || editor.isReadOnly()) return;
+  if (nodeInBlockTools(target)) {
+    if (isTab(event)) leaveBlockTools(editor, target, event);
+  } else if (!editor.isComposing() && !editor.autoSuggest.handleKeydown(event)) {
+    if (dispatchKey(editor, event)) cancelEvent(event);
+  }
+}
+
+/** @returns whether the key is used up. */
+export function dispatchKey(editor: Editor, event: KeyboardEvent): boolean {
+  // AltGr types characters, but Windows reports it as Ctrl and Alt.
+  if (isShortcutEvent(event) && !event.getModifierState("AltGraph")) {
+    if (Shortcut(editor, event) || (isMac() && event.metaKey && event.key === "Backspace")) return true;
+    if (!hasCtrlOrCmd(event) || !event.key.startsWith("Arrow")) return false;
+  }
+  const detail = getSelectionDetail(editor);
+  if (!hasBlocks(detail)) {
+    const selector = editor.getAgentSelector();
+    if (selector.isMultiSelected()) selector.handleMultiBlocksEvent(event);
+    return true;
+  }
+  if (isNavigationKey(event.key)) return moveCaret(editor, detail, event);
+  if (!isSelectionWritable(editor, detail)) return true;
+  if (detail.startBlock !== detail.endBlock) return handleMultiBlockKey(editor, detail, event);
+  if (detail.focusedOnInput) return event.key === "Enter";
+  if (!detail.collapsed && isTextTypeBlock(detail.startBlock) && (event.key === "[" || event.key === "]")) {
+    editor.executeTextCommand("link");
+    return true;
+  }
+  const breaksSelection = !detail.collapsed && event.key === "Enter";
+  const handle = () => handleBlockKey(editor, detail, event) || askBlock(editor, event);
+  return breaksSelection ? editor.inUndoGroup(handle) : handle();
+}
+
+function leaveBlockTools(editor: Editor, target: Node, event: KeyboardEvent): void {
+  const block = getParentBlock(target);
+  if (!block) return;
+  cancelEvent(event);
+  editor.rootContainer().focus({ preventScroll: true });
+  selectBlock(getNextBlock(block) ?? editor.insertTextBlock(getParentContainer(block), -1, ""), 0);
+}
+
+function moveCaret(editor: Editor, detail: BlockSelection, event: KeyboardEvent): boolean {
+  if (event.key === "ArrowRight" && !isControlEvent(event) && moveOutCodeSpan(detail)) return true;
+  try {
+    ArrowControl(editor, event, detail);
+  } catch (error) {
+    console.warn(`failed to handle arrow event: ${error instanceof Error ? error.message : String(error)}`);
+  }
+  return event.defaultPrevented;
+}
+
+/** The complex block around the caret is asked first, then the caret's own block. */
+function askBlock(editor: Editor, event: KeyboardEvent): boolean {
+  // Read again: the step before may have removed the selection or moved the caret off an embed.
+  const detail = getSelectionDetail(editor);
+  if (!hasBlocks(detail)) return true;
+  const block = detail.startBlock;
+  const complexBlock = getParentComplexBlock(block);
+  if (complexBlock && handleKeydownEvent(complexBlock, detail, event)) return true;
+  if (handleKeydownEvent(block, detail, event)) return true;
+  if (isTab(event)) editor.indentBlock(block);
+  else if (isShiftTab(event) && getBlockPadding(block)) editor.outdentBlock(block);
+  return isTab(event) || isShiftTab(event);
+}
+
+function handleMultiBlockKey(editor: Editor, detail: BlockSelection, event: KeyboardEvent): boolean {
+  if (isTab(event) || isShiftTab(event)) {
+    editor.executeBlockCommand(`${isList(detail.startBlock) ? "list/" : ""}${isTab(event) ? "indent" : "outdent"}`);
+    return true;
+  }
+  if (!isEditingKey(event)) return false;
+  editor.undoState.rememberCaretPos();
+  if (isShiftEnter(event)) {
+    return editor.inUndoGroup(() => {
+      clearSelection(detail, { merge: true });
+      return dispatchKey(editor, event);
+    });
+  }
+  clearSelection(detail, { merge: event.key !== "Enter" });
+  if (!isPrintableKey(event.key)) return true;
+  editor.undoState.rememberCaretPos();
+  const { startBlock } = getSelectionDetail(editor);
+  return !(startBlock && isTextTypeBlock(startBlock) && editor.isBlockWritable(startBlock));
+}

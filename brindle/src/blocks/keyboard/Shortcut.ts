@@ -1,0 +1,137 @@
+/** The shortcut table. Characters such as "†" are what the Option key makes of a letter on Apple keyboards. */
+import { range } from "es-toolkit";
+import type { Editor } from "../../editor/Editor.ts";
+import { BLOCK_TYPE } from "../../interface/enums.ts";
+import { getBlockTextLength } from "../blockText.ts";
+import { getBlockByIndex, getBlockCount, getBlockIndex, getParentContainer } from "../container/navigation.ts";
+import { isAllTypeList } from "../list/listElement.ts";
+import { getSelectionDetail } from "../selection/readSelection.ts";
+import { selectBlocksWithDirect } from "../selection/selectBlocks.ts";
+import { getSelectedBlocks, isSelectionWritable } from "../selection/selectedBlocks.ts";
+import { hasBlocks } from "../selection/SelectionDetail.ts";
+import { getLastBackgroundColor, getLastTextColor } from "../text-commands/lastColors.ts";
+import { hasAltOnly, hasCtrlOrCmd, hasCtrlOrCmdOnly } from "./keyboardTypes.ts";
+
+type Action = (editor: Editor) => unknown;
+
+interface ShortcutGroup {
+  isHeld(event: KeyboardEvent): boolean;
+  ignoresCase: boolean;
+  actions: Record<string, Action>;
+}
+
+const text =
+  (command: string): Action =>
+  (editor) =>
+    editor.executeTextCommand(command);
+const block =
+  (command: string): Action =>
+  (editor) =>
+    editor.executeBlockCommand(command);
+const textColor: Action = (editor) => editor.executeTextCommand(getLastTextColor());
+const background: Action = (editor) => editor.executeTextCommand(getLastBackgroundColor());
+const bothColors: Action = (editor) => editor.inUndoGroup(() => [textColor(editor), background(editor)]);
+const redo: Action = (editor) => editor.redo();
+
+const GROUPS: ShortcutGroup[] = [
+  {
+    isHeld: hasAltOnly,
+    ignoresCase: true,
+    actions: { t: textColor, "†": textColor, b: background, "∫": background, h: bothColors, "˙": bothColors },
+  },
+  {
+    isHeld: hasCtrlOrCmdOnly,
+    ignoresCase: true,
+    actions: {
+      z: (editor) => editor.undo(),
+      y: redo,
+      s: (editor) => editor.saveData(),
+      b: text("style-bold"),
+      i: text("style-italic"),
+      l: text("style-italic"),
+      u: text("style-underline"),
+      "+": text("style-super"),
+      "=": text("style-sub"),
+      a: text("selectAll"),
+      d: text("style-strikethrough"),
+      k: text("link"),
+      enter: insertParagraphAtCaret,
+      ...Object.fromEntries(range(1, 9).map((level) => [level, block(`toHeading${level}`)])),
+    },
+  },
+  {
+    isHeld: (event) => hasCtrlOrCmd(event) && event.shiftKey && !event.altKey,
+    ignoresCase: true,
+    actions: {
+      z: redo,
+      "=": text("style-super"),
+      "+": text("style-super"),
+      u: (editor) => toggleList(editor, "ordered", "toOrderedList"),
+      l: (editor) => toggleList(editor, "unordered", "toUnorderedList"),
+    },
+  },
+  {
+    isHeld: (event) => event.altKey && event.shiftKey && !hasCtrlOrCmd(event),
+    ignoresCase: false,
+    // The caret stays on the original, so it ends up where the arrow points.
+    actions: { ArrowUp: block("cloneBlockBelow"), ArrowDown: block("cloneBlockAbove") },
+  },
+  {
+    isHeld: (event) => event.altKey && !event.shiftKey && !hasCtrlOrCmd(event),
+    ignoresCase: false,
+    actions: { ArrowUp: block("moveBlockUp"), ArrowDown: block("moveBlockDown") },
+  },
+  {
+    // Option+E and Option+I are both dead keys; only the first is a shortcut.
+    isHeld: (event) => hasCtrlOrCmd(event) && event.altKey && !event.shiftKey && event.code !== "KeyI",
+    ignoresCase: false,
+    actions: {
+      l: block("alignLeft"),
+      "¬": block("alignLeft"),
+      r: block("alignRight"),
+      "®": block("alignRight"),
+      e: block("alignCenter"),
+      Dead: block("alignCenter"),
+      ".": block("toQuoted"),
+      "≥": block("toQuoted"),
+    },
+  },
+];
+
+/** Runs the action of a key combination. @returns false when the table has none. */
+export function Shortcut(editor: Editor, event: KeyboardEvent): boolean {
+  for (const group of GROUPS) {
+    const action = group.isHeld(event) && group.actions[group.ignoresCase ? event.key.toLowerCase() : event.key];
+    if (!action) continue;
+    action(editor);
+    return true;
+  }
+  return false;
+}
+
+function insertParagraphAtCaret(editor: Editor): void {
+  if (!isSelectionWritable(editor, getSelectionDetail(editor))) return;
+  editor.insertBlock(null, -2, BLOCK_TYPE.TEXT, null, { fromUndo: false, focusToBlock: true, localAction: true });
+}
+
+/** The command replaces the blocks, so the selection is kept by their places. */
+function toggleList(editor: Editor, kind: "ordered" | "unordered", command: string): void {
+  const detail = getSelectionDetail(editor);
+  if (!hasBlocks(detail)) return;
+  const findStart = rememberPlace(detail.startBlock, detail.startOffset);
+  const findEnd = rememberPlace(detail.endBlock, detail.endOffset);
+  const isList = isAllTypeList(getSelectedBlocks(editor, { deep: true }), kind, { allowTextOnly: false });
+  editor.executeBlockCommand(isList ? "list/remove" : command);
+  const [start, end] = [findStart(), findEnd()];
+  if (start && end) selectBlocksWithDirect(...start, ...end, detail.direction);
+}
+
+function rememberPlace(original: HTMLElement, offset: number): () => [HTMLElement, number] | null {
+  const container = getParentContainer(original);
+  const index = getBlockIndex(original);
+  return () => {
+    if (!container.isConnected || index >= getBlockCount(container)) return null;
+    const found = getBlockByIndex(container, index);
+    return [found, Math.min(offset, getBlockTextLength(found))];
+  };
+}

@@ -1,0 +1,77 @@
+/**
+ * The browser may edit characters inside one run of text, and nothing else: left to itself it would merge and copy
+ * block elements and invent markup. Edits that reach it without a key that we know (Ctrl+Backspace, an emoji picker,
+ * dictation, a phone's keyboard, the system's menus) are turned into our own here.
+ */
+import type { Editor } from "../../editor/Editor.ts";
+import { isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { getBlockTextLength } from "../blockText.ts";
+import { findParentBox } from "../box/boxElement.ts";
+import { getRangeDetail, getSelectionDetail } from "../selection/readSelection.ts";
+import { isSelectionWritable } from "../selection/selectedBlocks.ts";
+import { hasBlocks } from "../selection/SelectionDetail.ts";
+import { deleteAndPlaceCaret } from "../text-element/textKeys.ts";
+import { dispatchKey } from "./Keydown.ts";
+
+export function handleBeforeInput(editor: Editor, event: InputEvent): void {
+  const { target } = event;
+  const inOwnField = target instanceof Node && (nodeInBlockTools(target) || findParentBox(target) !== null);
+  if (inOwnField || !event.cancelable || event.defaultPrevented || editor.isComposing()) return;
+  if (editor.isReadOnly() || takeInput(editor, event)) event.preventDefault();
+}
+
+/** @returns false when the browser may go on. */
+function takeInput(editor: Editor, event: InputEvent): boolean {
+  const press = (key: string, shiftKey = false) => dispatchKey(editor, new KeyboardEvent("keydown", { key, shiftKey }));
+  const detail = getSelectionDetail(editor);
+  switch (event.inputType) {
+    case "insertText": {
+      const atTextCaret = hasBlocks(detail) && detail.collapsed && isTextTypeBlock(detail.startBlock);
+      // "Process" is the key that types without being a character: it makes room, and no rule takes it for itself.
+      return atTextCaret ? !editor.isBlockWritable(detail.startBlock) : press("Process");
+    }
+    case "insertReplacementText":
+      return !isSelectionWritable(editor, detail);
+    case "insertParagraph":
+    case "insertLineBreak":
+      press("Enter", event.inputType === "insertLineBreak");
+      return true;
+    case "historyUndo":
+      editor.undo();
+      return true;
+    case "historyRedo":
+      editor.redo();
+      return true;
+  }
+  if (!event.inputType.startsWith("delete") || !hasBlocks(detail) || !isSelectionWritable(editor, detail)) return true;
+
+  const range = detail.collapsed ? getTargetRange(event) : null;
+  const doomed = range && getRangeDetail(range, 1);
+  const block = detail.startBlock;
+  if (range && doomed && hasBlocks(doomed) && isTextTypeBlock(block)) {
+    if (isPartOfOneTextNode(range)) return false;
+    const start = doomed.startBlock === block ? doomed.startOffset : 0;
+    const end = doomed.endBlock === block ? doomed.endOffset : getBlockTextLength(block);
+    if (start < end) {
+      deleteAndPlaceCaret(block, start, end);
+      return true;
+    }
+  }
+  press(event.inputType.endsWith("Forward") ? "Delete" : "Backspace");
+  return true;
+}
+
+function getTargetRange(event: InputEvent): Range | null {
+  const [target] = event.getTargetRanges();
+  if (!target) return null;
+  const range = new Range();
+  range.setStart(target.startContainer, target.startOffset);
+  range.setEnd(target.endContainer, target.endOffset);
+  return range;
+}
+
+function isPartOfOneTextNode({ startContainer: node, startOffset, endContainer, endOffset }: Range): boolean {
+  return (
+    node instanceof Text && node === endContainer && endOffset > startOffset && endOffset - startOffset < node.length
+  );
+}

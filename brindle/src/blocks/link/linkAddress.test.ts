@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { findLinkInText, isOpenableAddress } from "./linkAddress.ts";
+
+test("only web, mail, phone and our own addresses pass the filter", () => {
+  const good = ["https://a.test", "FTP://a.test", "mailto:a@b.test", "tel:+1", "orv://open_document?guid=1", "#top"];
+  const bad = ["javascript:x()", " JaVa\tScript:x()", "\u0001javascript:x()", "data:text/html,x", "file:///a", "", 7];
+  expect([...good, ...bad].filter(isOpenableAddress)).toEqual(good);
+});
+
+test.each([
+  ["visit https://a.test", { start: 6, link: "https://a.test" }],
+  ["visit https://a.test now", null],
+  ["见www.a.test", { start: 1, link: "www.a.test" }],
+  ["(sample.com", { start: 1, link: "sample.com" }],
+  ["a.com", null],
+  ["sample.co", null],
+])("the address in %s", (text, found) => {
+  expect(findLinkInText(text)).toEqual(found);
+});

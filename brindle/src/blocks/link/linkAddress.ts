@@ -1,0 +1,44 @@
+const OPENABLE_SCHEMES = new Set(["http:", "https:", "ftp:", "mailto:", "tel:", "orv:", "orvella:"]);
+const LINK_PREFIXES = ["https:", "http:", "www."];
+const LINK_ENDINGS = [".com", ".org", ".net", ".cn"];
+const ADDRESS_CHAR = /[a-z\d%_\-.~+?$/&:\\]/i;
+
+/**
+ * The editor's one address filter: whatever comes from a note must pass it before it becomes a live link or is opened.
+ * The address is parsed as the browser would, so blanks and control characters cannot hide its scheme. A relative
+ * address stays on the page's own server.
+ */
+export function isOpenableAddress(address: unknown): address is string {
+  if (typeof address !== "string" || address.trim() === "") return false;
+  const base = "http://localhost/";
+  return URL.canParse(address, base) && OPENABLE_SCHEMES.has(new URL(address, base).protocol);
+}
+
+/** Opens an address in a new window, if the filter lets it pass. */
+export function openAddress(address: string): void {
+  if (isOpenableAddress(address)) window.open(address, "_blank", "noopener");
+}
+
+export function isLinkLike(text: string): boolean {
+  return LINK_PREFIXES.some((prefix) => text.startsWith(prefix)) || LINK_ENDINGS.some((end) => text.endsWith(end));
+}
+
+/** The address that a trimmed text ends with. */
+export function findLinkInText(text: string): { start: number; link: string } | null {
+  const start = findLinkStart(text);
+  return start < 0 ? null : { start, link: text.slice(start) };
+}
+
+function findLinkStart(text: string): number {
+  if (LINK_PREFIXES.some((prefix) => text.startsWith(prefix))) return 0;
+  for (const prefix of LINK_PREFIXES) {
+    const start = text.lastIndexOf(prefix);
+    if (start >= 0 && !text.includes(" ", start)) return start;
+  }
+  const ending = LINK_ENDINGS.find((candidate) => text.endsWith(candidate));
+  if (!ending) return -1;
+  const dot = text.length - ending.length;
+  let start = dot;
+  while (ADDRESS_CHAR.test(text.charAt(start - 1))) start--;
+  return dot - start >= 2 ? start : -1;
+}

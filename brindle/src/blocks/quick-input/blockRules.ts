@@ -1,0 +1,82 @@
+/** Rules that change what kind of block a line is. */
+import { BOX_TYPE, EMBED_TYPE } from "../../interface/enums.ts";
+import { createEmbedBlockData, saveData } from "../blockData.ts";
+import { isList } from "../blockKinds.ts";
+import { insertBoxToBlock } from "../box/boxActions.ts";
+import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
+import { isCheckbox, isOrdered, isTextOnly } from "../list/listElement.ts";
+import { fixBrotherListStart } from "../list/pageLists.ts";
+import { deleteBlockText, unfoldHeading } from "../selection/blockTextEdits.ts";
+import { selectBlock } from "../selection/selectBlocks.ts";
+import type { QuickInputContext, QuickInputRule } from "./QuickInputRule.ts";
+
+export const checkbox: QuickInputRule = (context) =>
+  context.before === "[] " && convert(context, "toCheckbox", { on: true });
+
+export const heading: QuickInputRule = (context) =>
+  /^#{1,8} $/.test(context.before) && convert(context, `toHeading${context.before.length - 1}`, { keepHeading: true });
+
+export const bulletList: QuickInputRule = (context) =>
+  /^[*+-] $/.test(context.before) && convert(context, "toUnorderedList", { level: 1 });
+
+export const numberedList: QuickInputRule = (context) => {
+  const { editor, block, before } = context;
+  if (!/^\d+\. $/.test(before)) return false;
+  if (!isList(block) || !isOrdered(block) || isCheckbox(block)) {
+    const start = Number.parseInt(before, 10) || 1;
+    return convert(context, "toOrderedList", { level: 1, start, quoted: editor.isBlockQuoted(block) });
+  }
+  if (!isTextOnly(block)) return false;
+  // A further paragraph of a numbered list gets its number back.
+  editor.inUndoGroup(() => {
+    deleteBlockText(block, 0, before.length);
+    editor.updateBlockData(block, { ...saveData(block), textOnly: undefined }, { updateBlock: true });
+    fixBrotherListStart(editor, block, { fromUndo: false, resetStart: false });
+    selectBlock(block, 0);
+  });
+  return true;
+};
+
+export const quote: QuickInputRule = ({ editor, block, before }) => {
+  if (before !== "> ") return false;
+  editor.inUndoGroup(() => {
+    deleteBlockText(block, 0, before.length);
+    editor.setBlockQuoted(block, true);
+    selectBlock(block, 0);
+  });
+  return true;
+};
+
+export const horizontalRule: QuickInputRule = (context) =>
+  context.before === "---" && replaceByEmbed(context, EMBED_TYPE.HR);
+
+export const tableOfContents: QuickInputRule = (context) =>
+  context.before.trim().toLowerCase() === "[toc]" && replaceByEmbed(context, EMBED_TYPE.TOC);
+
+export const lineBreak: QuickInputRule = ({ editor, block, before }) => {
+  editor.inUndoGroup(() => {
+    insertBoxToBlock(editor, block, before.length, BOX_TYPE.BR, null);
+    selectBlock(block, before.length + 1);
+  });
+  return true;
+};
+
+/** The text before the caret was the pattern; the new block gets the rest. */
+function convert({ editor, block, after }: QuickInputContext, command: string, params: object): true {
+  const { id } = block;
+  editor.executeBlockCommand(command, block, { ...params, richTextData: after });
+  const converted = editor.getBlockById(id);
+  if (converted) selectBlock(converted, 0);
+  return true;
+}
+
+/** Text after the caret moves to the paragraph below the embed. */
+function replaceByEmbed({ editor, block, after }: QuickInputContext, embedType: string): true {
+  editor.inUndoGroup(() => {
+    unfoldHeading(block);
+    const paragraph = editor.insertTextBlock(getParentContainer(block), getBlockIndex(block) + 1, after);
+    editor.replaceBlock(block, createEmbedBlockData(editor, embedType, {}, block.id), { fromUndo: false });
+    selectBlock(paragraph, 0);
+  });
+  return true;
+}

@@ -1,0 +1,37 @@
+import type { RichTextOperations } from "../../text/RichTextOperations.ts";
+import { isBoxInput } from "../box/boxElement.ts";
+import { getTextElementLength } from "./textLength.ts";
+import { getPagePoint, getTextCaretPos, type PagePoint } from "./TextRange.ts";
+
+/** Runs a redraw, and moves the ends of the page's selection that lie in the text element through the change. */
+export function keepSelection(textElement: HTMLElement, change: RichTextOperations, redraw: () => void): void {
+  const selection = document.getSelection();
+  const offsetOf = ([node, offset]: PagePoint) =>
+    textElement.contains(node) && !isBoxInput(node, offset) ? getTextCaretPos(textElement, node, offset) : null;
+  const before = readEnds(selection);
+  const offsets = before.map(offsetOf);
+  redraw();
+  if (offsets.every((offset) => offset === null)) return;
+
+  const length = getTextElementLength(textElement);
+  const [anchor, focus] = before.map((point, index) => {
+    const offset = offsets[index] ?? null;
+    if (offset === null) return point;
+    // Text that arrives right at the end of a selection stays outside it.
+    const isEnd = offset > (offsets[1 - index] ?? offset);
+    return getPagePoint(textElement, Math.min(change.delta.transformPosition(offset, isEnd), length));
+  });
+  if (!anchor || !focus) return;
+  const wanted = [...anchor, ...focus];
+  // Setting an equal selection would still move a caret from the end of a wrapped line to the next one.
+  const now = readEnds(selection).flat();
+  if (wanted.some((part, index) => part !== now[index])) selection?.setBaseAndExtent(...anchor, ...focus);
+}
+
+function readEnds(selection: Selection | null): PagePoint[] {
+  if (!selection?.anchorNode || !selection.focusNode) return [];
+  return [
+    [selection.anchorNode, selection.anchorOffset],
+    [selection.focusNode, selection.focusOffset],
+  ];
+}

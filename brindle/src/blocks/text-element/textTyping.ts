@@ -1,0 +1,49 @@
+/** Typing into and out of styles. */
+import { assert } from "../../../../commons/index.ts";
+import { getEditor } from "../../editor/registry.ts";
+import { withStyle } from "../../text/textStyles.ts";
+import { readBlockText } from "../blockData.ts";
+import { isTextTypeBlock } from "../blockKinds.ts";
+import { getBlockTextLength } from "../blockText.ts";
+import { insertBlockText, writeBlockText } from "../selection/blockTextEdits.ts";
+import { getSelectionDetail } from "../selection/readSelection.ts";
+import { selectBlock } from "../selection/selectBlocks.ts";
+import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
+import { getFocusedInlineCode } from "./caretNeighbors.ts";
+
+/** Stores the text that the browser has just typed, with the styles that were waiting at the caret. */
+export function handleInputWithAttributes(
+  textElement: HTMLElement,
+  event: InputEvent,
+  waiting: Record<string, unknown>,
+): boolean {
+  if (!event.data) return false;
+  const detail = getSelectionDetail(getEditor(textElement));
+  assert(hasBlocks(detail) && detail.startBlock.contains(textElement), "the caret is in another block");
+  const { startBlock: block, startOffset: end } = detail;
+  const start = end - event.data.length;
+  assert(start >= 0, "the typed text is not before the caret");
+  const styled = Object.entries(waiting).reduce(
+    (text, [style, value]) => withStyle(text, start, end, style, value),
+    readBlockText(block),
+  );
+  // The change that is drawn holds the typed text once more, and carries the caret over it.
+  selectBlock(block, start);
+  writeBlockText(block, styled);
+  selectBlock(block, end);
+  return true;
+}
+
+/** Inline code at the end of a text leaves no place for plain text, so the Right arrow makes one. */
+export function moveOutCodeSpan(detail: SelectionDetail): boolean {
+  if (!hasBlocks(detail) || !detail.collapsed || !isTextTypeBlock(detail.startBlock)) return false;
+  const block = detail.startBlock;
+  const editor = getEditor(block);
+  const atEndOfCode = detail.startOffset === getBlockTextLength(block) && getFocusedInlineCode(detail.range);
+  if (!atEndOfCode || !editor.isBlockWritable(block)) return false;
+  editor.inUndoGroup(() => {
+    insertBlockText(block, -1, " ");
+    selectBlock(block, -1);
+  });
+  return true;
+}

@@ -1,0 +1,47 @@
+import { isEqual } from "es-toolkit";
+import Delta, { type Op } from "quill-delta";
+import type { TextAttributes, TextOp } from "../../../commons/index.ts";
+
+/** Whether a run stands for an inline box. */
+export function isBoxRun(run: TextOp): boolean {
+  const { attributes } = run;
+  return attributes?.box === true && Boolean(attributes.type) && Boolean(attributes.id);
+}
+
+/** A run that has `attributes` only when there is at least one. */
+export function createRun(insert: string, attributes?: TextAttributes): TextOp {
+  return attributes && Object.keys(attributes).length > 0 ? { insert, attributes } : { insert };
+}
+
+/** The normal form: no empty text runs, no empty attribute records, equal neighbours joined. */
+export function mergeRuns(runs: readonly TextOp[]): TextOp[] {
+  const merged: TextOp[] = [];
+  for (const { insert, attributes } of runs) {
+    const run = createRun(insert, attributes);
+    if (!insert && !isBoxRun(run)) continue;
+    const last = merged.at(-1);
+    if (last && !isBoxRun(run) && isEqual(last.attributes, run.attributes)) last.insert += insert;
+    else merged.push(run);
+  }
+  return merged;
+}
+
+/** The delta library takes a length of 0 for "all the rest", so it must never meet an empty run. */
+export function withoutEmptyRuns(runs: readonly TextOp[]): TextOp[] {
+  return runs.filter((run) => run.insert !== "");
+}
+
+/**
+ * The change from one text to another. A box is stored as a space, but is compared here as an object of its own:
+ * otherwise a space next to it could be turned into the box, which goes wrong when somebody else edits that space.
+ */
+export function diffRuns(from: readonly TextOp[], to: readonly TextOp[]): Op[] {
+  const comparable = (runs: readonly TextOp[]) =>
+    new Delta(
+      withoutEmptyRuns(runs).map((run) =>
+        isBoxRun(run) && run.insert === " " ? { ...run, insert: { box: run.attributes?.id } } : run,
+      ),
+    );
+  const { ops } = comparable(from).diff(comparable(to));
+  return ops.map((op) => (typeof op.insert === "object" ? { ...op, insert: " " } : op));
+}
