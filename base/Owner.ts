@@ -1,6 +1,12 @@
 /** Releases one listener, timer or other resource. */
 export type Disposer = () => void;
 
+type Resource = Disposer | { dispose(): void };
+
+function toDisposer(resource: Resource): Disposer {
+  return typeof resource === "function" ? resource : () => resource.dispose();
+}
+
 /** Something that creates listeners, timers or other owners and releases them all in `dispose`. */
 export class Owner {
   private readonly disposers: Disposer[] = [];
@@ -11,8 +17,8 @@ export class Owner {
   }
 
   /** Takes over a resource. One that arrives after `dispose` is released at once. */
-  own<T extends Disposer | { dispose(): void }>(resource: T): T {
-    const release = typeof resource === "function" ? resource : () => resource.dispose();
+  own<T extends Resource>(resource: T): T {
+    const release = toDisposer(resource);
     if (this.isDisposed) release();
     else this.disposers.push(release);
     return resource;

@@ -48,6 +48,8 @@ function classicScript(entry: string, file: string, format: "iife" | "cjs" = "ii
       modulePreload: false,
       rolldownOptions: {
         input: join(rootDir, entry),
+        // Or whoever imports anything from base would also get the packages of its log store and media types.
+        treeshake: { moduleSideEffects: (id) => (id.startsWith(join(rootDir, "base")) ? false : undefined) },
         external: ["electron"],
         output: { format, entryFileNames: file, codeSplitting: false },
       },
@@ -61,14 +63,29 @@ function pages() {
     ...common,
     root: join(rootDir, "app"),
     worker: { rolldownOptions: { output: flat } },
-    build: { ...output, outDir: join(distDir, "pages"), rolldownOptions: { output: flat } },
+    build: {
+      ...output,
+      outDir: join(distDir, "pages"),
+      rolldownOptions: {
+        output: flat,
+        // The UI packages mark their modules with "use client", which means nothing without server rendering.
+        onLog: (level, log, report) => (log.code === "MODULE_LEVEL_DIRECTIVE" ? undefined : report(level, log)),
+      },
+    },
   });
 }
 
 const targets: Record<string, () => Promise<unknown>> = {
   main: () =>
     Promise.all([
-      nodeProgram({ chromium: "main/shell/chromium/main.ts", electron: "main/shell/electron/main.ts" }, "main"),
+      nodeProgram(
+        {
+          chromium: "main/shell/chromium/main.ts",
+          electron: "main/shell/electron/main.ts",
+          browser: "main/start/serveToBrowser.ts",
+        },
+        "main",
+      ),
       classicScript("main/shell/chromium/pageScript.ts", "main/chromiumPage.js"),
       classicScript("main/shell/electron/preload.ts", "main/electronPreload.cjs", "cjs"),
     ]),

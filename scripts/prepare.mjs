@@ -39,26 +39,27 @@ function run(command, args) {
 }
 
 /**
- * Does the work unless the stamp file says that it was done for this very input.
- * @param {string} stampFile
- * @param {string | Buffer} input
- * @param {() => void} work
+ * @param {string} lockFile
+ * @returns {Record<string, { version?: string, optional?: boolean }>}
  */
-function unlessStamped(stampFile, input, work) {
-  const stamp = createHash("sha256").update(input).digest("hex");
-  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stamp) return;
-  work();
-  writeFileSync(stampFile, stamp);
+function packagesOf(lockFile) {
+  const path = join(rootDir, lockFile);
+  return existsSync(path) ? JSON.parse(readFileSync(path, "utf8")).packages : {};
 }
 
 export function installPackages() {
   const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
   if (major < 20 || (major === 20 && minor < 19)) giveUp("Orvella needs Node.js 20.19 or later. Please update it.");
-  unlessStamped(join(rootDir, "node_modules", ".installed"), readFileSync(join(rootDir, "package-lock.json")), () => {
-    console.log("Installing packages…");
-    if (!run("npm", ["ci", "--loglevel=error"]))
-      giveUp("The packages could not be installed. Check the network and try again.");
-  });
+  const installed = packagesOf("node_modules/.package-lock.json");
+  const complete = Object.entries(packagesOf("package-lock.json")).every(
+    ([path, wanted]) => path === "" || wanted.optional || installed[path]?.version === wanted.version,
+  );
+  if (complete) return;
+  console.log("Installing packages…");
+  // Every package that we run ships its binaries, so none needs its install script.
+  if (!run("npm", ["ci", "--ignore-scripts", "--loglevel=error"])) {
+    giveUp("The packages could not be installed. Check the network and try again.");
+  }
 }
 
 export function installChromium() {
@@ -81,8 +82,10 @@ export function buildIfStale() {
     const stat = statSync(join(rootDir, file));
     return stat.isFile() ? `${file} ${stat.size} ${stat.mtimeMs}` : "";
   });
-  unlessStamped(join(distDir, ".built"), state.join("\n"), () => {
-    console.log("Building…");
-    if (!run("npm", ["run", "--silent", "build"])) giveUp("The build failed; the messages above say where.");
-  });
+  const stamp = createHash("sha256").update(state.join("\n")).digest("hex");
+  const stampFile = join(distDir, ".built");
+  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stamp) return;
+  console.log("Building…");
+  if (!run("npm", ["run", "--silent", "build"])) giveUp("The build failed; the messages above say where.");
+  writeFileSync(stampFile, stamp);
 }

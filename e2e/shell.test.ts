@@ -1,0 +1,192 @@
+import { once } from "node:events";
+import { readFile, stat } from "node:fs/promises";
+import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import type { MainEventMessage } from "../main/bridge/index.ts";
+import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
+
+let desktop: Desktop;
+beforeAll(async () => {
+  desktop = await launchDesktop();
+});
+afterAll(() => desktop.dispose());
+
+/** A server outside the application; gives its address. */
+async function serve(answer: (request: IncomingMessage, response: ServerResponse) => void): Promise<string> {
+  const server = createServer(answer).listen(0, "127.0.0.1");
+  onTestFinished(() => void server.close().closeAllConnections());
+  await once(server, "listening");
+  return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
+}
+
+/** The main process's events that the page gets from now on. */
+async function recordEvents(page: Page): Promise<() => Promise<unknown[][]>> {
+  const events = await page.evaluateHandle(() => {
+    const seen: unknown[][] = [];
+    window.addEventListener("message", ({ data }: MessageEvent<MainEventMessage>) => {
+      if (data.type === "MESSAGE_FROM_MAIN") seen.push([data.event, ...data.args]);
+    });
+    return seen;
+  });
+  return () => events.jsonValue();
+}
+
+async function windowOf(page: Page) {
+  const session = await desktop.context.newCDPSession(page);
+  return { session, ...(await session.send("Browser.getWindowForTarget")) };
+}
+
+test("the main window is a secure page of the page host with a bridge that cannot be changed", async () => {
+  const facts = await desktop.page.evaluate(() => {
+    Reflect.set(window.orvApp.settings, "get", () => "forged");
+    const { isDesktopApp, isMainWindow, localhostPort, settings } = window.orvApp;
+    return { origin, isSecureContext, isDesktopApp, isMainWindow, localhostPort, unknown: settings.get("never.set") };
+  });
+  expect(facts).toMatchObject({ origin: "http://orvella.localhost", isSecureContext: true, unknown: undefined });
+  expect(facts).toMatchObject({ isDesktopApp: true, isMainWindow: true });
+  expect(facts.localhostPort).toBeGreaterThanOrEqual(31579);
+});
+
+test("failures of the main process arrive as errors with their fields", async () => {
+  const url = await serve((_request, response) => response.writeHead(404).end());
+  const [missing, unregistered, empty] = await desktop.page.evaluate((url) => {
+    const { utils } = window.orvApp;
+    const describe = (error: Error) => ({ ...Object.fromEntries(Object.entries(error)), message: error.message });
+    return Promise.all([
+      utils.corsFetch({ url: `${url}/?token=secret` }).catch(describe),
+      utils.shell.readFile("/etc/hostname").catch(describe),
+      utils.corsFetch({ url: "" }),
+    ]);
+  }, url);
+  expect(missing).toMatchObject({ isNetworkError: true, networkStatus: 404 });
+  expect(unregistered).toMatchObject({ message: expect.stringContaining("file.readFile") as string });
+  expect(empty).toMatchObject({ error: { code: "Assert", message: "" } });
+  const log = await readFile(join(desktop.userDataDir, "logs", "main.log"), "utf8");
+  expect(log).toContain("status code 404");
+  expect(log).not.toContain("token=secret");
+});
+
+test("bytes cross the bridge in both directions", async () => {
+  const bytes = await desktop.page.evaluate(async () => {
+    const { rsaGenerate, rsaEncrypt, rsaDecrypt } = window.orvApp.crypto;
+    const key = await rsaGenerate();
+    return [...(await rsaDecrypt(await rsaEncrypt(Uint8Array.of(0, 255, 7), key), key))];
+  });
+  expect(bytes).toEqual([0, 255, 7]);
+});
+
+test("pages read the answers of a server that sends no cross-origin headers", async () => {
+  const url = await serve((request, response) => response.end(request.headers["x-orv-token"]));
+  const answer = await desktop.page.evaluate(async (url) => {
+    const options = { method: "PUT", credentials: "include", headers: { "x-orv-token": "seen" } } as const;
+    return (await fetch(url, options)).text();
+  }, url);
+  expect(answer).toBe("seen");
+});
+
+test("the proxy settings take effect at once, with their login", async () => {
+  const url = await serve((request, response) =>
+    response.end(`${request.url} ${request.headers["proxy-authorization"]}`),
+  );
+  const fetchOutside = (enabled: string) =>
+    desktop.page.evaluate(
+      async ([server, enabled]) => {
+        const { settings, windowManager } = window.orvApp;
+        for (const [key, value] of Object.entries({ server, enabled, user: "ann", password: "open sesame" })) {
+          settings.set(`proxy.${key}`, value);
+        }
+        windowManager.executeCommand("applyProxySettings");
+        await windowManager.isMaximized();
+        return fetch("http://notes.invalid/a").then(
+          (response) => response.text(),
+          () => "unreachable",
+        );
+      },
+      [url, enabled],
+    );
+  await expect.poll(() => fetchOutside("1")).toBe(`http://notes.invalid/a Basic ${btoa("ann:open sesame")}`);
+  await expect.poll(() => fetchOutside("")).toBe("unreachable");
+  expect(await readFile(join(desktop.userDataDir, "settings.json"), "utf8")).not.toContain("sesame");
+  expect((await stat(join(desktop.userDataDir, "secret.json"))).mode & 0o077).toBe(0);
+});
+
+test("the menu is drawn in the page, speaks the chosen language and answers to its keys", async () => {
+  const { page } = desktop;
+  const events = await recordEvents(page);
+  await page.keyboard.press("Control+Alt+2");
+  await expect.poll(events).toEqual([["menuItemClicked", "menu.viewEditorAndNotes"]]);
+
+  await page.evaluate(() => window.orvApp.settings.setLanguage("zh-TW"));
+  await page.keyboard.press("F10");
+  await page.getByRole("menuitem", { name: "查看" }).click();
+  await page.getByRole("menuitem", { name: "顯示全部" }).click();
+  await expect.poll(events).toContainEqual(["menuItemClicked", "menu.viewAll"]);
+  await page.evaluate(() => window.orvApp.settings.setLanguage("en"));
+});
+
+test("a sign-in window has no bridge, hands its result to the page and closes", async () => {
+  const url = await serve((_request, response) => {
+    const script = `postMessage({ userId: "ann", accessToken: "t", sawBridge: "orvApp" in window }, "*")`;
+    response.writeHead(200, { "content-type": "text/html" }).end(`<script>${script}</script>`);
+  });
+  const result = await desktop.page.evaluate(
+    (url) =>
+      new Promise((onSignedIn) => {
+        Object.assign(window, { onSignedIn });
+        window.orvApp.windowManager.gotoThirdpartyAuth(url, { successCallback: "onSignedIn" });
+      }),
+    url,
+  );
+  expect(result).toEqual({ userId: "ann", accessToken: "t", sawBridge: false });
+  await expect.poll(() => desktop.context.pages().length).toBe(1);
+});
+
+test("a note window is a page of ours, but not the main window", async () => {
+  const opened = desktop.context.waitForEvent("page");
+  await desktop.page.evaluate(() => window.orvApp.windowManager.openInNewWindow("/My Notes/", "kb", "doc"));
+  const page = await opened;
+  await page.waitForURL("**/index.html?page=note&category=%2FMy%20Notes%2F&docGuid=doc&kbGuid=kb&activeNoteGuid=doc");
+  expect(await page.evaluate(() => [window.orvApp.isMainWindow, "localhostPort" in window.orvApp])).toEqual([
+    false,
+    false,
+  ]);
+  const closed = page.waitForEvent("close");
+  await page.evaluate(() => void setTimeout(() => window.orvApp.windowManager.closeWindow()));
+  await closed;
+});
+
+test("closing only hides the main window, and a second start brings it back", async () => {
+  const { page } = desktop;
+  const state = async () => (await windowOf(page)).bounds.windowState;
+  const events = await recordEvents(page);
+  await page.evaluate(() => window.orvApp.windowManager.closeWindow());
+  await expect.poll(state).toBe("minimized");
+
+  await once(desktop.spawnProgram(), "exit");
+  await expect.poll(state).toBe("normal");
+  await expect.poll(events).toEqual([["shouldCheckAppLock"]]);
+});
+
+test("place, settings and the credential key survive a restart", async () => {
+  const read = () =>
+    desktop.page.evaluate(async () => ({
+      theme: window.orvApp.settings.get("theme"),
+      password: window.orvApp.settings.get("proxy.password"),
+      key: [...((await window.orvApp.crypto.getCredentialKey()) as Uint8Array)],
+    }));
+  const { session, windowId } = await windowOf(desktop.page);
+  const bounds = { left: 40, top: 60, width: 900, height: 700 };
+  await session.send("Browser.setWindowBounds", { windowId, bounds });
+  await desktop.page.evaluate(() => {
+    window.orvApp.settings.set("theme", "green");
+    window.orvApp.settings.set("proxy.password", "kept");
+  });
+  const { key } = await read();
+
+  await desktop.restart();
+  expect(await read()).toEqual({ theme: "green", password: "kept", key });
+  expect((await windowOf(desktop.page)).bounds).toMatchObject(bounds);
+});

@@ -1,0 +1,17 @@
+import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from "playwright-core";
+import { findChromium } from "../../scripts/findChromium.mjs";
+
+export interface BrowserClient {
+  page: Page;
+  context: BrowserContext;
+  dispose(): Promise<void>;
+}
+
+/** The browser deployment at a server's address, in a browser of its own. The caller disposes of it. */
+export async function openBrowserClient(url: string, options: BrowserContextOptions = {}): Promise<BrowserClient> {
+  const browser = await chromium.launch({ executablePath: findChromium() });
+  const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: "en-US", ...options });
+  const page = await context.newPage();
+  await page.goto(url);
+  return { page, context, dispose: () => browser.close() };
+}

@@ -1,0 +1,54 @@
+import { createServer } from "node:http";
+import { findFreePort } from "../start/findFreePort.ts";
+import type { MainContext } from "../start/MainContext.ts";
+import { buildDir } from "../start/paths.ts";
+import { answerPageRequest, type NotePageSource } from "./answerPageRequest.ts";
+
+const FIRST_PORT = 31579;
+const PORT_COUNT = 1000;
+const RELAUNCH_SWITCH = "--relaunch-count";
+const MAX_LAUNCHES = 3;
+
+export function readRelaunchCount(args: string[]): number {
+  const value = args.findLast((arg) => arg.startsWith(`${RELAUNCH_SWITCH}=`))?.slice(RELAUNCH_SWITCH.length + 1);
+  return Number.parseInt(value ?? "", 10) || 0;
+}
+
+export function nextRelaunchArgs(args: string[]): string[] {
+  return [
+    ...args.filter((arg) => !arg.startsWith(RELAUNCH_SWITCH)),
+    `${RELAUNCH_SWITCH}=${readRelaunchCount(args) + 1}`,
+  ];
+}
+
+/** Starts the page server and gives its port, or -1 when this process is on its way out. */
+export async function startLocalServer({ shell, log }: MainContext, fetchNotePage: NotePageSource): Promise<number> {
+  const args = process.argv.slice(1);
+  const port =
+    (await findFreePort(FIRST_PORT, FIRST_PORT + PORT_COUNT)) ?? FIRST_PORT + Math.floor(PORT_COUNT * Math.random());
+  const count = readRelaunchCount(args);
+  console.log(`launch count ${count}`);
+  if (count >= MAX_LAUNCHES) {
+    log.error("relaunch count is > 3, app exit");
+    shell.exit();
+    return -1;
+  }
+  console.log(`found free port: ${port}`);
+  console.log(`try listen ${port}`);
+
+  const source = { buildDir, log, fetchNotePage };
+  const server = createServer((request, response) => void answerPageRequest(request, response, source));
+  server.on("close", () => log.error("local server is close"));
+  return new Promise((resolve) => {
+    server.on("error", (error: NodeJS.ErrnoException) => {
+      log.error(`local server error: ${error.code} ${String(error)}`);
+      if (server.listening) return;
+      // Somebody took the port between the search and now.
+      const isTaken = error.code === "EADDRINUSE";
+      if (isTaken) log.error("address in use");
+      shell.exit(isTaken ? nextRelaunchArgs(args) : undefined);
+      resolve(-1);
+    });
+    server.listen(port, "127.0.0.1", () => resolve(port));
+  });
+}

@@ -1,0 +1,63 @@
+import { createCipheriv, createDecipheriv, createHmac, randomBytes } from "node:crypto";
+import { join } from "node:path";
+import type { FileLog } from "../start/FileLog.ts";
+import type { CredentialStore } from "../shell/Shell.ts";
+import { readJsonFile, writeJsonFile } from "./jsonFile.ts";
+
+const VECTOR_BYTES = 12;
+const TAG_BYTES = 16;
+
+/** The one secret of this installation, from which the keys for stored passwords are derived. */
+export class Secrets {
+  private readonly path: string;
+  private secret: string | undefined;
+
+  constructor(
+    userDataDir: string,
+    private readonly store: CredentialStore,
+    private readonly log: FileLog,
+  ) {
+    this.path = join(userDataDir, "secret.json");
+  }
+
+  /** 32 bytes, always the same for one purpose. */
+  deriveKey(purpose: string): Uint8Array {
+    this.secret ??= this.load() ?? this.create();
+    return createHmac("sha256", this.secret).update(purpose).digest();
+  }
+
+  seal(text: string): string {
+    const vector = randomBytes(VECTOR_BYTES);
+    const cipher = createCipheriv("aes-256-gcm", this.deriveKey("settings"), vector);
+    return Buffer.concat([vector, cipher.update(text), cipher.final(), cipher.getAuthTag()]).toString("base64");
+  }
+
+  /** @throws when the text was sealed under another secret. */
+  unseal(sealed: string): string {
+    const bytes = Buffer.from(sealed, "base64");
+    const decipher = createDecipheriv("aes-256-gcm", this.deriveKey("settings"), bytes.subarray(0, VECTOR_BYTES));
+    decipher.setAuthTag(bytes.subarray(-TAG_BYTES));
+    return Buffer.concat([decipher.update(bytes.subarray(VECTOR_BYTES, -TAG_BYTES)), decipher.final()]).toString();
+  }
+
+  private load(): string | undefined {
+    const { secret, token } = readJsonFile(this.path, this.log);
+    if (typeof secret === "string") return secret;
+    if (typeof token !== "string") return undefined;
+    try {
+      return this.store.unprotect(token);
+    } catch (error) {
+      this.log.error("the credential store withholds our secret; stored passwords must be entered again: ", error);
+      return undefined;
+    }
+  }
+
+  private create(): string {
+    const secret = randomBytes(32).toString("base64url");
+    const token = this.store.protect(secret);
+    if (token === undefined)
+      this.log.info(`no credential store: the secret is kept in ${this.path}, for its owner only`);
+    writeJsonFile(this.path, token === undefined ? { secret } : { token });
+    return secret;
+  }
+}

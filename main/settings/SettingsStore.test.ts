@@ -1,0 +1,54 @@
+import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { FileLog } from "../start/FileLog.ts";
+import { getProxyCredentials, getProxyRules } from "./proxySettings.ts";
+import { Secrets } from "./Secrets.ts";
+import { SettingsStore } from "./SettingsStore.ts";
+
+function install() {
+  const dir = mkdtempSync(join(tmpdir(), "orvella-settings-"));
+  onTestFinished(() => rmSync(dir, { recursive: true }));
+  const keyRing: string[] = [];
+  const credentials = {
+    protect: (secret: string) => String(keyRing.push(secret) - 1),
+    unprotect(token: string) {
+      const secret = keyRing[Number(token)];
+      if (!secret) throw new Error("no such entry");
+      return secret;
+    },
+  };
+  const log = new FileLog(dir);
+  return { dir, keyRing, start: () => new SettingsStore(dir, new Secrets(dir, credentials, log), log) };
+}
+
+test("the proxy password is readable only with the credential store", () => {
+  const { dir, keyRing, start } = install();
+  writeFileSync(join(dir, "settings.json"), JSON.stringify({ "proxy.password": "old and clear" }));
+  expect(start().get("proxy.password")).toBe("old and clear");
+  start().set("proxy.password", "sesame");
+  expect(start().get("proxy.password")).toBe("sesame");
+  expect(readFileSync(join(dir, "settings.json"), "utf8")).not.toContain("sesame");
+  expect(readFileSync(join(dir, "secret.json"), "utf8")).not.toContain(keyRing.pop());
+  expect(start().get("proxy.password")).toBeUndefined();
+});
+
+test("a damaged file does not stop the start", () => {
+  const { dir, start } = install();
+  writeFileSync(join(dir, "settings.json"), '{"theme": "gr');
+  expect(start().get("theme")).toBeUndefined();
+  start().set("theme", "green");
+  expect(start().get("theme")).toBe("green");
+});
+
+test.each([
+  { enabled: "1", user: "", rules: "proxy.lan", login: undefined },
+  { enabled: "true", user: "", rules: "", login: undefined },
+  { enabled: "", user: "ann", rules: "", login: { user: "ann", password: "p" } },
+])("a proxy that is enabled $enabled for the user $user", ({ enabled, user, rules, login }) => {
+  const settings = install().start();
+  for (const [key, value] of Object.entries({ enabled, user, server: "proxy.lan", password: "p" }))
+    settings.set(`proxy.${key}`, value);
+  expect([getProxyRules(settings), getProxyCredentials(settings)]).toEqual([rules, login]);
+});

@@ -1,0 +1,107 @@
+import { type ChildProcess, spawn } from "node:child_process";
+import { randomUUID } from "node:crypto";
+import { once } from "node:events";
+import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { join } from "node:path";
+import type { Readable, Writable } from "node:stream";
+import { Owner } from "../../../base/index.ts";
+import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
+import { DevToolsPipe, type TargetInfo } from "./DevToolsPipe.ts";
+
+/** An application's window, not a browser: no first-run pages, no services of the browser's maker. */
+const QUIET_SWITCHES = [
+  "--no-first-run",
+  "--no-default-browser-check",
+  "--disable-background-networking",
+  "--disable-component-update",
+  "--disable-default-apps",
+  "--disable-extensions",
+  "--disable-sync",
+  "--disable-quic",
+  "--disable-breakpad",
+  "--hide-crash-restore-bubble",
+  "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,LocalNetworkAccessChecks",
+];
+
+const ALLOWED = { [`${PAGE_ORIGIN}:80,*`]: { setting: 1 } };
+
+/** Written once, into a new profile. */
+const PREFERENCES = {
+  credentials_enable_service: false,
+  autofill: { profile_enabled: false, credit_card_enabled: false },
+  translate: { enabled: false },
+  profile: { content_settings: { exceptions: { clipboard: ALLOWED, durable_storage: ALLOWED } } },
+};
+
+const WINDOW_TIMEOUT_MS = 30_000;
+
+/** The running Chromium, with a profile of our own. It has no window until one is asked for. */
+export class ChromiumProcess {
+  readonly pipe: DevToolsPipe;
+  readonly child: ChildProcess;
+  private readonly commonSwitches: string[];
+
+  /** `ORVELLA_CHROMIUM_ARGS` adds switches, separated by blanks. */
+  constructor(
+    private readonly program: string,
+    profileDir: string,
+    switches: string[],
+  ) {
+    const preferencesFile = join(profileDir, "Default", "Preferences");
+    if (!existsSync(preferencesFile)) {
+      mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
+      writeFileSync(preferencesFile, JSON.stringify(PREFERENCES));
+    }
+    this.commonSwitches = [
+      `--user-data-dir=${profileDir}`,
+      // Chromium does not start as root with its sandbox. The second switch spares that user the warning bar.
+      ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
+      ...(process.env.ORVELLA_CHROMIUM_ARGS?.split(" ").filter(Boolean) ?? []),
+    ];
+    const args = [
+      "--remote-debugging-pipe",
+      "--no-startup-window",
+      ...QUIET_SWITCHES,
+      ...switches,
+      ...this.commonSwitches,
+    ];
+    // In a process group of its own, so that Ctrl+C in the terminal reaches only us and the quit is orderly.
+    const detached = process.platform !== "win32";
+    this.child = spawn(program, args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached });
+    this.pipe = new DevToolsPipe(this.child.stdio[3] as Writable, this.child.stdio[4] as Readable);
+  }
+
+  /** Fails when the program cannot be started. */
+  async whenReady(): Promise<void> {
+    await once(this.child, "spawn");
+    await this.pipe.browser.call("Target.setDiscoverTargets", { discover: true });
+  }
+
+  /** Opens a window with a blank page and gives the page's target. */
+  async openWindow(backgroundColor = "Canvas"): Promise<string> {
+    const { browser } = this.pipe;
+    const mark = randomUUID();
+    const page = `<title>Orvella</title><html style="color-scheme:light dark;background:${backgroundColor}">`;
+    const url = `data:text/html,${encodeURIComponent(page)}#${mark}`;
+    if (this.commonSwitches.includes("--headless")) {
+      return (await browser.call<TargetInfo>("Target.createTarget", { url, newWindow: true })).targetId;
+    }
+    // The protocol only makes windows with tabs and an address bar. A second start of the program on the same
+    // profile hands its wish for an application window to the running one, and ends.
+    const waiting = new Owner();
+    try {
+      return await new Promise((resolve, reject) => {
+        const check = ({ targetInfo }: { targetInfo: TargetInfo }) => {
+          if (targetInfo.url.endsWith(mark)) resolve(targetInfo.targetId);
+        };
+        waiting.own(browser.events.on("Target.targetCreated", check));
+        waiting.own(browser.events.on("Target.targetInfoChanged", check));
+        const timer = setTimeout(() => reject(new Error("Chromium opened no window")), WINDOW_TIMEOUT_MS);
+        waiting.own(() => clearTimeout(timer));
+        spawn(this.program, [...this.commonSwitches, `--app=${url}`], { stdio: "ignore" }).on("error", reject);
+      });
+    } finally {
+      waiting.dispose();
+    }
+  }
+}

@@ -1,0 +1,182 @@
+import { spawn } from "node:child_process";
+import { join } from "node:path";
+import { Emitter, Logger } from "../../../base/index.ts";
+import type { LaunchOptions, MenuItem, RequestHandler, Shell, ShellEvents, Size, WindowOptions } from "../Shell.ts";
+import { findUserDataDir } from "../findUserDataDir.ts";
+import { ChromiumProcess } from "./ChromiumProcess.ts";
+import { ChromiumWindow } from "./ChromiumWindow.ts";
+import type { TargetInfo } from "./DevToolsPipe.ts";
+import { interceptRequests } from "./interceptRequests.ts";
+import type { Answer } from "./pageProtocol.ts";
+import { ProxyRelay } from "./ProxyRelay.ts";
+import { systemCredentials } from "./systemCredentials.ts";
+import { takeInstanceLock } from "./takeInstanceLock.ts";
+import { placeOnScreen, type WorkArea } from "./WindowFrame.ts";
+
+const OPEN_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
+  darwin: ["open"],
+  win32: ["rundll32", "url.dll,FileProtocolHandler"],
+};
+
+/** After this long a Chromium that was asked to close is no longer waited for. */
+const QUIT_TIMEOUT_MS = 10_000;
+
+interface ScreenInfo {
+  availLeft: number;
+  availTop: number;
+  availWidth: number;
+  availHeight: number;
+  isPrimary: boolean;
+}
+
+/** The shell over an installed Chromium, driven through its DevTools pipe. */
+export class ChromiumShell implements Shell {
+  readonly events = new Emitter<ShellEvents>();
+  readonly userDataDir = findUserDataDir();
+  readonly credentials = systemCredentials;
+  private readonly handlers = new Map<string, RequestHandler>();
+  private readonly windows = new Map<string, ChromiumWindow>();
+  private readonly devTools = new Set<string>();
+  private readonly proxy = new ProxyRelay();
+  private menus: MenuItem[] = [];
+  private running: ChromiumProcess | undefined;
+  private isQuitting = false;
+
+  constructor(private readonly program: string) {}
+
+  private get chromium(): ChromiumProcess {
+    if (!this.running) throw new Error("the shell has not been launched");
+    return this.running;
+  }
+
+  getLocale(): string {
+    return Intl.DateTimeFormat().resolvedOptions().locale;
+  }
+
+  handle(channel: string, handler: RequestHandler): void {
+    if (this.handlers.has(channel)) throw new Error(`"${channel}" has a handler already`);
+    this.handlers.set(channel, handler);
+  }
+
+  handleSync(channel: string, handler: RequestHandler): void {
+    this.handle(channel, handler);
+  }
+
+  requestSingleInstanceLock(): Promise<boolean> {
+    return takeInstanceLock(this.userDataDir, () => this.events.emit("secondStart"));
+  }
+
+  async launch({ hostPorts, rewriteHeaders, proxyCredentials }: LaunchOptions): Promise<void> {
+    const hostRules = Object.entries(hostPorts).map(([host, port]) => `MAP ${host} 127.0.0.1:${port}`);
+    this.running = new ChromiumProcess(this.program, join(this.userDataDir, "chromium"), [
+      `--host-resolver-rules=${hostRules.join(",")}`,
+      `--proxy-server=127.0.0.1:${await this.proxy.listen(proxyCredentials)}`,
+    ]);
+    const { browser } = this.running.pipe;
+    browser.events.on("Target.targetCreated", ({ targetInfo }) => this.noticeTarget(targetInfo));
+    browser.events.on("Target.targetInfoChanged", ({ targetInfo }) => this.noticeTarget(targetInfo));
+    browser.events.on("Target.targetDestroyed", ({ targetId }) => this.forgetTarget(targetId));
+    await this.running.whenReady();
+    this.running.child.once("exit", () => this.exit());
+    await interceptRequests(browser, rewriteHeaders, (payload) => this.answerSync(payload));
+  }
+
+  async getWorkArea(): Promise<Size> {
+    return (await this.getWorkAreas())[0] ?? { width: 0, height: 0 };
+  }
+
+  async createWindow(options: WindowOptions): Promise<ChromiumWindow> {
+    const { pipe } = this.chromium;
+    const { browser } = pipe;
+    const bounds = placeOnScreen(options.bounds, await this.getWorkAreas());
+    const targetId = await this.chromium.openWindow(options.backgroundColor);
+    const { windowId } = await browser.call<{ windowId: number }>("Browser.getWindowForTarget", { targetId });
+    await browser.call("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
+    await browser.call("Browser.setWindowBounds", { windowId, bounds });
+    const host = {
+      browser,
+      handlers: this.handlers,
+      getMenus: () => this.menus,
+      getDevTools: () => [...this.devTools],
+    };
+    const window = new ChromiumWindow(host, await pipe.attach(targetId), { targetId, windowId }, options);
+    this.windows.set(targetId, window);
+    await window.prepare();
+    return window;
+  }
+
+  setApplicationMenu(menus: MenuItem[]): void {
+    this.menus = menus;
+    for (const window of this.windows.values()) window.publishAccelerators();
+  }
+
+  createTray(): void {
+    // Chromium has no tray. A hidden window stays in the task bar, which brings it back just as well.
+  }
+
+  async setProxy(rules: string): Promise<void> {
+    this.proxy.setRules(rules);
+  }
+
+  openExternal(url: string): void {
+    const [command = "xdg-open", ...args] = OPEN_COMMANDS[process.platform] ?? [];
+    spawn(command, [...args, new URL(url).href], { stdio: "ignore", detached: true })
+      .on("error", (err) => Logger.error("failed to open the browser", { err }))
+      .unref();
+  }
+
+  /** Lets Chromium close its pages and write its databases; its end ends this process. */
+  quit(): void {
+    if (this.isQuitting) return;
+    this.isQuitting = true;
+    this.events.emit("beforeQuit");
+    if (!this.running?.child.pid || this.running.child.exitCode !== null) return this.exit();
+    for (const window of this.windows.values()) window.close();
+    if (this.windows.size === 0) this.running.pipe.browser.post("Browser.close");
+    setTimeout(() => this.exit(), QUIT_TIMEOUT_MS);
+  }
+
+  exit(relaunchArgs?: string[]): void {
+    for (const window of this.windows.values()) window.dispose();
+    if (relaunchArgs) spawn(process.execPath, relaunchArgs, { stdio: "inherit", detached: true }).unref();
+    process.exit();
+  }
+
+  /** The primary screen's comes first. */
+  private async getWorkAreas(): Promise<WorkArea[]> {
+    const { screenInfos } = await this.chromium.pipe.browser
+      .call<{ screenInfos: ScreenInfo[] }>("Emulation.getScreenInfos")
+      // An older Chromium does not tell; the window then gets its least default size.
+      .catch(() => ({ screenInfos: [] }));
+    return screenInfos
+      .toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
+      .map((info) => ({ left: info.availLeft, top: info.availTop, width: info.availWidth, height: info.availHeight }));
+  }
+
+  private async answerSync(payload: string): Promise<Answer> {
+    const answers = await Promise.all([...this.windows.values()].map((window) => window.receive(payload)));
+    return answers.find((answer) => answer !== undefined) ?? { failure: "not a page of this application" };
+  }
+
+  private noticeTarget({ targetId, type, url, openerId }: TargetInfo): void {
+    if (url.startsWith("devtools://")) {
+      if (this.devTools.has(targetId)) return;
+      this.devTools.add(targetId);
+      for (const window of this.windows.values()) window.events.emit("devToolsOpened");
+    } else if (type === "page" && openerId !== undefined && this.windows.has(openerId)) {
+      // A frame got past the page script. Its window has passed the address on as "openRequested".
+      this.chromium.pipe.browser.post("Target.closeTarget", { targetId });
+    }
+  }
+
+  private forgetTarget(targetId: string): void {
+    this.devTools.delete(targetId);
+    const window = this.windows.get(targetId);
+    if (!window) return;
+    this.windows.delete(targetId);
+    window.dispose();
+    if (this.windows.size > 0) return;
+    if (this.isQuitting) this.chromium.pipe.browser.post("Browser.close");
+    else this.events.emit("allWindowsClosed");
+  }
+}

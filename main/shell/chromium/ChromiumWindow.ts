@@ -1,0 +1,239 @@
+import { randomUUID } from "node:crypto";
+import { readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
+import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
+import type { MainEventName } from "../../bridge/relayMainEvent.ts";
+import type { MenuItem, RequestHandler, ShellWindow, WindowEvents, WindowOptions, WindowState } from "../Shell.ts";
+import type { DevToolsSession } from "./DevToolsPipe.ts";
+import { itemsWithKeys, runRole } from "./menuRoles.ts";
+import {
+  type Answer,
+  BINDING_NAME,
+  decode,
+  type DrawnItem,
+  encode,
+  type PageConfig,
+  type PageMessage,
+  RECEIVER_NAME,
+  type ShellMessage,
+} from "./pageProtocol.ts";
+import { WindowFrame } from "./WindowFrame.ts";
+
+/** What a window needs of the shell that owns it. */
+export interface WindowHost {
+  readonly browser: DevToolsSession;
+  readonly handlers: ReadonlyMap<string, RequestHandler>;
+  getMenus(): MenuItem[];
+  getDevTools(): string[];
+}
+
+interface Evaluation {
+  result: { value?: unknown };
+  exceptionDetails?: { text: string; exception?: { description?: string } };
+}
+
+/**
+ * An application window of Chromium. Chromium can neither hide a window nor let us refuse the close button of the
+ * system's frame: a hidden window stays minimized in the task bar, and that button closes for good.
+ */
+export class ChromiumWindow extends Owner implements ShellWindow {
+  readonly events = new Emitter<WindowEvents>();
+  private readonly secret = randomUUID();
+  private readonly frame: WindowFrame;
+  private readonly shortcuts: MenuItem[] = [];
+  /** The items of the menu that the page shows, by their ids. */
+  private drawnItems: MenuItem[] = [];
+
+  constructor(
+    private readonly host: WindowHost,
+    private readonly page: DevToolsSession,
+    private readonly ids: { targetId: string; windowId: number },
+    private readonly options: WindowOptions,
+  ) {
+    super();
+    this.own(() => this.events.emit("closed"));
+    this.own(page);
+    this.frame = this.own(new WindowFrame(host.browser, ids.windowId, this.events));
+    if (options.parent) this.own(options.parent.events.on("closed", () => this.close()));
+  }
+
+  /** Puts the page script in place. To be awaited before the first load. */
+  async prepare(): Promise<void> {
+    const { page } = this;
+    const config: PageConfig = { secret: this.secret, bridge: this.options.bridge, accelerators: [] };
+    const script = await readFile(join(import.meta.dirname, "chromiumPage.js"), "utf8");
+    page.events.on("Runtime.bindingCalled", ({ payload }) => void this.receive(payload));
+    page.events.on("Page.windowOpen", ({ url }) => this.events.emit("openRequested", url));
+    let showsBlankPage = true;
+    page.events.on("Page.frameNavigated", ({ frame }) => (showsBlankPage &&= frame.url.startsWith("data:")));
+    page.events.on("Page.loadEventFired", () => {
+      if (showsBlankPage) return;
+      // Or the mouse's Back button would lead to the blank page that the window was opened with.
+      page.post("Page.resetNavigationHistory");
+      this.publishAccelerators();
+      this.events.emit("loaded");
+    });
+    page.events.on("Inspector.targetCrashed", () => this.reload());
+    await Promise.all([
+      page.call("Page.enable"),
+      page.call("Runtime.enable"),
+      page.call("Runtime.addBinding", { name: BINDING_NAME }),
+      page.call("Page.addScriptToEvaluateOnNewDocument", {
+        source: `((pageConfig) => {${script}\n})(${JSON.stringify(config)})`,
+      }),
+    ]);
+  }
+
+  load(url: string): Promise<void> {
+    return new Promise((resolve, reject) => {
+      this.events.once("loaded", resolve);
+      this.events.once("closed", () => reject(new Error("the window was closed")));
+      this.page.call<{ errorText?: string }>("Page.navigate", { url }).then(({ errorText }) => {
+        if (errorText) reject(new Error(errorText));
+      }, reject);
+    });
+  }
+
+  getState(): WindowState {
+    return this.frame.getState();
+  }
+
+  reload(): void {
+    this.page.post("Page.reload");
+  }
+
+  show(): void {
+    this.frame.restore();
+  }
+
+  hide(): void {
+    this.minimize();
+  }
+
+  focus(): void {
+    this.page.post("Page.bringToFront");
+  }
+
+  minimize(): void {
+    this.frame.setState("minimized");
+  }
+
+  restore(): void {
+    this.frame.restore();
+  }
+
+  maximize(): void {
+    this.frame.setState("maximized");
+  }
+
+  unmaximize(): void {
+    this.frame.setState("normal");
+  }
+
+  setFullScreen(on: boolean): void {
+    this.frame.setState(on ? "fullscreen" : "normal");
+  }
+
+  close(): void {
+    let isCancelled = false;
+    this.events.emit("closeRequested", () => (isCancelled = true));
+    if (isCancelled) return;
+    void this.frame.refresh().then(() => this.host.browser.post("Target.closeTarget", { targetId: this.ids.targetId }));
+  }
+
+  toggleDevTools(): void {
+    if (this.host.getDevTools().length > 0) this.closeDevTools();
+    else this.host.browser.post("Target.openDevTools", { targetId: this.ids.targetId });
+  }
+
+  /** Closes those of every window: the protocol does not tell which page they inspect. */
+  closeDevTools(): void {
+    for (const targetId of this.host.getDevTools()) this.host.browser.post("Target.closeTarget", { targetId });
+  }
+
+  paste(): void {
+    runRole("paste", this, this.page);
+  }
+
+  popupMenu(items: MenuItem[], x: number, y: number): void {
+    this.drawnItems = [];
+    const draw = (list: MenuItem[]): DrawnItem[] =>
+      list
+        .filter((item) => item.visible !== false)
+        .map((item) => ({
+          id: this.drawnItems.push(item) - 1,
+          label: item.label,
+          accelerator: item.accelerator?.replace("CmdOrCtrl", process.platform === "darwin" ? "Command" : "Ctrl"),
+          enabled: item.enabled !== false,
+          submenu: item.submenu && draw(item.submenu),
+        }));
+    this.tell({ kind: "menu", items: draw(items), x, y });
+  }
+
+  registerShortcut(accelerator: string, click: () => void): void {
+    this.shortcuts.push({ accelerator, click });
+    this.publishAccelerators();
+  }
+
+  publishAccelerators(): void {
+    this.tell({ kind: "accelerators", accelerators: this.keyedItems().flatMap((item) => item.accelerator ?? []) });
+  }
+
+  sendEvent(event: MainEventName, args: unknown[]): void {
+    this.tell({ kind: "event", event, args });
+  }
+
+  async evaluate(expression: string): Promise<unknown> {
+    const params = { expression, awaitPromise: true, returnByValue: true };
+    const { result, exceptionDetails } = await this.page.call<Evaluation>("Runtime.evaluate", params);
+    if (exceptionDetails) throw new Error(exceptionDetails.exception?.description ?? exceptionDetails.text);
+    return result.value;
+  }
+
+  /** Acts on a message of the page script and gives the answer to a synchronous one. Nothing for a stranger's. */
+  async receive(payload: string): Promise<Answer | undefined> {
+    if (!payload.startsWith(this.secret)) return undefined;
+    const message = decode(payload.slice(this.secret.length)) as PageMessage;
+    if (message.kind === "send") this.events.emit("message", message.channel, message.args);
+    else if ("loginOrigin" in this.options.bridge) return undefined;
+    else if (message.kind === "invokeSync") return this.answer(message.channel, message.args);
+    else if (message.kind === "open") this.events.emit("openRequested", message.url);
+    else if (message.kind === "menuWanted") this.popupMenu(this.host.getMenus(), 4, 4);
+    else if (message.kind === "menuChoice") this.choose(this.drawnItems[message.id]);
+    else if (message.kind === "accelerator") {
+      this.choose(this.keyedItems().find((item) => item.accelerator === message.accelerator));
+    } else {
+      // A page asks for the window's state right after a resize, before the next poll.
+      if (message.channel.startsWith("window.")) await this.frame.refresh();
+      this.tell({ kind: "answer", id: message.id, ...(await this.answer(message.channel, message.args)) });
+    }
+    return undefined;
+  }
+
+  private async answer(channel: string, args: unknown[]): Promise<Answer> {
+    const handler = this.host.handlers.get(channel);
+    if (!handler) return { failure: `No handler registered for "${channel}"` };
+    try {
+      return { value: await handler(this, args) };
+    } catch (error) {
+      return { failure: toErrorMessage(error) };
+    }
+  }
+
+  private keyedItems(): MenuItem[] {
+    return [...this.shortcuts, ...itemsWithKeys(this.host.getMenus())];
+  }
+
+  private choose(item: MenuItem | undefined): void {
+    if (item?.role) runRole(item.role, this, this.page);
+    else item?.click?.(this);
+  }
+
+  private tell(message: ShellMessage): void {
+    if ("loginOrigin" in this.options.bridge) return;
+    // The origin is checked in the same turn as the call: an answer must never reach a page of another site.
+    const call = `window.${RECEIVER_NAME}?.(${JSON.stringify(encode(message))})`;
+    this.page.post("Runtime.evaluate", { expression: `location.origin === ${JSON.stringify(PAGE_ORIGIN)} && ${call}` });
+  }
+}

@@ -1,0 +1,106 @@
+import { type Emitter, Locker, Owner } from "../../../base/index.ts";
+import type { Bounds, Size, WindowEvents, WindowState } from "../Shell.ts";
+import type { DevToolsSession } from "./DevToolsPipe.ts";
+
+type FrameState = "normal" | "minimized" | "maximized" | "fullscreen";
+
+interface FrameBounds extends Size {
+  left: number;
+  top: number;
+  windowState: FrameState;
+}
+
+export interface WorkArea extends Size {
+  left: number;
+  top: number;
+}
+
+/** The protocol has no event for a window that moves or changes its state. */
+const POLL_MS = 500;
+
+/** Centres bounds without a position, and brings back ones whose screen has been unplugged. */
+export function placeOnScreen(bounds: Bounds, areas: WorkArea[]): WorkArea {
+  const { x, y } = bounds;
+  if (x !== undefined && y !== undefined) {
+    const middle = x + bounds.width / 2;
+    const shows = ({ left, top, width, height }: WorkArea) =>
+      middle >= left && middle < left + width && y >= top - bounds.height / 2 && y < top + height;
+    if (areas.some(shows)) return { left: x, top: y, width: bounds.width, height: bounds.height };
+  }
+  const { left = 0, top = 0, width = bounds.width, height = bounds.height } = areas[0] ?? {};
+  return {
+    left: left + Math.max(0, Math.round((width - bounds.width) / 2)),
+    top: top + Math.max(0, Math.round((height - bounds.height) / 2)),
+    width: bounds.width,
+    height: bounds.height,
+  };
+}
+
+/** The place and state of one Chromium window. */
+export class WindowFrame extends Owner {
+  private state: FrameState = "normal";
+  private stateBeforeMinimizing: FrameState = "normal";
+  private lastPlace = "";
+  private readonly turns = new Locker();
+
+  constructor(
+    private readonly browser: DevToolsSession,
+    private readonly windowId: number,
+    private readonly events: Emitter<WindowEvents>,
+  ) {
+    super();
+    const timer = setInterval(() => void this.refresh(), POLL_MS);
+    this.own(() => clearInterval(timer));
+  }
+
+  getState(): WindowState {
+    const { state } = this;
+    return { minimized: state === "minimized", maximized: state === "maximized", fullScreen: state === "fullscreen" };
+  }
+
+  setState(wanted: FrameState): void {
+    const before = this.state;
+    if (wanted === before) return;
+    this.takeState(wanted);
+    void this.inTurn(async () => {
+      // Every change has to pass through the normal state.
+      for (const windowState of new Set(before === "normal" ? [wanted] : ["normal", wanted])) {
+        await this.browser.call("Browser.setWindowBounds", { windowId: this.windowId, bounds: { windowState } });
+      }
+    });
+  }
+
+  restore(): void {
+    if (this.state === "minimized") this.setState(this.stateBeforeMinimizing);
+  }
+
+  /** Reads what the person or the window manager has done to the window. */
+  refresh(): Promise<void> {
+    return this.inTurn(async () => {
+      const known = this.state;
+      const { bounds } = await this.browser.call<{ bounds: FrameBounds }>("Browser.getWindowBounds", {
+        windowId: this.windowId,
+      });
+      if (this.state !== known) return;
+      this.takeState(bounds.windowState);
+      const place = { x: bounds.left, y: bounds.top, width: bounds.width, height: bounds.height };
+      if (bounds.windowState !== "normal" || JSON.stringify(place) === this.lastPlace) return;
+      this.lastPlace = JSON.stringify(place);
+      this.events.emit("boundsChanged", place);
+    });
+  }
+
+  private takeState(state: FrameState): void {
+    const before = this.state;
+    this.state = state;
+    if (state === before) return;
+    if (state === "minimized") this.stateBeforeMinimizing = before;
+    if (before === "minimized") this.events.emit("restored");
+  }
+
+  private inTurn(task: () => Promise<void>): Promise<void> {
+    return this.turns.run(task).catch(() => {
+      // Either the window is gone, or the next poll shows the state that it really has.
+    });
+  }
+}

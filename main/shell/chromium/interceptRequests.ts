@@ -1,0 +1,48 @@
+import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
+import type { LaunchOptions, ResponseHeaders } from "../Shell.ts";
+import type { DevToolsSession, PausedRequest } from "./DevToolsPipe.ts";
+import { type Answer, encode, SYNC_PATH } from "./pageProtocol.ts";
+
+const SYNC_URL = PAGE_ORIGIN + SYNC_PATH;
+
+function rewrite({ request, responseHeaders }: PausedRequest, rewriteHeaders: LaunchOptions["rewriteHeaders"]) {
+  if (!responseHeaders || request.url.startsWith(`${PAGE_ORIGIN}/`)) return undefined;
+  const headers: ResponseHeaders = Object.create(null) as ResponseHeaders;
+  for (const { name, value } of responseHeaders) (headers[name] ??= []).push(value);
+  const rewritten = rewriteHeaders(headers, request.headers.Referer ?? request.headers.Origin ?? "");
+  return rewritten && Object.entries(rewritten).flatMap(([name, values]) => values.map((value) => ({ name, value })));
+}
+
+/**
+ * Rewrites the headers of responses and answers the pages' synchronous requests. Done on the browser's session, it
+ * covers the sync worker without attaching to it, which would keep the worker from ever being stopped.
+ */
+export async function interceptRequests(
+  browser: DevToolsSession,
+  rewriteHeaders: LaunchOptions["rewriteHeaders"],
+  answerSync: (payload: string) => Promise<Answer>,
+): Promise<void> {
+  browser.events.on("Fetch.requestPaused", async (paused) => {
+    const { requestId, request, responseStatusCode, responseStatusText } = paused;
+    if (request.url === SYNC_URL) {
+      const parts = request.postDataEntries?.map(({ bytes = "" }) => Buffer.from(bytes, "base64")) ?? [];
+      const body = Buffer.from(encode(await answerSync(Buffer.concat(parts).toString()))).toString("base64");
+      return browser.post("Fetch.fulfillRequest", { requestId, responseCode: 200, body });
+    }
+    const responseHeaders = rewrite(paused, rewriteHeaders);
+    if (!responseHeaders) return browser.post("Fetch.continueRequest", { requestId });
+    const responsePhrase = responseStatusText || "OK";
+    browser.post("Fetch.continueResponse", {
+      requestId,
+      responseCode: responseStatusCode,
+      responsePhrase,
+      responseHeaders,
+    });
+  });
+  await browser.call("Fetch.enable", {
+    patterns: [
+      { urlPattern: SYNC_URL, requestStage: "Request" },
+      { urlPattern: "*", requestStage: "Response" },
+    ],
+  });
+}

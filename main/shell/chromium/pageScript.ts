@@ -1,0 +1,110 @@
+// Runs in every document of a window before the page's own scripts. The adapter wraps it in a function of `pageConfig`.
+import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
+import { createOrvApp } from "../../bridge/createOrvApp.ts";
+import { exposeOrvApp } from "../../bridge/exposeOrvApp.ts";
+import { installLoginRelay } from "../../bridge/loginRelay.ts";
+import { relayMainEvent } from "../../bridge/relayMainEvent.ts";
+import type { Transport } from "../../bridge/Transport.ts";
+import { drawMenu } from "./drawMenu.ts";
+import { matchesAccelerator } from "../matchesAccelerator.ts";
+import {
+  type Answer,
+  BINDING_NAME,
+  decode,
+  encode,
+  type PageConfig,
+  type PageMessage,
+  RECEIVER_NAME,
+  type ShellMessage,
+  SYNC_PATH,
+} from "./pageProtocol.ts";
+
+declare const pageConfig: PageConfig;
+
+const binding = Reflect.get(window, BINDING_NAME) as (payload: string) => void;
+Reflect.deleteProperty(window, BINDING_NAME);
+
+const post = (message: PageMessage) => binding(pageConfig.secret + encode(message));
+const send: Transport["send"] = (channel, args) => post({ kind: "send", channel, args });
+const openRequests = new Map<number, (answer: Answer) => void>();
+
+function valueOf({ value, failure }: Answer): unknown {
+  if (failure !== undefined) throw new Error(failure);
+  return value;
+}
+
+const transport: Transport = {
+  send,
+  invoke: async (channel, args) => {
+    // Random, so that a late answer to the document before a reload is not taken for ours.
+    const id = Math.random();
+    const answer = new Promise<Answer>((resolve) => openRequests.set(id, resolve));
+    post({ kind: "invoke", id, channel, args });
+    return valueOf(await answer);
+  },
+  invokeSync: (channel, args) => {
+    const request = new XMLHttpRequest();
+    request.open("POST", SYNC_PATH, false);
+    request.send(pageConfig.secret + encode({ kind: "invokeSync", channel, args } satisfies PageMessage));
+    return valueOf(decode(request.responseText) as Answer);
+  },
+};
+
+function receive(text: string): void {
+  const message = decode(text) as ShellMessage;
+  if (message.kind === "event") relayMainEvent(message.event, message.args);
+  else if (message.kind === "accelerators") pageConfig.accelerators = message.accelerators;
+  else if (message.kind === "menu") drawMenu(message, (id) => post({ kind: "menuChoice", id }));
+  else {
+    openRequests.get(message.id)?.(message);
+    openRequests.delete(message.id);
+  }
+}
+
+/** The menu's keys, for presses that the page leaves alone. F10 shows the menu, as there is no menu bar. */
+function handleKey(event: KeyboardEvent, isMac: boolean): void {
+  if (event.defaultPrevented || event.isComposing || event.getModifierState("AltGraph")) return;
+  const accelerator = [...pageConfig.accelerators, "F10"].find((item) => matchesAccelerator(event, item, isMac));
+  if (!accelerator) return;
+  event.preventDefault();
+  post(accelerator === "F10" ? { kind: "menuWanted" } : { kind: "accelerator", accelerator });
+}
+
+/** Chromium would open a browser window; the main process decides instead. */
+function handleLinkClick(event: MouseEvent): void {
+  const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
+  if (event.defaultPrevented || event.button > 1 || !link?.href || link.hasAttribute("download")) return;
+  const wantsWindow =
+    link.target === "_blank" || event.ctrlKey || event.metaKey || event.shiftKey || event.button === 1;
+  if (link.origin === PAGE_ORIGIN && !wantsWindow) return;
+  event.preventDefault();
+  if (!link.isContentEditable) post({ kind: "open", url: link.href });
+}
+
+/** Listens after every listener that the page has put on the window, whenever it did so. */
+function listenLast<Type extends keyof WindowEventMap>(type: Type, listener: (event: WindowEventMap[Type]) => void) {
+  const moveToEnd = () => {
+    window.removeEventListener(type, listener);
+    window.addEventListener(type, listener);
+  };
+  window.addEventListener(type, moveToEnd, true);
+}
+
+function installBridge(switches: string[]): void {
+  const orvApp = createOrvApp(transport, switches);
+  exposeOrvApp(orvApp);
+  Object.defineProperty(window, RECEIVER_NAME, { value: receive });
+  listenLast("keydown", (event) => handleKey(event, orvApp.platform.isMac));
+  listenLast("click", handleLinkClick);
+  listenLast("auxclick", handleLinkClick);
+  window.open = (url = "") => {
+    post({ kind: "open", url: new URL(url, location.href).href });
+    return null;
+  };
+}
+
+if (window === window.top) {
+  const { bridge } = pageConfig;
+  if ("loginOrigin" in bridge) installLoginRelay(bridge.loginOrigin, send);
+  else if (location.origin === PAGE_ORIGIN) installBridge(bridge.switches);
+}

@@ -1,0 +1,36 @@
+import { createHash } from "node:crypto";
+import { mkdirSync, rmSync } from "node:fs";
+import { connect, createServer } from "node:net";
+import { join } from "node:path";
+
+function socketPathOf(userDataDir: string): string {
+  if (process.platform !== "win32") return join(userDataDir, "instance.sock");
+  return `\\\\.\\pipe\\orvella-${createHash("sha256").update(userDataDir).digest("hex")}`;
+}
+
+function knock(path: string): Promise<boolean> {
+  return new Promise((resolve) => {
+    const socket = connect(path, () => socket.end(() => resolve(true)));
+    socket.on("error", () => resolve(false));
+  });
+}
+
+/** The instance that listens on the user-data folder's socket is the one that runs. A second one knocks and gets false. */
+export async function takeInstanceLock(userDataDir: string, onKnock: () => void): Promise<boolean> {
+  const path = socketPathOf(userDataDir);
+  mkdirSync(userDataDir, { recursive: true, mode: 0o700 });
+  const listen = () =>
+    new Promise<boolean>((resolve, reject) => {
+      createServer((socket) => {
+        socket.destroy();
+        onKnock();
+      })
+        .on("error", (error: NodeJS.ErrnoException) => (error.code === "EADDRINUSE" ? resolve(false) : reject(error)))
+        .listen(path, () => resolve(true));
+    });
+  if (await listen()) return true;
+  if (await knock(path)) return false;
+  // Nobody answers: the file is left over from the last run.
+  rmSync(path, { force: true });
+  return listen();
+}

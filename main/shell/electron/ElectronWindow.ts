@@ -1,0 +1,110 @@
+import { join } from "node:path";
+import { type BaseWindow, BrowserWindow, Menu, type MenuItemConstructorOptions } from "electron";
+import { Emitter } from "../../../base/index.ts";
+import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
+import { matchesAccelerator } from "../matchesAccelerator.ts";
+import type { MenuItem, ShellWindow, WindowEvents, WindowOptions, WindowState } from "../Shell.ts";
+
+const isMac = process.platform === "darwin";
+const windows = new WeakMap<BaseWindow, ElectronWindow>();
+
+export function windowOf(native: BaseWindow | null | undefined): ElectronWindow | undefined {
+  return native ? windows.get(native) : undefined;
+}
+
+function toTemplate({ click, submenu, enabled = true, visible = true, ...rest }: MenuItem): MenuItemConstructorOptions {
+  return {
+    ...rest,
+    enabled,
+    visible,
+    registerAccelerator: enabled,
+    acceleratorWorksWhenHidden: false,
+    ...(click && { click: (_item, focused) => click(windowOf(focused)) }),
+    ...(submenu && { submenu: submenu.map(toTemplate) }),
+  };
+}
+
+export function buildMenu(items: MenuItem[]): Menu {
+  return Menu.buildFromTemplate(items.map(toTemplate));
+}
+
+/** One window of Electron behind the shell's port. */
+export class ElectronWindow implements ShellWindow {
+  readonly events = new Emitter<WindowEvents>();
+  private readonly native: BrowserWindow;
+
+  constructor({ bounds, frame, bridge, hidden, fixedSize, parent, backgroundColor, iconPath }: WindowOptions) {
+    const native = new BrowserWindow({
+      ...bounds,
+      ...(frame === "own" && (isMac ? { titleBarStyle: "hidden" } : { frame: false })),
+      show: !hidden,
+      resizable: !fixedSize,
+      parent: parent instanceof ElectronWindow ? parent.open : undefined,
+      backgroundColor,
+      icon: iconPath,
+      webPreferences: {
+        preload: join(import.meta.dirname, "electronPreload.cjs"),
+        additionalArguments: "switches" in bridge ? bridge.switches : [`--login-origin=${bridge.loginOrigin}`],
+      },
+    });
+    this.native = native;
+    windows.set(native, this);
+    const { events } = this;
+    const reportBounds = () => native.isNormal() && events.emit("boundsChanged", native.getBounds());
+    native.on("move", reportBounds).on("resize", reportBounds);
+    native.on("close", (event) => events.emit("closeRequested", () => event.preventDefault()));
+    native.on("closed", () => events.emit("closed"));
+    native.on("restore", () => events.emit("restored"));
+    const page = native.webContents;
+    page.on("did-finish-load", () => events.emit("loaded"));
+    page.on("devtools-opened", () => events.emit("devToolsOpened"));
+    page.on("ipc-message", (_event, channel, ...args: unknown[]) => events.emit("message", channel, args));
+    page.on("will-navigate", (event) => {
+      if ("loginOrigin" in bridge || event.url.startsWith(`${PAGE_ORIGIN}/`)) return;
+      event.preventDefault();
+      events.emit("openRequested", event.url);
+    });
+    page.setWindowOpenHandler(({ url }) => {
+      events.emit("openRequested", url);
+      return { action: "deny" };
+    });
+  }
+
+  private get open(): BrowserWindow | undefined {
+    return this.native.isDestroyed() ? undefined : this.native;
+  }
+
+  getState(): WindowState {
+    const { open } = this;
+    return { minimized: !!open?.isMinimized(), maximized: !!open?.isMaximized(), fullScreen: !!open?.isFullScreen() };
+  }
+
+  load = async (url: string) => this.native.loadURL(url);
+  evaluate = async (script: string): Promise<unknown> => this.native.webContents.executeJavaScript(script);
+  reload = () => this.open?.reload();
+  show = () => this.open?.show();
+  hide = () => this.open?.hide();
+  focus = () => this.open?.focus();
+  minimize = () => this.open?.minimize();
+  restore = () => this.open?.restore();
+  maximize = () => this.open?.maximize();
+  unmaximize = () => this.open?.unmaximize();
+  setFullScreen = (on: boolean) => this.open?.setFullScreen(on);
+  close = () => this.open?.close();
+  closeDevTools = () => this.open?.webContents.closeDevTools();
+  paste = () => this.open?.webContents.paste();
+  sendEvent = (event: string, args: unknown[]) => this.open?.webContents.send(event, ...args);
+
+  popupMenu(items: MenuItem[], x: number, y: number): void {
+    buildMenu(items).popup({ window: this.open, x: Math.round(x), y: Math.round(y) });
+  }
+
+  registerShortcut(accelerator: string, action: () => void): void {
+    this.open?.webContents.on("before-input-event", (event, { type, key, code, control, meta, alt, shift }) => {
+      const press = { key, code, ctrlKey: control, metaKey: meta, altKey: alt, shiftKey: shift };
+      if (type !== "keyDown" || !matchesAccelerator(press, accelerator, isMac)) return;
+      event.preventDefault();
+      action();
+    });
+  }
+}

@@ -1,0 +1,58 @@
+import { Logger } from "../../base/index.ts";
+import { LOCAL_SERVER_HOST, PAGE_HOST } from "../bridge/addresses.ts";
+import { registerCryptoChannels } from "../ipc/cryptoChannels.ts";
+import { registerFetchChannel } from "../ipc/fetchChannel.ts";
+import { handleApi } from "../ipc/handleApi.ts";
+import { getLanguage, registerSettingsChannels } from "../ipc/settingsChannels.ts";
+import { registerWindowChannels } from "../ipc/windowChannels.ts";
+import { Translator } from "../menu/Translator.ts";
+import { fetchByRenderer } from "../pages/fetchByRenderer.ts";
+import { rewriteCrossOriginHeaders } from "../pages/rewriteCrossOriginHeaders.ts";
+import { startLocalServer } from "../pages/startLocalServer.ts";
+import { getProxyCredentials } from "../settings/proxySettings.ts";
+import { Secrets } from "../settings/Secrets.ts";
+import { SettingsStore } from "../settings/SettingsStore.ts";
+import type { Shell } from "../shell/Shell.ts";
+import { MainWindow } from "../windows/MainWindow.ts";
+import { registerSecondaryWindowChannels } from "../windows/secondaryWindows.ts";
+import { FileLog } from "./FileLog.ts";
+import type { MainContext } from "./MainContext.ts";
+import { chooseAccountServerPort, startAccountServer } from "./startAccountServer.ts";
+
+/** The main process, on whichever shell. The order of the steps matters: each needs the ones before it. */
+export async function startApp(shell: Shell): Promise<void> {
+  const log = new FileLog(shell.userDataDir);
+  const secrets = new Secrets(shell.userDataDir, shell.credentials, log);
+  const settings = new SettingsStore(shell.userDataDir, secrets, log);
+  const context: MainContext = { shell, log, settings, translator: new Translator() };
+  const mainWindow = new MainWindow(context);
+
+  registerSettingsChannels(context, mainWindow);
+  registerWindowChannels(context);
+  registerFetchChannel(context);
+  registerCryptoChannels(shell, secrets);
+  registerSecondaryWindowChannels(context);
+  handleApi(context, "app.locked", (_sender, locked: boolean) => mainWindow.setAppLocked(locked));
+
+  const pagePort = await startLocalServer(context, (address) => fetchByRenderer(mainWindow.getMainWindow(), address));
+  if (pagePort === -1) return;
+  if (!(await shell.requestSingleInstanceLock())) return shell.exit();
+
+  try {
+    const serverPort = await chooseAccountServerPort();
+    const serverStart = startAccountServer(shell.userDataDir, serverPort, log);
+    await shell.launch({
+      hostPorts: { [PAGE_HOST]: pagePort, [LOCAL_SERVER_HOST]: serverPort },
+      rewriteHeaders: rewriteCrossOriginHeaders,
+      proxyCredentials: () => getProxyCredentials(settings),
+    });
+    context.translator.changeLanguage(getLanguage(context));
+    await serverStart;
+    await mainWindow.start(pagePort);
+  } catch (err) {
+    Logger.error("failed to start", { err });
+    log.error("failed to start: ", err);
+    process.exitCode = 1;
+    shell.quit();
+  }
+}

@@ -1,0 +1,118 @@
+import type { MainContext } from "../start/MainContext.ts";
+import { getAssetPath, resolveHtmlPath } from "../start/paths.ts";
+import { assert } from "../ipc/assert.ts";
+import { AppMenuBuilder } from "../menu/AppMenuBuilder.ts";
+import { initTray } from "../menu/initTray.ts";
+import type { ShellWindow } from "../shell/Shell.ts";
+import { noteFrame, openPageWindow, startLoading } from "./openPageWindow.ts";
+import { keepBounds, recallBounds } from "./windowBounds.ts";
+
+/** Lets the animation of minimizing end before the window vanishes. */
+const HIDE_DELAY_MS = 300;
+
+/**
+ * The one main window. Closing only hides it, and whenever it comes back into view its page is asked to check the
+ * app lock.
+ */
+export class MainWindow {
+  private window: ShellWindow | undefined;
+  private isQuitting = false;
+  private isAppLocked = false;
+  /** The window was out of view, and the lock has not been checked since. */
+  private pendingLockCheck = true;
+
+  constructor(private readonly context: MainContext) {}
+
+  getMainWindow(): ShellWindow | undefined {
+    return this.window;
+  }
+
+  /** Opens the window and follows the application's events from then on. */
+  async start(pagePort: number): Promise<void> {
+    const { shell, log } = this.context;
+    shell.events.on("beforeQuit", () => (this.isQuitting = true));
+    shell.events.on("secondStart", () => {
+      console.log("second start");
+      if (this.window?.getState().minimized) this.window.restore();
+      this.showMainWindow();
+      this.window?.focus();
+    });
+    shell.events.on("activate", () => {
+      if (this.window) return this.showMainWindow();
+      this.createMainWindow(pagePort).catch((error: unknown) => log.error("failed to open the main window: ", error));
+    });
+    shell.events.on("allWindowsClosed", () => {
+      if (process.platform === "darwin" && !this.isQuitting) return;
+      this.pendingLockCheck = true;
+      shell.quit();
+    });
+    await this.createMainWindow(pagePort);
+    initTray(this.context, () => this.showMainWindow());
+  }
+
+  setAppLocked(locked: boolean): void {
+    if (!this.window) return;
+    this.window.closeDevTools();
+    this.isAppLocked = locked;
+    this.buildMenu();
+  }
+
+  /** The developer tools would get round the lock screen, so a locked application does not offer them. */
+  buildMenu(): void {
+    assert(this.window, "no main window");
+    new AppMenuBuilder(this.context, this.window).buildMenu(!this.isAppLocked);
+  }
+
+  private async createMainWindow(pagePort: number): Promise<void> {
+    const window = await openPageWindow(this.context, {
+      bounds: await recallBounds(this.context, { width: 1024, height: 800 }),
+      hidden: true,
+      frame: noteFrame(),
+      iconPath: getAssetPath("icon.png"),
+      bridge: { switches: [`--localhost-port=${pagePort}`, "--main-window", "--dev=0"] },
+    });
+    this.window = window;
+    keepBounds(this.context, window);
+
+    let isFirstLoad = true;
+    window.events.on("loaded", () => {
+      window.show();
+      window.focus();
+      if (isFirstLoad || this.isAppLocked) this.requestAppLockCheck();
+      isFirstLoad = false;
+    });
+    window.events.on("devToolsOpened", () => {
+      if (this.isAppLocked) window.closeDevTools();
+    });
+    window.events.on("closeRequested", (cancel) => {
+      if (this.isQuitting || window.getState().fullScreen) return;
+      cancel();
+      this.hide(window);
+    });
+    window.events.on("closed", () => (this.window = undefined));
+    window.events.on("restored", () => this.requestAppLockCheck());
+    for (const accelerator of ["F5", "CmdOrCtrl+R"]) window.registerShortcut(accelerator, () => window.reload());
+    this.buildMenu();
+    startLoading(this.context, window, resolveHtmlPath("index.html"));
+  }
+
+  private hide(window: ShellWindow): void {
+    this.pendingLockCheck = true;
+    if (process.platform === "darwin") return window.hide();
+    window.minimize();
+    setTimeout(() => {
+      // Brought back in the meantime, the window stays.
+      if (this.pendingLockCheck) window.hide();
+    }, HIDE_DELAY_MS);
+  }
+
+  private showMainWindow(): void {
+    this.window?.show();
+    if (this.pendingLockCheck) this.requestAppLockCheck();
+  }
+
+  private requestAppLockCheck(): void {
+    this.pendingLockCheck = false;
+    this.window?.sendEvent("shouldCheckAppLock", []);
+  }
+}

@@ -1,0 +1,27 @@
+import type { MainContext } from "../start/MainContext.ts";
+import { applyProxySettings } from "../settings/proxySettings.ts";
+import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
+
+export function isWebAddress(url: string): boolean {
+  return /^https?:\/\//i.test(url);
+}
+
+/** The frame of the main window and of note windows. */
+export function noteFrame(): WindowOptions["frame"] {
+  return process.platform !== "darwin" && process.env.SHOW_TITLE_BAR === "1" ? "system" : "own";
+}
+
+/** A window under the present proxy settings. Web addresses that its page wants to open go to the system's browser. */
+export async function openPageWindow(context: MainContext, options: WindowOptions): Promise<ShellWindow> {
+  await applyProxySettings(context);
+  const window = await context.shell.createWindow(options);
+  window.events.on("openRequested", (url) => {
+    if (isWebAddress(url)) context.shell.openExternal(url);
+  });
+  return window;
+}
+
+/** Starts a load without waiting for it. A window whose page cannot be loaded stays open and says so itself. */
+export function startLoading({ log }: MainContext, window: ShellWindow, url: string): void {
+  window.load(url).catch((error: unknown) => log.error("failed to load a page: ", error));
+}

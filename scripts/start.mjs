@@ -1,0 +1,34 @@
+// `npm start`: sets up what is missing and opens Orvella, or, without a display, serves it to a browser.
+import { spawn } from "node:child_process";
+import { existsSync, readFileSync } from "node:fs";
+import { join } from "node:path";
+import { findChromium } from "./findChromium.mjs";
+import { distDir, rootDir } from "./folders.mjs";
+import { buildIfStale, installChromium, installPackages } from "./prepare.mjs";
+
+/** Electron's package only has its program after `node node_modules/electron/install.js`. */
+function findElectron() {
+  const folder = join(rootDir, "node_modules", "electron");
+  const pathFile = join(folder, "path.txt");
+  return existsSync(pathFile) ? join(folder, "dist", readFileSync(pathFile, "utf8")) : undefined;
+}
+
+/** @returns {[program: string, entry: string]} */
+function chooseProgram() {
+  const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
+  if (!hasDisplay) return [process.execPath, "browser.js"];
+  const electron = findElectron();
+  if (electron) return [electron, "electron.js"];
+  installChromium();
+  process.env.ORVELLA_CHROMIUM = findChromium();
+  return [process.execPath, "chromium.js"];
+}
+
+installPackages();
+const [program, entry] = chooseProgram();
+buildIfStale();
+
+const child = spawn(program, [join(distDir, "main", entry)], { stdio: "inherit" });
+process.on("SIGINT", () => child.kill("SIGINT"));
+process.on("SIGTERM", () => child.kill("SIGTERM"));
+child.on("exit", (code) => process.exit(code ?? 0));
