@@ -1,0 +1,137 @@
+import { z } from "zod";
+import { BaseInjectClass } from "../core/BaseInjectClass.ts";
+import { endpoints } from "../core/endpoints.ts";
+import { field } from "../core/field.ts";
+import type { RequestConfig } from "../core/RequestConfig.ts";
+import { validate } from "../core/validate.ts";
+import { type AccountDeviceEntity, AccountEntity } from "./AccountEntity.ts";
+import type { AuthParam } from "./AuthParam.ts";
+import { CredentialVault } from "./CredentialVault.ts";
+
+const DEFAULT_LANGUAGE = "zh-cn";
+
+const signInAnswer = z.looseObject({
+  orvAutoLoginParams: field.or(z.string(), ""),
+  deviceId: field.or(z.string(), ""),
+});
+type SignInAnswer = z.output<typeof signInAnswer>;
+
+/** The channel on which a verification code is sent. */
+export type CaptchaType = "mobile" | "email";
+
+export type DeviceRegistration = [
+  serverUrl: string,
+  captchaType: CaptchaType,
+  captcha: string,
+  deviceId: string,
+  deviceName: string,
+  deviceType: string,
+  userGuid: string,
+  password: string,
+];
+
+/** The calls that sign in and out. They run without an account, so each names its server. */
+export class AccountServer extends BaseInjectClass {
+  private readonly http = this.container.get("common.http");
+  private readonly vault = this.container.get(CredentialVault);
+
+  endpoint(serverUrl: string, lang = DEFAULT_LANGUAGE): Promise<unknown> {
+    return this.call(serverUrl, { url: endpoints.as.endpoints, method: "GET", urlParams: { lang }, returnData: true });
+  }
+
+  async register({ userId, password, serverUrl, options }: AuthParam): Promise<AccountEntity> {
+    const data = { userId, password, ...options };
+    const answer = await this.signIn(serverUrl, { url: endpoints.as.register, method: "POST", data });
+    return this.toAccount(answer, serverUrl, options.frontLang, await this.vault.protect(password));
+  }
+
+  async login({ userId, password, serverUrl, options }: AuthParam, deviceId: string): Promise<AccountEntity> {
+    const answer = await this.signIn(
+      serverUrl,
+      AccountEntity.isAutoLoginPassword(password)
+        ? { url: endpoints.as.autoLogin, method: "GET", headers: { [AccountEntity.OrvAutoLoginHeader]: password } }
+        : {
+            url: endpoints.as.login,
+            method: "POST",
+            data: { userId, password, autoLogin: true, deviceId, ...options },
+            withCredentials: true,
+          },
+    );
+    const credential = await this.vault.protect(answer.orvAutoLoginParams || password);
+    return this.toAccount(answer, serverUrl, options.frontLang, credential);
+  }
+
+  async autoLoginWithCookie(serverUrl: string, frontLang = DEFAULT_LANGUAGE): Promise<AccountEntity> {
+    const answer = await this.signIn(serverUrl, { url: endpoints.as.autoLogin, method: "GET", withCredentials: true });
+    const { orvAutoLoginParams: param } = answer;
+    const password = param ? await this.vault.protect(param) : AccountEntity.OrvAutoLoginPassword;
+    return this.toAccount(answer, serverUrl, frontLang, password);
+  }
+
+  /** @param renewable Whether the token is the current account's own, so that an expired one may be replaced. */
+  async tokenLogin(serverUrl: string, token: string, frontLang?: string, renewable = false): Promise<AccountEntity> {
+    const answer = await this.signIn(serverUrl, {
+      url: endpoints.as.token,
+      method: "POST",
+      urlParams: { token },
+      ignoreRenewToken: !renewable,
+    });
+    return this.toAccount(answer, serverUrl, frontLang, AccountEntity.OrvTokenLoginPassword);
+  }
+
+  async temp2token(serverUrl: string, tempToken: string): Promise<string> {
+    const config = { url: endpoints.as.temp2token, method: "GET", urlParams: { tempToken } } as const;
+    return (await this.call<{ token: string }>(serverUrl, config)).token;
+  }
+
+  async logout({ serverUrl, token }: AccountEntity): Promise<void> {
+    await this.call(serverUrl, {
+      url: endpoints.as.logout,
+      method: "GET",
+      urlParams: { token },
+      withCredentials: true,
+    });
+  }
+
+  async registerDevice(...registration: DeviceRegistration): Promise<AccountDeviceEntity> {
+    const [serverUrl, captchaType, captcha, deviceId, deviceName, deviceType, userGuid, password] = registration;
+    const data = { captchaType, captcha, deviceId, deviceName, deviceType, userGuid };
+    const answer = await this.signIn(serverUrl, { url: endpoints.as.device, method: "POST", data });
+    const credential = answer.orvAutoLoginParams || password;
+    const stored = credential && (await this.vault.protect(credential));
+    return { account: await this.toAccount(answer, serverUrl, DEFAULT_LANGUAGE, stored), deviceId: answer.deviceId };
+  }
+
+  sendCaptcha(serverUrl: string, type: CaptchaType, userGuid: string): Promise<unknown> {
+    return this.call(serverUrl, { url: endpoints.as.deviceCaptcha, method: "POST", data: { type, userGuid } });
+  }
+
+  verifyPassword(serverUrl: string, token: string, password: string): Promise<unknown> {
+    return this.call(serverUrl, {
+      url: endpoints.as.verifyPassword,
+      method: "POST",
+      urlParams: { token },
+      data: { password },
+      ignoreRenewToken: false,
+    });
+  }
+
+  /** Renewal is off unless asked for: it runs these very calls under a lock, and would wait for itself. */
+  private call<Result>(baseURL: string, config: RequestConfig): Promise<Result> {
+    return this.http.request<Result>({ baseURL, noLog: true, ignoreRenewToken: true, ...config });
+  }
+
+  private async signIn(serverUrl: string, config: RequestConfig): Promise<SignInAnswer> {
+    return validate("AccountEntity", signInAnswer, await this.call(serverUrl, config));
+  }
+
+  private async toAccount(
+    answer: SignInAnswer,
+    serverUrl: string,
+    frontLang: string | undefined,
+    password: string,
+  ): Promise<AccountEntity> {
+    const endpoint = await this.endpoint(serverUrl, frontLang);
+    return AccountEntity.fromPlain({ ...answer, endpoint, password, serverUrl, current: 1, frontLang });
+  }
+}

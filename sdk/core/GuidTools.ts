@@ -1,0 +1,34 @@
+const ALPHABET = "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ-_";
+/** The weights of the six characters that stand for 32 bits of a guid. */
+const WEIGHTS = [5, 4, 3, 2, 1, 0].map((power) => 64 ** power);
+
+function gen(): string {
+  // `crypto.randomUUID` is missing in pages that a private server hands out over plain HTTP.
+  const bytes = crypto.getRandomValues(new Uint8Array(16));
+  const hex = Array.from(bytes, (byte, index) => {
+    const marked = index === 6 ? (byte & 0x0f) | 0x40 : index === 8 ? (byte & 0x3f) | 0x80 : byte;
+    return marked.toString(16).padStart(2, "0");
+  });
+  return grouped(hex.join(""));
+}
+
+function guid2sid(guid: unknown): string | null {
+  if (typeof guid !== "string") return null;
+  const values = (guid.replaceAll("-", "").match(/.{8}/g) ?? []).map((hex) => Number.parseInt(hex, 16));
+  return values.flatMap((value) => WEIGHTS.map((weight) => ALPHABET[Math.floor(value / weight) % 64])).join("");
+}
+
+function sid2guid(sid: string): string | null {
+  if (!/^[\w-]{24}$/.test(sid)) return null;
+  const values = (sid.match(/.{6}/g) ?? []).map((group) =>
+    WEIGHTS.reduce((sum, weight, at) => sum + weight * ALPHABET.indexOf(group.charAt(at)), 0),
+  );
+  return grouped(values.map((value) => value.toString(16).padStart(8, "0")).join(""));
+}
+
+function grouped(hex: string): string {
+  return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20, 32)].join("-");
+}
+
+/** Random guids, and their 24-character short form for addresses. What can't be converted gives null. */
+export const GuidTools = { gen, guid2sid, sid2guid };

@@ -1,0 +1,63 @@
+import { md5 as md5Digest } from "@noble/hashes/legacy.js";
+import { bytesToHex } from "@noble/hashes/utils.js";
+import type { RsaKey } from "../../main/bridge/index.ts";
+import { findBridge } from "./findBridge.ts";
+import { OrvSdkError } from "./OrvSdkError.ts";
+import { OrvTools, type Bytes } from "./OrvTools.ts";
+
+export type { RsaKey };
+
+const { stringToArrayBuffer: toBytes, arrayBufferToString: toText } = OrvTools;
+
+/** The fixed vector and the key made by MD5 are how existing notes and certificates are stored. */
+const AES = { name: "AES-CBC", iv: toBytes("9e4b7d2a6c1f8e3d") };
+
+function md5(text: string): string {
+  return bytesToHex(md5Digest(toBytes(text)));
+}
+
+async function aes(direction: "encrypt" | "decrypt", data: BufferSource, password: string): Promise<Bytes> {
+  const key = await crypto.subtle.importKey("raw", toBytes(md5(password)), AES.name, false, [direction]);
+  return new Uint8Array(await crypto.subtle[direction](AES, key, data));
+}
+
+function rsa() {
+  const bridge = findBridge();
+  OrvSdkError.assert(bridge, "no orv app on window");
+  return bridge.crypto;
+}
+
+async function rsaEncrypt({ n, e }: RsaKey, data: Bytes): Promise<Bytes> {
+  return rsa().rsaEncrypt(data, { n, e });
+}
+
+async function rsaDecrypt({ n, e, d }: Required<RsaKey>, data: Bytes): Promise<Bytes> {
+  return rsa().rsaDecrypt(data, { n, e, d });
+}
+
+function base64ToDecimal(base64: string): string {
+  return BigInt(`0x${bytesToHex(toBytes(base64, "base64"))}`).toString();
+}
+
+/** The ciphers of certificates and encrypted notes. RSA goes through the bridge, so it works in pages only. */
+export const OrvCrypto = {
+  md5,
+  aesEncrypt: (data: BufferSource, password: string): Promise<Bytes> => aes("encrypt", data, password),
+  /** A wrong password nearly always fails with the platform's error, but about one in 256 gives noise instead. */
+  aesDecrypt: (data: BufferSource, password: string): Promise<Bytes> => aes("decrypt", data, password),
+
+  /** Protects a private exponent with the certificate's password; gives Base64. */
+  encryptD: async (text: string, password: string): Promise<string> =>
+    toText(await aes("encrypt", toBytes(text), password), "base64"),
+  decryptD: async (base64: string, password: string): Promise<string> =>
+    toText(await aes("decrypt", toBytes(base64, "base64"), password)),
+
+  rsaGenerate: async (): Promise<Required<RsaKey>> => {
+    const { n, e, d } = await rsa().rsaGenerate();
+    return { n: base64ToDecimal(n), e: base64ToDecimal(e), d: base64ToDecimal(d) };
+  },
+  rsaEncrypt,
+  rsaDecrypt,
+  encryptRandomKey: (text: string, key: RsaKey): Promise<Bytes> => rsaEncrypt(key, toBytes(text)),
+  decryptRandomKey: async (data: Bytes, key: Required<RsaKey>): Promise<string> => toText(await rsaDecrypt(key, data)),
+};

@@ -1,0 +1,38 @@
+import { BaseInjectClass } from "./BaseInjectClass.ts";
+import { OrvSdkError, ServerCode } from "./OrvSdkError.ts";
+
+const LOG_CLASS = { class: "http" };
+const REFUSALS: number[] = [ServerCode.TokenExpired, ServerCode.InvalidParams];
+
+/** Signs in again silently. Requests that fail together with one token share one sign-in. */
+export class TokenRenewal extends BaseInjectClass {
+  private readonly logger = this.container.get("common.logger");
+  private readonly lock = this.context.getGlobalContainer().get("common.locker").awaitLock;
+
+  /**
+   * @returns The token that replaces the expired one.
+   * @throws OrvSdkError with `ServerCode.Password` when the user has to sign in by hand.
+   */
+  async renew(expiredToken: string): Promise<string> {
+    this.logger.debug("reauth start", LOG_CLASS);
+    await this.lock.acquireAsync();
+    try {
+      const token = this.context.renewedTokens.get(expiredToken) ?? (await this.signIn());
+      this.context.renewedTokens.set(expiredToken, token);
+      this.logger.debug("reauth success", LOG_CLASS);
+      return token;
+    } catch (err) {
+      this.logger.error("reauth error", { ...LOG_CLASS, err });
+      if (!(err instanceof OrvSdkError) || !REFUSALS.includes(err.code)) throw err;
+      throw OrvSdkError.error(ServerCode.Password, "invalid user or password from sdk", "", true);
+    } finally {
+      this.lock.release();
+    }
+  }
+
+  private async signIn(): Promise<string> {
+    this.logger.debug("reauth core", LOG_CLASS);
+    const account = await this.context.getAccountService().reLogin(this.account.userGuid);
+    return account.token;
+  }
+}

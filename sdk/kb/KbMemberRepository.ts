@@ -1,0 +1,18 @@
+import type { Container } from "../core/Container.ts";
+import { Repository } from "../core/Repository.ts";
+import { KbMemberEntity } from "./KbMemberEntity.ts";
+
+/** The members of each team knowledge base as the server last listed them. */
+export class KbMemberRepository extends Repository<KbMemberEntity, [kbGuid: string, userGuid: string]> {
+  constructor(container: Container) {
+    super(container, "kbMembers", KbMemberEntity);
+  }
+
+  query(kbGuid: string): Promise<KbMemberEntity[]> {
+    return this.table.where({ kbGuid }).toArray();
+  }
+
+  reset(kbGuid: string, list: KbMemberEntity[]): Promise<void> {
+    return this.replaceRows(this.table.where({ kbGuid }), list);
+  }
+}

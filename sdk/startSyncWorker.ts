@@ -1,0 +1,50 @@
+import { Logger } from "../base/index.ts";
+import { findBridge } from "./core/findBridge.ts";
+import { findServiceWorkers } from "./core/PagePlatform.ts";
+import { DELAY_SYNC_KEY } from "./core/syncFlags.ts";
+import { isMessageOfType, PING_REQUEST, WORKER_PING, type WorkerPing } from "./core/workerPing.ts";
+import { containerHelper } from "./rendererSdk.ts";
+
+const WORKER_SCRIPT = "/sw.js";
+/** Browsers stop a worker after 30 s without an event. */
+const PING_INTERVAL_MS = 20_000;
+
+/** Registers the sync worker and keeps it running for the life of this page. Call it once, when the page starts. */
+export function startSyncWorker(): void {
+  const workers = findServiceWorkers();
+  if (!workers) {
+    Logger.error("this page can't run a service worker, so nothing will be synchronised");
+    return;
+  }
+  logFailure("register the sync worker", register(workers));
+  // Unsent notes live in the response cache, which a browser may otherwise empty when space is short.
+  logFailure("ask for persistent storage", navigator.storage.persist());
+  if (findBridge()?.isMainWindow) {
+    // Left by a page that crashed in the middle of a folder edit, it would hold up every sync.
+    logFailure("clear the sync delay", containerHelper.getAccountSettings().delSettings(DELAY_SYNC_KEY));
+  }
+
+  const ping = () => logFailure("ping the sync worker", sendPing());
+  workers.addEventListener("controllerchange", ping);
+  workers.addEventListener("message", ({ data }) => {
+    if (isMessageOfType(data, PING_REQUEST)) ping();
+  });
+  setInterval(ping, PING_INTERVAL_MS);
+  ping();
+}
+
+async function register(workers: ServiceWorkerContainer): Promise<void> {
+  const registration = await workers.register(WORKER_SCRIPT, { scope: "/" });
+  await registration.update();
+}
+
+async function sendPing(): Promise<void> {
+  const { platform } = containerHelper;
+  const credentialKey = await platform.credentialKey();
+  const ping: WorkerPing = { type: WORKER_PING, credentialKey, deviceId: containerHelper.getDeviceId() };
+  await platform.postToWorker(ping);
+}
+
+function logFailure(what: string, work: Promise<unknown>): void {
+  work.catch((err: unknown) => Logger.warn(`failed to ${what}`, { err }));
+}
