@@ -1,0 +1,122 @@
+// The browser types into the page by itself. These listeners store what it did, and undo what it must not do.
+import type { Editor } from "../../editor/Editor.ts";
+import { findEditor } from "../../editor/registry.ts";
+import { isTag } from "../../utils/dom.ts";
+import { getBlockContent, hasBlockContent } from "../blockElement.ts";
+import { getTextElement, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { processQuickInput } from "../quick-input/QuickInput.ts";
+import { handleInputWithAttributes } from "../text-element/textTyping.ts";
+import { handleBeforeInput as guardInput } from "../keyboard/beforeInput.ts";
+import { handleBlockTextChanged } from "../updateBlock.ts";
+import { getNextBlock, getParentBlock, getParentContainer } from "./navigation.ts";
+import { reloadBlock, restoreMissingBlocks } from "./pageEdits.ts";
+
+/** Some keyboards send a second input event for the deletion that was just repaired. */
+const REPAIR_ECHO_MS = 100;
+
+let lastRepairTimeMs = -Infinity;
+
+/** The editor in which to handle the event. Of nested containers only the innermost answers. */
+function claim(event: Event): Editor | null {
+  const { target, currentTarget } = event;
+  if (!(target instanceof Node) || nodeInBlockTools(target)) return null;
+  return getParentContainer(target) === currentTarget ? findEditor(target) : null;
+}
+
+export function handleBeforeInput(event: InputEvent): void {
+  const editor = claim(event);
+  if (!editor) return;
+  const inText = event.target instanceof HTMLElement && event.target.isContentEditable;
+  if (inText && !editor.isComposing() && event.inputType === "insertText" && event.data?.includes("\n")) {
+    event.preventDefault();
+    if (editor.isSelectionWritable()) insertLines(editor, event.data);
+  } else {
+    guardInput(editor, event);
+  }
+}
+
+/** Each line after the first starts a block of its own, as if Enter had been pressed between them. */
+function insertLines(editor: Editor, text: string): void {
+  editor.inUndoGroup(() => {
+    if (!editor.getSelectionDetail().collapsed) editor.clearSelectedContents();
+    let { startBlock: block, startOffset: offset = 0 } = editor.getSelectionDetail();
+    if (!block || !isTextTypeBlock(block)) return;
+    for (const [index, line] of text.split(/\r?\n/).entries()) {
+      if (index > 0) [block, offset] = [editor.splitTextBlock(block, offset, { keepFormat: true }), 0];
+      if (line) editor.insertBlockText(block, offset, line);
+      offset += line.length;
+    }
+    editor.selectBlock(block, offset);
+  });
+}
+
+/** The browser's own Backspace can take blocks apart; they are rebuilt from the document. True when one was. */
+function repairDeletion(editor: Editor, focused: HTMLElement): boolean {
+  const { block: composed, complexBlock } = editor.compositionData;
+  const next = getNextBlock(focused);
+  if (composed && !composed.isConnected && complexBlock?.isConnected) {
+    if (!complexBlock.contains(focused)) reloadBlock(focused);
+    reloadBlock(complexBlock);
+  } else if (next && !hasBlockContent(next)) {
+    reloadBlock(focused);
+    editor.selectBlock(reloadBlock(next), 0);
+  } else if (composed?.isConnected && !hasBlockContent(composed)) {
+    if (composed !== focused) reloadBlock(focused);
+    editor.selectBlock(reloadBlock(composed), 0);
+  } else {
+    return false;
+  }
+  return true;
+}
+
+/** True when the page no longer matched the document and the input was given up. */
+function repairStructure(editor: Editor, event: InputEvent, block: HTMLElement): boolean {
+  // Whatever the input was: a block's index is its address, so a missing one would misdirect every later edit.
+  const lostBlocks = restoreMissingBlocks(getParentContainer(block));
+  if (event.inputType === "deleteContentBackward" && block.isConnected && repairDeletion(editor, block)) {
+    lastRepairTimeMs = event.timeStamp;
+    return true;
+  }
+  const isEcho = event.timeStamp - lastRepairTimeMs < REPAIR_ECHO_MS;
+  if (!lostBlocks && !isEcho && hasBlockContent(block) && isTextTypeBlock(block)) return false;
+  if (block.isConnected) editor.selectBlock(reloadBlock(block), 0);
+  return true;
+}
+
+/** Deleting the last character can leave several line breaks where one keeps the line open. */
+function removeLeadingBreaks(block: HTMLElement): void {
+  const content = getBlockContent(block);
+  while (isTag(content.firstChild, "br") && content.querySelectorAll(":scope > br").length > 1)
+    content.firstChild.remove();
+}
+
+export function handleInput(event: Event): void {
+  const editor = claim(event);
+  // Form fields inside boxes and embeds look after their own values.
+  if (
+    !editor ||
+    !(event instanceof InputEvent) ||
+    !(event.target instanceof HTMLElement) ||
+    !event.target.isContentEditable
+  )
+    return;
+  if (editor.isComposing()) {
+    if (editor.compositionLockData) editor.compositionLockData.inputEvent = [event];
+    return;
+  }
+  // The selection model cannot describe a caret in a block that has lost its content.
+  const block = getParentBlock(document.getSelection()?.focusNode);
+  if (!block) return void restoreMissingBlocks(editor.rootContainer());
+  const repaired = repairStructure(editor, event, block);
+  Object.assign(editor.compositionData, { block: null, complexBlock: null });
+  if (repaired) return event.stopPropagation();
+
+  const keyEvent = editor.lastEvent instanceof KeyboardEvent ? editor.lastEvent : null;
+  const waiting = editor.getWaitingCommand();
+  if (waiting) editor.clearWaitingCommand();
+  if (!waiting || !handleInputWithAttributes(getTextElement(block), event, waiting)) {
+    if (event.inputType === "deleteContentBackward") removeLeadingBreaks(block);
+    handleBlockTextChanged(block);
+  }
+  processQuickInput(editor, keyEvent, event.data ?? "");
+}

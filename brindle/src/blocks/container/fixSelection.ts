@@ -1,0 +1,120 @@
+// The browser puts the selection in places where no text is: between blocks, inside boxes and embeds. Shortly after
+// each change it is moved to the nearest proper place, and the blocks are told about it.
+import type { Editor } from "../../editor/Editor.ts";
+import { SelectionDetailType } from "../../interface/enums.ts";
+import { isSafari } from "../../utils/browser.ts";
+import { isTag } from "../../utils/dom.ts";
+import type { PointerPosition } from "../BlockClass.ts";
+import { handleSelectionChanged } from "../blockHooks.ts";
+import { getTextElement, isEmbedBlock, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { getBlockTextLength } from "../blockText.ts";
+import { fixAllBlocksSelection } from "../embedSelection.ts";
+import { tryMoveCaretToBlock } from "../selection/caretPlacement.ts";
+import { getRangeDetail } from "../selection/readSelection.ts";
+import { selectBlocksWithDirect } from "../selection/selectBlocks.ts";
+import type { SelectionDetail } from "../selection/SelectionDetail.ts";
+import { isEndWithRemoteCaret } from "../text-element/TextRange.ts";
+import { autoScroll } from "./autoScroll.ts";
+import { getParentBlock } from "./navigation.ts";
+
+const REPAIR_DELAY_MS = 10;
+const RECENT_CLICK_MS = 300;
+
+export interface SelectionRepairRequest {
+  autoScroll: boolean;
+  mouseDown: boolean;
+  /** `timeValue` is when the editor saw the event, in ms since 1970. */
+  lastEvent?: (Event & { timeValue?: number }) | null;
+  lastPosition?: PointerPosition;
+}
+
+/** The page has one selection, so one timer serves all editors. */
+let pending: { editor: Editor; timer: ReturnType<typeof setTimeout> } | null = null;
+
+/** Of a burst of requests only the last is carried out. */
+export function fixSelection(editor: Editor, request: SelectionRepairRequest): void {
+  clearTimeout(pending?.timer);
+  const run = () => {
+    pending = null;
+    if (!editor.destroyed) repair(editor, request);
+  };
+  pending = { editor, timer: setTimeout(run, REPAIR_DELAY_MS) };
+}
+
+export function cancelSelectionRepair(editor: Editor): void {
+  if (pending?.editor !== editor) return;
+  clearTimeout(pending.timer);
+  pending = null;
+}
+
+function findClickedPictureBlock(event: SelectionRepairRequest["lastEvent"]): HTMLElement | null {
+  if (Date.now() - (event?.timeValue ?? 0) >= RECENT_CLICK_MS || !(event instanceof MouseEvent)) return null;
+  const element = document.elementFromPoint(event.clientX, event.clientY);
+  const block = isTag(element, "img") ? getParentBlock(element) : null;
+  return block && isEmbedBlock(block) ? block : null;
+}
+
+/** Where one end of the range belongs, and whether it has to move for that. */
+function placeEdge({ range, direction }: SelectionDetail, edge: "start" | "end") {
+  const point = range.cloneRange();
+  point.collapse(edge === "start");
+  const target = tryMoveCaretToBlock(point.startContainer, point.startOffset, edge);
+  if (target.block) return { block: target.block, offset: target.offset ?? 0, moved: true };
+  const { startBlock, startOffset = 0 } = getRangeDetail(point, direction);
+  return { block: startBlock, offset: startOffset, moved: false };
+}
+
+function settleRange(detail: SelectionDetail): void {
+  const { range, startBlock, startOffset = 0, endOffset = -1, direction } = detail;
+  if (detail.type === SelectionDetailType.ONE_TEXT_BLOCK && startBlock) {
+    if (!getTextElement(startBlock).contains(range.commonAncestorContainer)) {
+      return selectBlocksWithDirect(startBlock, startOffset, startBlock, endOffset, direction);
+    }
+  }
+  const [start, end] = [placeEdge(detail, "start"), placeEdge(detail, "end")];
+  if ((start.moved || end.moved) && start.block && end.block) {
+    selectBlocksWithDirect(start.block, start.offset, end.block, end.offset, direction);
+  }
+}
+
+/** False while the selection is still on its way. */
+function settle(editor: Editor, detail: SelectionDetail, request: SelectionRepairRequest): boolean {
+  const { range, startBlock } = detail;
+  if (!range.collapsed && request.mouseDown) return false;
+  if (range.collapsed && startBlock && isSafari() && isBehindRemoteCaret(startBlock, detail.startOffset)) {
+    console.debug("fix safari caret");
+    editor.later(() => editor.selectBlock(startBlock, -1), 0);
+    return false;
+  }
+  const pictureBlock = findClickedPictureBlock(request.lastEvent);
+  if (pictureBlock) {
+    editor.selectBlock(pictureBlock, 0);
+  } else if (range.collapsed) {
+    const target = tryMoveCaretToBlock(range.startContainer, range.startOffset, "start");
+    if (target.block) editor.selectBlock(target.block, target.offset ?? 0);
+  } else {
+    settleRange(detail);
+  }
+  return true;
+}
+
+function isBehindRemoteCaret(block: HTMLElement, offset: number | undefined): boolean {
+  return isTextTypeBlock(block) && offset === getBlockTextLength(block) && isEndWithRemoteCaret(getTextElement(block));
+}
+
+function repair(editor: Editor, request: SelectionRepairRequest): void {
+  const before = editor.getSelectionDetail();
+  const anchor = document.getSelection()?.anchorNode;
+  if (!anchor || nodeInBlockTools(anchor) || editor.isComposing()) return;
+  if (!editor.rootContainer().contains(before.range.startContainer) || !settle(editor, before, request)) {
+    return fixAllBlocksSelection(before);
+  }
+
+  const detail = editor.getSelectionDetail();
+  for (const block of new Set([detail.startBlock, detail.endBlock])) {
+    if (block) handleSelectionChanged(block, detail, request.lastEvent, request.lastPosition);
+  }
+  fixAllBlocksSelection(detail);
+  // A reader's view follows only a range being extended; so does a view that was moved with the wheel.
+  if (request.autoScroll && (!detail.collapsed || (!editor.isReadOnly() && !editor.mouseWheeled))) autoScroll(editor);
+}

@@ -1,0 +1,108 @@
+import { assert, genId, type ListBlockFields } from "../../../../commons/index.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { getEditor } from "../../editor/registry.ts";
+import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
+import type { BlockData } from "../../text/BlockData.ts";
+import { addClass, createElement } from "../../utils/dom.ts";
+import type { BlockClass } from "../BlockClass.ts";
+import { initElement } from "../text-element/TextElement.ts";
+import { textHooks } from "../TextBlock.ts";
+import { executeListCommand } from "./listCommands.ts";
+import {
+  getCheckStatus,
+  getLi,
+  getListItem,
+  isTextOnly,
+  setCheckStatus,
+  setTextOnly,
+  showListFields,
+} from "./listElement.ts";
+import { handleListKeydown } from "./listKeys.ts";
+import { clearListHover, handleCheckboxClick, notifyCheckboxChanged, trackMarkerHover } from "./listMarker.ts";
+import { keepingListsNumbered, noteListChange } from "./pageLists.ts";
+
+type ListData = Partial<ListBlockFields>;
+
+function showData(editor: Editor, block: HTMLElement, data: BlockData): void {
+  const { level, start, ordered, groupId, checkbox, textOnly } = data as ListData;
+  assert(!checkbox || checkbox === "checked" || checkbox === "unchecked", "invalid check box state");
+  showListFields(editor, block, {
+    level: level ?? undefined,
+    start: start ?? undefined,
+    ordered: Boolean(ordered),
+    groupId,
+  });
+  setCheckStatus(block, checkbox);
+  setTextOnly(block, Boolean(textOnly));
+}
+
+/** One item of a bulleted, numbered or to-do list. */
+export const listBlock: BlockClass = {
+  ...textHooks,
+  getTextElement: getLi,
+
+  createBlockTemplateData(_editor, data) {
+    const { start, level, ordered, groupId, checkbox, textOnly } = data as ListData;
+    return {
+      text: data.text,
+      start: start || 1,
+      level: level || 1,
+      ordered: Boolean(ordered),
+      groupId: groupId || genId(),
+      checkbox,
+      textOnly,
+    };
+  },
+
+  createBlockContent(editor, _id, data, block) {
+    const content = createElement("ol", [EDITOR_CLASS.BLOCK_CONTENT], block);
+    initElement(editor, createElement("li", null, content), data);
+    showData(editor, block, {
+      ...data,
+      level: data.level ?? 1,
+      start: data.start ?? 1,
+      groupId: data.groupId || genId(),
+    });
+    if (editor.options.disableCalendar) addClass(block, "editor-list-disable-calendar");
+    return content;
+  },
+
+  saveData: (block) => ({
+    ...textHooks.saveData(block),
+    ...getListItem(block),
+    textOnly: isTextOnly(block) || undefined,
+    checkbox: getCheckStatus(block),
+  }),
+
+  updateBlockData(block, data) {
+    showData(getEditor(block), block, data);
+    textHooks.updateBlockData(block, data);
+  },
+
+  updateBlockText(block, text) {
+    notifyCheckboxChanged(block);
+    textHooks.updateBlockText(block, text);
+  },
+
+  handleBlockTextChanged(block) {
+    notifyCheckboxChanged(block);
+    textHooks.handleBlockTextChanged(block);
+  },
+
+  handleBlockInserted(block, options) {
+    textHooks.handleBlockInserted(block, options);
+    if (options.localAction) keepingListsNumbered(() => noteListChange(block, options.fromUndo));
+  },
+
+  handleBlockMouseLeave(block) {
+    clearListHover(block);
+    textHooks.handleBlockMouseLeave(block);
+  },
+
+  executeBlockCommand: executeListCommand,
+  handleKeydownEvent: handleListKeydown,
+  handleBlockClicked: handleCheckboxClick,
+  handleBlockMouseMove: trackMarkerHover,
+  getContextMenuData: () => [],
+  getAbstract: (block) => getLi(block).innerText,
+};

@@ -1,0 +1,71 @@
+// The number, bullet or box before an item's text. The stylesheet draws it, so a hit is found by geometry.
+import { omit } from "es-toolkit";
+import { getEditor } from "../../editor/registry.ts";
+import { BOX_TYPE } from "../../interface/enums.ts";
+import { getRangeRect } from "../../utils/dom.ts";
+import { getBlockBoxes, getBlockPlainText, saveData } from "../blockData.ts";
+import { createRange } from "../blockText.ts";
+import { getCheckStatus, getLi, getOL, isCheckbox, isOrdered, isTextOnly, setCheckStatus } from "./listElement.ts";
+
+const CHECKBOX_SLACK_PX = 4;
+const HOVER_CLASSES = ["checkbox-hover", "list-hover"];
+
+export function getBulletRect(block: HTMLElement): DOMRect {
+  const line = getRangeRect(createRange(block, 0)) ?? getLi(block).getBoundingClientRect();
+  const style = getComputedStyle(getLi(block), "::before");
+  const width = parseFloat(style.width);
+  return new DOMRect(line.left - width - parseFloat(style.marginRight), line.top, width, line.height);
+}
+
+export function getCheckboxRect(block: HTMLElement): DOMRect {
+  const { left, top } = getOL(block).getBoundingClientRect();
+  const style = getComputedStyle(getOL(block), "::before");
+  const x = left + parseFloat(style.left) + parseFloat(style.marginLeft);
+  const y = top + parseFloat(style.top) + parseFloat(style.marginTop);
+  return new DOMRect(x, y, parseFloat(style.width), parseFloat(style.height));
+}
+
+export function isOnListMarker(block: HTMLElement, { clientX: x, clientY: y }: MouseEvent): boolean {
+  const [element, rect, slack] = isCheckbox(block)
+    ? [getOL(block), getCheckboxRect(block), CHECKBOX_SLACK_PX]
+    : [getLi(block), getBulletRect(block), 0];
+  const inside = x > rect.left - slack && x < rect.right + slack && y > rect.top - slack && y < rect.bottom + slack;
+  return inside && document.elementFromPoint(x, y) === element;
+}
+
+export function clearListHover(block: HTMLElement): void {
+  getOL(block).classList.remove(...HOVER_CLASSES);
+}
+
+/** Marks a box or number while the pointer is on it. Leaving the block clears the mark, so only one item has it. */
+export function trackMarkerHover(block: HTMLElement, event: MouseEvent): boolean {
+  const hoverable = (isCheckbox(block) || isOrdered(block)) && !isTextOnly(block) && !getEditor(block).options.isMobile;
+  if (hoverable && isOnListMarker(block, event))
+    getOL(block).classList.add(isCheckbox(block) ? "checkbox-hover" : "list-hover");
+  else clearListHover(block);
+  return true;
+}
+
+/** Tells the host about a to-do item, with the people and dates named in it. */
+export function notifyCheckboxChanged(block: HTMLElement): void {
+  const editor = getEditor(block);
+  if (!editor.callbacks.onCheckboxChanged || !isCheckbox(block)) return;
+  const data = omit(saveData(block), ["text", "start", "level", "ordered"]);
+  const [mentions, dates] = [getBlockBoxes(block, BOX_TYPE.MENTION), getBlockBoxes(block, BOX_TYPE.CALENDAR)];
+  editor.callbacks.onCheckboxChanged(editor, getBlockPlainText(block), data, mentions, dates);
+}
+
+/** Ticks or unticks the box when both the press and the release were on it. */
+export function handleCheckboxClick(block: HTMLElement, event: MouseEvent): boolean {
+  const editor = getEditor(block);
+  const press = editor.lastEvent;
+  if (!isCheckbox(block) || isTextOnly(block) || !(press instanceof MouseEvent) || !editor.isBlockWritable(block))
+    return true;
+  if (isOnListMarker(block, press) && isOnListMarker(block, event)) {
+    const checkbox = getCheckStatus(block) === "checked" ? "unchecked" : "checked";
+    setCheckStatus(block, checkbox);
+    editor.updateBlockData(block, { checkbox }, { fromUndo: false, updateBlock: false, partial: true });
+    notifyCheckboxChanged(block);
+  }
+  return true;
+}

@@ -1,0 +1,4 @@
+// The public namespace `listBlockUtils`.
+export { convertBlockToList } from "./list/convertBlockToList.ts";
+export { isAllTypeList } from "./list/listElement.ts";
+export { fixBrotherListStart, fixListParent, modifyList } from "./list/pageLists.ts";

@@ -1,0 +1,20 @@
+import { BLOCK_TYPE } from "../interface/enums.ts";
+import { registerEmbeds } from "../plugins/embeds/registerEmbeds.ts";
+import { registerBlockType } from "./blockRegistry.ts";
+import { codeBlock, codeLineBlock } from "./code/CodeBlock.ts";
+import { embedBlock } from "./EmbedBlock.ts";
+import { listBlock } from "./list/ListBlock.ts";
+import { tableBlock } from "./table/TableBlock.ts";
+import { headingBlock, textBlock } from "./TextBlock.ts";
+
+/** Registers the built-in block types and embeds. Call once, before the first editor is made. */
+export function registerBlockTypes(): void {
+  registerBlockType(BLOCK_TYPE.TEXT, textBlock);
+  registerBlockType(BLOCK_TYPE.HEADING, headingBlock);
+  registerBlockType(BLOCK_TYPE.LIST, listBlock);
+  registerBlockType(BLOCK_TYPE.CODE, codeBlock);
+  registerBlockType(BLOCK_TYPE.CODE_LINE, codeLineBlock);
+  registerBlockType(BLOCK_TYPE.TABLE, tableBlock);
+  registerBlockType(BLOCK_TYPE.EMBED, embedBlock);
+  registerEmbeds();
+}

@@ -1,0 +1,31 @@
+/** Loads under way, by element id: later callers share the outcome of the first. */
+const runningLoads = new Map<string, Promise<void>>();
+
+function loadOnce(url: string, id: string, element: HTMLElement): Promise<void> {
+  const running = runningLoads.get(id);
+  if (running) return running;
+  if (document.getElementById(id)) return Promise.resolve();
+
+  const load = new Promise<void>((resolve, reject) => {
+    element.addEventListener("load", () => resolve());
+    element.addEventListener("error", () => {
+      // Left in the page, the element would pass for a finished load.
+      element.remove();
+      reject(new URIError(`The script ${url} didn't load correctly.`));
+    });
+  }).finally(() => runningLoads.delete(id));
+  runningLoads.set(id, load);
+  element.id = id;
+  document.head.append(element);
+  return load;
+}
+
+/** Loads a script once per id. After a failure the next call tries again. */
+export function loadJsPromise(url: string, id: string): Promise<void> {
+  return loadOnce(url, id, Object.assign(document.createElement("script"), { async: true, src: url }));
+}
+
+/** Loads a stylesheet once per id. After a failure the next call tries again. */
+export function loadCssPromise(url: string, id: string): Promise<void> {
+  return loadOnce(url, id, Object.assign(document.createElement("link"), { rel: "stylesheet", href: url }));
+}
