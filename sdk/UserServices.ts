@@ -6,11 +6,13 @@ import type { ContainerHelper } from "./core/ContainerHelper.ts";
 import { Action, type EventMessageEntity } from "./core/EventMessageEntity.ts";
 import { OrvSdkError } from "./core/OrvSdkError.ts";
 import { RendererMessageClient } from "./core/RendererMessageClient.ts";
+import { FavoriteApi } from "./favorite/FavoriteApi.ts";
 import { KbApi } from "./kb/KbApi.ts";
 import type { KbEntity } from "./kb/KbEntity.ts";
 import { getKbService, type KbServices } from "./KbServices.ts";
 import { MessageApi } from "./message/MessageApi.ts";
 import { SettingsApi } from "./settings/SettingsApi.ts";
+import { TemplateApi } from "./template/TemplateApi.ts";
 import { UserApi } from "./user/UserApi.ts";
 
 /** All that a page does for a signed-in user. It fails with "AccountNotMatch" once that user has signed out. */
@@ -22,6 +24,8 @@ export interface UserServices {
   readonly kbApi: KbApi;
   readonly settingsApi: SettingsApi;
   readonly messageApi: MessageApi;
+  readonly favoriteApi: FavoriteApi;
+  readonly templateApi: TemplateApi;
   /** Hears the notices to this user. */
   readonly messageClient: RendererMessageClient;
   /** Asks the worker for a full sync now. */
@@ -42,6 +46,8 @@ export function getUserService(context: ContainerHelper, account: AccountEntity)
     kbApi,
     settingsApi: container.get(SettingsApi),
     messageApi: container.get(MessageApi),
+    favoriteApi: container.get(FavoriteApi),
+    templateApi: container.get(TemplateApi),
     messageClient,
     sync: () => messageClient.request(Action.Worker.StartSync),
     getKbService: (kb) => getKbService(context, records.currentAccount(), kb),

@@ -1,0 +1,125 @@
+import { BaseInjectClass } from "../core/BaseInjectClass.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
+import type { NewData } from "../data/DataEntity.ts";
+import { withNoteLock } from "../data/withNoteLock.ts";
+import { DeletedRepository } from "../deleted/DeletedRepository.ts";
+import { haveSameMarks } from "../doc/changeState.ts";
+import { RefusedUploads } from "../doc/RefusedUploads.ts";
+import type { SendNotice } from "../doc/syncCallbacks.ts";
+import { uploadEach } from "../doc/uploadEach.ts";
+import type { AttachmentEntity } from "./AttachmentEntity.ts";
+import { AttachmentRepository } from "./AttachmentRepository.ts";
+import { AttachmentServer } from "./AttachmentServer.ts";
+import { mergeServerAttachment } from "./mergeServerAttachment.ts";
+
+const keyOf = (attachment: AttachmentEntity): [string, string, string] => [
+  attachment.kbGuid,
+  attachment.docGuid,
+  attachment.attGuid,
+];
+
+/** Moves attachments between the local store and the server, without ever replacing a change made here. */
+export class AttachmentTransfer extends BaseInjectClass {
+  private readonly attachments = this.container.get(AttachmentRepository);
+  private readonly server = this.container.get(AttachmentServer);
+  private readonly deletions = this.container.get(DeletedRepository);
+  private readonly data = this.container.get("data.service").dataRepository;
+  private readonly dataServer = this.container.get("data.service").dataServer;
+
+  /** Merges records of the server in one transaction. */
+  saveServerAttachments(list: AttachmentEntity[]): Promise<void> {
+    return this.data.change(["attachments", "deleted"], async (drop) => {
+      const stored = await this.attachments.getMany(list.map(keyOf));
+      const deletedHere = await this.deletions.getMany(list.map(({ kbGuid, attGuid }) => [kbGuid, attGuid]));
+      const records: AttachmentEntity[] = [];
+      const outdated: AttachmentEntity[] = [];
+      for (const [index, server] of list.entries()) {
+        if (deletedHere[index]) continue;
+        const { record, packageOutdated } = mergeServerAttachment(stored[index], server);
+        if (record) records.push(record);
+        if (packageOutdated) outdated.push(server);
+      }
+      await drop((await this.data.rows.getMany(outdated.map(keyOf))).filter((row) => row !== undefined));
+      await this.attachments.putDirect(records);
+    });
+  }
+
+  /** Merges one page of the server's records. Their packages are fetched when they are first needed. */
+  async downloadAttachments(kbGuid: string, version: number, count: number): Promise<AttachmentEntity[]> {
+    const start = Date.now();
+    const page = await this.server.getAttachmentsByVersion(kbGuid, version, count);
+    const answered = Date.now();
+    await this.saveServerAttachments(page);
+    const times = `server: ${answered - start}, local: ${Date.now() - answered}`;
+    const logger = this.container.get("common.logger");
+    logger.debug(`download attachments, ${times}, count: ${page.length},`, { tag: "performance" });
+    return page;
+  }
+
+  /** Fetches the package, and stores it if the attachment still has the bytes that it had when `wanted` was read. */
+  async downloadPackage(wanted: AttachmentEntity): Promise<NewData> {
+    const downloaded = await this.dataServer.downloadFile(wanted.kbGuid, wanted.docGuid, wanted.attGuid, "attachment");
+    return withNoteLock("body", wanted.docGuid, async () => {
+      const current = await this.attachments.get(...keyOf(wanted));
+      const unsent = current?.status === "localDataModified" && (await this.data.open(wanted, wanted.attGuid));
+      if (unsent) return unsent;
+      if (current?.dataMd5 !== wanted.dataMd5) return downloaded;
+
+      await this.data.change(
+        ["attachments"],
+        async (drop) => {
+          // Merges take no lock, so the record is read once more inside the transaction.
+          const stored = await this.attachments.get(...keyOf(wanted));
+          if (stored?.dataMd5 !== wanted.dataMd5) await drop([downloaded]);
+          else if (stored.serverDataChanged) await this.attachments.update(...keyOf(wanted), { status: "normal" });
+        },
+        [downloaded],
+      );
+      return downloaded;
+    });
+  }
+
+  async uploadAttachments(kbGuid: string, send: SendNotice): Promise<void> {
+    const changed = [
+      ...(await this.attachments.query({ kbGuid, status: "localInfoModified" })),
+      ...(await this.attachments.query({ kbGuid, status: "localDataModified" })),
+    ];
+    await uploadEach(changed, 1, (attachment) => this.uploadAttachment(attachment, send));
+  }
+
+  /** A refusal that concerns only this attachment is reported through `send`; other failures are thrown. */
+  async uploadAttachment(queued: AttachmentEntity, send: SendNotice): Promise<void> {
+    try {
+      await this.upload(queued);
+    } catch (error) {
+      const upload = { kind: "att", note: queued, guid: queued.attGuid, title: queued.name } as const;
+      await this.container.get(RefusedUploads).skip(error, upload, send);
+    }
+  }
+
+  private async upload(queued: AttachmentEntity): Promise<void> {
+    const { kbGuid, docGuid, attGuid } = queued;
+    // Read anew, and together: while it waited for its turn it may have been replaced or deleted.
+    const { sent, file } = await withNoteLock("body", docGuid, async () => {
+      const record = await this.attachments.get(...keyOf(queued));
+      return {
+        sent: record,
+        file: record?.status === "localDataModified" && (await this.data.ensure(record, attGuid)),
+      };
+    });
+    if (!sent?.localModified) return;
+
+    const { key } = await this.server.uploadAttachmentInfo(kbGuid, sent, Boolean(file));
+    if (file) {
+      OrvSdkError.assert(key, "no key for upload att data");
+      await this.dataServer.uploadFile(kbGuid, docGuid, attGuid, "attachment", key, file.data, `${attGuid}.qmz`);
+    }
+
+    await this.data.change(["attachments"], async () => {
+      const stored = await this.attachments.get(...keyOf(sent));
+      if (!stored || !haveSameMarks(stored, sent)) return;
+      const status = (await this.data.rows.get(...keyOf(sent))) ? "normal" : "serverDataModified";
+      await this.attachments.update(...keyOf(sent), { status });
+    });
+  }
+}

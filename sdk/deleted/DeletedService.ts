@@ -1,0 +1,99 @@
+import type { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
+import type { BaseEntity } from "../core/BaseEntity.ts";
+import { BaseInjectClass } from "../core/BaseInjectClass.ts";
+import type { DocEntity } from "../doc/DocEntity.ts";
+import type { TagEntity } from "../tag/TagEntity.ts";
+import { DeletedEntity, type DeletedType } from "./DeletedEntity.ts";
+import { DeletedRepository } from "./DeletedRepository.ts";
+import { DeletedServer } from "./DeletedServer.ts";
+
+/** Told of each note whose deletion was sent to the server or came from it. */
+export type OnDocDeleted = (kbGuid: string, docGuid: string) => unknown;
+
+/** The log that carries deletions to the server and applies those made elsewhere. Logging may join a transaction. */
+export class DeletedService extends BaseInjectClass {
+  private readonly log = this.container.get(DeletedRepository);
+  private readonly server = this.container.get(DeletedServer);
+
+  logDeleteDoc(docs: DocEntity[]): Promise<void> {
+    return this.logDeleted("document", docs, (doc) => doc.docGuid);
+  }
+
+  logDeleteAtt(attachments: AttachmentEntity[]): Promise<void> {
+    return this.logDeleted("attachment", attachments, (attachment) => attachment.attGuid);
+  }
+
+  logDeleteTag(tags: TagEntity[]): Promise<void> {
+    return this.logDeleted("tag", tags, (tag) => tag.tagGuid);
+  }
+
+  /** An entry leaves the log only when the server has accepted its batch. */
+  async uploadDeleted(kbGuid: string, batchSize: number, onDocDeleted: OnDocDeleted): Promise<void> {
+    let batch: DeletedEntity[];
+    do {
+      batch = await this.log.query(kbGuid, batchSize);
+      if (batch.length > 0) await this.server.uploadDeleted(kbGuid, batch);
+      for (const { type, deletedGuid } of batch) {
+        await this.log.delete(kbGuid, deletedGuid);
+        if (type === "document") await onDocDeleted(kbGuid, deletedGuid);
+      }
+    } while (batch.length === batchSize);
+  }
+
+  /** Applies one page of the server's deletions. */
+  async downloadDeleted(
+    kbGuid: string,
+    version: number,
+    count: number,
+    onDocDeleted: OnDocDeleted,
+  ): Promise<DeletedEntity[]> {
+    const page = await this.server.getDeletedByVersion(kbGuid, version, count);
+    for (const { type, deletedGuid, docGuid } of page) {
+      if (type === "document") {
+        await this.container.get("doc.service").deleteDocWithoutSideEffect(kbGuid, deletedGuid);
+        await onDocDeleted(kbGuid, deletedGuid);
+      } else if (type === "attachment" && docGuid) {
+        await this.container.get("attachment.service").deleteAttachmentWithoutSideEffect(kbGuid, docGuid, deletedGuid);
+      } else if (type === "tag") {
+        await this.container.get("tag.service").deleteTagWithoutSideEffect(kbGuid, deletedGuid);
+      }
+    }
+    return page;
+  }
+
+  /** The server's trash. */
+  getDeleted(kbGuid: string, objType: DeletedType): Promise<DeletedEntity[]> {
+    return this.server.getDeleted(kbGuid, objType);
+  }
+
+  /** What is restored comes back with the next sync. */
+  recoverDeleted(kbGuid: string, ...guids: string[]): Promise<void> {
+    return this.server.recoverDeleted(kbGuid, guids);
+  }
+
+  deleteDeleted(kbGuid: string, ...guids: string[]): Promise<void> {
+    return this.server.deleteDeleted(kbGuid, guids);
+  }
+
+  clearDeleted(kbGuid: string): Promise<void> {
+    return this.server.clearDeleted(kbGuid);
+  }
+
+  private logDeleted<Deleted extends BaseEntity & { kbGuid: string }>(
+    type: DeletedType,
+    records: Deleted[],
+    guidOf: (record: Deleted) => string,
+  ): Promise<void> {
+    const entries = records.map((record) =>
+      DeletedEntity.fromPlain({
+        kbGuid: record.kbGuid,
+        deletedGuid: guidOf(record),
+        type,
+        content: JSON.stringify(record.toPlain()),
+        operatorGuid: this.userGuid,
+        created: Date.now(),
+      }),
+    );
+    return this.log.putDirect(entries);
+  }
+}

@@ -1,0 +1,40 @@
+import { BaseInjectClass } from "../core/BaseInjectClass.ts";
+import { constants } from "../core/constants.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
+import type { DataRow, NoteKey } from "../data/DataEntity.ts";
+import type { DocEntity } from "./DocEntity.ts";
+import { DocRepository } from "./DocRepository.ts";
+import { DocServer } from "./DocServer.ts";
+
+/** Base of `DocService` and of the classes among which it shares out its work. */
+export abstract class DocComponent extends BaseInjectClass {
+  protected readonly docs = this.container.get(DocRepository);
+  protected readonly docServer = this.container.get(DocServer);
+  protected readonly data = this.container.get("data.service").dataRepository;
+  protected readonly dataServer = this.container.get("data.service").dataServer;
+  protected readonly logger = this.container.get("common.logger");
+
+  /** @throws OrvSdkError NotFound when the note is not stored, Forbidden when the user may not change it. */
+  async checkPermission(kbGuid: string, docGuid: string): Promise<DocEntity> {
+    const doc = await this.docs.ensure(kbGuid, docGuid);
+    this.checkEditable(doc);
+    return doc;
+  }
+
+  protected checkEditable(doc: DocEntity): void {
+    if (!doc.canEdit(this.kb, this.account)) throw OrvSdkError.forbid("can not edit");
+  }
+
+  /** The id of the object that is the note's body on the server. */
+  protected bodyId(doc: DocEntity): string {
+    return doc.protected ? constants.IndexQmz : constants.IndexHtml;
+  }
+
+  protected dataRows({ kbGuid, docGuid }: NoteKey): Promise<DataRow[]> {
+    return this.data.rows.query({ kbGuid, docGuid });
+  }
+
+  protected debug(message: string): void {
+    this.logger.debug(`doc service: ${message}`);
+  }
+}

@@ -1,0 +1,152 @@
+import type { CertEntity } from "../cert/CertEntity.ts";
+import { openNote, sealNote, type NoteContent, type PackageLog } from "../cert/notePackage.ts";
+import { constants } from "../core/constants.ts";
+import { OrvCrypto, type RsaKey } from "../core/OrvCrypto.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
+import { newData, toBytes, type DataRow, type NewData, type NoteKey } from "../data/DataEntity.ts";
+import { withNoteLock } from "../data/withNoteLock.ts";
+import { DocComponent } from "./DocComponent.ts";
+import { DocDownloader } from "./DocDownloader.ts";
+import type { DocEntity } from "./DocEntity.ts";
+
+const isReadable = (row: DataRow) => row.dataType === "html" || row.dataType === "resource";
+
+/**
+ * Protected notes. One is locked while only its package is stored, and unlocked while its page is stored too.
+ * The methods that take a password check it before they store anything.
+ */
+export class DocEncryption extends DocComponent {
+  private readonly downloader = this.container.get(DocDownloader);
+  private readonly log: PackageLog = {
+    debug: (message) => this.debug(message),
+    error: (message) => this.logger.error(message),
+  };
+
+  /** Packs a page and its resources into the note's package, and stores nothing. */
+  async seal(page: NewData, resources: NewData[], password: string): Promise<NewData> {
+    this.debug("start encrypt");
+    const { n, e } = await this.checkedCert(password);
+    const content: NoteContent = { page: await toBytes(page.data), resources: new Map() };
+    for (const { dataId, data } of resources) content.resources.set(dataId, await toBytes(data));
+    this.debug("html pass");
+    const sealed = await sealNote(content, { n, e }, this.log);
+    this.debug("end encrypt");
+    return newData(page, "document", constants.IndexQmz, sealed);
+  }
+
+  /**
+   * Builds the package from the stored page and resources, which stay readable, and marks the note as protected.
+   * @param change Further changes of the record, stored in the same transaction.
+   */
+  async encryptDoc(note: NoteKey, password: string, change?: (doc: DocEntity) => void): Promise<DocEntity> {
+    const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
+    if (doc.isCollaboration) throw OrvSdkError.forbid("can not encrypt collaboration doc");
+    await this.checkedCert(password);
+    // The package becomes the only copy, so whatever is still on the server must be in it.
+    if (!doc.protected) await this.fetchBodyIfMissing(doc);
+    await this.downloader.completeResources(note);
+
+    return withNoteLock("body", note.docGuid, async () => {
+      const page = await this.data.ensure(note, constants.IndexHtml);
+      const sealed = await this.seal(page, await this.data.openResources(note), password);
+      const protect = () =>
+        this.docs.modify(note, (stored) => {
+          stored.protected = 1;
+          stored.updateAbstract();
+          stored.dataChanged();
+          change?.(stored);
+        });
+      return this.data.change(["docs"], protect, [sealed]);
+    });
+  }
+
+  /** @returns False when the note was unlocked already. */
+  async decryptDoc(note: NoteKey, password: string): Promise<boolean> {
+    const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
+    if (doc.isCollaboration) throw OrvSdkError.forbid("can not decrypt collaboration doc");
+    if (!doc.protected) throw OrvSdkError.forbid("not protected doc");
+    OrvSdkError.checkParam(password, "no password");
+    this.debug("start decrypt");
+    const privateKey = await this.privateKey(password);
+    if (await this.data.open(note, constants.IndexHtml)) return false;
+    await this.fetchBodyIfMissing(doc);
+
+    return withNoteLock("body", note.docGuid, async () => {
+      if (await this.data.open(note, constants.IndexHtml)) return false;
+      const sealed = await this.data.ensure(note, constants.IndexQmz);
+      this.debug("qmz pass");
+      const { page, resources } = await openNote(await toBytes(sealed.data), privateKey, this.log);
+      resources.delete(constants.IndexQmz);
+      const objects = Array.from(resources, ([name, bytes]) => newData(note, "resource", name, bytes));
+      objects.push(newData(note, "html", constants.IndexHtml, page));
+      // A sync may have found the package outdated meanwhile; its page must not pass for the current one.
+      await this.data.change([], () => this.ensureRow(note, constants.IndexQmz), objects);
+      this.debug("end decrypt");
+      return true;
+    });
+  }
+
+  /**
+   * The named resources from the stored package, for a save that arrives after another window has locked the note.
+   * Stores nothing.
+   */
+  async unpackResources(note: NoteKey, names: string[], password: string): Promise<NewData[]> {
+    if (names.length === 0 || (await this.data.open(note, constants.IndexHtml))) return [];
+    const sealed = await this.data.open(note, constants.IndexQmz);
+    if (!sealed) return [];
+    const { resources } = await openNote(await toBytes(sealed.data), await this.privateKey(password), this.log);
+    return [...resources].flatMap(([name, bytes]) =>
+      names.includes(name) ? newData(note, "resource", name, bytes) : [],
+    );
+  }
+
+  /** Unlocks the note and gives up its package, so that it is uploaded as a page with resources again. */
+  async unprotectDoc(note: NoteKey, password: string, change: (doc: DocEntity) => void): Promise<DocEntity> {
+    await this.decryptDoc(note, password);
+    return withNoteLock("body", note.docGuid, () =>
+      this.data.change(["docs"], async (drop) => {
+        await this.ensureRow(note, constants.IndexHtml);
+        await drop((await this.dataRows(note)).filter((row) => row.dataType === "document"));
+        return this.docs.modify(note, (stored) => {
+          stored.protected = 0;
+          stored.dataChanged();
+          change(stored);
+        });
+      }),
+    );
+  }
+
+  /** Locks the note again. */
+  clearEncryptedDocCache(note: NoteKey): Promise<void> {
+    this.debug("clear encrypted doc cache");
+    return withNoteLock("body", note.docGuid, () =>
+      this.data.change(["docs"], async (drop) => {
+        const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
+        if (!doc.protected) throw OrvSdkError.forbid("not protected doc");
+        await drop((await this.dataRows(note)).filter(isReadable));
+      }),
+    );
+  }
+
+  private async checkedCert(password: string): Promise<CertEntity> {
+    const cert = await this.container.get("cert.service").getAndCheck(password, this.kb.bizGuid);
+    this.debug("cert pass");
+    return cert;
+  }
+
+  private async privateKey(password: string): Promise<Required<RsaKey>> {
+    const { n, e, d } = await this.checkedCert(password);
+    const key = { n, e, d: await OrvCrypto.decryptD(d, password) };
+    this.debug("cert d pass");
+    return key;
+  }
+
+  private async fetchBodyIfMissing(doc: DocEntity): Promise<void> {
+    if (doc.status !== "serverDataModified" && (await this.data.open(doc, this.bodyId(doc)))) return;
+    await this.downloader.downloadDocumentData(doc.kbGuid, doc.docGuid, true);
+  }
+
+  private async ensureRow({ kbGuid, docGuid }: NoteKey, dataId: string): Promise<void> {
+    if (!(await this.data.rows.get(kbGuid, docGuid, dataId))) throw OrvSdkError.notFound(dataId);
+  }
+}

@@ -1,0 +1,187 @@
+import { z } from "zod";
+import type { AccountEntity } from "../account/AccountEntity.ts";
+import { entity } from "../core/BaseEntity.ts";
+import { field } from "../core/field.ts";
+import { GuidTools } from "../core/GuidTools.ts";
+import type { DeletedEntity } from "../deleted/DeletedEntity.ts";
+import type { KbEntity } from "../kb/KbEntity.ts";
+import type { TemplateEntity } from "../template/TemplateEntity.ts";
+import { freshMark, isUnsent, LOCAL_STATUSES, rankStatus, type LocalStatus } from "./changeState.ts";
+
+const ABSTRACT_LENGTH = 128;
+const TOP_PARAM = "DOCUMENT_FLAGS";
+const PUBLIC_PARAM = "DOCUMENT_PUBLIC";
+const ACCEPT_APPLICATION_PARAM = "DOCUMENT_ACCEPT_APPLICATION";
+
+export type CollaborationStatus = "normal" | "localDataModified";
+
+export interface NewDocFields {
+  kbGuid: string;
+  category: string;
+  title: string;
+  tags?: string;
+  type?: string;
+  protected?: number;
+  docGuid?: string;
+  markers?: string;
+}
+
+export interface DocParam {
+  name: string;
+  value: string;
+}
+
+const timeOrDateText = z.union([z.number(), z.string().transform((text) => Date.parse(text) || 0)]);
+
+/** Note record of the table "docs"; the body is a data object of its own. Times are ms since 1970. */
+export class DocEntity extends entity("DocEntity", {
+  kbGuid: z.string(),
+  docGuid: z.string(),
+  title: z.string(),
+  /** The server's version of the record; 0 until one has been downloaded. */
+  version: z.number(),
+  dataModified: z.number(),
+  infoModified: z.number(),
+  paramModified: field.optional(timeOrDateText),
+  /** The folder's location. */
+  category: z.string(),
+  /** User id of the creator. */
+  owner: field.optional(z.string()),
+  /** 1 when the body is kept only as an encrypted package. */
+  protected: field.or(z.number(), 0),
+  attachmentCount: z.number(),
+  type: field.or(z.string(), ""),
+  fileType: field.optional(z.string()),
+  created: z.number(),
+  url: field.optional(z.string()),
+  styleGuid: field.optional(z.string()),
+  status: field.or<LocalStatus>(z.enum(LOCAL_STATUSES), "serverDataModified"),
+  /** "localDataModified" while the block editor holds edits that the editing service hasn't confirmed. */
+  collaborationStatus: field.or<CollaborationStatus>(z.enum(["normal", "localDataModified"]), "normal"),
+  /** Never uploaded. */
+  abstractText: field.optional(z.string()),
+  /** Tag guids joined by ",". */
+  tags: field.or(z.string(), ""),
+  dataMd5: field.or(z.string(), freshMark),
+  infoMd5: field.or(z.string(), freshMark),
+  /** Version of the cover picture; 0 for none. */
+  coverImage: field.or(z.number(), 0),
+  /** Local copy of the note's parameters, which synchronise on their own. */
+  params: field.or(z.record(z.string(), z.string()), () => ({})),
+  /** Colour marks joined by "*". */
+  markers: field.or(z.string(), ""),
+  /** Of a search result only: texts in which each hit stands between "<em>" and "</em>". */
+  highlight: field.optional(z.object({ title: field.optional(z.string()), text: field.optional(z.string()) })),
+}) {
+  /** Of a note in the trash only. */
+  declare deletedInfo?: DeletedEntity;
+  /** Of a note that was just made from a template, for the view that opens it. */
+  declare template?: TemplateEntity;
+
+  static fromParam(ownerUserId: string, fields: NewDocFields): DocEntity {
+    const { kbGuid, category, tags, title, type, markers } = fields;
+    const now = Date.now();
+    return DocEntity.fromPlain({
+      kbGuid,
+      docGuid: fields.docGuid || GuidTools.gen(),
+      category,
+      tags,
+      title,
+      type,
+      markers,
+      protected: fields.protected,
+      version: 0,
+      created: now,
+      dataModified: now,
+      infoModified: now,
+      owner: ownerUserId,
+      attachmentCount: 0,
+      status: "localDataModified",
+    });
+  }
+
+  get normal(): boolean {
+    return this.status === "normal";
+  }
+
+  get localModified(): boolean {
+    return isUnsent(this.status);
+  }
+
+  /** A co-edited note has no page: its body lives in the editing service. */
+  get isCollaboration(): boolean {
+    return this.type.toLowerCase().startsWith("collaboration");
+  }
+
+  /** Some clients join the guids by "*". */
+  get tagGuids(): string[] {
+    return this.tags ? this.tags.split(/[,*]/).filter(Boolean) : [];
+  }
+
+  get top(): boolean {
+    return this.params[TOP_PARAM] === "1";
+  }
+
+  get public(): boolean {
+    return this.params[PUBLIC_PARAM] === "1";
+  }
+
+  get acceptApplication(): boolean {
+    return this.params[ACCEPT_APPLICATION_PARAM] === "1";
+  }
+
+  clone(): DocEntity {
+    return DocEntity.fromRow(this);
+  }
+
+  /** A change that is still waiting for upload keeps its higher status. */
+  setStatus(status: LocalStatus): void {
+    this.status = rankStatus(this.status, status);
+  }
+
+  /** Call after a field change. */
+  infoChanged(): void {
+    this.infoMd5 = freshMark();
+    this.infoModified = Date.now();
+    this.setStatus("localInfoModified");
+  }
+
+  /** Call after a body change. */
+  dataChanged(keepTime = false): void {
+    this.dataMd5 = freshMark();
+    if (!keepTime) this.dataModified = Date.now();
+    this.setStatus("localDataModified");
+  }
+
+  updateAbstract(text = ""): void {
+    this.abstractText = this.protected ? "" : text.slice(0, ABSTRACT_LENGTH);
+  }
+
+  /** Editors may change every note, authors their own. */
+  canEdit(kb: KbEntity, account: AccountEntity): boolean {
+    if (kb.canEdit) return true;
+    return kb.canCreate && Boolean(this.owner) && [account.email, account.mobile, account.userId].includes(this.owner);
+  }
+
+  switchTop(): DocParam {
+    return this.switchParam(TOP_PARAM);
+  }
+
+  switchPublic(): DocParam {
+    return this.switchParam(PUBLIC_PARAM);
+  }
+
+  switchAcceptApplication(): DocParam {
+    return this.switchParam(ACCEPT_APPLICATION_PARAM);
+  }
+
+  setParam(name: string, value: string): void {
+    this.params = { ...this.params, [name]: value };
+  }
+
+  private switchParam(name: string): DocParam {
+    const value = this.params[name] === "1" ? "0" : "1";
+    this.setParam(name, value);
+    return { name, value };
+  }
+}

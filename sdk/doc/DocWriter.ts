@@ -1,0 +1,151 @@
+import { sumBy } from "es-toolkit";
+import { constants } from "../core/constants.ts";
+import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
+import { OrvTools, type Bytes } from "../core/OrvTools.ts";
+import { newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
+import { withNoteLock } from "../data/withNoteLock.ts";
+import { DocComponent } from "./DocComponent.ts";
+import { DocEncryption } from "./DocEncryption.ts";
+import { DocEntity, type NewDocFields } from "./DocEntity.ts";
+
+export interface NoteResource {
+  name: string;
+  buffer: Bytes | ArrayBuffer;
+}
+
+export interface CreateDocParams extends NewDocFields {
+  /** Required unless the note is co-edited. */
+  html?: string;
+  /** Source of the abstract. */
+  plainText?: string;
+  /** A function is called when its turn comes, so that not all resources are in memory at once. */
+  resources?: (NoteResource | (() => NoteResource | Promise<NoteResource>))[];
+}
+
+export interface DocChanges {
+  title?: string;
+  tags?: string;
+  category?: string;
+  markers?: string;
+  type?: string | null;
+  url?: string | null;
+  protected?: number;
+  /** The certificate's password; needed when `protected` changes. */
+  password?: string;
+}
+
+export interface SaveHtmlOptions {
+  /** The certificate's password; needed for a protected note. */
+  password?: string;
+  /** Keep the note's time of modification. */
+  ignoreDataModified?: boolean;
+  /** A new note kind; not applied to a protected note. */
+  type?: string | null;
+}
+
+function checkTotalSize(doc: DocEntity, totalBytes: number): void {
+  if (totalBytes > constants.SizeLimit) {
+    throw OrvSdkError.invalidParams(`doc: ${doc.title}, size: ${totalBytes}`, Extern.TooLarge);
+  }
+}
+
+function applyChanges(doc: DocEntity, changes: DocChanges): void {
+  for (const name of ["title", "tags", "category", "markers"] as const) doc[name] = changes[name] ?? doc[name];
+  for (const name of ["type", "url"] as const) if (changes[name] !== undefined) doc[name] = changes[name] ?? "";
+  doc.infoChanged();
+}
+
+/** Creates and saves notes. Each change checks all that could refuse it, and then stores body and record together. */
+export class DocWriter extends DocComponent {
+  private readonly encryption = this.container.get(DocEncryption);
+
+  /** @param password Makes the note a protected one before the sync can see it. */
+  async createDoc(params: CreateDocParams, password?: string): Promise<DocEntity> {
+    if (!this.kb.canCreate) throw OrvSdkError.forbid("can not create");
+    const doc = DocEntity.fromParam(this.userId, password === undefined ? params : { ...params, protected: 1 });
+    if (doc.protected && doc.isCollaboration) throw OrvSdkError.forbid("can not encrypt collaboration doc");
+    OrvSdkError.checkParam(!doc.protected || password, "no password");
+    OrvSdkError.checkParam(params.html !== undefined || doc.isCollaboration, "need html for old type doc");
+
+    const objects: NewData[] = [];
+    if (params.html !== undefined) {
+      for (const entry of params.resources ?? []) {
+        const { name, buffer } = typeof entry === "function" ? await entry() : entry;
+        objects.push(newData(doc, "resource", name, new Blob([buffer])));
+      }
+      const page = newData(doc, "html", constants.IndexHtml, OrvTools.stringToArrayBuffer(params.html));
+      if (password) objects.push(await this.encryption.seal(page, objects, password));
+      objects.push(page);
+      doc.updateAbstract(params.plainText);
+    }
+    await this.data.change(["docs"], () => this.docs.put(doc), objects);
+    return doc;
+  }
+
+  async updateDocInfo(note: NoteKey, changes: DocChanges): Promise<DocEntity> {
+    const apply = (doc: DocEntity) => applyChanges(doc, changes);
+    if (changes.protected === undefined) return this.docs.modify(note, apply);
+
+    const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
+    if (!changes.protected && this.kb.isEncrypt) throw OrvSdkError.forbid("can not decrypt note in encrypted kb");
+    if (changes.protected === doc.protected) return this.docs.modify(note, apply);
+    if (doc.isCollaboration) throw OrvSdkError.forbid("can not encrypt collaboration doc");
+    OrvSdkError.checkParam(changes.password, "no password");
+    return changes.protected
+      ? this.encryption.encryptDoc(note, changes.password, apply)
+      : this.encryption.unprotectDoc(note, changes.password, apply);
+  }
+
+  /** @param resourceNames The resources that the page uses. All others are deleted. */
+  saveHtml(note: NoteKey, html: string, resourceNames: string[], options: SaveHtmlOptions): Promise<void> {
+    // The lock is asked for before anything is awaited, so saves take effect in the order of their calls.
+    return withNoteLock("body", note.docGuid, async () => {
+      const doc = await this.checkPermission(note.kbGuid, note.docGuid);
+      OrvSdkError.checkParam(!doc.isCollaboration, "save html collaboration doc");
+      const bytes = OrvTools.stringToArrayBuffer(html);
+      if (bytes.length > constants.HtmlSizeLimit) {
+        throw OrvSdkError.invalidParams(`doc: ${doc.title}, html size: ${bytes.length}`, Extern.TooLarge);
+      }
+      const named = new Set(resourceNames);
+      const stored = await this.data.openResources(note);
+      const resources = stored.filter(({ dataId }) => named.has(dataId));
+      checkTotalSize(doc, bytes.length + sumBy(resources, ({ data }) => data.size));
+
+      const page = newData(note, "html", constants.IndexHtml, bytes);
+      const objects = [page];
+      if (doc.protected) {
+        if (!options.password) throw OrvSdkError.invalidParams("no password", Extern.Encrypt);
+        const absent = resourceNames.filter((name) => !stored.some(({ dataId }) => dataId === name));
+        const unpacked = await this.encryption.unpackResources(note, absent, options.password);
+        objects.push(...unpacked, await this.encryption.seal(page, [...resources, ...unpacked], options.password));
+      }
+
+      await this.data.change(
+        ["docs"],
+        async (drop) => {
+          const rows = await this.dataRows(note);
+          await drop(rows.filter((row) => row.dataType === "resource" && !named.has(row.dataId)));
+          await this.docs.modify(note, (current) => {
+            // What goes up must be what was stored here, even if a sync has just brought another protection.
+            current.protected = doc.protected;
+            current.dataChanged(!doc.protected && options.ignoreDataModified);
+            if (!doc.protected && options.type !== undefined) current.type = options.type ?? "";
+          });
+        },
+        objects,
+      );
+    });
+  }
+
+  /** The note counts as changed only with the next `saveHtml`. */
+  saveResource(note: NoteKey, name: string, file: Blob): Promise<void> {
+    return withNoteLock("body", note.docGuid, async () => {
+      const doc = await this.checkPermission(note.kbGuid, note.docGuid);
+      const page = await this.data.ensure(note, constants.IndexHtml);
+      OrvSdkError.checkParam(name !== constants.IndexHtml && name !== constants.IndexQmz, `invalid name: ${name}`);
+      const others = (await this.data.openResources(note)).filter(({ dataId }) => dataId !== name);
+      checkTotalSize(doc, page.data.size + file.size + sumBy(others, ({ data }) => data.size));
+      await this.data.put(newData(note, "resource", name, file));
+    });
+  }
+}

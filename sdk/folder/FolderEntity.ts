@@ -1,0 +1,43 @@
+import { z } from "zod";
+import { entity } from "../core/BaseEntity.ts";
+import { field } from "../core/field.ts";
+
+const DELETED_FOLDER = "/Deleted Items/";
+const SYSTEM_FOLDERS = [
+  "/My Notes/",
+  "/My Drafts/",
+  "/My Emails/",
+  DELETED_FOLDER,
+  "/Lite/",
+  "/My Journals/",
+  "/My Tasks/",
+];
+
+/** A folder. Its notes are those whose `category` is its location. */
+export class FolderEntity extends entity("FolderEntity", {
+  kbGuid: z.string(),
+  name: z.string(),
+  /** Always `parentLocation`, `name` and "/", as in "/A/B/". */
+  location: z.string(),
+  parentLocation: z.string(),
+  /** Sort key among siblings, smaller first. */
+  position: z.number(),
+  /** Counted on this device. In a tree it includes the notes of the descendants. */
+  noteCount: field.or(z.number(), 0),
+}) {
+  /** Filled in a tree only. */
+  declare children?: FolderEntity[];
+
+  static create(kbGuid: string, parentLocation: string, name: string, position: number): FolderEntity {
+    return FolderEntity.fromPlain({ kbGuid, name, parentLocation, location: `${parentLocation}${name}/`, position });
+  }
+
+  /** Can't be deleted, moved or renamed. */
+  get isSystemFolder(): boolean {
+    return SYSTEM_FOLDERS.includes(this.location);
+  }
+
+  get isDeletedFolder(): boolean {
+    return this.location === DELETED_FOLDER;
+  }
+}

@@ -1,0 +1,37 @@
+interface TreeNode<Node> {
+  name: string;
+  noteCount: number;
+  children?: Node[];
+}
+
+interface TreeShape<Node> {
+  id: (node: Node) => string;
+  parentId: (node: Node) => string;
+  position: (node: Node) => number;
+}
+
+const collator = new Intl.Collator();
+
+/**
+ * Links folders or tags to the tree below `rootId`, in place: fills `children`, sorted by position and then by name,
+ * and raises each `noteCount` by those of the descendants.
+ */
+export function buildTree<Node extends TreeNode<Node>>(nodes: Node[], rootId: string, shape: TreeShape<Node>): Node[] {
+  const levels = new Map<string, Node[]>();
+  for (const node of nodes) {
+    const level = levels.get(shape.parentId(node));
+    if (level) level.push(node);
+    else levels.set(shape.parentId(node), [node]);
+  }
+
+  const buildLevel = (parentId: string): Node[] => {
+    // Two devices can move two tags under each other; leaving out the root ends such a circle.
+    const level = (levels.get(parentId) ?? []).filter((node) => shape.id(node) !== rootId);
+    for (const node of level) {
+      node.children = buildLevel(shape.id(node));
+      for (const child of node.children) node.noteCount += child.noteCount;
+    }
+    return level.sort((a, b) => shape.position(a) - shape.position(b) || collator.compare(a.name, b.name));
+  };
+  return buildLevel(rootId);
+}

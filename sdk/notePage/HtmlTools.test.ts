@@ -1,0 +1,71 @@
+import { describe, expect, test } from "vitest";
+import { HtmlTools } from "./HtmlTools.ts";
+import { xssFilter } from "./xssFilter.ts";
+
+const build = (html: string, query = "") => HtmlTools.html2result(html, new URLSearchParams(query));
+const bodyOf = async (html: string) => /<body>([^]*)<\/body>/.exec(await build(html))?.[1];
+
+describe("the filter", () => {
+  test.each([
+    ['<p onclick="x()" data-a="1" class="b" foo="c">t</p>', '<p data-a="1" class="b">t</p>'],
+    ['<o:p ONMOUSEOVER="x()" lang=en hidden>t</o:p>', '<o:p lang="en" hidden>t</o:p>'],
+    ['<my-icon name="a"/>', '<my-icon name="a" />'],
+    ['<a href="javascript://x">t</a>', '<a href="x">t</a>'],
+    ['<a href="javascript://javascript:alert(1)">t</a>', "<a href>t</a>"],
+    ['<a href="orv://open_document?guid=1">t</a>', '<a href="orv://open_document?guid=1">t</a>'],
+    ['<img src="//host/a.png">', '<img src="http://host/a.png">'],
+    ['<img src="index_files/图 1.png">', '<img src="index_files/图 1.png">'],
+    ['<object data="a.swf" id="a"></object>', "<object></object>"],
+    ['<meta http-equiv="ReFresh" content="0">', '<meta http-equiv="" content="0">'],
+    [
+      '<iframe src="https://a/" scrolling="no" srcdoc="x"></iframe>',
+      '<iframe src="https://a/" scrolling="no"></iframe>',
+    ],
+    ["<style>a > b { top: 0 }</style> a > b", "<style>a > b { top: 0 }</style> a &gt; b"],
+    ["<!DOCTYPE html><?xml a?>1 < 2", "<!DOCTYPE html>1 &lt; 2"],
+  ])("%s", (html, filtered) => expect(xssFilter(html)).toBe(filtered));
+
+  test("removes frames only for the call that asks for it", () => {
+    const html = '<iframe src="https://a/"></iframe>';
+    expect([xssFilter(html, true), xssFilter(html)]).toEqual(["", html]);
+  });
+});
+
+describe("the page", () => {
+  test("of a note with a head gets styles at its start and scripts at its end", async () => {
+    const page = await build('<HTML><HEAD lang="en"><title>$&</title></HEAD><body><header>a</header></body></HTML>');
+    expect(page).toMatch(/^<html><head lang="en"><style id="orv_custom_css">/);
+    expect(page).toMatch(
+      /id="note-loading"[^<]*<\/style><title>\$&<\/title><script orv_style="unsave" src="\/orvDocument/,
+    );
+    expect(page).toMatch(/<\/script><\/head><body><header>a<\/header><\/body><\/html>$/);
+  });
+
+  test.each([
+    ["a<!-- <script>$&</script>\r\n -->b", "a<!-- <script>$&</script>\r\n -->b"],
+    ["a<SCRIPT>\n1 < 2</SCRIPT >b<script src=x />c", "abc"],
+    ['<p class="<script">kept</p>', '<p class="&lt;script">kept</p>'],
+    ['<p class="<!--c-->">a</p>', '<p class="&#60;!--c--&#62;">a</p>'],
+  ])("of %j", async (html, body) => expect(await bodyOf(html)).toBe(body));
+
+  test("replaces a saved stylesheet, but not in a clipped note", async () => {
+    const html = '<style id="orv_custom_css">old {}</style>';
+    expect(await build(html)).not.toContain("old {}");
+    expect(await build(html, "isFromOrvClipper=1")).toContain(html);
+  });
+
+  test("takes spacing and script prefix from the query only when they are plain", async () => {
+    const page = await build("", "pSpacing=20&resourcesPath=/xapp");
+    expect(page).toContain("(div, p, ul, ol, dl) { margin-top: 20px; margin-bottom: 10px; }");
+    expect(page).toContain("(h1, h2) { margin-top: 30px;");
+    expect(page).toContain('src="/xapp/orvDocument/');
+    for (const path of [
+      '"><img onerror=x>',
+      "//evil.example",
+      "https://evil.example",
+      "/ks/note/view/a/b/index_files/c",
+    ]) {
+      expect(await build("", `pSpacing=</style>&resourcesPath=${encodeURIComponent(path)}`)).toBe(await build(""));
+    }
+  });
+});

@@ -1,0 +1,13 @@
+// A note is shown on the application's own origin, beside the bridge. These policies are the second line of defence
+// behind the HTML filter.
+
+const DEPLOYMENT_PREFIXES = ["", "/xapp", "/mapp"];
+
+/** Content-Security-Policy of a note's page: it runs the application's note scripts and none of the note. */
+export function notePagePolicy(origin: string): string {
+  const scriptFolders = DEPLOYMENT_PREFIXES.map((prefix) => `${origin}${prefix}/orvDocument/`).join(" ");
+  return `script-src ${scriptFolders}; object-src 'none'; base-uri 'none'; form-action 'none'`;
+}
+
+/** Content-Security-Policy of a note's resources: one named ".html" or ".svg" can be opened as a document. */
+export const NOTE_RESOURCE_POLICY = "sandbox; script-src 'none'; object-src 'none'";

@@ -1,0 +1,82 @@
+// The ids and names of these style elements are read by the note page's scripts: "unsave" ones are never saved.
+
+const FONTS = [
+  "-apple-system",
+  "BlinkMacSystemFont",
+  '"Segoe UI"',
+  "system-ui",
+  '"PingFang SC"',
+  '"Hiragino Sans GB"',
+  '"Microsoft YaHei"',
+  '"Noto Sans CJK SC"',
+  "sans-serif",
+].join(", ");
+
+const DEFAULT_STYLE = `<style id="orv_custom_css">
+html, .orv-editor-body { font-size: 12pt; }
+.orv-editor-body { font-family: ${FONTS}; line-height: 1.6; margin: 0 auto; padding: 20px 16px; position: relative; }
+html .orv-editor-body { padding-left: 48px; padding-right: 48px; }
+.orv-editor-body :is(h1, h2, h3, h4, h5, h6) { margin: 20px 0 10px; padding: 0; font-weight: bold; }
+.orv-editor-body h1 { font-size: 20pt; }
+.orv-editor-body h2 { font-size: 18pt; }
+.orv-editor-body h3 { font-size: 15pt; }
+.orv-editor-body h4 { font-size: 14pt; }
+.orv-editor-body :is(h5, h6) { font-size: 12pt; }
+.orv-editor-body h6 { color: #777; }
+.orv-editor-body :is(div, p, ul, ol, dl, li, blockquote, table, pre) { margin: 8px 0 0; }
+.orv-editor-body :is(ul, ol) { padding-left: 32px; }
+.orv-editor-body ol.orv-list-level1 > li { list-style-type: decimal; }
+.orv-editor-body ol.orv-list-level2 > li { list-style-type: lower-latin; }
+.orv-editor-body ol.orv-list-level3 > li { list-style-type: lower-roman; }
+.orv-editor-body img { max-width: 100%; height: auto !important; }
+.orv-editor-body table { border-collapse: collapse; border: 1px solid #a7afbc; }
+.orv-editor-body :is(td, th) { box-sizing: border-box; height: 28px; padding: 4px 8px; border: 1px solid #a7afbc; }
+.orv-editor-body .orv-image-container { display: inline-flex; flex-direction: column; align-items: center; max-width: 100%; }
+.orv-editor-body .orv-image-title { color: #777; font-size: 10pt; text-align: center; }
+.orv-hide { display: none !important; }
+.orv-editor-outline .node { position: relative; margin: 0; padding-left: 28px; }
+.orv-editor-outline .node .row { position: relative; margin: 0; }
+.orv-editor-outline .node .switch { position: absolute; top: 4px; left: -44px; width: 18px; height: 18px; margin: 0; cursor: pointer; transition: transform 200ms; }
+.orv-editor-outline .node .switch::before { content: ""; position: absolute; top: 7px; left: 4px; border: 5px solid transparent; border-top-color: #888; }
+.orv-editor-outline .node.collapsed > .row .switch { transform: rotate(-90deg); }
+.orv-editor-outline .node.collapsed > .children { display: none; }
+.orv-editor-outline .node .dot { position: absolute; top: 10px; left: -18px; width: 6px; height: 6px; margin: 0; border-radius: 50%; background: #505f79; }
+.orv-editor-outline .node .children { margin: 0 0 0 -16px; padding-left: 15px; border-left: 1px solid #e6e9ed; }
+.orv-editor-outline .node.completed > .row { color: #a7afbc; text-decoration: line-through; }
+</style>`;
+
+const BODY_STYLE = `<style name="orv_unsave_style">
+body, html .orv-editor-body { font-family: ${FONTS}; line-height: 1.6; padding-top: 12px; padding-bottom: 24px; padding-left: 16px; }
+body > :first-child { margin-top: 0 !important; }
+a { color: #448aff; }
+</style>`;
+
+const CLIPPED_STYLE = `<style orv_style="orv_unsave_style">
+body { height: auto !important; min-height: 100vh; min-width: 0 !important; max-width: none !important; }
+img { max-width: 100%; }
+</style>`;
+
+/** Removed by the page's main script once it is ready, so that the reader never sees a half-prepared note. */
+const LOADING_STYLE = `<style id="note-loading" name="orv_unsave_style">body { opacity: 0; }</style>`;
+
+function spacingStyle(spacingPx: number): string {
+  const margins = (tags: string, top: number, bottom: number) =>
+    `body :is(${tags}), .orv-editor-body :is(${tags}) ` +
+    `{ margin-top: ${spacingPx * top}px; margin-bottom: ${spacingPx * bottom}px; }`;
+  return `<style id="note_setting_p_spacing" name="orv_unsave_style">
+${margins("div, p, ul, ol, dl", 1, 0.5)}
+${margins("li", 0.25, 0)}
+${margins("h1, h2", 1.5, 0.5)}
+${margins("h3, h4", 1.25, 0.5)}
+${margins("h5, h6", 1, 0.5)}
+body :is(h1, h2, h3, h4, h5, h6), .orv-editor-body :is(h1, h2, h3, h4, h5, h6) { font-weight: 500; }
+</style>`;
+}
+
+/** The style elements of a note that was written in the application. */
+export function ordinaryNoteStyles(spacingPx: number): string {
+  return DEFAULT_STYLE + BODY_STYLE + spacingStyle(spacingPx) + LOADING_STYLE;
+}
+
+/** A clipped web page brings its own look and is only made to fit the window. */
+export const CLIPPED_NOTE_STYLES = CLIPPED_STYLE + LOADING_STYLE;

@@ -1,0 +1,60 @@
+import { BaseInjectClass } from "../core/BaseInjectClass.ts";
+import type { NoteKey } from "../data/DataEntity.ts";
+import type { DocParam } from "../doc/DocEntity.ts";
+import { DocRepository } from "../doc/DocRepository.ts";
+import { DocParamEntity } from "./DocParamEntity.ts";
+import { DocParamRepository } from "./DocParamRepository.ts";
+import { DocParamServer } from "./DocParamServer.ts";
+
+/** Note parameters. Each is stored together with its copy in the note's `params`, so the two never differ. */
+export class DocParamService extends BaseInjectClass {
+  private readonly params = this.container.get(DocParamRepository);
+  private readonly docs = this.container.get(DocRepository);
+  private readonly server = this.container.get(DocParamServer);
+
+  /** @param uploadNow Send it at once and store it only then. Otherwise the call may join a transaction. */
+  async saveDocParams(fields: NoteKey & DocParam, uploadNow = false): Promise<void> {
+    const param = DocParamEntity.fromPlain({
+      ...fields,
+      version: 0,
+      status: uploadNow ? "normal" : "localDataModified",
+    });
+    if (uploadNow) await this.server.uploadDocParams(param.kbGuid, [param]);
+    await this.transaction(() => this.store([param]));
+  }
+
+  /** A parameter that was saved again while the request ran stays unsent. */
+  async uploadDocParams(kbGuid: string): Promise<void> {
+    const sent = await this.params.query({ kbGuid, status: "localDataModified" });
+    if (sent.length === 0) return;
+    await this.server.uploadDocParams(kbGuid, sent);
+    await this.params.transaction(async () => {
+      const stored = await this.params.getStored(sent);
+      const unchanged = sent.filter((param, index) => stored[index]?.value === param.value);
+      for (const param of unchanged) param.status = "normal";
+      await this.params.putDirect(unchanged);
+    });
+  }
+
+  /** Stores one page of the server's parameters, except those with an unsent value, and gives the whole page. */
+  async downloadDocParams(kbGuid: string, version: number, count: number): Promise<DocParamEntity[]> {
+    const page = await this.server.getDocParamsByVersion(kbGuid, version, count);
+    await this.transaction(async () => {
+      const stored = await this.params.getStored(page);
+      await this.store(page.filter((_, index) => stored[index]?.status !== "localDataModified"));
+    });
+    return page;
+  }
+
+  private async store(params: DocParamEntity[]): Promise<void> {
+    await this.params.putDirect(params);
+    const stored = await this.docs.getMany(params.map((param) => [param.kbGuid, param.docGuid]));
+    const docs = new Map(stored.filter((doc) => doc !== undefined).map((doc) => [doc.docGuid, doc]));
+    for (const { docGuid, name, value } of params) docs.get(docGuid)?.setParam(name, value);
+    await this.docs.putDirect([...docs.values()]);
+  }
+
+  private transaction(action: () => Promise<void>): Promise<void> {
+    return this.container.get("common.repository").executeInTransaction("rw", action, "docParams", "docs");
+  }
+}
