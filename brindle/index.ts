@@ -1,0 +1,43 @@
+// The block editor: plain DOM, and no knowledge of the application. It is built into one classic script that publishes
+// `src/api.ts` as the global `Brindle`; other folders take only types from here. Start reading at src/editor/Editor.ts.
+import * as api from "./src/api.ts";
+import { lineBreakBox } from "./src/blocks/box/lineBreakBox.ts";
+import { registerBoxType } from "./src/blocks/box/boxRegistry.ts";
+import { registerBlockTypes } from "./src/blocks/registerBlockTypes.ts";
+import { EDITOR_VERSION } from "./src/constant/version.ts";
+import { injectStyles } from "./src/static/injectStyles.ts";
+
+export type { BlockClass } from "./src/blocks/BlockClass.ts";
+export type { BoxClass } from "./src/blocks/box/BoxClass.ts";
+export type { EmbedClass } from "./src/blocks/EmbedClass.ts";
+export type { SelectionDetail } from "./src/blocks/selection/SelectionDetail.ts";
+export type { Editor } from "./src/editor/Editor.ts";
+export type { EditorCallbacks } from "./src/editor/EditorCallbacks.ts";
+export type { EditorOptions, ScriptAddresses, ThemeMode, WebPageSite } from "./src/editor/EditorOptions.ts";
+export type { CommandTarget } from "./src/editor/registry.ts";
+export type { SelectionState } from "./src/editor/SelectionState.ts";
+export type { TocEntry } from "./src/editor/toc.ts";
+export type { CaretPos } from "./src/interface/CaretPos.ts";
+export type { BlockMenuItem, CommandItem } from "./src/interface/CommandItem.ts";
+export type { CommandParams, CommandStatus } from "./src/interface/commands.ts";
+export type { EditorAuth } from "./src/interface/EditorAuth.ts";
+export type { EditorError } from "./src/interface/errors.ts";
+export type { MessageTable } from "./src/locale/i18n.ts";
+export type { BlockData } from "./src/text/BlockData.ts";
+export type { RichTextDocument } from "./src/text/RichTextDocument.ts";
+
+export type BrindleApi = typeof api;
+
+declare global {
+  interface Window {
+    /** Missing until the editor's script has run. */
+    Brindle: BrindleApi;
+    editorVersion: string;
+  }
+}
+
+registerBlockTypes();
+registerBoxType(api.BOX_TYPE.BR, lineBreakBox);
+injectStyles();
+window.Brindle = api;
+window.editorVersion = EDITOR_VERSION;

@@ -1,0 +1,69 @@
+// The members of the global `Brindle`, and nothing else.
+import * as commons from "../../commons/index.ts";
+
+export { createEditor, createEditorPromise } from "./editor/createEditor.ts";
+export { Editor as EditorImpl } from "./editor/Editor.ts";
+export {
+  getCurrentCommandBlock,
+  getCurrentCommandTarget,
+  getEditor,
+  hideCurrentPopover,
+  registerCurrentCommandTarget,
+  setCommandTargetCallback,
+  setEditor,
+} from "./editor/registry.ts";
+
+export {
+  assert,
+  changeResourceIdToUrl,
+  createEmptyDocWithTitle,
+  docData2Text,
+  genId,
+  getAllResources,
+  getListNumber,
+  text2doc,
+} from "../../commons/index.ts";
+export { blockData2DocBlock, blockDataToDocBlock, docData2BlockData } from "./text/BlockData.ts";
+export { RichTextDocument } from "./text/RichTextDocument.ts";
+export { RichTextOperations } from "./text/RichTextOperations.ts";
+
+export * as blockUtils from "./blocks/blockUtils.ts";
+export * as boxUtils from "./blocks/box/boxUtils.ts";
+export * as containerUtils from "./blocks/containerUtils.ts";
+export * as embedBlockUtils from "./blocks/embedBlockUtils.ts";
+export * as embedUtils from "./blocks/embedUtils.ts";
+export * as keyboardTypes from "./blocks/keyboard/keyboardTypes.ts";
+export * as listBlockUtils from "./blocks/listBlockUtils.ts";
+export * as selectionActions from "./blocks/selection/selectionActions.ts";
+export * as selectionUtils from "./blocks/selection/selectionUtils.ts";
+export * as domUtils from "./utils/dom.ts";
+
+export const parseDoc = {
+  CellGrid: commons.CellGrid,
+  CellRow: commons.CellRow,
+  enumAllBlocks: commons.enumAllBlocks,
+  parseAllText: commons.parseAllText,
+  parseBlocks: commons.parseBlocks,
+  parseComplexBlock: commons.parseComplexBlock,
+  parseDoc: commons.parseDoc,
+  parseTable: commons.parseTable,
+};
+export const doc2Text = {
+  blocks2Text: commons.blocks2Text,
+  docData2Text: commons.docData2Text,
+  docData2TextWithoutTitle: commons.docData2TextWithoutTitle,
+  getDocTitle: commons.getDocTitle,
+  text2doc: commons.text2doc,
+};
+
+export { i18n, mergeLangs, setLang, t } from "./locale/i18n.ts";
+export { Icons } from "./utils/icons.ts";
+
+export { FILL_CHAR, FILL_CHAR_REG, SPACE_CHAR, SPACE_CHAR_REG } from "./constant/characters.ts";
+export { MARKER_HEIGHT_EXPAND, MARKER_TOOLBAR_HEIGHT, MARKER_WIDTH_EXPAND } from "./constant/marker.ts";
+export { ITEM_SEP } from "./interface/CommandItem.ts";
+export { BlockCommands, TextCommands } from "./interface/commands.ts";
+export { EDITOR_CLASS } from "./interface/EDITOR_CLASS.ts";
+export * from "./interface/enums.ts";
+export { AccessDeniedError, InvalidParamError, NotSupportError } from "./interface/errors.ts";
+export * from "./interface/widgets.ts";

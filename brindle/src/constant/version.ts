@@ -1,0 +1,1 @@
+export const EDITOR_VERSION = "0.0.701";

@@ -1,0 +1,411 @@
+import { assert, type CommentData, type DocData, type DocMeta, type DocOp } from "../../../commons/index.ts";
+import { createBlockData, saveData } from "../blocks/blockData.ts";
+import { getBlockId, isEntireSelected } from "../blocks/blockElement.ts";
+import { getBlockInlineStyle, isBlockQuoted } from "../blocks/blockFields.ts";
+import { isBlockLocked } from "../blocks/blockLock.ts";
+import { registerBlockType } from "../blocks/blockRegistry.ts";
+import { getCaretPosDeep, getCurrentBlockIndex } from "../blocks/container/caretPos.ts";
+import { getDetailCommandStatus, updateCommandStatus } from "../blocks/container/commandStatus.ts";
+import * as navigation from "../blocks/container/navigation.ts";
+import { deleteBlock } from "../blocks/deleteBlock.ts";
+import { collapseHeadingBlock, expandHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
+import { HeadingBlockScroll } from "../blocks/HeadingBlockScroll.ts";
+import { getLinkInfo, setLinkInfo } from "../blocks/link/Link.ts";
+import { AgentSelector } from "../blocks/selection/AgentSelector.ts";
+import { getBlockCommandStatus, getCommandStatus } from "../blocks/selection/commandStatus.ts";
+import { getSelectionDetail } from "../blocks/selection/readSelection.ts";
+import { selectBox } from "../blocks/selection/selectBlocks.ts";
+import { getSelectedBlocks, isSelectionWritable } from "../blocks/selection/selectedBlocks.ts";
+import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
+import { getSelectedText, selectionToDoc } from "../blocks/selection/selectionToDoc.ts";
+import { adjustAllTextInputSize } from "../blocks/text-element/TextInput.ts";
+import { EDITOR_VERSION } from "../constant/version.ts";
+import type { EditorAuth } from "../interface/EditorAuth.ts";
+import type * as widgets from "../interface/widgets.ts";
+import { mergeLang, setLang } from "../locale/i18n.ts";
+import { blockDataToDocBlock } from "../text/BlockData.ts";
+import type { CaretRecord } from "../text/RichTextDocument.ts";
+import { AutoSuggest } from "../ui/AutoSuggest.ts";
+import { BlockMenuButton } from "../ui/BlockMenuButton.ts";
+import { ContextMenu } from "../ui/ContextMenu.ts";
+import { EditorEditableToolbar } from "../ui/EditorEditableToolbar.ts";
+import { FloatMenu } from "../ui/FloatMenu.ts";
+import { TextToolbar } from "../ui/TextToolbar.ts";
+import { Tooltip } from "../ui/Tooltip.ts";
+import { UndoState } from "../undo/UndoState.ts";
+import { createElement } from "../utils/dom.ts";
+import { setIcons } from "../utils/icons.ts";
+import * as arranging from "./blockArranging.ts";
+import * as properties from "./blockProperties.ts";
+import * as commands from "./commands.ts";
+import * as compositionLock from "./compositionLock.ts";
+import type { EditorCallbacks } from "./EditorCallbacks.ts";
+import { createRootContainer, createRootElement } from "./editorElements.ts";
+import type { EditorOptions, ResolvedOptions, ThemeMode } from "./EditorOptions.ts";
+import { EditorState } from "./EditorState.ts";
+import { EditorUndoHost } from "./EditorUndoHost.ts";
+import * as edits from "./edits.ts";
+import { endComposition } from "./events/composition.ts";
+import * as history from "./history.ts";
+import * as insertion from "./insertBlock.ts";
+import * as lifecycle from "./lifecycle.ts";
+import * as loading from "./loading.ts";
+import * as locks from "./locks.ts";
+import * as permissions from "./permissions.ts";
+import { updatePlaceholder } from "./placeholders.ts";
+import * as queries from "./queries.ts";
+import * as registry from "./registry.ts";
+import { resolveOptions, resolveThemeMode } from "./resolveOptions.ts";
+import * as scrolling from "./scrolling.ts";
+import * as selection from "./selection.ts";
+import * as stored from "./storedBlocks.ts";
+import * as submit from "./submit.ts";
+import * as textEdits from "./textEdits.ts";
+import { getBlockTocInfo, updateEditorToc } from "./toc.ts";
+import * as view from "./viewModes.ts";
+import * as waiting from "./waitingStyles.ts";
+
+/**
+ * One view of one document on one host element, and the face that hosts, blocks and widgets see of it. This file is the
+ * table of contents: each operation is a line that names the function doing the work, where its contract is written.
+ * All operations are bound, so they can be passed on as they are.
+ */
+export class Editor extends EditorState {
+  static readonly editors = registry.editors;
+  static readonly commandTargetCallbacks = registry.commandTargetCallbacks;
+  static readonly getEditor = registry.getEditor;
+  static readonly setEditor = registry.setEditor;
+  static readonly getEditorById = registry.getEditorById;
+  static readonly getRootEditor = registry.getRootEditor;
+  static readonly registerCurrentCommandTarget = registry.registerCurrentCommandTarget;
+  static readonly onRegisterCurrentCommandTarget = registry.getCurrentCommandTarget;
+  static readonly setCommandTargetCallback = registry.setCommandTargetCallback;
+  static readonly getCurrentCommandTarget = registry.getCurrentCommandTarget;
+  static readonly getCurrentCommandBlock = registry.getCurrentCommandBlock;
+  static readonly getCurrentCommandEditor = registry.getCurrentCommandEditor;
+  static readonly selectCurrentCommandTargetBlock = registry.selectCurrentCommandTargetBlock;
+  static readonly getVisiblePopover = registry.getVisiblePopover;
+  static readonly hideCurrentPopover = registry.hideCurrentPopover;
+  static readonly setCursor = view.setCursor;
+  static readonly fixTextData = blockDataToDocBlock;
+  static readonly registerBlockType = registerBlockType;
+
+  readonly options: ResolvedOptions;
+  themeMode: ThemeMode;
+  /** Carries the classes of the editor's state. */
+  readonly rootElement: HTMLElement;
+  readonly rootContainerElement: HTMLElement;
+  readonly loader: HTMLElement;
+  readonly undoState: UndoState = new UndoState(new EditorUndoHost(this));
+  readonly agentSelector: AgentSelector;
+  readonly headingScroll: HeadingBlockScroll | null;
+
+  readonly autoSuggest: widgets.AutoSuggest;
+  readonly tooltip: widgets.Tooltip | null;
+  readonly textToolbar: widgets.TextToolbar;
+  readonly editableToolbar: widgets.EditableToolbar = new EditorEditableToolbar();
+  readonly contextMenu: widgets.ContextMenu;
+  readonly floatMenu: widgets.FloatMenu;
+  readonly blockMenuButton: widgets.BlockMenuButton | null;
+
+  /** Empties the host element and starts to load. The outcome goes to `onLoad` or `onError`. */
+  constructor(
+    readonly editorElement: HTMLElement,
+    options: EditorOptions,
+    readonly auth: EditorAuth,
+    readonly parentEditor: Editor | null = null,
+  ) {
+    super();
+    setLang(options.lang);
+    if (options.customLangText) mergeLang(options.customLangText);
+    if (options.icons) setIcons(options.icons);
+    this.options = resolveOptions(options);
+    this.readonly = Boolean(options.readonly);
+    this.offline = Boolean(options.offline);
+    assert(auth.displayName, "no auth.displayName");
+    assert(this.options.colors.length >= 2, "options.colors needs at least two colours");
+
+    this.autoSuggest = options.autoSuggest ?? new AutoSuggest(this);
+    this.tooltip = parentEditor || this.options.isMobile ? null : (options.tooltip ?? new Tooltip(this));
+    this.textToolbar = options.textToolbar ?? new TextToolbar();
+    this.contextMenu = options.contextMenu ?? new ContextMenu();
+    this.floatMenu = options.floatMenu ?? new FloatMenu();
+    this.blockMenuButton = options.hideBlockMenuButton ? null : new BlockMenuButton(this);
+    this.headingScroll = parentEditor ? null : new HeadingBlockScroll(this);
+    this.agentSelector = new AgentSelector(this);
+
+    // An editor that still lives in the host element could never be reached again.
+    registry.editors.get(editorElement)?.destroy();
+    this.themeMode = resolveThemeMode(options);
+    view.applyThemeMode(this.themeMode);
+    this.rootElement = createRootElement(editorElement, options);
+    this.rootContainerElement = createRootContainer(this);
+    this.loader = createElement("div", ["editor-loader-ring"], this.rootElement);
+
+    lifecycle.attach(this);
+    this.loadDocument().then(
+      () => lifecycle.watchRemovedElements(this),
+      (error: unknown) => loading.reportLoadFailure(this, error),
+    );
+  }
+
+  /** Empty once the editor is destroyed. */
+  get callbacks(): EditorCallbacks {
+    return this.options.callbacks ?? {};
+  }
+
+  get id(): string {
+    return this.rootContainerElement.id;
+  }
+
+  get version(): string {
+    return EDITOR_VERSION;
+  }
+
+  get destroyed(): boolean {
+    return !this.rootContainerElement.isConnected;
+  }
+
+  // Life
+  readonly loadDocument = this.forward(loading.loadDocument);
+  readonly reload = this.forward(loading.reload);
+  readonly loadLocalData = this.forward(loading.loadLocalData);
+  readonly loadLocalBlocks = this.forward(loading.loadLocalBlocks);
+  readonly resetContent = this.forward(lifecycle.resetContent);
+  readonly clearEditorPlugin = this.forward(lifecycle.clearEditorPlugin);
+  readonly destroy = this.forward(lifecycle.destroy);
+  readonly isValid = (): boolean => registry.editors.get(this.editorElement) === this;
+  readonly isAllLoaded = this.forward(queries.isAllLoaded);
+  readonly isLocal = (): boolean => Boolean(this.options.initLocalData || this.options.local);
+  readonly isChildEditor = (): boolean => this.parentEditor !== null;
+  readonly isHistory = (): boolean => Boolean(this.options.isHistory);
+  readonly isMarkdownOnly = (): boolean => Boolean(this.options.markdownOnly);
+  readonly isOffline = (): boolean => this.offline;
+  readonly addEventListener = this.events.on.bind(this.events);
+  readonly removeEventListener = this.events.off.bind(this.events);
+
+  /** A local editor inside this one, for the same user, as for a comment. */
+  createChildLocalEditor(element: HTMLElement, data: DocData, options: EditorOptions = {}): Editor {
+    const inherited = { lang: this.options.lang, themeMode: this.themeMode };
+    return new Editor(element, { ...inherited, ...options, local: true, initLocalData: data }, this.auth, this);
+  }
+
+  // The document
+  readonly docId = (): string => this.auth.docId;
+  readonly data = (): DocData => stored.getOpenDoc(this).data();
+  readonly meta = (): DocMeta => this.data().meta ?? {};
+  readonly docVersion = (): number | null => stored.getOpenDoc(this).version();
+  readonly applyOps = (op: DocOp): void => stored.getOpenDoc(this).applyOps(op);
+  readonly saveData = (): void => this.callbacks.onSave?.(this, this.data());
+  readonly getBlockDataFromDoc = this.forward(stored.getBlockDataFromDoc);
+  readonly getChildContainerData = this.forward(stored.getChildContainerData);
+  readonly getChildEditorData = this.getChildContainerData;
+  readonly getRootObjectName = navigation.getContainerKey;
+  readonly getGroupComments = (groupId: string): CommentData[] => this.doc?.getGroupComments(groupId) ?? [];
+
+  // Rights
+  readonly setReadOnly = this.forward(view.setReadOnly);
+  readonly isReadOnly = this.forward(permissions.isReadOnly);
+  readonly isWritable = this.forward(permissions.isWritable);
+  readonly isCommentable = this.forward(permissions.isCommentable);
+  readonly isBlockWritable = this.forward(permissions.isBlockWritable);
+  readonly canInsertBlockAt = this.forward(permissions.canInsertBlockAt);
+  readonly isBlockLocked = isBlockLocked;
+  readonly isParentBlockLocked = permissions.isParentBlockLocked;
+  readonly getBlockLockInfo = this.forward(permissions.getBlockLockInfo);
+  readonly lockBlock = this.forward(locks.lockBlock);
+  readonly unlockBlock = this.forward(locks.unlockBlock);
+  readonly setBlockLockPassword = this.forward(locks.setBlockLockPassword);
+  readonly unlockBlockByPassword = this.forward(locks.unlockBlockByPassword);
+  readonly isBlockUnlockedByPassword = (block: HTMLElement): boolean =>
+    this.unlockedBlocksByPassword.has(getBlockId(block));
+
+  // Finding containers, blocks and boxes
+  readonly rootContainer = (): HTMLElement => this.rootContainerElement;
+  readonly getContainerById = (id: string): HTMLElement | null =>
+    navigation.findContainerById(this.rootContainer(), id);
+  readonly isMainContainer = (node: Node): boolean => navigation.getParentContainer(node) === this.rootContainer();
+  readonly getBlockById = (id: string): HTMLElement | null => navigation.findBlockById(this.rootContainer(), id);
+  readonly getBlockByIndex = navigation.getBlockByIndex;
+  readonly getBlockContainer = navigation.getParentContainer;
+  readonly getBlockIndex = navigation.getBlockIndex;
+  readonly getCurrentBlockIndex = (): number => getCurrentBlockIndex(this);
+  readonly getAllBlocks = this.forward(queries.getAllBlocks);
+  readonly isTitleBlock = this.forward(permissions.isTitleBlock);
+  readonly getBlockData = saveData;
+  readonly createBlockData = this.forward(createBlockData);
+  readonly getEmbedBlockEmbedData = this.forward(queries.getEmbedBlockEmbedData);
+  readonly getBoxById = this.forward(queries.getBoxById);
+  readonly getBoxData = this.forward(queries.getBoxData);
+  readonly setBoxData = this.forward(queries.setBoxData);
+  readonly getWikiBoxDataByLinkId = this.forward(queries.getWikiBoxDataByLinkId);
+  readonly getLinkInfo = getLinkInfo;
+
+  // The edits that all others are made of
+  readonly insertBlock = this.forward(insertion.insertBlock);
+  readonly batchInsertBlocks = this.forward(insertion.batchInsertBlocks);
+  readonly fixTextBlockAtContainerEnd = this.forward(insertion.fixTextBlockAtContainerEnd);
+  readonly deleteBlock = this.forward(deleteBlock);
+  readonly replaceBlock = this.forward(edits.replaceBlock);
+  readonly replaceContainerData = this.forward(edits.replaceContainerData);
+  readonly updateBlockData = this.forward(edits.updateBlockData);
+  readonly updateBlockText = this.forward(edits.updateBlockText);
+  readonly splitTextBlock = this.forward(edits.splitTextBlock);
+  readonly createChildContainer = this.forward(edits.createChildContainer);
+  readonly createEmptyChildContainer = this.forward(edits.createEmptyChildContainer);
+  readonly createEmptyChildContainerData = this.forward(edits.createEmptyChildContainerData);
+  readonly createEmptyContainerBlockData = edits.createEmptyContainerBlockData;
+
+  // Recording and submitting
+  readonly submitInsertBlockAction = this.forward(submit.submitInsertBlockAction);
+  readonly submitDeleteBlockAction = this.forward(submit.submitDeleteBlockAction);
+  readonly submitReplaceBlockAction = this.forward(submit.submitReplaceBlockAction);
+  readonly submitUpdateBlockDataAction = this.forward(submit.submitUpdateBlockDataAction);
+  readonly submitBlockTextChanges = this.forward(submit.submitBlockTextChanges);
+  readonly submitInsertContainerAction = this.forward(submit.submitInsertContainerAction);
+  readonly isDirty = (): boolean => this.dirty;
+  readonly onDirty = this.forward(submit.onDirty);
+  readonly onClean = this.forward(submit.onClean);
+  readonly onChange = this.debounced(() => submit.reportChange(this), 1000);
+  readonly undo = this.forward(history.undo);
+  readonly redo = this.forward(history.redo);
+  readonly beginUndoGroup = this.forward(history.beginUndoGroup);
+  readonly endUndoGroup = this.forward(history.endUndoGroup);
+  readonly inUndoGroup = <Result>(work: () => Result): Result => history.inUndoGroup(this, work);
+
+  // Commands
+  readonly executeBlockCommand = this.forward(commands.executeBlockCommand);
+  readonly executeTextCommand = this.forward(commands.executeTextCommand);
+  readonly applyTextCustomStyle = this.forward(commands.applyTextCustomStyle);
+  readonly clearSelectedContents = this.forward(commands.clearSelectedContents);
+  readonly getCommandStatus = this.forward(getCommandStatus);
+  readonly getBlockCommandStatus = this.forward(getBlockCommandStatus);
+  readonly getDetailCommandStatus = this.forward(getDetailCommandStatus);
+  readonly updateCommandStatus = this.debounced(() => updateCommandStatus(this, this.getSelectionDetail()), 100);
+  readonly addWaitingCommand = this.forward(waiting.addWaitingCommand);
+  readonly getWaitingCommand = this.forward(waiting.getWaitingCommand);
+  readonly clearWaitingCommand = this.forward(waiting.clearWaitingCommand);
+
+  // Whole blocks
+  readonly cloneBlock = this.forward(arranging.cloneBlock);
+  readonly moveBlock = this.forward(arranging.moveBlock);
+  readonly replaceBlockToText = this.forward(arranging.replaceBlockToText);
+  readonly setBlockPadding = this.forward(properties.setBlockPadding);
+  readonly indentBlock = this.forward(properties.indentBlock);
+  readonly outdentBlock = this.forward(properties.outdentBlock);
+  readonly setBlockStyleState = this.forward(properties.setBlockStyleState);
+  readonly alignBlock = this.forward(properties.alignBlock);
+  readonly isBlockQuoted = isBlockQuoted;
+  readonly setBlockQuoted = this.forward(properties.setBlockQuoted);
+  readonly getBlockInlineStyle = getBlockInlineStyle;
+  readonly addBlockInlineStyle = this.forward(properties.addBlockInlineStyle);
+  readonly setBlockMarkerData = this.forward(properties.setBlockMarkerData);
+  readonly setBlockMarkerExpired = this.forward(properties.setBlockMarkerExpired);
+  readonly isBlockMarkerExpired = properties.isBlockMarkerExpired;
+  readonly blinkBlock = this.forward(properties.blinkBlock);
+
+  // Text
+  readonly setTitle = this.forward(textEdits.setTitle);
+  readonly titleFromEditor = this.forward(textEdits.titleFromEditor);
+  readonly insertBlockText = this.forward(textEdits.insertBlockText);
+  readonly deleteBlockText = this.forward(textEdits.deleteBlockText);
+  readonly insertTextBlock = this.forward(textEdits.insertTextBlock);
+  readonly replaceBoxToText = this.forward(textEdits.replaceBoxToText);
+  readonly recognizeNormalLink = this.forward(textEdits.recognizeNormalLink);
+  readonly setLinkInfo = this.forward(setLinkInfo);
+
+  // Headings
+  readonly isHeadingBlockCollapsed = isCollapsed;
+  readonly expandHeadingBlock = (block: HTMLElement): void => expandHeadingBlock(block);
+  readonly collapseHeadingBlock = (block: HTMLElement): void => collapseHeadingBlock(block);
+  readonly processHeadingBlocks = this.forward(loading.processHeadingBlocks);
+  readonly updateToc = this.forward(updateEditorToc);
+  readonly scheduleTocUpdate = this.debounced(() => updateEditorToc(this), 1000);
+  readonly getBlockTocInfo = getBlockTocInfo;
+  readonly startHeadingBlockScrollListener: HeadingBlockScroll["start"] = (report) => this.headingScroll?.start(report);
+  readonly stopHeadingBlockScrollListener = (): void => this.headingScroll?.stop();
+
+  // Selection and focus
+  readonly getSelectionDetail = this.forward(getSelectionDetail);
+  readonly isInEditor = this.forward(selection.isInEditor);
+  readonly hasFocus = this.forward(selection.hasFocus);
+  readonly focus = this.forward(selection.focus);
+  readonly selectBlock = selection.selectBlock;
+  readonly selectBox = selectBox;
+  readonly moveCaretTo = this.forward(selection.moveCaretTo);
+  readonly getCaretPos = this.forward(getCaretPosDeep);
+  readonly setCaretPos = this.forward(selection.setCaretPos);
+  readonly fixSelection = this.forward(selection.fixSelection);
+  readonly saveSelectionState = this.forward(selection.saveSelectionState);
+  readonly restoreSelectionState = this.forward(selection.restoreSelectionState);
+  readonly saveCommandTarget = this.forward(selection.saveCommandTarget);
+  readonly getSelectedText = this.forward(getSelectedText);
+  readonly getAllSelectedBlocks = this.forward(getSelectedBlocks);
+  readonly selectionToDoc = (options?: { keepComments?: boolean }): DocData =>
+    selectionToDoc(this, this.getSelectionDetail(), options);
+  readonly selectEntireBlock = this.forward(selection.selectEntireBlock);
+  readonly isBlockEntireSelected = isEntireSelected;
+  readonly getEntireSelectedBlock = (): HTMLElement | null => this.entireSelectedBlock;
+  readonly beginUpdateSelection = this.forward(selection.beginUpdateSelection);
+  readonly endUpdateSelection = this.forward(selection.endUpdateSelection);
+  readonly isUpdatingSelection = (): boolean => this.updateSelectionCounter > 0;
+  readonly getAgentSelector = (): AgentSelector => this.agentSelector;
+  readonly isSelectionWritable = (detail?: SelectionDetail): boolean =>
+    isSelectionWritable(this, detail ?? this.getSelectionDetail());
+
+  // Input methods
+  readonly isComposing = (): boolean => this.compositing;
+  readonly composingBlock = (): HTMLElement | null => this.compositionData.block;
+  readonly endComposition = this.forward(endComposition);
+  readonly lockForComposition = this.forward(compositionLock.lockForComposition);
+  readonly unlockComposition = this.forward(compositionLock.unlockComposition);
+  readonly isLockedForComposition = (): boolean => this.compositionLockData !== null;
+  readonly isApplyingRemoteOpsForComposition = (): boolean => this.applyingRemoteOpsForComposition;
+
+  // Other users
+  readonly getRemoteCaretPosesInBlock = (_blockId: string): CaretRecord[] => [];
+  readonly updateDocumentByRemoteOps = (_op: DocOp, _local: boolean): void => {};
+  readonly getUserAvatarUrl = this.forward(queries.getUserAvatarUrl);
+
+  // The pointer
+  readonly mousePosition = (): { x: number; y: number } => this.lastPosition;
+  readonly isMouseDown = (): boolean => this.mouseDown;
+  readonly isDragging = (): boolean => this.dragging;
+  readonly setDragging = (on: boolean): void => void (this.dragging = on);
+  readonly getHoverBlock = (): HTMLElement | null => this.hoverBlock;
+  readonly getHoverImage = (): HTMLImageElement | null => this.hoverImage;
+  readonly getFocusedImage = this.forward(queries.getFocusedImage);
+  readonly setImageSelected = this.forward(queries.setImageSelected);
+
+  // The view
+  readonly setThemeMode = this.forward(view.setThemeMode);
+  readonly isTypewriterMode = this.forward(view.isTypewriterMode);
+  readonly setTypewriterMode = this.forward(view.setTypewriterMode);
+  readonly isFocusMode = this.forward(view.isFocusMode);
+  readonly setFocusMode = this.forward(view.setFocusMode);
+  readonly setBlockIconVisible = this.forward(view.setBlockIconVisible);
+  readonly fullscreen = this.forward(view.fullscreen);
+  readonly updatePlaceholder = this.forward(updatePlaceholder);
+  readonly adjustTextInputSize = this.forward(adjustAllTextInputSize);
+  readonly scheduleCodeHighlightUpdate = this.debounced(() => view.updateCodeHighlightForPerformance(this), 1000);
+  readonly scrollToMiddleView = this.forward(scrolling.scrollToMiddleView);
+  readonly scrollToBottomView = this.debounced(() => scrolling.keepCaretOffBottom(this), 50);
+  readonly animateScrollToBlock = this.forward(scrolling.animateScrollToBlock);
+  readonly getCurrentScale = (): number => this.callbacks.onGetCurrentScale?.(this) ?? 1;
+  readonly isSetScale = (): boolean => this.callbacks.isSetScale?.(this) ?? false;
+  readonly formatDate = this.forward(queries.formatDate);
+
+  // Popups
+  readonly updateTextToolbar = (force = false): void => this.textToolbar.update(this, force);
+  readonly closeAutoSuggest = (): void => void (this.autoSuggest.isVisible() && this.autoSuggest.hide());
+  readonly signLinkDialog = (open: boolean): void => void (this.linkDialogShow = open);
+
+  setQuickInsertMenuTrigger(settings: Record<string, boolean>): void {
+    this.options.quickInsertMenuTrigger = { ...this.options.quickInsertMenuTrigger, ...settings };
+  }
+
+  /** Makes an operation of a function whose first parameter is the editor. */
+  private forward<Args extends unknown[], Result>(work: (editor: Editor, ...args: Args) => Result) {
+    return (...args: Args): Result => work(this, ...args);
+  }
+}

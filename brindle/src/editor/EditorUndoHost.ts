@@ -1,0 +1,97 @@
+import { assert, type DocBlock, type TextOp } from "../../../commons/index.ts";
+import { getBlockId } from "../blocks/blockElement.ts";
+import {
+  getBlockCount,
+  getBlockIndex,
+  getContainerId,
+  getParentContainer,
+  getPreviousBlock,
+} from "../blocks/container/navigation.ts";
+import type { CaretPos } from "../interface/CaretPos.ts";
+import { docData2BlockData } from "../text/BlockData.ts";
+import { RichTextDocument } from "../text/RichTextDocument.ts";
+import type { BlockPlace, UndoHost } from "../undo/UndoHost.ts";
+import type { Editor } from "./Editor.ts";
+import { getStoredBlock } from "./storedBlocks.ts";
+
+/** With all of them, deleting a whole note would take time and memory by the square of its length. */
+const REMEMBERED_NEIGHBOURS = 50;
+
+export function getBlockPlace(block: HTMLElement): BlockPlace {
+  const previousIds: string[] = [];
+  let previous = getPreviousBlock(block);
+  while (previous && previousIds.length < REMEMBERED_NEIGHBOURS) {
+    previousIds.push(getBlockId(previous));
+    previous = getPreviousBlock(previous);
+  }
+  return { containerId: getContainerId(getParentContainer(block)), previousIds };
+}
+
+/** Replays the history through the editor's ordinary edits. */
+export class EditorUndoHost implements UndoHost {
+  constructor(private readonly editor: Editor) {}
+
+  readBlock(blockId: string): DocBlock | null {
+    const block = this.editor.getBlockById(blockId);
+    return block && this.editor.isBlockWritable(block) ? getStoredBlock(this.editor, block) : null;
+  }
+
+  writeText(blockId: string, text: TextOp[]): void {
+    this.editor.updateBlockText(this.block(blockId), new RichTextDocument(text), { fromUndo: true, updateBlock: true });
+  }
+
+  writeData(stored: DocBlock): void {
+    const options = { fromUndo: true, updateBlock: true, partial: false };
+    this.editor.updateBlockData(this.block(stored.id), docData2BlockData(stored), options);
+  }
+
+  replaceBlock(stored: DocBlock): void {
+    this.editor.replaceBlock(this.block(stored.id), docData2BlockData(stored), { fromUndo: true, focusToBlock: false });
+  }
+
+  removeBlock(blockId: string): BlockPlace {
+    const block = this.block(blockId);
+    const place = getBlockPlace(block);
+    this.editor.deleteBlock(block, { fromUndo: true, localAction: true });
+    return place;
+  }
+
+  restoreBlock(stored: DocBlock, place: BlockPlace): boolean {
+    const container = this.editor.getContainerById(place.containerId);
+    if (!container || this.editor.getBlockById(stored.id)) return false;
+    const options = { fromUndo: true, focusToBlock: false, localAction: true };
+    this.editor.insertBlock(container, this.indexOf(container, place), stored.type, docData2BlockData(stored), options);
+    return true;
+  }
+
+  getCaretPos(): CaretPos {
+    return this.editor.getCaretPos();
+  }
+
+  setCaretPos(caretPos: CaretPos): void {
+    this.editor.setCaretPos(caretPos);
+  }
+
+  fixSelection(options: { autoScroll: boolean }): void {
+    this.editor.fixSelection(options);
+  }
+
+  later(work: () => void): void {
+    this.editor.later(work);
+  }
+
+  private indexOf(container: HTMLElement, { previousIds }: BlockPlace): number {
+    if (previousIds.length === 0) return 0;
+    for (const id of previousIds) {
+      const previous = this.editor.getBlockById(id);
+      if (previous) return getBlockIndex(previous) + 1;
+    }
+    return getBlockCount(container);
+  }
+
+  private block(id: string): HTMLElement {
+    const block = this.editor.getBlockById(id);
+    assert(block, `no block ${id}`);
+    return block;
+  }
+}

@@ -1,0 +1,84 @@
+// Commands on the selection, as menus, shortcuts and hosts give them.
+import { getParentComplexBlock, isCodeBlock, isCodeLineBlock } from "../blocks/blockKinds.ts";
+import { isFullSelected } from "../blocks/container/caretPos.ts";
+import * as dispatch from "../blocks/container/containerCommands.ts";
+import { getFirstBlock, getLastBlock, getParentContainer } from "../blocks/container/navigation.ts";
+import { clearSelection } from "../blocks/selection/clearSelection.ts";
+import { selectBlocks } from "../blocks/selection/selectBlocks.ts";
+import { assert } from "../../../commons/index.ts";
+import type { CommandParams } from "../interface/commands.ts";
+import { AccessDeniedError, NotSupportError } from "../interface/errors.ts";
+import type { Editor } from "./Editor.ts";
+import { pastePlainText } from "./events/clipboard.ts";
+import { requireWritable } from "./permissions.ts";
+import { clientType } from "../utils/client.ts";
+
+/** Block commands that leave the caret where it belongs. */
+const PLACES_CARET =
+  /to(BodyText|Heading[1-8]|Quoted|OrderedList|UnorderedList|Checkbox)|indent|outdent|list\/|cloneBlock(Above|Below)|moveBlock(Up|Down)|align(Left|Center|Right)/;
+
+function requireRight(editor: Editor, command: string): void {
+  if (command !== "comment") requireWritable(editor);
+  else if (editor.isChildEditor()) throw new NotSupportError();
+  else if (!editor.isCommentable()) throw new AccessDeniedError();
+}
+
+/** Without a block it acts on all that are selected. A block that may not change gives an empty list. */
+export function executeBlockCommand(
+  editor: Editor,
+  command: string,
+  block?: HTMLElement | null,
+  params?: CommandParams,
+): unknown {
+  requireRight(editor, command);
+  if (block && command !== "comment") {
+    if (!editor.isBlockWritable(block) && !command.startsWith("clone")) return [];
+    if (isCodeBlock(block) || isCodeLineBlock(block)) return [];
+  }
+  const selection = editor.saveSelectionState();
+  const results = editor.inUndoGroup(() => dispatch.executeBlockCommand(editor, command, block, params));
+  if (!PLACES_CARET.test(command)) editor.restoreSelectionState(selection);
+  editor.updateTextToolbar(true);
+  return results;
+}
+
+export function executeTextCommand(editor: Editor, command: string, params?: CommandParams | string): unknown[] {
+  if (command === "selectAll") {
+    selectAll(editor);
+    return [];
+  }
+  if (command !== "copy") requireRight(editor, command);
+  if (command === "copy" || command === "cut") {
+    document.execCommand(command);
+  } else if (command === "delete") {
+    clearSelectedContents(editor);
+  } else if (typeof params === "string") {
+    if (command === "paste" && clientType.isAndroid) pastePlainText(editor, params);
+  } else {
+    const results = editor.inUndoGroup(() => dispatch.executeTextCommand(editor, command, params));
+    editor.updateCommandStatus();
+    return results;
+  }
+  return [];
+}
+
+export function applyTextCustomStyle(editor: Editor, style: string, value: unknown): unknown[] {
+  assert(style.startsWith("style-"), `not a style: ${style}`);
+  return executeTextCommand(editor, style, { [style]: value });
+}
+
+export function clearSelectedContents(editor: Editor): void {
+  const detail = editor.getSelectionDetail();
+  if (detail.startBlock) clearSelection(detail, { merge: true });
+  else editor.getAgentSelector().deleteSelectedContents();
+}
+
+/** In a code block it takes the code first, and the note the second time. */
+function selectAll(editor: Editor): void {
+  const detail = editor.getSelectionDetail();
+  const { startBlock } = detail;
+  const inCode = startBlock && isCodeLineBlock(startBlock) && getParentComplexBlock(startBlock);
+  const lines = inCode ? getParentContainer(startBlock) : null;
+  const container = lines && !isFullSelected(lines, detail) ? lines : editor.rootContainer();
+  selectBlocks(getFirstBlock(container), 0, getLastBlock(container), -1);
+}

@@ -1,0 +1,157 @@
+// An input method that composes over a selection rewrites the page in ways that the editor cannot follow. So the editor
+// looks away until it is done, rebuilds that stretch from the document, and then makes the edit itself.
+import { assert, composeOps, type DocData, type DocOp, getContainerBlocks } from "../../../commons/index.ts";
+import { getBlockId, getBlockRichText } from "../blocks/blockElement.ts";
+import { isTextTypeBlock } from "../blocks/blockKinds.ts";
+import {
+  getAllBlocks,
+  getContainerKey,
+  getNextBlock,
+  getParentContainer,
+  getPreviousBlock,
+  inSameContainer,
+  insertBlockElements,
+  removeStrayNodes,
+  removeBlockElement,
+} from "../blocks/container/navigation.ts";
+import { createBlockFromStored } from "../blocks/createBlock.ts";
+import { hasBlocks, type SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
+import { handleBlockLoaded } from "../blocks/blockHooks.ts";
+import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
+import { toError } from "../interface/errors.ts";
+import type { CaretPos } from "../interface/CaretPos.ts";
+import type { RichTextOperations } from "../text/RichTextOperations.ts";
+import { clientType } from "../utils/client.ts";
+import type { Editor } from "./Editor.ts";
+import { pastePlainText } from "./events/clipboard.ts";
+import { markTitleBlock } from "./loading.ts";
+import type { SelectionState } from "./SelectionState.ts";
+
+/** The blocks strictly between two others. An empty id stands for the container's edge. */
+export interface DamagedRange {
+  /** The container's key in the document. */
+  containerId: string;
+  prevBlockId: string;
+  nextBlockId: string;
+}
+
+export interface CompositionLock {
+  /** The document as the page showed it when the lock was taken. */
+  doc: DocData;
+  /** The last input event of the composition, if there was one. */
+  inputEvent: InputEvent[];
+  info: DamagedRange;
+  selectionStatus: SelectionState;
+  /** What others have changed since, oldest first. */
+  remoteOps: DocOp[];
+  reason: "table" | "sogou";
+}
+
+export function getBlocksForComposition(detail: SelectionDetail): DamagedRange {
+  assert(hasBlocks(detail), "no block need to repair");
+  const together = inSameContainer(detail.startBlock, detail.endBlock);
+  const first = together ? detail.startBlock : (detail.startComplexBlock ?? detail.startBlock);
+  const last = together ? detail.endBlock : (detail.endComplexBlock ?? detail.endBlock);
+  const idOf = (block: HTMLElement | null) => (block ? getBlockId(block) : "");
+  return {
+    containerId: getContainerKey(getParentContainer(first)),
+    prevBlockId: idOf(getPreviousBlock(first)),
+    nextBlockId: idOf(getNextBlock(last)),
+  };
+}
+
+export function lockForComposition(editor: Editor, reason: CompositionLock["reason"]): void {
+  assert(!editor.compositionLockData, "a composition lock is held already");
+  editor.compositionLockData = {
+    // An operation of another user makes a new document and leaves this one as it is.
+    doc: editor.data(),
+    inputEvent: [],
+    info: getBlocksForComposition(editor.getSelectionDetail()),
+    selectionStatus: editor.saveSelectionState(),
+    remoteOps: [],
+    reason,
+  };
+}
+
+/** False leaves it to the caller to take the composed text from the page. */
+export function unlockComposition(editor: Editor): boolean {
+  const lock = editor.compositionLockData;
+  assert(lock, "no composition lock is held");
+  editor.applyingRemoteOpsForComposition = true;
+  try {
+    return applyRemoteOpsForComposition(editor, lock);
+  } finally {
+    editor.compositionLockData = null;
+    editor.applyingRemoteOpsForComposition = false;
+  }
+}
+
+function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock): boolean {
+  const { isAndroid } = clientType;
+  const selection = isAndroid ? editor.saveSelectionState() : lock.selectionStatus;
+  const { startCaret, endCaret } = selection;
+  const inOneBlock = startCaret?.blockId === endCaret?.blockId;
+  if (lock.reason === "table" && lock.remoteOps.length === 0 && inOneBlock && isIntact(editor, startCaret))
+    return false;
+
+  const [input] = lock.inputEvent;
+  // An input method there also rewrites words that were typed before, so its text cannot simply be inserted.
+  const composed = isAndroid && input ? readComposedChange(editor, startCaret) : null;
+  if (input || !isAndroid) repairDamagedRange(editor, lock);
+  editor.compositionLockData = null;
+  // As one: a new table is built from the present document, and would get the later edits of its cells twice.
+  if (lock.remoteOps.length > 0) editor.updateDocumentByRemoteOps(composeOps(lock.remoteOps), false);
+  if (isAndroid && !input) return true;
+
+  const block = startCaret && editor.getBlockById(startCaret.blockId);
+  if (composed && block && editor.isBlockWritable(block)) {
+    editor.updateBlockText(block, getBlockRichText(block).clone().compose(composed), { updateBlock: true });
+  }
+  if (editor.restoreSelectionState(selection) && !isAndroid && editor.isSelectionWritable()) {
+    pastePlainText(editor, input?.data ?? "");
+  }
+  return true;
+}
+
+function isIntact(editor: Editor, caret: CaretPos | null): boolean {
+  const block = caret && editor.getBlockById(caret.blockId);
+  return (
+    !!block?.querySelector(`.${EDITOR_CLASS.BLOCK_CONTENT}`) && isTextTypeBlock(block) && editor.isBlockWritable(block)
+  );
+}
+
+function readComposedChange(editor: Editor, caret: CaretPos | null): RichTextOperations | null {
+  const block = caret && isIntact(editor, caret) ? editor.getBlockById(caret.blockId) : null;
+  const shown = block && editor.getBlockData(block).text;
+  return shown ? getBlockRichText(block).diff(shown) : null;
+}
+
+function repairDamagedRange(editor: Editor, { doc, info }: CompositionLock): void {
+  try {
+    rebuild(editor, doc, info);
+  } catch (error) {
+    console.warn("failed to repair damaged blocks", toError(error).message);
+    rebuild(editor, doc, { containerId: "blocks", prevBlockId: "", nextBlockId: "" });
+  }
+  markTitleBlock(editor);
+}
+
+function rebuild(editor: Editor, doc: DocData, { containerId, prevBlockId, nextBlockId }: DamagedRange): void {
+  const container = editor.getContainerById(containerId);
+  const stored = getContainerBlocks(doc, containerId);
+  assert(container && stored, `no container ${containerId}`);
+  const between = (blocks: { id: string }[]) => {
+    const previous = prevBlockId ? blocks.findIndex(({ id }) => id === prevBlockId) : -1;
+    const next = nextBlockId ? blocks.findIndex(({ id }) => id === nextBlockId) : blocks.length;
+    assert((previous >= 0 || !prevBlockId) && next >= 0, "the damage reaches further than the selection");
+    return [previous + 1, next] as const;
+  };
+
+  removeStrayNodes(container);
+  const shown = getAllBlocks(container);
+  const [start, end] = between(shown);
+  for (const block of shown.slice(start, end).toReversed()) removeBlockElement(block);
+  const rebuilt = stored.slice(...between(stored)).map((block) => createBlockFromStored(editor, block));
+  insertBlockElements(container, start, rebuilt);
+  for (const block of rebuilt) handleBlockLoaded(block);
+}

@@ -1,0 +1,101 @@
+import { expect, test } from "vitest";
+import { openEditor } from "../../../testing/openEditor.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
+
+const STEPS = ["n", "ni", "ni h", "ni hao"];
+
+test.each([
+  { name: "in an empty block", start: ["‸"], end: ["你好‸"] },
+  { name: "at the start", start: ["‸ab"], end: ["你好‸ab"] },
+  { name: "inside bold text", start: ["**a‸b**"], end: ["**a你好‸b**"] },
+  { name: "at the end of a list item", start: ["1. a‸", "2. b"], end: ["1. a你好‸", "2. b"] },
+  { name: "behind a box", start: ["a⟦br⟧‸"], end: ["a⟦br⟧你好‸"] },
+  { name: "over a selection", start: ["a«bc»d"], end: ["a你好‸d"] },
+  { name: "over a whole text", start: ["x", "# «abc»", "y"], end: ["x", "# 你好‸", "y"] },
+  { name: "over several blocks", start: ["x", "a«b", "- c", "<embed:hr>", "d»e", "y"], end: ["x", "a你好‸e", "y"] },
+  { name: "over the whole note", start: ["«a", "b»"], end: ["你好‸"] },
+  { name: "beside an embed", start: ["a", "<embed:hr>‸", "b"], end: ["a", "<embed:hr>", "你好‸", "b"] },
+])("composing $name gives the text once, as one undo step", async ({ start, end }) => {
+  const e = await openEditor(start);
+  const before = e.texts();
+  await e.compose(STEPS, "你好");
+  expect(e.lines()).toEqual(end);
+  await e.type("!");
+  expect(e.lines()).toEqual(end.map((line) => line.replace("‸", "!‸")));
+  await e.press("Control+z", "Control+z");
+  expect(e.texts()).toEqual(before);
+});
+
+test.each([[["‸"]], [["a‸b"]], [["x", "- ‸"]]])("a cancelled composition leaves %j as it was", async (start) => {
+  const e = await openEditor(start);
+  await e.compose(["k", "か"], "");
+  expect(e.lines()).toEqual(start);
+  expect(e.editor.isDirty()).toBe(false);
+  await e.type("z");
+  expect(e.lines()).toEqual(start.map((line) => line.replace("‸", "z‸")));
+});
+
+test("nothing is stored while composing, and each piece of text is its own undo step", async () => {
+  const e = await openEditor(["‸"]);
+  await e.compose(["に"], "日");
+  await e.compose(["ほ", "ほん"]);
+  expect(e.stored(0).text).toEqual([{ insert: "日" }]);
+  expect(e.block(0).textContent).toContain("ほん");
+  await e.compose([], "本");
+  await e.press("Control+z");
+  expect(e.lines()).toEqual(["日‸"]);
+});
+
+test("the text around may change meanwhile", async () => {
+  const e = await openEditor(["a‸b"]);
+  await e.compose(["n"]);
+  e.editor.updateBlockText(e.block(0), RichTextDocument.fromText("12ab34"), { fromUndo: true, updateBlock: true });
+  await e.compose(["ni"], "你");
+  expect(e.lines()).toEqual(["12a你‸b34"]);
+});
+
+test("a style chosen at the caret goes to the composed text, and a composed space converts a prefix", async () => {
+  const e = await openEditor(["a‸", "\\#"]);
+  await e.press("Control+b");
+  await e.compose(["n"], "你");
+  await e.select(1, 1);
+  await e.compose([" "], " ");
+  expect(e.lines()).toEqual(["a**你**", "# ‸"]);
+});
+
+test("a composition that would pass maxLength inserts nothing", async () => {
+  const e = await openEditor(["abc‸"], { maxLength: 5 });
+  await e.compose(["s"], "三个字");
+  expect(e.lines()).toEqual(["abc‸"]);
+  await e.compose(["liangge"], "两个");
+  expect(e.lines()).toEqual(["abc两个‸"]);
+});
+
+test("a selection that holds a locked block is not composed over", async () => {
+  const lock = { userId: "bob", displayName: "Bob", locked: 1 };
+  const e = await openEditor(["a«b", { id: "_locked01", type: "text", text: [{ insert: "c" }], lock }, "d»e"]);
+  await e.compose(STEPS, "你好");
+  expect(e.texts()).toEqual(["ab", "c", "de"]);
+});
+
+test.each([
+  { name: "at a caret", from: 1, to: 1, text: "a你好b" },
+  { name: "over a selection", from: 0, to: 2, text: "你好" },
+])("composing in a table cell $name", async ({ from, to, text }) => {
+  const table = {
+    id: "_table001",
+    type: "table",
+    text: [],
+    rows: 1,
+    cols: 1,
+    children: ["_cell0001"],
+    colsWidth: [200],
+  };
+  const cell = [{ id: "_inCell01", type: "text", text: [{ insert: "ab" }] }];
+  const e = await openEditor({ blocks: [table], comments: {}, _cell0001: cell });
+  e.editor.focus();
+  e.editor.selectBlock(e.editor.getAllBlocks({ deep: true })[1] as HTMLElement, from, to);
+  await e.compose(STEPS, "你好");
+  expect(e.editor.getChildContainerData("_cell0001")[0]?.text).toEqual([{ insert: text }]);
+  expect(e.editor.getCaretPos()).toMatchObject({ blockId: "_inCell01", offset: from + 2 });
+});

@@ -1,0 +1,46 @@
+import { Keydown } from "../../blocks/keyboard/Keydown.ts";
+import { isSafari } from "../../utils/browser.ts";
+import type { Editor } from "../Editor.ts";
+import { countCharacters } from "../textEdits.ts";
+import { isFormField, rememberEvent } from "./inputEvents.ts";
+
+/** Safari reports the key that ended a composition once more after it. */
+const SAFARI_COMPOSITION_KEY_MS = 100;
+
+export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
+  editor.mouseWheeled = false;
+  const { compositionData } = editor;
+  if (isSafari() && Date.now() - (compositionData.endTime ?? 0) < SAFARI_COMPOSITION_KEY_MS) {
+    compositionData.endTime = null;
+    event.preventDefault();
+    return;
+  }
+  if (editor.isLockedForComposition()) return;
+  editor.keyPressed = true;
+  rememberEvent(editor, event, { x: 0, y: 0 });
+
+  const isOurs = editor.isInEditor(document.getSelection()?.focusNode) || editor.getAgentSelector().isSelected();
+  if (!isOurs || editor.isReadOnly() || isFormField(event.target)) return;
+  if (editor.callbacks.onKeyDown?.(editor, event)) {
+    // Left to itself the browser would now edit the page behind the editor's back.
+    if (event.key === "Enter") event.preventDefault();
+    return;
+  }
+  const { maxLength } = editor.options;
+  if (maxLength && event.key !== "Backspace" && countCharacters(editor) >= maxLength) {
+    event.preventDefault();
+    return;
+  }
+  if (!editor.isComposing()) editor.undoState.beginInput();
+  Keydown(event);
+}
+
+/** The system's own Edit menu asks for undo this way. The browser's history knows nothing of the document. */
+export function handleBeforeInput(editor: Editor, event: InputEvent): void {
+  const { inputType } = event;
+  if (isFormField(event.target) || (inputType !== "historyUndo" && inputType !== "historyRedo")) return;
+  event.preventDefault();
+  if (editor.isReadOnly()) return;
+  if (inputType === "historyUndo") editor.undo();
+  else editor.redo();
+}

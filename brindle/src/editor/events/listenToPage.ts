@@ -1,0 +1,51 @@
+import type { Editor } from "../Editor.ts";
+import { handleFullscreenChange, setThemeMode } from "../viewModes.ts";
+import { editorEventListener } from "../../core/EditorEventListener.ts";
+import { isSafari } from "../../utils/browser.ts";
+import { handleCopy, handleCut, handlePaste } from "./clipboard.ts";
+import { handleCompositionEnd, handleCompositionStart } from "./composition.ts";
+import { handleMouseMove } from "./hover.ts";
+import { handleBeforeInput, handleKeydown } from "./keys.ts";
+import * as mouse from "./mouse.ts";
+import { handleSelectionChanged } from "./selectionChange.ts";
+
+/** All listeners end with the editor. */
+export function listenToPage(editor: Editor): void {
+  function listen<Name extends keyof DocumentEventMap>(
+    target: EventTarget,
+    name: Name,
+    handler: (editor: Editor, event: DocumentEventMap[Name]) => void,
+    options?: AddEventListenerOptions,
+  ): void {
+    const listener = (event: Event) => handler(editor, event as DocumentEventMap[Name]);
+    target.addEventListener(name, listener, options);
+    editor.own(() => target.removeEventListener(name, listener));
+  }
+
+  const root = editor.rootContainer();
+  listen(root, "compositionstart", handleCompositionStart);
+  listen(root, "compositionend", handleCompositionEnd);
+  listen(root, "keydown", handleKeydown);
+  listen(root, "beforeinput", handleBeforeInput);
+  listen(root, "mousedown", mouse.handleMouseDown);
+  listen(root, "click", mouse.handleClick);
+  listen(root, "dragstart", mouse.handleDragStart);
+  listen(root, "dragenter", mouse.handleDragEnter);
+  listen(root, "drop", mouse.handleDrop);
+  listen(root, "blur", (_, event) => editor.callbacks.onBlur?.(editor, event));
+
+  listen(document, "selectionchange", handleSelectionChanged);
+  listen(document, "mousemove", handleMouseMove);
+  listen(document, "mouseup", mouse.handleMouseUp);
+  listen(document, "contextmenu", mouse.handleContextMenu);
+  listen(document, "copy", handleCopy);
+  listen(document, "cut", handleCut);
+  listen(document, "paste", handlePaste);
+  listen(document, "fullscreenchange", handleFullscreenChange);
+  if (!editor.isChildEditor() && !isSafari()) listen(document, "wheel", mouse.handleWheel, { passive: true });
+
+  listen(editor.mediaQueryList, "change", () => {
+    if (editor.themeMode === "auto") setThemeMode(editor);
+  });
+  editorEventListener.bind(editor);
+}

@@ -1,0 +1,139 @@
+import { cancelEntireSelected, isEntireSelected } from "../../blocks/blockElement.ts";
+import { handleBlockClicked, handleBlockMouseDown } from "../../blocks/blockHooks.ts";
+import { handleBoxClicked } from "../../blocks/box/boxActions.ts";
+import { findParentBox, getBoxId } from "../../blocks/box/boxElement.ts";
+import { getParentBlock } from "../../blocks/container/navigation.ts";
+import { tryAutoAppendNewTextBlock } from "../../blocks/container/pageEdits.ts";
+import { openAddress } from "../../blocks/link/linkAddress.ts";
+import { getRange } from "../../blocks/selection/readSelection.ts";
+import { getBoxOffsetInBlock } from "../../blocks/text-element/TextRange.ts";
+import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
+import { isSafari } from "../../utils/browser.ts";
+import type { Editor } from "../Editor.ts";
+import { cancelEvent, isFormField, pointOf, rememberEvent } from "./inputEvents.ts";
+
+const RIGHT_BUTTON = 2;
+/** Further from the press, a click is the end of a drag. */
+const CLICK_TOLERANCE_PX = 5;
+
+function elementOf(event: Event): Element | null {
+  return event.target instanceof Element ? event.target : null;
+}
+
+export function handleMouseDown(editor: Editor, event: MouseEvent): void {
+  if (event.button === RIGHT_BUTTON) {
+    // Safari selects the word under a right click; the release takes that back.
+    if (isSafari()) editor.rangeFromMouseDown = getRange()?.cloneRange() ?? null;
+    return;
+  }
+  editor.mouseWheeled = false;
+  const target = elementOf(event);
+  const block = getParentBlock(target);
+  const box = target && findParentBox(target);
+  if (editor.options.isMobile && block && box && !isFormField(target)) {
+    event.preventDefault();
+    editor.selectBlock(block, getBoxOffsetInBlock(block, box));
+    return;
+  }
+
+  rememberEvent(editor, event, pointOf(event));
+  editor.mouseDown = true;
+  if (editor.autoSuggest.handleMouseDown(event) || editor.isReadOnly()) return;
+  if (!block || !handleBlockMouseDown(block, event)) tryAutoAppendNewTextBlock(editor, event);
+}
+
+/** Hears every release on the page, and acts on those of a press in this editor. */
+export function handleMouseUp(editor: Editor, event: MouseEvent): void {
+  if (event.button === RIGHT_BUTTON) {
+    finishSafariRightClick(editor, event);
+    return;
+  }
+  if (!editor.mouseDown) return;
+  editor.autoSuggest.handleMouseUp(event);
+  editor.mouseDown = false;
+  if (editor.isReadOnly()) {
+    editor.updateTextToolbar(true);
+    return;
+  }
+  const detail = editor.getSelectionDetail();
+  if (detail.collapsed) return;
+  editor.fixSelection({ autoScroll: true });
+  editor.updateTextToolbar(true);
+  editor.callbacks.onSelectionChanged?.(editor, detail, false);
+}
+
+function finishSafariRightClick(editor: Editor, event: MouseEvent): void {
+  const pressed = editor.rangeFromMouseDown;
+  if (!pressed) return;
+  editor.rangeFromMouseDown = null;
+  const range = getRange();
+  const edges = [Range.START_TO_START, Range.END_TO_END];
+  if (edges.some((edge) => range?.compareBoundaryPoints(edge, pressed) !== 0)) {
+    editor.moveCaretTo(event.clientX, event.clientY);
+  }
+  editor.later(() => openContextMenu(editor, event));
+}
+
+export function handleClick(editor: Editor, event: MouseEvent): void {
+  const target = elementOf(event);
+  const block = getParentBlock(target);
+  if (!target || !block) return;
+
+  const box = findParentBox(target);
+  if (box) {
+    if (isFormField(target)) return;
+    handleBoxClicked(editor, editor.getBoxData(getBoxId(box)), block, event, box);
+    event.preventDefault();
+    return;
+  }
+
+  const link = target.closest("a");
+  if (link && !link.classList.contains(EDITOR_CLASS.TOC_LINK)) {
+    if (editor.callbacks.onClickLink?.(editor, event, link)) return;
+    const address = link.getAttribute("href") ?? "#";
+    if (!address.startsWith("#")) {
+      event.preventDefault();
+      openAddress(address);
+    }
+  }
+
+  if (isEntireSelected(block)) cancelEntireSelected(block);
+  const press = editor.lastEvent instanceof MouseEvent ? editor.lastEvent : event;
+  const movedPx = Math.max(Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY));
+  if (movedPx < CLICK_TOLERANCE_PX) handleBlockClicked(block, event);
+}
+
+export function handleWheel(editor: Editor, event: WheelEvent): void {
+  editor.lastPosition = pointOf(event);
+  editor.mouseWheeled = true;
+}
+
+export function handleContextMenu(editor: Editor, event: MouseEvent): void {
+  if (!editor.isInEditor(event.target)) return;
+  // There the menu opens on the release.
+  if (isSafari()) cancelEvent(event);
+  else openContextMenu(editor, event);
+}
+
+function openContextMenu(editor: Editor, event: MouseEvent): void {
+  editor.contextMenuTime = Date.now();
+  editor.contextMenu.handleContextMenu(event, editor);
+}
+
+/** The browser would move the markup, not the blocks. */
+export function handleDragStart(_editor: Editor, event: DragEvent): void {
+  event.preventDefault();
+}
+
+export function handleDragEnter(editor: Editor, event: DragEvent): void {
+  const block = getParentBlock(elementOf(event));
+  if (!block) return;
+  editor.lastDragBlock = block;
+  event.preventDefault();
+}
+
+export function handleDrop(editor: Editor, event: DragEvent): void {
+  event.preventDefault();
+  editor.moveCaretTo(event.clientX, event.clientY);
+  editor.fixSelection({ autoScroll: true });
+}

@@ -1,0 +1,76 @@
+import { cancelEntireSelected, isEntireSelected } from "../../blocks/blockElement.ts";
+import { handleBlockFocusChanged } from "../../blocks/blockEvents.ts";
+import { getParentComplexBlock, isComplexBlock } from "../../blocks/blockKinds.ts";
+import { fixSelection } from "../../blocks/container/fixSelection.ts";
+import { collapseToEnd, isCollapsed, isEqualSelectionDetail } from "../../blocks/selection/readSelection.ts";
+import type { SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
+import { SelectionDetailType } from "../../interface/enums.ts";
+import type { Editor } from "../Editor.ts";
+
+/** Opening the context menu and selecting a whole block both move the selection themselves, this soon after. */
+const OWN_CHANGE_MS = 100;
+/** A later change was not the user's, and must not pull the view to the caret. */
+const AUTO_SCROLL_MS = 300;
+
+/** Runs after every typed key, in every editor of the page: nothing here may walk the note. */
+export function handleSelectionChanged(editor: Editor): void {
+  if (editor.rangeFromMouseDown) {
+    if (!isCollapsed()) collapseToEnd();
+    return;
+  }
+  if (!editor.loaded || editor.isUpdatingSelection() || editor.isLockedForComposition()) return;
+  const now = Date.now();
+  if (now - editor.contextMenuTime > OWN_CHANGE_MS) editor.contextMenu.hide(true);
+
+  const focusNode = document.getSelection()?.focusNode;
+  if (!editor.isInEditor(focusNode)) {
+    if (!editor.getAgentSelector().isSelected()) editor.textToolbar.hide(true);
+    if (!focusNode || !editor.autoSuggest.isInPopper(focusNode)) editor.autoSuggest.hide();
+    return;
+  }
+
+  const detail = editor.getSelectionDetail();
+  const { mouseDown, lastEvent, lastPosition, lastSelectionDetail } = editor;
+  if (!lastSelectionDetail || !isEqualSelectionDetail(detail, lastSelectionDetail)) editor.clearWaitingCommand();
+  fixSelection(editor, {
+    autoScroll: now - editor.lastEventDateTime < AUTO_SCROLL_MS,
+    mouseDown,
+    lastEvent,
+    lastPosition,
+  });
+  editor.undoState.rememberCaretPos();
+  editor.lastSelectionDetail = detail;
+
+  updateEntireSelection(editor, detail, now);
+  editor.blockMenuButton?.handleSelectionChanged(detail);
+  editor.updateCommandStatus();
+  moveFocus(editor, detail.startBlock ?? null);
+  const inText = detail.type === SelectionDetailType.ONE_TEXT_BLOCK || editor.textToolbar.isVisibleForTextBlock();
+  if (detail.collapsed && inText) editor.textToolbar.hide(true);
+  editor.callbacks.onSelectionChanged?.(editor, detail, mouseDown);
+  editor.scrollToBottomView();
+}
+
+function updateEntireSelection(editor: Editor, detail: SelectionDetail, now: number): void {
+  const block = editor.entireSelectedBlock;
+  if (!block) return;
+  const isFresh = now - editor.selectEntireBlockTime < OWN_CHANGE_MS;
+  const holdsSelection = block === detail.startBlock || block === detail.startComplexBlock;
+  if (isFresh && holdsSelection && isEntireSelected(block)) return;
+  cancelEntireSelected(block);
+  editor.entireSelectedBlock = null;
+}
+
+function moveFocus(editor: Editor, block: HTMLElement | null): void {
+  const previous = editor.focusedBlock;
+  if (block === previous) return;
+  editor.focusedBlock = block;
+  if (previous && editor.isInEditor(previous)) reportFocus(editor, previous, false);
+  if (block) reportFocus(editor, block, true);
+}
+
+function reportFocus(editor: Editor, block: HTMLElement, focused: boolean): void {
+  handleBlockFocusChanged(editor, block, focused);
+  const owner = isComplexBlock(block) ? null : getParentComplexBlock(block);
+  if (owner) handleBlockFocusChanged(editor, owner, focused);
+}

@@ -1,0 +1,171 @@
+import {
+  assert,
+  createEmptyDoc,
+  createEmptyDocWithTitle,
+  type DocBlock,
+  type DocData,
+  repairDocument,
+} from "../../../commons/index.ts";
+import { isHeadingBlock } from "../blocks/blockFields.ts";
+import { tryRestoreCaretPos } from "../blocks/container/caretPos.ts";
+import { getAllBlocks, getBlockCount, getFirstBlock } from "../blocks/container/navigation.ts";
+import { loadBlocks } from "../blocks/container/pageEdits.ts";
+import { collapseHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
+import { errorWithCode, NotSupportError, toError } from "../interface/errors.ts";
+import type { DocContainer } from "../ot/DocContainer.ts";
+import { LocalDocContainer } from "../ot/LocalDocContainer.ts";
+import type { Editor } from "./Editor.ts";
+import { clearPage } from "./lifecycle.ts";
+import { setEditor } from "./registry.ts";
+
+/** A quick load shows no ring at all. */
+const LOADER_DELAY_MS = 800;
+
+function getLocalData({ options }: Editor): DocData {
+  const data = options.initLocalData;
+  assert(!data?.blocks || Array.isArray(data.blocks), "the blocks of a document must be a list");
+  if (data?.blocks?.length) return data;
+  return options.titleInEditor ? createEmptyDocWithTitle(options.initTitle) : { ...createEmptyDoc(), meta: {} };
+}
+
+function openDocument(editor: Editor): Promise<DocContainer> {
+  if (!editor.isLocal()) throw new NotSupportError("documents of an editing service");
+  return Promise.resolve(new LocalDocContainer(getLocalData(editor)));
+}
+
+async function repair(editor: Editor, doc: DocContainer): Promise<void> {
+  const repaired = repairDocument(doc.data());
+  if (repaired === doc.data()) return;
+  await doc.delDoc();
+  await doc.createDoc(repaired);
+  editor.callbacks.onError?.(editor, errorWithCode("document repaired", "DocumentRepaired"));
+}
+
+function subscribe(doc: DocContainer): Promise<void> {
+  return new Promise((resolve, reject) => {
+    doc.subscribe((error) => {
+      if (!error) return resolve();
+      console.error(`failed to load document: ${error.message}`, error);
+      reject(error);
+    });
+  });
+}
+
+/** Ends without a word when the editor is destroyed or reloaded while it waits. */
+export async function loadDocument(editor: Editor): Promise<void> {
+  assert(!editor.doc && !editor.currentLoad, "doc has opened");
+  const load = (editor.currentLoad = Symbol());
+  const isOvertaken = () => editor.currentLoad !== load;
+  editor.undoState.reset();
+  editor.loader.style.display = "none";
+  const showLoader = () => !isOvertaken() && !editor.options.initLocalDataOps && (editor.loader.style.display = "");
+  const cancelLoader = editor.later(showLoader, LOADER_DELAY_MS);
+
+  try {
+    const doc = await openDocument(editor);
+    if (isOvertaken()) return;
+    editor.doc = doc;
+    await repair(editor, doc);
+    if (!isOvertaken()) await subscribe(doc);
+    if (isOvertaken()) return;
+    editor.rootElement.classList.toggle("line-number", Boolean(editor.options.lineNumber));
+    renderDocument(editor);
+    listenToDocument(editor, doc);
+  } catch (error) {
+    if (isOvertaken()) return;
+    throw error;
+  } finally {
+    cancelLoader();
+    if (!isOvertaken()) editor.loader.style.display = "none";
+  }
+
+  editor.loaded = true;
+  editor.setReadOnly(editor.auth.permission !== "w" || editor.readonly);
+  editor.callbacks.onLoad?.(editor, editor.data());
+}
+
+function renderDocument(editor: Editor): void {
+  const root = editor.rootContainer();
+  loadBlocks(editor, root, editor.data().blocks);
+  root.style.display = "";
+  markTitleBlock(editor);
+  editor.adjustTextInputSize();
+  // Neither is needed for the first picture.
+  editor.later(() => {
+    processHeadingBlocks(editor);
+    editor.updateToc();
+  });
+}
+
+export function markTitleBlock(editor: Editor): void {
+  const root = editor.rootContainer();
+  const first = getBlockCount(root) > 0 ? getFirstBlock(root) : null;
+  if (first && editor.isTitleBlock(first)) first.classList.add("title-block");
+}
+
+/** Hides the sections of the headings that are stored as folded, inner ones first. */
+export function processHeadingBlocks(editor: Editor): void {
+  for (const block of getAllBlocks(editor.rootContainer()).toReversed()) {
+    if (isHeadingBlock(block) && isCollapsed(block)) collapseHeadingBlock(block, false);
+  }
+}
+
+function listenToDocument(editor: Editor, doc: DocContainer): void {
+  const whileOpen =
+    <Args extends unknown[]>(listener: (...args: Args) => void) =>
+    (...args: Args) => {
+      if (editor.doc === doc) listener(...args);
+    };
+  doc.onLocalDataUpdated(whileOpen((update) => editor.callbacks.onLocalDataUpdated?.(editor, update)));
+  doc.onCreatedOnlineDoc(whileOpen(() => editor.callbacks.onCreatedOnlineDoc?.(editor)));
+  doc.onNothingPending(whileOpen(editor.onClean));
+  doc.onDelete(whileOpen(() => clearPage(editor)));
+  doc.onCreate(whileOpen(() => renderRecreatedDocument(editor)));
+}
+
+/** The service has replaced the whole document, as when somebody goes back to a version. */
+function renderRecreatedDocument(editor: Editor): void {
+  const selection = editor.hasFocus() ? editor.saveSelectionState() : null;
+  editor.loaded = false;
+  clearPage(editor);
+  renderDocument(editor);
+  editor.loaded = true;
+  if (selection) editor.restoreSelectionState(selection);
+  editor.updateCommandStatus();
+  editor.callbacks.onRevertVersion?.(editor, editor.meta().revertedBy);
+}
+
+export function reportLoadFailure(editor: Editor, error: unknown): void {
+  if (!editor.isValid()) return;
+  editor.setReadOnly(true);
+  if (editor.callbacks.onError) editor.callbacks.onError(editor, toError(error));
+  else console.error(error);
+}
+
+/** Opens the document anew and keeps the caret. A failure goes to the host's `onError`. */
+export async function reload(editor: Editor): Promise<void> {
+  if (!editor.isValid()) return;
+  const caretPos = editor.hasFocus() ? editor.getCaretPos() : null;
+  editor.resetContent(false);
+  setEditor(editor.editorElement, editor);
+  try {
+    await loadDocument(editor);
+  } catch (error) {
+    reportLoadFailure(editor, error);
+    return;
+  }
+  if (!caretPos || !editor.loaded) return;
+  tryRestoreCaretPos(editor, caretPos);
+  editor.fixSelection({ autoScroll: true });
+}
+
+export function loadLocalData(editor: Editor, data: DocData): Promise<void> {
+  assert(editor.isLocal() && editor.doc, "only a local editor with an open document takes new data");
+  editor.options.initLocalData = data;
+  return reload(editor);
+}
+
+export function loadLocalBlocks(editor: Editor, blocks: DocBlock[]): Promise<void> {
+  const old = editor.data();
+  return loadLocalData(editor, { ...old, blocks, meta: old.meta ?? {}, comments: old.comments ?? {} });
+}

@@ -1,0 +1,140 @@
+import { assert } from "../../../commons/index.ts";
+import { cancelEntireSelected, getBlockId } from "../blocks/blockElement.ts";
+import { getTextElement, isComplexBlock, isEmbedBlock, isTextTypeBlock } from "../blocks/blockKinds.ts";
+import { getCaretPos } from "../blocks/blockText.ts";
+import { setCaretPos as selectCaretPos } from "../blocks/container/caretPos.ts";
+import { fixSelection as requestRepair } from "../blocks/container/fixSelection.ts";
+import {
+  getContainerId,
+  getFirstBlock,
+  getLastBlock,
+  getParentBlock,
+  getParentContainer,
+} from "../blocks/container/navigation.ts";
+import { selectBlock as selectInBlock, selectBlocks } from "../blocks/selection/selectBlocks.ts";
+import { transformBlockOffset } from "../blocks/selection/selectedBlocks.ts";
+import { hasBlocks } from "../blocks/selection/SelectionDetail.ts";
+import type { CaretPos } from "../interface/CaretPos.ts";
+import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
+import { toError } from "../interface/errors.ts";
+import type { BlockData } from "../text/BlockData.ts";
+import { caretPositionFromPoint } from "../utils/dom.ts";
+import type { Editor } from "./Editor.ts";
+import { type CommandTarget, registerCurrentCommandTarget } from "./registry.ts";
+import type { SelectionState } from "./SelectionState.ts";
+
+export function isInEditor(editor: Editor, node: EventTarget | null | undefined): boolean {
+  if (!(node instanceof Node) || !editor.isValid()) return false;
+  return node === editor.editorElement || editor.rootContainer().contains(node);
+}
+
+export function hasFocus(editor: Editor): boolean {
+  return isInEditor(editor, editor.getSelectionDetail().startBlock);
+}
+
+/** A selection that is in the editor stays. Otherwise the caret goes to the start for 0, to the end for other numbers. */
+export function focus(editor: Editor, where = 0): void {
+  const root = editor.rootContainer();
+  if (!hasFocus(editor) && editor.loaded) {
+    if (where === 0) selectBlock(getFirstBlock(root), 0);
+    else selectBlock(getLastBlock(root), -1);
+  }
+  root.focus();
+}
+
+export function selectBlock(block: HTMLElement, offset: number, endOffset = offset): void {
+  try {
+    selectInBlock(block, offset, endOffset);
+  } catch (error) {
+    console.warn(`failed to select block: ${toError(error).message}`);
+  }
+}
+
+export function setCaretPos(editor: Editor, caretPos: CaretPos): void {
+  if (caretPos.blockId && caretPos.containerId) selectCaretPos(editor, caretPos);
+}
+
+export function fixSelection(editor: Editor, { autoScroll = false }: { autoScroll?: boolean } = {}): void {
+  requestRepair(editor, {
+    autoScroll,
+    mouseDown: false,
+    lastEvent: editor.lastEvent,
+    lastPosition: editor.lastPosition,
+  });
+}
+
+/** To a point of the window. */
+export function moveCaretTo(editor: Editor, x: number, y: number): void {
+  const block = getParentBlock(document.elementFromPoint(x, y));
+  if (!block || !isInEditor(editor, block) || isComplexBlock(block)) return;
+  if (isEmbedBlock(block)) {
+    selectBlock(block, 0, 1);
+    return;
+  }
+  const { node, offset = 0 } = caretPositionFromPoint(x, y);
+  if (node && isTextTypeBlock(block) && getTextElement(block).contains(node)) {
+    selectBlock(block, getCaretPos(block, node, offset));
+  }
+}
+
+export function selectEntireBlock(editor: Editor, block: HTMLElement): void {
+  // At most one block carries the mark, so that nobody has to search the note for it.
+  if (editor.entireSelectedBlock) cancelEntireSelected(editor.entireSelectedBlock);
+  editor.entireSelectedBlock = block;
+  editor.selectEntireBlockTime = Date.now();
+  block.classList.add(EDITOR_CLASS.ENTIRE_SELECTED);
+  if (!editor.getAgentSelector().selectBlock(block)) selectBlock(block, 0);
+}
+
+export function beginUpdateSelection(editor: Editor): void {
+  editor.updateSelectionCounter++;
+}
+
+export function endUpdateSelection(editor: Editor): void {
+  assert(editor.updateSelectionCounter > 0, "no selection update has begun");
+  editor.updateSelectionCounter--;
+}
+
+/** Without a selection in the editor, answers the snapshot taken last. */
+export function saveSelectionState(editor: Editor): SelectionState {
+  const detail = editor.getSelectionDetail();
+  if (hasBlocks(detail)) {
+    editor.lastSelectionState = {
+      startCaret: toCaretPos(detail.startBlock, detail.startOffset),
+      endCaret: toCaretPos(detail.endBlock, detail.endOffset),
+      startOldData: editor.getBlockData(detail.startBlock),
+      endOldData: editor.getBlockData(detail.endBlock),
+    };
+  }
+  return editor.lastSelectionState ?? { startCaret: null, endCaret: null, startOldData: null, endOldData: null };
+}
+
+export function restoreSelectionState(editor: Editor, state: SelectionState): boolean {
+  try {
+    const start = findAgain(editor, state.startCaret, state.startOldData);
+    const end = findAgain(editor, state.endCaret, state.endOldData);
+    if (!start || !end) return false;
+    selectBlocks(start.block, start.offset, end.block, end.offset);
+    return true;
+  } catch (error) {
+    console.error(`failed to restore selection: ${String(error)}`);
+    return false;
+  }
+}
+
+export function saveCommandTarget(editor: Editor, target: HTMLElement, srcPopover: CommandTarget["srcPopover"]): void {
+  assert(isInEditor(editor, target), "the command target is not in this editor");
+  registerCurrentCommandTarget({ target, selectionState: saveSelectionState(editor), srcPopover });
+}
+
+function toCaretPos(block: HTMLElement, offset: number): CaretPos {
+  return { containerId: getContainerId(getParentContainer(block)), blockId: getBlockId(block), offset };
+}
+
+function findAgain(editor: Editor, caret: CaretPos | null, oldData: BlockData | null) {
+  const block = caret && editor.getContainerById(caret.containerId) && editor.getBlockById(caret.blockId);
+  if (!block) return null;
+  const moved =
+    oldData?.text && isTextTypeBlock(block) ? transformBlockOffset(block, oldData.text, [caret.offset]) : [];
+  return { block, offset: moved[0] ?? caret.offset };
+}

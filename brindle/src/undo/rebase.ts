@@ -1,0 +1,31 @@
+// Undo and redo carry one's own change over to the present, so that what others wrote in the meantime stays.
+import { isEqual } from "es-toolkit";
+import { type DocBlock, RichTextType, type TextOp } from "../../../commons/index.ts";
+
+/** Makes the change that led from `from` to `to` in `current`, a later state of `from`. */
+export function rebaseText(from: TextOp[], to: TextOp[], current: TextOp[]): TextOp[] {
+  const since = RichTextType.diff(from, current);
+  if (since.length === 0) return to;
+  const change = RichTextType.transform(RichTextType.diff(from, to), since, "left");
+  return RichTextType.apply(current, change) as TextOp[];
+}
+
+/** The same for a block's record. A field that somebody has changed since keeps its value. */
+export function rebaseRecord(from: DocBlock, to: DocBlock, current: DocBlock): DocBlock {
+  // Fields of one type mean nothing to another.
+  if (current.type !== from.type) return current;
+  const own = Object.keys({ ...from, ...to }).filter((field) => field !== "text" && !isEqual(from[field], to[field]));
+  const untouched = own.filter((field) => isEqual(from[field], current[field]));
+  // The fields of a grid only make sense together.
+  if (own.includes("children") && untouched.length < own.length) return current;
+
+  const result: DocBlock = { ...current };
+  for (const field of from.type === to.type ? untouched : own) {
+    if (to[field] === undefined) delete result[field];
+    else result[field] = to[field];
+  }
+  if (from.text && to.text && current.text) result.text = rebaseText(from.text, to.text, current.text);
+  else if (to.text) result.text = to.text;
+  else delete result.text;
+  return result;
+}

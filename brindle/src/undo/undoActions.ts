@@ -1,0 +1,176 @@
+import { isEqual } from "es-toolkit";
+import type { DocBlock, TextOp } from "../../../commons/index.ts";
+import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
+import { calType, type TypingKind } from "./calType.ts";
+import { rebaseRecord, rebaseText } from "./rebase.ts";
+import type { BlockPlace, UndoHost } from "./UndoHost.ts";
+
+/** One recorded change. `undo` and `redo` answer false when there is nothing left for them to act on. */
+export abstract class UndoAction {
+  /** Where the caret goes after an undo. Only the steps of the history have carets, not the members of a group. */
+  beforeCaretPos: CaretPos = EMPTY_CARET_POS;
+  /** Where it goes after a redo. */
+  afterCaretPos: CaretPos = EMPTY_CARET_POS;
+
+  abstract undo(host: UndoHost): boolean;
+  abstract redo(host: UndoHost): boolean;
+}
+
+/** A change of one block's text. Each replay renews the two texts, so that they hold what others have added. */
+export class UpdateBlockTextAction extends UndoAction {
+  private kind?: TypingKind;
+
+  constructor(
+    readonly blockId: string,
+    private before: TextOp[],
+    private after: TextOp[],
+  ) {
+    super();
+  }
+
+  /** Of the first change; merging does not alter it. */
+  get type(): TypingKind {
+    return (this.kind ??= calType(this.before, this.after));
+  }
+
+  undo(host: UndoHost): boolean {
+    const current = host.readBlock(this.blockId)?.text;
+    if (!current) return false;
+    [this.before, this.after] = [rebaseText(this.after, this.before, current), current];
+    return this.write(host, this.before);
+  }
+
+  redo(host: UndoHost): boolean {
+    const current = host.readBlock(this.blockId)?.text;
+    if (!current) return false;
+    [this.before, this.after] = [current, rebaseText(this.before, this.after, current)];
+    return this.write(host, this.after);
+  }
+
+  combinable(next: UpdateBlockTextAction): boolean {
+    return (
+      next.blockId === this.blockId &&
+      !next.type.begin &&
+      next.type.textType === this.type.textType &&
+      next.afterCaretPos.blockId === this.afterCaretPos.blockId &&
+      Math.abs(next.afterCaretPos.offset - this.afterCaretPos.offset) <= 1 &&
+      // Anything between the two was somebody else's, and must not become part of this step.
+      isEqual(next.before, this.after)
+    );
+  }
+
+  combine(next: UpdateBlockTextAction): void {
+    this.after = next.after;
+    this.afterCaretPos = next.afterCaretPos;
+  }
+
+  private write(host: UndoHost, text: TextOp[]): boolean {
+    if (isEqual(this.before, this.after)) return false;
+    host.writeText(this.blockId, text);
+    return true;
+  }
+}
+
+abstract class BlockRecordAction extends UndoAction {
+  constructor(
+    private readonly before: DocBlock,
+    private readonly after: DocBlock,
+  ) {
+    super();
+  }
+
+  undo(host: UndoHost): boolean {
+    return this.replay(host, this.after, this.before);
+  }
+
+  redo(host: UndoHost): boolean {
+    return this.replay(host, this.before, this.after);
+  }
+
+  protected abstract write(host: UndoHost, block: DocBlock): void;
+
+  private replay(host: UndoHost, from: DocBlock, to: DocBlock): boolean {
+    const current = host.readBlock(from.id);
+    if (current) this.write(host, rebaseRecord(from, to, current));
+    return current !== null;
+  }
+}
+
+/** A change of a block's fields. */
+export class UpdateBlockDataAction extends BlockRecordAction {
+  protected write(host: UndoHost, block: DocBlock): void {
+    host.writeData(block);
+  }
+}
+
+/** A block was built anew under its id, perhaps as another type. */
+export class ReplaceBlockAction extends BlockRecordAction {
+  protected write(host: UndoHost, block: DocBlock): void {
+    host.replaceBlock(block);
+  }
+}
+
+abstract class BlockListAction extends UndoAction {
+  constructor(
+    private readonly blockId: string,
+    /** The block as it was when it left the document; null while it is there. */
+    private removed: { block: DocBlock; place: BlockPlace } | null,
+  ) {
+    super();
+  }
+
+  protected remove(host: UndoHost): boolean {
+    const block = host.readBlock(this.blockId);
+    this.removed = block && { block, place: host.removeBlock(this.blockId) };
+    return block !== null;
+  }
+
+  protected restore(host: UndoHost): boolean {
+    const { removed } = this;
+    this.removed = null;
+    return removed !== null && host.restoreBlock(removed.block, removed.place);
+  }
+}
+
+/** A block was inserted. */
+export class CreateBlockAction extends BlockListAction {
+  constructor(blockId: string) {
+    super(blockId, null);
+  }
+
+  undo(host: UndoHost): boolean {
+    return this.remove(host);
+  }
+
+  redo(host: UndoHost): boolean {
+    return this.restore(host);
+  }
+}
+
+/** A block was deleted. */
+export class DeleteBlockAction extends BlockListAction {
+  constructor(block: DocBlock, place: BlockPlace) {
+    super(block.id, { block, place });
+  }
+
+  undo(host: UndoHost): boolean {
+    return this.restore(host);
+  }
+
+  redo(host: UndoHost): boolean {
+    return this.remove(host);
+  }
+}
+
+/** Changes that are one step to the user. */
+export class UndoGroupAction extends UndoAction {
+  readonly actions: UndoAction[] = [];
+
+  undo(host: UndoHost): boolean {
+    return this.actions.reduceRight((changed, action) => action.undo(host) || changed, false);
+  }
+
+  redo(host: UndoHost): boolean {
+    return this.actions.reduce((changed, action) => action.redo(host) || changed, false);
+  }
+}
