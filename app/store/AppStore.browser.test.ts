@@ -77,7 +77,6 @@ test("the same user bound again keeps the certificate passwords; the next user i
   await store.setCurrentUser(rendererSdk.getUserService(store.requireUser().account));
   expect(store.getCertPassword("kb")).toBe("hidden");
 
-  await store.logout();
   store.clear();
   await bindNewUser(store);
   expect(store.getCertPassword("kb")).toBeUndefined();

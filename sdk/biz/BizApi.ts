@@ -1,4 +1,5 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 import type { BizEntity } from "./BizEntity.ts";
 
 /** What pages do with teams. All but the two readers at the end are the server's calls as they are. */
@@ -25,7 +26,13 @@ export class BizApi extends BaseInjectClass {
 
   /** The stored teams; the server's when asked for, and before the account's first sync. */
   async getBizs(remote = false): Promise<BizEntity[]> {
-    return this.bizs.getBizs(!this.account.lastAsSync || remote);
+    try {
+      return await this.bizs.getBizs(remote || !this.account.lastAsSync);
+    } catch (err) {
+      // A start without network before the first sync goes by what the sign-in has stored.
+      if (remote || !OrvSdkError.isNetworkError(err)) throw err;
+      return this.bizs.getBizs();
+    }
   }
 
   async getBiz(bizGuid: string): Promise<BizEntity> {

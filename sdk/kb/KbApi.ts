@@ -1,4 +1,5 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 import type { KbEntity } from "./KbEntity.ts";
 
 /** What pages do with the list of knowledge bases. What is changed on the server shows at the next read of the list. */
@@ -19,7 +20,13 @@ export class KbApi extends BaseInjectClass {
 
   /** The stored list; the server's when asked for, and before the account's first sync. */
   async getKbs(remote = false): Promise<KbEntity[]> {
-    return this.kbs.getKbs(remote || !this.account.lastAsSync);
+    try {
+      return await this.kbs.getKbs(remote || !this.account.lastAsSync);
+    } catch (err) {
+      // A start without network before the first sync goes by what the sign-in has stored.
+      if (remote || !OrvSdkError.isNetworkError(err)) throw err;
+      return this.kbs.getKbs();
+    }
   }
 
   getKb(kbGuid: string): Promise<KbEntity | undefined> {

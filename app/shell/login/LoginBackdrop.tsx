@@ -8,9 +8,9 @@ const day = {
   hills: ["#C6D8F5", "#A5C0EE", "#7FA3E3", "#5B84CF"],
 } as const;
 const night = {
-  sky: ["#0C1120", "#26304D"],
+  sky: ["#101115", "#2B3140"],
   sun: "#C9D6F2",
-  hills: ["#253152", "#1D2743", "#161E35", "#0F1526"],
+  hills: ["#282E3C", "#202531", "#191D26", "#12141B"],
 } as const;
 
 /** From the farthest to the nearest. */

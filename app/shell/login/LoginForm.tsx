@@ -36,7 +36,7 @@ const Title = styled("h1")({
 });
 
 const Choices = styled("div")({ display: "flex", alignItems: "center", justifyContent: "space-between" });
-const Fields = styled("div")({
+const Fields = styled("form")({
   display: "grid",
   gridTemplateColumns: "minmax(0, 1fr)",
   gap: 14,
@@ -111,7 +111,7 @@ export function LoginForm({
           </StyledTooltip>
         )}
       </Choices>
-      <Fields>
+      <Fields onSubmit={(event) => event.preventDefault()}>
         <LoginInput
           {...form.bind("userId")}
           autoFocus

@@ -6,13 +6,19 @@ import type { LoginType } from "./loginFields.ts";
 import { LoginForm } from "./LoginForm.tsx";
 import { isOnPrivateServer } from "./RememberedAccount.tsx";
 
-const Page = styled("div")({
+/** The card fills the window below this width. */
+const narrow = "@media (max-width: 440px)";
+
+const Page = styled("div")(({ theme }) => ({
   position: "relative",
   isolation: "isolate",
   display: "flex",
   flexDirection: "column",
   height: "100%",
-});
+  backgroundColor: theme.backgroundColor.loginForm,
+  [narrow]: { "& > svg": { display: "none" } },
+}));
+
 const Stage = styled("main")({ display: "flex", flex: 1, minHeight: 0, overflow: "auto" });
 
 const Card = styled(LoginForm)(({ theme }) => {
@@ -24,7 +30,7 @@ const Card = styled(LoginForm)(({ theme }) => {
     borderRadius: 16,
     backgroundColor: theme.backgroundColor.loginForm,
     boxShadow: `0 24px 64px ${theme.palette.mode === "dark" ? "rgba(0, 0, 0, 0.45)" : "rgba(38, 78, 150, 0.18)"}`,
-    "@media (max-width: 440px)": wholeScreen,
+    [narrow]: wholeScreen,
     ...(theme.isMobile && wholeScreen),
   };
 });

@@ -51,6 +51,7 @@ export const DialogDetail = styled(DialogText)(({ theme }) => ({
   lineHeight: "20px",
   overflowWrap: "anywhere",
   whiteSpace: "pre-line",
+  textWrapStyle: "pretty",
 }));
 
 export interface DialogButtonProps extends Omit<NormalButtonProps, "id"> {

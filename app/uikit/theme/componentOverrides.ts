@@ -47,6 +47,9 @@ export function componentOverrides(dark: boolean): Components {
     MuiPaper: {
       styleOverrides: { root: { backgroundColor: dark ? "#424242" : "#FFF", backgroundImage: "none", ...scrollbar } },
     },
+    MuiDialog: {
+      styleOverrides: { backdrop: { backgroundColor: dark ? "rgba(0, 0, 0, 0.55)" : "rgba(7, 20, 42, 0.35)" } },
+    },
     MuiDialogContent: { styleOverrides: { root: scrollbar } },
   };
 }

@@ -1,0 +1,168 @@
+import type { Page } from "playwright-core";
+import { describe, expect, inject, type TestContext, test } from "vitest";
+import { launchDesktop } from "./testing/launchDesktop.ts";
+import { NetworkCable } from "./testing/NetworkCable.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import {
+  createAccount,
+  newCredentials,
+  postToServer,
+  signIn,
+  signOut,
+  signUp,
+  submitLogin,
+  waitForLoginPage,
+  waitForMainLayout,
+} from "./testing/signIn.ts";
+
+const serverUrl = inject("serverUrl");
+
+/** Disposes of it when the test ends. */
+async function opened<T extends { dispose(): void | Promise<void> }>(
+  context: TestContext,
+  opening: Promise<T>,
+): Promise<T> {
+  const resource = await opening;
+  context.onTestFinished(() => resource.dispose());
+  return resource;
+}
+
+/** The paths that the account has asked for since this was last called. */
+async function newRequests(userId: string): Promise<string[]> {
+  return (await postToServer<{ path: string }[]>("/test/requests", { userId })).map(({ path }) => path);
+}
+
+/** Resolves with the error code of the next full sync that ends, or 0. Call it before the sync can begin. */
+function nextSyncEnd(page: Page): Promise<number> {
+  return page.evaluate(
+    () =>
+      new Promise<number>((resolve) => {
+        navigator.serviceWorker.addEventListener("message", ({ data }) => {
+          if (data.action === "syncEnd") resolve(data.data.err?.code ?? 0);
+        });
+      }),
+  );
+}
+
+describe.concurrent("in the desktop shell", () => {
+  test("a person signs up, is still signed in after a restart, signs out and comes back", async (context) => {
+    const desktop = await opened(context, launchDesktop());
+    const ann = newCredentials();
+    await signUp(desktop.page, ann);
+    await desktop.restart();
+    await waitForMainLayout(desktop.page);
+
+    await signOut(desktop.page);
+    await desktop.restart();
+    const { page } = desktop;
+    await page.getByRole("button", { name: "Show choices" }).click();
+    await page.getByRole("menuitem", { name: ann.userId }).click();
+    await page.getByPlaceholder("Password").fill(ann.password);
+    await page.getByRole("button", { name: "Login" }).click();
+    await waitForMainLayout(page);
+  });
+
+  test("after a sign-in at a private server, a start without network reaches the main window", async (context) => {
+    const cable = await opened(context, NetworkCable.to(serverUrl));
+    const desktop = await opened(context, launchDesktop());
+    const ann = await createAccount();
+    await signIn(desktop.page, ann, new URL(cable.url).host);
+    // Before the first sync has stored anything.
+    cable.cut();
+    await desktop.restart();
+    await waitForMainLayout(desktop.page);
+
+    await signOut(desktop.page);
+    await submitLogin(desktop.page, ann, cable.url);
+    expect(await desktop.page.getByRole("alert").textContent()).toBe("Network error");
+  });
+
+  test("an expired token is renewed unnoticed", async (context) => {
+    const desktop = await opened(context, launchDesktop());
+    const ann = await createAccount();
+    await signIn(desktop.page, ann, serverUrl);
+    await desktop.quit();
+    await postToServer("/test/expire-tokens", ann);
+    await newRequests(ann.userId);
+
+    await desktop.start();
+    expect(await nextSyncEnd(desktop.page)).toBe(0);
+    expect((await newRequests(ann.userId)).filter((path) => /^\/as\/user\/login(\/auto)?$/.test(path))).not.toEqual([]);
+    await waitForMainLayout(desktop.page);
+  });
+});
+
+describe.concurrent("in a browser", () => {
+  test("a wrong password is told at its field, which is ready for the next try", async (context) => {
+    const { page } = await opened(context, openBrowserClient(serverUrl));
+    const ann = await createAccount();
+    await submitLogin(page, { ...ann, password: "wrong one" });
+    expect(await page.getByRole("alert").textContent()).toMatch(/password/i);
+    await page.keyboard.press("ControlOrMeta+a");
+    await page.keyboard.type(`${ann.password}\n`);
+    await waitForMainLayout(page);
+  });
+
+  test("a new device is verified by a code, once", async (context) => {
+    const { page } = await opened(context, openBrowserClient(serverUrl));
+    const ann = await createAccount();
+    await postToServer("/test/secure-login", { ...ann, on: true });
+    await submitLogin(page, ann);
+    await page.getByRole("button", { name: "Get code" }).click();
+    await page.getByText(/Resend \(\d+ s\)/).waitFor();
+    const code = await postToServer<string>("/test/last-code", ann);
+
+    const codeField = page.getByPlaceholder("6 digit code");
+    await codeField.fill(code === "000000" ? "111111" : "000000");
+    await page.getByRole("button", { name: "Verify login" }).click();
+    expect(await page.getByRole("alert").textContent()).toBe("Invalid code");
+    await codeField.fill(`${code}99`);
+    await codeField.press("Enter");
+    await waitForMainLayout(page);
+
+    await signOut(page);
+    await signIn(page, ann);
+  });
+
+  test("a password changed elsewhere leads back to the login page", async (context) => {
+    const { page } = await opened(context, openBrowserClient(serverUrl));
+    const ann = await createAccount();
+    await signIn(page, ann);
+    expect(await nextSyncEnd(page)).toBe(0);
+    const changed = { ...ann, password: "another password" };
+    await postToServer("/test/set-password", changed);
+    // A start needs no server, so only the sync that follows it finds out.
+    await page.reload();
+    await waitForMainLayout(page);
+    await waitForLoginPage(page);
+    await signIn(page, changed);
+  });
+
+  test.for([
+    { token: "correct horse", waitForScreen: waitForMainLayout },
+    { token: "a wrong token", waitForScreen: waitForLoginPage },
+  ])(
+    "the access token $token in the address is tried and leaves the history",
+    async ({ token, waitForScreen }, context) => {
+      const { userId } = await createAccount();
+      const query = new URLSearchParams({ userId, lang: "en", accessToken: token });
+      const { page } = await opened(context, openBrowserClient(`${serverUrl}/?${query.toString()}`));
+      await waitForScreen(page);
+      expect(page.url()).toBe(`${serverUrl}/?lang=en`);
+    },
+  );
+
+  test("markup that gets into the page runs no script", async (context) => {
+    const { page } = await opened(context, openBrowserClient(serverUrl));
+    await waitForLoginPage(page);
+    const outcome = await page.evaluate(
+      () =>
+        new Promise((resolve) => {
+          Object.assign(window, { attack: () => resolve("ran") });
+          document.addEventListener("securitypolicyviolation", (event) => resolve(event.effectiveDirective));
+          document.body.insertAdjacentHTML("beforeend", '<img src="data:," onerror="attack()">');
+        }),
+    );
+    expect(outcome).toBe("script-src-attr");
+  });
+});
