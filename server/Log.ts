@@ -1,0 +1,11 @@
+/** The server's output. Tokens, passwords and request addresses, which may hold tokens, never go here. */
+export interface Log {
+  info(line: string): void;
+  error(what: string, error: unknown): void;
+}
+
+export const outputLog: Log = {
+  info: (line) => void process.stdout.write(`${line}\n`),
+  error: (what, error) =>
+    void process.stderr.write(`${what}: ${error instanceof Error ? error.stack : String(error)}\n`),
+};

@@ -1,0 +1,105 @@
+import { mkdirSync } from "node:fs";
+import { join } from "node:path";
+import { Devices } from "./accounts/Devices.ts";
+import { Sessions } from "./accounts/Sessions.ts";
+import { Users } from "./accounts/Users.ts";
+import type { Log } from "./Log.ts";
+import { Messages } from "./messages/Messages.ts";
+import { Attachments } from "./notes/Attachments.ts";
+import { Documents } from "./notes/Documents.ts";
+import { NoteAccess } from "./notes/NoteAccess.ts";
+import { Notes } from "./notes/Notes.ts";
+import { NoteTokens } from "./notes/NoteTokens.ts";
+import { Params } from "./notes/Params.ts";
+import { Revisions } from "./notes/Revisions.ts";
+import { Tags } from "./notes/Tags.ts";
+import { SearchIndex } from "./search/SearchIndex.ts";
+import { NoteMembers } from "./sharing/NoteMembers.ts";
+import { Shares } from "./sharing/Shares.ts";
+import { Database } from "./store/Database.ts";
+import { FileStore } from "./store/FileStore.ts";
+import { KeyValues } from "./store/KeyValues.ts";
+import { FILES_IN_USE, SCHEMA_STEPS } from "./store/schema.ts";
+import { Signer } from "./store/Signer.ts";
+import { Certs } from "./teams/Certs.ts";
+import { KnowledgeBases } from "./teams/KnowledgeBases.ts";
+import { Teams } from "./teams/Teams.ts";
+import { Templates } from "./templates/Templates.ts";
+import { Deletions } from "./trash/Deletions.ts";
+import { Trash } from "./trash/Trash.ts";
+import { Uploads } from "./uploads/Uploads.ts";
+
+/** Everything that the server knows, over one data folder. Routes take from here what they need. */
+export class Services {
+  readonly db: Database;
+  readonly files: FileStore;
+  readonly signer: Signer;
+  readonly keyValues: KeyValues;
+  readonly kbs: KnowledgeBases;
+  readonly users: Users;
+  readonly sessions: Sessions;
+  readonly devices: Devices;
+  readonly teams: Teams;
+  readonly certs: Certs;
+  readonly messages: Messages;
+  readonly documents = new Documents();
+  readonly index: SearchIndex;
+  readonly revisions: Revisions;
+  readonly notes: Notes;
+  readonly deletions: Deletions;
+  readonly attachments: Attachments;
+  readonly tags: Tags;
+  readonly params: Params;
+  readonly noteMembers: NoteMembers;
+  readonly shares: Shares;
+  readonly templates: Templates;
+  readonly access: NoteAccess;
+  readonly noteTokens: NoteTokens;
+  readonly trash: Trash;
+  readonly uploads: Uploads;
+
+  constructor(
+    dataDir: string,
+    readonly log: Log,
+  ) {
+    mkdirSync(dataDir, { recursive: true, mode: 0o700 });
+    const db = (this.db = new Database(join(dataDir, "orvella.db")));
+    db.migrate("server", SCHEMA_STEPS);
+    this.files = new FileStore(join(dataDir, "files"), db);
+    this.files.keep(FILES_IN_USE);
+    this.signer = new Signer(db);
+    this.keyValues = new KeyValues(db);
+
+    const kbs = (this.kbs = new KnowledgeBases(db, this.keyValues));
+    this.users = new Users(db, kbs);
+    this.sessions = new Sessions(db, this.users, this.signer);
+    this.devices = new Devices(db, log);
+    this.teams = new Teams(db, kbs);
+    this.certs = new Certs(db);
+    this.messages = new Messages(db, kbs);
+
+    this.index = new SearchIndex(db);
+    this.revisions = new Revisions(db);
+    this.notes = new Notes(db, kbs, this.revisions, this.documents, this.index);
+    this.deletions = new Deletions(db, kbs);
+    this.attachments = new Attachments(db, kbs, this.notes, this.deletions);
+    this.tags = new Tags(db, kbs, this.deletions);
+    this.params = new Params(db, kbs);
+    this.noteMembers = new NoteMembers(db);
+    this.shares = new Shares(db, this.signer);
+    this.templates = new Templates(db, kbs, this.documents);
+
+    // These hold the rules that span several kinds of object.
+    this.access = new NoteAccess(this);
+    this.noteTokens = new NoteTokens(this);
+    this.trash = new Trash(this);
+    this.uploads = new Uploads(this);
+  }
+
+  /** Drops expired sessions, abandoned uploads and files that nothing uses. */
+  async tidy(): Promise<void> {
+    this.sessions.dropExpired();
+    this.uploads.dropAbandoned();
+    await this.files.sweep();
+  }
+}

@@ -1,0 +1,102 @@
+import { z } from "zod";
+import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
+import { type Call, parseJson } from "../http/Call.ts";
+import { textField } from "../http/fields.ts";
+import { Reply } from "../http/Reply.ts";
+import type { Router } from "../http/Router.ts";
+import type { Services } from "../Services.ts";
+import { deviceFields, profileOf } from "./profileRoutes.ts";
+import { type Session, tokenOf } from "./Sessions.ts";
+import { contactOf, newPasswordField, type User, userIdField } from "./Users.ts";
+
+const COOKIE = "orv_auto_login";
+const COOKIE_LIFE_SECONDS = 365 * 86_400;
+const AUTO_LOGIN_PATH = "/as/user/login/auto";
+
+const registration = z.object({ userId: userIdField, password: newPasswordField });
+const credentials = z.object({ userId: z.string().max(254), password: z.string().max(1024), deviceId: textField });
+const verification = z.object({ userGuid: z.string(), captcha: z.string(), ...deviceFields });
+
+/** Every way into an account, and the way out. */
+export function mountSignIn({ users, sessions, devices }: Services, router: Router): void {
+  function signedIn(call: Call, session: Session, token: string, more = {}): Reply {
+    const key = sessions.autoLoginKey(session);
+    const orvAutoLoginParams = sessions.autoLoginParameter(session);
+    const result = { ...profileOf(session.user, call.origin), token, orvAutoLoginParams, ...more };
+    return Reply.envelope({ result }).header("set-cookie", cookie(call, key, COOKIE_LIFE_SECONDS));
+  }
+
+  function withNewToken(call: Call, session: Session, more = {}): Reply {
+    return signedIn(call, session, sessions.issueToken(session, "access"), more);
+  }
+
+  router.post("/as/user/register", async (call) => {
+    const { userId, password } = await call.json(registration);
+    return withNewToken(call, sessions.open(await users.register(userId, password), ""));
+  });
+
+  router.post("/as/user/login", async (call) => {
+    const { userId, password, deviceId } = await call.json(credentials);
+    const user = await users.authenticate(userId, password);
+    if (!devices.noteSignIn(user, deviceId, call.ip) && user.secureLogin) {
+      devices.challenge(user);
+      throw new ApiError(CODE.deviceNotVerified, "Verify this device", EXTERN.deviceNotVerified, maskedContact(user));
+    }
+    return withNewToken(call, sessions.open(user, deviceId));
+  });
+
+  router.get(AUTO_LOGIN_PATH, (call) => {
+    const session = sessions.findByAutoLoginKey(autoLoginKeyOf(call));
+    if (!session) throw new ApiError(CODE.wrongPassword, "Please sign in again");
+    devices.noteSignIn(session.user, session.deviceId, call.ip);
+    return withNewToken(call, session);
+  });
+
+  router.post("/as/user/login/token", (call) => signedIn(call, sessions.of(call), tokenOf(call)));
+
+  router.post("/as/user/device/captcha", async (call) => {
+    const { userGuid } = await call.json(z.object({ userGuid: z.string() }));
+    devices.sendCode(users.ensure(userGuid));
+  });
+
+  router.post("/as/user/device", async (call) => {
+    const { userGuid, captcha, ...device } = await call.json(verification);
+    const user = users.ensure(userGuid);
+    devices.checkCode(user, captcha);
+    const deviceId = devices.trust(user, device, call.ip);
+    return withNewToken(call, sessions.open(user, deviceId), { deviceId });
+  });
+
+  router.get("/as/token/token2temp", (call) => sessions.issueToken(sessions.of(call), "temporary"));
+
+  router.get("/as/token/temp2token", (call) => {
+    const { user, deviceId } = sessions.byToken(call.query("tempToken"), "temporary");
+    // A session of its own: signing out in the browser must not sign the desktop out.
+    return { token: sessions.issueToken(sessions.open(user, deviceId), "access") };
+  });
+
+  router.get("/as/user/logout", (call) => {
+    const session = sessions.findByOldToken(tokenOf(call));
+    if (session) sessions.end(session);
+    return Reply.envelope({ result: null }).header("set-cookie", cookie(call, "", 0));
+  });
+}
+
+export function autoLoginKeyOf(call: Call): string {
+  const parameter = call.header("orv-auto-login-param");
+  return parameter ? parseJson(parameter, z.object({ key: z.string() })).key : call.cookie(COOKIE);
+}
+
+function cookie(call: Call, value: string, lifeSeconds: number): string {
+  const secure = call.origin.startsWith("https:") ? "; Secure" : "";
+  return `${COOKIE}=${value}; Path=${AUTO_LOGIN_PATH}; Max-Age=${lifeSeconds}; HttpOnly; SameSite=Lax${secure}`;
+}
+
+function maskedContact(user: User): object {
+  const { email, mobile } = contactOf(user.userId);
+  return {
+    userGuid: user.userGuid,
+    userFuzzyEmail: email.replace(/^(.).*@/u, "$1***@"),
+    userFuzzyMobile: mobile && `${mobile.slice(0, 3)}****${mobile.slice(-2)}`,
+  };
+}

@@ -1,0 +1,36 @@
+import { z } from "zod";
+import type { Call } from "./Call.ts";
+
+const MAX_PAGE_SIZE = 1000;
+const DEFAULT_PAGE_SIZE = 200;
+
+/** An id that a client made up. Wider than the usual 8-4-4-4-12 form, but safe in any address. */
+export const guidField = z.string().regex(/^[\w-]{1,64}$/, "not a guid");
+
+/** Clients write flags as booleans or as numbers; we store 0 and 1. */
+export const flagField = z
+  .union([z.boolean(), z.number()])
+  .nullish()
+  .transform((value) => (value ? 1 : 0));
+
+/** A text that may be absent or null, both of which read as empty. */
+export const textField = z
+  .string()
+  .nullish()
+  .transform((value) => value ?? "");
+
+export const nameField = z.string().trim().min(1).max(255);
+
+/** A page of a list by version: the entries above `version`, ascending, at most `count`. */
+export interface VersionPage {
+  version: number;
+  count: number;
+}
+
+export function pageSize(call: Call, name = "count"): number {
+  return Math.max(0, Math.min(call.queryNumber(name, DEFAULT_PAGE_SIZE), MAX_PAGE_SIZE));
+}
+
+export function versionPage(call: Call): VersionPage {
+  return { version: call.queryNumber("version", 0), count: pageSize(call) };
+}

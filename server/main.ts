@@ -1,0 +1,64 @@
+import { join } from "node:path";
+import { fileURLToPath } from "node:url";
+import { parseArgs } from "node:util";
+import { outputLog } from "./Log.ts";
+import { seedDataFolder } from "./seed/seedDataFolder.ts";
+import { startServer } from "./startServer.ts";
+
+const USAGE = `Usage:
+  server --port N --data DIR [--host ADDRESS] [--test-controls]
+  server seed --data DIR [--user ID] [--password TEXT] [--notes N] [--folders N] [--tags N] [--co-edited N]`;
+
+const text = { type: "string" } as const;
+
+async function serve(args: string[]): Promise<void> {
+  const options = { port: text, data: text, host: text, "test-controls": { type: "boolean" } } as const;
+  const { values } = parseArgs({ args, options });
+  const port = count(values.port);
+  if (port === undefined || !values.data) throw new Error(USAGE);
+
+  const starting = startServer({
+    port,
+    dataDir: values.data,
+    host: values.host,
+    testControls: values["test-controls"],
+    // The built server lies in a folder beside the pages.
+    webRoot: join(fileURLToPath(import.meta.url), "..", ".."),
+  });
+  const stop = () => void starting.then((server) => server.close()).then(() => process.exit(0), fail);
+  // "disconnect": the application that started us has ended, perhaps without a chance to say so.
+  for (const event of ["SIGTERM", "SIGINT", "disconnect"]) process.once(event, stop);
+  if (process.send && !process.connected) stop();
+  // Its end may also have closed our output, which is no reason to stop in the middle of a write.
+  for (const output of [process.stdout, process.stderr]) output.on("error", stop);
+
+  outputLog.info(`listening on ${(await starting).url}`);
+}
+
+async function seed(args: string[]): Promise<void> {
+  const options = { data: text, user: text, password: text, notes: text, folders: text, tags: text, "co-edited": text };
+  const { values } = parseArgs({ args, options });
+  if (!values.data) throw new Error(USAGE);
+  const { userId, password } = await seedDataFolder(values.data, {
+    userId: values.user,
+    password: values.password,
+    notes: count(values.notes),
+    folders: count(values.folders),
+    tags: count(values.tags),
+    coEdited: count(values["co-edited"]),
+  });
+  outputLog.info(password && !values.password ? `seeded ${userId} with the password ${password}` : `seeded ${userId}`);
+}
+
+function count(argument: string | undefined): number | undefined {
+  if (argument !== undefined && !/^\d+$/.test(argument)) throw new Error(`"${argument}" is not a number.\n${USAGE}`);
+  return argument === undefined ? undefined : Number(argument);
+}
+
+function fail(error: unknown): never {
+  process.stderr.write(`${error instanceof Error ? error.message : String(error)}\n`);
+  process.exit(1);
+}
+
+const args = process.argv.slice(2);
+(args[0] === "seed" ? seed(args.slice(1)) : serve(args)).catch(fail);

@@ -1,0 +1,38 @@
+/** The documents of co-edited notes and templates, as the editing service keeps them. */
+export interface DocumentStore {
+  has(kbGuid: string, docGuid: string): boolean;
+  /** The latest state, or undefined when there is no such document. */
+  read(kbGuid: string, docGuid: string): unknown;
+  create(kbGuid: string, docGuid: string, data: unknown, userGuid: string): Promise<void>;
+  /** Called inside the transaction that deletes the note for good. */
+  remove(kbGuid: string, docGuid: string): void;
+}
+
+/**
+ * Where the rest of the server finds the editing service. That service needs notes and rights, and notes need its
+ * documents, so it is handed in after both exist.
+ */
+export class Documents implements DocumentStore {
+  private store: DocumentStore | undefined;
+
+  provide(store: DocumentStore): void {
+    this.store = store;
+  }
+
+  has(kbGuid: string, docGuid: string): boolean {
+    return this.store?.has(kbGuid, docGuid) ?? false;
+  }
+
+  read(kbGuid: string, docGuid: string): unknown {
+    return this.store?.read(kbGuid, docGuid);
+  }
+
+  async create(kbGuid: string, docGuid: string, data: unknown, userGuid: string): Promise<void> {
+    if (!this.store) throw new Error("The editing service is not mounted.");
+    await this.store.create(kbGuid, docGuid, data, userGuid);
+  }
+
+  remove(kbGuid: string, docGuid: string): void {
+    this.store?.remove(kbGuid, docGuid);
+  }
+}

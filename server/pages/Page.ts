@@ -1,0 +1,113 @@
+import { randomBytes } from "node:crypto";
+import { ApiError, CODE } from "../http/ApiError.ts";
+import type { Call } from "../http/Call.ts";
+import { Reply } from "../http/Reply.ts";
+import type { Handler } from "../http/Router.ts";
+import { html, type Markup } from "./Markup.ts";
+import { type PageTexts, pageTexts } from "./pageTexts.ts";
+
+const STYLE = `
+:root { color-scheme: light dark; --back: #fff; --ink: #1f2633; --faint: #5f6b7c; --line: #dfe3ea; --tint: #f3f6fb; }
+@media (prefers-color-scheme: dark) {
+  :root { --back: #222428; --ink: #e6e8ec; --faint: #a3acb9; --line: #3b3f46; --tint: #2c2f35; }
+}
+* { box-sizing: border-box; }
+body { margin: 0; height: 100vh; display: flex; flex-direction: column; background: var(--back); color: var(--ink);
+  font: 14px/1.6 system-ui, sans-serif; }
+h1 { margin: 0; font-size: 22px; line-height: 1.3; overflow-wrap: anywhere; }
+button { padding: 6px 16px; border: 1px solid var(--line); border-radius: 6px; background: var(--back); color: inherit;
+  font: inherit; white-space: nowrap; cursor: pointer; }
+button:hover { filter: brightness(0.95); }
+button.primary { border-color: transparent; background: #2f6fe4; color: #fff; }
+button.danger { border-color: transparent; background: #cf3535; color: #fff; }
+label { display: grid; gap: 4px; color: var(--faint); }
+input { padding: 8px 10px; border: 1px solid var(--line); border-radius: 6px; background: none; color: var(--ink);
+  font: inherit; }
+.card { margin: auto; width: min(340px, 100% - 32px); display: grid; gap: 14px; }
+.card p { margin: 0; }
+.notice { max-width: 560px; margin: auto; padding: 24px; color: var(--faint); text-align: center; }
+.faint { color: var(--faint); }
+.error { color: #e04848; }
+.bar, .row { display: flex; flex-wrap: wrap; align-items: center; gap: 8px; padding: 10px 24px;
+  border-bottom: 1px solid var(--line); }
+.bar { background: var(--tint); }
+.bar > span, .row > span { flex: 1; min-width: 160px; overflow-wrap: anywhere; }
+.heading { padding: 24px 24px 12px; }
+article { flex: 1; overflow: auto; padding: 0 24px 48px; font-size: 15px; }
+article p { max-width: 760px; margin: 0 0 0.6em; white-space: pre-wrap; overflow-wrap: anywhere; }
+iframe { flex: 1; width: 100%; padding: 0 16px; border: 0; background: #fff; color-scheme: light; }`;
+
+/** Reads its message from an attribute, so that nothing from a request ever stands in a script. */
+const POSTING_SCRIPT = `
+const { message, origin } = document.currentScript.dataset;
+(window.opener ?? window.parent).postMessage(JSON.parse(message), origin);`;
+
+/** A web page of the server itself, in its visitor's language. No script runs in it but the one that posts. */
+export class Page {
+  readonly texts: PageTexts;
+  private readonly nonce = randomBytes(16).toString("hex");
+
+  constructor(call: Call) {
+    this.texts = pageTexts(call.query("l") || call.query("lang") || call.header("accept-language"));
+  }
+
+  field(label: string, name: string, type: "text" | "password"): Markup {
+    return html`<label>${label}<input name="${name}" type="${type}" required /></label>`;
+  }
+
+  notice(text: string): Markup {
+    return html`<p class="notice">${text}</p>`;
+  }
+
+  /** Posts `message` to the window that shows this page, provided that its origin is `origin`. */
+  post(message: object, origin: string): Markup {
+    const attributes = html`nonce="${this.nonce}" data-message="${JSON.stringify(message)}" data-origin="${origin}"`;
+    return { text: `<script ${attributes.text}>${POSTING_SCRIPT}</script>` };
+  }
+
+  explain({ code, message }: ApiError): string {
+    const { wrongPassword, tooOften, expired, missing, noRight } = this.texts;
+    const known: Record<number, string> = {
+      [CODE.wrongPassword]: wrongPassword,
+      [CODE.tooOften]: tooOften,
+      [CODE.tokenExpired]: expired,
+      [CODE.missing]: missing,
+      [CODE.noRight]: noRight,
+    };
+    return known[code] ?? message;
+  }
+
+  reply(title: string, body: Markup, status = 200): Reply {
+    const style = { text: `<style nonce="${this.nonce}">${STYLE}</style>` };
+    const page = html`<!doctype html>
+      <html lang="${this.texts.language}">
+        <head>
+          <meta charset="utf-8" />
+          <meta name="viewport" content="width=device-width, initial-scale=1" />
+          <title>${title}</title>
+          ${style}
+        </head>
+        <body>
+          ${body}
+        </body>
+      </html>`;
+    const own = `'nonce-${this.nonce}'`;
+    const policy = `default-src 'none'; script-src ${own}; style-src ${own}; frame-src 'self'; form-action 'self'`;
+    return Reply.text(page.text, "text/html", status)
+      .header("content-security-policy", `${policy}; base-uri 'none'`)
+      .header("referrer-policy", "no-referrer"); // The address may hold a token.
+  }
+}
+
+/** For routes that people visit: a refusal is a page in their language, not an envelope. */
+export function showingRefusals(handler: (call: Call) => Reply | Promise<Reply>): Handler {
+  return async (call) => {
+    try {
+      return await handler(call);
+    } catch (error) {
+      if (!(error instanceof ApiError)) throw error;
+      const page = new Page(call);
+      return page.reply("Orvella", page.notice(page.explain(error)), error.code === CODE.missing ? 404 : 403);
+    }
+  };
+}

@@ -1,0 +1,56 @@
+import mime from "mime";
+import { z } from "zod";
+import { ApiError } from "../http/ApiError.ts";
+import type { Call } from "../http/Call.ts";
+import { Reply } from "../http/Reply.ts";
+import type { Router } from "../http/Router.ts";
+import { isCoEdited } from "../notes/noteFields.ts";
+import type { Note } from "../notes/Notes.ts";
+import type { Services } from "../Services.ts";
+import { html, type Markup } from "./Markup.ts";
+import type { Page } from "./Page.ts";
+
+const VIEW_LIFE_MS = 3_600_000;
+const NOTE_STYLE = "<style>body { font: 15px/1.6 system-ui, sans-serif; } img { max-width: 100%; }</style>";
+
+const viewClaims = z.object({ noteId: z.number(), expires: z.number() });
+
+/** A note for reading inside one of our pages. The caller has checked that the visitor may read it. */
+export function noteView({ notes, signer }: Services, page: Page, note: Note): Markup {
+  const heading = html`<h1 class="heading">${note.fields.title}</h1>`;
+  if (note.fields.protected) return html`${heading}${page.notice(page.texts.encrypted)}`;
+  if (isCoEdited(note.fields)) {
+    const paragraphs = notes.bodyLines(note).flatMap((line) => (line ? [html`<p>${line}</p>`] : []));
+    return html`${heading}
+      <article>${paragraphs}</article>`;
+  }
+  const ticket = signer.sign("view", { noteId: note.id, expires: Date.now() + VIEW_LIFE_MS });
+  return html`${heading}<iframe sandbox title="${note.fields.title}" src="/view/${ticket}/index.html"></iframe>`;
+}
+
+/** What the frame of `noteView` loads. A page is sent as it was written, so the sandbox is what makes it harmless. */
+export function mountNoteView({ signer, revisions, files }: Services, router: Router): void {
+  function revisionOf(call: Call) {
+    const { data: claims } = viewClaims.safeParse(signer.verify("view", call.param("ticket")));
+    return claims && claims.expires > Date.now() ? revisions.latest(claims.noteId) : undefined;
+  }
+
+  router.download("/view/:ticket/index.html", (call) => {
+    const page = revisionOf(call)?.html;
+    if (typeof page !== "string") throw ApiError.missing("The page");
+    const own = `${call.origin}/view/`;
+    const policy = `sandbox; default-src 'none'; img-src ${own} data:; media-src ${own}; style-src ${own} 'unsafe-inline'`;
+    return Reply.text(page + NOTE_STYLE, "text/html")
+      .header("content-security-policy", policy)
+      .header("referrer-policy", "no-referrer");
+  });
+
+  router.download("/view/:ticket/index_files/:name", (call) => {
+    const resource = revisionOf(call)?.resources.find(({ name }) => name === call.param("name"));
+    if (!resource) throw ApiError.missing("The file");
+    const type = mime.getType(resource.name) ?? "";
+    // Served as a script, a note's file would count as one of ours for the application's pages.
+    const isHarmless = /^(?:image|audio|video)\/|^text\/css$/.test(type);
+    return Reply.file(files.path(resource.hash), isHarmless ? type : "application/octet-stream");
+  });
+}

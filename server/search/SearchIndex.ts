@@ -1,0 +1,72 @@
+import type { Database } from "../store/Database.ts";
+import { type Highlight, highlight } from "./highlight.ts";
+
+const MAX_HITS = 50;
+const MAX_TERMS = 16;
+const MAX_QUERY_LENGTH = 256;
+const TITLE_WEIGHT = 10;
+
+/** Scripts that put no blanks between words. */
+const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}ー]+`;
+const UNSPACED_RUN = new RegExp(UNSPACED, "gu");
+/** A word of its own that no query holds. It ends a run, so that a phrase is not found across a comma. */
+const RUN_END = "\uE000";
+
+export interface Hit {
+  noteId: number;
+  highlight: Highlight;
+}
+
+/**
+ * Finds notes by the words of their titles and texts, and by the beginnings of words. Every Chinese character is
+ * indexed as a word and a run of them is searched as a phrase, so that one or two are found as well as ten.
+ */
+export class SearchIndex {
+  constructor(private readonly db: Database) {}
+
+  put(noteId: number, title: string, text: string): void {
+    if (this.db.get("SELECT 1 FROM noteTexts WHERE noteId = ? AND title = ? AND text = ?", noteId, title, text)) return;
+    this.db.run("DELETE FROM noteTexts WHERE noteId = ?", noteId); // A trigger drops its words.
+    this.db.insert("noteTexts", { noteId, title, text });
+    this.db.insert("noteWords", { rowid: noteId, title: spaced(title), text: spaced(text) });
+  }
+
+  /** The notes that hold every term of the query, best first. */
+  search(kbGuid: string, query: string): Hit[] {
+    const separated = query.slice(0, MAX_QUERY_LENGTH).replaceAll(UNSPACED_RUN, " $& ");
+    const terms = [...new Set(separated.match(/[^\s\p{C}]+/gu))].slice(0, MAX_TERMS);
+    if (terms.length === 0) return [];
+
+    // The index knows neither signs ("C++") nor the inside of words; those need a pass over the texts.
+    const byWords = terms.every((term) => /^[\p{L}\p{N}]+$/u.test(term)) ? this.findWords(kbGuid, terms) : [];
+    return (byWords.length > 0 ? byWords : this.scan(kbGuid, terms)).map(({ noteId }) => {
+      const row = this.db.get<{ title: string; text: string }>("SELECT * FROM noteTexts WHERE noteId = ?", noteId);
+      return { noteId, highlight: highlight(row?.title ?? "", row?.text ?? "", terms) };
+    });
+  }
+
+  private findWords(kbGuid: string, terms: string[]): { noteId: number }[] {
+    const phrases = terms.map((term) => `"${term.replaceAll(UNSPACED_RUN, characters)}"*`);
+    const sql = `SELECT id AS noteId FROM noteWords CROSS JOIN notes ON id = noteWords.rowid
+      WHERE noteWords MATCH ? AND kbGuid = ? AND NOT trashed
+      ORDER BY bm25(noteWords, ${TITLE_WEIGHT}, 1), version DESC LIMIT ${MAX_HITS}`;
+    return this.db.all(sql, phrases.join(" "), kbGuid);
+  }
+
+  private scan(kbGuid: string, terms: string[]): { noteId: number }[] {
+    const patterns = terms.map((term) => `%${term.replaceAll(/[!%_]/g, "!$&")}%`);
+    const holdsTerms = terms.map((_, i) => `(title LIKE ?${i + 2} ESCAPE '!' OR text LIKE ?${i + 2} ESCAPE '!')`);
+    const sql = `SELECT noteId FROM notes JOIN noteTexts ON noteId = id
+      WHERE kbGuid = ?1 AND NOT trashed AND ${holdsTerms.join(" AND ")}
+      ORDER BY title LIKE ?2 ESCAPE '!' DESC, version DESC LIMIT ${MAX_HITS}`;
+    return this.db.all(sql, kbGuid, ...patterns);
+  }
+}
+
+function spaced(text: string): string {
+  return text.replaceAll(UNSPACED_RUN, (run) => ` ${characters(run)} ${RUN_END} `);
+}
+
+function characters(run: string): string {
+  return run.replaceAll(/./gu, "$& ").trimEnd();
+}

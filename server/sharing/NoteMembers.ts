@@ -1,0 +1,43 @@
+import type { User } from "../accounts/Users.ts";
+import type { Database } from "../store/Database.ts";
+import type { Note } from "../notes/Notes.ts";
+
+export type Permission = "r" | "w";
+
+export interface NoteMember {
+  /** The e-mail address or mobile number that was invited. */
+  memberId: string;
+  /** Empty until somebody has an account under that id. */
+  memberGuid: string;
+  displayName: string;
+  permission: Permission;
+  created: number;
+  modified: number;
+}
+
+/** People who were let into a single note without belonging to its knowledge base. */
+export class NoteMembers {
+  constructor(private readonly db: Database) {}
+
+  of(note: Note): NoteMember[] {
+    const sql = `SELECT memberId, coalesce(userGuid, '') AS memberGuid, coalesce(displayName, memberId) AS displayName,
+      permission, noteMembers.created, modified
+      FROM noteMembers LEFT JOIN users ON userId = memberId WHERE noteId = ? ORDER BY noteMembers.rowid`;
+    return this.db.all(sql, note.id);
+  }
+
+  permission(note: Note, user: User): Permission | undefined {
+    const sql = "SELECT permission FROM noteMembers WHERE noteId = ? AND memberId = ?";
+    return this.db.get<{ permission: Permission }>(sql, note.id, user.userId)?.permission;
+  }
+
+  set(note: Note, memberId: string, permission: Permission): void {
+    const row = { noteId: note.id, memberId, permission, created: Date.now(), modified: Date.now() };
+    const onConflict = "ON CONFLICT DO UPDATE SET permission = excluded.permission, modified = excluded.modified";
+    this.db.insert("noteMembers", row, onConflict);
+  }
+
+  remove(note: Note, memberId: string): void {
+    this.db.run("DELETE FROM noteMembers WHERE noteId = ? AND memberId = ?", note.id, memberId);
+  }
+}

@@ -1,0 +1,79 @@
+import { z } from "zod";
+import { contactOf, userIdField } from "../accounts/Users.ts";
+import { ApiError } from "../http/ApiError.ts";
+import type { Call } from "../http/Call.ts";
+import type { Router } from "../http/Router.ts";
+import { MESSAGE_TYPE } from "../messages/Messages.ts";
+import type { Services } from "../Services.ts";
+
+const MEMBERS = "/ks/note/:kbGuid/:docGuid/members";
+
+const permission = z.enum(["r", "w"]);
+const rejection = z.object({ messageId: z.coerce.number().nullish() });
+const grant = rejection.extend({ permission, members: z.array(userIdField).max(1000) });
+const mention = z.object({
+  messageType: z.literal([MESSAGE_TYPE.mention, MESSAGE_TYPE.mentionInComment]),
+  receiverIds: z.array(z.string()).max(1000),
+});
+
+/** The members of single notes, requests to become one, and mentions. */
+export function mountNoteMembers(services: Services, router: Router): void {
+  const { db, sessions, users, notes, params, access, noteMembers, messages } = services;
+
+  async function letIn(call: Call): Promise<void> {
+    const body = await call.json(grant);
+    const { user, note } = access.open(call, "manage");
+    db.transaction(() => {
+      for (const memberId of body.members) noteMembers.set(note, memberId, body.permission);
+      if (body.messageId) messages.answerRequest(user, body.messageId, "member_apply_agree");
+    });
+  }
+
+  router.get(MEMBERS, (call) => {
+    const { note } = access.open(call, "read");
+    const { kbGuid, docGuid } = note;
+    return noteMembers.of(note).map((member) => ({ ...member, ...contactOf(member.memberId), kbGuid, docGuid }));
+  });
+
+  router.get(`${MEMBERS}/count`, (call) => noteMembers.of(access.open(call, "read").note).length);
+  router.post(MEMBERS, letIn);
+  router.post(`${MEMBERS}/update`, letIn);
+
+  router.post(`${MEMBERS}/delete`, async (call) => {
+    const memberIds = await call.json(z.array(z.string()));
+    const { note } = access.open(call, "manage");
+    db.transaction(() => memberIds.forEach((memberId) => noteMembers.remove(note, memberId)));
+  });
+
+  router.post(`${MEMBERS}/reject`, async (call) => {
+    const { messageId } = await call.json(rejection);
+    const { user } = access.open(call, "manage");
+    if (messageId) messages.answerRequest(user, messageId, "member_apply_reject");
+  });
+
+  router.post(`${MEMBERS}/apply`, async (call) => {
+    const user = sessions.user(call);
+    const request = await call.json(z.object({ permission }));
+    const note = notes.find(call.param("kbGuid"), call.param("docGuid"));
+    if (!note || note.trashed || params.value(note, "DOCUMENT_ACCEPT_APPLICATION") !== "1") {
+      throw ApiError.noRight("ask to join this note");
+    }
+    const body = `${user.displayName} (${user.userId}) asks to ${request.permission === "w" ? "edit" : "read"} this note.`;
+    messages.sendAbout(note, user, users.ensure(note.ownerGuid), {
+      type: MESSAGE_TYPE.joinRequest,
+      body,
+      note: request,
+    });
+  });
+
+  router.post(`${MEMBERS}/messages`, async (call) => {
+    const { messageType, receiverIds } = await call.json(mention);
+    const { user, note } = access.open(call, "read");
+    db.transaction(() => {
+      for (const receiverId of new Set(receiverIds)) {
+        const receiver = users.find(receiverId); // A member who was only invited has no account yet.
+        if (receiver) messages.sendAbout(note, user, receiver, { type: messageType, body: note.fields.title });
+      }
+    });
+  });
+}

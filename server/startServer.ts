@@ -1,0 +1,88 @@
+import { once } from "node:events";
+import { createServer, type Server } from "node:http";
+import type { AddressInfo } from "node:net";
+import { mountTestControls } from "./controls/mountTestControls.ts";
+import { mountEditing } from "./editing/mountEditing.ts";
+import { ApiError, CODE } from "./http/ApiError.ts";
+import { Reply } from "./http/Reply.ts";
+import { Router } from "./http/Router.ts";
+import { serveWebRoot } from "./http/serveWebRoot.ts";
+import { type Log, outputLog } from "./Log.ts";
+import { mountRoutes } from "./mountRoutes.ts";
+import { Services } from "./Services.ts";
+
+const TIDY_INTERVAL_MS = 3_600_000;
+/** Longer than clients keep an idle connection, so that we never close one under a request that is on its way. */
+const KEEP_ALIVE_MS = 330_000;
+const API_PATH = /^\/(?:as|ks|orvmessage|share\/api)\//;
+
+export interface ServerOptions {
+  /** 0 for any free port. */
+  port: number;
+  dataDir: string;
+  /** The address to listen on; loopback unless given. */
+  host?: string;
+  /** Adds the routes under "/test/", with which anybody can take over any account. */
+  testControls?: boolean;
+  /** The folder that holds `pages` and `orvres`, for the browser deployment. */
+  webRoot?: string;
+  log?: Log;
+}
+
+export interface RunningServer {
+  url: string;
+  port: number;
+  /** Cuts all connections. What was answered is stored; clients send the rest again. */
+  close(): Promise<void>;
+}
+
+/** Resolves when the server answers. */
+export async function startServer(options: ServerOptions): Promise<RunningServer> {
+  const { dataDir, host = "127.0.0.1", testControls = false, webRoot, log = outputLog } = options;
+  const services = new Services(dataDir, log);
+  const stopping = new AbortController();
+  const router = new Router(log);
+  mountRoutes(services, router);
+  const editing = mountEditing(services, router);
+  if (testControls) mountTestControls(services, router, stopping.signal);
+  router.otherwise((call) => {
+    if (API_PATH.test(call.path)) throw new ApiError(CODE.notOffered, "This server does not offer this function");
+    return webRoot ? serveWebRoot(webRoot, call) : Reply.status(404);
+  });
+
+  /** The database closes only after all of these. */
+  const running = new Set<Promise<unknown>>();
+  const track = (work: Promise<unknown>) => {
+    running.add(work);
+    void work.finally(() => running.delete(work));
+  };
+  const tidy = () => track(services.tidy().catch((error: unknown) => log.error("tidying failed", error)));
+  const tidyTimer = setInterval(tidy, TIDY_INTERVAL_MS);
+
+  const http = createServer({ keepAliveTimeout: KEEP_ALIVE_MS });
+  http.on("request", (request, response) => track(router.handle(request, response)));
+  http.on("upgrade", (request, socket, head) => router.handleUpgrade(request, socket, head));
+
+  async function stop(): Promise<void> {
+    clearInterval(tidyTimer);
+    http.close();
+    http.closeAllConnections();
+    stopping.abort();
+    await editing.close();
+    await Promise.allSettled(running);
+    services.db.close();
+  }
+
+  const port = await listen(http, options.port, host).catch(async (error: unknown) => {
+    await stop();
+    throw error;
+  });
+  tidy();
+  let stopped: Promise<void> | undefined;
+  return { url: `http://localhost:${port}`, port, close: () => (stopped ??= stop()) };
+}
+
+async function listen(http: Server, port: number, host: string): Promise<number> {
+  await once(http.listen(port, host), "listening");
+  return (http.address() as AddressInfo).port;
+}

@@ -1,0 +1,120 @@
+import Sqlite from "libsql";
+
+/** No booleans: the driver ends the process when it meets one. */
+export type SqlValue = string | number | null | Uint8Array;
+
+/** The server's SQLite database. Every call is synchronous, and a commit is on disk when it returns. */
+export class Database {
+  private readonly connection: Sqlite.Database;
+  private readonly statements = new Map<string, Sqlite.Statement>();
+  private depth = 0;
+  private closed = false;
+
+  constructor(path: string) {
+    this.connection = new Sqlite(path);
+    this.connection.exec(`
+      PRAGMA busy_timeout = 30000;
+      PRAGMA journal_mode = WAL;
+      PRAGMA synchronous = FULL;
+      PRAGMA foreign_keys = ON;
+      PRAGMA secure_delete = ON;
+      PRAGMA cache_size = -32000;
+      CREATE TABLE IF NOT EXISTS migrations (area TEXT PRIMARY KEY, steps INTEGER NOT NULL);`);
+  }
+
+  // oxlint-disable-next-line typescript/no-unnecessary-type-parameters -- only the caller knows what its SQL selects
+  get<Row>(sql: string, ...params: SqlValue[]): Row | undefined {
+    const row = this.prepare(sql).get(bindable(params)) as (Row & { _metadata?: unknown }) | undefined;
+    delete row?.["_metadata"]; // The driver adds its timings to single rows.
+    return row;
+  }
+
+  all<Row>(sql: string, ...params: SqlValue[]): Row[] {
+    return this.prepare(sql).all(bindable(params)) as Row[];
+  }
+
+  /** The number that `sql` selects as `n`; 0 for no row or null. */
+  number(sql: string, ...params: SqlValue[]): number {
+    return this.get<{ n: number | null }>(sql, ...params)?.n ?? 0;
+  }
+
+  /** @returns how many rows changed. */
+  run(sql: string, ...params: SqlValue[]): number {
+    return this.prepare(sql).run(bindable(params)).changes;
+  }
+
+  /** Inserts `row`, whose keys are column names written in our code, never taken from a request. */
+  insert<Row extends Record<keyof Row, SqlValue>>(table: string, row: Row, onConflict = ""): void {
+    const columns = Object.keys(row);
+    const sql = `INSERT INTO ${table} (${columns.join()}) VALUES (${columns.map(() => "?").join()}) ${onConflict}`;
+    this.run(sql, ...Object.values<SqlValue>(row));
+  }
+
+  /** Like `insert`, but a row with the same key takes the given values and keeps its others. */
+  upsert<Row extends Record<keyof Row, SqlValue>>(table: string, row: Row): void {
+    const assignments = Object.keys(row).map((column) => `${column} = excluded.${column}`);
+    this.insert(table, row, `ON CONFLICT DO UPDATE SET ${assignments.join()}`);
+  }
+
+  /** Runs `work` wholly or not at all. It must not await anything. Transactions nest. */
+  transaction<T>(work: () => T): T {
+    const outermost = this.depth === 0;
+    this.exec(outermost ? "BEGIN IMMEDIATE" : "SAVEPOINT nested");
+    this.depth++;
+    try {
+      const result = work();
+      this.exec(outermost ? "COMMIT" : "RELEASE nested");
+      return result;
+    } catch (error) {
+      // After some failures, a full disk for one, SQLite has rolled back by itself.
+      if (this.connection.inTransaction) this.exec(outermost ? "ROLLBACK" : "ROLLBACK TO nested; RELEASE nested");
+      throw error;
+    } finally {
+      this.depth--;
+    }
+  }
+
+  /** Runs those of an area's `steps` that this database has not seen. Steps are only ever appended. */
+  migrate(area: string, steps: readonly string[]): void {
+    this.transaction(() => {
+      const done = this.number("SELECT steps AS n FROM migrations WHERE area = ?", area);
+      if (done > steps.length) throw new Error("The database was written by a newer version of the server.");
+      for (const step of steps.slice(done)) this.exec(step);
+      if (done < steps.length) this.upsert("migrations", { area, steps: steps.length });
+    });
+  }
+
+  close(): void {
+    if (this.closed) return;
+    this.closed = true;
+    this.statements.clear();
+    this.connection.close();
+  }
+
+  private exec(sql: string): void {
+    this.assertOpen();
+    this.connection.exec(sql);
+  }
+
+  private prepare(sql: string): Sqlite.Statement {
+    this.assertOpen();
+    let statement = this.statements.get(sql);
+    if (!statement) this.statements.set(sql, (statement = this.connection.prepare(sql)));
+    return statement;
+  }
+
+  /** The driver would end the process instead of throwing. */
+  private assertOpen(): void {
+    if (this.closed) throw new Error("The database is closed.");
+  }
+}
+
+function bindable(params: SqlValue[]): SqlValue[] {
+  return params.map((value) => {
+    // The driver reads a text only as far as its first NUL.
+    if (typeof value === "string") return value.replaceAll("\0", "\uFFFD");
+    if (value === null || typeof value === "number") return value;
+    if (value instanceof Uint8Array) return Buffer.from(value.buffer, value.byteOffset, value.length);
+    throw new TypeError(`A ${typeof value} can't be stored.`);
+  });
+}

@@ -1,0 +1,105 @@
+import { createHash, randomUUID } from "node:crypto";
+import { createReadStream, mkdirSync, rmSync, statSync } from "node:fs";
+import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
+import { basename, dirname, join } from "node:path";
+import type { Database } from "./Database.ts";
+
+export interface StoredFile {
+  /** SHA-256 of the content, in hexadecimal. */
+  hash: string;
+  size: number;
+}
+
+/** A file is written before the row that names it; the sweep leaves it alone for this long. */
+const GRACE_MS = 3_600_000;
+
+/** Files named by the hash of their content. A file appears whole or not at all, and never changes. */
+export class FileStore {
+  private readonly keepQueries: string[] = [];
+
+  constructor(
+    private readonly folder: string,
+    private readonly db: Database,
+  ) {
+    mkdirSync(folder, { recursive: true });
+  }
+
+  path(hash: string): string {
+    if (!/^[\da-f]{64}$/.test(hash)) throw new Error("Not the hash of a stored file.");
+    return join(this.folder, hash.slice(0, 2), hash);
+  }
+
+  read(hash: string): Promise<Buffer> {
+    return readFile(this.path(hash));
+  }
+
+  /** Resolves when the file is on disk. */
+  async put(content: Uint8Array | AsyncIterable<Uint8Array>): Promise<StoredFile> {
+    const draftPath = join(this.folder, `draft-${randomUUID()}`);
+    try {
+      const stored = await writeDurably(draftPath, content instanceof Uint8Array ? [content] : content);
+      const path = this.path(stored.hash);
+      if (await mkdir(dirname(path), { recursive: true })) await syncFolder(this.folder);
+      await rename(draftPath, path);
+      await syncFolder(dirname(path));
+      return stored;
+    } catch (error) {
+      await rm(draftPath, { force: true });
+      throw error;
+    }
+  }
+
+  /** Stores the given files as one, without holding them in memory. */
+  join(hashes: string[]): Promise<StoredFile> {
+    return this.put(readInTurn(hashes.map((hash) => this.path(hash))));
+  }
+
+  /** Declares a query whose column `hash` names files that are in use. */
+  keep(sql: string): void {
+    this.keepQueries.push(sql);
+  }
+
+  /** Removes the files that nothing names any more, and drafts that a killed server left. */
+  async sweep(now = Date.now()): Promise<void> {
+    const rows = this.keepQueries.flatMap((sql) => this.db.all<{ hash: string | null }>(sql));
+    const inUse = new Set(rows.map((row) => row.hash));
+    for (const name of await readdir(this.folder, { recursive: true })) {
+      const path = join(this.folder, name);
+      if (inUse.has(basename(name))) continue;
+      // No await between the look and the removal: an upload may store the same content again.
+      const stats = statSync(path, { throwIfNoEntry: false });
+      if (stats?.isFile() && stats.mtimeMs < now - GRACE_MS) rmSync(path, { force: true });
+    }
+  }
+}
+
+async function writeDurably(path: string, chunks: Uint8Array[] | AsyncIterable<Uint8Array>): Promise<StoredFile> {
+  const digest = createHash("sha256");
+  let size = 0;
+  const file = await open(path, "wx", 0o600);
+  try {
+    for await (const chunk of chunks) {
+      digest.update(chunk);
+      size += chunk.length;
+      await file.appendFile(chunk);
+    }
+    await file.sync();
+  } finally {
+    await file.close();
+  }
+  return { hash: digest.digest("hex"), size };
+}
+
+async function syncFolder(path: string): Promise<void> {
+  if (process.platform === "win32") return; // Folders can't be opened there; the file system journals renames.
+  const folder = await open(path);
+  try {
+    await folder.sync();
+  } finally {
+    await folder.close();
+  }
+}
+
+async function* readInTurn(paths: string[]): AsyncGenerator<Uint8Array> {
+  for (const path of paths) yield* createReadStream(path, { highWaterMark: 1024 * 1024 }) as AsyncIterable<Buffer>;
+}

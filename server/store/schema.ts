@@ -1,0 +1,296 @@
+// Columns are named as the fields that they fill. Times are ms since 1970, flags are 0 and 1.
+
+const ACCOUNTS = `
+CREATE TABLE serverKeys (name TEXT PRIMARY KEY, value TEXT NOT NULL);
+
+CREATE TABLE users (
+  userGuid TEXT PRIMARY KEY,
+  userId TEXT NOT NULL UNIQUE COLLATE NOCASE,
+  displayName TEXT NOT NULL,
+  passwordHash TEXT NOT NULL,
+  kbGuid TEXT NOT NULL,
+  created INTEGER NOT NULL,
+  secureLogin INTEGER NOT NULL DEFAULT 0,
+  noteTokenEpoch INTEGER NOT NULL DEFAULT 0,
+  avatarVersion INTEGER NOT NULL DEFAULT 0,
+  avatarHash TEXT,
+  avatarType TEXT
+);
+
+CREATE TABLE sessions (
+  sessionId TEXT PRIMARY KEY,
+  userGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+  deviceId TEXT NOT NULL,
+  expires INTEGER NOT NULL
+);
+CREATE INDEX sessionsByUser ON sessions (userGuid);
+
+CREATE TABLE tokens (
+  hash TEXT PRIMARY KEY,
+  kind TEXT NOT NULL,
+  sessionId TEXT NOT NULL REFERENCES sessions ON DELETE CASCADE,
+  expires INTEGER NOT NULL
+);
+CREATE INDEX tokensBySession ON tokens (sessionId);
+
+CREATE TABLE devices (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  userGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+  deviceId TEXT NOT NULL,
+  deviceName TEXT NOT NULL,
+  deviceType TEXT NOT NULL,
+  ip TEXT NOT NULL,
+  lastLoginTime INTEGER NOT NULL,
+  UNIQUE (userGuid, deviceId)
+);
+
+-- Texts that clients keep here. The owner is a user, a team or a knowledge base.
+CREATE TABLE keyValues (
+  ownerGuid TEXT NOT NULL,
+  key TEXT NOT NULL,
+  value TEXT NOT NULL,
+  version INTEGER NOT NULL,
+  PRIMARY KEY (ownerGuid, key)
+);
+
+CREATE TABLE certs (ownerGuid TEXT PRIMARY KEY, n TEXT NOT NULL, e TEXT NOT NULL, d TEXT NOT NULL, hint TEXT NOT NULL);
+
+CREATE TABLE messages (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  receiverGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+  version INTEGER NOT NULL,
+  readStatus INTEGER NOT NULL DEFAULT 0,
+  deleteStatus INTEGER NOT NULL DEFAULT 0,
+  note TEXT NOT NULL,
+  record TEXT NOT NULL,
+  UNIQUE (receiverGuid, version)
+);`;
+
+const TEAMS = `
+CREATE TABLE teams (
+  bizGuid TEXT PRIMARY KEY,
+  ownerGuid TEXT NOT NULL REFERENCES users,
+  name TEXT NOT NULL,
+  tel TEXT NOT NULL,
+  industry TEXT NOT NULL,
+  url TEXT NOT NULL DEFAULT '',
+  created INTEGER NOT NULL,
+  modified INTEGER NOT NULL
+);
+
+CREATE TABLE teamMembers (
+  bizGuid TEXT NOT NULL REFERENCES teams ON DELETE CASCADE,
+  userGuid TEXT NOT NULL REFERENCES users,
+  role INTEGER NOT NULL,
+  alias TEXT,
+  PRIMARY KEY (bizGuid, userGuid)
+);
+CREATE INDEX teamMembersByUser ON teamMembers (userGuid);
+
+CREATE TABLE kbs (
+  kbGuid TEXT PRIMARY KEY,
+  bizGuid TEXT REFERENCES teams,
+  ownerGuid TEXT NOT NULL REFERENCES users,
+  type TEXT NOT NULL,
+  name TEXT NOT NULL,
+  note TEXT NOT NULL,
+  isEncrypt INTEGER NOT NULL,
+  offlineRead INTEGER NOT NULL,
+  share INTEGER NOT NULL,
+  created INTEGER NOT NULL,
+  modified INTEGER NOT NULL
+);
+CREATE INDEX kbsByTeam ON kbs (bizGuid);
+
+CREATE TABLE kbMembers (
+  kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+  userGuid TEXT NOT NULL REFERENCES users,
+  role INTEGER NOT NULL,
+  PRIMARY KEY (kbGuid, userGuid)
+);
+CREATE INDEX kbMembersByUser ON kbMembers (userGuid);
+
+CREATE TABLE counters (
+  kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+  kind TEXT NOT NULL,
+  version INTEGER NOT NULL,
+  PRIMARY KEY (kbGuid, kind)
+);`;
+
+const NOTES = `
+-- "fields" is the JSON of what clients write; the other columns are ours.
+CREATE TABLE notes (
+  id INTEGER PRIMARY KEY AUTOINCREMENT,
+  kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+  docGuid TEXT NOT NULL,
+  ownerGuid TEXT NOT NULL REFERENCES users,
+  version INTEGER NOT NULL,
+  fields TEXT NOT NULL,
+  abstractText TEXT NOT NULL DEFAULT '',
+  textStale INTEGER NOT NULL DEFAULT 0,
+  trashed INTEGER NOT NULL DEFAULT 0,
+  coverImage INTEGER NOT NULL DEFAULT 0,
+  coverHash TEXT,
+  UNIQUE (kbGuid, docGuid)
+);
+CREATE INDEX notesByVersion ON notes (kbGuid, version);
+CREATE INDEX staleNotes ON notes (kbGuid) WHERE textStale = 1;
+
+-- The bodies of notes that are not co-edited. The newest is the present one.
+CREATE TABLE revisions (
+  noteId INTEGER NOT NULL REFERENCES notes ON DELETE CASCADE,
+  version INTEGER NOT NULL,
+  editorGuid TEXT NOT NULL,
+  clientType TEXT NOT NULL,
+  clientVersion TEXT NOT NULL,
+  type TEXT NOT NULL,
+  packageHash TEXT,
+  resources TEXT NOT NULL,
+  html TEXT,
+  PRIMARY KEY (noteId, version)
+);
+
+CREATE TABLE noteTexts (noteId INTEGER PRIMARY KEY REFERENCES notes ON DELETE CASCADE, title TEXT, text TEXT);
+CREATE VIRTUAL TABLE noteWords USING fts5 (title, text, tokenize = 'unicode61 remove_diacritics 2');
+INSERT INTO noteWords (noteWords, rank) VALUES ('secure-delete', 1);
+CREATE TRIGGER noteTextDeleted AFTER DELETE ON noteTexts BEGIN DELETE FROM noteWords WHERE rowid = old.noteId; END;
+
+CREATE TABLE attachments (
+  noteId INTEGER NOT NULL REFERENCES notes ON DELETE CASCADE,
+  kbGuid TEXT NOT NULL,
+  attGuid TEXT NOT NULL,
+  version INTEGER NOT NULL,
+  fields TEXT NOT NULL,
+  hash TEXT NOT NULL,
+  trashed INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (kbGuid, attGuid)
+);
+CREATE INDEX attachmentsByNote ON attachments (noteId);
+CREATE INDEX attachmentsByVersion ON attachments (kbGuid, version);
+
+-- A change that waits for its files. "change" is JSON, and null once the change has been made.
+CREATE TABLE uploads (
+  key TEXT PRIMARY KEY,
+  userGuid TEXT NOT NULL,
+  kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+  docGuid TEXT NOT NULL,
+  created INTEGER NOT NULL,
+  change TEXT
+);
+CREATE TABLE uploadObjects (
+  key TEXT NOT NULL REFERENCES uploads ON DELETE CASCADE,
+  objType TEXT NOT NULL,
+  objId TEXT NOT NULL,
+  hash TEXT,
+  size INTEGER,
+  PRIMARY KEY (key, objId)
+);
+CREATE TABLE uploadParts (
+  key TEXT NOT NULL REFERENCES uploads ON DELETE CASCADE,
+  objId TEXT NOT NULL,
+  partIndex INTEGER NOT NULL,
+  hash TEXT NOT NULL,
+  size INTEGER NOT NULL,
+  PRIMARY KEY (key, objId, partIndex)
+);
+
+CREATE TABLE tags (
+  kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+  tagGuid TEXT NOT NULL,
+  parentTagGuid TEXT,
+  name TEXT NOT NULL,
+  pos REAL NOT NULL,
+  version INTEGER NOT NULL,
+  PRIMARY KEY (kbGuid, tagGuid)
+);
+CREATE INDEX tagsByVersion ON tags (kbGuid, version);
+
+CREATE TABLE params (
+  kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+  docGuid TEXT NOT NULL,
+  name TEXT NOT NULL,
+  value TEXT NOT NULL,
+  version INTEGER NOT NULL,
+  PRIMARY KEY (kbGuid, docGuid, name)
+);
+CREATE INDEX paramsByVersion ON params (kbGuid, version);
+
+-- Rows outlive what was deleted: a device that was away for a year must still learn of it.
+CREATE TABLE deletions (
+  kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+  deletedGuid TEXT NOT NULL,
+  type TEXT NOT NULL,
+  docGuid TEXT,
+  operatorGuid TEXT NOT NULL,
+  clientType TEXT NOT NULL,
+  clientTime INTEGER NOT NULL,
+  created INTEGER NOT NULL,
+  version INTEGER NOT NULL,
+  PRIMARY KEY (kbGuid, deletedGuid, type)
+);
+CREATE INDEX deletionsByVersion ON deletions (kbGuid, version);
+
+CREATE TABLE comments (
+  sn INTEGER PRIMARY KEY AUTOINCREMENT,
+  noteId INTEGER NOT NULL REFERENCES notes ON DELETE CASCADE,
+  parentSN INTEGER,
+  userGuid TEXT NOT NULL REFERENCES users,
+  body TEXT NOT NULL,
+  created INTEGER NOT NULL
+);
+CREATE INDEX commentsByNote ON comments (noteId);
+
+-- Members are named by their sign-in id, so that somebody can be invited before they have an account.
+CREATE TABLE noteMembers (
+  noteId INTEGER NOT NULL REFERENCES notes ON DELETE CASCADE,
+  memberId TEXT NOT NULL COLLATE NOCASE,
+  permission TEXT NOT NULL,
+  created INTEGER NOT NULL,
+  modified INTEGER NOT NULL,
+  PRIMARY KEY (noteId, memberId)
+);
+
+CREATE TABLE shares (
+  shareId TEXT PRIMARY KEY,
+  noteId INTEGER NOT NULL UNIQUE REFERENCES notes ON DELETE CASCADE,
+  sealedPassword TEXT,
+  friends TEXT NOT NULL,
+  expireAt INTEGER,
+  readCountLimit INTEGER,
+  readCount INTEGER NOT NULL DEFAULT 0
+);
+
+CREATE TABLE templates (
+  templateGuid TEXT PRIMARY KEY,
+  kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+  creatorGuid TEXT NOT NULL,
+  title TEXT NOT NULL,
+  description TEXT NOT NULL,
+  isTeam INTEGER NOT NULL,
+  isPublish INTEGER NOT NULL,
+  version INTEGER NOT NULL,
+  created INTEGER NOT NULL
+);
+CREATE TABLE templateMarks (
+  userGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+  templateGuid TEXT NOT NULL,
+  kbGuid TEXT NOT NULL,
+  docGuid TEXT NOT NULL,
+  isStar INTEGER NOT NULL DEFAULT 0,
+  lastUsed INTEGER NOT NULL DEFAULT 0,
+  PRIMARY KEY (userGuid, templateGuid)
+);`;
+
+/** The steps that lead to the present tables. A released step never changes; append a new one. */
+export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES];
+
+/** Every file that these tables name. A file missing here would be swept away. */
+export const FILES_IN_USE = `
+SELECT avatarHash AS hash FROM users
+UNION SELECT coverHash FROM notes
+UNION SELECT packageHash FROM revisions
+UNION SELECT value ->> 'hash' FROM revisions, json_each(resources)
+UNION SELECT hash FROM attachments
+UNION SELECT hash FROM uploadParts
+UNION SELECT hash FROM uploadObjects JOIN uploads USING (key) WHERE change IS NOT NULL
+UNION SELECT value ->> 'hash' FROM uploads, json_each(change, '$.kept')`;

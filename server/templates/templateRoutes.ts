@@ -1,0 +1,86 @@
+import { z } from "zod";
+import { type Call, parseJson } from "../http/Call.ts";
+import { flagField, guidField, textField } from "../http/fields.ts";
+import { Reply } from "../http/Reply.ts";
+import type { Router } from "../http/Router.ts";
+import type { Services } from "../Services.ts";
+import { ROLE } from "../teams/KnowledgeBases.ts";
+import type { Template } from "./Templates.ts";
+
+const creation = z.object({
+  kbGuid: z.string(),
+  title: z.string(),
+  description: textField,
+  isTeam: flagField,
+  isPublish: flagField,
+  templateData: z.string(),
+});
+const change = z.object({
+  templateGuid: z.string(),
+  title: z.string().optional(),
+  description: z.string().optional(),
+  isTeam: flagField.optional(),
+  isPublish: flagField.optional(),
+});
+const document = z.looseObject({ blocks: z.array(z.unknown()) });
+const mark = z.object({ kbGuid: textField, templateGuid: guidField, docGuid: textField });
+
+/** Templates and the users' marks on them. Calls with a body may carry an unfilled query, so only the body counts. */
+export function mountTemplates({ db, sessions, kbs, templates }: Services, router: Router): void {
+  const queriedTemplates = (call: Call) => templates.of(kbs.require(sessions.user(call), call.query("kbGuid")).kbGuid);
+
+  router.get("/as/template_plus/kb", (call) => queriedTemplates(call).map(record));
+
+  router.get("/as/template_plus/kb/common", (call) => {
+    sessions.user(call);
+    const keyword = call.query("ss").toLowerCase();
+    const custom = call.query("kbGuid") ? queriedTemplates(call) : [];
+    const found = custom.filter(({ title, description }) => `${title} ${description}`.toLowerCase().includes(keyword));
+    // This server brings no templates of its own.
+    return { templates: {}, customTemplates: found.map(record) };
+  });
+
+  router.post("/as/template_plus/kb", async (call) => {
+    const user = sessions.user(call);
+    const { templateData, ...fields } = await call.json(creation);
+    kbs.require(user, fields.kbGuid, ROLE.author);
+    return record(await templates.create(user, fields, parseJson(templateData, document)));
+  });
+
+  router.put("/as/template_plus/kb", async (call) => {
+    const user = sessions.user(call);
+    const changes = await call.json(change);
+    const template = templates.require(user, changes.templateGuid, "w");
+    const { title, description, isTeam, isPublish } = { ...template, ...changes };
+    return record(templates.update({ ...template, title, description, isTeam, isPublish }));
+  });
+
+  router.delete("/as/template_plus/kb/:templateGuid", (call) =>
+    templates.remove(templates.require(sessions.user(call), call.param("templateGuid"), "w")),
+  );
+
+  // No renderer runs here. An empty preview makes clients show their default cover.
+  router.download("/ks/template/abstract/:kbGuid/:templateGuid", (call) => {
+    templates.require(sessions.user(call), call.param("templateGuid"), "r");
+    return Reply.bytes(new Uint8Array(), "image/png");
+  });
+
+  router.get("/as/template_plus/user", (call) => {
+    const sql = "SELECT * FROM templateMarks WHERE userGuid = ? AND kbGuid = ?";
+    return db.all(sql, sessions.user(call).userGuid, call.query("kbGuid"));
+  });
+
+  router.put("/as/template_plus/user", async (call) => {
+    const { userGuid } = sessions.user(call);
+    db.upsert("templateMarks", { userGuid, ...(await call.json(mark.extend({ isStar: flagField }))) });
+  });
+
+  router.post("/as/template_plus/user", async (call) => {
+    const { userGuid } = sessions.user(call);
+    db.upsert("templateMarks", { userGuid, ...(await call.json(mark.extend({ lastUsed: z.number() }))) });
+  });
+}
+
+function record(template: Template): object {
+  return { ...template, docGuid: template.templateGuid, category: "", pos: template.created, abstractImage: 0 };
+}

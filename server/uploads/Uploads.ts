@@ -1,0 +1,217 @@
+import type { User } from "../accounts/Users.ts";
+import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
+import type { AttachmentFields } from "../notes/Attachments.ts";
+import { isCoEdited, type NoteFields } from "../notes/noteFields.ts";
+import type { Note } from "../notes/Notes.ts";
+import type { Body, Resource, Writer } from "../notes/Revisions.ts";
+import type { Services } from "../Services.ts";
+import type { StoredFile } from "../store/FileStore.ts";
+import { ROLE } from "../teams/KnowledgeBases.ts";
+import { MAX_OBJECT_BYTES, type Part, PendingUploads, type UploadScope } from "./PendingUploads.ts";
+
+export const MAX_PAGE_BYTES = 10 * 1024 * 1024;
+
+type Needs = Pick<
+  Services,
+  "db" | "files" | "kbs" | "notes" | "revisions" | "documents" | "attachments" | "access" | "trash" | "deletions"
+>;
+
+/** The note that an upload is for, and who sends it. */
+export interface Target {
+  user: User;
+  kbGuid: string;
+  docGuid: string;
+}
+
+export interface NoteUpload {
+  fields: NoteFields;
+  writer: Writer;
+  /** The page of a note that is neither protected nor co-edited, when it has changed. */
+  html: string | undefined;
+  resources: { name: string; size: number }[];
+  /** Whether a protected note's package follows. */
+  withPackage: boolean;
+}
+
+export interface Receipt {
+  /** For the parts of the objects that we still need; empty when we need none. */
+  key: string;
+  /** The object's version now. While a change waits for its files, that is the one from before. */
+  version: number;
+}
+
+type Change =
+  | { kind: "note"; fields: NoteFields; writer: Writer; html: string | null; kept: Resource[] }
+  | { kind: "attachment"; attGuid: string; fields: AttachmentFields };
+
+/** Takes notes and attachments in. Of two uploads the later one wins, also over a deletion. */
+export class Uploads {
+  private readonly pending: PendingUploads<Change>;
+
+  constructor(private readonly services: Needs) {
+    this.pending = new PendingUploads(services.db, services.files);
+  }
+
+  /** @returns with the receipt the names of the resources that we lack. */
+  note(target: Target, upload: NoteUpload): Receipt & { resources: string[] } {
+    const { fields, writer, html, withPackage } = upload;
+    const stored = this.writableNote(target);
+    const hasBody = !isCoEdited(fields) && (fields.protected ? withPackage : html !== undefined);
+    if (!hasBody) {
+      return { key: "", resources: [], version: this.storeNote(target, this.withoutBody(target, fields, stored)) };
+    }
+
+    const versionBefore = stored?.version ?? 0;
+    if (fields.protected || html === undefined) {
+      const change: Change = { kind: "note", fields, writer, html: null, kept: [] };
+      const key = this.pending.begin(scopeOf(target), change, "document", [target.docGuid]);
+      return { key, resources: [], version: versionBefore };
+    }
+
+    if (Buffer.byteLength(html) > MAX_PAGE_BYTES) throw ApiError.tooLarge("The page");
+    const { kept, lacking } = this.sortResources(stored, upload.resources);
+    if (lacking.length === 0) {
+      const body = { type: fields.type, html, resources: kept, packageHash: null };
+      return { key: "", resources: [], version: this.storeNote(target, fields, { writer, body }) };
+    }
+    const key = this.pending.begin(scopeOf(target), { kind: "note", fields, writer, html, kept }, "resource", lacking);
+    return { key, resources: lacking, version: versionBefore };
+  }
+
+  attachment(target: Target, attGuid: string, fields: AttachmentFields, withData: boolean): Receipt {
+    this.noteToAttachTo(target, attGuid);
+    const stored = this.services.attachments.find(target.kbGuid, attGuid);
+    if (withData) {
+      if (fields.dataSize > MAX_OBJECT_BYTES) throw ApiError.tooLarge("The attachment");
+      const key = this.pending.begin(scopeOf(target), { kind: "attachment", attGuid, fields }, "attachment", [attGuid]);
+      return { key, version: stored?.version ?? 0 };
+    }
+    // Clients pass over an attachment that is refused with this code; any other code stops their whole sync.
+    if (!stored) throw ApiError.noRight("rename an attachment that has no file");
+    const { dataMd5, dataSize, dataModified } = stored.fields;
+    const renamed = { ...fields, dataMd5, dataSize, dataModified };
+    return { key: "", version: this.storeAttachment(target, attGuid, renamed, stored.hash) };
+  }
+
+  part(target: Target, part: Part, bytes: Uint8Array): Promise<void> {
+    return this.pending.receive(scopeOf(target), part, bytes, (change, objects) =>
+      this.finish(target, change, objects),
+    );
+  }
+
+  dropAbandoned(): void {
+    this.pending.dropAbandoned();
+  }
+
+  private finish(target: Target, change: Change, objects: Map<string, StoredFile>): void {
+    const received = [...objects].map(([name, file]) => ({ name, ...file }));
+    const onlyHash = received[0]?.hash ?? "";
+    if (change.kind === "attachment") {
+      this.storeAttachment(target, change.attGuid, change.fields, onlyHash);
+      return;
+    }
+    const { fields, writer, html, kept } = change;
+    const content =
+      html === null
+        ? { resources: [], packageHash: onlyHash }
+        : { resources: [...kept, ...received], packageHash: null };
+    this.storeNote(target, fields, { writer, body: { type: fields.type, html, ...content } });
+  }
+
+  /** The fields to store for a record that came alone. */
+  private withoutBody({ kbGuid, docGuid }: Target, fields: NoteFields, stored: Note | undefined): NoteFields {
+    const { documents, revisions } = this.services;
+    if (isCoEdited(fields)) {
+      if (documents.has(kbGuid, docGuid)) return { ...fields, protected: 0 };
+      throw new ApiError(CODE.missing, "The note's document has not arrived", EXTERN.editorDataMissing);
+    }
+    if (!stored || revisions.list(stored.id).length === 0) {
+      throw new ApiError(CODE.missing, "The note's body has not arrived", EXTERN.noteDataMissing);
+    }
+    // The sender may not have seen the newest body. With its mark, its old page would pass as the present one.
+    const { dataMd5, dataModified, protected: isProtected } = stored.fields;
+    return { ...fields, dataMd5, dataModified, protected: isProtected };
+  }
+
+  private sortResources(note: Note | undefined, listed: NoteUpload["resources"]) {
+    if (listed.reduce((sum, { size }) => sum + size, 0) > MAX_OBJECT_BYTES) throw ApiError.tooLarge("The note");
+    const known = note ? this.services.revisions.resources(note.id) : new Map<string, Resource>();
+    const kept: Resource[] = [];
+    const lacking: string[] = [];
+    for (const [name, size] of new Map(listed.map((resource) => [resource.name, resource.size]))) {
+      const resource = known.get(name);
+      // A client lists a resource that it has not fetched yet with size 0; asking for it would empty ours.
+      if (resource && (size === resource.size || size === 0)) kept.push(resource);
+      else lacking.push(name);
+    }
+    return { kept, lacking };
+  }
+
+  /** Checks the right again: it may have been lost while the files travelled. */
+  private storeNote(target: Target, fields: NoteFields, revision?: { writer: Writer; body: Body }): number {
+    const { db, notes, revisions, trash, deletions } = this.services;
+    const { user, kbGuid, docGuid } = target;
+    return db.transaction(() => {
+      const stored = this.writableNote(target);
+      const bodyIsKnown = stored?.fields.dataMd5 === fields.dataMd5;
+      if (stored?.trashed && bodyIsKnown && stored.fields.infoMd5 === fields.infoMd5) {
+        // Only a repeat of what we had before the deletion: its sender has to hear of the deletion again.
+        deletions.announce(kbGuid, docGuid, "document");
+        return stored.version;
+      }
+      if (stored?.trashed) trash.restoreNote(stored);
+      deletions.forget(kbGuid, docGuid, "document");
+      return notes.save(user, kbGuid, docGuid, fields, (noteId) => {
+        if (revision && !(bodyIsKnown && isSameBody(revisions.latest(noteId), revision.body))) {
+          revisions.add(noteId, revision.writer, revision.body);
+        }
+      }).version;
+    });
+  }
+
+  private storeAttachment(target: Target, attGuid: string, fields: AttachmentFields, hash: string): number {
+    const { db, attachments, trash } = this.services;
+    return db.transaction(() => {
+      const note = this.noteToAttachTo(target, attGuid);
+      const version = attachments.save(note, attGuid, fields, hash);
+      if (note.trashed) trash.sendAttachmentsAfter(note);
+      return version;
+    });
+  }
+
+  /** The stored note, if there is one. */
+  private writableNote({ user, kbGuid, docGuid }: Target): Note | undefined {
+    const { notes, kbs, access } = this.services;
+    const note = notes.find(kbGuid, docGuid);
+    if (!note) kbs.require(user, kbGuid, ROLE.author);
+    else if (!access.canEdit(user, note)) throw ApiError.noRight("edit this note");
+    return note;
+  }
+
+  private noteToAttachTo(target: Target, attGuid: string): Note {
+    const { attachments, deletions } = this.services;
+    const { user, kbGuid, docGuid } = target;
+    const note = this.writableNote(target);
+    const stored = attachments.find(kbGuid, attGuid);
+    if (note && (!stored || stored.noteId === note.id)) return note;
+    // The note was deleted for good. Its sender learns so to drop the attachment instead of offering it for ever.
+    if (!stored && deletions.find(kbGuid, docGuid, "document")) {
+      deletions.log(user, { kbGuid, deletedGuid: attGuid, type: "attachment", docGuid });
+    }
+    throw ApiError.noRight("attach this file to this note");
+  }
+}
+
+function scopeOf({ user, kbGuid, docGuid }: Target): UploadScope {
+  return { userGuid: user.userGuid, kbGuid, docGuid };
+}
+
+/** An upload whose answer was lost comes again; the history should not show it twice. */
+function isSameBody(a: Body | undefined, b: Body): boolean {
+  const files = ({ resources }: Body) =>
+    resources
+      .map(({ name, hash }) => `${hash} ${name}`)
+      .toSorted()
+      .join("\n");
+  return a !== undefined && a.html === b.html && a.packageHash === b.packageHash && files(a) === files(b);
+}
