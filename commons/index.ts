@@ -60,6 +60,7 @@ export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";
 export {
   insertBlockOp,
+  convertBlockOp,
   deleteBlockOp,
   replaceBlockOp,
   editTextOp,

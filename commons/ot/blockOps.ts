@@ -49,3 +49,17 @@ export function updateBlockOp(containerId: string, index: number, stored: DocBlo
   }
   return children.length > 0 ? DocType.normalize([containerId, index, ...children]) : null;
 }
+
+/**
+ * Puts `block` in the place of the stored record. A block that keeps its id and has a text before and after, such as a
+ * paragraph that becomes a list item, is changed rather than replaced. Replacing it would lose what others type in it
+ * meanwhile, and leave it twice when two people replace it at once.
+ */
+export function convertBlockOp(containerId: string, index: number, stored: DocBlock, block: DocBlock): DocOp {
+  const isInPlace = stored.id === block.id && !stored.children && !block.children;
+  if (!isInPlace || !stored.text || !block.text) return replaceBlockOp(containerId, index, block);
+  return DocType.compose(
+    updateBlockOp(containerId, index, stored, { ...block, text: stored.text }),
+    editTextOp(containerId, index, RichTextType.diff(stored.text, block.text)),
+  );
+}

@@ -1,6 +1,6 @@
 import type { Connection } from "sharedb/lib/client/index.js";
 import { Emitter } from "../../../base/index.ts";
-import type { DocData } from "../../../commons/index.ts";
+import { genId, type DocData } from "../../../commons/index.ts";
 import type { OpRecord, ServerSnapshot, WriteId } from "./service/records.ts";
 
 export interface WriteError {
@@ -19,6 +19,7 @@ interface OnlineDocEvents {
 
 interface Frame extends OpRecord {
   a?: string;
+  id?: string;
   c?: string;
   d?: string;
   data?: { v: number; data?: DocData };
@@ -34,6 +35,8 @@ interface Frame extends OpRecord {
  * version is pinned.
  */
 export class OnlineDoc extends Emitter<OnlineDocEvents> {
+  /** Comes back in the answer. An answer to an earlier subscription would pass off an old state as the present. */
+  private readonly subscriptionId = genId();
   private isFetching = false;
 
   constructor(
@@ -46,7 +49,7 @@ export class OnlineDoc extends Emitter<OnlineDocEvents> {
   }
 
   subscribe(): void {
-    this.send({ a: "s" });
+    this.send({ a: "s", id: this.subscriptionId });
   }
 
   /** Asks for the records from a version on, to close a gap. */
@@ -76,11 +79,12 @@ export class OnlineDoc extends Emitter<OnlineDocEvents> {
 
   private readonly receive = (request: { data: unknown }): void => {
     if (!request.data) return;
-    const { a: action, c, d, data: snapshot, error, ...record } = request.data as Frame;
-    if (c !== this.collection || d !== this.id) return;
+    const { a: action, id, c, d, data: snapshot, error, ...record } = request.data as Frame;
+    if (id !== this.subscriptionId && (c !== this.collection || d !== this.id)) return;
     if (action === "f") this.isFetching = false;
     if (error) this.emit("failure", error, { src: record.src, seq: record.seq });
     else if (action === "op") this.emit("record", record);
-    else if (action === "s" && snapshot) this.emit("snapshot", { v: snapshot.v, data: snapshot.data ?? null });
+    else if (id === this.subscriptionId && snapshot)
+      this.emit("snapshot", { v: snapshot.v, data: snapshot.data ?? null });
   };
 }

@@ -1,12 +1,12 @@
 import {
   assert,
+  convertBlockOp,
   deleteBlockOp,
   editTextOp,
   getContainerBlocks,
   insertBlockOp,
   insertContainerOp,
   isRichDocument,
-  replaceBlockOp,
   RichTextType,
   updateBlockOp,
   type CommentData,
@@ -58,7 +58,7 @@ export class RemoteDocContainer implements DocContainer {
   }
 
   replaceObject(key: string, index: number, block: DocBlock): Promise<void> {
-    return this.submitOp(replaceBlockOp(key, index, block));
+    return this.submitOp(convertBlockOp(key, index, this.storedBlock(key, index), block));
   }
 
   updateObject(key: string, index: number, block: DocBlock): boolean {

@@ -63,6 +63,10 @@ function readOp(op: readonly unknown[], start: OpNode = { children: new Map() })
   return start;
 }
 
+function removesAnything(node: OpNode): boolean {
+  return node.r !== undefined || [...node.children.values()].some(removesAnything);
+}
+
 function writesAnything(node: OpNode): boolean {
   return node.i !== undefined || node.e !== undefined || [...node.children.values()].some(writesAnything);
 }
@@ -118,11 +122,7 @@ export function processOps<Container, Block>(
       }
       for (const [field, change] of block.children) {
         if (change.r !== undefined) setField(container, index, field, undefined);
-        else
-          assert(
-            change.children.size === 0 || change.i !== undefined || block.i !== undefined,
-            `unknown op inside "${field}"`,
-          );
+        else assert(!removesAnything(change), `unknown op inside "${field}"`);
       }
     }
   };
@@ -139,6 +139,7 @@ export function processOps<Container, Block>(
       for (const [field, change] of block.children) {
         if (change.i !== undefined) setField(container, index, field, finalValue(change));
         else if (change.e) handlers.onUpdateBlockText(container, index, new RichTextOperations(change.e));
+        else assert(!writesAnything(change), `unknown op inside "${field}"`);
       }
     }
   };

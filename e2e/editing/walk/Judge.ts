@@ -1,0 +1,114 @@
+import {
+  CellGrid,
+  getContainerBlocks,
+  isContainerKey,
+  isTableDocBlock,
+  type DocBlock,
+  type DocData,
+} from "../../../commons/index.ts";
+
+/** Something that a person did. It is `unsure` when their page was killed less than a second later. */
+export interface Deed {
+  time: number;
+  unsure?: boolean;
+}
+
+interface Sentence {
+  typed: Deed;
+  blockId: string;
+  /** What stood next to it on the typist's screen. */
+  before?: string;
+  after?: string;
+  deletions: Deed[];
+}
+
+export function textOf(block: DocBlock): string {
+  return (block.text ?? []).map((run) => run.insert).join("");
+}
+
+/** Sentences look like "<17>". */
+export function sentencesOf(block: DocBlock): string[] {
+  return textOf(block).match(/<\d+>/g) ?? [];
+}
+
+function allBlocks(doc: DocData): DocBlock[] {
+  return Object.keys(doc).flatMap((key) => (isContainerKey(doc, key) ? (getContainerBlocks(doc, key) ?? []) : []));
+}
+
+/** Keeps the list of what people typed and deleted, and holds the final note against it. It knows no operations. */
+export class Judge {
+  /** Counts restored versions; it travels in the note's `meta`. What was done to an earlier one is meant to be lost. */
+  epoch = 0;
+  private count = 0;
+  private sentences = new Map<string, Sentence>();
+  /** Whatever others typed in these at the same time goes with them. */
+  private deletedBlocks = new Map<string, Deed[]>();
+
+  newSentence(): string {
+    return `<${++this.count}>`;
+  }
+
+  typed(deed: Deed, text: string, blockId: string, before?: string, after?: string): void {
+    this.sentences.set(text, { typed: deed, blockId, before, after, deletions: [] });
+  }
+
+  deleted(deed: Deed, text: string): void {
+    this.sentences.get(text)?.deletions.push(deed);
+  }
+
+  deletedBlock(deed: Deed, blockId: string): void {
+    this.deletedBlocks.set(blockId, [...(this.deletedBlocks.get(blockId) ?? []), deed]);
+  }
+
+  restored(doc: DocData): void {
+    this.epoch++;
+    this.sentences = new Map();
+    this.deletedBlocks = new Map();
+    for (const block of allBlocks(doc)) for (const text of sentencesOf(block)) this.typed({ time: 0 }, text, block.id);
+  }
+
+  /** What is wrong with the note. */
+  findFaults(doc: DocData): string[] {
+    const faults: string[] = [];
+    const places = new Map<string, { blockId: string; index: number }>();
+    const blocks = allBlocks(doc);
+    if (new Set(blocks.map((block) => block.id)).size < blocks.length) faults.push("a block is there twice");
+    for (const block of blocks) {
+      if (sentencesOf(block).join("") !== textOf(block)) faults.push(`sentences are torn apart: ${textOf(block)}`);
+      sentencesOf(block).forEach((text, index) => {
+        if (places.has(text)) faults.push(`${text} is doubled`);
+        if (!this.sentences.has(text)) faults.push(`${text} does not belong to this version`);
+        places.set(text, { blockId: block.id, index });
+      });
+      if (isTableDocBlock(block)) faults.push(...findTableFaults(block));
+    }
+
+    for (const [text, { typed, blockId, before, after, deletions }] of this.sentences) {
+      const place = places.get(text);
+      const allDeletions = [...deletions, ...(this.deletedBlocks.get(blockId) ?? [])];
+      if (!place) {
+        if (!typed.unsure && allDeletions.length === 0) faults.push(`${text} is lost`);
+        continue;
+      }
+      if (allDeletions.some((deed) => !deed.unsure)) faults.push(`${text} has come back`);
+      const isInOrder =
+        (places.get(before ?? "")?.index ?? -1) < place.index &&
+        place.index < (places.get(after ?? "")?.index ?? Infinity);
+      if (place.blockId !== blockId || !isInOrder) faults.push(`${text} is misplaced`);
+    }
+    return faults;
+  }
+}
+
+function findTableFaults(
+  table: Parameters<typeof isTableDocBlock>[0] & ConstructorParameters<typeof CellGrid>[0],
+): string[] {
+  try {
+    const { colCount } = new CellGrid(table);
+    return (table.colsWidth as number[]).length === colCount
+      ? []
+      : [`the widths of ${table.id} do not match its columns`];
+  } catch {
+    return [`the grid of ${table.id} is broken: ${JSON.stringify(table)}`];
+  }
+}

@@ -1,0 +1,122 @@
+import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
+import { OfflineDb } from "../../../brindle/src/ot/offline/OfflineDb.ts";
+import { createLocalLocks, type PageHost } from "../../../brindle/src/ot/PageHost.ts";
+import { SimulatedSocket, type Network } from "./Network.ts";
+
+const SLOWEST_DISK_MS = 30;
+const never = new Promise<never>(() => {});
+
+/** A page's share of the machine. */
+export interface Process {
+  host: PageHost;
+  sockets: SimulatedSocket[];
+  /** Stops it wherever it is: its locks come free, and nothing that it still tries has any effect. */
+  kill(): void;
+}
+
+/** One device: an offline database, locks and a network switch that its pages share. */
+export class Machine {
+  isOnline = true;
+  isDiskFull = false;
+  private readonly indexedDB = new IDBFactory();
+  private readonly locks = createLocalLocks();
+  private readonly networkListeners = new Set<() => void>();
+  private readonly signalListeners = new Set<() => void>();
+
+  constructor(
+    readonly userId: string,
+    private readonly network: Network,
+    private readonly clockErrorMs: number,
+  ) {}
+
+  openDb(): OfflineDb {
+    return new OfflineDb({ indexedDB: this.indexedDB, IDBKeyRange });
+  }
+
+  setOnline(isOnline: boolean): void {
+    this.isOnline = isOnline;
+    for (const listener of Array.from(this.networkListeners)) listener();
+  }
+
+  startProcess(): Process {
+    const { network } = this;
+    const { clock, random } = network;
+    const sockets: SimulatedSocket[] = [];
+    const heldLocks = new Set<() => void>();
+    let isAlive = true;
+    const isReachable = () => isAlive && this.isOnline;
+    const pause = async () => {
+      await clock.sleep(random.below(SLOWEST_DISK_MS));
+      if (!isAlive) await never;
+    };
+    const onDisk = async <Result>(work: () => Promise<Result>) => {
+      await pause();
+      const result = await clock.holdFor(work());
+      await pause();
+      return result;
+    };
+
+    const host: PageHost = {
+      now: () => clock.now + this.clockErrorMs,
+      isOnline: () => this.isOnline,
+      onNetworkChange: (listener) => {
+        this.networkListeners.add(listener);
+        return () => this.networkListeners.delete(listener);
+      },
+      fetch: (url, init) => network.fetch(url, init, isReachable),
+      WebSocket: class extends SimulatedSocket {
+        constructor() {
+          super(network, isReachable());
+          network.track(this);
+          sockets.push(this);
+        }
+
+        override send(text: string): void {
+          if (isAlive) super.send(text);
+        }
+      },
+      openDb: () => {
+        const db = this.openDb();
+        return Object.assign(Object.create(db) as OfflineDb, {
+          getDoc: (id: string) => onDisk(() => db.getDoc(id)),
+          getOps: (id: string) => onDisk(() => db.getOps(id)),
+          updateDoc: (...args: Parameters<OfflineDb["updateDoc"]>) =>
+            onDisk(() => (this.isDiskFull ? Promise.reject(new Error("The disk is full")) : db.updateDoc(...args))),
+        });
+      },
+      locks: {
+        heldNames: () => this.locks.heldNames(),
+        acquire: async (name) => {
+          const release = await this.locks.acquire(name);
+          if (isAlive) {
+            heldLocks.add(release);
+            return () => heldLocks.delete(release) && release();
+          }
+          release();
+          return never;
+        },
+      },
+      openSignal: (_name, listener) => {
+        this.signalListeners.add(listener);
+        return {
+          send: () => {
+            for (const other of this.signalListeners)
+              if (other !== listener) clock.after(random.below(SLOWEST_DISK_MS), other);
+          },
+          close: () => this.signalListeners.delete(listener),
+        };
+      },
+    };
+
+    const kill = () => {
+      isAlive = false;
+      for (const socket of sockets) {
+        if (random.chance(50)) socket.goSilent();
+        socket.close();
+      }
+      for (const release of heldLocks) release();
+      heldLocks.clear();
+    };
+    return { host, sockets, kill };
+  }
+}

@@ -1,0 +1,74 @@
+import { deepStrictEqual } from "node:assert";
+import { OfflineConnection } from "../../../brindle/src/ot/OfflineConnection.ts";
+import type { OfflineDoc } from "../../../brindle/src/ot/OfflineDoc.ts";
+import { RemoteDocContainer } from "../../../brindle/src/ot/RemoteDocContainer.ts";
+import type { Judge } from "./Judge.ts";
+import type { Machine, Process } from "./Machine.ts";
+import { NOTE, type Network } from "./Network.ts";
+import { Screen } from "./Screen.ts";
+import { Typist } from "./Typist.ts";
+
+/** What a kill may cost. */
+const GRACE_MS = 1000;
+
+/** One window with the note open: the real client between a simulated machine and a simulated editor. */
+export class Page {
+  readonly process: Process;
+  readonly connection: OfflineConnection;
+  readonly doc: OfflineDoc;
+  /** Set once the note is on the screen. */
+  typist: Typist | undefined;
+  /** The note could not be opened, or the link has given up. */
+  isStuck = false;
+  private screen: Screen | undefined;
+
+  constructor(
+    readonly machine: Machine,
+    network: Network,
+    judge: Judge,
+    newId: () => string,
+  ) {
+    const { userId } = machine;
+    const auth = () => ({
+      appId: NOTE.kbGuid,
+      docId: NOTE.docGuid,
+      userId,
+      displayName: userId,
+      permission: "w",
+      token: network.tokenFor(userId),
+    });
+    this.process = machine.startProcess();
+    this.connection = new OfflineConnection("ws://service/note", () => Promise.resolve(auth()), this.process.host);
+    this.connection.events.on("error", () => (this.isStuck = true));
+    this.connection.init(auth());
+    this.doc = this.connection.get(NOTE.kbGuid, NOTE.docGuid);
+    const show = () => {
+      this.isStuck ||= !this.doc.data;
+      if (!this.doc.data) return;
+      const container = new RemoteDocContainer(this.doc, () => {});
+      const screen = (this.screen = new Screen(() => container.data()));
+      container.onOp((op, isOwn) => isOwn || screen.follow(op));
+      container.onCreate(() => screen.redraw());
+      this.typist = new Typist(container, screen, judge, network.random, newId);
+    };
+    this.doc.fetch().then(show, show);
+  }
+
+  checkScreen(): void {
+    for (const key of this.screen?.keys ?? [])
+      deepStrictEqual(this.screen?.blocks(key), this.doc.data?.[key], `the screen differs in ${key}`);
+  }
+
+  close(): void {
+    void this.connection.end(true);
+  }
+
+  kill(): void {
+    for (const deed of this.typist?.deeds ?? []) deed.unsure ||= Date.now() - deed.time < GRACE_MS;
+    this.process.kill();
+    // Only silences its timers: a killed process reaches neither disk nor network.
+    this.doc.removeAllListeners();
+    this.connection.actualConnection.end(false);
+    void this.connection.end(false);
+  }
+}

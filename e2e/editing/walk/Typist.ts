@@ -1,0 +1,187 @@
+import type { RemoteDocContainer } from "../../../brindle/src/ot/RemoteDocContainer.ts";
+import {
+  isTableDocBlock,
+  RichTextType,
+  type DocBlock,
+  type TableDocBlock,
+  type TextChangeOp,
+  type TextOp,
+} from "../../../commons/index.ts";
+import { sentencesOf, type Deed, type Judge } from "./Judge.ts";
+import type { Random } from "./Random.ts";
+import type { Screen } from "./Screen.ts";
+
+interface Place {
+  key: string;
+  index: number;
+  block: DocBlock;
+}
+
+/** A person at a page. Like the editor, each action changes the screen and submits what it saw there. */
+export class Typist {
+  readonly deeds: Deed[] = [];
+  private readonly undoable: string[] = [];
+
+  constructor(
+    private readonly doc: RemoteDocContainer,
+    private readonly screen: Screen,
+    private readonly judge: Judge,
+    private readonly random: Random,
+    private readonly newId: () => string,
+  ) {}
+
+  /** @returns the name of what was done. */
+  act(): string {
+    const { random, screen } = this;
+    const key = random.chance(80) ? "blocks" : (random.pick(screen.keys) ?? "blocks");
+    // Most of the work is on the first blocks, so that people get in each other's way.
+    const index = random.below(Math.min(screen.blocks(key).length, random.chance(70) ? 3 : Infinity));
+    const block = screen.blocks(key)[index];
+    const roll = random.below(100);
+    if (!block || roll < 8) return this.paste(key, index);
+    const place = { key, index, block };
+    if (roll < 12) return this.deleteBlock(place);
+    if (isTableDocBlock(block)) return this.changeTable(place, block);
+    if (roll < 14 && key === "blocks") return this.insertTable(index);
+    if (roll < 20) return this.setField(place);
+    if (roll < 24) return this.convert(place);
+    if (roll < 30) return this.undo();
+    const sentence = random.pick(sentencesOf(block));
+    if (sentence && roll < 36) return this.format(place, sentence);
+    if (sentence && roll < 46) return this.deleteSentence(place, sentence);
+    return this.type(place);
+  }
+
+  private record(tell: (deed: Deed) => void): void {
+    if ((this.doc.data().meta?.epoch ?? 0) !== this.judge.epoch) return;
+    const deed = { time: Date.now() };
+    this.deeds.push(deed);
+    tell(deed);
+  }
+
+  private edit({ key, index, block }: Place, offset: number, step: TextChangeOp): void {
+    const change = offset > 0 ? [{ retain: offset }, step] : [step];
+    block.text = RichTextType.apply(block.text ?? [], change) as TextOp[];
+    void this.doc.submitRichTextBlockOps(key, index, change);
+  }
+
+  private offsetOf(block: DocBlock, sentence: string): number {
+    return sentencesOf(block).join("").indexOf(sentence);
+  }
+
+  private type(place: Place): string {
+    const present = sentencesOf(place.block);
+    const gap = this.random.below(present.length + 1);
+    const text = this.judge.newSentence();
+    this.record((deed) => this.judge.typed(deed, text, place.block.id, present[gap - 1], present[gap]));
+    this.edit(place, present.slice(0, gap).join("").length, { insert: text });
+    this.undoable.push(text);
+    return "type";
+  }
+
+  private deleteSentence(place: Place, text: string): string {
+    this.record((deed) => this.judge.deleted(deed, text));
+    this.edit(place, this.offsetOf(place.block, text), { delete: text.length });
+    return "delete text";
+  }
+
+  private undo(): string {
+    const text = this.undoable.pop() ?? "";
+    for (const key of this.screen.keys) {
+      const index = this.screen.blocks(key).findIndex((block) => sentencesOf(block).includes(text));
+      const block = this.screen.blocks(key)[index];
+      if (block) this.deleteSentence({ key, index, block }, text);
+    }
+    return "undo";
+  }
+
+  private format(place: Place, text: string): string {
+    this.edit(place, this.offsetOf(place.block, text), {
+      retain: text.length,
+      attributes: { "style-bold": this.random.chance(50) || null },
+    });
+    return "format";
+  }
+
+  private newBlock(): DocBlock {
+    const text = this.judge.newSentence();
+    const block = { id: this.newId(), type: "text", text: [{ insert: text }] };
+    this.record((deed) => this.judge.typed(deed, text, block.id));
+    return block;
+  }
+
+  private insert(key: string, index: number, block: DocBlock): void {
+    this.screen.blocks(key).splice(index, 0, block);
+    void this.doc.insertBlock(key, index, block);
+    this.screen.showCells(block);
+  }
+
+  private paste(key: string, index: number): string {
+    for (let count = this.random.below(3); count >= 0; count--) this.insert(key, index, this.newBlock());
+    return "paste";
+  }
+
+  private deleteBlock({ key, index, block }: Place): string {
+    this.record((deed) => this.judge.deletedBlock(deed, block.id));
+    this.screen.blocks(key).splice(index, 1);
+    void this.doc.deleteObject(key, index);
+    return "delete block";
+  }
+
+  private update({ key, index }: Place, block: DocBlock): void {
+    this.screen.blocks(key)[index] = block;
+    this.doc.updateObject(key, index, block);
+    this.screen.showCells(block);
+  }
+
+  private setField(place: Place): string {
+    const { heading: _heading, ...plain } = place.block;
+    this.update(place, this.random.chance(30) ? plain : { ...plain, heading: 1 + this.random.below(3) });
+    return "set field";
+  }
+
+  private convert({ key, index, block: { id, type, text } }: Place): string {
+    const block = type === "list" ? { id, type: "text", text } : { id, type: "list", level: 1, text };
+    this.screen.blocks(key)[index] = block;
+    void this.doc.replaceObject(key, index, block);
+    return "convert";
+  }
+
+  private newCells(count: number): string[] {
+    return Array.from({ length: count }, () => {
+      const cell = this.newId();
+      void this.doc.insertRootObject(cell, [this.newBlock()]);
+      return cell;
+    });
+  }
+
+  private insertTable(index: number): string {
+    this.insert("blocks", index, {
+      id: this.newId(),
+      type: "table",
+      text: [],
+      rows: 1,
+      cols: 2,
+      colsWidth: [9, 9],
+      children: this.newCells(2),
+    });
+    return "insert table";
+  }
+
+  /** New widths, or a new grid of some size in which the first cell may span its row. */
+  private changeTable(place: Place, table: TableDocBlock): string {
+    const { random } = this;
+    if (random.chance(30)) {
+      this.update(place, { ...table, colsWidth: Array.from({ length: table.cols }, () => random.below(99)) });
+      return "resize table";
+    }
+    const [rows, cols, isMerged] = [1 + random.below(2), 2 + random.below(2), random.chance(50)];
+    const count = rows * cols - (isMerged ? cols - 1 : 0);
+    const kept = table.children.slice(random.below(2), count);
+    const children = [...kept, ...this.newCells(count - kept.length)];
+    const spans = isMerged && { [`${children[0]}_colSpan`]: cols, [`${children[0]}_rowSpan`]: 1 };
+    const colsWidth = Array.from({ length: cols }, () => 9);
+    this.update(place, { id: table.id, type: "table", text: [], rows, cols, colsWidth, children, ...spans });
+    return "change grid";
+  }
+}

@@ -1,0 +1,202 @@
+import { deepStrictEqual, ok } from "node:assert";
+import { decodeDocData } from "../../../brindle/src/ot/offline/OfflineDb.ts";
+import type { DocData } from "../../../commons/index.ts";
+import { Judge } from "./Judge.ts";
+import { Machine } from "./Machine.ts";
+import { Network, NOTE } from "./Network.ts";
+import { Page } from "./Page.ts";
+import { Random } from "./Random.ts";
+import { VirtualClock } from "./VirtualClock.ts";
+
+const DAY_MS = 86_400_000;
+const DB_ID = `${NOTE.kbGuid}:${NOTE.docGuid}`;
+const OWNER = { userId: "owner", displayName: "Owner" };
+/** Long enough for a silent socket to be noticed and for the longest retry. */
+const CALM_MS = 240_000;
+/** Log lines that mean the client had to fall back on a safety net. */
+const ALARMS = /differed|do not fit|does not fit|cannot transform|listener|refused them|incomplete|ERR_OT|cannot use/;
+
+/** How often each kind of step happened. */
+export type Tally = Map<string, number>;
+
+/** People on several machines work on one note while everything around them fails, all drawn from one seed. */
+class Walk {
+  private readonly judge = new Judge();
+  private readonly network: Network;
+  private readonly machines: Machine[];
+  private pages: Page[] = [];
+  private ids = 0;
+  /** The promise does not cover a page that ends while its disk takes nothing. */
+  private readonly diskTroubleUntil = new Map<Machine, number>();
+
+  constructor(
+    private readonly clock: VirtualClock,
+    private readonly random: Random,
+    private readonly tally: Tally,
+  ) {
+    this.network = new Network(clock, random);
+    this.machines = Array.from(
+      { length: 2 + random.below(3) },
+      (_, index) => new Machine(`user${index}`, this.network, index === 1 ? DAY_MS : 0),
+    );
+  }
+
+  async run(steps: number): Promise<void> {
+    const { random, clock } = this;
+    const start: DocData = { blocks: [{ id: "_first", type: "text", text: [] }], comments: {} };
+    const [creator] = this.machines;
+    if (creator && random.chance(30)) await creator.openDb().createDoc(DB_ID, start);
+    else this.network.startService().replace(NOTE, start, OWNER);
+    for (const machine of this.machines) this.open(machine);
+
+    const faultPercent = random.pick([3, 10, 25]) ?? 0;
+    const restores = random.chance(20);
+    for (let step = 0; step < steps; step++) {
+      const kind = random.chance(faultPercent) ? this.disturb(restores) : random.pick(this.pages)?.typist?.act();
+      if (kind) this.tally.set(kind, (this.tally.get(kind) ?? 0) + 1);
+      await clock.runFor(random.below(random.pick([1, 20, 20, 150, 150, 1500]) ?? 0));
+      for (const page of this.pages) page.checkScreen();
+    }
+    await this.calmDown();
+    await this.check();
+    this.network.close();
+  }
+
+  private open(machine: Machine): void {
+    this.pages.push(new Page(machine, this.network, this.judge, () => `_${++this.ids}`));
+  }
+
+  private end(page: Page, how: "kill" | "close"): void {
+    page[how]();
+    this.pages = this.pages.filter((other) => other !== page);
+  }
+
+  private disturb(restores: boolean): string | undefined {
+    const { random, network, clock } = this;
+    const machine = random.pick(this.machines);
+    if (!machine) return undefined;
+    const pages = this.pages.filter((page) => page.machine === machine);
+    const page = random.pick(pages);
+    const socket = page?.process.sockets.at(-1);
+    const mayEnd = clock.now > (this.diskTroubleUntil.get(machine) ?? 0);
+    const roll = random.below(100);
+
+    if (!page || (roll < 12 && pages.length < 3)) {
+      this.open(machine);
+      return "open a page";
+    }
+    if (mayEnd && (page.isStuck || roll < 20)) {
+      this.end(page, "close");
+      this.open(machine);
+      return "reload a page";
+    }
+    if (mayEnd && roll < 36) {
+      for (const victim of roll < 30 ? [page] : pages) this.end(victim, "kill");
+      if (random.chance(70)) this.open(machine);
+      return roll < 30 ? "kill a page" : "kill a browser";
+    }
+    if (roll < 50 || !machine.isOnline) {
+      machine.setOnline(!machine.isOnline);
+      // A short gap may leave the sockets alive.
+      if (!machine.isOnline && random.chance(70)) for (const { process } of pages) process.sockets.at(-1)?.close();
+      return machine.isOnline ? "go online" : "go offline";
+    }
+    if (roll < 56 || !network.service) {
+      if (network.service) network.killService();
+      else network.startService();
+      clock.after(random.below(4000), () => network.startService());
+      return "restart the server";
+    }
+    if (roll < 60) {
+      network.tokenGeneration++;
+      return "expire the tokens";
+    }
+    if (roll < 63) {
+      machine.isDiskFull = true;
+      clock.after(random.below(2000), () => (machine.isDiskFull = false));
+      this.diskTroubleUntil.set(machine, clock.now + 10_000);
+      return "fill the disk";
+    }
+    if (roll < 68 && restores) return this.restore();
+    if (!socket) return undefined;
+
+    if (roll < 80) socket.down.isBroken = true;
+    else if (roll < 90) socket.up.freeAt = clock.now + 1000 + random.below(8000);
+    else socket.goSilent();
+    page.typist?.act();
+    if (random.chance(90)) clock.after(random.below(1000), () => socket.drop());
+    return roll < 80 ? "lose answers" : roll < 90 ? "delay requests past a reconnection" : "lose requests";
+  }
+
+  private restore(): string | undefined {
+    const service = this.network.startService();
+    const data = service.versions.dataAt(NOTE, 1 + this.random.below(service.storage.read(NOTE).v));
+    if (!data) return undefined;
+    this.judge.restored(data);
+    service.replace(NOTE, { ...data, meta: { epoch: this.judge.epoch } }, OWNER);
+    return "restore a version";
+  }
+
+  private async calmDown(): Promise<void> {
+    this.network.startService();
+    this.network.failingRequestPercent = 0;
+    for (const machine of this.machines) machine.setOnline(true);
+    // Twice: a note that was created offline can be opened by the others only when it has reached the service.
+    for (let round = 0; round < 2; round++) {
+      await this.clock.runFor(40_000);
+      for (const page of this.pages.filter(({ isStuck }) => isStuck)) this.end(page, "close");
+      for (const machine of this.machines) if (!this.pages.some((page) => page.machine === machine)) this.open(machine);
+      await this.clock.runFor(round === 0 ? CALM_MS : 40_000);
+    }
+  }
+
+  private async check(): Promise<void> {
+    // Read by a new service, so that it is what the database holds.
+    this.network.killService();
+    const { data, v } = this.network.startService().storage.read(NOTE);
+    ok(data, "the server has no note");
+    deepStrictEqual(this.judge.findFaults(data), []);
+    for (const page of this.pages) {
+      page.checkScreen();
+      deepStrictEqual(page.doc.data, data, `a page of ${page.machine.userId} differs from the server`);
+    }
+    for (const machine of this.machines) {
+      const db = machine.openDb();
+      const row = await db.getDoc(DB_ID);
+      const stored = {
+        data: row && decodeDocData(row.data),
+        ver: row?.ver,
+        syncVer: row?.syncVer,
+        ops: await db.getOps(DB_ID),
+      };
+      deepStrictEqual(
+        stored,
+        { data, ver: v, syncVer: v, ops: [] },
+        `the database of ${machine.userId} differs from the server`,
+      );
+    }
+  }
+}
+
+/** Throws when the walk of this seed ends with anything lost, doubled, misplaced or different. */
+export async function walk(seed: number, steps: number, tally: Tally = new Map()): Promise<void> {
+  const clock = new VirtualClock();
+  const log: string[] = [];
+  const { debug, warn, error } = console;
+  const record = (...parts: unknown[]) => void log.push(parts.map(String).join(" "));
+  Object.assign(console, { debug: record, warn: record, error: record });
+  const uninstall = clock.install();
+  try {
+    await new Walk(clock, new Random(seed), tally).run(steps);
+    deepStrictEqual(
+      log.filter((line) => ALARMS.test(line)),
+      [],
+    );
+  } catch (cause) {
+    const alarms = log.filter((line) => ALARMS.test(line)).slice(0, 5);
+    throw new Error([`Seed ${seed} failed; the log ended with:`, ...alarms, ...log.slice(-8)].join("\n  "), { cause });
+  } finally {
+    uninstall();
+    Object.assign(console, { debug, warn, error });
+  }
+}

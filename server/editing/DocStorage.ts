@@ -1,0 +1,247 @@
+import ShareDB from "sharedb";
+import { DocType, type DocData, type DocOp } from "../../commons/index.ts";
+import type { Database } from "../store/Database.ts";
+import { EDITING_SCHEMA } from "./editingSchema.ts";
+
+/** Loading a document replays at most this many operations. */
+const CHECKPOINT_OPS = 500;
+const CACHED_DOCS = 64;
+
+export interface NoteKey {
+  kbGuid: string;
+  docGuid: string;
+}
+
+export interface Author {
+  userId: string;
+  displayName: string;
+}
+
+/** One write, in the library's form: it led from version `v` to `v + 1`. */
+export interface StoredOp {
+  v: number;
+  src?: string;
+  seq?: number;
+  op?: DocOp;
+  create?: { type: string; data: DocData };
+  del?: true;
+  m?: { ts?: number; createdBy?: Author };
+}
+
+export interface Snapshot {
+  id: string;
+  v: number;
+  /** Null when there is no document. Its version goes on counting through a deletion. */
+  type: string | null;
+  data: DocData | undefined;
+  m: object | null;
+}
+
+type Callback<Result> = (error: unknown, result?: Result) => void;
+
+function answer<Result>(callback: Callback<Result>, work: () => Result): void {
+  let result: Result;
+  try {
+    result = work();
+  } catch (error) {
+    process.nextTick(callback, error);
+    return;
+  }
+  process.nextTick(callback, null, result);
+}
+
+/** The document after the writes; undefined when it is deleted then. */
+export function replay(start: DocData | undefined, ops: readonly StoredOp[]): DocData | undefined {
+  let data = start;
+  for (const { op, create, del } of ops) {
+    if (create || del) data = create?.data;
+    else if (data && op) data = DocType.apply(data, op);
+  }
+  return data;
+}
+
+/**
+ * Documents and their operations in the server's database, as the shared-document library expects them.
+ *
+ * A keystroke stores its operation, not the note. The data of notes in use stays in memory, where it can be shared
+ * freely because our type never changes its input; on disk it is a checkpoint plus the operations after it.
+ */
+export class DocStorage extends ShareDB.DB {
+  /** Least recently used first. An entry counts only while its version is the stored one. */
+  private readonly cache = new Map<string, { v: number; data: DocData }>();
+
+  constructor(private readonly db: Database) {
+    super();
+    db.migrate("editing", EDITING_SCHEMA);
+  }
+
+  override commit(
+    kbGuid: string,
+    docGuid: string,
+    op: StoredOp,
+    snapshot: Snapshot,
+    _options: unknown,
+    callback: Callback<boolean>,
+  ): void {
+    answer(callback, () => {
+      const isStored = this.db.transaction(() => this.write({ kbGuid, docGuid }, op, snapshot));
+      if (isStored) this.remember({ kbGuid, docGuid }, snapshot);
+      return isStored;
+    });
+  }
+
+  override getSnapshot(
+    kbGuid: string,
+    docGuid: string,
+    fields: { $submit?: boolean } | null,
+    options: { metadata?: boolean } | null,
+    callback: Callback<Snapshot>,
+  ): void {
+    answer(callback, () => {
+      const snapshot = this.read({ kbGuid, docGuid });
+      return fields?.$submit || options?.metadata ? snapshot : { ...snapshot, m: null };
+    });
+  }
+
+  override getOps(
+    kbGuid: string,
+    docGuid: string,
+    from: number | null,
+    to: number | null,
+    options: { metadata?: boolean } | null,
+    callback: Callback<StoredOp[]>,
+  ): void {
+    answer(callback, () => {
+      const ops = this.readOps({ kbGuid, docGuid }, from ?? 0, to ?? Infinity);
+      if (to !== null && ops.length < to - (from ?? 0)) throw new Error("Missing ops");
+      if (!options?.metadata) for (const op of ops) delete op.m;
+      return ops;
+    });
+  }
+
+  /** Forgets a part of the history. The document itself stays as it is. */
+  deleteOps(
+    kbGuid: string,
+    docGuid: string,
+    from: number | null,
+    to: number | null,
+    _options: unknown,
+    callback: Callback<void>,
+  ): void {
+    answer(callback, () => {
+      const note = { kbGuid, docGuid };
+      this.db.transaction(() => {
+        this.writeCheckpoint(note, this.read(note));
+        const sql = "DELETE FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND v >= ? AND v < ?";
+        this.db.run(sql, kbGuid, docGuid, from ?? 0, to ?? Number.MAX_SAFE_INTEGER);
+      });
+    });
+  }
+
+  has({ kbGuid, docGuid }: NoteKey): boolean {
+    const sql = "SELECT 1 AS n FROM editorDocs WHERE kbGuid = ? AND docGuid = ? AND type IS NOT NULL";
+    return this.db.number(sql, kbGuid, docGuid) === 1;
+  }
+
+  read(note: NoteKey): Snapshot {
+    const { kbGuid, docGuid } = note;
+    const sql = "SELECT v, type, meta FROM editorDocs WHERE kbGuid = ? AND docGuid = ?";
+    const head = this.db.get<{ v: number; type: string | null; meta: string }>(sql, kbGuid, docGuid);
+    if (!head?.type) return { id: docGuid, v: head?.v ?? 0, type: null, data: undefined, m: null };
+    const cached = this.cache.get(noteId(note));
+    const data = cached?.v === head.v ? cached.data : this.load(note, head.v);
+    const snapshot = { id: docGuid, v: head.v, type: head.type, data, m: JSON.parse(head.meta) as object | null };
+    this.remember(note, snapshot);
+    return snapshot;
+  }
+
+  /** The writes from version `from` up to, not including, `to`. */
+  readOps({ kbGuid, docGuid }: NoteKey, from: number, to: number): StoredOp[] {
+    const sql = "SELECT record FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND v >= ? AND v < ? ORDER BY v";
+    const rows = this.db.all<{ record: string }>(sql, kbGuid, docGuid, from, Math.min(to, Number.MAX_SAFE_INTEGER));
+    return rows.map((row) => JSON.parse(row.record) as StoredOp);
+  }
+
+  /** Deletes the document, if there is one, and creates it anew, so that no kill can come between the two. */
+  replace(note: NoteKey, data: DocData, createdBy: Author): StoredOp[] {
+    return this.db.transaction(() => {
+      const { v, type } = this.read(note);
+      const m = { ts: Date.now(), createdBy };
+      const ops: StoredOp[] = type ? [{ v, del: true, m }] : [];
+      ops.push({ v: v + ops.length, create: { type: DocType.uri, data }, m });
+      for (const op of ops) {
+        this.write(note, op, {
+          id: note.docGuid,
+          v: op.v + 1,
+          type: op.create?.type ?? null,
+          data: op.create?.data,
+          m: {},
+        });
+      }
+      return ops;
+    });
+  }
+
+  /**
+   * Forgets the content and its history. The version number stays and skips one, so that a copy of the old document
+   * can never be taken for one of a later document with the same guid.
+   */
+  remove(note: NoteKey): void {
+    const { kbGuid, docGuid } = note;
+    this.cache.delete(noteId(note));
+    this.db.run(
+      "UPDATE editorDocs SET v = v + 1, type = NULL, unversioned = 0 WHERE kbGuid = ? AND docGuid = ?",
+      kbGuid,
+      docGuid,
+    );
+    for (const table of ["editorCheckpoints", "editorOps"]) {
+      this.db.run(`DELETE FROM ${table} WHERE kbGuid = ? AND docGuid = ?`, kbGuid, docGuid);
+    }
+  }
+
+  /** False when somebody else has written this version first. */
+  private write(note: NoteKey, op: StoredOp, snapshot: Snapshot): boolean {
+    const { kbGuid, docGuid } = note;
+    const v = this.db.number("SELECT v AS n FROM editorDocs WHERE kbGuid = ? AND docGuid = ?", kbGuid, docGuid);
+    if (snapshot.v !== v + 1) return false;
+    // The library puts the deleted data beside a deletion; the history holds it already.
+    const record = JSON.stringify(op.del && op.m ? { ...op, m: { ...op.m, data: undefined } } : op);
+    this.db.insert("editorOps", { kbGuid, docGuid, v, userGuid: op.m?.createdBy?.userId ?? "", record });
+    this.db.upsert("editorDocs", {
+      kbGuid,
+      docGuid,
+      v: snapshot.v,
+      type: snapshot.type ?? null,
+      meta: JSON.stringify(snapshot.m ?? null),
+      changed: Date.now(),
+      unversioned: snapshot.type ? 1 : 0,
+    });
+    const isReplayable = snapshot.type === DocType.uri && "op" in op;
+    if (!isReplayable || snapshot.v % CHECKPOINT_OPS === 0) this.writeCheckpoint(note, snapshot);
+    return true;
+  }
+
+  private writeCheckpoint({ kbGuid, docGuid }: NoteKey, { v, data }: Snapshot): void {
+    this.db.upsert("editorCheckpoints", { kbGuid, docGuid, v, data: JSON.stringify({ data }) });
+  }
+
+  private load(note: NoteKey, v: number): DocData | undefined {
+    const sql = "SELECT v, data FROM editorCheckpoints WHERE kbGuid = ? AND docGuid = ?";
+    const checkpoint = this.db.get<{ v: number; data: string }>(sql, note.kbGuid, note.docGuid);
+    if (!checkpoint) throw new Error("A document has no checkpoint.");
+    return replay((JSON.parse(checkpoint.data) as { data?: DocData }).data, this.readOps(note, checkpoint.v, v));
+  }
+
+  private remember(note: NoteKey, { v, type, data }: Snapshot): void {
+    const key = noteId(note);
+    this.cache.delete(key);
+    if (type === DocType.uri && data) this.cache.set(key, { v, data });
+    const [oldest] = this.cache.keys();
+    if (oldest !== undefined && this.cache.size > CACHED_DOCS) this.cache.delete(oldest);
+  }
+}
+
+/** Also the name of the note's presence channel. */
+export function noteId({ kbGuid, docGuid }: NoteKey): string {
+  return `${kbGuid}:${docGuid}`;
+}

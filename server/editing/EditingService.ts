@@ -1,0 +1,148 @@
+import ShareDB from "sharedb";
+import { DocType, type DocData } from "../../commons/index.ts";
+import { ApiError } from "../http/ApiError.ts";
+import type { Database } from "../store/Database.ts";
+import { isSoundDocument } from "./checkDocument.ts";
+import { DocStorage, type Author, type NoteKey, type Snapshot, type StoredOp } from "./DocStorage.ts";
+import { EditorSocket, FRAME_ERROR, type SocketContext, type SocketEnd } from "./EditorSocket.ts";
+import { Rooms } from "./Rooms.ts";
+import { Versions, type VersionEntry } from "./Versions.ts";
+
+const DEFAULT_MAX_USERS = 100;
+
+ShareDB.types.register(DocType as unknown as Parameters<typeof ShareDB.types.register>[0]);
+
+// At this level the library prints every refused write, which is the client's business.
+ShareDB.logger.setMethods({ info() {} });
+
+export interface EditingOptions {
+  db: Database;
+  verify: SocketContext["verify"];
+  /** After every stored write. */
+  onChanged(note: NoteKey): void;
+  /** In one note at a time. */
+  maxUsers?: number;
+}
+
+/** A write as clients are told of it. */
+export interface PublicOp extends Omit<StoredOp, "m"> {
+  meta: { createdBy?: Author };
+}
+
+/** What our checks see of the library's state while it takes a write. */
+interface Submission {
+  agent: { custom: { author?: Author } };
+  collection: string;
+  id: string;
+  op: StoredOp;
+  snapshot: Snapshot;
+  custom: { dataBefore?: DocData };
+}
+
+function refusal(code: string, message: string) {
+  return { code, message };
+}
+
+/** The shared documents of notes: takes editors' writes, stores them before it acknowledges them, and passes them on. */
+export class EditingService {
+  readonly storage: DocStorage;
+  readonly versions: Versions;
+  private readonly rooms: Rooms;
+  private readonly backend: ShareDB;
+
+  constructor(private readonly options: EditingOptions) {
+    this.storage = new DocStorage(options.db);
+    this.versions = new Versions(options.db, this.storage);
+    this.rooms = new Rooms(options.db, options.maxUsers ?? DEFAULT_MAX_USERS);
+    this.backend = new ShareDB({ db: this.storage, presence: true, doNotForwardSendPresenceErrorsToClient: true });
+    this.use("submit", ({ op, agent }) =>
+      checkWrite(Object.assign(op, { m: { ...op.m, createdBy: agent.custom.author } })),
+    );
+    this.use("apply", ({ op, custom, snapshot, collection, id }) => {
+      custom.dataBefore = op.create ? undefined : snapshot.data;
+      if (op.del) this.versions.keepPresent({ kbGuid: collection, docGuid: id });
+    });
+    this.use("commit", ({ op, custom, snapshot }) =>
+      op.del || isSoundDocument(snapshot.data, custom.dataBefore)
+        ? undefined
+        : refusal("ERR_OT_OP_NOT_APPLIED", "The result is not a valid document"),
+    );
+    this.use("afterWrite", ({ collection, id }) => options.onChanged({ kbGuid: collection, docGuid: id }));
+  }
+
+  /** The caller hands the socket's frames to the result, and closes it when the socket closes. */
+  connect(note: NoteKey, end: SocketEnd): EditorSocket {
+    return new EditorSocket({ backend: this.backend, rooms: this.rooms, verify: this.options.verify }, note, end);
+  }
+
+  /** The writes from version `from` up to, not including, `to`. */
+  history(note: NoteKey, from: number, to: number): PublicOp[] {
+    return this.storage
+      .readOps(note, from, to)
+      .map(({ v, src, seq, op, create, del, m }) => ({
+        v,
+        src,
+        seq,
+        op,
+        create,
+        del,
+        meta: { createdBy: m?.createdBy },
+      }));
+  }
+
+  /** Gives the note this content, whether or not it had any. Open editors show it; what they had not sent is dropped. */
+  replace(note: NoteKey, data: unknown, author: Author): void {
+    if (!isSoundDocument(data)) throw ApiError.invalid("The data is not a valid document");
+    this.versions.keepPresent(note);
+    const ops = this.storage.replace(note, { comments: {}, ...(data as object) } as DocData, author);
+    const { kbGuid: c, docGuid: d } = note;
+    // The channel is the one on which the library publishes a document's writes.
+    for (const { m: _m, ...op } of ops) this.backend.pubsub.publish([`${c}.${d}`], { ...op, c, d }, () => {});
+    this.options.onChanged(note);
+  }
+
+  /** Undefined when the document did not exist at that version. */
+  revert(note: NoteKey, version: number, author: Author): VersionEntry | undefined {
+    const data = this.versions.dataAt(note, version);
+    if (!data) return undefined;
+    this.replace(note, { ...data, meta: { ...data.meta, revertedBy: author } }, author);
+    return this.versions.create(note, { tag: "", published: false, createdBy: author, source: { restore: version } });
+  }
+
+  remove(note: NoteKey): void {
+    this.storage.remove(note);
+    this.versions.remove(note);
+    this.rooms.remove(note);
+    for (const member of this.rooms.members(note)) member.refuse(FRAME_ERROR.reload);
+  }
+
+  close(): Promise<void> {
+    return new Promise((resolve) => this.backend.close(() => resolve()));
+  }
+
+  /** `step` refuses the write by returning the reason. */
+  private use(
+    action: "submit" | "apply" | "commit" | "afterWrite",
+    step: (submission: Submission) => object | void,
+  ): void {
+    this.backend.use(action, (context, next) => {
+      let refused: unknown;
+      try {
+        refused = step(context as unknown as Submission);
+      } catch (error) {
+        refused = error;
+      }
+      next(refused);
+    });
+  }
+}
+
+function checkWrite(write: StoredOp): object | undefined {
+  try {
+    if (write.create && write.create.type !== DocType.uri) throw new Error("Unknown document type");
+    if (write.op !== undefined) DocType.checkValidOp(write.op);
+    return undefined;
+  } catch (error) {
+    return refusal("ERR_OT_OP_BADLY_FORMED", (error as Error).message);
+  }
+}

@@ -1,0 +1,189 @@
+import { Duplex } from "node:stream";
+import type ShareDB from "sharedb";
+import { z } from "zod";
+import { noteId, type Author, type NoteKey } from "./DocStorage.ts";
+import type { Member, Rooms } from "./Rooms.ts";
+
+/** The numbers of the service's own error frames. */
+export const FRAME_ERROR = { auth: 1001, maxUsers: 1003, reload: 1004, docId: 1005 } as const;
+
+const SHORTEST_KB_GUID = 2;
+const SHORTEST_DOC_GUID = 5;
+/** The one presence id that belongs to the service. */
+const SERVICE_PRESENCE = "onlineUsers";
+
+/** What a valid token allows on one note. */
+export interface Grant extends Author {
+  permission: "r" | "w";
+}
+
+export interface SocketEnd {
+  send(text: string): void;
+  close(): void;
+}
+
+export interface SocketContext {
+  backend: ShareDB;
+  rooms: Rooms;
+  /** Undefined when the token is not, or no longer, good for this note. */
+  verify(token: string, note: NoteKey): Grant | undefined;
+}
+
+const frameSchema = z.looseObject({ a: z.string() });
+type Frame = z.output<typeof frameSchema>;
+
+const handshakeSchema = z.object({
+  id: z.string().max(64).nullish(),
+  auth: z.object({ token: z.string(), avatarUrl: z.string().max(2000).catch("") }),
+});
+
+function parseFrame(text: string): Frame | undefined {
+  try {
+    return frameSchema.parse(JSON.parse(text));
+  } catch {
+    return undefined;
+  }
+}
+
+/**
+ * One editor's socket. It stands before the library and lets through only what the token allows on the note that the
+ * address names; nothing reaches the library, and nothing comes from it, before a handshake with a good token.
+ */
+export class EditorSocket {
+  private session: { token: string; member: Member; stream: Duplex } | undefined;
+  private isClosed = false;
+
+  constructor(
+    private readonly context: SocketContext,
+    private readonly note: NoteKey,
+    private readonly end: SocketEnd,
+  ) {}
+
+  receive(text: string): void {
+    if (this.isClosed) return;
+    const frame = parseFrame(text);
+    if (!frame) this.close();
+    else if (frame.a === "ping") this.send({ a: "pong" });
+    else if (frame.a === "hs") this.shakeHands(frame);
+    else this.filter(frame);
+  }
+
+  /** Rights can be lost, and tokens expire, while a socket is open. Ends the socket when it has no grant. */
+  checkGrant(): Grant | undefined {
+    const grant = this.session && this.context.verify(this.session.token, this.note);
+    if (!grant) this.refuse(FRAME_ERROR.auth);
+    return grant;
+  }
+
+  close(): void {
+    if (this.isClosed) return;
+    this.isClosed = true;
+    this.end.close();
+    if (!this.session) return;
+    this.session.stream.destroy();
+    this.context.rooms.leave(this.note, this.session.member);
+  }
+
+  private send(frame: object): void {
+    if (!this.isClosed) this.end.send(JSON.stringify(frame));
+  }
+
+  private refuse(err: number): void {
+    this.send({ err });
+    this.close();
+  }
+
+  /** Clients send it twice: when the socket opens, and again when the library greets them. */
+  private shakeHands({ auth, ...frame }: Frame): void {
+    const { note, context } = this;
+    if (note.kbGuid.length < SHORTEST_KB_GUID || note.docGuid.length < SHORTEST_DOC_GUID)
+      return this.refuse(FRAME_ERROR.docId);
+    const claim = handshakeSchema.safeParse({ id: frame.id, auth }).data?.auth;
+    const grant = claim && context.verify(claim.token, note);
+    if (!grant || (this.session && this.session.member.user.userId !== grant.userId))
+      return this.refuse(FRAME_ERROR.auth);
+
+    if (!this.session) {
+      const { userId, displayName } = grant;
+      const member: Member = {
+        user: { userId, displayName, avatarUrl: claim.avatarUrl },
+        send: (message) => this.send(message),
+        refuse: (err) => this.refuse(err),
+      };
+      if (!context.rooms.enter(note, member)) return this.refuse(FRAME_ERROR.maxUsers);
+      const stream = this.openStream(member);
+      this.session = { token: claim.token, member, stream };
+      Object.assign(context.backend.listen(stream).custom as object, { author: { userId, displayName } });
+    }
+    this.session.token = claim.token;
+    this.session.stream.push(frame);
+  }
+
+  private openStream(member: Member): Duplex {
+    const stream = new Duplex({
+      objectMode: true,
+      read() {},
+      write: (frame: Frame, _encoding, done) => {
+        this.send(frame);
+        if ((frame.a === "ps" || frame.a === "pu") && !frame.error)
+          this.context.rooms.setPresent(this.note, member, frame.a === "ps");
+        done();
+      },
+    });
+    return stream.on("finish", () => this.close()).on("error", () => this.close());
+  }
+
+  private filter(frame: Frame): void {
+    const grant = this.checkGrant();
+    if (!grant) return;
+    const allowed = this.admit(frame, grant);
+    if (allowed) {
+      this.session?.stream.push(allowed);
+    } else {
+      const { a, c, d, ch, id, pv, v, src, seq } = frame;
+      this.send({
+        a,
+        c,
+        d,
+        ch,
+        id,
+        pv,
+        v,
+        src,
+        seq,
+        error: { code: "ERR_OP_SUBMIT_REJECTED", message: "you don't have required permission" },
+      });
+    }
+  }
+
+  /** The frame as it may go on to the library, if at all. */
+  private admit(frame: Frame, grant: Grant): object | undefined {
+    const isOurDoc = frame.c === this.note.kbGuid && frame.d === this.note.docGuid;
+    const isOurChannel = frame.ch === noteId(this.note);
+    switch (frame.a) {
+      case "f":
+      case "s":
+      case "u":
+        return isOurDoc ? frame : undefined;
+      case "op":
+        return isOurDoc && grant.permission === "w" ? frame : undefined;
+      case "ps":
+      case "pu":
+      case "pr":
+        return isOurChannel ? frame : undefined;
+      case "p":
+        return isOurChannel && frame.id !== SERVICE_PRESENCE ? admitPresence(frame, grant) : undefined;
+      default:
+        return undefined;
+    }
+  }
+}
+
+/** Nobody speaks in another's name or in the service's, and a reader holds no block. */
+function admitPresence({ a, ch, id, pv, p }: Frame, { userId, displayName, permission }: Grant): object | undefined {
+  if (typeof p !== "object") return undefined;
+  const { type } = (p ?? {}) as { type?: unknown };
+  if (type === SERVICE_PRESENCE || (type === "exclusiveBlock" && permission !== "w")) return undefined;
+  const sender = type === "exclusiveBlock" ? { userId, displayName } : type === "remoteCaretPos" ? { userId } : {};
+  return { a, ch, id, pv, p: p && { ...p, ...sender } };
+}

@@ -1,0 +1,36 @@
+type Fields = Record<string, unknown>;
+
+function isRecord(value: unknown): value is Fields {
+  return typeof value === "object" && value !== null && !Array.isArray(value);
+}
+
+function isInsert(run: unknown): boolean {
+  return isRecord(run) && typeof run.insert === "string" && !("retain" in run) && !("delete" in run);
+}
+
+function isBlock(block: unknown): boolean {
+  if (!isRecord(block) || typeof block.id !== "string" || typeof block.type !== "string") return false;
+  return block.text == null || (Array.isArray(block.text) && block.text.every(isInsert));
+}
+
+/** The blocks between those that both lists share at their start and at their end. */
+function changedBlocks(blocks: unknown[], before: unknown): unknown[] {
+  if (!Array.isArray(before)) return blocks;
+  let start = 0;
+  while (start < blocks.length && blocks[start] === before[start]) start++;
+  let end = blocks.length;
+  while (end > start && blocks[end - 1] === before[before.length - 1 - (blocks.length - end)]) end--;
+  return blocks.slice(start, end);
+}
+
+/**
+ * Whether clients can open this as a note: containers are lists of blocks, and a text is inserts only. What it shares
+ * with the document `before` it was checked then and is skipped.
+ */
+export function isSoundDocument(doc: unknown, before: Fields = {}): boolean {
+  if (!isRecord(doc) || !Array.isArray(doc.blocks) || !isRecord(doc.comments ?? {})) return false;
+  return Object.entries(doc).every(([key, value]) => {
+    const isContainer = (key === "blocks" || key.startsWith("_")) && Array.isArray(value);
+    return !isContainer || value === before[key] || changedBlocks(value, before[key]).every(isBlock);
+  });
+}

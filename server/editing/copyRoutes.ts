@@ -1,0 +1,60 @@
+import { randomUUID } from "node:crypto";
+import { z } from "zod";
+import { removeComments, type DocData } from "../../commons/index.ts";
+import type { User } from "../accounts/Users.ts";
+import { ApiError } from "../http/ApiError.ts";
+import { guidField, textField } from "../http/fields.ts";
+import type { Router } from "../http/Router.ts";
+import type { Services } from "../Services.ts";
+import { ROLE } from "../teams/KnowledgeBases.ts";
+import type { NoteKey } from "./DocStorage.ts";
+import type { EditingService } from "./EditingService.ts";
+import type { Resources } from "./Resources.ts";
+
+const copyRequest = z.object({
+  destKbGuid: guidField.optional(),
+  sourceDocGuid: guidField,
+  withComments: z.boolean().default(false),
+  doc: z.object({ title: textField, category: textField, tags: textField, markers: textField }),
+});
+
+const templateRequest = z.object({ templateGuid: guidField, doc: z.object({ docGuid: guidField }) });
+
+/** The knowledge server's calls that write a note's document. */
+export function mountCopyRoutes(
+  services: Services,
+  router: Router,
+  service: EditingService,
+  resources: Resources,
+): void {
+  const { sessions, kbs, access, notes, templates } = services;
+  const fill = (user: User, target: NoteKey, source: NoteKey, data: DocData) => {
+    resources.copy(source, target);
+    service.replace(target, { ...data, meta: {} }, { userId: user.userGuid, displayName: user.displayName });
+  };
+
+  router.post("/ks/copy/:kbGuid", async (call) => {
+    const user = sessions.user(call);
+    const { destKbGuid = call.param("kbGuid"), sourceDocGuid, withComments, doc } = await call.json(copyRequest);
+    const { kbGuid, docGuid } = access.read(user, call.param("kbGuid"), sourceDocGuid);
+    kbs.require(user, destKbGuid, ROLE.author);
+    const { data } = service.storage.read({ kbGuid, docGuid });
+    if (!data) throw ApiError.missing("The note's document");
+    const copy = { kbGuid: destKbGuid, docGuid: randomUUID() };
+    services.db.transaction(() => {
+      fill(user, copy, { kbGuid, docGuid }, withComments ? data : removeComments(data));
+      notes.createCoEdited(user, copy.kbGuid, { ...doc, docGuid: copy.docGuid });
+    });
+    return copy.docGuid;
+  });
+
+  // The note's record may not have reached us yet; the client uploads it afterwards, with the template's title.
+  router.post("/ks/template/:kbGuid", async (call) => {
+    const user = sessions.user(call);
+    const { templateGuid, doc } = await call.json(templateRequest);
+    const note = { kbGuid: call.param("kbGuid"), docGuid: doc.docGuid };
+    if (access.permission(user, note.kbGuid, note.docGuid) !== "w") throw ApiError.noRight("edit this note");
+    const { data, ...source } = templates.content(user, templateGuid);
+    fill(user, note, source, removeComments(data as DocData));
+  });
+}

@@ -1,0 +1,40 @@
+/** The editing service's tables. Steps are only ever appended. */
+export const EDITING_SCHEMA = [
+  `CREATE TABLE editorDocs (
+     kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL,
+     v INTEGER NOT NULL,
+     type TEXT,                     -- null while the document is deleted
+     meta TEXT NOT NULL,
+     changed INTEGER NOT NULL,
+     unversioned INTEGER NOT NULL,  -- 1 when no version holds the latest state
+     PRIMARY KEY (kbGuid, docGuid)) WITHOUT ROWID;
+   CREATE INDEX editorDocsUnversioned ON editorDocs (changed) WHERE unversioned;
+
+   -- The data at version v; the operations from v on lead to the present.
+   CREATE TABLE editorCheckpoints (
+     kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL, v INTEGER NOT NULL, data TEXT NOT NULL,
+     PRIMARY KEY (kbGuid, docGuid));
+
+   CREATE TABLE editorOps (
+     kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL, v INTEGER NOT NULL, userGuid TEXT NOT NULL, record TEXT NOT NULL,
+     PRIMARY KEY (kbGuid, docGuid, v));
+
+   CREATE TABLE editorVersions (
+     kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL, v INTEGER NOT NULL, entry TEXT NOT NULL, data TEXT NOT NULL,
+     PRIMARY KEY (kbGuid, docGuid, v));
+
+   CREATE TABLE editorResources (
+     kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL, name TEXT NOT NULL, hash TEXT NOT NULL, type TEXT NOT NULL,
+     PRIMARY KEY (kbGuid, docGuid, name)) WITHOUT ROWID;
+   CREATE INDEX editorResourcesByHash ON editorResources (hash);
+
+   CREATE TABLE editorColors (
+     kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL, userGuid TEXT NOT NULL, rainbowIndex INTEGER NOT NULL,
+     PRIMARY KEY (kbGuid, docGuid, userGuid)) WITHOUT ROWID;
+
+   CREATE TABLE editorSessions (
+     digest TEXT PRIMARY KEY, kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL, userGuid TEXT NOT NULL,
+     epoch INTEGER NOT NULL, expires INTEGER NOT NULL) WITHOUT ROWID;
+
+   CREATE TABLE editorStarts (id INTEGER PRIMARY KEY CHECK (id = 1), count INTEGER NOT NULL);`,
+];

@@ -1,0 +1,76 @@
+import { Reply } from "../http/Reply.ts";
+import type { Router } from "../http/Router.ts";
+import type { Services } from "../Services.ts";
+import { Admission } from "./Admission.ts";
+import { mountCopyRoutes } from "./copyRoutes.ts";
+import { EditingService } from "./EditingService.ts";
+import { EditorRoutes, failure, NOTE_PATH } from "./EditorRoutes.ts";
+import { mountResourceRoutes } from "./resourceRoutes.ts";
+import { Resources } from "./Resources.ts";
+import { serveSockets } from "./serveSockets.ts";
+import { mountVersionRoutes } from "./versionRoutes.ts";
+
+const TIDY_MS = 60_000;
+
+export interface Editing {
+  close(): Promise<void>;
+}
+
+/** Starts the editing service over the server's database and hands its documents to the rest of the server. */
+export function provideDocuments(services: Services): { service: EditingService; resources: Resources } {
+  const { db, noteTokens, notes, users } = services;
+  const service = new EditingService({
+    db,
+    verify: (token, { kbGuid, docGuid }) => noteTokens.verify(token, kbGuid, docGuid),
+    onChanged: ({ kbGuid, docGuid }) => notes.documentChanged(kbGuid, docGuid),
+  });
+  const resources = new Resources(db);
+  services.files.keep("SELECT hash FROM editorResources");
+  services.documents.provide({
+    has: (kbGuid, docGuid) => service.storage.has({ kbGuid, docGuid }),
+    read: (kbGuid, docGuid) => service.storage.read({ kbGuid, docGuid }).data,
+    async create(kbGuid, docGuid, data, userId) {
+      service.replace({ kbGuid, docGuid }, data, { userId, displayName: users.get(userId)?.displayName ?? "" });
+    },
+    remove(kbGuid, docGuid) {
+      service.remove({ kbGuid, docGuid });
+      resources.remove({ kbGuid, docGuid });
+    },
+  });
+  return { service, resources };
+}
+
+/** Serves the editing service under "/editor/". */
+export function mountEditing(services: Services, router: Router): Editing {
+  const { service, resources } = provideDocuments(services);
+  const admission = new Admission(services);
+  const routes = new EditorRoutes(router, admission);
+
+  routes.get("/auth", ({ call, author }) => {
+    const { resourceToken, cookie } = admission.signIn(call, author.userId);
+    return Reply.json({ read: resourceToken }).header("set-cookie", cookie);
+  });
+  router.get(`${NOTE_PATH}/logout`, (call) => Reply.json({}).header("set-cookie", admission.signOut(call)));
+  routes.post("/import/docx", () => failure(501, "this server imports no Word files"));
+  mountVersionRoutes(routes, service);
+  mountResourceRoutes(router, routes, admission, resources, services.files);
+  mountCopyRoutes(services, router, service, resources);
+  const cutSockets = serveSockets(router, service, services.log);
+
+  const tidyTimer = setInterval(() => {
+    try {
+      service.versions.cutQuietDocs();
+      admission.dropExpired();
+    } catch (error) {
+      services.log.error("cutting versions failed", error);
+    }
+  }, TIDY_MS);
+
+  return {
+    close() {
+      clearInterval(tidyTimer);
+      cutSockets();
+      return service.close();
+    },
+  };
+}

@@ -1,0 +1,58 @@
+import { WebSocketServer, type WebSocket } from "ws";
+import type { Router } from "../http/Router.ts";
+import type { Log } from "../Log.ts";
+import { noteOf } from "./Admission.ts";
+import type { NoteKey } from "./DocStorage.ts";
+import type { EditingService } from "./EditingService.ts";
+import { NOTE_PATH } from "./EditorRoutes.ts";
+
+/** A frame may hold a whole note. */
+const MAX_FRAME_BYTES = 64 * 1024 * 1024;
+/** A socket has this long for its handshake and for each answer to a ping; a lost right is noticed as soon. */
+const WATCH_MS = 30_000;
+/** A peer that falls this far behind is cut off; it catches up when it reconnects. */
+const MAX_UNSENT_BYTES = 2 * MAX_FRAME_BYTES;
+
+/** Connects editors' websockets to the service. @returns the function that cuts them all. */
+export function serveSockets(router: Router, service: EditingService, log: Log): () => void {
+  const server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+  const cutters = new Set<() => void>();
+
+  function serve(ws: WebSocket, note: NoteKey): void {
+    const socket = service.connect(note, {
+      send: (text) => (ws.bufferedAmount > MAX_UNSENT_BYTES ? ws.terminate() : ws.send(text)),
+      close: () => ws.close(),
+    });
+    const guarded = (work: () => unknown) => {
+      try {
+        work();
+      } catch (error) {
+        log.error("an editor's socket failed", error);
+        ws.terminate();
+      }
+    };
+    let isAlive = true;
+    const watch = setInterval(() => {
+      if (!isAlive) return cut();
+      isAlive = false;
+      ws.ping();
+      guarded(() => socket.checkGrant());
+    }, WATCH_MS);
+    const cut = () => {
+      clearInterval(watch);
+      cutters.delete(cut);
+      ws.terminate();
+      guarded(() => socket.close());
+    };
+    cutters.add(cut);
+    ws.on("message", (data: Buffer) => guarded(() => socket.receive(data.toString())));
+    ws.on("close", cut).on("error", cut);
+    ws.on("pong", () => (isAlive = true));
+  }
+
+  router.upgrade(NOTE_PATH, (call, socket, head) => {
+    const note = noteOf(call);
+    server.handleUpgrade(call.request, socket, head, (ws) => serve(ws, note));
+  });
+  return () => cutters.forEach((cut) => cut());
+}

@@ -1,0 +1,46 @@
+import { z } from "zod";
+import type { Call } from "../http/Call.ts";
+import type { NoteKey } from "./DocStorage.ts";
+import type { EditingService } from "./EditingService.ts";
+import { failure, type EditorRoutes } from "./EditorRoutes.ts";
+
+const newVersion = z.object({ tag: z.string().max(255).default(""), publish: z.boolean().default(false) });
+
+export function mountVersionRoutes(routes: EditorRoutes, service: EditingService): void {
+  const { versions, storage } = service;
+  const noSuchVersion = () => failure(404, "no such version");
+  /** Clients call the edits that no version holds yet "-1". NaN for a text that is no version number. */
+  const versionOf = (call: Call, note: NoteKey) => {
+    const given = call.param("version");
+    if (given === "latest" || given === "-1") return storage.read(note).v;
+    return /^\d{1,15}$/.test(given) ? Number(given) : NaN;
+  };
+
+  routes.get("/ops", ({ call, note }) =>
+    service.history(note, call.queryNumber("from", 0), call.queryNumber("to", Infinity)),
+  );
+
+  routes.get("/versions", ({ note }) => ({ versions: versions.list(note), latest: storage.read(note).v }));
+
+  routes.get("/versions/:version", ({ call, note }) => {
+    const data = versions.dataAt(note, versionOf(call, note));
+    return data ? { data: JSON.stringify(data) } : noSuchVersion();
+  });
+
+  routes.get("/versions/before/:version", ({ call, note }) => {
+    const [from, to] = [call.queryNumber("from", 0), versionOf(call, note)];
+    if (!(from >= 0 && from <= to)) return noSuchVersion();
+    const ops = call.query("withOp") === "true" ? service.history(note, from, to).filter((op) => !op.del) : [];
+    return { data: JSON.stringify(versions.dataAt(note, from) ?? {}), ops };
+  });
+
+  routes.post("/versions", async ({ call, note, author }) => {
+    const { tag, publish } = await call.json(newVersion);
+    return versions.create(note, { tag, published: publish, createdBy: author }) ?? failure(404, "doc not exists");
+  });
+
+  routes.post(
+    "/versions/revert/:version",
+    ({ call, note, author }) => service.revert(note, versionOf(call, note), author) ?? noSuchVersion(),
+  );
+}
