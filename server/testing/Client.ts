@@ -70,6 +70,13 @@ export class Client implements SignedIn {
     return (await this.envelope("DELETE", path, body)).result as Result;
   }
 
+  /** What a sync would download of one kind of object. */
+  changes(kind: "note" | "attachment" | "tag" | "param" | "deleted", kbGuid = this.kbGuid, version = 0) {
+    return this.get<(Fields & { version: number })[]>(
+      `/ks/${kind}/list/version/${kbGuid}?version=${version}&count=200`,
+    );
+  }
+
   /** A group without a team, with the given people in the given roles. @returns its guid. */
   async createGroup(members: [Client, number][] = []): Promise<string> {
     const { kbGuid } = await this.post<{ kbGuid: string }>("/as/groups/create", { kbName: randomUUID() });

@@ -1,0 +1,107 @@
+import { existsSync } from "node:fs";
+import { mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { outputLog } from "./Log.ts";
+import { attachmentFields } from "./notes/Attachments.ts";
+import { noteFields } from "./notes/noteFields.ts";
+import { Services } from "./Services.ts";
+
+const HOUR_MS = 3_600_000;
+const writer = { editorGuid: "", clientType: "", clientVersion: "" };
+
+async function openServices() {
+  const dataDir = await mkdtemp(join(tmpdir(), "orvella-services-"));
+  const services = new Services(dataDir, outputLog);
+  onTestFinished(async () => {
+    vi.useRealTimers();
+    services.db.close();
+    await rm(dataDir, { recursive: true });
+  });
+  return { services, user: await services.users.register("ann@example.com", "password") };
+}
+
+function letTimePass(ms: number): void {
+  vi.setSystemTime(Date.now() + ms);
+}
+
+test("tidying removes the files that nothing uses, and no other", async () => {
+  const { services, user } = await openServices();
+  const { files, uploads, users, notes } = services;
+  const { kbGuid } = user;
+  const target = (docGuid: string) => ({ user, kbGuid, docGuid });
+  const stored = new Map<string, string>();
+  const put = async (name: string) => {
+    const { hash } = await files.put(Buffer.from(name));
+    stored.set(name, files.path(hash));
+    return hash;
+  };
+  const send = async (docGuid: string, key: string, objType: string, name: string, partCount = 1) => {
+    await put(name);
+    await uploads.part(target(docGuid), { key, objType, objId: name, partIndex: 0, partCount }, Buffer.from(name));
+  };
+  const announce = (docGuid: string, names: string[], isProtected = false) => {
+    const fields = noteFields.parse({ title: "", protected: isProtected });
+    const resources = names.map((name) => ({ name, size: name.length }));
+    return uploads.note(target(docGuid), { fields, writer, html: "", resources, withPackage: true }).key;
+  };
+
+  users.setAvatar(user, await put("avatar"), "image/png");
+  await send("plain", announce("plain", ["in history"]), "resource", "in history");
+  announce("plain", []);
+  notes.setCover(services.access.read(user, kbGuid, "plain"), await put("cover"));
+  const file = attachmentFields.parse({ name: "", dataSize: 1 });
+  await send("plain", uploads.attachment(target("plain"), "attached", file, true).key, "attachment", "attached");
+  await send("package", announce("package", [], true), "document", "package");
+  const waiting = announce("waiting", ["whole", "part"]);
+  await send("waiting", waiting, "resource", "whole");
+  await send("waiting", waiting, "resource", "part", 2);
+  await send("gone", announce("gone", ["deleted"]), "resource", "deleted");
+  notes.remove(services.access.read(user, kbGuid, "gone"));
+  await put("never named");
+
+  const removedAfter = async (ms: number) => {
+    letTimePass(ms);
+    await services.tidy();
+    return [...stored].filter(([, path]) => !existsSync(path)).map(([name]) => name);
+  };
+  expect(await removedAfter(0)).toEqual([]);
+  expect(await removedAfter(2 * HOUR_MS)).toEqual(["deleted", "never named"]);
+  expect(await removedAfter(24 * HOUR_MS)).toEqual(["whole", "part", "deleted", "never named"]);
+});
+
+test("a note token is good for its note, its time, and no more than its user may do now", async () => {
+  const { services, user } = await openServices();
+  const { kbs, noteTokens, notes, users } = services;
+  const bob = await users.register("bob@example.com", "password");
+  const { kbGuid } = kbs.createGroup(user, { name: "Group" });
+  notes.createCoEdited(user, kbGuid, { docGuid: "note", title: "" });
+  const withRole = (role: number) => kbs.setRole(kbGuid, bob.userGuid, role);
+  const issue = () => noteTokens.issue(users.ensure(bob.userGuid), kbGuid, "note").token;
+  const gives = (token: string, docGuid = "note") => noteTokens.verify(token, kbGuid, docGuid)?.permission;
+
+  withRole(1000);
+  const reading = issue();
+  withRole(50);
+  const writing = issue();
+  const forged = `${writing.split(".")[0]}.${reading.split(".")[1]}`;
+  expect([gives(reading), gives(writing), gives(writing, "other"), gives(forged)]).toEqual([
+    "r",
+    "w",
+    undefined,
+    undefined,
+  ]);
+  withRole(1000);
+  expect(gives(writing)).toBe("r");
+  withRole(10_000);
+  expect(gives(writing)).toBeUndefined();
+
+  withRole(50);
+  await users.setPassword(bob, "another one");
+  const fresh = issue();
+  letTimePass(25 * HOUR_MS);
+  expect([gives(writing), gives(fresh)]).toEqual([undefined, "w"]);
+  letTimePass(25 * HOUR_MS);
+  expect(gives(fresh)).toBeUndefined();
+});

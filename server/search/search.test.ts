@@ -1,0 +1,84 @@
+import { expect, test } from "vitest";
+import { TestNote } from "../testing/TestNote.ts";
+import { useTestServer } from "../testing/useTestServer.ts";
+import { documentLines } from "./documentLines.ts";
+import { pageText } from "./pageText.ts";
+
+const server = await useTestServer();
+const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
+
+const search = (query: string, kbGuid = ann.kbGuid) =>
+  ann.get<{ title: string; highlight: object }[]>(`/ks/note/search/${kbGuid}?ss=${encodeURIComponent(query)}`);
+
+const PAGES = {
+  Groceries: "<p>Buy apples, and a notebook for the garden</p>",
+  Garden: "<p>Plant ap<b>ple</b>s at the café, 100% sure</p>",
+  城市: "<p>适合步行的街道，要短。Learn C++ too</p>",
+  Markup: "<p>Write &lt;em&gt;stress&lt;/em&gt;</p><script>hidden()</script>",
+};
+for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { title, html });
+await TestNote.create(bob, { title: "Garden of somebody else" });
+await (await TestNote.create(ann, { title: "Garden in the trash" })).delete();
+
+test.each([
+  ["garden", ["Garden", "Groceries"]],
+  ["APPLES buy", ["Groceries"]],
+  ["plant apples", ["Garden"]],
+  ["groc", ["Groceries"]],
+  ["book", ["Groceries"]],
+  ["cafe", ["Garden"]],
+  ["步行", ["城市"]],
+  ["街", ["城市"]],
+  ["步行learn", ["城市"]],
+  ["道要", []],
+  ["行步", []],
+  ["c++", ["城市"]],
+  ["%", ["Garden"]],
+  ['" OR *', []],
+  ["hidden", []],
+  ["  ", []],
+])('"%s" finds %j', async (query, titles) => {
+  expect((await search(query)).map((hit) => hit.title)).toEqual(titles);
+});
+
+test.each([
+  ["城 步行", { title: "<em>城</em>市", text: "适合<em>步行</em>的街道，要短。Learn C++ too" }],
+  ["cafe", { text: "Plant apples at the <em>café</em>, 100% sure" }],
+  ["stress", { text: "Write <\u2060em><em>stress</em><\u2060/em>" }],
+])('the hits of "%s" are marked, and nothing else', async (query, highlight) => {
+  expect((await search(query))[0]?.highlight).toEqual(highlight);
+});
+
+test("follows changes, and gives at most 50 hits", async () => {
+  const kbGuid = await ann.createGroup();
+  const note = await TestNote.create(ann, { title: "before", html: "stays" }, kbGuid);
+  await note.upload({ title: "after" });
+  expect([await search("before", kbGuid), await search("after stays", kbGuid)]).toMatchObject([
+    [],
+    [{ title: "after" }],
+  ]);
+
+  await Promise.all(Array.from({ length: 51 }, () => TestNote.create(ann, { title: "many" }, kbGuid)));
+  expect(await search("many", kbGuid)).toHaveLength(50);
+});
+
+test.each([
+  ["<head><title>T</title><style>p{}</style></head><p>a</p><p>b</p>", "a b"],
+  ["a<!-- <p>b</p> -->c", "ac"],
+  ["1 < 2 &amp;lt; &#x4e2d;&#25991; &#99999999; &what;", "1 < 2 &lt; 中文 &#99999999; &what;"],
+  ["a<script>never closed", "a"],
+])("the text of the page %s", (html, text) => {
+  expect(pageText(html).replaceAll(/\s+/g, " ").trim()).toBe(text);
+});
+
+test("the text of a document is in reading order, whatever damage it has", () => {
+  const text = (insert: unknown) => ({ text: [{ insert }] });
+  const mention = { text: [{ insert: "Ask " }, { insert: " ", attributes: { box: true, text: "Maya" } }] };
+  const document = {
+    blocks: [{ ...text("Title"), heading: 1 }, { children: ["_a", "_b", "_missing"] }, null, text({}), mention],
+    _a: [text("cell 1"), { children: ["_a"] }],
+    _b: [text("cell 2")],
+  };
+  const { lines, startsWithTitle } = documentLines(document);
+  expect([lines.filter(Boolean), startsWithTitle]).toEqual([["Title", "cell 1", "cell 2", "Ask Maya"], true]);
+});

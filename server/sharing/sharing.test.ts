@@ -1,0 +1,92 @@
+import { expect, test } from "vitest";
+import { type Fields, PASSWORD } from "../testing/Client.ts";
+import { TestNote } from "../testing/TestNote.ts";
+import { useTestServer } from "../testing/useTestServer.ts";
+
+const server = await useTestServer();
+const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
+
+const permission = (note: TestNote) =>
+  note.token().then(
+    (token) => token.editorPermission,
+    (error: Fields) => error.code,
+  );
+
+test("a member, who may be invited before having an account, reaches that one note", async () => {
+  const note = await TestNote.create(ann);
+  const members = `/ks/note/${note.path}/members`;
+  await ann.post(members, { permission: "r", members: ["Cleo@example.com"] });
+  expect(await ann.get(members)).toMatchObject([{ memberId: "Cleo@example.com", memberGuid: "", permission: "r" }]);
+
+  const cleo = await server.signUp("cleo@example.com");
+  expect(await permission(note.as(cleo))).toBe("r");
+  await ann.post(`${members}/update`, { permission: "w", members: [cleo.userId] });
+  expect(await permission(note.as(cleo))).toBe("w");
+  expect(await ann.get(members)).toMatchObject([{ memberGuid: cleo.userGuid }]);
+  await expect(cleo.changes("note", ann.kbGuid)).rejects.toMatchObject({ code: 2005 });
+  await expect(cleo.post(members, { permission: "w", members: [bob.userId] })).rejects.toMatchObject({ code: 2005 });
+
+  await ann.post(`${members}/delete`, [cleo.userId]);
+  expect(await permission(note.as(cleo))).toBe(2005);
+});
+
+test("a public note is read by anybody, who may ask to join; the request records its answer", async () => {
+  const note = await TestNote.create(ann);
+  const members = `/ks/note/${note.path}/members`;
+  await note.setParam("DOCUMENT_PUBLIC", "1");
+  await note.setParam("DOCUMENT_ACCEPT_APPLICATION", "1");
+  expect(await permission(note.as(bob))).toBe("r");
+
+  await bob.post(`${members}/apply`, { permission: "w" });
+  const [request] = await ann.get<{ id: number }[]>("/orvmessage/messages?version=0");
+  expect(request).toMatchObject({ message_type: 40, sender_id: bob.userId, kb_guid: ann.kbGuid });
+  await ann.post(`${members}/reject`, { members: [bob.userId], messageId: request?.id });
+  const answered = await ann.get<{ note: string }>(`/orvmessage/message/${request?.id}`);
+  expect(JSON.parse(answered.note)).toEqual({ permission: "w", applyRet: "member_apply_reject" });
+
+  await note.delete();
+  expect(await permission(note.as(bob))).toBe(2005);
+});
+
+test("a mention makes one message for each receiver who has an account", async () => {
+  const note = await TestNote.create(ann, { title: "Plan" });
+  const receiverIds = [bob.userId, bob.userId, "nobody@example.com"];
+  await ann.post(`/ks/note/${note.path}/members/messages`, { messageType: 0, receiverIds });
+  expect(await bob.get("/orvmessage/messages?version=0")).toMatchObject([{ message_type: 0, title: "Plan" }]);
+});
+
+test("a share link keeps its address and holds to its password, friends, reading limit and expiry", async () => {
+  const { kbGuid, docGuid } = await TestNote.create(ann, { title: "Recipe" });
+  const share = (options = {}) =>
+    ann.post<{ shareId: string; shareUrl: string }>("/share/api/shares", { kbGuid, docGuid, ...options });
+  const link = () => ann.get(`/share/api/shares?kbGuid=${kbGuid}&docGuid=${docGuid}`);
+  await expect(link()).rejects.toMatchObject({ code: 3374 });
+
+  const { shareId, shareUrl } = await share();
+  const shows = async (form?: Record<string, string>) => {
+    const response = await fetch(shareUrl, form && { method: "POST", body: new URLSearchParams(form) });
+    return (await response.text()).includes("Recipe");
+  };
+  expect(await shows()).toBe(true);
+
+  await share({ password: "sesame" });
+  expect(await link()).toMatchObject({ shareUrl, password: "sesame" });
+  expect([await shows(), await shows({ linkPassword: "no" }), await shows({ linkPassword: "sesame" })]).toEqual([
+    false,
+    false,
+    true,
+  ]);
+
+  await share({ password: null, friends: [bob.userId] });
+  const as = ({ userId }: { userId: string }) => shows({ userId, password: PASSWORD });
+  expect([await shows(), await as(await server.signUp()), await as(bob)]).toEqual([false, false, true]);
+
+  await share({ friends: [], readCountLimit: 4 });
+  expect([await shows(), await shows()]).toEqual([true, false]);
+  await share({ readCountLimit: null, expireAt: Date.now() - 1 });
+  expect(await shows()).toBe(false);
+
+  await expect(bob.delete(`/share/api/shares/${shareId}`)).rejects.toMatchObject({ code: 2005 });
+  await ann.delete(`/share/api/shares/${shareId}`);
+  await expect(link()).rejects.toMatchObject({ code: 3374 });
+});

@@ -1,0 +1,145 @@
+import { randomUUID } from "node:crypto";
+import { describe, expect, test } from "vitest";
+import { TestNote } from "../testing/TestNote.ts";
+import { useTestServer } from "../testing/useTestServer.ts";
+
+const server = await useTestServer();
+const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
+const LACKS_BODY = { extern: "OrvErrorUploadNoteData" };
+
+describe("a note with resources", () => {
+  test("shows only when its last part is here, whatever the order and however often a part comes", async () => {
+    const note = await TestNote.create(ann, { html: "old" });
+    const resources = [
+      { name: '图 "1".png', size: 6 },
+      { name: "empty.css", size: 0 },
+    ];
+    const { key, resources: asked } = await note.upload({ html: "new", resources });
+    expect(asked).toEqual(['图 "1".png', "empty.css"]);
+
+    await note.sendPart(key, "resource", '图 "1".png', "def", 1, 2);
+    await note.sendPart(key, "resource", '图 "1".png', "def", 1, 2);
+    await note.sendPart(key, "resource", '图 "1".png', "abc", 0, 2);
+    expect(await note.download()).toMatchObject({ html: "old", resources: [] });
+
+    await note.sendPart(key, "resource", "empty.css", "");
+    const done = await note.download();
+    await note.sendPart(key, "resource", "empty.css", "");
+    expect(await note.download()).toEqual(done);
+    expect(done).toMatchObject({ html: "new", resources: expect.arrayContaining(resources) as unknown });
+    expect(await note.objectText("resource", '图 "1".png')).toBe("abcdef");
+  });
+
+  test.each([
+    { name: "unchanged", size: 3, asked: [] },
+    { name: "not fetched by the sender", size: 0, asked: [] },
+    { name: "replaced", size: 4, asked: ["a.png"] },
+  ])("is asked again for one that is $name: $asked", async ({ size, asked }) => {
+    const note = new TestNote(ann);
+    const { key } = await note.upload({ html: "1", resources: [{ name: "a.png", size: 3 }] });
+    await note.sendPart(key, "resource", "a.png", "abc");
+
+    expect((await note.upload({ html: "2", resources: [{ name: "a.png", size }] })).resources).toEqual(asked);
+    expect(await note.objectText("resource", "a.png")).toBe("abc");
+  });
+
+  test("takes parts only from its sender, and only while the sender may edit", async () => {
+    const kbGuid = await ann.createGroup([[bob, 50]]);
+    const note = new TestNote(bob, kbGuid);
+    const { key } = await note.upload({ html: "x", resources: [{ name: "a", size: 1 }] });
+
+    await expect(note.as(ann).sendPart(key, "resource", "a", "1")).rejects.toMatchObject(LACKS_BODY);
+    await expect(note.sendPart(key, "resource", "b", "1")).rejects.toMatchObject(LACKS_BODY);
+    await ann.post("/as/groups/add_users", { kbGuid, users: [{ userId: bob.userId, userGroup: 1000 }] });
+    await expect(note.sendPart(key, "resource", "a", "1")).rejects.toMatchObject({ code: 2005 });
+    expect(await ann.changes("note", kbGuid)).toEqual([]);
+  });
+});
+
+describe("a record without a body", () => {
+  test("keeps the body's mark, so that a rename makes no old page current", async () => {
+    const note = await TestNote.create(ann, { dataMd5: "newest", dataModified: 2, html: "newest" });
+    await note.upload({
+      title: "Renamed",
+      dataMd5: "older",
+      dataModified: 1,
+      protected: 1,
+      withData: true,
+      status: "localInfoModified",
+    });
+
+    const { info, html } = await note.download();
+    expect(info).toMatchObject({
+      title: "Renamed",
+      dataMd5: "newest",
+      dataModified: 2,
+      protected: 0,
+      owner: ann.userId,
+    });
+    expect(info).not.toHaveProperty("status");
+    expect(html).toBe("newest");
+  });
+
+  test.each([
+    { type: "", extern: "OrvErrorUploadNoteData" },
+    { type: "Collaboration/template", extern: "OrvErrorEditorUploadData" },
+  ])('of an unknown note of type "$type" is refused with $extern', async ({ type, extern }) => {
+    await expect(new TestNote(ann).upload({ type })).rejects.toMatchObject({ extern });
+  });
+});
+
+test("protecting a note leaves nothing of its text to read", async () => {
+  const note = await TestNote.create(ann, { html: "<p>xylophone</p>" });
+  const { key } = await note.upload({ protected: 1, withData: true, status: "localDataModified" });
+  await note.sendPart(key, "document", note.docGuid, "QMZR");
+
+  const { info, html, url } = await note.download();
+  expect([info.protected, info.abstractText, html, url]).toEqual([1, "", undefined, expect.any(String)]);
+  expect(await note.objectText("document", "index.qmz")).toBe("QMZR");
+  expect(await ann.get(`/ks/note/search/${ann.kbGuid}?ss=xylophone`)).toEqual([]);
+  expect(await ann.get(`/ks/history/list/${note.path}`)).toMatchObject({ versionInfos: [{ encryption: 1 }] });
+});
+
+test("an attachment appears with its package, and a rename keeps that package", async () => {
+  const note = await TestNote.create(bob);
+  const attGuid = randomUUID();
+  await expect(note.announceAttachment(attGuid, { withData: false })).rejects.toMatchObject({ code: 2005 });
+  const { key } = await note.announceAttachment(attGuid, { dataMd5: "first" });
+  expect(await bob.changes("attachment")).toEqual([]);
+
+  await note.sendPart(key, "attachment", attGuid, "data");
+  const { version } = await note.announceAttachment(attGuid, { withData: false, name: "b.txt", dataMd5: "stale" });
+  expect(await bob.changes("attachment")).toMatchObject([
+    { attGuid, docGuid: note.docGuid, name: "b.txt", dataMd5: "first", version },
+  ]);
+  expect(await note.objectText("attachment", attGuid)).toBe("data");
+  expect((await note.download()).info.attachmentCount).toBe(1);
+  await expect((await TestNote.create(bob)).announceAttachment(attGuid)).rejects.toMatchObject({ code: 2005 });
+});
+
+test("a cover gets a version that never repeats, and no record overwrites it", async () => {
+  const note = await TestNote.create(ann);
+  const path = `/ks/note/cover/image/${note.path}`;
+  const form = new FormData();
+  form.append("docCoverImage", new Blob(["picture"]), "doc_cover.png");
+
+  const first = await ann.post<number>(path, form);
+  await ann.delete(path);
+  expect((await ann.fetch("GET", path)).status).toBe(404);
+  const second = await ann.post<number>(path, form);
+  await note.upload({ coverImage: 0 });
+  expect(second).toBeGreaterThan(first);
+  expect((await note.download()).info.coverImage).toBe(second);
+  expect(await (await ann.fetch("GET", path)).text()).toBe("picture");
+});
+
+test("what is over the limits is refused as too large", async () => {
+  const note = await TestNote.create(ann);
+  const tooLarge = { code: 413, extern: "OrvErrorUploadFileExceedLimit" };
+  await expect(note.upload({ html: "a".repeat(10 * 1024 * 1024 + 1) })).rejects.toMatchObject(tooLarge);
+  await expect(note.announceAttachment("big", { dataSize: 2e8 })).rejects.toMatchObject(tooLarge);
+
+  const { key } = await note.announceAttachment("big");
+  await note.sendPart(key, "attachment", "big", Buffer.alloc(2_000_000), 0, 2);
+  await expect(note.sendPart(key, "attachment", "big", Buffer.alloc(3_000_000), 1, 2)).rejects.toMatchObject(tooLarge);
+});
