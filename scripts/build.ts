@@ -50,7 +50,10 @@ function classicScript(entry: string, file: string, format: "iife" | "cjs" = "ii
         input: join(rootDir, entry),
         // Or whoever imports anything from base would also get the packages of its log store and media types.
         treeshake: { moduleSideEffects: (id) => (id.startsWith(join(rootDir, "base")) ? false : undefined) },
-        external: ["electron"],
+        // The data layer loads the pinyin dictionary on demand, which the sync worker never makes.
+        external: ["electron", "pinyin-pro"],
+        // Only Vite's helper for such loads reads it, and a classic script has none.
+        transform: { define: { "import.meta": "{}" } },
         output: { format, entryFileNames: file, codeSplitting: false },
       },
     },

@@ -25,6 +25,11 @@ export abstract class BaseInjectClass {
 
   /** The newest record of this container's user, so always with the newest token. */
   protected get account(): AccountEntity {
+    return this.checkAccount();
+  }
+
+  /** @throws OrvSdkError "AccountNotMatch" when this container's user is no longer signed in here. */
+  protected checkAccount(): AccountEntity {
     const { id, owner } = this.container;
     const account = this.context.getAccount();
     if (account && owner.userGuid && owner.userGuid !== account.userGuid) {
@@ -62,11 +67,6 @@ export abstract class BaseInjectClass {
 
   protected get userContainer(): Container {
     return this.context.getUserContainer(this.account);
-  }
-
-  /** @throws OrvSdkError "AccountNotMatch" when this container's user is no longer signed in here. */
-  protected checkAccount(): void {
-    void this.account;
   }
 
   private identity(key: "userGuid" | "userId"): string {

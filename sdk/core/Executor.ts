@@ -69,12 +69,12 @@ export class Executor extends BaseInjectClass {
   }
 
   private async loop(): Promise<void> {
-    do {
+    while (this.mayContinue()) {
       const next = this.earliest();
       const waitMs = next ? next.executeAt - Date.now() : IDLE_MS;
       if (next && waitMs <= 0) await this.run(next);
       else await this.idle(Math.min(waitMs, IDLE_MS));
-    } while (this.mayContinue());
+    }
   }
 
   private earliest(): QueuedTask | undefined {

@@ -17,11 +17,11 @@ export class PagePlatform implements Platform {
   private workerWait: Promise<void> | undefined;
 
   get indexedDB(): IDBFactory {
-    return indexedDB;
+    return globalThis.indexedDB;
   }
 
   get IDBKeyRange(): typeof IDBKeyRange {
-    return IDBKeyRange;
+    return globalThis.IDBKeyRange;
   }
 
   get caches(): CacheStorage {

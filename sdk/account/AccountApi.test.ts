@@ -1,0 +1,139 @@
+import { describe, expect, inject, test } from "vitest";
+import { createRendererSdk } from "../rendererSdk.ts";
+import { signIn, signUp, type TestDevice } from "../testing/TestDevice.ts";
+import { TestMachine } from "../testing/TestMachine.ts";
+import type { UnverifiedDevice } from "./AccountApi.ts";
+import { AccountEntity } from "./AccountEntity.ts";
+import { AuthParam } from "./AuthParam.ts";
+
+const serverUrl = inject("serverUrl");
+
+/** The paths of the device's requests from now on. */
+function watchPaths({ machine }: TestDevice): string[] {
+  const paths: string[] = [];
+  machine.network = (url, init) => {
+    paths.push(new URL(url).pathname);
+    return fetch(url, init);
+  };
+  return paths;
+}
+
+test("an account is still signed in after a restart without a network, and no secret is stored in the clear", async () => {
+  const registered = await signUp(serverUrl);
+  for (const device of [registered, await registered.signInElsewhere()]) {
+    device.machine.online = false;
+    const { account } = await device.reopen();
+    expect(account).toMatchObject({ userId: device.login.userId, current: 1, endpoint: { www: expect.any(String) } });
+    expect(account.password).toMatch(/^[\w+/]{16}\.[\w+/=]+$/);
+    expect(JSON.stringify(account)).not.toContain(device.login.password);
+  }
+});
+
+test("signing out forgets token and credential, but not how far the account has synced", async () => {
+  const device = await signUp(serverUrl);
+  await device.markSynced();
+  const { token, lastAsSync } = device.account;
+  await device.sdk.accountApi.logout(device.account);
+
+  expect(await device.sdk.accountApi.getAccounts()).toMatchObject([
+    { current: 0, token: "", password: AccountEntity.OrvLogoutPassword },
+  ]);
+  expect(device.machine.workerRequests).toMatchObject([{ action: "logout" }]);
+  await expect(device.sdk.accountApi.tokenLogin(serverUrl, token)).rejects.toMatchObject({ code: 301 });
+  expect((await signIn(device.login, device.machine)).account.lastAsSync).toBe(lastAsSync);
+});
+
+describe("an expired token", () => {
+  test.each([
+    { name: "the password", enter: async (device: TestDevice) => device, path: "/as/user/login" },
+    { name: "the server's key", enter: (device: TestDevice) => device.signInElsewhere(), path: "/as/user/login/auto" },
+  ])("is renewed once with $name for all requests that fail with it", async ({ enter, path }) => {
+    const device = await enter(await signUp(serverUrl));
+    const paths = watchPaths(device);
+    await device.control("expire-tokens");
+    const { userApi, bizApi } = device.user;
+    await Promise.all([userApi.getTempToken(), bizApi.getBizs(true), userApi.verifyPassword(device.login.password)]);
+    expect(paths.filter((each) => each.includes("/login"))).toEqual([path]);
+  });
+
+  test("is renewed at the start of a page too", async () => {
+    const device = await signUp(serverUrl);
+    await device.control("expire-tokens");
+    const renewed = await createRendererSdk(device.machine.openPage()).accountApi.getCurrentAccount(true);
+    expect(renewed?.token).not.toBe(device.account.token);
+    expect(AccountEntity.canUsePasswordLogin(renewed?.password ?? "")).toBe(true);
+  });
+
+  test.each([
+    {
+      name: "the password was changed",
+      spoil: (device: TestDevice) => device.control("set-password", { password: "another one" }),
+    },
+    { name: "the credential's key is lost", spoil: async (device: TestDevice) => device.machine.loseCredentialKey() },
+    {
+      name: "the sign-in itself is answered as expired",
+      spoil: (device: TestDevice) => device.control("fail", { path: "/as/user/login", code: 301, times: -1 }),
+    },
+  ])("asks for the password when $name", async ({ spoil }) => {
+    const device = await (await signUp(serverUrl)).signInElsewhere();
+    await device.control("expire-tokens");
+    await spoil(device);
+    await expect(device.user.userApi.getToken()).rejects.toMatchObject({ code: 31002 });
+  });
+
+  test("is renewed with the password that another window has signed in with meanwhile", async () => {
+    const stale = await signUp(serverUrl);
+    await stale.control("set-password", { password: "another one" });
+    await signIn({ ...stale.login, password: "another one" }, stale.machine);
+    expect(await stale.user.userApi.getToken()).toBeTruthy();
+  });
+
+  test("doesn't bring back an account that another window signs out during the renewal", async () => {
+    const device = await signUp(serverUrl);
+    const other = await device.reopen();
+    await device.control("expire-tokens");
+    device.machine.network = async (url, init) => {
+      if (url.includes("c=endpoints")) await other.sdk.accountApi.logout(other.account, true);
+      return fetch(url, init);
+    };
+    await expect(device.user.userApi.getToken()).rejects.toMatchObject({ extern: "AccountNotMatch" });
+    expect(await other.sdk.accountApi.getCurrentAccount()).toBeUndefined();
+  });
+});
+
+test("a new device is let in with the code that was sent, and stays known", async () => {
+  const first = await signUp(serverUrl);
+  const { userId, password } = first.login;
+  await first.control("secure-login", { on: true });
+  const { accountApi } = createRendererSdk(new TestMachine().openPage());
+
+  const refusal = await accountApi.login(userId, password, serverUrl).catch((failure: unknown) => failure);
+  expect(refusal).toMatchObject({ extern: "OrvErrorLoginDeviceNoVerified" });
+  const { userGuid } = (refusal as { data: UnverifiedDevice }).data;
+  await accountApi.sendCaptcha(serverUrl, "email", userGuid);
+  const verify = (code: string) =>
+    accountApi.registerDevice(serverUrl, "email", code, "", "Desk", "linux", userGuid, password);
+  await expect(verify("wrong")).rejects.toMatchObject({ extern: "OrvErrorInvalidCaptcha" });
+  const { deviceId } = await verify(await first.control<string>("last-code"));
+
+  expect(await accountApi.login(userId, password, serverUrl, {}, deviceId)).toMatchObject({ userGuid });
+});
+
+test("a temporary token signs in without a credential, and a changed profile reaches the stored account", async () => {
+  const device = await signUp(serverUrl);
+  await device.user.userApi.updateInfo({ displayName: "Ann" });
+  expect((await device.reopen()).account.displayName).toBe("Ann");
+
+  const { accountApi } = createRendererSdk(new TestMachine().openPage());
+  const account = await accountApi.tempTokenLogin(serverUrl, await device.user.userApi.getTempToken());
+  expect(account).toMatchObject({ displayName: "Ann", password: AccountEntity.OrvTokenLoginPassword });
+});
+
+test.each<[string, ConstructorParameters<typeof AuthParam>]>([
+  ["user id", ["", "", "", {}]],
+  ["password", ["ann", "", "", {}]],
+  ["server url", ["ann", "secret", "httpd.lan", {}]],
+  ["captcha", ["ann", "secret", "https://notes.lan", { captchaId: "1" }]],
+])("a sign-in with a bad %s is refused before anything is sent", (what, args) => {
+  expect(() => new AuthParam(...args)).toThrow(`invalid ${what}, authParam`);
+});

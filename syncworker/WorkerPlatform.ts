@@ -1,0 +1,57 @@
+import { Emitter } from "../base/index.ts";
+import { OrvSdkError, PING_REQUEST, type Platform } from "../sdk/index.ts";
+
+const KEY_WAIT_MS = 10_000;
+
+/** The surroundings of the service worker. */
+export class WorkerPlatform implements Platform {
+  readonly indexedDB = indexedDB;
+  readonly IDBKeyRange = IDBKeyRange;
+  readonly caches = caches;
+  private readonly events = new Emitter<{ key: [CryptoKey] }>();
+  private key: CryptoKey | undefined;
+
+  constructor(private readonly clients: Clients) {}
+
+  fetch(url: string, init: RequestInit): Promise<Response> {
+    return fetch(url, init);
+  }
+
+  /** The worker has no bridge, so a page brings the key with each ping. It is never stored. */
+  setCredentialKey(key: CryptoKey): void {
+    this.key = key;
+    this.events.emit("key", key);
+  }
+
+  /** Without a page to ask it fails as an internal error, so the sync is tried again and nobody is signed out. */
+  async credentialKey(): Promise<CryptoKey> {
+    if (!this.key) await this.postToPages({ type: PING_REQUEST });
+    return this.key ?? this.nextKey();
+  }
+
+  async postToPages(message: object): Promise<void> {
+    for (const page of await this.clients.matchAll()) page.postMessage(message);
+  }
+
+  postToWorker(): Promise<void> {
+    return Promise.reject(OrvSdkError.internal("only pages post to the worker"));
+  }
+
+  onWorkerMessage(): void {
+    // Only pages hear the worker.
+  }
+
+  private nextKey(): Promise<CryptoKey> {
+    return new Promise((resolve, reject) => {
+      const stop = this.events.on("key", (key) => {
+        clearTimeout(timer);
+        stop();
+        resolve(key);
+      });
+      const timer = setTimeout(() => {
+        stop();
+        reject(OrvSdkError.internal("no page has brought the credential key"));
+      }, KEY_WAIT_MS);
+    });
+  }
+}

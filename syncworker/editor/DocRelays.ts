@@ -1,0 +1,71 @@
+import { BaseInjectClass, isMessageOfType } from "../../sdk/index.ts";
+
+const EDITOR_SYNC = "orv-ds-editor-sync-doc";
+const DEFAULT_TIMEOUT_MS = 20_000;
+
+interface EditorSyncAnswer {
+  type: typeof EDITOR_SYNC;
+  appId: string;
+  docId: string;
+  success: boolean;
+}
+
+interface PendingSync {
+  outcome: Promise<boolean>;
+  settle(success: boolean): void;
+}
+
+/**
+ * What the sync needs of the main window, which alone has the block editor and the index of links. Every page hears
+ * these messages; the others ignore them. `appId` is the guid of a knowledge base, `docId` that of a note.
+ */
+export class DocRelays extends BaseInjectClass {
+  private readonly pending = new Map<string, PendingSync>();
+
+  /**
+   * Has the editor bring a co-edited note's offline copy and the editing service together. Calls for a note that is
+   * already being synced share that outcome.
+   * @param upload True sends the local edits, false fetches the server's document.
+   * @returns False when it failed, or when no answer came in time.
+   */
+  readonly syncEditorDoc = async (
+    ksURL: string,
+    appId: string,
+    docId: string,
+    upload: boolean,
+    timeout = DEFAULT_TIMEOUT_MS,
+  ): Promise<boolean> => {
+    const key = `${appId}:${docId}`;
+    const shared = this.pending.get(key);
+    if (shared) return shared.outcome;
+    const outcome = this.expectAnswer(key, timeout);
+    await this.context.platform.postToPages({ type: EDITOR_SYNC, ksURL, appId, docId, upload, timeout });
+    return outcome;
+  };
+
+  /** A note that isn't co-edited was downloaded, or is about to be uploaded. */
+  readonly syncNormalDoc = (appId: string, docId: string, title: string, version: number): Promise<void> =>
+    this.context.platform.postToPages({ type: "orv-ds-normal-sync-doc", appId, docId, title, version });
+
+  readonly deleteDoc = (appId: string, docId: string): Promise<void> =>
+    this.context.platform.postToPages({ type: "orv-ds-delete-doc", appId, docId });
+
+  /** Takes the main window's answer to `syncEditorDoc`. One that comes too late is ignored. */
+  syncEditorDocMessageEventListener(posted: unknown): void {
+    if (!isMessageOfType<EditorSyncAnswer>(posted, EDITOR_SYNC)) return;
+    this.pending.get(`${posted.appId}:${posted.docId}`)?.settle(posted.success);
+  }
+
+  private expectAnswer(key: string, timeoutMs: number): Promise<boolean> {
+    let resolve: (success: boolean) => void;
+    const outcome = new Promise<boolean>((settled) => (resolve = settled));
+    const settle = (success: boolean) => {
+      clearTimeout(timer);
+      this.pending.delete(key);
+      resolve(success);
+    };
+    const timer = setTimeout(settle, timeoutMs, false);
+    this.pending.set(key, { outcome, settle });
+    return outcome;
+  }
+}

@@ -1,0 +1,40 @@
+// The service worker that all pages share: the only place that synchronises. This file ties it to the browser's events.
+import { delay } from "../base/index.ts";
+import { isMessageOfType, WORKER_PING, type WorkerPing } from "../sdk/index.ts";
+import { SyncWorker } from "./SyncWorker.ts";
+import { WorkerPlatform } from "./WorkerPlatform.ts";
+
+declare const self: ServiceWorkerGlobalScope;
+
+/** A hidden window pings only once a minute, and the browser stops a worker 30 s after its last event has ended. */
+const MAX_PING_LIFE_MS = 90_000;
+const BUSY_CHECK_MS = 1000;
+
+const platform = new WorkerPlatform(self.clients);
+const worker = new SyncWorker(platform);
+
+self.addEventListener("install", (event) => event.waitUntil(self.skipWaiting()));
+
+self.addEventListener("activate", (event) => event.waitUntil(Promise.all([self.clients.claim(), worker.resume()])));
+
+self.addEventListener("message", (event) => {
+  const { data, source } = event;
+  event.waitUntil(worker.onMessage(data, source ? (answer) => source.postMessage(answer) : undefined));
+  if (isMessageOfType<WorkerPing>(data, WORKER_PING)) event.waitUntil(onPing(data));
+});
+
+self.addEventListener("fetch", (event) => {
+  const answer = worker.onFetch(event.request);
+  if (answer) event.respondWith(answer);
+});
+
+Object.assign(self, { sdk: { getEditorToken: worker.getEditorToken.bind(worker) } });
+
+async function onPing({ credentialKey }: WorkerPing): Promise<void> {
+  if (credentialKey) platform.setCredentialKey(credentialKey);
+  // A page that was force-reloaded is not controlled, and would hear no notice.
+  await self.clients.claim();
+  // The event stays open while there is work, so that a long upload isn't cut off between two pings.
+  const end = Date.now() + MAX_PING_LIFE_MS;
+  while (Date.now() < end && (await worker.isBusy())) await delay(BUSY_CHECK_MS);
+}

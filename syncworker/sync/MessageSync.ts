@@ -1,0 +1,16 @@
+import { BaseInjectClass } from "../../sdk/index.ts";
+import { followCursor } from "./followCursor.ts";
+
+/** The message centre: read marks and deletions go up, then new messages come down. Its cursor is in the account. */
+export class MessageSync extends BaseInjectClass {
+  private readonly messages = this.container.get("message.service");
+
+  async sync(): Promise<void> {
+    const accounts = this.context.getAccountService();
+    await this.messages.uploadMessages();
+    await followCursor(this.account.messageVersion, await this.messages.maxVersion(), {
+      downloadPage: (version, count) => this.messages.downloadMessages(version, count),
+      storeCursor: (messageVersion) => accounts.updateAccount(this.userGuid, { messageVersion }),
+    });
+  }
+}

@@ -1,0 +1,102 @@
+// The kinds of a knowledge base's objects that travel one by one. Each uploads first, so that nothing that comes down
+// meets an older change made here, and then downloads in pages.
+import {
+  BaseInjectClass,
+  type Cursor,
+  type KbVersionEntity,
+  type MessageData,
+  WorkerMessageClient,
+} from "../../sdk/index.ts";
+import { DocRelays } from "../editor/DocRelays.ts";
+import { followCursor, type VersionedKind } from "./followCursor.ts";
+
+const DELETIONS_PER_UPLOAD = 100;
+
+abstract class PagedSync extends BaseInjectClass {
+  protected abstract readonly cursor: Cursor;
+  protected readonly relays = this.context.getGlobalContainer().get(DocRelays);
+
+  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
+    const versions = this.container.get("kb.version.service");
+    await this.upload(kbGuid);
+    await followCursor(local[this.cursor], server[this.cursor], {
+      downloadPage: (version, count) => this.download(kbGuid, version, count),
+      storeCursor: (version) => versions.updateKbVersion(kbGuid, { [this.cursor]: version }),
+    });
+  }
+
+  /** Hands the pages an upload's notice of an object that it had to skip. */
+  protected readonly forward = (notice: { action: string; receiver: string; message: MessageData }): Promise<void> =>
+    this.userContainer.get(WorkerMessageClient).send2renderer(notice.action, notice.receiver, notice.message);
+
+  protected abstract upload(kbGuid: string): Promise<unknown>;
+  protected abstract download(kbGuid: string, version: number, count: number): Page;
+}
+
+type Page = ReturnType<VersionedKind["downloadPage"]>;
+
+export class DeletedSync extends PagedSync {
+  protected readonly cursor = "deletedVersion";
+  private readonly deleted = this.container.get("deleted.service");
+
+  protected upload(kbGuid: string): Promise<unknown> {
+    return this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, this.relays.deleteDoc);
+  }
+
+  protected download(kbGuid: string, version: number, count: number): Page {
+    return this.deleted.downloadDeleted(kbGuid, version, count, this.relays.deleteDoc);
+  }
+}
+
+export class TagSync extends PagedSync {
+  protected readonly cursor = "tagVersion";
+  private readonly tags = this.container.get("tag.service");
+
+  protected upload(kbGuid: string): Promise<unknown> {
+    return this.tags.uploadTags(kbGuid);
+  }
+
+  protected download(kbGuid: string, version: number, count: number): Page {
+    return this.tags.downloadTags(kbGuid, version, count);
+  }
+}
+
+export class DocumentSync extends PagedSync {
+  protected readonly cursor = "docVersion";
+  private readonly docs = this.container.get("doc.service");
+
+  protected upload(kbGuid: string): Promise<unknown> {
+    return this.docs.uploadDocuments(kbGuid, this.forward, this.relays.syncNormalDoc, this.relays.syncEditorDoc);
+  }
+
+  protected download(kbGuid: string, version: number, count: number): Page {
+    return this.docs.downloadDocuments(kbGuid, version, count, this.relays.syncNormalDoc);
+  }
+}
+
+export class AttachmentSync extends PagedSync {
+  protected readonly cursor = "attVersion";
+  private readonly attachments = this.container.get("attachment.service");
+
+  protected upload(kbGuid: string): Promise<unknown> {
+    return this.attachments.uploadAttachments(kbGuid, this.forward);
+  }
+
+  protected download(kbGuid: string, version: number, count: number): Page {
+    return this.attachments.downloadAttachments(kbGuid, version, count);
+  }
+}
+
+export class DocParamSync extends PagedSync {
+  protected readonly cursor = "paramVersion";
+  private readonly params = this.container.get("doc.param.service");
+
+  protected upload(kbGuid: string): Promise<unknown> {
+    return this.params.uploadDocParams(kbGuid);
+  }
+
+  /** The service also writes each page into the `params` of its notes, in the same transaction. */
+  protected download(kbGuid: string, version: number, count: number): Page {
+    return this.params.downloadDocParams(kbGuid, version, count);
+  }
+}

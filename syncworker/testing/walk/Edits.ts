@@ -1,0 +1,250 @@
+import { expect } from "vitest";
+import type { AttachmentEntity, DocEntity, FolderEntity, KbServices, TagEntity } from "../../../sdk/index.ts";
+import { UNSENDABLE } from "./FaultyLine.ts";
+import type { Judge, Unit, Value } from "./Judge.ts";
+import type { Random } from "./Random.ts";
+import { describeFolders, describeRecord, localFavorites, localFolders, localRows, unit } from "./snapshots.ts";
+import type { WalkDevice } from "./WalkDevice.ts";
+
+/** Guids are random, so objects are picked in the order of the number in their names: that a seed repeats. */
+function byName<Item>(items: Item[], nameOf: (item: Item) => string): Item[] {
+  return items.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)));
+}
+
+/**
+ * What a user does in one knowledge base through the pages' API, each step told to the judge. Every new text is unique:
+ * a page names its one picture, whose bytes are that name, and an attachment holds its own name.
+ */
+export class Edits {
+  private readonly kbGuid: string;
+
+  /** @param attachmentsOf The attachments that each note has ever had, on any device. */
+  constructor(
+    private readonly device: WalkDevice,
+    private readonly kb: KbServices,
+    private readonly judge: Judge,
+    private readonly random: Random,
+    private readonly attachmentsOf: (docGuid: string) => Set<string>,
+  ) {
+    this.kbGuid = kb.kb.kbGuid;
+  }
+
+  async createNote(): Promise<void> {
+    const name = this.newName("picture");
+    const { html, bytes } = pageWith(name);
+    const category = (await this.pickFolder())?.location ?? "/My Notes/";
+    const fields = { kbGuid: this.kbGuid, title: this.newName("note"), category, type: "", tags: "" };
+    const note = await this.kb.docApi.createDoc({ ...fields, html, resources: [{ name, buffer: bytes }] });
+    this.noteSaved(note, html);
+  }
+
+  async saveBody(): Promise<void> {
+    const note = await this.readNote();
+    if (!note) return;
+    const name = this.newName("picture");
+    const { html, bytes } = pageWith(name);
+    await this.kb.docApi.saveResource(note.docGuid, name, new Blob([bytes]));
+    this.noteSaved(await this.kb.docApi.saveHtml(note.docGuid, html, "", [name]), html);
+  }
+
+  async changeRecord(): Promise<void> {
+    const note = await this.pickNote();
+    if (!note) return;
+    const changes = this.random.pick([
+      { title: this.newName("note") },
+      { category: (await this.pickFolder())?.location ?? "/My Notes/" },
+      { tags: (await this.pickTag())?.tagGuid ?? "" },
+    ]);
+    const changed = await this.kb.docApi.updateDocInfo(note.docGuid, { ...changes });
+    expect(changed).toMatchObject({ ...changes });
+    this.recordChanged(changed);
+  }
+
+  async switchTop(): Promise<void> {
+    const note = await this.pickNote();
+    if (!note) return;
+    await this.kb.docApi.switchTop(note.docGuid);
+    this.record(unit.top(this.kbGuid, note.docGuid), note.top ? null : "yes");
+  }
+
+  async deleteNote(): Promise<void> {
+    const note = await this.pickNote();
+    if (!note) return;
+    await this.kb.docApi.deleteDoc(note);
+    this.noteDeleted(note);
+  }
+
+  async recoverNote(): Promise<void> {
+    const note = this.random.pick(byName(await this.kb.deletedApi.getDeletedDocs(), ({ title }) => title));
+    if (!note) return;
+    await this.kb.deletedApi.recoverDeleted(note.docGuid);
+    this.judge.recordOnServer(unit.note(this.kbGuid, note.docGuid), "yes");
+  }
+
+  /** Opens a note, or the given one, and holds its page and picture against the judge's list. */
+  async readNote(given?: DocEntity): Promise<DocEntity | undefined> {
+    const note = given ?? (await this.pickNote());
+    if (!note) return undefined;
+    const html = await this.kb.docApi.getHtml(note.docGuid);
+    this.judge.check(unit.body(this.kbGuid, note.docGuid), this.device.name, html);
+    const pictures = await this.kb.docApi.getAllResources(note.docGuid);
+    expect(pictures.map(({ name }) => pageWith(name).html)).toEqual([html]);
+    expect(pictures.map(({ buffer }) => new TextDecoder().decode(buffer))).toEqual(pictures.map(({ name }) => name));
+    return note;
+  }
+
+  async saveAttachment(): Promise<void> {
+    const old = this.random.oneIn(2) ? await this.pickAttachment() : undefined;
+    const docGuid = old?.docGuid ?? (await this.pickNote())?.docGuid;
+    if (!docGuid) return;
+    const name = this.newName("file");
+    const saved = await this.kb.attachmentApi.saveAttachment(
+      { docGuid, attGuid: old?.attGuid, name },
+      new File([name], name),
+    );
+    const attachment = unit.attachment(this.kbGuid, saved.attGuid);
+    const siblings = this.attachmentsOf(docGuid).add(saved.attGuid);
+    if (siblings.has(NOTE_WAS_DELETED)) this.judge.mayVanish(attachment);
+    this.record(attachment, name);
+  }
+
+  async deleteAttachment(): Promise<void> {
+    const attachment = await this.pickAttachment();
+    if (!attachment) return;
+    await this.kb.attachmentApi.deleteAttachment(attachment);
+    this.deleted(unit.attachment(this.kbGuid, attachment.attGuid));
+  }
+
+  async createTag(): Promise<void> {
+    const name = this.newName("tag");
+    this.record(unit.tag(this.kbGuid, (await this.kb.tagApi.createTag(name)).tagGuid), name);
+  }
+
+  async renameTag(): Promise<void> {
+    const tag = await this.pickTag();
+    if (!tag) return;
+    tag.name = this.newName("tag");
+    await this.kb.tagApi.updateTag(tag);
+    this.record(unit.tag(this.kbGuid, tag.tagGuid), tag.name);
+  }
+
+  async deleteTag(): Promise<void> {
+    const tag = await this.pickTag();
+    if (!tag) return;
+    const tagged = (await this.notes()).filter((note) => note.tags === tag.tagGuid);
+    await this.kb.tagApi.deleteTag(tag);
+    this.deleted(unit.tag(this.kbGuid, tag.tagGuid));
+    for (const note of tagged) this.recordChanged(Object.assign(note, { tags: "" }));
+  }
+
+  async createFolder(): Promise<void> {
+    if (!this.kb.kb.personal) return;
+    const parent = this.random.oneIn(3) ? await this.pickFolder() : undefined;
+    const { location } = await this.kb.folderApi.createFolder(this.newName("folder"), 0, parent);
+    const folders = await localFolders(this.device.page);
+    expect(folders).toContain(location);
+    this.record(unit.folders(this.kbGuid), folders);
+  }
+
+  /** Renames a folder, or deletes it with its notes. Pages can do neither while a sync runs. */
+  async changeFolder(): Promise<void> {
+    const folder = await this.pickFolder();
+    if (!folder || this.device.stalledSync) return;
+    const { location, parentLocation } = folder;
+    const inside = (await this.notes()).filter((note) => note.category.startsWith(location));
+    const before = (await localFolders(this.device.page)).split(" ");
+    const name = this.random.oneIn(4) ? undefined : this.newName("folder");
+    const moved = (path: string) => path.replace(location, `${parentLocation}${name}/`);
+
+    await (name ? this.kb.folderApi.updateFolder(location, { name }) : this.kb.folderApi.deleteFolder(folder));
+    const after = name ? before.map(moved) : before.filter((path) => !path.startsWith(location));
+    this.record(unit.folders(this.kbGuid), describeFolders(after) || null);
+    for (const note of inside) {
+      if (name) this.recordChanged(Object.assign(note, { category: moved(note.category) }));
+      else this.noteDeleted(note);
+    }
+  }
+
+  async switchFavorite(): Promise<void> {
+    const note = await this.pickNote();
+    if (!note || !this.device.keepsLists) return;
+    const { page } = this.device;
+    const value = (await localFavorites(page)).split("*").find((each) => each.endsWith(note.docGuid));
+    if (value) await page.user.favoriteApi.deleteFavorite({ value });
+    else await page.user.favoriteApi.createFavorite(this.kbGuid, note.docGuid, "doc");
+    const favorites = await localFavorites(page);
+    expect(favorites.includes(note.docGuid)).toBe(!value);
+    this.record(unit.favorites, favorites || null);
+  }
+
+  async notes(): Promise<DocEntity[]> {
+    const notes = await this.kb.docApi.getCategoryDocs();
+    return byName(notes, ({ title }) => title).filter(({ title }) => title !== UNSENDABLE);
+  }
+
+  async attachments(): Promise<AttachmentEntity[]> {
+    const rows = (await localRows(this.device.page, "attachments", this.kbGuid)) as unknown as AttachmentEntity[];
+    return byName(rows, ({ name }) => name);
+  }
+
+  private record(changed: Unit, value: Value, doubtful = false): void {
+    this.judge.record(changed, this.device.name, value, doubtful);
+  }
+
+  private deleted(gone: Unit): void {
+    this.judge.doubt(gone);
+    this.record(gone, null);
+  }
+
+  /** A changed record alone doesn't save a note from a deletion made elsewhere. */
+  private recordChanged(note: DocEntity): void {
+    this.record(unit.record(this.kbGuid, note.docGuid), describeRecord(note));
+    this.record(unit.note(this.kbGuid, note.docGuid), "yes", true);
+  }
+
+  private noteSaved(note: DocEntity, html: string): void {
+    this.record(unit.record(this.kbGuid, note.docGuid), describeRecord(note));
+    this.record(unit.body(this.kbGuid, note.docGuid), html);
+    this.record(unit.note(this.kbGuid, note.docGuid), "yes");
+  }
+
+  private noteDeleted({ docGuid }: DocEntity): void {
+    this.record(unit.note(this.kbGuid, docGuid), null);
+    this.judge.doubt(unit.record(this.kbGuid, docGuid));
+    this.judge.mayVanish(unit.top(this.kbGuid, docGuid));
+    this.judge.withdraw(unit.body(this.kbGuid, docGuid), this.device.name);
+    for (const attGuid of this.attachmentsOf(docGuid)) this.judge.mayVanish(unit.attachment(this.kbGuid, attGuid));
+    this.attachmentsOf(docGuid).add(NOTE_WAS_DELETED);
+  }
+
+  private newName(kind: string): string {
+    return `${kind}${String(this.judge.now()).padStart(5, "0")}`;
+  }
+
+  private async pickNote(): Promise<DocEntity | undefined> {
+    return this.random.pick(await this.notes());
+  }
+
+  private async pickAttachment(): Promise<AttachmentEntity | undefined> {
+    return this.random.pick(await this.attachments());
+  }
+
+  private async pickTag(): Promise<TagEntity | undefined> {
+    return this.random.pick(byName(await this.kb.tagApi.getTreeTags(), ({ name }) => name));
+  }
+
+  private async pickFolder(): Promise<FolderEntity | undefined> {
+    const rows = (await localRows(this.device.page, "folders", this.kbGuid)) as unknown as FolderEntity[];
+    return this.random.pick(rows.filter(({ location }) => location.startsWith("/folder")));
+  }
+}
+
+/** Among a note's attachments, marks that some device has deleted the note. */
+const NOTE_WAS_DELETED = "deleted";
+
+export function pageWith(picture: string): { html: string; bytes: Uint8Array<ArrayBuffer> } {
+  return {
+    html: `<html><body><img src="index_files/${picture}"></body></html>`,
+    bytes: new TextEncoder().encode(picture),
+  };
+}

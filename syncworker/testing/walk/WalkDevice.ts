@@ -1,0 +1,164 @@
+import { expect } from "vitest";
+import { Action, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
+import { signIn, type TestDevice, type TestLogin } from "../../../sdk/testing/TestDevice.ts";
+import { TestWorker } from "../TestWorker.ts";
+import { type Fault, FaultyLine } from "./FaultyLine.ts";
+import type { Judge } from "./Judge.ts";
+import { localFavorites, localFolders, localSnapshot, ServerView, type Snapshot, unit } from "./snapshots.ts";
+
+const KB_ENDS: string[] = [Action.User.SyncKbEnd, Action.User.SyncOneKbEnd];
+
+/** One whole client of a walk: a page and a worker over one storage. It tells the judge what its syncs report. */
+export class WalkDevice {
+  readonly line = new FaultyLine();
+  /** A sync that waits for a late answer. */
+  stalledSync: Promise<unknown> | undefined;
+  private worker: TestWorker;
+
+  /** @param login Shared with the user's other devices, so that all learn of a new password. */
+  constructor(
+    readonly name: string,
+    public page: TestDevice,
+    readonly login: TestLogin,
+    readonly kbGuids: string[],
+    private readonly judge: Judge,
+  ) {
+    this.worker = this.newWorker();
+    this.line.events.on("kill", () => this.restartWorker());
+  }
+
+  get server(): ServerView {
+    return new ServerView(this.login.serverUrl, this.worker.worker.session.context.getAccount()?.token ?? "");
+  }
+
+  async kb(kbGuid: string): Promise<KbServices> {
+    const kb = await this.page.user.kbApi.getKb(kbGuid);
+    OrvSdkError.assert(kb);
+    return this.page.user.getKbService(kb);
+  }
+
+  /**
+   * Runs a sync until it ends or stalls.
+   * @param kbGuid Without it the sync is a full one.
+   * @returns Whether it ran through without any complaint.
+   */
+  async sync(fault?: Fault, kbGuid?: string, doCount = 1): Promise<boolean> {
+    await this.finishStalledSync();
+    this.line.plan(fault);
+    let stop = () => {};
+    const stalled = new Promise<"stalled">(
+      (resolve) => (stop = this.line.events.on("stalled", () => resolve("stalled"))),
+    );
+    const running = this.runSync(kbGuid, doCount);
+    const outcome = await Promise.race([running, stalled]).finally(stop);
+    if (outcome === "stalled") this.stalledSync = running;
+    return outcome === true;
+  }
+
+  async finishStalledSync(): Promise<void> {
+    this.line.release();
+    await this.stalledSync;
+    this.stalledSync = undefined;
+  }
+
+  async restart(): Promise<void> {
+    this.restartWorker();
+    await this.finishStalledSync();
+    this.page.context.close();
+    this.page = await this.page.reopen();
+  }
+
+  /** In the middle of a stalled sync, if there is one. */
+  async signOutAndIn(): Promise<void> {
+    const { machine, sdk, account } = this.page;
+    await sdk.accountApi.logout(account);
+    this.worker.worker.session.leave(account.userGuid);
+    await this.finishStalledSync();
+    machine.online = true;
+    this.page = await signIn(this.login, machine);
+  }
+
+  /** Holds all records of this device against the judge's list. */
+  async checkRecords(): Promise<void> {
+    for (const kbGuid of this.kbGuids) {
+      const local = await localSnapshot(this.page, kbGuid);
+      for (const each of this.judge.unitsOf(kbGuid)) {
+        const [kind = "", guid] = each.name.split(" ");
+        const goesWithNote = kind === "record" || kind === "top";
+        if (kind === "body" || (goesWithNote && !local[`note ${guid}`])) continue;
+        this.judge.check(each, this.name, local[each.name] || null);
+      }
+    }
+    if (this.keepsLists) this.judge.check(unit.favorites, this.name, (await localFavorites(this.page)) || null);
+  }
+
+  dispose(): void {
+    this.line.release();
+    this.worker.stop();
+    this.page.context.close();
+  }
+
+  /** Only one user of the walk has a personal knowledge base in it, and with that folders and favorites. */
+  get keepsLists(): boolean {
+    return this.kbGuids.includes(this.page.kbGuid);
+  }
+
+  private async runSync(kbGuid: string | undefined, doCount: number): Promise<boolean> {
+    const { worker } = this;
+    const startedAt = this.judge.now();
+    const failure = await (kbGuid ? worker.syncKb(kbGuid) : worker.syncAll(doCount)).catch((error: unknown) => error);
+    await this.line.drain();
+
+    const { notices } = worker;
+    const skipped = notices.filter(({ action }) => action === Action.User.SyncError).map(({ data }) => data);
+    const ends = notices.filter(({ action }) => KB_ENDS.includes(action)).map(({ data }) => data);
+    const synced = ends.filter(({ err }) => !err).flatMap((end) => this.kbGuids.filter((guid) => guid === end.kbGuid));
+    const accountSynced = this.keepsLists && notices.some(({ action }) => action === Action.User.SyncAsEnd);
+    for (const scope of accountSynced ? ["account", ...synced] : synced) this.judge.synced(this.name, scope, startedAt);
+
+    const undisturbed = !this.stalledSync && worker === this.worker;
+    if (undisturbed) {
+      // The walk's faults all show as network errors; the rest comes from changed passwords and the unsendable file.
+      const errors = [...ends, ...skipped, { err: failure ? OrvSdkError.from(failure) : undefined }].map(
+        ({ err }) => err,
+      );
+      expect(errors.filter((err) => err && ![600, 413, 31002].includes(err.code))).toEqual([]);
+      const unsent = skipped.map(({ docGuid }) => docGuid ?? "");
+      for (const scope of synced) await this.expectEqualToServer(scope, unsent);
+      if (accountSynced) expect(await localFavorites(this.page)).toBe(await this.server.favorites(this.page.kbGuid));
+      if (OrvSdkError.isPasswordError(failure)) await this.signOutAndIn();
+    }
+    return !failure && skipped.length === 0 && synced.length === (kbGuid ? 1 : this.kbGuids.length);
+  }
+
+  private async expectEqualToServer(kbGuid: string, unsent: string[]): Promise<void> {
+    const local = await localSnapshot(this.page, kbGuid);
+    const server = await this.server.snapshot(kbGuid, kbGuid === this.page.kbGuid);
+    // A folder that the count after the sync has made for a homeless note goes up with the next one.
+    const { folderVersion } = await this.page.userContainer.get("kb.version.service").getLocalKbVersion(kbGuid);
+    const waiting = folderVersion === -1 ? [...unsent, "folders"] : unsent;
+    const settled = (table: Snapshot) =>
+      Object.entries(table).filter(([name]) => !waiting.some((end) => name.endsWith(end)));
+    expect(Object.fromEntries(settled(local)), `${this.name} says it has synced`).toEqual(
+      Object.fromEntries(settled(server)),
+    );
+  }
+
+  private restartWorker(): void {
+    this.worker.stop();
+    this.worker = this.newWorker();
+  }
+
+  /** The folders that a count adds are changes like a user's, and the judge has to hear of them. */
+  private newWorker(): TestWorker {
+    const worker = new TestWorker(this.page.machine, this.line.send);
+    worker.aroundCount = async (kbGuid, count) => {
+      if (kbGuid !== this.page.kbGuid || !this.keepsLists) return count();
+      const before = await localFolders(this.page);
+      await count();
+      const after = await localFolders(this.page);
+      if (after !== before) this.judge.record(unit.folders(kbGuid), this.name, after);
+    };
+    return worker;
+  }
+}

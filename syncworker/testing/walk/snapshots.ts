@@ -1,0 +1,127 @@
+// The state of a knowledge base as a flat table of texts, read from a device's tables or straight from the server.
+import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
+import type { Unit } from "./Judge.ts";
+
+type Row = Record<string, unknown>;
+export type Snapshot = Record<string, string>;
+
+export const unit = {
+  /** Has the value "yes" while the note exists. */
+  note: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `note ${docGuid}` }),
+  record: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `record ${docGuid}` }),
+  body: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `body ${docGuid}` }),
+  top: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `top ${docGuid}` }),
+  tag: (kbGuid: string, tagGuid: string): Unit => ({ scope: kbGuid, name: `tag ${tagGuid}` }),
+  attachment: (kbGuid: string, attGuid: string): Unit => ({ scope: kbGuid, name: `attachment ${attGuid}` }),
+  folders: (kbGuid: string): Unit => ({ scope: kbGuid, name: "folders" }),
+  favorites: { scope: "account", name: "favorites" },
+};
+
+export function describeRecord({
+  title,
+  category,
+  tags,
+}: {
+  title?: unknown;
+  category?: unknown;
+  tags?: unknown;
+}): string {
+  return JSON.stringify([title, category, tags ?? ""]);
+}
+
+/** The walk's own folders, in order. Every list has the system's folders too. */
+export function describeFolders(locations: string[]): string {
+  return locations
+    .filter((location) => location.startsWith("/folder"))
+    .sort()
+    .join(" ");
+}
+
+function snapshot(notes: Row[], isTop: (note: Row) => boolean, tags: Row[], attachments: Row[]): Snapshot {
+  const table: Snapshot = {};
+  for (const note of notes) {
+    const guid = String(note["docGuid"]);
+    table[`note ${guid}`] = "yes";
+    table[`record ${guid}`] = describeRecord(note);
+    table[`mark ${guid}`] = String(note["dataMd5"]);
+    if (isTop(note)) table[`top ${guid}`] = "yes";
+  }
+  for (const tag of tags) table[`tag ${String(tag["tagGuid"])}`] = String(tag["name"]);
+  for (const { attGuid, name, dataMd5 } of attachments) {
+    table[`attachment ${String(attGuid)}`] = String(name);
+    table[`mark ${String(attGuid)}`] = String(dataMd5);
+  }
+  return table;
+}
+
+export function localRows(device: TestDevice, table: string, kbGuid?: string): Promise<Row[]> {
+  const rows = device.userContainer.get("common.repository").connection.table<Row>(table);
+  return kbGuid ? rows.where({ kbGuid }).toArray() : rows.toArray();
+}
+
+export async function localFolders(device: TestDevice): Promise<string> {
+  return describeFolders((await localRows(device, "folders", device.kbGuid)).map((row) => String(row["location"])));
+}
+
+export async function localFavorites(device: TestDevice): Promise<string> {
+  return (await localRows(device, "favorites"))
+    .map((row) => String(row["value"]))
+    .sort()
+    .join("*");
+}
+
+export async function localSnapshot(device: TestDevice, kbGuid: string): Promise<Snapshot> {
+  const rows = (table: string) => localRows(device, table, kbGuid);
+  const isTop = (note: Row) => (note["params"] as Row)["DOCUMENT_FLAGS"] === "1";
+  const table = snapshot(await rows("docs"), isTop, await rows("tags"), await rows("attachments"));
+  return kbGuid === device.kbGuid ? { ...table, folders: await localFolders(device) } : table;
+}
+
+/** Asks the server with a token of its own and no code of the client. */
+export class ServerView {
+  constructor(
+    private readonly serverUrl: string,
+    private readonly token: string,
+  ) {}
+
+  async snapshot(kbGuid: string, personal: boolean): Promise<Snapshot> {
+    const list = (kind: string) => this.get<Row[]>(`/ks/${kind}/list/version/${kbGuid}?version=0&count=1000`);
+    const [notes, params, tags, attachments] = await Promise.all([
+      list("note"),
+      list("param"),
+      list("tag"),
+      list("attachment"),
+    ]);
+    const isTop = (note: Row) =>
+      params.some(
+        ({ docGuid, name, value }) => docGuid === note["docGuid"] && name === "DOCUMENT_FLAGS" && value === "1",
+      );
+    const table = snapshot(notes, isTop, tags, attachments);
+    return personal ? { ...table, folders: describeFolders(await this.list(kbGuid, "folders")) } : table;
+  }
+
+  async favorites(kbGuid: string): Promise<string> {
+    return (await this.list(kbGuid, "favorites")).sort().join("*");
+  }
+
+  async html(kbGuid: string, docGuid: string): Promise<unknown> {
+    return (await this.envelope(`/ks/note/download/${kbGuid}/${docGuid}?downloadInfo=1&downloadData=1`))["html"];
+  }
+
+  private async list(kbGuid: string, key: string): Promise<string[]> {
+    const stored = await this.get<{ value?: string } | null>(`/ks/kv/value/${kbGuid}?key=${key}`);
+    return (stored?.value ?? "").split("*").filter(Boolean);
+  }
+
+  private async get<Result>(path: string): Promise<Result> {
+    return (await this.envelope(path))["result"] as Result;
+  }
+
+  private async envelope(path: string): Promise<Row> {
+    const answer = (await (
+      await fetch(this.serverUrl + path, { headers: { "x-orv-token": this.token } })
+    ).json()) as Row;
+    if (answer["returnCode"] !== 200) throw new Error(`${path}: ${JSON.stringify(answer)}`);
+    return answer;
+  }
+}
