@@ -50,8 +50,8 @@ export class DeletedService extends BaseInjectClass {
     const page = await this.server.getDeletedByVersion(kbGuid, version, count);
     for (const { type, deletedGuid, docGuid } of page) {
       if (type === "document") {
-        await this.container.get("doc.service").deleteDocWithoutSideEffect(kbGuid, deletedGuid);
-        await onDocDeleted(kbGuid, deletedGuid);
+        const gone = await this.container.get("doc.service").deleteDocWithoutSideEffect(kbGuid, deletedGuid);
+        if (gone) await onDocDeleted(kbGuid, deletedGuid);
       } else if (type === "attachment" && docGuid) {
         await this.container.get("attachment.service").deleteAttachmentWithoutSideEffect(kbGuid, docGuid, deletedGuid);
       } else if (type === "tag") {

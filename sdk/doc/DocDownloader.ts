@@ -140,10 +140,13 @@ export class DocDownloader extends DocComponent {
     if (answer.url) return [await this.dataServer.downloadFile(kbGuid, docGuid, constants.IndexQmz, "document")];
     if (!answer.htmlEntity) throw OrvSdkError.internal("unknown result", "", true);
 
-    const stored = new Set((await this.dataRows(note)).map((row) => row.dataId));
+    const rows = new Map((await this.dataRows(note)).map((row) => [row.dataId, row]));
+    const sizes = new Map((await this.data.openResources(note)).map(({ dataId, data }) => [dataId, data.size]));
     const objects: NewData[] = [];
-    for (const { name } of answer.resources ?? []) {
-      if (stored.has(name) || isReserved(name)) continue;
+    for (const { name, size } of answer.resources ?? []) {
+      // Another size means that the resource was replaced under its name, or that only a placeholder is here.
+      const isHere = sizes.has(name) && (size === undefined || size === sizes.get(name));
+      if (isHere || isReserved(name, rows.get(name))) continue;
       objects.push(
         resourcesLater
           ? newData(note, "resource", name, new Uint8Array(), "serverDataModified")

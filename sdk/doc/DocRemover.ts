@@ -26,9 +26,18 @@ export class DocRemover extends DocComponent {
     await this.remove(docs, drop);
   }
 
-  /** For a deletion that the server reports: nothing is checked or logged. */
-  deleteDocWithoutSideEffect(kbGuid: string, docGuid: string): Promise<void> {
-    return this.data.change(["docs", "attachments"], (drop) => this.remove([{ kbGuid, docGuid }], drop));
+  /**
+   * For a deletion that the server reports: no right is checked and nothing is logged. A note whose text exists only
+   * on this device stays, since no trash holds that text; its upload brings the note back for everybody.
+   * @returns Whether the note is gone.
+   */
+  deleteDocWithoutSideEffect(kbGuid: string, docGuid: string): Promise<boolean> {
+    return this.data.change(["docs", "attachments"], async (drop) => {
+      const doc = await this.docs.get(kbGuid, docGuid);
+      if (doc?.status === "localDataModified" && !doc.isCollaboration) return false;
+      await this.remove([{ kbGuid, docGuid }], drop);
+      return true;
+    });
   }
 
   private async remove(notes: NoteKey[], drop: DropData): Promise<void> {

@@ -48,7 +48,7 @@ export interface DownloadedDoc {
   doc: DocEntity;
   /** Present when the body is an encrypted package. */
   url?: string;
-  resources?: { name: string }[];
+  resources?: { name: string; size?: number }[];
   htmlEntity?: NewData;
 }
 

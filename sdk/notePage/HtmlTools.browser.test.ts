@@ -31,7 +31,7 @@ test.each([
   ),
   `<noscript><p title="</noscript>${HANDLER}">`,
   `<svg><![CDATA[><!--]]><p>${HANDLER}--><script>alert(1)</script>`,
-  "<scr<script></script>ipt>alert(1)</scr<script></script>ipt>",
+  "<scr<script></script>ipt>alert(1)</scr<script></script>ipt><script>alert(2)</script>",
   "<script>alert(1)",
   "<x/onclick=alert(1)>",
   '<a href="javascript://javascript://javascript:alert(1)">',

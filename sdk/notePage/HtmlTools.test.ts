@@ -16,7 +16,7 @@ describe("the filter", () => {
     ['<img src="//host/a.png">', '<img src="http://host/a.png">'],
     ['<img src="index_files/图 1.png">', '<img src="index_files/图 1.png">'],
     ['<object data="a.swf" id="a"></object>', "<object></object>"],
-    ['<meta http-equiv="ReFresh" content="0">', '<meta http-equiv="" content="0">'],
+    ['<meta http-equiv="ReFresh" content="0">', '<meta http-equiv content="0">'],
     [
       '<iframe src="https://a/" scrolling="no" srcdoc="x"></iframe>',
       '<iframe src="https://a/" scrolling="no"></iframe>',

@@ -1,0 +1,97 @@
+import { describe, expect, inject, test } from "vitest";
+import { constants } from "../core/constants.ts";
+import {
+  addNote,
+  beforeAnswer,
+  cachedIds,
+  carry,
+  download,
+  evictCache,
+  textOf,
+  twoDevices,
+  upload,
+} from "../testing/notes.ts";
+import type { TestDevice } from "../testing/TestDevice.ts";
+
+async function sharedAttachment(content = "one") {
+  const [a, b] = await twoDevices(inject("serverUrl"));
+  const { docGuid } = await addNote(a);
+  const { attGuid } = await a.kb.attachmentApi.saveAttachment({ docGuid }, new File([content], "f.txt"));
+  await carry(a, b);
+  return {
+    a,
+    b,
+    docGuid,
+    attGuid,
+    read: async (device: TestDevice) =>
+      textOf((await device.kb.attachmentApi.getAttachmentData(docGuid, attGuid)).data),
+    record: (device: TestDevice) => device.kb.attachmentApi.getAttachment(docGuid, attGuid),
+    rename: (device: TestDevice, name: string) => device.kb.attachmentApi.saveAttachment({ docGuid, attGuid, name }),
+    replace: (device: TestDevice, text: string) =>
+      device.kb.attachmentApi.saveAttachment({ docGuid, attGuid }, new File([text], "other.txt")),
+  };
+}
+
+describe("an attachment", () => {
+  test("of several parts is fetched when it is first read, and again when it was evicted", async () => {
+    const content = "0123456789".repeat(500_000);
+    const { b, read, record } = await sharedAttachment(content);
+    expect(await record(b)).toMatchObject({ name: "f.txt", dataSize: 5_000_000, status: "serverDataModified" });
+    expect((await read(b)) === content).toBe(true);
+    await download(b);
+    expect((await record(b)).status).toBe("normal");
+    await evictCache(b);
+    expect((await read(b)) === content).toBe(true);
+  });
+
+  test("that is outdated is fetched anew after a rename, and keeps the rename", async () => {
+    const { a, b, read, record, rename, replace } = await sharedAttachment();
+    await read(b);
+    await replace(a, "two");
+    await carry(a, b);
+    await rename(b, "renamed.txt");
+    await download(b);
+    expect(await read(b)).toBe("two");
+    await carry(b, a);
+    expect([(await record(a)).name, await read(a)]).toEqual(["renamed.txt", "two"]);
+  });
+
+  test("keeps bytes that were saved during its download or its upload", async () => {
+    const { a, b, read, replace } = await sharedAttachment();
+    beforeAnswer(b, "/ks/object/download/", () => replace(b, "two"));
+    expect(await read(b)).toBe("two");
+    beforeAnswer(b, "/ks/object/upload/", () => replace(b, "three"));
+    await upload(b);
+    await carry(b, a);
+    expect(await read(a)).toBe("three");
+  });
+
+  test("whose unsent bytes are lost is reported and doesn't hold up the next", async () => {
+    const { a, b, docGuid, replace } = await sharedAttachment();
+    await replace(a, "two");
+    await evictCache(a);
+    await a.kb.attachmentApi.saveAttachment({ docGuid }, new File(["g"], "g.txt"));
+    expect(await upload(a)).toMatchObject([{ docGuid, err: { code: 404 } }]);
+    await download(b);
+    expect(await b.kb.attachmentApi.getDocAttachments(docGuid)).toHaveLength(2);
+  });
+
+  test("is copied from the server's bytes, and deleted everywhere", async () => {
+    const { a, b, docGuid, attGuid, record } = await sharedAttachment();
+    const target = await addNote(b);
+    await b.kb.attachmentApi.copyAttachments(b.kbGuid, docGuid, target.docGuid);
+    await b.kb.attachmentApi.deleteAttachment(await record(b));
+    await carry(b, a);
+    expect(await a.kb.attachmentApi.getDocAttachments(docGuid)).toEqual([]);
+    expect([...(await cachedIds(a)), ...(await cachedIds(b))]).not.toContain(attGuid);
+    expect(await a.kb.deletedApi.getDeletedAttachments()).toMatchObject([{ attGuid }]);
+    const [copy = expect.unreachable()] = await a.kb.attachmentApi.getDocAttachments(target.docGuid);
+    expect(textOf((await a.kb.attachmentApi.getAttachmentData(target.docGuid, copy.attGuid)).data)).toBe("one");
+  });
+
+  test("above the size limit is refused", async () => {
+    const { a, docGuid } = await sharedAttachment();
+    const file = Object.defineProperty(new File([], "big"), "size", { value: constants.SizeLimit + 1 });
+    await expect(a.kb.attachmentApi.saveAttachment({ docGuid }, file)).rejects.toMatchObject({ extern: "TooLarge" });
+  });
+});

@@ -1,0 +1,23 @@
+import { unzipSync, zipSync } from "fflate";
+import { expect, test } from "vitest";
+import { packAttachment, unpackAttachment } from "./attachmentPackage.ts";
+
+const text = new TextEncoder().encode("again and again and again and again");
+
+test.each([
+  { name: "empty.txt", bytes: new Uint8Array() },
+  { name: "报告 1.txt", bytes: text },
+  { name: "inner.zip", bytes: zipSync({ a: text, b: text }) },
+])("$name is packed as the one entry of a zip archive, and unpacked without a copy", async ({ name, bytes }) => {
+  const packed = new Uint8Array(await (await packAttachment(name, new Blob([bytes]))).arrayBuffer());
+  expect(unzipSync(packed)).toEqual({ [name]: bytes });
+  expect(unpackAttachment(packed)).toEqual(bytes);
+  expect(unpackAttachment(packed).buffer).toBe(packed.buffer);
+});
+
+test("a compressed package is read, one with two entries is not", () => {
+  expect(unpackAttachment(zipSync({ a: text }, { level: 9 }))).toEqual(text);
+  expect(() => unpackAttachment(zipSync({ a: text, b: text }))).toThrow(
+    "should have 1 file in att qmz file, but found: 2",
+  );
+});

@@ -1,0 +1,351 @@
+import { describe, expect, inject, test } from "vitest";
+import { constants } from "../core/constants.ts";
+import {
+  addNote,
+  beforeAnswer,
+  bytesOf,
+  cachedIds,
+  carry,
+  download,
+  evictCache,
+  newDevice,
+  textOf,
+  twoDevices,
+  upload,
+} from "../testing/notes.ts";
+import type { TestDevice } from "../testing/TestDevice.ts";
+import { DocRepository } from "./DocRepository.ts";
+
+const serverUrl = inject("serverUrl");
+const picture = (name: string, text = name) => ({ name, buffer: bytesOf(text) });
+const service = (device: TestDevice) => device.container.get("doc.service");
+const read = (device: TestDevice, docGuid: string) => device.kb.docApi.getDoc(docGuid, "local");
+const save = (device: TestDevice, docGuid: string, html: string, names: string[] = []) =>
+  device.kb.docApi.saveHtml(docGuid, html, "", names);
+
+async function resourcesOf(device: TestDevice, docGuid: string): Promise<Record<string, string>> {
+  await device.kb.docApi.getHtml(docGuid);
+  const resources = await device.kb.docApi.getAllResources(docGuid);
+  return Object.fromEntries(resources.map(({ name, buffer }) => [name, textOf(buffer)]));
+}
+
+/** A note that both devices know; only the first has its body. */
+async function sharedNote(resources = [picture("a.png")]) {
+  const [a, b] = await twoDevices(serverUrl);
+  const { docGuid } = await addNote(a, { resources });
+  await carry(a, b);
+  return { a, b, docGuid };
+}
+
+describe("a note", () => {
+  test("reaches another device with its resources, whatever their names and sizes", async () => {
+    const texts = {
+      "图 1.png": "one",
+      "a#b.png": "two",
+      "a#c.png": "three",
+      "empty.txt": "",
+      "big.bin": "x".repeat(2_000_001),
+    };
+    const { a, b, docGuid } = await sharedNote(Object.entries(texts).map(([name, text]) => picture(name, text)));
+    expect([(await read(a, docGuid)).status, (await read(b, docGuid)).status]).toEqual([
+      "normal",
+      "serverDataModified",
+    ]);
+    expect(await b.kb.docApi.getHtml(docGuid)).toBe("<p>one</p>");
+    expect(await resourcesOf(b, docGuid)).toEqual(texts);
+    expect((await read(b, docGuid)).status).toBe("normal");
+  });
+
+  test("loses the resources that a save doesn't name, and keeps those never fetched or evicted", async () => {
+    const { a, b, docGuid } = await sharedNote(["a.png", "b.png", "c.png"].map((name) => picture(name)));
+    await b.kb.docApi.getHtml(docGuid);
+    await service(b).getResource(b.kbGuid, docGuid, "b.png");
+    await evictCache(b);
+    await save(b, docGuid, "two", ["a.png", "b.png"]);
+    await carry(b, a);
+    expect(await resourcesOf(a, docGuid)).toEqual({ "a.png": "a.png", "b.png": "b.png" });
+  });
+
+  test("gets a resource that was replaced under its name", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await resourcesOf(b, docGuid);
+    await a.kb.docApi.saveResource(docGuid, "a.png", new Blob(["another picture"]));
+    await save(a, docGuid, "two", ["a.png"]);
+    await carry(a, b);
+    expect(await resourcesOf(b, docGuid)).toEqual({ "a.png": "another picture" });
+  });
+
+  test("that is too large is refused before anything is written", async () => {
+    const device = await newDevice(serverUrl);
+    const { docGuid, dataMd5 } = await addNote(device, { resources: [picture("a.png")] });
+    await expect(save(device, docGuid, "x".repeat(constants.HtmlSizeLimit + 1))).rejects.toMatchObject({
+      extern: "TooLarge",
+    });
+    expect(await read(device, docGuid)).toMatchObject({ dataMd5 });
+    expect(await cachedIds(device)).toEqual(["a.png", "index.html"]);
+    await save(device, docGuid, "x".repeat(constants.HtmlSizeLimit));
+    expect(await cachedIds(device)).toEqual(["index.html"]);
+  });
+
+  test("keeps every one of the changes that are made at once, and the last of its saves", async () => {
+    const device = await newDevice(serverUrl);
+    const { docApi } = device.kb;
+    const { docGuid } = await addNote(device);
+    await Promise.all([
+      save(device, docGuid, "x".repeat(1_000_000)),
+      docApi.updateDocInfo(docGuid, { title: "title" }),
+      docApi.switchTop(docGuid),
+      docApi.updateDocInfo(docGuid, { markers: "red" }),
+      save(device, docGuid, "last"),
+    ]);
+    const doc = await read(device, docGuid);
+    expect([doc.title, doc.markers, doc.top, await docApi.getHtml(docGuid)]).toEqual(["title", "red", true, "last"]);
+  });
+
+  test("goes to the trash with its attachments and comes back with them and its pin", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await a.kb.attachmentApi.saveAttachment({ docGuid }, new File(["file"], "f.txt"));
+    await a.kb.docApi.switchTop(docGuid);
+    await carry(a, b);
+    await a.kb.docApi.deleteDoc(await read(a, docGuid));
+    await download(a);
+    expect([await cachedIds(a), await a.kb.docApi.getCategoryDocs("/")]).toEqual([[], []]);
+
+    await carry(a, b);
+    expect([await b.kb.docApi.getCategoryDocs("/"), await b.kb.attachmentApi.getDocAttachments(docGuid)]).toEqual([
+      [],
+      [],
+    ]);
+    expect(await b.kb.deletedApi.getDeletedDocs()).toMatchObject([
+      { title: "note", deletedInfo: { deletedGuid: docGuid } },
+    ]);
+
+    await b.kb.deletedApi.recoverDeleted(docGuid);
+    expect((await b.kb.docApi.getDoc(docGuid, "remote"), await read(b, docGuid)).top).toBe(true);
+    await download(b);
+    expect(await b.kb.attachmentApi.getDocAttachments(docGuid)).toMatchObject([{ name: "f.txt" }]);
+  });
+
+  test("with unsent text survives a deletion made elsewhere", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await save(a, docGuid, "written on the train");
+    await b.kb.docApi.deleteDoc(await read(b, docGuid));
+    await carry(b, a);
+    await carry(a, b);
+    expect(await b.kb.docApi.getHtml(docGuid)).toBe("written on the train");
+  });
+
+  test("of somebody else can't be changed by an author, and a reader creates none", async () => {
+    const device = await newDevice(serverUrl);
+    const [own, foreign] = [await addNote(device), await addNote(device)];
+    await device.container.get(DocRepository).update(device.kbGuid, foreign.docGuid, { owner: "other@example.com" });
+    const setRole = (userGroup: number) =>
+      device.userContainer.get("kb.service").updateKb(device.kbGuid, { type: "biz", roleState: 1, userGroup });
+
+    await setRole(100);
+    await expect(save(device, foreign.docGuid, "two")).rejects.toThrow("can not edit");
+    await expect(device.kb.docApi.deleteDoc(foreign, own)).rejects.toThrow("can not edit");
+    expect(await device.kb.docApi.getCategoryDocs("/")).toMatchObject([{ docGuid: foreign.docGuid }]);
+    await setRole(1000);
+    await expect(addNote(device)).rejects.toThrow("can not create");
+  });
+});
+
+describe("a body download", () => {
+  test("follows a rename of an outdated note, and keeps the rename", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await b.kb.docApi.getHtml(docGuid);
+    await save(a, docGuid, "two");
+    await carry(a, b);
+    await b.kb.docApi.updateDocInfo(docGuid, { title: "renamed" });
+    expect(await b.kb.docApi.getHtml(docGuid)).toBe("two");
+    await carry(b, a);
+    expect([(await read(a, docGuid)).title, await a.kb.docApi.getHtml(docGuid)]).toEqual(["renamed", "two"]);
+  });
+
+  test("never replaces a body that was saved meanwhile", async () => {
+    const { b, docGuid } = await sharedNote();
+    beforeAnswer(b, "/ks/note/download/", () => save(b, docGuid, "mine"));
+    expect(await b.kb.docApi.getHtml(docGuid)).toBe("mine");
+    expect((await read(b, docGuid)).status).toBe("localDataModified");
+  });
+
+  test("is repeated when a newer body was announced meanwhile", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    beforeAnswer(b, "/ks/note/download/", () => save(a, docGuid, "two").then(() => carry(a, b)));
+    expect(await b.kb.docApi.getHtml(docGuid)).toBe("two");
+  });
+});
+
+describe("an upload", () => {
+  test.each([
+    {
+      name: "a rename",
+      change: (d: TestDevice, guid: string) => d.kb.docApi.updateDocInfo(guid, { title: "x" }),
+      unsent: true,
+    },
+    { name: "a save", change: (d: TestDevice, guid: string) => save(d, guid, "two"), unsent: true },
+    {
+      name: "a new abstract",
+      change: (d: TestDevice, guid: string) => d.kb.docApi.updateAbstract(guid, "x"),
+      unsent: false,
+    },
+  ])("keeps $name that was made while it ran", async ({ change, unsent }) => {
+    const device = await newDevice(serverUrl);
+    const { docGuid } = await addNote(device);
+    let changed = {};
+    beforeAnswer(device, "/ks/note/upload/", async () => (changed = (await change(device, docGuid)).toPlain()));
+    await upload(device);
+    expect((await read(device, docGuid)).toPlain()).toEqual({
+      ...changed,
+      status: unsent ? "localDataModified" : "normal",
+    });
+  });
+
+  test("sends the body after all when the server lacks it", async () => {
+    const [a, b] = await twoDevices(serverUrl);
+    const { docGuid } = await addNote(a);
+    await a.container.get(DocRepository).update(a.kbGuid, docGuid, { status: "localInfoModified" });
+    await carry(a, b);
+    expect(await b.kb.docApi.getHtml(docGuid)).toBe("<p>one</p>");
+  });
+
+  test.each([
+    { fault: { code: 2005 }, reported: true },
+    { fault: { status: 413 }, reported: true },
+    { fault: { code: 2004, extern: "OrvErrorUploadNoteData" }, reported: true },
+    { fault: { status: 500 }, reported: false },
+  ])("of one note that meets $fault doesn't hold up the others", async ({ fault, reported }) => {
+    const device = await newDevice(serverUrl);
+    const stuck = await addNote(device, { docGuid: "00000000-0000-4000-8000-000000000000" });
+    for (let count = 0; count < 10; count++) await addNote(device);
+    await device.control("fail", { path: `/ks/note/upload/${device.kbGuid}/${stuck.docGuid}`, times: -1, ...fault });
+
+    if (reported) expect(await upload(device)).toMatchObject([{ docGuid: stuck.docGuid, err: { server: true } }]);
+    else await expect(upload(device)).rejects.toMatchObject({ code: 500 });
+    const unsent = (await device.kb.docApi.getCategoryDocs("/")).filter((doc) => doc.localModified);
+    expect(unsent).toMatchObject([{ docGuid: stuck.docGuid }]);
+  });
+
+  test("of a co-edited note that the editing service lacks asks the editor, a bounded number of times", async () => {
+    const device = await newDevice(serverUrl);
+    const doc = await addNote(device, { type: "Collaboration", html: undefined });
+    const events: unknown[] = [];
+    const relay = async (_server: string, _kb: string, _doc: string, isUpload: boolean) => events.push(isUpload) > 0;
+    await service(device).uploadDocument(doc, ({ action }) => void events.push(action), relay);
+    expect(events).toEqual([true, true, "syncError"]);
+    expect((await read(device, doc.docGuid)).localModified).toBe(true);
+  });
+});
+
+describe("the offline download", () => {
+  const goOn = () => Promise.resolve(false);
+
+  test("brings bodies and resources, also of a note that was opened or renamed before", async () => {
+    const { a, b, docGuid: opened } = await sharedNote();
+    const { docGuid: renamed } = await addNote(a, { resources: [picture("b.png")] });
+    await carry(a, b);
+    await b.kb.docApi.getHtml(opened);
+    await b.kb.docApi.updateDocInfo(renamed, { title: "renamed" });
+    await upload(b);
+    expect(await service(b).getDownloadDataProgress(b.kbGuid, "all")).toBe(50);
+
+    await service(b).downloadDocumentsData(b.kbGuid, "all", goOn, goOn);
+    b.machine.online = false;
+    expect([await resourcesOf(b, opened), await resourcesOf(b, renamed)]).toEqual([
+      { "a.png": "a.png" },
+      { "b.png": "b.png" },
+    ]);
+  });
+
+  test.each([
+    { name: "fails", answer: false, meanwhile: {}, status: "serverDataModified" },
+    { name: "succeeds", answer: true, meanwhile: {}, status: "normal" },
+    {
+      name: "is overtaken by a newer body",
+      answer: true,
+      meanwhile: { dataMd5: "newer" },
+      status: "serverDataModified",
+    },
+    {
+      name: "is overtaken by a rename",
+      answer: true,
+      meanwhile: { status: "localInfoModified" as const },
+      status: "localInfoModified",
+    },
+  ])("of a co-edited note $name", async ({ answer, meanwhile, status }) => {
+    const device = await newDevice(serverUrl);
+    const { kbGuid, docGuid } = await addNote(device, { type: "collaboration", html: undefined });
+    const docs = device.container.get(DocRepository);
+    await docs.update(kbGuid, docGuid, { status: "serverDataModified" });
+    const syncEditorDoc = () => docs.update(kbGuid, docGuid, meanwhile).then(() => answer);
+    await service(device).downloadDocumentsData(kbGuid, "title", syncEditorDoc, goOn);
+    expect((await read(device, docGuid)).status).toBe(status);
+  });
+});
+
+describe("a cover", () => {
+  const coverOf = async (device: TestDevice, docGuid: string) =>
+    textOf((await service(device).getCoverImage(device.kbGuid, docGuid)).data);
+
+  test("survives a download before its upload, and a change during it", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await a.kb.docApi.uploadCoverImage(docGuid, new Blob(["first"]));
+    await download(a);
+    expect((await read(a, docGuid)).coverImage).toBeGreaterThan(0);
+    beforeAnswer(a, "/ks/note/cover/", () => a.kb.docApi.uploadCoverImage(docGuid, new Blob(["second"])));
+    await carry(a, b);
+    expect(await coverOf(b, docGuid)).toBe("first");
+    await carry(a, b);
+    expect(await coverOf(b, docGuid)).toBe("second");
+  });
+
+  test("can be deleted by a device that never fetched it", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await a.kb.docApi.uploadCoverImage(docGuid, new Blob(["first"]));
+    await carry(a, b);
+    await b.kb.docApi.deleteCoverImage(docGuid);
+    await carry(b, a);
+    expect((await read(a, docGuid)).coverImage).toBe(0);
+    expect(await cachedIds(a)).not.toContain("doc_cover.png");
+  });
+});
+
+describe("a parameter", () => {
+  test("that is switched during its upload stays unsent, and no download replaces it", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await a.kb.docApi.switchTop(docGuid);
+    beforeAnswer(a, "/ks/param/upload/", () => a.kb.docApi.switchTop(docGuid));
+    await carry(a, b);
+    await download(a);
+    expect([(await read(a, docGuid)).top, (await read(b, docGuid)).top]).toEqual([false, true]);
+    await carry(a, b);
+    expect((await read(b, docGuid)).top).toBe(false);
+  });
+
+  test("shows a note as public only when the server knows", async () => {
+    const { a, docGuid } = await sharedNote();
+    a.machine.online = false;
+    await expect(a.kb.docApi.switchPublic(docGuid)).rejects.toMatchObject({ code: 600 });
+    expect((await read(a, docGuid)).public).toBe(false);
+    a.machine.online = true;
+    await a.kb.docApi.switchPublic(docGuid);
+    expect((await read(a, docGuid)).public).toBe(true);
+  });
+});
+
+test("a co-edited note asks for a sync only when its edits have been confirmed", async () => {
+  const device = await newDevice(serverUrl);
+  const { docGuid, dataMd5 } = await addNote(device, { type: "collaboration", html: undefined });
+  const { workerRequests } = device.machine;
+  let refreshes = 0;
+  device.kb.messageClient.on("refreshDocList", () => refreshes++);
+  workerRequests.length = 0;
+  for (const status of ["normal", "localDataModified", "localDataModified"] as const) {
+    await device.kb.docApi.updateCollaborationDocStatus(docGuid, status);
+  }
+  expect([refreshes, workerRequests]).toEqual([1, []]);
+  await device.kb.docApi.updateCollaborationDocStatus(docGuid, "normal");
+  expect(workerRequests).toMatchObject([{ action: "startSyncKb", data: { docGuid } }]);
+  expect((await read(device, docGuid)).dataMd5).not.toBe(dataMd5);
+});

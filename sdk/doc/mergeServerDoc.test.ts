@@ -1,0 +1,107 @@
+import { describe, expect, test } from "vitest";
+import { DocEntity } from "./DocEntity.ts";
+import { mergeDownloadedDoc, mergeServerDoc } from "./mergeServerDoc.ts";
+import { shouldDownloadData } from "./offlineRange.ts";
+
+const common = {
+  kbGuid: "k",
+  docGuid: "d",
+  category: "/A/",
+  created: 1,
+  dataModified: 1,
+  infoModified: 1,
+  attachmentCount: 0,
+};
+const here = (fields: Partial<DocEntity>) =>
+  DocEntity.fromPlain({
+    ...common,
+    title: "here",
+    version: 5,
+    dataMd5: "old",
+    abstractText: "",
+    status: "normal",
+    ...fields,
+  });
+const there = (fields: Partial<DocEntity>) =>
+  DocEntity.fromPlain({ ...common, title: "there", version: 6, dataMd5: "old", abstractText: "server's", ...fields });
+
+interface Case {
+  name: string;
+  stored?: Partial<DocEntity>;
+  server?: Partial<DocEntity>;
+  record?: Partial<DocEntity>;
+  bodyOutdated?: boolean;
+  coverOutdated?: boolean;
+}
+
+describe("a record from the server meets", () => {
+  test.each<Case>([
+    {
+      name: "no note",
+      server: { collaborationStatus: "localDataModified" },
+      record: { title: "there", status: "serverDataModified", collaborationStatus: "normal" },
+    },
+    { name: "the same body", stored: {}, record: { title: "there", status: "normal", abstractText: "" } },
+    {
+      name: "the same body, never fetched",
+      stored: { status: "serverDataModified" },
+      record: { status: "serverDataModified" },
+    },
+    {
+      name: "an older body",
+      stored: { params: { DOCUMENT_FLAGS: "1" } },
+      server: { dataMd5: "new" },
+      record: { status: "serverDataModified", abstractText: "server's", params: { DOCUMENT_FLAGS: "1" } },
+      bodyOutdated: true,
+    },
+    {
+      name: "an open editor with unconfirmed edits",
+      stored: { collaborationStatus: "localDataModified" },
+      record: { collaborationStatus: "localDataModified" },
+    },
+    { name: "an unsent rename", stored: { status: "localInfoModified" }, server: { dataMd5: "new" } },
+    { name: "an unsent body", stored: { status: "localDataModified" }, server: { dataMd5: "new" } },
+    {
+      name: "an unsent rename and an older cover",
+      stored: { status: "localInfoModified" },
+      server: { coverImage: 2 },
+      coverOutdated: true,
+    },
+    { name: "a newer record", stored: { version: 7 }, server: { dataMd5: "other", coverImage: 2 } },
+  ])("$name", ({ stored, server = {}, record, bodyOutdated = false, coverOutdated = false }) => {
+    const merge = mergeServerDoc(stored && here(stored), there(server));
+    expect(merge).toEqual({ record: record && expect.objectContaining(record), bodyOutdated, coverOutdated });
+  });
+});
+
+describe("a downloaded body meets", () => {
+  test.each<Case>([
+    {
+      name: "an untouched note",
+      stored: { status: "serverDataModified" },
+      record: { title: "there", status: "normal" },
+    },
+    {
+      name: "an unsent rename",
+      stored: { status: "localInfoModified" },
+      record: { title: "here", status: "localInfoModified" },
+    },
+    {
+      name: "a newer record",
+      stored: { status: "serverDataModified", version: 7 },
+      record: { title: "here", status: "normal" },
+    },
+  ])("$name", ({ stored = {}, record }) => {
+    expect(mergeDownloadedDoc(here(stored), there({ dataMd5: "new" }))).toMatchObject({ ...record, dataMd5: "new" });
+  });
+});
+
+test.each([
+  ["oneWeek", 6, "", true],
+  ["oneWeek", 7, "", false],
+  ["all", 9000, "", true],
+  ["title", 0, "", false],
+  ["title", 9000, "Collaboration/template", true],
+])("with the setting %s a note of %i days and the type %j belongs offline: %s", (setting, days, type, belongs) => {
+  expect(shouldDownloadData(here({ type, dataModified: Date.now() - days * 86_400_000 }), setting)).toBe(belongs);
+});

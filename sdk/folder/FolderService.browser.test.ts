@@ -1,0 +1,121 @@
+import { describe, expect, inject, test } from "vitest";
+import { DELAY_SYNC_KEY, SYNCING_KEY } from "../core/syncFlags.ts";
+import { DocRepository } from "../doc/DocRepository.ts";
+import { addNote, beforeAnswer, cachedIds, newDevice, upload } from "../testing/notes.ts";
+import type { TestDevice } from "../testing/TestDevice.ts";
+
+const service = (device: TestDevice) => device.container.get("folder.service");
+const locations = async (device: TestDevice) =>
+  (await service(device).getFolders(device.kbGuid)).map(({ location }) => location);
+const categories = async (device: TestDevice) =>
+  (await device.kb.docApi.getCategoryDocs("/")).map((doc) => doc.category).sort();
+const cursor = async (device: TestDevice) =>
+  (await device.container.get("kb.version.service").getLocalKbVersion(device.kbGuid)).folderVersion;
+
+const ALL = ["/A/", "/A/B/", "/A0/", "/My Notes/"];
+
+/** One note in each folder; the folders are made by the count. */
+async function deviceWithFolders(): Promise<TestDevice> {
+  const device = await newDevice(inject("serverUrl"));
+  for (const category of ALL) await addNote(device, { category });
+  await service(device).recount(device.kbGuid);
+  return device;
+}
+
+describe("a folder", () => {
+  test("is renamed with its subtree, its notes and its counts, and not with its neighbour", async () => {
+    const device = await deviceWithFolders();
+    await upload(device);
+    await service(device).uploadFolders(device.kbGuid);
+    await device.kb.folderApi.updateFolder("/A/", { name: "X", position: 0 });
+
+    const moved = ["/A0/", "/My Notes/", "/X/", "/X/B/"];
+    expect([await locations(device), await categories(device), await cursor(device)]).toEqual([moved, moved, -1]);
+    expect(await device.kb.docApi.getCategoryDocs("/X/B/")).toMatchObject([{ status: "localInfoModified" }]);
+    expect((await device.kb.folderApi.getTreeFolders())[0]).toMatchObject({
+      name: "X",
+      noteCount: 2,
+      children: [{ location: "/X/B/" }],
+    });
+    expect(device.machine.workerRequests.at(-1)).toMatchObject({ action: "startSyncKb", data: { delay: 10_000 } });
+  });
+
+  test.each([
+    ["/My Notes/", { name: "X" }, "can operate default folder"],
+    ["/A/", { parentLocation: "A0/" }, "invalid parent location: A0/"],
+    ["/A/", { parentLocation: "/A/B/" }, "invalid parent location: /A/B/"],
+    ["/A/", { name: "My Notes" }, "already exits"],
+    ["/A/", { name: "a*" }, "invalid folder name"],
+    ["/Nowhere/", { position: 1 }, "no folder"],
+  ])("%s refuses %j, and the changes before it are undone", async (location, params, message) => {
+    const device = await deviceWithFolders();
+    const updates = [
+      { location: "/A0/", params: { name: "Y" } },
+      { location, params },
+    ];
+    await expect(device.kb.folderApi.updateFolders(updates)).rejects.toThrow(message);
+    expect([await locations(device), await categories(device)]).toEqual([ALL, ALL]);
+    expect(await device.context.getAccountSettings().getSettings(DELAY_SYNC_KEY)).toBeUndefined();
+  });
+
+  test("is deleted with all its notes, or not at all", async () => {
+    const device = await deviceWithFolders();
+    const { kbGuid, kb, container } = device;
+    const folder = await service(device).ensureFolder(kbGuid, "/A/");
+    const [{ docGuid } = expect.unreachable()] = await kb.docApi.getCategoryDocs("/A/B/");
+    await container.get(DocRepository).update(kbGuid, docGuid, { owner: "other@example.com" });
+    const kbs = device.userContainer.get("kb.service");
+
+    await kbs.updateKb(kbGuid, { type: "biz", roleState: 1, userGroup: 100 });
+    await expect(kb.folderApi.deleteFolder(folder)).rejects.toThrow("can not edit");
+    expect([await locations(device), await categories(device), (await cachedIds(device)).length]).toEqual([
+      ALL,
+      ALL,
+      4,
+    ]);
+
+    await kbs.updateKb(kbGuid, { type: "person" });
+    await kb.folderApi.deleteFolder(folder);
+    const rest = ["/A0/", "/My Notes/"];
+    expect([await locations(device), await categories(device), (await cachedIds(device)).length]).toEqual([
+      rest,
+      rest,
+      2,
+    ]);
+  });
+
+  test("can't be changed while a sync runs, but created", async () => {
+    const device = await deviceWithFolders();
+    await device.context.getAccountSettings().saveSettings(SYNCING_KEY, "true", "sdk", 0);
+    const folder = await device.kb.folderApi.createFolder("New", 1);
+    await expect(device.kb.folderApi.deleteFolder(folder)).rejects.toMatchObject({ code: 403, extern: "sync" });
+  });
+});
+
+describe("the folder list", () => {
+  test("comes from the server before the first sync, when no count may add to it", async () => {
+    const device = await deviceWithFolders();
+    await addNote(device, { category: "/Unlisted/" });
+    await upload(device);
+    await service(device).createFolderP(device.kbGuid, "/Deleted Items/Old/");
+    await service(device).uploadFolders(device.kbGuid);
+
+    const fresh = await device.signInElsewhere();
+    expect(await fresh.kb.docApi.getCategoryDocs("/")).toHaveLength(5);
+    expect([await service(fresh).recount(fresh.kbGuid), await cursor(fresh)]).toEqual([[], 0]);
+    expect((await fresh.kb.folderApi.getTreeFolders()).map(({ name }) => name)).toEqual(["A", "A0", "My Notes"]);
+    await expect(fresh.kb.folderApi.createFolder("New", 1)).rejects.toThrow("syncing");
+  });
+
+  test.each([
+    { name: "upload", transfer: (device: TestDevice) => service(device).uploadFolders(device.kbGuid) },
+    { name: "download", transfer: (device: TestDevice) => service(device).getFolders(device.kbGuid, true) },
+  ])("keeps a folder that was made during its $name, and stays unsent", async ({ transfer }) => {
+    const device = await deviceWithFolders();
+    await service(device).uploadFolders(device.kbGuid);
+    expect(await cursor(device)).toBeGreaterThan(0);
+    beforeAnswer(device, "/ks/kv/value/", () => device.kb.folderApi.createFolder("New", 1));
+    await transfer(device);
+    expect([await locations(device), await cursor(device)]).toEqual([[...ALL, "/New/"], -1]);
+  });
+});

@@ -1,0 +1,37 @@
+import { expect, test } from "vitest";
+import { buildTree } from "./buildTree.ts";
+import { readFolderList, writeFolderList } from "./folderList.ts";
+
+test("a folder list is read with or without outer slashes, and written with them", () => {
+  const folders = readFolderList("k", { folders: "A*B/C*/D/", positions: '{"/A/":7,"/D/":0}' });
+  expect(folders).toMatchObject([
+    { location: "/A/", parentLocation: "/", name: "A", position: 7 },
+    { location: "/B/C/", parentLocation: "/B/", name: "C", position: 1 },
+    { location: "/D/", parentLocation: "/", name: "D", position: 1 },
+  ]);
+  expect(writeFolderList(folders)).toEqual({ folders: "/A/*/B/C/*/D/", positions: '{"/A/":7,"/B/C/":1,"/D/":1}' });
+  expect(readFolderList("k", writeFolderList([]))).toEqual([]);
+  expect(() => readFolderList("k", { folders: "A**B", positions: "" })).toThrow("name");
+});
+
+test("a tree is sorted by position and name, sums its counts, and ends at a circle of parents", () => {
+  const rows = [
+    ["b", "top", 1],
+    ["z", "top", 0],
+    ["a", "top", 1],
+    ["a1", "a", 0],
+    ["a2", "a1", 0],
+    ["top", "a2", 0],
+  ] as const;
+  const nodes = rows.map(([name, parent, position]) => ({ name, parent, position, noteCount: 1 }));
+  const tree = buildTree(nodes, "top", {
+    id: (node) => node.name,
+    parentId: (node) => node.parent,
+    position: (node) => node.position,
+  });
+  expect(tree).toMatchObject([
+    { name: "z", noteCount: 1 },
+    { name: "a", noteCount: 3, children: [{ name: "a1", noteCount: 2, children: [{ name: "a2", children: [] }] }] },
+    { name: "b", noteCount: 1 },
+  ]);
+});

@@ -1,0 +1,52 @@
+import { describe, expect, inject, test } from "vitest";
+import { addNote, beforeAnswer, carry, download, newDevice, twoDevices, upload } from "../testing/notes.ts";
+
+const serverUrl = inject("serverUrl");
+
+describe("a tag", () => {
+  test("reaches another device in its place, is counted there, and is deleted with its subtree and its marks", async () => {
+    const [a, b] = await twoDevices(serverUrl);
+    const top = await a.kb.tagApi.createTag("top");
+    const child = await a.kb.tagApi.createTag("child", top.tagGuid);
+    const other = await a.kb.tagApi.createTag("other");
+    await a.kb.tagApi.sortTags([Object.assign(other, { pos: 1 })]);
+    const { docGuid } = await addNote(a, { tags: `${top.tagGuid}*${other.tagGuid}*${child.tagGuid}` });
+    await carry(a, b);
+    await b.container.get("tag.service").recount(b.kbGuid);
+    expect(await b.kb.tagApi.getTreeTags()).toMatchObject([
+      { name: "other", parentGuid: "rootTagGuid", noteCount: 1 },
+      { name: "top", noteCount: 2, children: [{ name: "child", noteCount: 1 }] },
+    ]);
+
+    await b.kb.tagApi.deleteTag(top);
+    await download(b);
+    expect(await b.kb.tagApi.getTreeTags()).toMatchObject([{ name: "other" }]);
+    await carry(b, a);
+    expect(await a.container.get("tag.service").getTags(a.kbGuid)).toMatchObject([{ name: "other" }]);
+    expect(await a.kb.docApi.getTagDocs(other.tagGuid)).toMatchObject([{ docGuid, tags: other.tagGuid }]);
+  });
+
+  test("that is renamed during its upload stays unsent, and no download replaces it", async () => {
+    const [a, b] = await twoDevices(serverUrl);
+    const tag = await a.kb.tagApi.createTag("first");
+    beforeAnswer(a, "/ks/tag/upload/", () => a.kb.tagApi.updateTag(Object.assign(tag, { name: "second" })));
+    await upload(a);
+    await download(a);
+    await a.container.get("tag.service").getTags(a.kbGuid, true);
+    await carry(a, b);
+    expect(await b.kb.tagApi.getTreeTags()).toMatchObject([{ name: "second" }]);
+  });
+
+  test("is not an editor's to change", async () => {
+    const { kb, kbGuid, userContainer } = await newDevice(serverUrl);
+    const tag = await kb.tagApi.createTag("tag");
+    await userContainer.get("kb.service").updateKb(kbGuid, { type: "biz", roleState: 1, userGroup: 50 });
+    for (const change of [
+      () => kb.tagApi.createTag("x"),
+      () => kb.tagApi.updateTag(tag),
+      () => kb.tagApi.deleteTag(tag),
+    ]) {
+      await expect(change()).rejects.toThrow("not super, can not operate tag");
+    }
+  });
+});
