@@ -90,3 +90,14 @@ export {
   mergeOps,
   removeLastBr,
 } from "./text/richText.ts";
+export { CLIPBOARD_DOC_TYPE, createEnvelopePrefix, readEnvelope } from "./clipboard/envelope.ts";
+export { parseForeignDoc } from "./clipboard/parseForeignDoc.ts";
+export { imageKey } from "./doc/imageKey.ts";
+export { fragmentToHtml, htmlToFragment } from "./html/fragments.ts";
+export { html2Doc, markdown2Doc } from "./html/html2Doc.ts";
+export { isOfficeHtml, officeHtml2Doc } from "./html/officeHtml2Doc.ts";
+export type { OfficeOptions } from "./html/officeParagraph.ts";
+export { type MarkdownOptions, doc2markdown, tableBlockDataToMarkdown } from "./markdown/doc2markdown.ts";
+export { escapeMarkdownText } from "./markdown/markdownSyntax.ts";
+export type { MarkdownImportOptions } from "./markdown/readMarkdown.ts";
+export { richTextToMarkdown } from "./markdown/richTextToMarkdown.ts";

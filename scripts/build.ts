@@ -20,6 +20,11 @@ const common = {
 
 const output = { target: "es2023", emptyOutDir: false, reportCompressedSize: false, chunkSizeWarningLimit: 2000 };
 
+/** Without this, whoever imports anything from base or commons would get every package that those folders use. */
+const treeshake = {
+  moduleSideEffects: (id: string) => (/^(base|commons)[/\\]/.test(relative(rootDir, id)) ? false : undefined),
+};
+
 /** A program for Node. Its packages stay in node_modules. */
 function nodeProgram(entries: Record<string, string>, folder: string) {
   return build({
@@ -30,6 +35,7 @@ function nodeProgram(entries: Record<string, string>, folder: string) {
       outDir: join(distDir, folder),
       rolldownOptions: {
         input: entries,
+        treeshake,
         external: ["electron"],
         output: { entryFileNames: "[name].js", chunkFileNames: "[name].js" },
       },
@@ -48,8 +54,7 @@ function classicScript(entry: string, file: string, format: "iife" | "cjs" = "ii
       modulePreload: false,
       rolldownOptions: {
         input: join(rootDir, entry),
-        // Or whoever imports anything from base would also get the packages of its log store and media types.
-        treeshake: { moduleSideEffects: (id) => (id.startsWith(join(rootDir, "base")) ? false : undefined) },
+        treeshake,
         // The data layer loads the pinyin dictionary on demand, which the sync worker never makes.
         external: ["electron", "pinyin-pro"],
         // Only Vite's helper for such loads reads it, and a classic script has none.

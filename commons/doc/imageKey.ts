@@ -1,0 +1,7 @@
+import { md5 } from "@noble/hashes/legacy.js";
+import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
+
+/** The key under which an image embed stores a value of one of its pictures. */
+export function imageKey(source: string, field: string): string {
+  return `${bytesToHex(md5(utf8ToBytes(source)))}_${field}`;
+}

@@ -1,0 +1,70 @@
+// The ways in which web pages show code. Each rule makes a fence.
+import type TurndownService from "turndown";
+import { writeFence } from "../markdown/markdownSyntax.ts";
+
+function holdsOnlySpans(element: HTMLElement): boolean {
+  return [...element.children].every((child) => child.nodeName === "SPAN" || child.nodeName === "BR");
+}
+
+function textWithBreaks(element: HTMLElement): string {
+  for (const br of element.querySelectorAll("br")) br.replaceWith("\n");
+  return element.textContent.replace(/\n$/, "");
+}
+
+function linesOf(element: HTMLElement, selector: string): string {
+  return Array.from(element.querySelectorAll(selector), (line) => line.textContent.replace(/\n$/, "")).join("\n");
+}
+
+function codeRule(
+  filter: (element: HTMLElement) => boolean,
+  codeOf: (element: HTMLElement) => string = textWithBreaks,
+  languageOf: (element: HTMLElement) => string | null | undefined = () => "",
+): TurndownService.Rule {
+  return {
+    filter,
+    replacement: (_content, element) =>
+      `\n\n${writeFence(languageOf(element)?.replace(/[`\s]/g, "") ?? "", codeOf(element))}\n\n`,
+  };
+}
+
+const editorLines = (element: HTMLElement) => linesOf(element, "pre.CodeMirror-line");
+const containerMode = (element: HTMLElement) => element.closest(".orv-code-container")?.getAttribute("data-mode");
+const highlightLanguage = (element: HTMLElement) =>
+  /highlight-(?:text|source)-([a-z0-9]+)/.exec(element.className)?.[1];
+
+/** Code that is all of a link, a heading or a list item is a word in a line, and a fence would tear that line apart. */
+function standsAlone(code: HTMLElement): boolean {
+  return (
+    code.parentNode?.childNodes.length === 1 &&
+    !code.parentElement?.closest("a, li, b, strong, i, em, span, h1, h2, h3, h4, h5, h6")
+  );
+}
+
+/** A later rule is tried before an earlier one. */
+export const codeRules: Record<string, TurndownService.Rule> = {
+  preOnlyBlockToCode: codeRule((element) => element.nodeName === "PRE" && holdsOnlySpans(element)),
+  codeOnlyBlockToCode: codeRule(
+    (element) =>
+      element.nodeName === "CODE" &&
+      holdsOnlySpans(element) &&
+      (element.parentNode?.nodeName === "PRE" || standsAlone(element)),
+  ),
+  preCodeBlockToCode: codeRule((element) => element.nodeName === "PRE" && element.firstChild?.nodeName === "CODE"),
+  codeMirrorToCode: codeRule((element) => element.matches("div.CodeMirror"), editorLines, containerMode),
+  orvCodeMirrorToCode: codeRule(
+    (element) => element.matches("div.orv-code-container:has(pre.CodeMirror-line)"),
+    editorLines,
+    containerMode,
+  ),
+  prismCodeToCode: codeRule(
+    (element) => element.matches("pre.prism-code:has(.token-line)"),
+    (element) => linesOf(element, ".token-line"),
+    (element) => [...element.classList].findLast((name) => name.startsWith("language-"))?.slice("language-".length),
+  ),
+  highlightedCodeBlock: codeRule(
+    (element) =>
+      element.nodeName === "DIV" && element.firstChild?.nodeName === "PRE" && highlightLanguage(element) !== undefined,
+    (element) => textWithBreaks(element.firstChild as HTMLElement),
+    highlightLanguage,
+  ),
+};

@@ -1,0 +1,129 @@
+import examples from "commonmark-spec/spec.txt?raw";
+import { describe, expect, test } from "vitest";
+import { createEnvelopePrefix } from "../clipboard/envelope.ts";
+import { CellGrid } from "../doc/CellGrid.ts";
+import { createEmptyDocWithTitle } from "../doc/createDoc.ts";
+import type { DocData, TableDocBlock } from "../doc/DocData.ts";
+import { outline } from "../testing/outline.ts";
+import { fragmentToHtml, htmlToFragment } from "./fragments.ts";
+import { html2Doc, markdown2Doc } from "./html2Doc.ts";
+
+describe("web pages", () => {
+  test.each<[string, string[]]>([
+    ["just text", ["just text"]],
+    ["<h1>T #</h1><p>a<br>b</p><blockquote>q</blockquote><hr>", ["h1 T #", "a⏎b", "quote q", "hr"]],
+    [
+      "<p>in<i>side</i> <b>你好。</b>再见 <b>a</b><b>b</b><s><i>(c)</i></s>d</p>",
+      ["in‹italic|side› ‹bold|你好。›再见 ‹bold|ab›‹italic,strikethrough|(c)›d"],
+    ],
+    [
+      "<p>1) &lt;div&gt; &amp;lt; 3~5, 7~9 $1 $2 <b>b</b> #1 and #2</p>",
+      ["1) <div> &lt; 3~5, 7~9 $1 $2 ‹bold|b› #1 and #2"],
+    ],
+    [
+      '<p>so!<a href="http://h/a)" title="t"><b>T</b></a><a href="http://h"><code>c</code></a></p>',
+      ["so!‹bold,http://h/a%29|T›‹code,http://h|c›"],
+    ],
+    ['<b style="font-weight:normal"><p>a</p><p>b</p></b>', ["a", "b"]],
+    ["<p><span>   indented</span></p>", ["   indented"]],
+    ['<ol start="5"><li>a<ol><li>b</li></ol></li><li>c</li></ol>', ["L1:5 a", "L1:6 b", "L1:7 c"]],
+    ['<ul><li><input type="checkbox" checked> a</li><li><code>c</code></li></ul>', ["L1:checked a", "L1:• ‹code|c›"]],
+    ["<pre><code><span>a</span>\n  ```<br>b\n</code></pre>", ["code(Plain Text) a¶  ```¶b"]],
+    ['<div><span class="hljs-keyword">if</span> x</div>', ["code(Plain Text) if x"]],
+    [
+      '<pre class="prism-code language-go"><div class="token-line">a</div><div class="token-line">b</div></pre>',
+      ["code(go) a¶b"],
+    ],
+    ['<div class="message"><div class="time">9:30</div>hi</div>', ["quote 9:30", "hi"]],
+    [
+      '<p style="display:none">a</p><style>p{}</style><script>b</script><a href="http://h"><img src="p_(1)"></a>',
+      ["image p_%281%29"],
+    ],
+    [
+      '<div><table><tr><td class="js-line-number">1</td><td><b>a</b><table><tr><td>b</td><td>c</td></tr></table></td></tr></table></div>',
+      ["table(1) ‹bold|a›¶b¶c"],
+    ],
+    ["<table></table>a", ["a"]],
+  ])("%s", (html, blocks) => expect(outline(html2Doc(html))).toEqual(blocks));
+
+  test("a table keeps spans and widths, and a broken one still becomes a valid grid", () => {
+    const rows =
+      '<tr><td width="50%">a</td><td rowspan="9" width="20">b</td><td>c</td></tr><tr><td colspan="3" width="400">d</td></tr>';
+    const table = html2Doc(`<table>${rows}</table>`)?.blocks[0] as TableDocBlock;
+    expect(table).toMatchObject({ rows: 2, cols: 3, colsWidth: [360, 100, 100] });
+    expect(new CellGrid(table).getCell({ row: 1, col: 1 })).toMatchObject({ row: 0, rowSpan: 2 });
+  });
+
+  test("an envelope wins over the markup, unless it holds no document", () => {
+    const doc = createEmptyDocWithTitle("标题");
+    expect(html2Doc(`${createEnvelopePrefix(doc)}<p>other</p>`)).toEqual(doc);
+    expect(outline(html2Doc(`${createEnvelopePrefix({ blocks: [1] } as unknown as DocData)}<p>other</p>`))).toEqual([
+      "other",
+    ]);
+  });
+
+  test("foreign markup neither runs nor loads", async () => {
+    const html =
+      '<table><tr><td><img src="data:," onerror="document.title=\'ran\'"></td></tr></table><img src="data:," onerror="document.title=\'ran\'">';
+    html2Doc(html);
+    html2Doc(OFFICE + html);
+    markdown2Doc(html);
+    fragmentToHtml(htmlToFragment(html));
+    // A picture of the page fails no sooner than those would have.
+    await new Promise((onerror) => Object.assign(new Image(), { onerror, src: "data:," }));
+    expect(document.title).not.toBe("ran");
+  });
+});
+
+const OFFICE = '<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p{}</style></head><body>';
+
+describe("Office", () => {
+  const listItem = (list: string, level: number, text: string) =>
+    `<p style="text-indent:-18pt;mso-list:${list} level${level} lfo1"><span style="mso-list:Ignore">· </span>${text}<o:p></o:p></p>`;
+  const list = listItem("l0", 1, "a") + listItem("l0", 2, "b") + listItem("l0", 1, "c") + listItem("l1", 1, "d");
+
+  test.each<[string, string[]]>([
+    [
+      '<h2>T</h2>\n<p><b>a\nb</b><br><a href="file:///x">c</a><a href="https://h">d</a></p>',
+      ["h2 T", "‹bold|a b›⏎c‹https://h|d›"],
+    ],
+    [list, ["· a", "· b", "· c", "· d"]],
+    [
+      '<div><p>a<span><img src="p.png" width="5" height="6"><img src="q.png" width="0"></span></p>loose</div>',
+      ["a", "image p.png,5,6", "loose"],
+    ],
+    ["<table><tr><td>\n<p>a</p>\n</td><td>b<br>c</td></tr><tr><td>d</td></tr></table>", ["table(2) a ¦ b⏎c ¦ d ¦ "]],
+    ['<ol start="3"><li>a</li><li>b<ul><li>c</li></ul></li></ol>', ["L1:3 a", "L1:4 b", "L1:• c"]],
+  ])("%s", (html, blocks) => expect(outline(html2Doc(OFFICE + html))).toEqual(blocks));
+
+  test("lists and fonts on request", () => {
+    const red = '<p style="margin-left:36pt;text-align:center"><span style="color:red">e</span></p>';
+    const doc = html2Doc(OFFICE + list + red, { convertList: true, convertFont: true });
+    expect(outline(doc)).toEqual(["L1:1 a", "L2:1 b", "L1:1 c", "L1:1 d", "‹red|e›"]);
+    const groups = doc?.blocks.map((block) => block.groupId) ?? [];
+    expect(groups.slice(0, 4).map((id) => groups.indexOf(id))).toEqual([0, 1, 0, 3]);
+    expect(doc?.blocks[4]).toMatchObject({ padding: 2, align: "center" });
+  });
+});
+
+test("no example of the CommonMark standard loses a word that its HTML shows", () => {
+  const found = [...examples.replaceAll("→", "\t").matchAll(/^`{32} example\n([\s\S]*?)^\.\n([\s\S]*?)^`{32}$/gm)];
+  expect(found.length).toBeGreaterThan(600);
+  const losses = found.flatMap(([, markdown = "", html = ""]) => {
+    // Our dialect reads these otherwise on purpose: an address may hold blanks, and links may stand inside links.
+    // A reference beyond Unicode shows as the replacement character, as in a browser.
+    if (/\]\(|\]<a|\(not a link\)|%5D/.test(html) || markdown.includes("&#87654321;")) return [];
+    const shown = htmlToFragment(html);
+    for (const hidden of shown.querySelectorAll("script, style")) hidden.remove();
+    const kept =
+      outline(markdown2Doc(markdown))
+        ?.join(" ")
+        .replace(/‹[^‹›|]*\||›/g, "") ?? "";
+    const words = document.createTreeWalker(shown, NodeFilter.SHOW_TEXT);
+    while (words.nextNode())
+      if (words.currentNode.textContent?.match(/[\p{L}\d]+/gu)?.some((word) => !kept.includes(word)))
+        return [[markdown, kept]];
+    return [];
+  });
+  expect(losses).toEqual([]);
+});

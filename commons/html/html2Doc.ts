@@ -1,0 +1,85 @@
+import { Logger } from "../../base/index.ts";
+import { readEnvelope } from "../clipboard/envelope.ts";
+import { type DocBlock, type DocData, getContainerBlocks } from "../doc/DocData.ts";
+import { type HtmlTools, type MarkdownImportOptions, readMarkdown } from "../markdown/readMarkdown.ts";
+import { toBase64URL } from "../support/base64.ts";
+import { htmlDecode } from "../support/htmlDecode.ts";
+import { htmlToFragment, removeAll } from "./fragments.ts";
+import { htmlTable2Block, plainFragmentComplexElements } from "./htmlTable.ts";
+import { htmlToMarkdown, removeGuards } from "./htmlToMarkdown.ts";
+import { isOfficeHtml, officeHtml2Doc } from "./officeHtml2Doc.ts";
+import type { OfficeOptions } from "./officeParagraph.ts";
+
+/** Line numbers and copy buttons of code viewers, and what a page does not show. */
+const CLUTTER = "td.js-line-number, div.copy-button, div.code-copy-button, noscript, style, script, title";
+
+const HIGHLIGHTED =
+  "div:has(> :is(.hljs-function, .hljs-params, .hljs-string, .hljs-keyword, .hljs-attr)):not(:has(> :not(span)))";
+
+/** Only whole references count: in Markdown "?a=1&copy=2" is text. */
+function decodeReferences(text: string): string {
+  return text.replace(/&#?\w+;/g, htmlDecode);
+}
+
+const markdownTools: HtmlTools = { html2Doc, htmlDecode: decodeReferences };
+const guardedTools: HtmlTools = { html2Doc, htmlDecode: (text) => decodeReferences(removeGuards(text)) };
+
+/** A cell holds no containers, so a code block in it gives its lines as text. */
+function convertCell(html: string): DocBlock[] {
+  const doc = convertWebHtml(html);
+  const linesOf = (containerId: string) =>
+    (getContainerBlocks(doc, containerId) ?? []).map((line) => ({ ...line, type: "text" }));
+  return doc.blocks.flatMap((block) => block.children?.flatMap(linesOf) ?? block);
+}
+
+/** Markdown has neither spans nor widths, so a table travels as an encoded document in a fence. */
+function replaceTablesByCarriers(fragment: DocumentFragment): void {
+  for (const table of fragment.querySelectorAll("table")) {
+    const doc: DocData = { blocks: [], meta: {}, comments: {} };
+    doc.blocks = htmlTable2Block(doc, table, convertCell);
+    if (doc.blocks.length === 0) continue;
+    const carrier = htmlToFragment(
+      `<div class="highlight-text-orvdoc"><pre>${toBase64URL(JSON.stringify(doc))}</pre></div>`,
+    );
+    table.replaceWith(...(table.caption ? [table.caption] : []), carrier);
+  }
+}
+
+function replaceHljsFragmentToCode(fragment: DocumentFragment): void {
+  for (const div of fragment.querySelectorAll(HIGHLIGHTED)) {
+    const pre = fragment.ownerDocument.createElement("pre");
+    pre.append(...div.childNodes);
+    div.before(pre);
+  }
+}
+
+function convertWebHtml(html: string): DocData {
+  const fragment = htmlToFragment(html);
+  removeAll(fragment, CLUTTER);
+  for (const element of fragment.querySelectorAll<HTMLElement>("[style]")) {
+    if (element.style.display === "none" || element.style.visibility === "hidden") element.remove();
+  }
+  plainFragmentComplexElements(fragment);
+  replaceTablesByCarriers(fragment);
+  replaceHljsFragmentToCode(fragment);
+  return readMarkdown(htmlToMarkdown(fragment), {}, guardedTools);
+}
+
+/** The document in the HTML's envelope, else the HTML converted; nothing when that fails. The options concern Office only. */
+export function html2Doc(html: string | undefined, options: OfficeOptions = {}): DocData | undefined {
+  if (!html) return undefined;
+  const carried = readEnvelope(html);
+  if (carried) return carried;
+  if (isOfficeHtml(html)) return officeHtml2Doc(html, options);
+  try {
+    return convertWebHtml(html);
+  } catch (err) {
+    Logger.error("failed to convert HTML", { err });
+    return undefined;
+  }
+}
+
+/** Needs a page, for the HTML and the character references that Markdown may hold. */
+export function markdown2Doc(markdown: string, options: MarkdownImportOptions = {}): DocData {
+  return readMarkdown(markdown, options, markdownTools);
+}

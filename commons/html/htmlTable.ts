@@ -1,0 +1,96 @@
+import { Logger } from "../../base/index.ts";
+import type { CellPosition } from "../doc/CellGrid.ts";
+import { createTextBlockData } from "../doc/createDoc.ts";
+import type { DocBlock, DocData } from "../doc/DocData.ts";
+import { genId } from "../doc/genId.ts";
+
+/** The width that 100% stands for, the least one that is believed, and the one of a column without any. In pixels. */
+const PAGE_WIDTH = 720;
+const MIN_COLUMN_WIDTH = 30;
+const DEFAULT_COLUMN_WIDTH = 100;
+
+interface Slot {
+  cell: HTMLTableCellElement;
+  /** False only in the cell's top-left slot. */
+  virtual: boolean;
+  colSpan: number;
+  rowSpan: number;
+}
+
+/** A table inside a cell becomes one DIV for each of its own cells. */
+export function plainFragmentComplexElements(fragment: DocumentFragment): void {
+  // Innermost first, so that each table moves finished content.
+  for (const table of [...fragment.querySelectorAll<HTMLTableElement>(":is(td, th) table")].reverse()) {
+    const cells = [...table.rows].flatMap((row) => [...row.cells]);
+    table.replaceWith(
+      ...cells.map((cell) => {
+        const div = table.ownerDocument.createElement("div");
+        div.append(...cell.childNodes);
+        return div;
+      }),
+    );
+  }
+}
+
+function widthOf(cell: HTMLTableCellElement): number {
+  const text = cell.getAttribute("width") || cell.style.width;
+  const number = Number.parseInt(text, 10) || 0;
+  return text.endsWith("%") && number <= 100 ? Math.floor((PAGE_WIDTH * number) / 100) : number;
+}
+
+/** Lays a table's cells out as a rectangle. A span that would cover another cell, or leave the table, is cut short. */
+export function createGrid(table: HTMLTableElement) {
+  const rows = Array.from(table.rows, (): (Slot | undefined)[] => []);
+  rows.forEach((slots, row) => {
+    let col = 0;
+    for (const cell of table.rows[row]?.cells ?? []) {
+      while (slots[col]) col++;
+      let colSpan = 1;
+      while (colSpan < cell.colSpan && !slots[col + colSpan]) colSpan++;
+      const rowSpan = Math.min(cell.rowSpan || 1, rows.length - row);
+      if (colSpan !== cell.colSpan) Logger.warn(`invalid colSpan: ${colSpan} -> ${cell.colSpan}`);
+      if (rowSpan !== cell.rowSpan) Logger.warn(`invalid rowSpan: ${rowSpan} -> ${cell.rowSpan}`);
+      rows.slice(row, row + rowSpan).forEach((covered, down) => {
+        for (let across = 0; across < colSpan; across++)
+          covered[col + across] = { cell, colSpan, rowSpan, virtual: down + across > 0 };
+      });
+    }
+  });
+  return {
+    rowCount: rows.length,
+    colCount: rows.reduce((count, slots) => Math.max(count, slots.length), 0),
+    getCellData: ({ row, col }: CellPosition): Slot | undefined => rows[row]?.[col],
+    /** The smallest width of the cells that begin in the column; 0 when there is none to believe. */
+    getColumnWidth(col: number): number {
+      const widths = rows.flatMap(({ [col]: slot }) => (slot && !slot.virtual ? [widthOf(slot.cell)] : []));
+      const least = widths.reduce((a, b) => Math.min(a, b), widths[0] ?? 0);
+      return least < MIN_COLUMN_WIDTH ? 0 : least;
+    },
+  };
+}
+
+/** One table block, whose cell containers go into `doc`; none for a table without cells. */
+export function htmlTable2Block(
+  doc: DocData,
+  table: HTMLTableElement,
+  convertCell: (html: string) => DocBlock[],
+): DocBlock[] {
+  const grid = createGrid(table);
+  if (grid.colCount === 0) return [];
+  const children: string[] = [];
+  const colsWidth = Array.from({ length: grid.colCount }, (_, col) => grid.getColumnWidth(col) || DEFAULT_COLUMN_WIDTH);
+  const block: DocBlock = { cols: grid.colCount, rows: grid.rowCount, id: genId(), type: "table", children, colsWidth };
+  for (let row = 0; row < grid.rowCount; row++) {
+    for (let col = 0; col < grid.colCount; col++) {
+      const slot = grid.getCellData({ row, col });
+      if (slot?.virtual) continue;
+      const cellId = genId();
+      const blocks = slot ? convertCell(slot.cell.innerHTML) : [];
+      doc[cellId] = blocks.length > 0 ? blocks : [createTextBlockData()];
+      children.push(cellId);
+      if (slot && slot.rowSpan > 1) block[`${cellId}_rowSpan`] = slot.rowSpan;
+      if (slot && slot.colSpan > 1) block[`${cellId}_colSpan`] = slot.colSpan;
+    }
+  }
+  return [block];
+}

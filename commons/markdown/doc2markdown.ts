@@ -1,0 +1,220 @@
+import { getLanguageKeyByInput } from "../code/languages.ts";
+import { CellGrid } from "../doc/CellGrid.ts";
+import {
+  type CommentData,
+  type DocBlock,
+  type DocData,
+  type EmbedDocBlock,
+  getContainerBlocks,
+  isCodeDocBlock,
+  isEmbedDocBlock,
+  isListDocBlock,
+  isTableDocBlock,
+  type ListDocBlock,
+  ROOT_CONTAINER,
+  type TableDocBlock,
+  type CodeDocBlock,
+} from "../doc/DocData.ts";
+import { imageKey } from "../doc/imageKey.ts";
+import { assert } from "../support/assert.ts";
+import {
+  MARKDOWN_SAFE_SPACE,
+  removeLastBr,
+  replaceLeadSpaceToMarkdownSafeSpace,
+  toPlainText,
+} from "../text/richText.ts";
+import { toReference, writeAddress, writeFence, writeHeading, writeImage } from "./markdownSyntax.ts";
+import { richTextToMarkdown } from "./richTextToMarkdown.ts";
+
+export interface MarkdownOptions {
+  /** The address to write for a picture's source. */
+  buildResourceUrl?: (source: string) => string;
+  keepImageSize?: boolean;
+  /** Non-empty text that it gives stands for the block. */
+  customConverter?: (
+    doc: DocData,
+    containerId: string,
+    index: number,
+    block: DocBlock,
+    options: MarkdownOptions,
+  ) => string | undefined;
+  /** Appends the comment threads to the document. */
+  keepComments?: boolean;
+}
+
+/** A list item that later items may be children of, and the column at which those begin. */
+interface OpenItem {
+  level: number;
+  childIndent: number;
+}
+
+const LEVEL_INDENT = 3;
+
+const ALIGN_RULES = new Map<unknown, string>([
+  ["left", ":-----"],
+  ["right", "-----:"],
+  ["center", ":-----:"],
+]);
+
+const DIAGRAM_FENCES = new Map([
+  ["mermaid", "mermaid"],
+  ["plantuml", "plantuml"],
+  ["flowchart", "flow"],
+]);
+
+function childBlocks(doc: DocData, containerId: string | undefined): DocBlock[] {
+  const blocks = containerId === undefined ? undefined : getContainerBlocks(doc, containerId);
+  assert(blocks, `no child container ${containerId}`);
+  return blocks;
+}
+
+function isListItem(block: DocBlock | undefined): block is ListDocBlock {
+  return block !== undefined && isListDocBlock(block) && !block.textOnly;
+}
+
+/** Whether the next block needs an empty line before it. A quote would take the next line in, whatever it holds. */
+function isSeparating(block: DocBlock | undefined): boolean {
+  if (!block || block.type === "code" || block.embedType === "hr" || block.embedType === "mermaid") return false;
+  return !block.heading || block.quoted === true;
+}
+
+function writeInline(block: DocBlock): string {
+  return richTextToMarkdown(removeLastBr(block.text ?? []), true);
+}
+
+function withBlockPrefixes(block: DocBlock, content: string, indent = 0): string {
+  const margin = (block.quoted ? "> " : "") + " ".repeat(indent);
+  return margin + (block.heading ? writeHeading(block.heading, content) : content.replaceAll("\n", `\n${margin}`));
+}
+
+function writeText(block: DocBlock): string {
+  if (block.type === "code-line") return withBlockPrefixes(block, richTextToMarkdown(block.text ?? [], false));
+  const text = replaceLeadSpaceToMarkdownSafeSpace(writeInline(block));
+  // A heading is trimmed of the safe space too.
+  return withBlockPrefixes(block, block.heading ? text.replace(/^\s/, toReference) : text);
+}
+
+/** Indents by the parent's marker. An item that skips a level is written one below its parent, or it would be code. */
+function writeListItem(item: ListDocBlock, openItems: OpenItem[]): string {
+  const level = item.level || 1;
+  while ((openItems.at(-1)?.level ?? 0) >= level) openItems.pop();
+  const indent = openItems.at(-1)?.childIndent ?? 0;
+  const bullet = item.checkbox ? "- " : item.ordered ? `${item.start ?? 1}. ` : "* ";
+  const checkbox = item.checkbox ? (item.checkbox === "checked" ? "[x] " : "[ ] ") : "";
+  openItems.push({ level, childIndent: indent + Math.max(LEVEL_INDENT, bullet.length) });
+  const text = writeInline(item).replace(/^\s/, toReference);
+  const lines = item.heading ? text : text.replaceAll("\n", `\n${" ".repeat(bullet.length)}`);
+  return withBlockPrefixes(item, bullet + checkbox + lines, indent);
+}
+
+function writeCode(doc: DocData, { children, language = "" }: CodeDocBlock): string {
+  assert(children?.length === 1, "a code block needs one container");
+  const named = getLanguageKeyByInput(language);
+  const key = named === getLanguageKeyByInput("") ? getLanguageKeyByInput(language.replace(/\s/g, "")) : named;
+  const lines = childBlocks(doc, children[0]).map((line) => toPlainText(line.text ?? []));
+  return writeFence(key.replace("clike", "cpp"), lines.join("\n"));
+}
+
+function writeEmbed({ embedType, embedData }: EmbedDocBlock, options: MarkdownOptions): string {
+  const textOf = (field: string) => (typeof embedData[field] === "string" ? embedData[field] : "");
+  const fenceInfo = DIAGRAM_FENCES.get(embedType);
+  if (fenceInfo) return writeFence(fenceInfo, textOf(`${embedType}Text`));
+  if (embedType === "math") return `$$\n${textOf("mathjaxText").trim()}\n$$`;
+  if (embedType === "hr") return "---";
+  if (embedType === "toc") return "[toc]";
+  if (embedType !== "image") return textOf("src") ? `[${embedType}](${writeAddress(textOf("src"))})` : `[${embedType}]`;
+  const sources = Array.isArray(embedData.src) ? (embedData.src as string[]) : textOf("src").split("|");
+  return sources
+    .map((source) => {
+      const width = options.keepImageSize ? Math.round(Number(embedData[imageKey(source, "width")])) : 0;
+      return writeImage(options.buildResourceUrl?.(source) ?? source, width ? ` =${width}x` : "");
+    })
+    .join("\n");
+}
+
+/** Each block's Markdown. A list item brings the empty line that it needs before it; other blocks don't. */
+function writeBlocks(doc: DocData, containerId: string, options: MarkdownOptions): string[] {
+  const blocks = childBlocks(doc, containerId);
+  const seenGroups = new Set<string>();
+  const openItems: OpenItem[] = [];
+  return blocks.map((block, index) => {
+    const previous = blocks[index - 1];
+    const opensGroup = isListDocBlock(block) && !seenGroups.has(block.groupId);
+    if (isListDocBlock(block) && block.groupId) seenGroups.add(block.groupId);
+    if (!isListItem(previous) || !previous.quoted !== !block.quoted || previous.heading) openItems.length = 0;
+
+    const custom = options.customConverter?.(doc, containerId, index, block, options);
+    if (custom) return custom;
+    if (isListItem(block)) {
+      const isApart = isListItem(previous) ? opensGroup && previous.level === block.level : isSeparating(previous);
+      return (isApart ? "\n" : "") + writeListItem(block, openItems);
+    }
+    if (isTableDocBlock(block)) return tableBlockDataToMarkdown(doc, block, options);
+    if (isCodeDocBlock(block)) return writeCode(doc, block);
+    return isEmbedDocBlock(block) ? writeEmbed(block, options) : writeText(block);
+  });
+}
+
+function writeCell(doc: DocData, cellId: string, options: MarkdownOptions): string {
+  const content = writeBlocks(doc, cellId, options).join("\n").replaceAll("\n", "<br>");
+  // Code and formulas may hold a lone backslash, which must not escape ours: a word joiner goes between them.
+  const escaped = content.replace(
+    /(\\*)\|/g,
+    (_bar, slashes: string) => `${slashes}${slashes.length % 2 ? "\u2060" : ""}\\|`,
+  );
+  return escaped || MARKDOWN_SAFE_SPACE;
+}
+
+export function tableBlockDataToMarkdown(doc: DocData, table: TableDocBlock, options: MarkdownOptions = {}): string {
+  const lines: string[] = [];
+  let cellIndex = 0;
+  new CellGrid(table).forEach((cells, row) => {
+    let line = "";
+    let rule = "";
+    cells.forEach(({ cellId, virtual }) => {
+      rule += `| ${ALIGN_RULES.get(table[`${table.children[cellIndex]}_align`]) ?? "-----"} `;
+      line += virtual ? "| " : `|${writeCell(doc, cellId, options)}`;
+      if (!virtual) cellIndex++;
+    });
+    lines.push(`${line}|`, ...(row === 0 ? [`${rule}|`] : []));
+  });
+  return lines.join("\n");
+}
+
+function writeRoot(doc: DocData, options: MarkdownOptions): string[] {
+  return writeBlocks(doc, ROOT_CONTAINER, options).flatMap((markdown, index) =>
+    isSeparating(doc.blocks[index - 1]) && !isListItem(doc.blocks[index]) ? ["", markdown] : markdown,
+  );
+}
+
+function anchoredCommentIds(doc: DocData, blocks: DocBlock[]): unknown[] {
+  return blocks.flatMap((block) => [
+    ...(block.comments ?? []),
+    ...(block.text ?? []).flatMap(({ attributes = {} }) =>
+      Object.keys(attributes).flatMap((name) => (name.startsWith("comment-") ? [attributes[name]] : [])),
+    ),
+    ...(block.children ?? []).flatMap((containerId) => anchoredCommentIds(doc, childBlocks(doc, containerId))),
+  ]);
+}
+
+function writeComment(comment: CommentData, options: MarkdownOptions): string[] {
+  const entries = writeRoot(comment, options);
+  const created = new Date(comment.created);
+  const header = `> ${comment.displayName} ${created.toLocaleDateString()} ${created.toLocaleTimeString()}`;
+  return entries.length > 0 ? ["", header, "", ...entries] : [];
+}
+
+function writeComments(doc: DocData, options: MarkdownOptions): string[] {
+  const comments = Object.values(doc.comments);
+  return [...new Set(anchoredCommentIds(doc, doc.blocks))]
+    .flatMap((id) => comments.filter((comment) => comment.id === id))
+    .flatMap((first) => [
+      first,
+      ...comments.filter((other) => other !== first && first.groupId === first.id && other.groupId === first.id),
+    ])
+    .flatMap((comment) => writeComment(comment, options));
+}
+
+export function doc2markdown(doc: DocData, options: MarkdownOptions = {}): string {
+  return [...writeRoot(doc, options), ...(options.keepComments ? writeComments(doc, options) : [])].join("\n");
+}

@@ -1,0 +1,90 @@
+import { Lexer, type Token, Tokenizer, type Tokens } from "marked";
+
+/** What the dialect adds to GitHub's Markdown. */
+export type DialectToken =
+  | { type: "blockFormula" | "formula" | "underline"; raw: string; text: string }
+  | { type: "tag"; raw: string; tokens: Token[] }
+  | { type: "wikiLink"; raw: string; tokens: Token[]; linkId: string | undefined }
+  | { type: "sizedImage"; raw: string; href: string; width: number };
+
+const BLOCK_FORMULA = /^\$\$([\s\S]*?)\$\$[ \t]*(?:\n|$)/;
+const FORMULA = /^\$+([^$\n]+)\$+/;
+const UNDERLINE = /^\[([^[\]\n]*)\]\{\.ul\}/;
+const WIKI_LINK = /^\[\[((?:\\.|[^\\\n])*?)\]\]/;
+const TAG = /^[ \n]#((?:\\.|[^\\#\n])+)#/;
+const SIZED_IMAGE = /^!\[[^\]\n]*\]\(((?:[^()\n]|\([^()\n]*\))*?) =(\d*)x\d* *\)/;
+const ESCAPE_OR_CODE = /\\[!-/:-@[-`{-~]|(`+)(?!`)[\s\S]*?(?<!`)\1(?!`)/g;
+
+/** Plain text stops before whatever may begin an element, "$" and "#" included; bare addresses begin none. */
+const TEXT = /^(?:[`~]+|[^`~])(?:(?= {2,}\n)|[\s\S]*?(?:(?=[\\<![`*~_$#]|$)|[^ ](?= {2,}\n)))/;
+
+/** The lexer's own link rule, with an address that may hold blanks. */
+const LINK = new RegExp(
+  Lexer.rules.inline.gfm.link.source.replace(String.raw`[^ \t\n\x00-\x1f]*`, String.raw`(?:\S[^\n]*)?`),
+);
+
+/** The lexer hands on whatever a tokenizer gives it, but its types know only its own tokens. */
+function ours<Expected>(token: DialectToken): Expected {
+  return token as Expected;
+}
+
+class DialectTokenizer extends Tokenizer {
+  override paragraph(source: string): Tokens.Paragraph | undefined {
+    const match = this.rules.block.paragraph.exec(source)?.[0];
+    const formulaStart = match?.indexOf("\n$$") ?? -1;
+    return match === undefined ? undefined : super.paragraph(formulaStart < 0 ? match : match.slice(0, formulaStart));
+  }
+
+  override fences(source: string): Tokens.Code | undefined {
+    const [raw, text = ""] = BLOCK_FORMULA.exec(source) ?? [];
+    // With "$$" inside, the first pair was an inline formula and the last belongs to another.
+    return raw && !text.includes("$$") ? ours({ type: "blockFormula", raw, text }) : super.fences(source);
+  }
+
+  override codespan(source: string): Tokens.Codespan | undefined {
+    const [raw, tex = ""] = FORMULA.exec(source) ?? [];
+    return raw ? ours({ type: "formula", raw, text: tex.trim() }) : super.codespan(source);
+  }
+
+  override link(source: string): Tokens.Link | Tokens.Image | undefined {
+    let match: RegExpExecArray | null;
+    if ((match = UNDERLINE.exec(source))) return ours({ type: "underline", raw: match[0], text: match[1] ?? "" });
+    if ((match = WIKI_LINK.exec(source))) {
+      const [, name = match[1] ?? "", id] = /^(.*) id=(.*)$/.exec(match[1] ?? "") ?? [];
+      const linkId = id
+        ?.trim()
+        .replace(/^"+|"+$/g, "")
+        .replace(/^'+|'+$/g, "");
+      return ours({ type: "wikiLink", raw: match[0], tokens: this.lexer.inlineTokens(name), linkId });
+    }
+    if ((match = TAG.exec(source))) {
+      return ours({ type: "tag", raw: match[0], tokens: this.lexer.inlineTokens(match[1] ?? "") });
+    }
+    if ((match = SIZED_IMAGE.exec(source))) {
+      return ours({ type: "sizedImage", raw: match[0], href: match[1] ?? "", width: Number(match[2]) });
+    }
+    return super.link(source);
+  }
+
+  /** The lexer hides code from its search for the closing mark, but misses code with backquotes or backslashes in it. */
+  override emStrong(source: string, masked: string, previousChar?: string): Tokens.Em | Tokens.Strong | undefined {
+    if (!/^[*_]/.test(source) || !source.includes("`")) return super.emStrong(source, masked, previousChar);
+    const hide = (text: string) => "+".repeat(text.length);
+    return super.emStrong(
+      source,
+      source.replace(ESCAPE_OR_CODE, hide).replace(this.rules.inline.blockSkip, hide),
+      previousChar,
+    );
+  }
+
+  override url(): undefined {
+    return undefined;
+  }
+}
+
+export function lexMarkdown(markdown: string): Token[] {
+  const tokenizer = new DialectTokenizer();
+  const lexer = new Lexer({ gfm: true, tokenizer });
+  tokenizer.rules = { ...tokenizer.rules, inline: { ...tokenizer.rules.inline, link: LINK, text: TEXT } };
+  return lexer.lex(markdown);
+}

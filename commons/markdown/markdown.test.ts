@@ -1,0 +1,295 @@
+import { decodeHTMLStrict } from "entities";
+import { describe, expect, test } from "vitest";
+import type { DocBlock, DocData, TextOp } from "../doc/DocData.ts";
+import { imageKey } from "../doc/imageKey.ts";
+import { toBase64URL } from "../support/base64.ts";
+import { outline } from "../testing/outline.ts";
+import { doc2markdown } from "./doc2markdown.ts";
+import { type MarkdownImportOptions, readMarkdown } from "./readMarkdown.ts";
+
+const read = (markdown: string, options: MarkdownImportOptions = {}) =>
+  readMarkdown(markdown, options, { html2Doc: () => undefined, htmlDecode: decodeHTMLStrict });
+
+const run = (insert: string, ...styles: string[]): TextOp => ({
+  insert,
+  attributes: Object.fromEntries(
+    styles.map((style) => (style.includes(":") ? ["link", style] : [`style-${style}`, true])),
+  ),
+});
+const box = (type: string, fields = {}): TextOp => ({ insert: " ", attributes: { box: true, type, ...fields } });
+const br = box("br");
+const text = (...ops: (string | TextOp)[]): DocBlock => ({
+  id: "_t",
+  type: "text",
+  text: ops.map((op) => (typeof op === "string" ? run(op) : op)),
+});
+const item = (insert: string, fields: object): DocBlock => ({
+  ...text(insert),
+  type: "list",
+  level: 1,
+  groupId: "_g",
+  start: 1,
+  ...fields,
+});
+const embed = (embedType: string, embedData = {}): DocBlock => ({ id: "_e", type: "embed", embedType, embedData });
+const docOf = (blocks: DocBlock[], containers = {}): DocData => ({ blocks, comments: {}, ...containers });
+const code = (language: string, ...lines: string[]) =>
+  docOf([{ id: "_c", type: "code", language, children: ["_l"] }, text("after")], {
+    _l: lines.map((line) => ({ ...text(line), type: "code-line" })),
+  });
+
+describe("writing", () => {
+  test.each<[string, DocData, string]>([
+    [
+      "paragraphs and headings",
+      docOf([text("a"), { ...text("h"), heading: 2 }, text("b"), text(), text("  c")]),
+      "a\n\n## h\nb\n\n\n\n\u2003\u2003c",
+    ],
+    [
+      "lists",
+      docOf([
+        item("a", { ordered: true }),
+        item("b", { level: 2, groupId: "_h" }),
+        item("c", { level: 3, checkbox: "checked" }),
+        item("d", { ordered: true, start: 2 }),
+        item("e", { groupId: "_i", quoted: true }),
+      ]),
+      "1. a\n   * b\n      - [x] c\n2. d\n\n> * e",
+    ],
+    ["code", code("c", "int *a;"), "```cpp\nint *a;\n```\nafter"],
+    [
+      "embeds",
+      docOf([embed("hr"), embed("math", { mathjaxText: " x " }), embed("video", { src: "v.mp4" }), embed("snapshot")]),
+      "---\n$$\nx\n$$\n\n[video](v.mp4)\n\n[snapshot]",
+    ],
+    [
+      "boxes",
+      docOf([
+        text(
+          box("mention", { text: "a_b" }),
+          box("math", { tex: "x\ny" }),
+          box("wiki-link", { name: "N", linkId: "7" }),
+        ),
+      ]),
+      "@a\\_b$x y$[[N id=7]]",
+    ],
+    [
+      "a table with a span",
+      docOf(
+        [{ id: "_t", type: "table", rows: 2, cols: 2, children: ["_a", "_b", "_c"], _a_colSpan: 2, _b_align: "right" }],
+        { _a: [text("x"), text("y")], _b: [text()], _c: [text("z")] },
+      ),
+      "|x<br>y| |\n| ----- | -----: |\n|\u2003|z|",
+    ],
+  ])("%s", (_name, doc, markdown) => expect(doc2markdown(doc)).toBe(markdown));
+
+  test("options: addresses, sizes, a converter of the caller, and comment threads", () => {
+    const comment = (id: string, content: string) => ({
+      ...docOf([text(content)]),
+      id,
+      groupId: "_r",
+      displayName: id,
+      created: 0,
+    });
+    const doc = docOf(
+      [
+        embed("image", { src: "a.png|b.png", [imageKey("a.png", "width")]: 300 }),
+        { ...text("x"), comments: ["_gone", "_r"] },
+      ],
+      {
+        comments: { _s: comment("_s", "reply"), _r: comment("_r", "root") },
+      },
+    );
+    const markdown = doc2markdown(doc, {
+      keepImageSize: true,
+      keepComments: true,
+      buildResourceUrl: (source) => `files/${source}`,
+      customConverter: (_doc, _container, _index, block) => (block.comments ? "custom" : ""),
+    });
+    expect(markdown).toMatch(
+      /^!\[image\]\(files\/a.png =300x\)\n!\[image\]\(files\/b.png\)\n\ncustom\n\n> _r .+\n\nroot\n\n> _s .+\n\nreply$/,
+    );
+  });
+});
+
+describe("reading", () => {
+  test.each<[string, string[]]>([
+    ["", []],
+    ["a\nb\n\n\n\nc", ["a⏎b", "", "c"]],
+    ["**a**\nb", ["‹bold|a›⏎b"]],
+    ["Title\n===\n> _q_ ~s~ [u]{.ul}", ["h1 Title", "quote ‹italic|q› ‹strikethrough|s› ‹underline|u›"]],
+    ["**a** #t# and b #u#", ["‹bold|a›‹tag t› and b #u#"]],
+    [
+      '[[N id="7"]] [[M]] [t](http://h/a b "title") http://bare',
+      ["‹wiki-link N,7› ‹wiki-link M› ‹http://h/a b|t› http://bare"],
+    ],
+    ["a $x$\n$$\ny\n$$", ["a ‹math x›", "math \ny"]],
+    ["3. a\n   * b\n4. c\n\n   more", ["L1:3 a", "L2:• b", "L1:4 c", "more"]],
+    ["- [X] a\n- [ ]", ["L1:checked a", "L1:unchecked "]],
+    ["[![x](//h/a|b.png =300x200)](http://link)", ["image https://h/a%7Cb.png,300"]],
+    ['a ![x](p.png "title") b\n\n<img src=q.png>', ["a ", "image p.png", " b", "image q.png"]],
+    ["```c\n<!-- &amp;\n\nb\n```\n```flow\nf\n```\n[TOC]", ["code(clike) <!-- &amp;¶¶b", "flowchart f", "toc"]],
+    ["|a<br>b| |\n|:-:|-|", ["table(2) a⏎b ¦ "]],
+  ])("%j", (markdown, blocks) => expect(outline(read(markdown))).toEqual(blocks));
+
+  test("empty lines can be ignored", () => {
+    expect(outline(read("a\n\n\n\n![](p.png) b", { ignoreEmptyLine: true }))).toEqual(["a", "image p.png", " b"]);
+  });
+
+  test.each<[object, boolean]>([
+    [{ blocks: [{ id: "_a", type: "future", children: ["_b"] }], _b: [text("x")] }, true],
+    [{ blocks: [{ id: "_a", type: "table", children: ["_b"] }] }, false],
+    [
+      { blocks: [{ id: "_a", type: "table", children: ["_b"] }], _b: [{ id: "_c", type: "table", children: ["_b"] }] },
+      false,
+    ],
+    [{ blocks: [{ id: "_a", type: "table", children: ["comments"] }], comments: [] }, false],
+    [{ blocks: [{ id: "_a", type: "text", text: [{ retain: 1 }] }] }, false],
+    [{ blocks: [{ type: "text" }] }, false],
+  ])("a fence that carries %j is taken: %s", (doc, isTaken) => {
+    expect(read(`~~~\n${toBase64URL(JSON.stringify(doc))}\n~~~`).blocks[0]?.type).toBe(isTaken ? "future" : "code");
+  });
+});
+
+describe("the way there and back", () => {
+  const LINK = "http://h/a_(b)";
+
+  test.each<[DocBlock[], string[]?]>([
+    [[text(run("word ", "bold"), "next")], ["‹bold|word› next"]],
+    [[text(run("你好。", "bold"), "再见")], ["‹bold|你好›。再见"]],
+    [[text(run("(so)", "bold"), " in", run("side", "italic"), run("b", "bold"))]],
+    [[text("<div> &lt; 3~5, 7~9 a<1 ", run("b", "bold"), " c>")]],
+    [[text("1) a", br, "# b", br, "+\tc", br, "===", br, br, "|-|"), text("\td")]],
+    [[text("a  ", br, " b")]],
+    [[text("1. #a and #b")]],
+    [[text(run("\\", "code"), run("!", "bold"), run("a`", "code"))]],
+    [[item("#a", { text: [run("#a"), br, run("b\tc")] })]],
+    [[text("so!", run("t", LINK, "bold"), "s ", run("b", "bold"), " #1 and #2")]],
+    [[text(run("t", "http://h/a)"))], ["‹http://h/a%29|t›"]],
+    [[{ ...text("C #"), heading: 1 }, text(run("`a``", "code"))]],
+    [
+      [
+        item("a", { ordered: true, start: 10 }),
+        item("b", { level: 2, groupId: "_h" }),
+        item("", { checkbox: "unchecked", groupId: "_i" }),
+      ],
+    ],
+    [
+      [item("a", {}), item("deep", { level: 4, groupId: "_h" })],
+      ["L1:• a", "L2:• deep"],
+    ],
+  ])("%j", (blocks, expected = outline(docOf(blocks))) => {
+    expect(outline(read(doc2markdown(docOf(blocks))))).toEqual(expected);
+  });
+
+  test("code keeps its backquotes and its language, a cell its bars", () => {
+    expect(outline(read(doc2markdown(code("Visual Basic", "```", "\tx"))))).toEqual([
+      "code(visual-basic) ```¶\tx",
+      "after",
+    ]);
+    const table = docOf([{ id: "_t", type: "table", rows: 1, cols: 2, children: ["_a", "_b"] }], {
+      _a: [text("a|b\\|")],
+      _b: [text(run("|", "code"))],
+    });
+    expect(outline(read(doc2markdown(table)))).toEqual(outline(table));
+  });
+
+  const PIECES = [
+    "a",
+    "word",
+    "你",
+    "。",
+    "😀",
+    "12",
+    " ",
+    " ",
+    "  ",
+    "\t",
+    "&lt;",
+    "<b>",
+    "<!--",
+    "[[",
+    "]]",
+    "](",
+    "]{.ul}",
+    "1. ",
+    "2)",
+    "```",
+    "http://h",
+    "a@b.c",
+    ...'*_~`$#!&<>[]()\\|-+=:."'.split(""),
+  ];
+  const STYLES = [
+    [],
+    [],
+    [],
+    ["bold"],
+    ["italic"],
+    ["bold", "italic"],
+    ["strikethrough"],
+    ["code"],
+    ["underline"],
+    [LINK],
+    [LINK, "bold"],
+    [LINK, "code"],
+  ];
+  const KINDS = [
+    {},
+    {},
+    { quoted: true },
+    { heading: 3 },
+    { type: "list" },
+    { type: "list", ordered: true },
+    { type: "list", checkbox: "checked" },
+  ];
+
+  /** Every character with its link, and letters with their marks too: the dialect can always say those. */
+  function charactersOf({ text: ops = [] }: DocBlock): string {
+    const chars = ops.flatMap(({ insert, attributes: { box: isBox, type, tex, link, ...styles } = {} }) => {
+      if (isBox) return type === "br" ? "\n" : `‹${String(tex)}›`;
+      const marks = Object.keys(styles).filter(
+        (name) => name !== "style-underline" && !(link && name === "style-code"),
+      );
+      return Array.from(
+        insert,
+        (char) => char + (/\p{L}/u.test(char) ? marks.sort().join() : "") + (link && char.trim() ? "→" : ""),
+      );
+    });
+    return chars.join("");
+  }
+
+  test("random documents keep their blocks, text, links and marks", () => {
+    for (let seed = 1; seed <= Number(import.meta.env.VITE_SEEDS ?? 1500); seed++) {
+      let state = Math.imul(seed, 0x9e3779b1);
+      const below = (count: number) =>
+        Math.floor((((state = Math.imul(state, 1664525) + 1013904223) >>> 0) / 2 ** 32) * count);
+      const pick = <T>(list: T[]) => list[below(list.length)] as T;
+      const some = <T>(most: number, make: () => T) => Array.from({ length: 1 + below(most) }, make);
+      // Code has no escapes, and inside a list the lexer turns its tabs into blanks.
+      const styled = (styles: string[]) =>
+        run(
+          some(4, () => pick(PIECES))
+            .join("")
+            .replaceAll("\t", styles.includes("code") ? " " : "\t"),
+          ...styles,
+        );
+      const anyRun = () => (below(8) === 0 ? pick([br, br, box("math", { tex: "x_1*y" })]) : styled(pick(STYLES)));
+      const blocks = some(3, () => ({
+        ...item("", {}),
+        ...text(...some(5, anyRun), below(2) ? "z" : run("z", "bold")),
+        ...pick(KINDS),
+      }));
+      const markdown = doc2markdown(docOf(blocks));
+      const summary = (block: DocBlock) => [
+        block.type,
+        block.heading,
+        block.quoted,
+        block.checkbox,
+        charactersOf(block),
+      ];
+      expect(read(markdown).blocks.map(summary), `seed ${seed}: ${JSON.stringify(markdown)}`).toEqual(
+        blocks.map(summary),
+      );
+    }
+  });
+});

@@ -1,0 +1,78 @@
+// How text, code and addresses are written so that a Markdown reader takes none of it for markup.
+
+/** A line break that ends no line. */
+export const INLINE_BREAK = "&#10;";
+
+/** "<" is safe only before a blank: anything up to a later ">" would hide the marks in between. */
+const INLINE_MARKS = /[\\*`~$[\]_]|<(?! )|&(?=#?\w+;)/g;
+
+/** The start of a list item, heading, quote, rule, heading underline or table rule. */
+const BLOCK_MARKS =
+  /^([ \t]*)(?:(?=[-=>]|\+(?:[ \t]|$)|#{1,6}(?:\s|$)|[|:][|: \t]*-[-|: \t]*$)|(\d+)(?=[.)](?:[ \t]|$)))/gm;
+
+export function escapeInline(text: string): string {
+  return text.replace(INLINE_MARKS, "\\$&");
+}
+
+export function escapeLineStarts(markdown: string): string {
+  // After an escape, a blank and "#" would begin a tag.
+  return markdown.replace(BLOCK_MARKS, "$1$2\\").replace(/^([ \t]*\d*\\.\s)#/gm, "$1\\#");
+}
+
+/** For text that may stand anywhere in a line, the start included. */
+export function escapeMarkdownText(text: string): string {
+  return escapeLineStarts(escapeInline(text));
+}
+
+/** A character reference, for white space that a reader would drop or act on. */
+export function toReference(char: string): string {
+  return `&#${char.codePointAt(0)};`;
+}
+
+export function writeHeading(level: number, content: string): string {
+  // A last run of "#" would be read as decoration.
+  const line = content.replaceAll("\n", INLINE_BREAK).replace(/(^|\s)(?=#+\s*$)/, "$1\\");
+  return `${"#".repeat(level)} ${line}`;
+}
+
+function backquotesAround(code: string, least: number): string {
+  const longest = (code.match(/`+/g) ?? []).reduce((length, run) => Math.max(length, run.length), 0);
+  return "`".repeat(Math.max(least, longest + 1));
+}
+
+export function writeCodeSpan(code: string): string {
+  const fence = backquotesAround(code, 1);
+  // A reader takes one blank off each side when both have one.
+  const pad = /^`|`$/.test(code) || (code.startsWith(" ") && code.endsWith(" ") && code.trim() !== "") ? " " : "";
+  return fence + pad + code + pad + fence;
+}
+
+export function writeFence(info: string, code: string): string {
+  const fence = backquotesAround(code, 3);
+  return `${fence}${info}\n${code}\n${fence}`;
+}
+
+function percentEncode(char: string): string {
+  return `%${char.charCodeAt(0).toString(16).toUpperCase().padStart(2, "0")}`;
+}
+
+/** An address for the parentheses of a link. What would end it early is percent-encoded. */
+export function writeAddress(address: string): string {
+  const chars = address
+    .trim()
+    .replace(/^<|[\t\r\n`]|(?<= )"/g, percentEncode)
+    .split("");
+  const open: number[] = [];
+  chars.forEach((char, index) => {
+    if (char === "(") open.push(index);
+    else if (char === ")" && open.pop() === undefined) chars[index] = percentEncode(char);
+  });
+  for (const index of open) chars[index] = percentEncode("(");
+  return chars.join("").replaceAll("\\", "\\\\");
+}
+
+/** The import takes brackets off the ends of a picture's address, so they are encoded, pairs included. */
+export function writeImage(address: string, size = ""): string {
+  const safe = /^[[(]|[\])]$/.test(address) ? address.replace(/^\[|\]$|[()]/g, percentEncode) : address;
+  return `![image](${writeAddress(safe)}${size})`;
+}

@@ -1,0 +1,236 @@
+import type { MarkedToken, Token, Tokens } from "marked";
+import { Logger } from "../../base/index.ts";
+import { parseForeignDoc } from "../clipboard/parseForeignDoc.ts";
+import { getLanguageKeyByInput } from "../code/languages.ts";
+import { createTextBlockData } from "../doc/createDoc.ts";
+import { type DocBlock, type DocData, type EmbedData, getContainerBlocks, type TextOp } from "../doc/DocData.ts";
+import { genId } from "../doc/genId.ts";
+import { imageKey } from "../doc/imageKey.ts";
+import { fromBase64 } from "../support/base64.ts";
+import { createRichText } from "../text/richText.ts";
+import { type InlineHost, InlineReader, withoutTitle } from "./InlineReader.ts";
+import { type DialectToken, lexMarkdown } from "./lexMarkdown.ts";
+
+export interface MarkdownImportOptions {
+  /** Empty lines make no empty blocks. */
+  ignoreEmptyLine?: boolean;
+}
+
+/** The two things for which reading Markdown needs a page. */
+export interface HtmlTools {
+  html2Doc(html: string): DocData | undefined;
+  /** Resolves the character references of a text. */
+  htmlDecode(text: string): string;
+}
+
+/** What the walk hands down; it becomes the fields of the text blocks that it reaches. */
+interface BlockContext {
+  level: number;
+  /** The items of a bullet list store their index as text. */
+  start?: number | string;
+  ordered?: boolean;
+  groupId?: string;
+  checkbox?: "checked" | "unchecked";
+  quoted?: true;
+  heading?: number;
+}
+
+const DIAGRAM_TYPES = new Map([
+  ["mermaid", "mermaid"],
+  ["plantuml", "plantuml"],
+  ["flow", "flowchart"],
+  ["flowchart", "flowchart"],
+]);
+
+function isEmptyText(block: DocBlock): boolean {
+  return block.type === "text" && !block.text?.some((op) => op.insert);
+}
+
+/** The document that a fence carries in Base64: this is how the HTML import gets tables through. */
+function decodeFence(code: string): DocData | undefined {
+  // Every encoded JSON record begins with these letters.
+  if (!code.startsWith("eyJ")) return undefined;
+  try {
+    return parseForeignDoc(fromBase64(code));
+  } catch {
+    // Then it is ordinary code.
+    return undefined;
+  }
+}
+
+/** Walks the tokens of one Markdown text into a document. */
+class DocBuilder implements InlineHost {
+  readonly doc: DocData = { blocks: [], comments: {}, meta: {} };
+  private readonly inline = new InlineReader(this);
+  /** The fields of the text block being read. What follows a picture has none, and is a block only if it has text. */
+  private openBlock: BlockContext | undefined;
+
+  constructor(
+    private readonly options: MarkdownImportOptions,
+    private readonly html: HtmlTools,
+  ) {}
+
+  decode(text: string): string {
+    return this.html.htmlDecode(text);
+  }
+
+  addImage(address: string, width?: number): void {
+    const source = withoutTitle(address.replace(/^[[(]+|[\])]+$/g, "")).replaceAll("|", "%7C");
+    const src = source.startsWith("//") ? `https:${source}` : source;
+    this.closeText();
+    this.addEmbed("image", width ? { src, [imageKey(src, "width")]: width } : { src });
+  }
+
+  addHtml(html: string): void {
+    const [, , quoted, bare] = html.startsWith("<img ") ? (/\ssrc=(?:(["'])(.*?)\1|([^\s>]+))/.exec(html) ?? []) : [];
+    const source = quoted ?? bare;
+    // A block of HTML runs to the next empty line, and may hold more than the picture that it begins with.
+    if (source && /^<[^>]*>\s*$/.test(html)) return this.addImage(this.decode(source));
+    const doc = html === "<!---->" ? undefined : this.html.html2Doc(html);
+    if (doc)
+      this.addBlocks(
+        doc,
+        doc.blocks.filter((block) => !isEmptyText(block)),
+      );
+  }
+
+  walk(tokens: Token[], context: BlockContext): void {
+    for (const token of tokens as (MarkedToken | DialectToken)[]) this.walkToken(token, context);
+  }
+
+  private walkToken(token: MarkedToken | DialectToken, context: BlockContext): void {
+    switch (token.type) {
+      case "space": {
+        const count = this.options.ignoreEmptyLine ? 0 : Math.floor((token.raw.split("\n").length - 2) / 2);
+        for (let i = 0; i < count; i++) this.doc.blocks.push(createTextBlockData());
+        return;
+      }
+      case "hr":
+        return this.addEmbed("hr", {});
+      case "blockFormula":
+        return this.addEmbed("math", { mathjaxText: token.text });
+      case "code":
+        return this.addCode(token.text, token.lang ?? "");
+      case "heading":
+        return this.addParagraph(token.tokens, { ...context, heading: token.depth });
+      case "blockquote":
+        return this.walk(token.tokens, { level: 0, quoted: true });
+      case "table":
+        return this.addTable(token);
+      case "list":
+        return this.addList(token, context);
+      case "html":
+        return this.addHtml(token.raw);
+      case "paragraph":
+        if (token.raw.trim().toLowerCase() === "[toc]") return this.addEmbed("toc", {});
+        return this.addParagraph(token.tokens, context);
+      case "text":
+        return this.addParagraph(token.tokens ?? [], context);
+      default:
+    }
+  }
+
+  private addParagraph(tokens: Token[], context: BlockContext): void {
+    const [first] = tokens as MarkedToken[];
+    const content = tokens.length === 1 && first?.type === "link" ? first.tokens : tokens;
+    const isLonePicture = content.length === 1 && ["image", "sizedImage"].includes(content[0]?.type ?? "");
+    this.openBlock = isLonePicture ? undefined : context;
+    this.inline.read(tokens);
+    this.closeText();
+  }
+
+  private closeText(): void {
+    const context = this.openBlock;
+    this.openBlock = undefined;
+    const text = this.inline.take();
+    if (context || text.length > 0) this.addText(text, context);
+  }
+
+  private addText(text: TextOp[], context: BlockContext | undefined): void {
+    const block = { id: genId(), type: context?.groupId ? "list" : "text", text, ...context };
+    if (!(this.options.ignoreEmptyLine && isEmptyText(block))) this.doc.blocks.push(block);
+  }
+
+  private addList({ items, ordered, start }: Tokens.List, { level, quoted }: BlockContext): void {
+    const groupId = genId();
+    const inner: BlockContext = { level: level + 1, ...(quoted && { quoted }) };
+    items.forEach((item, index) => {
+      // The lexer knows a task by the blank after its box, which an empty one may have lost.
+      const emptyBox = item.task ? undefined : /^\[([ xX])\]$/.exec(item.text.trim())?.[1];
+      const context: BlockContext = { ...inner, start: start === "" ? String(index) : start + index, ordered, groupId };
+      if (item.task || emptyBox) context.checkbox = item.checked || emptyBox?.trim() ? "checked" : "unchecked";
+      const [first, ...others] = emptyBox ? [] : item.tokens;
+      const hasOwnText = first !== undefined && first.type !== "space" && first.type !== "list";
+      if (hasOwnText) this.walk([first], context);
+      else this.addText([], context);
+      this.walk(hasOwnText || !first ? others : [first, ...others], inner);
+    });
+  }
+
+  private addCode(code: string, info: string): void {
+    const carried = decodeFence(code);
+    if (carried) return this.addBlocks(carried, carried.blocks);
+    const diagramType = DIAGRAM_TYPES.get(info);
+    if (diagramType) return this.addEmbed(diagramType, { [`${diagramType}Text`]: code });
+    const lines = code.split("\n").map((line) => ({ id: genId(), type: "code-line", text: createRichText(line) }));
+    this.doc.blocks.push({
+      id: genId(),
+      type: "code",
+      language: getLanguageKeyByInput(info),
+      children: [this.addContainer(lines)],
+    });
+  }
+
+  private addTable({ header, rows }: Tokens.Table): void {
+    const table: DocBlock = { id: genId(), type: "table", cols: header.length, rows: rows.length + 1 };
+    table.children = [header, ...rows].flat().map(({ tokens, align }) => {
+      const cellId = this.addContainer(this.readCell(tokens));
+      if (align) table[`${cellId}_align`] = align;
+      return cellId;
+    });
+    this.doc.blocks.push(table);
+  }
+
+  private readCell(tokens: Token[]): DocBlock[] {
+    const markdown = tokens.map(({ type, raw }) => (type === "html" && raw === "<br>" ? "\n" : raw)).join("");
+    const blocks = readMarkdown(markdown, {}, this.html).blocks.filter((block) => {
+      if (block.children) Logger.warn(`unsupported block in table: ${JSON.stringify(block)}`);
+      return !block.children;
+    });
+    const first = blocks.findIndex((block) => !isEmptyText(block));
+    return first < 0
+      ? [createTextBlockData()]
+      : blocks.slice(first, blocks.findLastIndex((block) => !isEmptyText(block)) + 1);
+  }
+
+  private addEmbed(embedType: string, embedData: EmbedData): void {
+    this.doc.blocks.push({ id: genId(), type: "embed", embedType, embedData });
+  }
+
+  private addContainer(blocks: DocBlock[]): string {
+    const containerId = genId();
+    this.doc[containerId] = blocks;
+    return containerId;
+  }
+
+  /** Takes blocks of another document over, with the containers that they name. */
+  private addBlocks(source: DocData, blocks: DocBlock[]): void {
+    const copyContainers = ({ children = [] }: DocBlock) => {
+      for (const containerId of children) {
+        this.doc[containerId] ??= source[containerId];
+        getContainerBlocks(source, containerId)?.forEach(copyContainers);
+      }
+    };
+    for (const block of blocks) {
+      copyContainers(block);
+      this.doc.blocks.push(block);
+    }
+  }
+}
+
+/** Reads our dialect, and GitHub's Markdown beyond it. */
+export function readMarkdown(markdown: string, options: MarkdownImportOptions, html: HtmlTools): DocData {
+  const builder = new DocBuilder(options, html);
+  builder.walk(lexMarkdown(markdown.replace(/^[^\S\r\n]+$/gm, "")), { level: 0 });
+  return builder.doc;
+}
