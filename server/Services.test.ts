@@ -3,6 +3,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { provideDocuments } from "./editing/mountEditing.ts";
 import { outputLog } from "./Log.ts";
 import { attachmentFields } from "./notes/Attachments.ts";
 import { noteFields } from "./notes/noteFields.ts";
@@ -14,8 +15,10 @@ const writer = { editorGuid: "", clientType: "", clientVersion: "" };
 async function openServices() {
   const dataDir = await mkdtemp(join(tmpdir(), "orvella-services-"));
   const services = new Services(dataDir, outputLog);
+  const { service } = provideDocuments(services);
   onTestFinished(async () => {
     vi.useRealTimers();
+    await service.close();
     services.db.close();
     await rm(dataDir, { recursive: true });
   });

@@ -8,7 +8,7 @@ import type { Seeded } from "./index.ts";
 import { Client } from "./testing/Client.ts";
 import { TestNote } from "./testing/TestNote.ts";
 import { TestServer } from "./testing/TestServer.ts";
-import { useTestServer } from "./testing/useTestServer.ts";
+import { serveThisFile } from "./testing/serveThisFile.ts";
 
 const webRoot = await mkdtemp(join(tmpdir(), "orvella-web-"));
 afterAll(() => rm(webRoot, { recursive: true }));
@@ -16,7 +16,7 @@ for (const name of ["pages/index.html", "pages/app.js", "orvres/images/a b.svg",
   await mkdir(dirname(join(webRoot, name)), { recursive: true });
   await writeFile(join(webRoot, name), name);
 }
-const server = await useTestServer({ webRoot });
+const server = await serveThisFile({ webRoot });
 
 /** Unlike `fetch`, this sends the path and the Host header as they are given. */
 function rawGet(path: string, headers = {}): Promise<{ status?: number; type?: string; body: string }> {
@@ -59,7 +59,7 @@ test("addresses are handed out under the host that was asked", async () => {
   expect(await answer("/api/?p=orv&c=endpoints&l=en")).toMatchObject({ www: origin });
 });
 
-test("without their flag there are no test controls and no cross-origin headers", async () => {
+test("there are no cross-origin headers, and without their flag no test controls", async () => {
   const plain = await TestServer.start({ testControls: false });
   onTestFinished(() => plain.close());
   const preflight = await plain.visitor.fetch("OPTIONS", "/as/user/login", undefined, { origin: "http://localhost:1" });

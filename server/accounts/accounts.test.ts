@@ -2,9 +2,9 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { Client, type Fields, PASSWORD, type SignedIn } from "../testing/Client.ts";
-import { useTestServer } from "../testing/useTestServer.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
 
-const server = await useTestServer();
+const server = await serveThisFile();
 const { url, visitor } = server;
 
 const autoLogin = ({ orvAutoLoginParams }: SignedIn) =>

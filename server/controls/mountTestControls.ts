@@ -4,7 +4,6 @@ import { autoLoginKeyOf } from "../accounts/signInRoutes.ts";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
-import type { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import { MESSAGE_TYPE } from "../messages/Messages.ts";
 import { seedAccount, seedOptions } from "../seed/seedAccount.ts";
@@ -12,8 +11,6 @@ import type { Services } from "../Services.ts";
 import { Faults } from "./Faults.ts";
 
 const KEPT_REQUESTS = 1000;
-/** Where the test runner serves its pages. The desktop's origin is not among them: its shell must manage alone. */
-const RUNNER_ORIGIN = /^http:\/\/(?:localhost|127\.0\.0\.1):\d+$/;
 
 const account = z.object({ userId: z.string().toLowerCase() });
 const rule = account.extend({ path: z.string(), times: z.number().default(1) });
@@ -80,10 +77,10 @@ export function mountTestControls(services: Services, router: Router, stopping: 
 
   router.intercept(async (call, handle) => {
     const userId = call.method === "OPTIONS" ? undefined : await accountOf(services, call);
-    if (userId === undefined) return openToRunner(call, await handle());
+    if (userId === undefined) return handle();
     const seen = requests.get(userId) ?? [];
     requests.set(userId, [...seen.slice(1 - KEPT_REQUESTS), { method: call.method, path: call.path }]);
-    return openToRunner(call, await faults.answer(userId, call, handle));
+    return faults.answer(userId, call, handle);
   });
 }
 
@@ -104,16 +101,4 @@ function senderOf({ sessions, users, kbs }: Services, call: Call): User | undefi
   const [, editedKbGuid] = /^\/editor\/([^/]+)/.exec(call.path) ?? [];
   if (editedKbGuid) return users.get(kbs.ensure(editedKbGuid).ownerGuid);
   return (sessions.findByOldToken(tokenOf(call)) ?? sessions.findByAutoLoginKey(autoLoginKeyOf(call)))?.user;
-}
-
-function openToRunner(call: Call, reply: Reply): Reply {
-  const origin = call.header("origin");
-  if (!RUNNER_ORIGIN.test(origin) && !(origin && call.path.startsWith("/test/"))) return reply;
-  return reply
-    .header("access-control-allow-origin", origin)
-    .header("access-control-allow-credentials", "true")
-    .header("access-control-allow-methods", "GET, POST, PUT, DELETE")
-    .header("access-control-allow-headers", call.header("access-control-request-headers"))
-    .header("access-control-expose-headers", "x-orv-code")
-    .header("vary", "origin");
 }

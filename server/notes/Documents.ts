@@ -13,26 +13,30 @@ export interface DocumentStore {
  * documents, so it is handed in after both exist.
  */
 export class Documents implements DocumentStore {
-  private store: DocumentStore | undefined;
+  private provided: DocumentStore | undefined;
 
   provide(store: DocumentStore): void {
-    this.store = store;
+    this.provided = store;
   }
 
   has(kbGuid: string, docGuid: string): boolean {
-    return this.store?.has(kbGuid, docGuid) ?? false;
+    return this.store.has(kbGuid, docGuid);
   }
 
   read(kbGuid: string, docGuid: string): unknown {
-    return this.store?.read(kbGuid, docGuid);
+    return this.store.read(kbGuid, docGuid);
   }
 
-  async create(kbGuid: string, docGuid: string, data: unknown, userGuid: string): Promise<void> {
-    if (!this.store) throw new Error("The editing service is not mounted.");
-    await this.store.create(kbGuid, docGuid, data, userGuid);
+  create(kbGuid: string, docGuid: string, data: unknown, userGuid: string): Promise<void> {
+    return this.store.create(kbGuid, docGuid, data, userGuid);
   }
 
   remove(kbGuid: string, docGuid: string): void {
-    this.store?.remove(kbGuid, docGuid);
+    this.store.remove(kbGuid, docGuid);
+  }
+
+  private get store(): DocumentStore {
+    if (!this.provided) throw new Error("The editing service is not mounted.");
+    return this.provided;
   }
 }

@@ -1,9 +1,9 @@
 import { describe, expect, test } from "vitest";
 import type { Client, Fields } from "../testing/Client.ts";
 import { TestNote } from "../testing/TestNote.ts";
-import { useTestServer } from "../testing/useTestServer.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
 
-const server = await useTestServer();
+const server = await serveThisFile();
 const [admin, editor, author, reader, outsider] = await Promise.all([
   server.signUp(),
   server.signUp(),

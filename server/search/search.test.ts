@@ -1,10 +1,10 @@
 import { expect, test } from "vitest";
 import { TestNote } from "../testing/TestNote.ts";
-import { useTestServer } from "../testing/useTestServer.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
 import { documentLines } from "./documentLines.ts";
 import { pageText } from "./pageText.ts";
 
-const server = await useTestServer();
+const server = await serveThisFile();
 const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
 
 const search = (query: string, kbGuid = ann.kbGuid) =>

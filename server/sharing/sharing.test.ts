@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import { type Fields, PASSWORD } from "../testing/Client.ts";
 import { TestNote } from "../testing/TestNote.ts";
-import { useTestServer } from "../testing/useTestServer.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
 
-const server = await useTestServer();
+const server = await serveThisFile();
 const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
 
 const permission = (note: TestNote) =>

@@ -1,4 +1,3 @@
-import { pinyin } from "pinyin-pro";
 import { z } from "zod";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
@@ -133,12 +132,14 @@ export function mountGroups({ db, users, sessions, teams, kbs, notes }: Services
     setRole(kbs.require(user, (await call.json(inGroup)).kbGuid), user, ROLE.none);
   });
 
-  router.get("/as/biz/users", (call) =>
-    kbs.members(requireRole(sessions.user(call), call.query("kbGuid"), ROLE.reader).kbGuid).map((member) => {
-      const { userGuid, userId, alias } = member;
+  router.get("/as/biz/users", async (call) => {
+    const members = kbs.members(requireRole(sessions.user(call), call.query("kbGuid"), ROLE.reader).kbGuid);
+    // Its dictionary would slow down every start, and only teams need it.
+    const { pinyin } = await import("pinyin-pro");
+    return members.map(({ userGuid, userId, alias }) => {
       return { userGuid, userId, alias, pinyin: pinyin(alias, { toneType: "none", separator: "", v: true }) };
-    }),
-  );
+    });
+  });
 
   router.get("/as/groups/get_users", (call) =>
     kbs

@@ -2,9 +2,9 @@ import { createDecipheriv, createHash } from "node:crypto";
 import { expect, test } from "vitest";
 import type { Client, Fields } from "../testing/Client.ts";
 import { TestNote } from "../testing/TestNote.ts";
-import { useTestServer } from "../testing/useTestServer.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
 
-const server = await useTestServer();
+const server = await serveThisFile();
 const NO_RIGHT = { code: 2005 };
 
 async function teamOfTwo() {

@@ -15,12 +15,16 @@ const creation = z.object({
   isPublish: flagField,
   templateData: z.string(),
 });
+const flagChange = z
+  .union([z.boolean(), z.number()])
+  .transform((value) => (value ? 1 : 0))
+  .optional();
 const change = z.object({
   templateGuid: z.string(),
   title: z.string().optional(),
   description: z.string().optional(),
-  isTeam: flagField.optional(),
-  isPublish: flagField.optional(),
+  isTeam: flagChange,
+  isPublish: flagChange,
 });
 const document = z.looseObject({ blocks: z.array(z.unknown()) });
 const mark = z.object({ kbGuid: textField, templateGuid: guidField, docGuid: textField });

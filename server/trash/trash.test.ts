@@ -1,9 +1,9 @@
 import { expect, test } from "vitest";
 import type { Client, Fields } from "../testing/Client.ts";
 import { TestNote } from "../testing/TestNote.ts";
-import { useTestServer } from "../testing/useTestServer.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
 
-const server = await useTestServer();
+const server = await serveThisFile();
 const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
 
 const newNote = async (fields?: Fields) => TestNote.create(ann, fields, await ann.createGroup([[bob, 100]]));

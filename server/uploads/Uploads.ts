@@ -13,7 +13,17 @@ export const MAX_PAGE_BYTES = 10 * 1024 * 1024;
 
 type Needs = Pick<
   Services,
-  "db" | "files" | "kbs" | "notes" | "revisions" | "documents" | "attachments" | "access" | "trash" | "deletions"
+  | "db"
+  | "files"
+  | "kbs"
+  | "notes"
+  | "revisions"
+  | "documents"
+  | "attachments"
+  | "access"
+  | "trash"
+  | "deletions"
+  | "templates"
 >;
 
 /** The note that an upload is for, and who sends it. */
@@ -181,7 +191,9 @@ export class Uploads {
 
   /** The stored note, if there is one. */
   private writableNote({ user, kbGuid, docGuid }: Target): Note | undefined {
-    const { notes, kbs, access } = this.services;
+    const { notes, kbs, access, templates } = this.services;
+    // A note under a template's guid would share that template's document.
+    if (templates.get(docGuid)?.kbGuid === kbGuid) templates.require(user, docGuid, "w");
     const note = notes.find(kbGuid, docGuid);
     if (!note) kbs.require(user, kbGuid, ROLE.author);
     else if (!access.canEdit(user, note)) throw ApiError.noRight("edit this note");

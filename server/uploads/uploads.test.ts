@@ -1,9 +1,9 @@
 import { randomUUID } from "node:crypto";
 import { describe, expect, test } from "vitest";
 import { TestNote } from "../testing/TestNote.ts";
-import { useTestServer } from "../testing/useTestServer.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
 
-const server = await useTestServer();
+const server = await serveThisFile();
 const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
 const LACKS_BODY = { extern: "OrvErrorUploadNoteData" };
 

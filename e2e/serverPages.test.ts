@@ -1,0 +1,100 @@
+import { randomUUID } from "node:crypto";
+import { chromium, type Page } from "playwright-core";
+import { afterAll, expect, inject, onTestFinished, test } from "vitest";
+import { findChromium } from "../scripts/findChromium.mjs";
+import { Client, PASSWORD } from "../server/testing/Client.ts";
+import { TestNote } from "../server/testing/TestNote.ts";
+
+const serverUrl = inject("serverUrl");
+const PAGE_ORIGIN = "http://orvella.localhost";
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="30"/>';
+
+// Pages that a test supplies itself count as public ones, which may not frame a loopback address.
+const browser = await chromium.launch({
+  executablePath: findChromium(),
+  args: ["--disable-features=LocalNetworkAccessChecks"],
+});
+afterAll(() => browser.close());
+
+/** Shows a page of the server in a frame, as the application does, and collects what the frame posts. */
+async function showInFrame(path: string): Promise<{ page: Page; posted: unknown[] }> {
+  const page = await browser.newPage({ locale: "en-US" });
+  onTestFinished(() => page.close());
+  const posted: unknown[] = [];
+  await page.exposeFunction("collect", (message: unknown) => posted.push(message));
+  const body = `<script>addEventListener("message", (event) => collect(event.data))</script>
+    <iframe width="900" height="600" src="${serverUrl}${path}"></iframe>`;
+  await page.route(`${PAGE_ORIGIN}/`, (route) => route.fulfill({ contentType: "text/html", body }));
+  await page.goto(PAGE_ORIGIN);
+  return { page, posted };
+}
+
+async function trashPath(user: Client, command: string, more = {}): Promise<string> {
+  const a = new URLSearchParams({ frameKey: "key", origin: PAGE_ORIGIN }).toString();
+  const tokenId = await user.get<string>("/as/token/token2temp");
+  return `/api/?${new URLSearchParams({ c: command, kbGuid: user.kbGuid, tokenId, a, ...more }).toString()}`;
+}
+
+const signUp = () => Client.signUp(serverUrl, `${randomUUID()}@example.com`);
+const TRASH_CHANGED = { type: "ForceClientSync", frameKey: "key", data: { params: { from: "recycleBin" } } };
+
+test("a deleted note shows with its pictures and without its scripts, and is recovered from there", async () => {
+  const user = await signUp();
+  const note = new TestNote(user);
+  const html = `<p>Still here</p><img src="index_files/a b.svg" onload="top.postMessage('ran', '*')">
+    <script>top.postMessage("ran", "*")</script>`;
+  const title = "<script>top.postMessage('ran', '*')</script>";
+  const { key } = await note.upload({ title, html, resources: [{ name: "a b.svg", size: PICTURE.length }] });
+  await note.sendPart(key, "resource", "a b.svg", PICTURE);
+  await note.delete();
+
+  const { page, posted } = await showInFrame(await trashPath(user, "recycle_bin_note", { docGuid: note.docGuid }));
+  const frame = page.frameLocator("iframe");
+  expect(await frame.getByRole("heading").textContent()).toBe(title);
+  await expect.poll(() => frame.frameLocator("iframe").locator("img").boundingBox()).toMatchObject({ width: 40 });
+
+  await frame.getByRole("button", { name: "Recover" }).click();
+  await expect.poll(() => posted).toEqual([TRASH_CHANGED]);
+  expect(await user.changes("note")).toMatchObject([{ docGuid: note.docGuid }]);
+});
+
+test("a deleted attachment is deleted for good only after a question", async () => {
+  const user = await signUp();
+  const note = await TestNote.create(user);
+  await note.delete(await note.attach("budget.xlsx"));
+  const inTrash = () => user.get<unknown[]>(`/ks/deleted/list/${user.kbGuid}?objType=attachment`);
+
+  const { page, posted } = await showInFrame(await trashPath(user, "recycle_bin_attachment"));
+  const frame = page.frameLocator("iframe");
+  await frame.getByRole("button", { name: "Delete permanently" }).click();
+  await frame.getByRole("alert").waitFor();
+  expect(await inTrash()).toHaveLength(1);
+
+  await frame.getByRole("button", { name: "Delete permanently" }).click();
+  await expect.poll(() => posted).toEqual([TRASH_CHANGED]);
+  expect(await inTrash()).toEqual([]);
+});
+
+test("a trash page shows nothing to somebody else", async () => {
+  const [owner, other] = await Promise.all([signUp(), signUp()]);
+  const { kbGuid, docGuid } = await TestNote.create(owner);
+  const path = await trashPath(other, "recycle_bin_note", { kbGuid, docGuid });
+  expect((await fetch(serverUrl + path)).status).toBe(403);
+});
+
+test("the sign-in page hands a working credential to the application, and to no other site", async () => {
+  const user = await signUp();
+  const path = (origin: string) => `/login/thirdparty?l=en&st=weibo&post_message=1&post_origin=${origin}`;
+  expect((await fetch(serverUrl + path("http://elsewhere.example"))).status).toBe(403);
+
+  const { page, posted } = await showInFrame(path(PAGE_ORIGIN));
+  const frame = page.frameLocator("iframe");
+  await frame.getByLabel("Email or mobile number").fill(user.userId);
+  await frame.getByLabel("Password").fill(PASSWORD);
+  await frame.getByRole("button", { name: "Log in" }).click();
+  await expect.poll(() => posted).toMatchObject([{ userId: user.userId }]);
+
+  const parameter = atob((posted[0] as { accessToken: string }).accessToken);
+  const signedIn = await new Client(serverUrl).get("/as/user/login/auto", { "orv-auto-login-param": parameter });
+  expect(signedIn).toMatchObject({ userGuid: user.userGuid });
+});

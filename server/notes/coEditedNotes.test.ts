@@ -1,0 +1,38 @@
+import { expect, test } from "vitest";
+import { TestNote } from "../testing/TestNote.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
+
+const server = await serveThisFile();
+const ann = await server.signUp();
+
+const search = (query: string) => ann.get(`/ks/note/search/${ann.kbGuid}?ss=${encodeURIComponent(query)}`);
+
+/** Filling a note from a template is the one way to write its document without a socket. */
+async function write({ kbGuid, docGuid }: TestNote, text: string): Promise<void> {
+  const blocks = [
+    { id: "_title123", type: "text", heading: 1, text: [{ insert: "Trip" }] },
+    { id: "_body1234", type: "text", text: [{ insert: text }] },
+  ];
+  const templateData = JSON.stringify({ blocks, comments: {}, meta: {} });
+  const { templateGuid } = await ann.post("/as/template_plus/kb", { kbGuid, title: "", templateData });
+  await ann.post(`/ks/template/${kbGuid}`, { templateGuid, doc: { docGuid } });
+}
+
+test("a co-edited note's record needs its document, whose text abstract and search then follow", async () => {
+  const note = new TestNote(ann);
+  const upload = (dataMd5: string) => note.upload({ title: "Trip", type: "collaboration", dataMd5 });
+  await expect(upload("first")).rejects.toMatchObject({ extern: "OrvErrorEditorUploadData" });
+
+  await write(note, "Take the ferry");
+  await upload("first");
+  await upload("second");
+  expect(await ann.changes("note")).toMatchObject([{ abstractText: "Take the ferry", dataMd5: "second" }]);
+
+  await write(note, "坐火车去海边");
+  await server.restart();
+  expect([await search("ferry"), await search("火车")]).toMatchObject([[], [{ abstractText: "坐火车去海边" }]]);
+
+  await note.delete();
+  await ann.delete(`/ks/deleted/trash/${ann.kbGuid}`);
+  await expect(upload("third")).rejects.toMatchObject({ extern: "OrvErrorEditorUploadData" });
+});

@@ -1,0 +1,46 @@
+import { expect, test } from "vitest";
+import { TestNote } from "../testing/TestNote.ts";
+import { serveThisFile } from "../testing/serveThisFile.ts";
+
+const server = await serveThisFile();
+const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
+
+const templateData = JSON.stringify({ blocks: [{ id: "_12345678", type: "text", text: [] }], comments: {}, meta: {} });
+
+function addTemplate(kbGuid: string, title: string): Promise<{ templateGuid: string }> {
+  const record = { docGuid: null, bizGuid: null, kbGuid, title, isTeam: false, isPublish: true, templateData };
+  return ann.post("/as/template_plus/kb?kbGuid=:kbGuid&isPublish=false", record);
+}
+
+test("a template is made, renamed, found and deleted by whoever may edit it", async () => {
+  const kbGuid = await ann.createGroup([[bob, 100]]);
+  const { templateGuid } = await addTemplate(kbGuid, "Untitled");
+  await addTemplate(kbGuid, "Other");
+  await ann.put("/as/template_plus/kb", { templateGuid, title: "Weekly Report" });
+
+  expect(await bob.get(`/as/template_plus/kb/common?ss=report&&kbGuid=${kbGuid}`)).toMatchObject({
+    customTemplates: [{ templateGuid, docGuid: templateGuid, title: "Weekly Report", isPublish: 1, version: 2 }],
+  });
+  const document = new TestNote(ann, kbGuid, templateGuid);
+  expect([await document.token(), await document.as(bob).token()]).toMatchObject([
+    { editorPermission: "w" },
+    { editorPermission: "r" },
+  ]);
+  // A note under the template's guid would be a way to its document.
+  await expect(document.as(bob).upload({ type: "collaboration" })).rejects.toMatchObject({ code: 2005 });
+  await expect(bob.delete(`/as/template_plus/kb/${templateGuid}`)).rejects.toMatchObject({ code: 2005 });
+
+  await ann.delete(`/as/template_plus/kb/${templateGuid}`);
+  expect(await bob.get(`/as/template_plus/kb?kbGuid=${kbGuid}`)).toMatchObject([{ title: "Other" }]);
+});
+
+test("a star and the time of last use are each user's own, and come back as numbers", async () => {
+  const mark = { kbGuid: ann.kbGuid, templateGuid: (await addTemplate(ann.kbGuid, "Diary")).templateGuid };
+  await ann.put("/as/template_plus/user?kbGuid=:kbGuid", { ...mark, isStar: true });
+  await ann.post(`/as/template_plus/user?kbGuid=${ann.kbGuid}`, { ...mark, lastUsed: 1234 });
+
+  expect(await ann.get(`/as/template_plus/user?kbGuid=${ann.kbGuid}`)).toMatchObject([
+    { ...mark, isStar: 1, lastUsed: 1234 },
+  ]);
+  expect(await bob.get(`/as/template_plus/user?kbGuid=${ann.kbGuid}`)).toEqual([]);
+});
