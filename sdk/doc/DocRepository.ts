@@ -9,6 +9,13 @@ import { DocEntity } from "./DocEntity.ts";
 
 export type DocFilter = Pick<DocEntity, "kbGuid"> & Partial<Pick<DocEntity, "category" | "status" | "title">>;
 
+/** The range of all compound keys that begin with this guid. */
+const allOf = (kbGuid: string) =>
+  [
+    [kbGuid, Dexie.minKey],
+    [kbGuid, Dexie.maxKey],
+  ] as const;
+
 /** The table "docs". `put` never changes a note's stored `params`. */
 export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGuid: string]> {
   constructor(container: Container) {
@@ -35,7 +42,13 @@ export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGui
 
   /** An empty category selects all notes. */
   query({ category, ...filter }: DocFilter): Promise<DocEntity[]> {
-    return this.table.where(category ? { ...filter, category } : filter).toArray();
+    if (category) return this.table.where({ ...filter, category }).toArray();
+    if (filter.status !== undefined || filter.title !== undefined) return this.table.where(filter).toArray();
+    // The primary key reads the rows in one sweep, where an index looks each of them up.
+    return this.table
+      .where(":id")
+      .between(...allOf(filter.kbGuid))
+      .toArray();
   }
 
   /** The notes of a folder and of all folders below it. */
@@ -65,7 +78,9 @@ export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGui
   /** From the index alone: no record is read. */
   async countByCategory(kbGuid: string): Promise<Map<string, number>> {
     const index = () => this.table.where("[kbGuid+category]");
-    const keys = await index().between([kbGuid, Dexie.minKey], [kbGuid, Dexie.maxKey]).uniqueKeys();
+    const keys = await index()
+      .between(...allOf(kbGuid))
+      .uniqueKeys();
     const categories = (keys as unknown as [kbGuid: string, category: string][]).map(([, category]) => category);
     const counts = await Dexie.Promise.all(categories.map((category) => index().equals([kbGuid, category]).count()));
     return new Map(categories.map((category, position) => [category, counts[position] ?? 0]));

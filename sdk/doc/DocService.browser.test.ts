@@ -258,6 +258,15 @@ describe("the offline download", () => {
     ]);
   });
 
+  test("goes on after a note whose picture the server refuses", async () => {
+    const { a, b } = await sharedNote();
+    await addNote(a, { resources: [picture("b.png")] });
+    await carry(a, b);
+    await b.control("fail", { path: "/ks/object/download/", status: 404 });
+    const { downloadedDocs } = await service(b).downloadDocumentsData(b.kbGuid, "all", goOn, goOn);
+    expect(downloadedDocs).toHaveLength(1);
+  });
+
   test.each([
     { name: "fails", answer: false, meanwhile: {}, status: "serverDataModified" },
     { name: "succeeds", answer: true, meanwhile: {}, status: "normal" },

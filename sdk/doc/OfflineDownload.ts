@@ -12,6 +12,8 @@ const TOLERATED_CODES = new Set<number>([
   ServerCode.NotExistError,
   ServerCode.UnzipError,
   Code.Internal,
+  // How a download of bytes is refused.
+  Code.NotFound,
 ]);
 
 /** Fetches ahead the bodies that the user wants at hand without a network. */

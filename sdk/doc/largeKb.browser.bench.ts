@@ -55,7 +55,7 @@ test("the local store with 10,000 notes, 2,000 folders and 5,000 tags", async ()
   }
   await measure("folder tree", () => kb.folderApi.getTreeFolders());
   await measure("tag tree", () => kb.tagApi.getTreeTags());
-  await measure("rename of a folder with 5,555 notes below it", () =>
+  await measure("rename of a folder with half of all notes below it", () =>
     kb.folderApi.updateFolder("/Folder 0/", { name: "X" }),
   );
   console.log(lines.join("\n"));

@@ -33,9 +33,17 @@ test("a template of one's own is listed, starred and deleted", async () => {
 test("a preview is fetched once per number, and one that fails costs only its own picture", async () => {
   const device = await newDevice(inject("serverUrl"));
   const { templateApi } = device.user;
-  const [template = expect.unreachable()] = Object.values(
-    (await templateApi.getKbTemplatesMap(device.kbGuid)).templates,
-  ).flat();
+  const template = {
+    kbGuid: device.kbGuid,
+    templateGuid: "t",
+    title: "",
+    category: "",
+    version: 1,
+    created: 1,
+    pos: 1,
+  };
+  // The local server draws no previews.
+  device.machine.network = async () => new Response("picture", { headers: { "content-type": "image/png" } });
   for (const abstractImage of [1, 2]) await templateApi.getTemplatesAbstractImageUrl([{ ...template, abstractImage }]);
   expect(await cachedIds(device)).toEqual(["2"]);
 

@@ -1,0 +1,1 @@
+// Keyboard shortcuts of the page of an HTML note. A page that is only read has none.
