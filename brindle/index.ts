@@ -4,6 +4,7 @@ import * as api from "./src/api.ts";
 import { lineBreakBox } from "./src/blocks/box/lineBreakBox.ts";
 import { registerBoxType } from "./src/blocks/box/boxRegistry.ts";
 import { registerBlockTypes } from "./src/blocks/registerBlockTypes.ts";
+import { fakeCaretBox } from "./src/blocks/remote-caret/fakeCaretBox.ts";
 import { EDITOR_VERSION } from "./src/constant/version.ts";
 import { injectStyles } from "./src/static/injectStyles.ts";
 
@@ -23,6 +24,9 @@ export type { CommandParams, CommandStatus } from "./src/interface/commands.ts";
 export type { EditorAuth } from "./src/interface/EditorAuth.ts";
 export type { EditorError } from "./src/interface/errors.ts";
 export type { MessageTable } from "./src/locale/i18n.ts";
+export type { LocalDataUpdate } from "./src/ot/DocContainer.ts";
+export type { OnlineUser } from "./src/ot/presenceMessages.ts";
+export type { OpRecord, VersionRecord } from "./src/ot/service/records.ts";
 export type { BlockData } from "./src/text/BlockData.ts";
 export type { RichTextDocument } from "./src/text/RichTextDocument.ts";
 
@@ -38,6 +42,7 @@ declare global {
 
 registerBlockTypes();
 registerBoxType(api.BOX_TYPE.BR, lineBreakBox);
+registerBoxType(api.BOX_TYPE.FAKE_CARET, fakeCaretBox);
 injectStyles();
 window.Brindle = api;
 window.editorVersion = EDITOR_VERSION;

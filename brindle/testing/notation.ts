@@ -44,16 +44,15 @@ function parseText(source: string): { text: TextOp[]; marks: Marks } {
   return { text, marks };
 }
 
-/** List items of one level share a group until something less indented comes between them. */
+/** List items of one kind and level share a group until something less indented comes between them. */
 export function parseLines(lines: readonly (string | DocBlock)[]): { block: DocBlock; marks: Marks }[] {
-  const groupIds: string[] = [];
-  const counts: number[] = [];
+  const lists: { kind: string; groupId: string; count: number }[] = [];
   return lines.map((line) => {
     if (typeof line !== "string") return { block: line, marks: [] };
     const embed = /^([‸«»]?)<embed:([\w-]+)>([‸«»]?)$/.exec(line);
     const { 0: prefix = "", groups: { quote, indent = "", bullet, heading } = {} } = PREFIX.exec(line) ?? {};
     const level = bullet ? indent.length / 2 + 1 : 0;
-    groupIds.length = counts.length = level;
+    lists.length = level;
     if (embed) {
       const block = { id: genId(), type: "embed", embedType: embed[2], embedData: {}, align: "center", quoted: false };
       const marks = [embed[1], embed[3]].flatMap((mark, offset) => (mark ? { offset, mark } : []));
@@ -65,8 +64,11 @@ export function parseLines(lines: readonly (string | DocBlock)[]): { block: DocB
     if (heading) block.heading = heading.length - 1;
     if (bullet) {
       const number = Number.parseInt(bullet, 10);
-      const start = (counts[level - 1] = number || (counts[level - 1] ?? 0) + 1);
-      const groupId = (groupIds[level - 1] ??= genId());
+      const kind = number ? "numbers" : bullet.charAt(0);
+      const open = lists[level - 1];
+      const { groupId, count } = open?.kind === kind ? open : { groupId: genId(), count: 0 };
+      const start = number || count + 1;
+      lists[level - 1] = { kind, groupId, count: start };
       Object.assign(block, { type: "list", level, ordered: number > 0, start, groupId });
       if (bullet.startsWith("[")) block.checkbox = bullet === "[x] " ? "checked" : "unchecked";
     }

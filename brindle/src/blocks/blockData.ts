@@ -52,6 +52,7 @@ export function createBlockData(editor: Editor, type: string, data: Partial<Bloc
     if (data[key]) Object.assign(result, { [key]: data[key] });
   }
   if (data.markerData) Object.assign(result, pick(data, ["markerData", "markerWidth", "markerExpired"]));
+  if (type === BLOCK_TYPE.EMBED) delete result.text;
   return omitBy(result, isNil) as BlockData;
 }
 
@@ -60,9 +61,7 @@ export function createTextBlockData(editor: Editor, text = "", data: Partial<Blo
 }
 
 export function createEmbedBlockData(editor: Editor, embedType: string, embedData: EmbedData, id?: string): BlockData {
-  const data = createBlockData(editor, BLOCK_TYPE.EMBED, { embedType, embedData }, id);
-  delete data.text;
-  return data;
+  return createBlockData(editor, BLOCK_TYPE.EMBED, { embedType, embedData }, id);
 }
 
 function addGenericFields(block: HTMLElement, own: BlockData): BlockData {

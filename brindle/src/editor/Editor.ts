@@ -1,6 +1,6 @@
 import { assert, type CommentData, type DocData, type DocMeta, type DocOp } from "../../../commons/index.ts";
 import { createBlockData, saveData } from "../blocks/blockData.ts";
-import { getBlockId, isEntireSelected } from "../blocks/blockElement.ts";
+import { getBlockId, isBlockExclusive, isEntireSelected } from "../blocks/blockElement.ts";
 import { getBlockInlineStyle, isBlockQuoted } from "../blocks/blockFields.ts";
 import { isBlockLocked } from "../blocks/blockLock.ts";
 import { registerBlockType } from "../blocks/blockRegistry.ts";
@@ -23,6 +23,8 @@ import { EDITOR_VERSION } from "../constant/version.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
 import type * as widgets from "../interface/widgets.ts";
 import { mergeLang, setLang } from "../locale/i18n.ts";
+import type { OtClient } from "../ot/OtClient.ts";
+import type { OnlineUser } from "../ot/presenceMessages.ts";
 import { blockDataToDocBlock } from "../text/BlockData.ts";
 import type { CaretRecord } from "../text/RichTextDocument.ts";
 import { AutoSuggest } from "../ui/AutoSuggest.ts";
@@ -46,6 +48,7 @@ import { EditorState } from "./EditorState.ts";
 import { EditorUndoHost } from "./EditorUndoHost.ts";
 import * as edits from "./edits.ts";
 import { endComposition } from "./events/composition.ts";
+import { pastePlainText } from "./events/clipboard.ts";
 import * as history from "./history.ts";
 import * as insertion from "./insertBlock.ts";
 import * as lifecycle from "./lifecycle.ts";
@@ -55,6 +58,10 @@ import * as permissions from "./permissions.ts";
 import { updatePlaceholder } from "./placeholders.ts";
 import * as queries from "./queries.ts";
 import * as registry from "./registry.ts";
+import * as connection from "./remote/connection.ts";
+import { Presence } from "./remote/Presence.ts";
+import { updateDocumentByRemoteOps } from "./remote/remoteOps.ts";
+import * as versions from "./remote/versions.ts";
 import { resolveOptions, resolveThemeMode } from "./resolveOptions.ts";
 import * as scrolling from "./scrolling.ts";
 import * as selection from "./selection.ts";
@@ -62,6 +69,8 @@ import * as stored from "./storedBlocks.ts";
 import * as submit from "./submit.ts";
 import * as textEdits from "./textEdits.ts";
 import { getBlockTocInfo, updateEditorToc } from "./toc.ts";
+import * as resourceUrls from "./uploads/resourceUrls.ts";
+import * as uploads from "./uploads/uploads.ts";
 import * as view from "./viewModes.ts";
 import * as waiting from "./waitingStyles.ts";
 
@@ -98,6 +107,9 @@ export class Editor extends EditorState {
   readonly loader: HTMLElement;
   readonly undoState: UndoState = new UndoState(new EditorUndoHost(this));
   readonly agentSelector: AgentSelector;
+  /** Opens one document in its life, so each reload gets a new one. */
+  otClient: OtClient;
+  readonly presence: Presence;
   readonly headingScroll: HeadingBlockScroll | null;
 
   readonly autoSuggest: widgets.AutoSuggest;
@@ -133,6 +145,8 @@ export class Editor extends EditorState {
     this.blockMenuButton = options.hideBlockMenuButton ? null : new BlockMenuButton(this);
     this.headingScroll = parentEditor ? null : new HeadingBlockScroll(this);
     this.agentSelector = new AgentSelector(this);
+    this.otClient = connection.createOtClient(this);
+    this.presence = new Presence(this);
 
     // An editor that still lives in the host element could never be reached again.
     registry.editors.get(editorElement)?.destroy();
@@ -169,6 +183,7 @@ export class Editor extends EditorState {
   // Life
   readonly loadDocument = this.forward(loading.loadDocument);
   readonly reload = this.forward(loading.reload);
+  readonly redrawDocument = this.forward(loading.redrawDocument);
   readonly loadLocalData = this.forward(loading.loadLocalData);
   readonly loadLocalBlocks = this.forward(loading.loadLocalBlocks);
   readonly resetContent = this.forward(lifecycle.resetContent);
@@ -308,6 +323,7 @@ export class Editor extends EditorState {
   readonly setTitle = this.forward(textEdits.setTitle);
   readonly titleFromEditor = this.forward(textEdits.titleFromEditor);
   readonly insertBlockText = this.forward(textEdits.insertBlockText);
+  readonly pastePlainText = this.forward(pastePlainText);
   readonly deleteBlockText = this.forward(textEdits.deleteBlockText);
   readonly insertTextBlock = this.forward(textEdits.insertTextBlock);
   readonly replaceBoxToText = this.forward(textEdits.replaceBoxToText);
@@ -363,9 +379,48 @@ export class Editor extends EditorState {
   readonly isApplyingRemoteOpsForComposition = (): boolean => this.applyingRemoteOpsForComposition;
 
   // Other users
-  readonly getRemoteCaretPosesInBlock = (_blockId: string): CaretRecord[] => [];
-  readonly updateDocumentByRemoteOps = (_op: DocOp, _local: boolean): void => {};
+  readonly updateDocumentByRemoteOps = this.forward(updateDocumentByRemoteOps);
+  readonly getOnlineUsers = (): readonly OnlineUser[] => this.presence.onlineUsers;
+  readonly getOnlineUserColor: Presence["getOnlineUserColor"] = (...args) => this.presence.getOnlineUserColor(...args);
+  readonly getFixedUserColor: Presence["getFixedUserColor"] = (...args) => this.presence.getFixedUserColor(...args);
+  readonly getRemoteCaretPosesInBlock = (blockId: string): CaretRecord[] =>
+    this.presence.remoteCaretPos.getCaretPosesInBlock(blockId);
+  readonly broadcastCaretPos = (): void => this.presence.broadcastCaretPos();
+  readonly exclusiveBlock = (block: HTMLElement): void => this.presence.exclusiveBlocks.take(block);
+  readonly unexclusiveBlock = (block: HTMLElement): void => this.presence.exclusiveBlocks.release(block);
+  readonly isBlockExclusive = isBlockExclusive;
+  readonly postCustomMessage = (data: unknown): void => void this.doc?.broadcastMessage({ type: "custom", data });
   readonly getUserAvatarUrl = this.forward(queries.getUserAvatarUrl);
+
+  // The editing service
+  readonly setOffline = this.forward(connection.setOffline);
+  readonly request: OtClient["request"] = (target, options) => this.otClient.request(target, options);
+  readonly apiServer = (): string => this.otClient.apiServer();
+  readonly editorServer = (): string => this.otClient.editorServer();
+  readonly importDocx = this.forward(connection.importDocx);
+  readonly recognizeWebPageLink = this.forward(versions.recognizeWebPageLink);
+  readonly getVersions = this.forward(versions.getVersions);
+  readonly getVersion = (version: number): Promise<DocData> => this.otClient.getVersion(version);
+  readonly getLatestVersion = (): Promise<DocData> => this.otClient.getLatestVersion();
+  readonly getVersionOps: OtClient["getVersionOps"] = (version, from) => this.otClient.getVersionOps(version, from);
+  readonly createVersion: OtClient["createVersion"] = (tag, publish) => this.otClient.createVersion(tag, publish);
+  readonly revertVersion = this.forward(versions.revertVersion);
+
+  // Files
+  readonly getAccepts = this.forward(uploads.getAccepts);
+  readonly verifyUploadFile = this.forward(uploads.verifyUploadFile);
+  readonly uploadResource = this.forward(uploads.uploadResource);
+  readonly uploadDocThumbnail = this.forward(uploads.uploadDocThumbnail);
+  readonly addResources = (names: string[]): Promise<string[]> => this.otClient.getFileUrlsByHashes(names);
+  readonly buildResourceUrl = this.forward(resourceUrls.buildResourceUrl);
+  readonly resourceNameFromUrl = this.forward(resourceUrls.resourceNameFromUrl);
+  readonly getResourceToken = this.forward(resourceUrls.getResourceToken);
+  readonly getResourceBasePath = this.forward(resourceUrls.getResourceBasePath);
+  readonly waitForResourceToken = (): Promise<void> => this.otClient.waitForConnected();
+  readonly addTokenToResources = this.forward(resourceUrls.addTokenToResources);
+  readonly getMediaBlockUrl = this.forward(resourceUrls.getMediaBlockUrl);
+  readonly getAllImages = this.forward(resourceUrls.getAllImages);
+  readonly getDocThumbImage = this.forward(resourceUrls.getDocThumbImage);
 
   // The pointer
   readonly mousePosition = (): { x: number; y: number } => this.lastPosition;

@@ -34,6 +34,8 @@ export class EditorState {
   /** The switch as it was; null outside full screen. */
   readonlyBeforeFullscreen: boolean | null = null;
   offline = false;
+  /** With `disableRealTime` a reader's page has fallen behind the document. */
+  missedRemoteOps = false;
   /** By box id. A box's element carries only the id. */
   readonly boxDataMap = new Map<string, BoxData>();
   readonly unlockedBlocksByPassword = new Set<string>();

@@ -7,6 +7,7 @@ import {
   getParentContainer,
   getPreviousBlock,
 } from "../blocks/container/navigation.ts";
+import { tryRestoreCaretPos } from "../blocks/container/caretPos.ts";
 import type { CaretPos } from "../interface/CaretPos.ts";
 import { docData2BlockData } from "../text/BlockData.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
@@ -69,7 +70,7 @@ export class EditorUndoHost implements UndoHost {
   }
 
   setCaretPos(caretPos: CaretPos): void {
-    this.editor.setCaretPos(caretPos);
+    if (caretPos.blockId) tryRestoreCaretPos(this.editor, caretPos);
   }
 
   fixSelection(options: { autoScroll: boolean }): void {

@@ -5,6 +5,7 @@ import { isHeadingBlock } from "../blocks/blockFields.ts";
 import { deleteNotAllowed, isComplexBlock } from "../blocks/blockKinds.ts";
 import { getBlockCount, getBlockIndex, getParentContainer, isMainContainer } from "../blocks/container/navigation.ts";
 import { expandHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
+import { keepingListsNumbered, noteListChange } from "../blocks/list/pageLists.ts";
 import { BLOCK_TYPE } from "../interface/enums.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
@@ -49,7 +50,12 @@ export function cloneBlock(
   const data: BlockData = { ...fields, id: genId(), type: source.type };
   if (source.text) data.text = withNewBoxIds(source.text);
   const offset = caretOffsetIn(editor, block);
-  const copy = editor.insertBlock(container, options.type === "above" ? index : index + 1, data.type, data);
+  const copy = editor.inUndoGroup(() =>
+    keepingListsNumbered(() => {
+      noteListChange(block);
+      return editor.insertBlock(container, options.type === "above" ? index : index + 1, data.type, data);
+    }),
+  );
   if (options.focusToNewBlock) editor.selectBlock(copy, offset ?? 0);
   return true;
 }
@@ -68,9 +74,12 @@ export function moveBlock(editor: Editor, block: HTMLElement, options: { type: "
     // Deleting a folded heading takes its section along.
     if (isHeadingBlock(block) && isCollapsed(block)) expandHeadingBlock(block);
     const data = { ...editor.getBlockData(block), id: genId() };
-    const copy = editor.insertBlock(container, target, data.type, data);
-    if (offset !== null) editor.selectBlock(copy, offset);
-    editor.deleteBlock(block, { localAction: false });
+    keepingListsNumbered(() => {
+      noteListChange(block);
+      const copy = editor.insertBlock(container, target, data.type, data);
+      if (offset !== null) editor.selectBlock(copy, offset);
+      editor.deleteBlock(block, { localAction: false });
+    });
   });
   return true;
 }

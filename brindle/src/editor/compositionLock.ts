@@ -53,10 +53,16 @@ export function getBlocksForComposition(detail: SelectionDetail): DamagedRange {
   const first = together ? detail.startBlock : (detail.startComplexBlock ?? detail.startBlock);
   const last = together ? detail.endBlock : (detail.endComplexBlock ?? detail.endBlock);
   const idOf = (block: HTMLElement | null) => (block ? getBlockId(block) : "");
+  // A block without text has no room for the composition, so the browser puts it into a neighbour.
+  const spills = !isTextTypeBlock(first) || !isTextTypeBlock(last);
+  const outside = (edge: HTMLElement, step: typeof getNextBlock) => {
+    const neighbour = step(edge);
+    return spills && neighbour ? step(neighbour) : neighbour;
+  };
   return {
     containerId: getContainerKey(getParentContainer(first)),
-    prevBlockId: idOf(getPreviousBlock(first)),
-    nextBlockId: idOf(getNextBlock(last)),
+    prevBlockId: idOf(outside(first, getPreviousBlock)),
+    nextBlockId: idOf(outside(last, getNextBlock)),
   };
 }
 

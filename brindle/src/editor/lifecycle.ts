@@ -10,6 +10,7 @@ import { createElementRemoveListener, destroyElementRemoveListener } from "./ele
 import { listenToPage } from "./events/listenToPage.ts";
 import { writePlaceholders } from "./placeholders.ts";
 import { editors, getCurrentCommandTarget, registerCurrentCommandTarget, removeEditor, setEditor } from "./registry.ts";
+import { createOtClient } from "./remote/connection.ts";
 
 /** Makes a new editor known to the page and lets it listen. It has no document yet. */
 export function attach(editor: Editor): void {
@@ -83,8 +84,10 @@ export function clearEditorPlugin(editor: Editor): void {
 }
 
 /** Closes the document and empties the page. `logout` also ends the session with the editing service. */
-export function resetContent(editor: Editor, _logout: boolean): void {
-  editor.doc?.destroy();
+export function resetContent(editor: Editor, logout: boolean): void {
+  editor.otClient.close(logout && !editor.options.disableLogout);
+  editor.otClient = createOtClient(editor);
+  editor.presence.reset();
   editor.doc = editor.currentLoad = null;
   editor.loaded = false;
   clearEditorPlugin(editor);

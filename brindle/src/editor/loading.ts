@@ -11,12 +11,13 @@ import { tryRestoreCaretPos } from "../blocks/container/caretPos.ts";
 import { getAllBlocks, getBlockCount, getFirstBlock } from "../blocks/container/navigation.ts";
 import { loadBlocks } from "../blocks/container/pageEdits.ts";
 import { collapseHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
-import { errorWithCode, NotSupportError, toError } from "../interface/errors.ts";
+import { errorWithCode, toError } from "../interface/errors.ts";
 import type { DocContainer } from "../ot/DocContainer.ts";
-import { LocalDocContainer } from "../ot/LocalDocContainer.ts";
 import type { Editor } from "./Editor.ts";
 import { clearPage } from "./lifecycle.ts";
 import { setEditor } from "./registry.ts";
+import { openRemoteDocument } from "./remote/connection.ts";
+import { ignoresOthers } from "./remote/Presence.ts";
 
 /** A quick load shows no ring at all. */
 const LOADER_DELAY_MS = 800;
@@ -28,16 +29,17 @@ function getLocalData({ options }: Editor): DocData {
   return options.titleInEditor ? createEmptyDocWithTitle(options.initTitle) : { ...createEmptyDoc(), meta: {} };
 }
 
-function openDocument(editor: Editor): Promise<DocContainer> {
-  if (!editor.isLocal()) throw new NotSupportError("documents of an editing service");
-  return Promise.resolve(new LocalDocContainer(getLocalData(editor)));
+async function openDocument(editor: Editor): Promise<DocContainer> {
+  const { otClient: client } = editor;
+  if (!editor.isLocal()) return openRemoteDocument(editor);
+  if (editor.options.localNeedAuth && !editor.isChildEditor()) await client.authOnly();
+  return client.createLocalDocContainer(getLocalData(editor));
 }
 
 async function repair(editor: Editor, doc: DocContainer): Promise<void> {
   const repaired = repairDocument(doc.data());
   if (repaired === doc.data()) return;
-  await doc.delDoc();
-  await doc.createDoc(repaired);
+  await editor.otClient.recreateDoc(repaired);
   editor.callbacks.onError?.(editor, errorWithCode("document repaired", "DocumentRepaired"));
 }
 
@@ -90,6 +92,8 @@ function renderDocument(editor: Editor): void {
   root.style.display = "";
   markTitleBlock(editor);
   editor.adjustTextInputSize();
+  editor.missedRemoteOps = false;
+  editor.presence.showOnPage();
   // Neither is needed for the first picture.
   editor.later(() => {
     processHeadingBlocks(editor);
@@ -119,12 +123,25 @@ function listenToDocument(editor: Editor, doc: DocContainer): void {
   doc.onLocalDataUpdated(whileOpen((update) => editor.callbacks.onLocalDataUpdated?.(editor, update)));
   doc.onCreatedOnlineDoc(whileOpen(() => editor.callbacks.onCreatedOnlineDoc?.(editor)));
   doc.onNothingPending(whileOpen(editor.onClean));
+  doc.onOp(
+    whileOpen((op, isOwn) => {
+      if (isOwn) editor.presence.caretLayer.updateRemoteCaret();
+      else if (ignoresOthers(editor)) editor.missedRemoteOps = true;
+      else editor.updateDocumentByRemoteOps(op, false);
+    }),
+  );
   doc.onDelete(whileOpen(() => clearPage(editor)));
   doc.onCreate(whileOpen(() => renderRecreatedDocument(editor)));
 }
 
 /** The service has replaced the whole document, as when somebody goes back to a version. */
 function renderRecreatedDocument(editor: Editor): void {
+  redrawDocument(editor);
+  editor.callbacks.onRevertVersion?.(editor, editor.meta().revertedBy);
+}
+
+/** Draws all blocks anew from the document, and keeps the selection where it can. */
+export function redrawDocument(editor: Editor): void {
   const selection = editor.hasFocus() ? editor.saveSelectionState() : null;
   editor.loaded = false;
   clearPage(editor);
@@ -132,7 +149,6 @@ function renderRecreatedDocument(editor: Editor): void {
   editor.loaded = true;
   if (selection) editor.restoreSelectionState(selection);
   editor.updateCommandStatus();
-  editor.callbacks.onRevertVersion?.(editor, editor.meta().revertedBy);
 }
 
 export function reportLoadFailure(editor: Editor, error: unknown): void {

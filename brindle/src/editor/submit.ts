@@ -91,9 +91,9 @@ export function submitBlockTextChanges(
   assert(before.id === getBlockId(block), "page and document hold different blocks");
   const key = getContainerKey(getParentContainer(block));
   send(getOpenDoc(editor).submitRichTextBlockOps(key, getBlockIndex(block), ops));
-  if (!fromUndo) {
-    editor.undoState.onUpdateBlockTextAction(before.id, before.text ?? [], getStoredBlock(editor, block).text ?? []);
-  }
+  const text = before.text ?? [];
+  if (fromUndo) editor.undoState.onForeignTextChange(before.id, { text, change: ops });
+  else editor.undoState.onUpdateBlockTextAction(before.id, text, getStoredBlock(editor, block).text ?? []);
   onDirty(editor);
 }
 

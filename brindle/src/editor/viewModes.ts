@@ -14,6 +14,7 @@ const DEFAULT_MAX_HIGHLIGHTED_LINES = 500;
 export function setReadOnly(editor: Editor, readonly: boolean): void {
   const { rootElement } = editor;
   editor.readonly = readonly;
+  if (!readonly && editor.loaded && editor.missedRemoteOps) editor.redrawDocument();
   if (!readonly) updatePlaceholder(editor);
   // A reader stays a reader when the switch is turned off.
   const inEffect = editor.isReadOnly();

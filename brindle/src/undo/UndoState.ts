@@ -5,6 +5,7 @@ import { toError } from "../interface/errors.ts";
 import {
   CreateBlockAction,
   DeleteBlockAction,
+  type ForeignChange,
   ReplaceBlockAction,
   type UndoAction,
   UndoGroupAction,
@@ -21,6 +22,8 @@ export class UndoState {
   actions: UndoAction[] = [];
   /** How many actions are applied, or -1 when nothing has been undone since the last was recorded. */
   undoCursor = AT_END;
+  /** The text actions of each block, oldest first, those inside groups too. */
+  private readonly textActions = new Map<string, UpdateBlockTextAction[]>();
   private currentGroup: UndoGroupAction | null = null;
   private groupCounter = 0;
   /** The last two places of the caret, oldest first. */
@@ -53,6 +56,7 @@ export class UndoState {
 
   reset(): void {
     this.actions = [];
+    this.textActions.clear();
     this.undoCursor = AT_END;
     if (this.currentGroup) this.currentGroup = this.createGroup();
   }
@@ -67,6 +71,16 @@ export class UndoState {
   onUpdateBlockTextAction(blockId: string, before: TextOp[], after: TextOp[]): void {
     this.prepareSveUndoState();
     if (!isEqual(before, after)) this.addAction(new UpdateBlockTextAction(blockId, before, after));
+  }
+
+  /** Tells the history of a change that is not its to take back, so that undo and redo go around it. */
+  onForeignTextChange(blockId: string, foreign: ForeignChange): void {
+    const actions = this.replaying ? [] : (this.textActions.get(blockId) ?? []);
+    const toUndo = actions.filter(({ applied }) => applied).toReversed();
+    const toRedo = actions.filter(({ applied }) => !applied);
+    for (const side of [toUndo, toRedo]) {
+      side.reduce<ForeignChange | null>((carried, action) => carried && action.absorb(carried), foreign);
+    }
   }
 
   onUpdateBlockDataAction(before: DocBlock, after: DocBlock): void {
@@ -92,6 +106,7 @@ export class UndoState {
     this.prepareSveUndoState();
     if (this.currentGroup) {
       this.currentGroup.actions.push(action);
+      if (action instanceof UpdateBlockTextAction) this.indexText(action);
       return;
     }
     action.beforeCaretPos = action.afterCaretPos = this.host.getCaretPos();
@@ -193,7 +208,14 @@ export class UndoState {
     // The page has typed already, so the caret is past the change.
     const before = this.lastCaretPos();
     action.beforeCaretPos = before.blockId === action.blockId ? before : EMPTY_CARET_POS;
+    this.indexText(action);
     this.addStep(action);
+  }
+
+  private indexText(action: UpdateBlockTextAction): void {
+    // Those that are undone can no longer be redone.
+    const earlier = this.textActions.get(action.blockId)?.filter(({ applied }) => applied) ?? [];
+    this.textActions.set(action.blockId, [...earlier, action]);
   }
 
   private addStep(action: UndoAction): void {

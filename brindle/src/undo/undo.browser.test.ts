@@ -85,6 +85,19 @@ describe("what another user did", () => {
     expect(e.texts()).toEqual(["miTHEIRSne.!"]);
   });
 
+  test("is told from one's own text when it surrounds it and has the same letters", async () => {
+    const e = await openEditor(["‸"]);
+    await e.type("an1");
+    anotherInserts(e, 0, 0, "a banana and ");
+    anotherInserts(e, 0, 16, " in a van");
+    e.editor.undo();
+    e.editor.undo();
+    expect(e.texts()).toEqual(["a banana and  in a van"]);
+    anotherInserts(e, 0, 0, "an ");
+    e.editor.redo();
+    expect(e.texts()).toEqual(["an a banana and an in a van"]);
+  });
+
   test("does not become part of a run of typing", async () => {
     const e = await openEditor(["‸."]);
     await e.type("a");

@@ -1,9 +1,15 @@
 import { isEqual } from "es-toolkit";
-import type { DocBlock, TextOp } from "../../../commons/index.ts";
+import { type DocBlock, RichTextType, type TextChangeOp, type TextOp } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { calType, type TypingKind } from "./calType.ts";
 import { rebaseRecord, rebaseText } from "./rebase.ts";
 import type { BlockPlace, UndoHost } from "./UndoHost.ts";
+
+/** A change that is not in the history, and the text that it was made to. */
+export interface ForeignChange {
+  text: readonly TextOp[];
+  change: readonly TextChangeOp[];
+}
 
 /** One recorded change. `undo` and `redo` answer false when there is nothing left for them to act on. */
 export abstract class UndoAction {
@@ -18,6 +24,8 @@ export abstract class UndoAction {
 
 /** A change of one block's text. Each replay renews the two texts, so that they hold what others have added. */
 export class UpdateBlockTextAction extends UndoAction {
+  /** False while it is undone. */
+  applied = true;
   private kind?: TypingKind;
 
   constructor(
@@ -36,6 +44,7 @@ export class UpdateBlockTextAction extends UndoAction {
   undo(host: UndoHost): boolean {
     const current = host.readBlock(this.blockId)?.text;
     if (!current) return false;
+    this.applied = false;
     [this.before, this.after] = [rebaseText(this.after, this.before, current), current];
     return this.write(host, this.before);
   }
@@ -43,8 +52,23 @@ export class UpdateBlockTextAction extends UndoAction {
   redo(host: UndoHost): boolean {
     const current = host.readBlock(this.blockId)?.text;
     if (!current) return false;
+    this.applied = true;
     [this.before, this.after] = [current, rebaseText(this.before, this.after, current)];
     return this.write(host, this.after);
+  }
+
+  /**
+   * Takes in a change that somebody made to the text on this action's present side, and answers it as it reads on the
+   * other side. Null when it was made to another text; a replay then has to find it by comparing.
+   */
+  absorb({ text, change }: ForeignChange): ForeignChange | null {
+    const [near, far] = this.applied ? [this.after, this.before] : [this.before, this.after];
+    if (RichTextType.diff(near, text).length > 0) return null;
+    const carried = RichTextType.transform(change, RichTextType.diff(near, far), "right");
+    const newNear = RichTextType.apply(near, change) as TextOp[];
+    const newFar = RichTextType.apply(far, carried) as TextOp[];
+    [this.before, this.after] = this.applied ? [newFar, newNear] : [newNear, newFar];
+    return { text: far, change: carried };
   }
 
   combinable(next: UpdateBlockTextAction): boolean {
@@ -54,7 +78,7 @@ export class UpdateBlockTextAction extends UndoAction {
       next.type.textType === this.type.textType &&
       next.afterCaretPos.blockId === this.afterCaretPos.blockId &&
       Math.abs(next.afterCaretPos.offset - this.afterCaretPos.offset) <= 1 &&
-      // Anything between the two was somebody else's, and must not become part of this step.
+      // Any difference between the two is somebody else's, and must not become part of this step.
       isEqual(next.before, this.after)
     );
   }

@@ -152,3 +152,10 @@ export function insertBlockElements(container: HTMLElement, index: number, block
 export function removeBlockElement(block: HTMLElement): void {
   listOf(getParentContainer(block)).remove(block);
 }
+
+/** Removes what the browser's own editing has left between the blocks. */
+export function removeStrayNodes(container: HTMLElement): void {
+  for (const node of Array.from(container.childNodes)) {
+    if (!isBlock(node)) node.remove();
+  }
+}

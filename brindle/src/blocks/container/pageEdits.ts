@@ -8,6 +8,7 @@ import type { BlockData } from "../../text/BlockData.ts";
 import { RichTextOperations } from "../../text/RichTextOperations.ts";
 import { hasClass } from "../../utils/dom.ts";
 import { blockData2DocBlock, createBlockData, saveData as saveBlock } from "../blockData.ts";
+import { getBlockRichText } from "../blockElement.ts";
 import { hideSuggestionsIn } from "../blockEvents.ts";
 import { handleBlockLoaded, handleBlockReload } from "../blockHooks.ts";
 import { isCodeBlock, isTextTypeBlock } from "../blockKinds.ts";
@@ -40,8 +41,9 @@ export function loadBlocks(editor: Editor, container: HTMLElement, stored: DocBl
   editor.callbacks.onLoadBlocks?.(editor, container, stored);
 }
 
-function addFirstBlock(editor: Editor, container: HTMLElement, focusToBlock: boolean): void {
-  if (getBlockCount(container) > 0) return;
+/** Every container holds a block. A shared document is left to somebody who may write it. */
+export function addFirstBlock(editor: Editor, container: HTMLElement, focusToBlock: boolean): void {
+  if (getBlockCount(container) > 0 || (!editor.isLocal() && editor.auth.permission !== "w")) return;
   const owner = isMainContainer(container) ? null : getParentBlock(container);
   const data = createBlockData(editor, owner && isCodeBlock(owner) ? BLOCK_TYPE.CODE_LINE : BLOCK_TYPE.TEXT);
   editor.insertBlock(container, 0, data.type, data, { fromUndo: true, focusToBlock, localAction: true });
@@ -111,6 +113,7 @@ export function deleteBlock(container: HTMLElement, target: number | HTMLElement
 export function remoteDeleteBlock(editor: Editor, container: HTMLElement, index: number): void {
   const block = getBlockByIndex(container, index);
   hideSuggestionsIn(editor, block);
+  releaseFoldedBlocks(block);
   remoteDeleteBlocks(container, [block], { fixCaret: true });
 }
 
@@ -129,7 +132,11 @@ export function updateBlockText(container: HTMLElement, index: number, change: R
   showText(getBlockByIndex(container, index), change);
 }
 
-export const remoteUpdateBlockText = updateBlockText;
+export function remoteUpdateBlockText(container: HTMLElement, index: number, change: RichTextOperations): void {
+  const block = getBlockByIndex(container, index);
+  getEditor(block).undoState.onForeignTextChange(block.id, { text: getBlockRichText(block).ops, change: change.ops });
+  updateBlockText(container, index, change);
+}
 
 /** A press below a last block without text appends a line to write in. True when it did. */
 export function tryAutoAppendNewTextBlock(editor: Editor, event: MouseEvent): boolean {

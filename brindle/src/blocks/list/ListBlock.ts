@@ -19,7 +19,7 @@ import {
 } from "./listElement.ts";
 import { handleListKeydown } from "./listKeys.ts";
 import { clearListHover, handleCheckboxClick, notifyCheckboxChanged, trackMarkerHover } from "./listMarker.ts";
-import { keepingListsNumbered, noteListChange } from "./pageLists.ts";
+import { listTree } from "./pageLists.ts";
 
 type ListData = Partial<ListBlockFields>;
 
@@ -91,7 +91,8 @@ export const listBlock: BlockClass = {
 
   handleBlockInserted(block, options) {
     textHooks.handleBlockInserted(block, options);
-    if (options.localAction) keepingListsNumbered(() => noteListChange(block, options.fromUndo));
+    // The history holds the numbers too. Counting a half restored list would set wrong ones.
+    if (options.localAction && !options.fromUndo) listTree.renumber(block);
   },
 
   handleBlockMouseLeave(block) {

@@ -14,7 +14,7 @@ test.each([
   { name: "over a whole text", start: ["x", "# «abc»", "y"], end: ["x", "# 你好‸", "y"] },
   { name: "over several blocks", start: ["x", "a«b", "- c", "<embed:hr>", "d»e", "y"], end: ["x", "a你好‸e", "y"] },
   { name: "over the whole note", start: ["«a", "b»"], end: ["你好‸"] },
-  { name: "beside an embed", start: ["a", "<embed:hr>‸", "b"], end: ["a", "<embed:hr>", "你好‸", "b"] },
+  { name: "beside an embed", start: ["a", "<embed:hr>‸", "b"], end: ["a", "<embed:hr>", "你好‸b"] },
 ])("composing $name gives the text once, as one undo step", async ({ start, end }) => {
   const e = await openEditor(start);
   const before = e.texts();
@@ -35,6 +35,26 @@ test.each([[["‸"]], [["a‸b"]], [["x", "- ‸"]]])("a cancelled composition l
   expect(e.lines()).toEqual(start.map((line) => line.replace("‸", "z‸")));
 });
 
+test.each([
+  { start: ["a", "«<embed:hr>", "b»c"], end: ["a", "你好‸c"] },
+  { start: ["a«b", "<embed:hr>»", "c"], end: ["a你好‸", "c"] },
+  { start: ["a", "«<embed:hr>»", "c"], end: ["a", "你好‸", "c"] },
+])("composing over an embed in $start replaces it", async ({ start, end }) => {
+  const e = await openEditor(start);
+  await e.compose(STEPS, "你好");
+  expect(e.lines()).toEqual(end);
+});
+
+test.each([[["a‸b"]], [["a«x", "y»b"]]])(
+  "a composition in %j that never ends does not block the keys",
+  async (start) => {
+    const e = await openEditor(start);
+    e.editor.rootContainer().dispatchEvent(new CompositionEvent("compositionstart"));
+    await e.type("c\n");
+    expect(e.lines()).toEqual(["ac", "‸b"]);
+  },
+);
+
 test("nothing is stored while composing, and each piece of text is its own undo step", async () => {
   const e = await openEditor(["‸"]);
   await e.compose(["に"], "日");
@@ -49,7 +69,9 @@ test("nothing is stored while composing, and each piece of text is its own undo 
 test("the text around may change meanwhile", async () => {
   const e = await openEditor(["a‸b"]);
   await e.compose(["n"]);
-  e.editor.updateBlockText(e.block(0), RichTextDocument.fromText("12ab34"), { fromUndo: true, updateBlock: true });
+  for (const text of ["12ab", "12ab34"]) {
+    e.editor.updateBlockText(e.block(0), RichTextDocument.fromText(text), { fromUndo: true, updateBlock: true });
+  }
   await e.compose(["ni"], "你");
   expect(e.lines()).toEqual(["12a你‸b34"]);
 });

@@ -1,12 +1,25 @@
 import { assert } from "../../../../commons/index.ts";
 import { cancelEntireSelected, isEntireSelected } from "../../blocks/blockElement.ts";
-import { getTextElement, isTableBlock, isTextTypeBlock, nodeInBlockTools } from "../../blocks/blockKinds.ts";
+import {
+  getTextElement,
+  isEmbedBlock,
+  isTableBlock,
+  isTextTypeBlock,
+  nodeInBlockTools,
+} from "../../blocks/blockKinds.ts";
 import { getBlockClass } from "../../blocks/blockRegistry.ts";
+import {
+  getBlockIndex,
+  getNextBlock,
+  getParentContainer,
+  getPreviousBlock,
+} from "../../blocks/container/navigation.ts";
 import { reloadBlock } from "../../blocks/container/pageEdits.ts";
 import { processQuickInput } from "../../blocks/quick-input/QuickInput.ts";
 import { hasBlocks } from "../../blocks/selection/SelectionDetail.ts";
 import { getChildRange } from "../../blocks/text-element/TextRange.ts";
 import { updateBlockText } from "../../blocks/updateBlock.ts";
+import { FILL_CHAR_REG } from "../../constant/characters.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { toError } from "../../interface/errors.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
@@ -20,14 +33,34 @@ function isForeign({ target }: CompositionEvent): boolean {
   return isFormField(target) || (target instanceof Node && nodeInBlockTools(target));
 }
 
+/** The browser cannot compose in an embed, so room is made first, as for a typed letter. */
+function stepOffEmbed(editor: Editor): void {
+  const selected = editor.getSelectionDetail();
+  const isEmbed = (edge?: HTMLElement) => !!edge && isEmbedBlock(edge);
+  if (![selected.startBlock, selected.endBlock].some(isEmbed) || !editor.isSelectionWritable(selected)) return;
+  if (!selected.collapsed && selected.startBlock) {
+    if (selected.startBlock === selected.endBlock) editor.replaceBlockToText(selected.startBlock, "");
+    else editor.clearSelectedContents();
+  }
+
+  const { startBlock: block, startOffset } = editor.getSelectionDetail();
+  if (!block || !isEmbed(block)) return;
+  const before = startOffset === 0;
+  const neighbour = before ? getPreviousBlock(block) : getNextBlock(block);
+  if (neighbour && isTextTypeBlock(neighbour)) editor.selectBlock(neighbour, before ? -1 : 0);
+  else editor.insertTextBlock(getParentContainer(block), getBlockIndex(block) + (before ? 0 : 1), "");
+}
+
 /** At a caret the text is composed in a run of its own, which counts for nothing until the composition ends. */
 export function handleCompositionStart(editor: Editor, event: CompositionEvent): void {
-  if (isForeign(event) || editor.isLockedForComposition()) return;
+  if (isForeign(event)) return;
+  finishDroppedComposition(editor);
   const whole = editor.entireSelectedBlock;
   if (whole && isEntireSelected(whole)) cancelEntireSelected(whole);
+  editor.undoState.beginInput();
+  stepOffEmbed(editor);
   const detail = editor.getSelectionDetail();
   if (!hasBlocks(detail)) return;
-  editor.undoState.beginInput();
   editor.compositing = true;
 
   const block = detail.startBlock;
@@ -47,9 +80,23 @@ export function handleCompositionStart(editor: Editor, event: CompositionEvent):
 }
 
 export function handleCompositionEnd(editor: Editor, event: CompositionEvent): void {
+  if (!isForeign(event)) finishComposition(editor, event.data);
+}
+
+/**
+ * The browser drops a composition without an event when it loses its place. Call on input that shows that none is
+ * running, or the editor would wait for the end for ever.
+ */
+export function finishDroppedComposition(editor: Editor): void {
+  if (!editor.isComposing() && !editor.isLockedForComposition()) return;
+  const run = editor.compositionData.block?.querySelector(`.${EDITOR_CLASS.COMPOSITION}`);
+  finishComposition(editor, run?.textContent.replace(FILL_CHAR_REG, "") ?? "");
+}
+
+function finishComposition(editor: Editor, composed: string): void {
   const { block } = editor.compositionData;
   try {
-    handleCompositionEndCore(editor, event);
+    handleCompositionEndCore(editor, composed);
   } catch (error) {
     console.warn("error occurred in composition end", toError(error).message);
     // The page must not keep text that the document lacks.
@@ -59,9 +106,8 @@ export function handleCompositionEnd(editor: Editor, event: CompositionEvent): v
   }
 }
 
-function handleCompositionEndCore(editor: Editor, event: CompositionEvent): void {
+function handleCompositionEndCore(editor: Editor, composed: string): void {
   const { block: remembered } = editor.compositionData;
-  if (isForeign(event)) return;
   endComposition(editor);
   editor.compositionData.block = editor.compositionData.complexBlock = null;
 
@@ -69,12 +115,12 @@ function handleCompositionEndCore(editor: Editor, event: CompositionEvent): void
     if (editor.unlockComposition()) return;
     const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
     assert(startBlock, "the composition ended outside the blocks");
-    commit(editor, startBlock, startOffset, event.data);
+    commit(editor, startBlock, startOffset, composed);
   } else if (remembered && editor.isInEditor(remembered)) {
     const textElement = getTextElement(remembered);
     const run = textElement.querySelector(`.${EDITOR_CLASS.COMPOSITION}`);
     const { maxLength } = editor.options;
-    const text = maxLength && countCharacters(editor) - 1 > maxLength ? "" : event.data;
+    const text = maxLength && countCharacters(editor) - 1 > maxLength ? "" : composed;
     assert(run && editor.isBlockWritable(remembered), "the composed text has no place");
     const { start } = getChildRange(textElement, run);
     run.textContent = text;

@@ -1,7 +1,9 @@
 import { Keydown } from "../../blocks/keyboard/Keydown.ts";
 import { isSafari } from "../../utils/browser.ts";
+import { clientType } from "../../utils/client.ts";
 import type { Editor } from "../Editor.ts";
 import { countCharacters } from "../textEdits.ts";
+import { finishDroppedComposition } from "./composition.ts";
 import { isFormField, rememberEvent } from "./inputEvents.ts";
 
 /** Safari reports the key that ended a composition once more after it. */
@@ -15,8 +17,10 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
     event.preventDefault();
     return;
   }
+  if (!event.isComposing && !clientType.isAndroid) finishDroppedComposition(editor);
   if (editor.isLockedForComposition()) return;
   editor.keyPressed = true;
+  editor.broadcastCaretPos();
   rememberEvent(editor, event, { x: 0, y: 0 });
 
   const isOurs = editor.isInEditor(document.getSelection()?.focusNode) || editor.getAgentSelector().isSelected();

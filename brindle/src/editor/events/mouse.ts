@@ -51,6 +51,7 @@ export function handleMouseUp(editor: Editor, event: MouseEvent): void {
   if (!editor.mouseDown) return;
   editor.autoSuggest.handleMouseUp(event);
   editor.mouseDown = false;
+  editor.broadcastCaretPos();
   if (editor.isReadOnly()) {
     editor.updateTextToolbar(true);
     return;

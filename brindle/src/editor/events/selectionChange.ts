@@ -40,6 +40,7 @@ export function handleSelectionChanged(editor: Editor): void {
   });
   editor.undoState.rememberCaretPos();
   editor.lastSelectionDetail = detail;
+  editor.broadcastCaretPos();
 
   updateEntireSelection(editor, detail, now);
   editor.blockMenuButton?.handleSelectionChanged(detail);

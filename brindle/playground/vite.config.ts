@@ -1,0 +1,8 @@
+import { defineConfig } from "vite";
+
+/** together.html needs a server: `npm run server -- --port 31579 --data DIR`, or name another in ORVELLA_SERVER. */
+const target = process.env.ORVELLA_SERVER ?? "http://localhost:31579";
+
+export default defineConfig({
+  server: { proxy: { "^/(as|ks|editor)/": { target, ws: true } } },
+});
