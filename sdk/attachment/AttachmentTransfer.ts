@@ -79,12 +79,14 @@ export class AttachmentTransfer extends BaseInjectClass {
     });
   }
 
-  async uploadAttachments(kbGuid: string, send: SendNotice): Promise<void> {
+  /** @returns Whether any attachment was waiting. */
+  async uploadAttachments(kbGuid: string, send: SendNotice): Promise<boolean> {
     const changed = [
       ...(await this.attachments.query({ kbGuid, status: "localInfoModified" })),
       ...(await this.attachments.query({ kbGuid, status: "localDataModified" })),
     ];
     await uploadEach(changed, 1, (attachment) => this.uploadAttachment(attachment, send));
+    return changed.length > 0;
   }
 
   /** A refusal that concerns only this attachment is reported through `send`; other failures are thrown. */

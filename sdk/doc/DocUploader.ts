@@ -30,12 +30,13 @@ function externOf(error: unknown): string {
 export class DocUploader extends DocComponent {
   private readonly refusals = this.container.get(RefusedUploads);
 
+  /** @returns Whether any note was waiting. */
   async uploadDocuments(
     kbGuid: string,
     send: SendNotice,
     announceNote: AnnounceNote,
     syncEditorDoc: SyncEditorDoc,
-  ): Promise<void> {
+  ): Promise<boolean> {
     const docs = [
       ...(await this.docs.query({ kbGuid, status: "localInfoModified" })),
       ...(await this.docs.query({ kbGuid, status: "localDataModified" })),
@@ -45,6 +46,7 @@ export class DocUploader extends DocComponent {
     const unique = [...new Map(docs.map((doc) => [doc.docGuid, doc])).values()];
     await uploadEach(unique, CONCURRENT_UPLOADS, (doc) => this.uploadDocument(doc, send, syncEditorDoc));
     await this.container.get(DocCovers).uploadCovers(kbGuid, send);
+    return docs.length > 0;
   }
 
   /** A refusal that concerns only this note is reported through `send`; other failures are thrown. */

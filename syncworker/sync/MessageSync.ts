@@ -8,7 +8,10 @@ export class MessageSync extends BaseInjectClass {
   async sync(): Promise<void> {
     const accounts = this.context.getAccountService();
     await this.messages.uploadMessages();
-    await followCursor(this.account.messageVersion, await this.messages.maxVersion(), {
+    const server = await this.messages.maxVersion();
+    const local = this.account.messageVersion;
+    if (server <= local) return;
+    await followCursor(local, server, {
       downloadPage: (version, count) => this.messages.downloadMessages(version, count),
       storeCursor: (messageVersion) => accounts.updateAccount(this.userGuid, { messageVersion }),
     });

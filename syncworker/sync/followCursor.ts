@@ -9,9 +9,8 @@ export interface VersionedKind {
   storeCursor(version: number): Promise<void>;
 }
 
-/** Downloads what lies between two cursors. The cursor is stored after each page, so a cut-off sync resumes there. */
+/** Downloads all above the local cursor. The cursor is stored after each page, so a cut-off sync resumes there. */
 export async function followCursor(local: number, server: number, kind: VersionedKind): Promise<void> {
-  if (server <= local) return;
   let cursor = local;
   for (;;) {
     const page = await kind.downloadPage(cursor, PAGE_LENGTH);

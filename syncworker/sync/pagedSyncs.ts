@@ -18,7 +18,8 @@ abstract class PagedSync extends BaseInjectClass {
 
   async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
     const versions = this.container.get("kb.version.service");
-    await this.upload(kbGuid);
+    const readBack = await this.upload(kbGuid);
+    if (server[this.cursor] <= local[this.cursor] && !readBack) return;
     await followCursor(local[this.cursor], server[this.cursor], {
       downloadPage: (version, count) => this.download(kbGuid, version, count),
       storeCursor: (version) => versions.updateKbVersion(kbGuid, { [this.cursor]: version }),
@@ -29,7 +30,11 @@ abstract class PagedSync extends BaseInjectClass {
   protected readonly forward = (notice: { action: string; receiver: string; message: MessageData }): Promise<void> =>
     this.userContainer.get(WorkerMessageClient).send2renderer(notice.action, notice.receiver, notice.message);
 
-  protected abstract upload(kbGuid: string): Promise<unknown>;
+  /**
+   * @returns True when what went up must be read back at once. The server keeps its own body for a record that comes
+   * alone, and an earlier download may have passed over that body because the record was changed here.
+   */
+  protected abstract upload(kbGuid: string): Promise<boolean | void>;
   protected abstract download(kbGuid: string, version: number, count: number): Page;
 }
 
@@ -39,7 +44,7 @@ export class DeletedSync extends PagedSync {
   protected readonly cursor = "deletedVersion";
   private readonly deleted = this.container.get("deleted.service");
 
-  protected upload(kbGuid: string): Promise<unknown> {
+  protected upload(kbGuid: string): Promise<void> {
     return this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, this.relays.deleteDoc);
   }
 
@@ -52,7 +57,7 @@ export class TagSync extends PagedSync {
   protected readonly cursor = "tagVersion";
   private readonly tags = this.container.get("tag.service");
 
-  protected upload(kbGuid: string): Promise<unknown> {
+  protected upload(kbGuid: string): Promise<void> {
     return this.tags.uploadTags(kbGuid);
   }
 
@@ -65,7 +70,7 @@ export class DocumentSync extends PagedSync {
   protected readonly cursor = "docVersion";
   private readonly docs = this.container.get("doc.service");
 
-  protected upload(kbGuid: string): Promise<unknown> {
+  protected upload(kbGuid: string): Promise<boolean> {
     return this.docs.uploadDocuments(kbGuid, this.forward, this.relays.syncNormalDoc, this.relays.syncEditorDoc);
   }
 
@@ -78,7 +83,7 @@ export class AttachmentSync extends PagedSync {
   protected readonly cursor = "attVersion";
   private readonly attachments = this.container.get("attachment.service");
 
-  protected upload(kbGuid: string): Promise<unknown> {
+  protected upload(kbGuid: string): Promise<boolean> {
     return this.attachments.uploadAttachments(kbGuid, this.forward);
   }
 
@@ -91,7 +96,7 @@ export class DocParamSync extends PagedSync {
   protected readonly cursor = "paramVersion";
   private readonly params = this.container.get("doc.param.service");
 
-  protected upload(kbGuid: string): Promise<unknown> {
+  protected upload(kbGuid: string): Promise<void> {
     return this.params.uploadDocParams(kbGuid);
   }
 

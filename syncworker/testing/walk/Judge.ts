@@ -26,7 +26,7 @@ const NEVER_MADE: Change = { device: "", value: null, madeAt: 0, sentBy: 0, doub
  */
 export class Judge {
   private time = 0;
-  private readonly units = new Map<string, { unit: Unit; changes: Change[]; doubtful: boolean }>();
+  private readonly units = new Map<string, { unit: Unit; changes: Change[]; doubtful: boolean; mayVanish?: true }>();
   /** By device and scope: the start of the last successful sync. */
   private readonly caughtUp = new Map<string, number>();
 
@@ -51,10 +51,10 @@ export class Judge {
     this.withdraw(unit);
   }
 
-  /** The unit belongs to a note that some device has deleted, so from now on it may be missing. */
+  /** The unit belongs to a note that some device has deleted, so it may go with that note, or come back with it. */
   mayVanish(unit: Unit): void {
     this.doubt(unit);
-    this.entry(unit).changes.push({ ...NEVER_MADE, device: "nobody", sentBy: Infinity, doubtful: true });
+    this.entry(unit).mayVanish = true;
   }
 
   /** The unsent changes of one device, or of all, may never be sent. */
@@ -80,11 +80,11 @@ export class Judge {
 
   /** @throws When the device must not show this value. */
   check(unit: Unit, device: string, value: Value): void {
-    const { changes } = this.entry(unit);
+    const { changes, mayVanish } = this.entry(unit);
+    if (mayVanish && value === null) return;
+    const proofs = changes.filter((change) => !change.doubtful && !(mayVanish && change.value === null));
     const caughtUp = this.caughtUp.get(`${device} ${unit.scope}`) ?? 0;
-    const known = changes.filter(
-      (change) => !change.doubtful && (change.device === device || change.sentBy < caughtUp),
-    );
+    const known = proofs.filter((change) => change.device === device || change.sentBy < caughtUp);
     const isReplaced = (old: Change) =>
       known.some((change) => change.madeAt > (change.device === old.device ? old.madeAt : old.sentBy));
     if ([NEVER_MADE, ...changes].some((change) => change.value === value && !isReplaced(change))) return;

@@ -1,0 +1,195 @@
+import { describe, expect, test, vi } from "vitest";
+import { createNote, duringRequest, openClient, type TestClient, watchRequests } from "../testing/testClient.ts";
+import { Watchdog } from "./Watchdog.ts";
+
+/** The notices of the last sync, each with its progress, up to the first one of `last`. */
+function noticesUpTo({ worker }: TestClient, last: string): string {
+  const notices = worker.notices.map(({ action, data }) => [action, data.progress].join(" ").trim());
+  return notices.slice(0, notices.findIndex((notice) => notice.startsWith(last)) + 1).join(", ");
+}
+
+/** Two synced clients of one user, who share one note. */
+async function twoClients() {
+  const desk = await openClient();
+  const laptop = await openClient(desk);
+  const note = await createNote(desk, "Plan");
+  await desk.worker.syncAll();
+  await desk.worker.syncAll();
+  await laptop.worker.syncAll();
+  await laptop.page.kb.docApi.getHtml(note.docGuid);
+  return { desk, laptop, note, docGuid: note.docGuid };
+}
+
+test("a full sync reports each step in the order that pages rely on, and signs in by token on its first run only", async () => {
+  const client = await openClient();
+  const requests = watchRequests(client);
+  await client.worker.syncAll(0);
+  expect(noticesUpTo(client, "syncKbProgress 100")).toBe(
+    "syncStart, syncProgress 0, syncProgress 10, refreshBizList, syncProgress 30, refreshKbList, syncProgress 50, " +
+      "refreshMessageList, syncProgress 70, syncProgress 90, syncProgress 100, updateAccount, syncAsEnd, syncKbStart, " +
+      "syncKbProgress 0, syncKbProgress 10, syncKbProgress 20, syncKbProgress 30, syncKbProgress 40, refreshDocList, " +
+      "syncKbProgress 70, refreshAttachmentList, syncKbProgress 90, refreshParamList, updateKb, syncKbProgress 100",
+  );
+  expect(noticesUpTo(client, "offlineEnd")).toMatch(
+    /syncKbEnd 100.*updateAccount.*syncEnd.*refreshFavoriteList.*offlineStart/,
+  );
+  await expect.poll(() => client.page.account.lastSync).toBeGreaterThan(0);
+
+  await client.worker.syncAll(1);
+  expect(requests.filter((request) => request.startsWith("/as/user/login/token"))).toHaveLength(1);
+  // With nothing new, no knowledge server is asked for a list.
+  expect(requests.slice(requests.lastIndexOf("/as/user/bizs")).join()).not.toContain("/ks/");
+});
+
+test("a knowledge base's failure is its own, while the account server's fails the sync", async () => {
+  const client = await openClient();
+  const endOf = (action: string) => client.worker.notices.find((notice) => notice.action === action)?.data;
+  await client.page.kb.tagApi.createTag("Work");
+
+  await client.page.control("fail", { path: "/ks/tag/upload", code: 2006 });
+  await client.worker.syncAll();
+  expect(endOf("syncKbEnd")).toMatchObject({ progress: 30, err: { code: 2006, server: true } });
+  expect(endOf("syncEnd")).toEqual({});
+
+  await client.page.control("set-password", { password: "changed elsewhere" });
+  await expect(client.worker.syncAll()).rejects.toMatchObject({ code: 31002 });
+  expect(endOf("syncEnd")).toMatchObject({ err: { code: 31002 } });
+  expect([endOf("refreshFavoriteList"), endOf("offlineEnd")]).toEqual([undefined, {}]);
+});
+
+test("a first sync that is cut off goes on after the last page that it stored", async () => {
+  const client = await openClient();
+  await client.page.control("seed", { notes: 450, coEdited: 0, teams: false });
+  duringRequest(client, "/ks/note/list/version", async () => (client.page.machine.online = false));
+  await expect(client.worker.syncKb(client.page.kbGuid)).rejects.toMatchObject({ code: 600 });
+
+  client.page.machine.online = true;
+  const requests = watchRequests(client);
+  await client.worker.syncKb(client.page.kbGuid);
+  const pages = requests.filter((request) => request.startsWith("/ks/note/list"));
+  expect(pages.map((request) => /version=(\d+)/.exec(request)?.[1])).toEqual(["200", "400"]);
+  expect(await client.page.user.kbApi.getPersonalKb()).toMatchObject({ noteCount: 450 });
+});
+
+test("read marks and deletions of messages reach the other device, also those made offline or during a sync", async () => {
+  const desk = await openClient();
+  const laptop = await openClient(desk);
+  const { messageApi } = desk.page.user;
+  await desk.page.control("send-message", { title: "Hello", count: 203 });
+  await desk.worker.syncAll();
+  await expect.poll(() => desk.page.account.lastAsSync).toBeGreaterThan(0);
+  const [read, deleted, both] = (await messageApi.getMessages(0, 10)).map(({ id }) => id) as [number, number, number];
+
+  desk.page.machine.online = false;
+  for (const id of [read, both]) await expect(messageApi.markAsRead(id)).rejects.toMatchObject({ code: 600 });
+  await messageApi.deleteMessage(deleted);
+  desk.page.machine.online = true;
+  duringRequest(desk, "/orvmessage/messages/status", () => messageApi.deleteMessage(both));
+  for (const client of [desk, desk, laptop]) await client.worker.syncAll();
+
+  for (const { page } of [desk, laptop]) {
+    const messages = await page.userContainer.get("message.service").getLocalMessages();
+    expect(messages).toHaveLength(201);
+    expect(messages.filter(({ readStatus, status }) => readStatus || status !== "normal")).toMatchObject([
+      { id: read, status: "normal" },
+    ]);
+  }
+});
+
+describe("a folder made while the list", () => {
+  test.each(["goes up", "comes down"])("%s is kept and sent with the next sync", async (moment) => {
+    const { desk, laptop } = await twoClients();
+    const first = moment === "goes up" ? desk : laptop;
+    await first.page.kb.folderApi.createFolder("First", 1);
+    if (first === laptop) await laptop.worker.syncAll();
+
+    duringRequest(desk, "key=folders", () => desk.page.kb.folderApi.createFolder("Meanwhile", 2));
+    for (const client of [desk, desk, laptop]) await client.worker.syncAll();
+    expect((await laptop.page.kb.folderApi.getTreeFolders()).map(({ name }) => name)).toContain("Meanwhile");
+  });
+});
+
+test("a note written on a new device before its first sync doesn't cost the user's folders", async () => {
+  const desk = await openClient();
+  await desk.worker.syncAll();
+  await desk.page.user.kbApi.getPersonalKb();
+  await desk.page.kb.folderApi.createFolder("Precious", 1);
+  await desk.worker.syncAll();
+
+  const laptop = await openClient(desk);
+  laptop.worker.listen();
+  await createNote(laptop, "Early", { category: "/New/Deep/" });
+  await expect.poll(() => laptop.worker.notices.map(({ action }) => action)).toContain("refreshFolderList");
+  const folders = await laptop.page.kb.folderApi.getTreeFolders();
+  expect(folders.map(({ name }) => name)).toEqual(expect.arrayContaining(["Precious", "New"]));
+});
+
+describe("a note deleted elsewhere", () => {
+  test("comes back with the text that was written here and not yet sent", async () => {
+    const { desk, laptop, note, docGuid } = await twoClients();
+    await laptop.page.kb.docApi.saveHtml(docGuid, "<p>A day's work</p>", "", []);
+    await desk.page.kb.docApi.deleteDoc(note);
+    for (const client of [desk, laptop, desk]) await client.worker.syncAll();
+    for (const { page } of [desk, laptop]) expect(await page.kb.docApi.getHtml(docGuid)).toBe("<p>A day's work</p>");
+  });
+
+  test("goes when it was only renamed here", async () => {
+    const { desk, laptop, note, docGuid } = await twoClients();
+    await laptop.page.kb.docApi.updateDocInfo(docGuid, { title: "Renamed" });
+    await desk.page.kb.docApi.deleteDoc(note);
+    for (const client of [desk, laptop]) await client.worker.syncAll();
+    expect(await laptop.page.kb.docApi.getCategoryDocs()).toEqual([]);
+    expect(laptop.worker.posted).toContainEqual({ type: "orv-ds-delete-doc", appId: note.kbGuid, docId: docGuid });
+  });
+});
+
+test("a rename that made a download pass over a note doesn't leave its old page as the current one", async () => {
+  const { desk, laptop, docGuid } = await twoClients();
+  await desk.page.kb.docApi.saveHtml(docGuid, "<p>New</p>", "", []);
+  await desk.worker.syncAll();
+  duringRequest(laptop, "/ks/note/list", () => laptop.page.kb.docApi.updateDocInfo(docGuid, { title: "Renamed" }));
+  await laptop.worker.syncAll();
+  await laptop.worker.syncAll();
+  expect(await laptop.page.kb.docApi.getHtml(docGuid)).toBe("<p>New</p>");
+});
+
+test("the offline download follows the setting, and a new setting interrupts it once", async () => {
+  const client = await openClient();
+  const { settingsApi, kbApi } = client.page.user;
+  const steps = () =>
+    client.worker.notices.flatMap(({ action, data }) => (action === "offlineUpdate" ? data.downloadedCount : []));
+  await client.page.control("seed", { notes: 4, coEdited: 0, teams: false });
+  await client.worker.syncAll();
+  expect(steps()).toEqual([0]);
+
+  await settingsApi.setPersonalSyncSettings("all");
+  await expect.poll(() => client.page.machine.workerRequests).toMatchObject([{ action: "startSync" }]);
+  expect(await kbApi.getPersonalKb()).toMatchObject({ dataProgress: 0 });
+  await client.worker.syncAll();
+  expect(steps()).toEqual([]);
+  await client.worker.syncAll();
+  expect(steps()).toEqual([2, 3, 4, 4]);
+
+  client.page.machine.online = false;
+  expect(await kbApi.getPersonalKb()).toMatchObject({ dataProgress: 100 });
+  for (const { docGuid } of await client.page.kb.docApi.getCategoryDocs()) await client.page.kb.docApi.getHtml(docGuid);
+});
+
+test("a sync that falls silent for ten minutes is reported as ended, one that ends is not", async () => {
+  vi.useFakeTimers();
+  const send = vi.fn(async () => {});
+  const watchdog = new Watchdog(send, "end", "silent", ({ kbGuid }) => ({ kbGuid }));
+  for (const [action, silenceMs] of [
+    ["start", 599_999],
+    ["end", 700_000],
+    ["start", 599_999],
+    ["step", 2_000_000],
+  ] as const) {
+    await watchdog.notify(action, { kbGuid: "kb", progress: 10 });
+    await vi.advanceTimersByTimeAsync(silenceMs);
+  }
+  vi.useRealTimers();
+  expect(send.mock.calls.slice(4)).toEqual([
+    ["end", { kbGuid: "kb", err: { code: 500, msg: "silent", extern: "", server: false } }],
+  ]);
+});
