@@ -14,21 +14,12 @@ import {
   isList,
   isTextTypeBlock,
 } from "./blockKinds.ts";
-import { expandHeadingBlock, isCollapsed } from "./HeadingBlock.ts";
 import { isPlaceholderBlock } from "./placeholder.ts";
 import { replaceBlockTypeByCommand } from "./replaceBlockTypeByCommand.ts";
 
 const ALIGNMENTS: Record<string, BlockAlign> = { alignCenter: "center", alignRight: "right", alignJustify: "justify" };
 
 type Action = (editor: Editor, block: HTMLElement) => unknown;
-
-function move(type: "up" | "down"): Action {
-  return (editor, block) => {
-    // Moving deletes the original, and a folded heading would take its section along.
-    if (isCollapsed(block)) expandHeadingBlock(block);
-    editor.moveBlock(block, { type });
-  };
-}
 
 const ACTIONS = new Map<string, Action>([
   ["indent", (editor, block) => (isList(block) ? runTypeCommand(block, "list/indent") : editor.indentBlock(block))],
@@ -37,8 +28,8 @@ const ACTIONS = new Map<string, Action>([
   ["unlock", (editor, block) => editor.unlockBlock(block)],
   ["cloneBlockAbove", (editor, block) => editor.cloneBlock(block, { type: "above", focusToNewBlock: false })],
   ["cloneBlockBelow", (editor, block) => editor.cloneBlock(block, { type: "below", focusToNewBlock: false })],
-  ["moveBlockUp", move("up")],
-  ["moveBlockDown", move("down")],
+  ["moveBlockUp", (editor, block) => editor.moveBlock(block, { type: "up" })],
+  ["moveBlockDown", (editor, block) => editor.moveBlock(block, { type: "down" })],
 ]);
 
 function changeKind(editor: Editor, block: HTMLElement, command: string, params: CommandParams): HTMLElement | boolean {

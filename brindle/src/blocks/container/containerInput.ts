@@ -29,25 +29,10 @@ export function handleBeforeInput(event: InputEvent): void {
   const inText = event.target instanceof HTMLElement && event.target.isContentEditable;
   if (inText && !editor.isComposing() && event.inputType === "insertText" && event.data?.includes("\n")) {
     event.preventDefault();
-    if (editor.isSelectionWritable()) insertLines(editor, event.data);
+    if (editor.isSelectionWritable()) editor.pastePlainText(event.data);
   } else {
     guardInput(editor, event);
   }
-}
-
-/** Each line after the first starts a block of its own, as if Enter had been pressed between them. */
-function insertLines(editor: Editor, text: string): void {
-  editor.inUndoGroup(() => {
-    if (!editor.getSelectionDetail().collapsed) editor.clearSelectedContents();
-    let { startBlock: block, startOffset: offset = 0 } = editor.getSelectionDetail();
-    if (!block || !isTextTypeBlock(block)) return;
-    for (const [index, line] of text.split(/\r?\n/).entries()) {
-      if (index > 0) [block, offset] = [editor.splitTextBlock(block, offset, { keepFormat: true }), 0];
-      if (line) editor.insertBlockText(block, offset, line);
-      offset += line.length;
-    }
-    editor.selectBlock(block, offset);
-  });
 }
 
 /** The browser's own Backspace can take blocks apart; they are rebuilt from the document. True when one was. */

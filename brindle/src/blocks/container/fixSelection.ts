@@ -1,9 +1,10 @@
 // The browser puts the selection in places where no text is: between blocks, inside boxes and embeds. Shortly after
 // each change it is moved to the nearest proper place, and the blocks are told about it.
 import type { Editor } from "../../editor/Editor.ts";
+import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { SelectionDetailType } from "../../interface/enums.ts";
 import { isSafari } from "../../utils/browser.ts";
-import { isTag } from "../../utils/dom.ts";
+import { hasClass, isTag } from "../../utils/dom.ts";
 import type { PointerPosition } from "../BlockClass.ts";
 import { handleSelectionChanged } from "../blockHooks.ts";
 import { getTextElement, isEmbedBlock, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
@@ -89,11 +90,12 @@ function settle(editor: Editor, detail: SelectionDetail, request: SelectionRepai
   const pictureBlock = findClickedPictureBlock(request.lastEvent);
   if (pictureBlock) {
     editor.selectBlock(pictureBlock, 0);
-  } else if (range.collapsed) {
+  } else if (!range.collapsed) {
+    settleRange(detail);
+  } else if (!hasClass(range.startContainer, EDITOR_CLASS.EMBED_CONTAINER)) {
+    // Both places in an embed's container are proper ones for a caret, though only the first starts a range.
     const target = tryMoveCaretToBlock(range.startContainer, range.startOffset, "start");
     if (target.block) editor.selectBlock(target.block, target.offset ?? 0);
-  } else {
-    settleRange(detail);
   }
   return true;
 }

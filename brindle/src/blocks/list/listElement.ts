@@ -63,12 +63,13 @@ export function isTextOnly(block: HTMLElement): boolean {
 }
 
 export function getListItem(block: HTMLElement): ListItem {
+  const content = getOL(block);
   return {
-    level: getLevel(block),
-    ordered: isOrdered(block),
-    start: getStart(block),
-    groupId: getGroupId(block),
-    textOnly: isTextOnly(block),
+    level: Number(content.getAttribute("level")),
+    ordered: content.classList.contains(EDITOR_CLASS.ORDERED),
+    start: content.start,
+    groupId: content.getAttribute("groupId") ?? "",
+    textOnly: content.classList.contains(TEXT_ONLY_CLASS),
   };
 }
 

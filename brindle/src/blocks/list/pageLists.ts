@@ -9,8 +9,38 @@ import { getGroupId, getLevel, getListItem, getStart, showListFields } from "./l
 import { type ListChanges, ListRules, type RenumberOptions } from "./ListRules.ts";
 import type { ListTreeNode } from "./ListTree.ts";
 
+interface TouchedGroup {
+  container: HTMLElement;
+  groupId: string;
+  level: number;
+  /** The number to begin with; the first demand holds. Without one, the number of the item that is first by then. */
+  start?: number;
+  fromUndo?: boolean;
+}
+
+/** The groups waiting to be renumbered; null outside `keepingListsNumbered`. */
+let touchedGroups: Map<string, TouchedGroup> | null = null;
+
+function touchGroup(groups: Map<string, TouchedGroup>, block: HTMLElement): TouchedGroup {
+  const [container, groupId, level] = [getParentContainer(block), getGroupId(block), getLevel(block)];
+  const key = `${container.id} ${groupId} ${level}`;
+  const group = groups.get(key) ?? { container, groupId, level };
+  groups.set(key, group);
+  return group;
+}
+
+/** Puts renumbering off while a larger edit runs. */
+class PageListRules extends ListRules<HTMLElement> {
+  override renumber(block: HTMLElement, options: RenumberOptions = {}): void {
+    if (!touchedGroups) return super.renumber(block, options);
+    const group = touchGroup(touchedGroups, block);
+    group.fromUndo = options.fromUndo;
+    if (options.resetStart) group.start ??= options.start ?? 1;
+  }
+}
+
 /** Relations and operations of list items. */
-export const listTree = new ListRules<HTMLElement>({
+export const listTree: ListRules<HTMLElement> = new PageListRules({
   getPrevious: getPreviousBlock,
   getNext: getNextBlock,
   isList,
@@ -45,20 +75,9 @@ export function fixListParent(_editor: Editor, orphans: readonly ListTreeNode<HT
   listTree.adoptOrphans(orphans);
 }
 
-interface TouchedGroup {
-  container: HTMLElement;
-  groupId: string;
-  level: number;
-  /** The number with which the group began when it was first touched. */
-  start: number;
-  fromUndo: boolean;
-}
-
-let touchedGroups: Map<string, TouchedGroup> | null = null;
-
 /**
- * Runs edits that add or remove list items, then renumbers each group they touched, once. Wrap an edit of many blocks
- * in it: renumbering after every single item would take time in the square of the list's length.
+ * Runs edits of list items, then renumbers each group they touched, once. Wrap an edit of many blocks in it: renumbering
+ * after every single item would take time in the square of the list's length.
  */
 export function keepingListsNumbered<Result>(work: () => Result): Result {
   if (touchedGroups) return work();
@@ -69,19 +88,15 @@ export function keepingListsNumbered<Result>(work: () => Result): Result {
     touchedGroups = null;
     for (const { container, groupId, level, start, fromUndo } of groups.values()) {
       const item = getBlocksInGroup(container, groupId).find((block) => getLevel(block) === level);
-      if (item?.isConnected) listTree.renumber(item, { resetStart: true, start, fromUndo });
+      if (item?.isConnected) listTree.renumber(item, { resetStart: start !== undefined, start, fromUndo });
     }
   }
 }
 
-/** Call inside `keepingListsNumbered` for a block that was just inserted or is about to go. */
-export function noteListChange(block: HTMLElement, fromUndo = false): void {
+/** Call inside `keepingListsNumbered` before a block goes, so that its list begins with the same number afterwards. */
+export function noteListChange(block: HTMLElement): void {
   assert(touchedGroups, "no list edit is running");
   if (!isList(block)) return;
-  const container = getParentContainer(block);
-  const { groupId, level } = getListItem(block);
-  const key = `${container.id} ${groupId} ${level}`;
-  if (touchedGroups.has(key)) return;
-  const [first = block] = listTree.getAllNonTextOnlyBrothers(block, { withSelf: true });
-  touchedGroups.set(key, { container, groupId, level, start: getStart(first), fromUndo });
+  const group = touchGroup(touchedGroups, block);
+  group.start ??= getStart(listTree.getAllNonTextOnlyBrothers(block, { withSelf: true })[0] ?? block);
 }

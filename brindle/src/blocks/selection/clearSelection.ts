@@ -17,6 +17,7 @@ import {
   inSameContainer,
   isMainContainer,
 } from "../container/navigation.ts";
+import { keepingListsNumbered } from "../list/pageLists.ts";
 import { deleteBlockText, mergeBlock, removeBlock, unfoldHeading } from "./blockTextEdits.ts";
 import { selectBlock } from "./selectBlocks.ts";
 import { getSelectedBlocksInComplexBlock, getSelectedRootBlocks } from "./selectedBlocks.ts";
@@ -190,5 +191,7 @@ function clearChildBlocks(entries: SelectedBlockRange[], merge: boolean): HTMLEl
 
 function removeBlocks(blocks: HTMLElement[]): void {
   blocks.forEach(unfoldHeading);
-  for (const block of blocks.toReversed()) removeBlock(block);
+  keepingListsNumbered(() => {
+    for (const block of blocks.toReversed()) removeBlock(block);
+  });
 }

@@ -1,0 +1,38 @@
+import { expect, onTestFinished, test } from "vitest";
+import { sendToBrowser } from "../../testing/input.ts";
+import { openEditor } from "../../testing/openEditor.ts";
+import { createStyle } from "../utils/dom.ts";
+
+const placeholderOf = (block: HTMLElement) => getComputedStyle(block, "::after").content;
+
+test("placeholders show on an empty note only", async () => {
+  const e = await openEditor(["# ", "‸"], {
+    titleInEditor: true,
+    titlePlaceholder: "Name",
+    contentPlaceholder: "Write",
+  });
+  expect([0, 1].map((index) => placeholderOf(e.block(index)))).toEqual(['"Name"', '"Write"']);
+  await e.press("Enter");
+  expect([1, 2].map((index) => placeholderOf(e.block(index)))).toEqual(["none", "none"]);
+});
+
+test.each([
+  { themeMode: "light", system: "dark", ground: "rgb(1, 2, 3)" },
+  { themeMode: "dark", system: "light", ground: "rgb(51, 51, 51)" },
+  { themeMode: "auto", system: "dark", ground: "rgb(51, 51, 51)" },
+  { themeMode: "auto", system: "light", ground: "rgb(1, 2, 3)" },
+] as const)(
+  "a host's colour gives way to dark mode only: $themeMode on a $system system",
+  async ({ themeMode, system, ground }) => {
+    const emulate = (value: string) =>
+      sendToBrowser("Emulation.setEmulatedMedia", { features: [{ name: "prefers-color-scheme", value }] });
+    await emulate(system);
+    onTestFinished(async () => {
+      await emulate("");
+    });
+    // Before the editor's sheets: it has to win by specificity.
+    document.head.prepend(createStyle(":root, div.editor-main { --editor-bg-color: rgb(1, 2, 3) }", "editor-config"));
+    const { editor } = await openEditor(["a"], { themeMode });
+    await expect.poll(() => getComputedStyle(editor.rootElement).backgroundColor).toBe(ground);
+  },
+);
