@@ -1,10 +1,10 @@
-import { cloneDeep, isEqual, omitBy } from "es-toolkit";
+import { isEqual, omitBy } from "es-toolkit";
 import Delta, { type Op } from "quill-delta";
 import { assert, type TextAttributes, type TextOp } from "../../../commons/index.ts";
 import { FILL_CHAR } from "../constant/characters.ts";
 import { findMatches, type TextSpan } from "./findMatches.ts";
 import { RichTextOperations } from "./RichTextOperations.ts";
-import { createRun, diffRuns, isBoxRun, mergeRuns, withoutEmptyRuns } from "./textRuns.ts";
+import { copyAttributes, createRun, diffRuns, isBoxRun, mergeRuns, withoutEmptyRuns } from "./textRuns.ts";
 
 export type { TextSpan };
 
@@ -117,7 +117,7 @@ export class RichTextDocument {
   /** A deep copy of the runs. */
   toOps(): TextOp[] {
     return this.runs.map(({ insert, attributes }) =>
-      attributes ? { insert, attributes: cloneDeep(attributes) } : { insert },
+      attributes ? { insert, attributes: copyAttributes(attributes) } : { insert },
     );
   }
 
@@ -282,7 +282,7 @@ export class RichTextDocument {
       const run = missing > 0 ? right.shift() : undefined;
       if (!run) throw new Error(`invalid split offset: ${offset}, ${JSON.stringify(this.runs)}`);
       if (run.insert.length > missing) {
-        const rest = createRun(run.insert.slice(missing), cloneDeep(run.attributes));
+        const rest = createRun(run.insert.slice(missing), run.attributes && copyAttributes(run.attributes));
         right.unshift(rest);
         if (info) info.sourceOp = rest;
         run.insert = run.insert.slice(0, missing);

@@ -1,5 +1,5 @@
 import Delta, { type Op } from "quill-delta";
-import { assert, type TextAttributes } from "../../../commons/index.ts";
+import { assert, type TextAttributes, type TextChangeOp } from "../../../commons/index.ts";
 
 /** A change to a rich text: retains, inserts and deletes, in the form that the shared document stores. */
 export class RichTextOperations {
@@ -34,12 +34,12 @@ export class RichTextOperations {
     return RichTextOperations.createInsertWithAttributes(offset, " ", boxData);
   }
 
-  get ops(): readonly Op[] {
-    return this.delta.ops;
+  get ops(): readonly TextChangeOp[] {
+    return this.delta.ops as TextChangeOp[];
   }
 
   /** A new list; the operations in it are shared. */
-  toOps(): Op[] {
+  toOps(): TextChangeOp[] {
     return [...this.ops];
   }
 

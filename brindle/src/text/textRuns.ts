@@ -1,4 +1,4 @@
-import { isEqual } from "es-toolkit";
+import { cloneDeep, isEqual } from "es-toolkit";
 import Delta, { type Op } from "quill-delta";
 import type { TextAttributes, TextOp } from "../../../commons/index.ts";
 
@@ -11,6 +11,13 @@ export function isBoxRun(run: TextOp): boolean {
 /** A run that has `attributes` only when there is at least one. */
 export function createRun(insert: string, attributes?: TextAttributes): TextOp {
   return attributes && Object.keys(attributes).length > 0 ? { insert, attributes } : { insert };
+}
+
+/** A deep copy. Only boxes have values that need one, and texts are copied at every key. */
+export function copyAttributes(attributes: TextAttributes): TextAttributes {
+  return Object.values(attributes).some((value) => typeof value === "object")
+    ? cloneDeep(attributes)
+    : { ...attributes };
 }
 
 /** The normal form: no empty text runs, no empty attribute records, equal neighbours joined. */

@@ -5,6 +5,7 @@ import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { getBlockByIndex, getBlockCount, getBlockIndex, getParentContainer } from "../container/navigation.ts";
 import { isAllTypeList } from "../list/listElement.ts";
+import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { getSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlocksWithDirect } from "../selection/selectBlocks.ts";
 import { getSelectedBlocks, isSelectionWritable } from "../selection/selectedBlocks.ts";
@@ -110,8 +111,12 @@ export function Shortcut(editor: Editor, event: KeyboardEvent): boolean {
 }
 
 function insertParagraphAtCaret(editor: Editor): void {
-  if (!isSelectionWritable(editor, getSelectionDetail(editor))) return;
-  editor.insertBlock(null, -2, BLOCK_TYPE.TEXT, null, { fromUndo: false, focusToBlock: true, localAction: true });
+  const detail = getSelectionDetail(editor);
+  if (!hasBlocks(detail) || !isSelectionWritable(editor, detail)) return;
+  editor.inUndoGroup(() => {
+    if (detail.startOffset > 0) unfoldHeading(detail.startBlock);
+    editor.insertBlock(null, -2, BLOCK_TYPE.TEXT, null, { fromUndo: false, focusToBlock: true, localAction: true });
+  });
 }
 
 /** The command replaces the blocks, so the selection is kept by their places. */

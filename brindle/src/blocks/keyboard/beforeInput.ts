@@ -36,12 +36,6 @@ function takeInput(editor: Editor, event: InputEvent): boolean {
     case "insertLineBreak":
       press("Enter", event.inputType === "insertLineBreak");
       return true;
-    case "historyUndo":
-      editor.undo();
-      return true;
-    case "historyRedo":
-      editor.redo();
-      return true;
   }
   if (!event.inputType.startsWith("delete") || !hasBlocks(detail) || !isSelectionWritable(editor, detail)) return true;
 

@@ -4,6 +4,7 @@ import type { TextAttributes, TextOp } from "../../../../commons/index.ts";
 import { FILL_CHAR } from "../../constant/characters.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { getEditor } from "../../editor/registry.ts";
+import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { BOX_TYPE } from "../../interface/enums.ts";
 import { type CaretRecord, RichTextDocument } from "../../text/RichTextDocument.ts";
 import { createRun } from "../../text/textRuns.ts";
@@ -35,8 +36,7 @@ export function createVirtualNodeFromData(
   }));
   const nodes = text.splitByCarets(placed).flatMap((piece) => {
     if (piece instanceof RichTextDocument) return piece.ops.flatMap((run) => createNodeOfRun(editor, run));
-    if (piece.userId)
-      return createVirtualNode(editor, createBoxData(BOX_TYPE.FAKE_CARET, getCaretId(editor, piece), piece));
+    if (piece.userId) return createRemoteCaretNode(editor, piece);
     return createRunNode(FILL_CHAR, pickBy(piece.attributes ?? {}, Boolean));
   });
   // Without it an empty line has no height, and no caret can stand after a box or a line feed at the end.
@@ -84,7 +84,11 @@ function createNodeOfRun(editor: Editor, run: TextOp): VirtualElement | [] {
   return run.insert ? createRunNode(run.insert, run.attributes) : [];
 }
 
-/** The same at every redraw, so that the element stays and the editor's box data doesn't grow. */
-function getCaretId(editor: Editor, caret: CaretRecord): string {
-  return [editor.id, BOX_TYPE.FAKE_CARET, caret.userId, caret.caretType].join("-");
+function createRemoteCaretNode(editor: Editor, caret: CaretRecord): VirtualElement {
+  // The same id at every redraw, so that the element stays and the editor's box data doesn't grow.
+  const id = [editor.id, BOX_TYPE.FAKE_CARET, caret.userId, caret.caretType].join("-");
+  const node = createVirtualNode(editor, createBoxData(BOX_TYPE.FAKE_CARET, id, caret));
+  // However its type draws it, it must never be read back into the text.
+  node.attributes.class = [...new Set([...(node.attributes.class?.split(" ") ?? []), EDITOR_CLASS.IGNORE])].join(" ");
+  return node;
 }

@@ -29,17 +29,21 @@ export function patchChildren(parent: HTMLElement, wanted: VirtualElement[]): vo
 /** Turns the neighbouring nodes `live`, which end before `following`, into `wanted`. */
 function patchStretch(parent: HTMLElement, live: ChildNode[], wanted: VirtualElement[], following: Node | null): void {
   const unused = new Set(live);
-  const take = (node: ChildNode | undefined) => (node && unused.delete(node) ? node : undefined);
   // A change leaves the runs before it at their index, and those after it at their distance from the end.
   const shift = live.length - wanted.length;
-  const unchanged = wanted.map((description, index) => {
+  const take = (description: VirtualElement, index: number, fits: typeof shows) => {
     const candidates = description.attributes.id ? live : [live[index], live[index + shift]];
-    return take(candidates.find((node) => node && unused.has(node) && shows(node, description)));
-  });
+    const found = candidates.find((node) => node && unused.has(node) && fits(node, description));
+    if (found) unused.delete(found);
+    return found;
+  };
+  const unchanged = wanted.map((description, index) => take(description, index, shows));
   const nodes = wanted.map((description, index) => {
-    const previous = live[index];
-    const kept = unchanged[index] ?? (previous && hasSameLook(previous, description) ? take(previous) : undefined);
-    if (kept && !unchanged[index]) patchText(kept, description);
+    const kept = unchanged[index] ?? take(description, index, isReusableRun);
+    if (kept instanceof HTMLElement && !unchanged[index]) {
+      patchAttributes(kept, description);
+      patchText(kept, description);
+    }
     const node = kept ?? createElement(description);
     descriptions.set(node, description);
     return node;
@@ -55,17 +59,30 @@ function patchStretch(parent: HTMLElement, live: ChildNode[], wanted: VirtualEle
 /** A run is compared by what it shows now, since the user types into it; a box by what it was drawn from. */
 function shows(node: Node, description: VirtualElement): boolean {
   if (description.tag === "br") return node instanceof HTMLBRElement;
-  if (description.run) return hasSameLook(node, description) && node.textContent === description.children[0];
   const drawn = descriptions.get(node);
+  if (description.run) {
+    const hasText = isReusableRun(node, description) && node.textContent === description.children[0];
+    return hasText && drawn?.attributes.class === description.attributes.class && isEqual(drawn?.run, description.run);
+  }
   return drawn?.attributes.id === description.attributes.id && isEqual(drawn, description);
 }
 
-/** Whether the node is a run that differs from the description in its text at most. */
-function hasSameLook(node: Node, description: VirtualElement): boolean {
+/** Whether the node is a run that can be made to show the description. That is far cheaper than a new element. */
+function isReusableRun(node: Node, description: VirtualElement): boolean {
   const drawn = descriptions.get(node);
   if (!drawn?.run || !description.run || drawn.tag !== description.tag) return false;
   const holdsOneText = node.firstChild instanceof Text && node.firstChild === node.lastChild;
-  return holdsOneText && !describesComposition(drawn) && isEqual(drawn.attributes, description.attributes);
+  return holdsOneText && !describesComposition(drawn) && !describesComposition(description);
+}
+
+function patchAttributes(run: HTMLElement, { attributes }: VirtualElement): void {
+  const old = descriptions.get(run)?.attributes ?? {};
+  for (const name of Object.keys(old)) {
+    if (!(name in attributes)) run.removeAttribute(name);
+  }
+  for (const [name, value] of Object.entries(attributes)) {
+    if (old[name] !== value) run.setAttribute(name, value);
+  }
 }
 
 /** Replaces only the units that differ, so that positions and spelling marks around them survive. */
@@ -74,6 +91,7 @@ function patchText(run: Node, description: VirtualElement): void {
   const [text] = description.children;
   if (!(node instanceof Text) || typeof text !== "string") return;
   const old = node.data;
+  if (old === text) return;
   const shared = Math.min(old.length, text.length);
   let head = 0;
   while (head < shared && old[head] === text[head]) head++;

@@ -103,10 +103,9 @@ function join(first: HTMLElement, second: HTMLElement, stepOver: () => void): vo
 }
 
 /** Unfolds the headings that hide a block: no text may go into or come out of a line that cannot be seen. */
-export function reveal(block: HTMLElement): void {
-  while (isCollapsedChild(block)) {
-    let heading = getPreviousBlock(block);
-    while (heading && isCollapsedChild(heading)) heading = getPreviousBlock(heading);
-    if (!heading || !unfoldHeading(heading)) return;
+function reveal(block: HTMLElement): void {
+  for (let above = getPreviousBlock(block); above && isCollapsedChild(block);) {
+    // Unfolding a heading may bring a folded one to light that lies nearer to the block.
+    above = getPreviousBlock(!isCollapsedChild(above) && unfoldHeading(above) ? block : above);
   }
 }

@@ -1,0 +1,154 @@
+import { describe, expect, test } from "vitest";
+import type { DocBlock, TextOp } from "../../../../commons/index.ts";
+import { openEditor } from "../../../testing/openEditor.ts";
+
+type Case = [name: string, before: (string | DocBlock)[], keys: string, after: string[]];
+
+const rule = (id: string): DocBlock => ({ id, type: "embed", embedType: "hr", embedData: {} });
+const mention: TextOp = { insert: " ", attributes: { box: true, id: "_mention0", type: "someday", text: "Ann" } };
+
+/** Every case also has to come back by undo. */
+function testKeys(cases: Case[]): void {
+  test.each(cases)("%s", async (_name, before, keys, after) => {
+    const e = await openEditor(before);
+    const original = e.texts();
+    await e.press(...keys.split(" "));
+    expect(e.lines()).toEqual(after);
+    while (e.editor.undoState.canUndo()) e.editor.undo();
+    expect(e.texts()).toEqual(original);
+  });
+}
+
+describe("Enter", () => {
+  testKeys([
+    ["splits a text and keeps its formats", ["a**b‸c**d"], "Enter", ["a**b**", "‸**c**d"]],
+    ["inside a heading gives two headings", ["## a‸b"], "Enter", ["## a", "## ‸b"]],
+    ["at the end of a heading starts a paragraph", ["## a‸"], "Enter x", ["## a", "x‸"]],
+    ["at the start pushes the block down", ["## ‸a"], "Enter", ["", "## ‸a"]],
+    [
+      "continues a quotation, and leaves it from an empty line",
+      ["> a‸"],
+      "Enter b Enter Enter c",
+      ["> a", "> b", "c‸"],
+    ],
+    ["replaces selected text", ["a«b»c"], "Enter", ["a", "‸c"]],
+    ["over several blocks leaves a break", ["a«b", "c", "d»e"], "Enter", ["a", "‸e"]],
+    ["with Shift breaks the line inside the block", ["a‸"], "Shift+Enter b", ["a⟦br⟧b‸"]],
+    ["with Shift works in inline code", ["`a‸b`"], "Shift+Enter", ["`a`⟦br⟧‸`b`"]],
+    ["with Shift replaces several blocks", ["a«b", "c»d"], "Shift+Enter", ["a⟦br⟧‸d"]],
+    ["with Ctrl adds a paragraph and splits nothing", ["a‸b"], "Control+Enter", ["ab", "‸"]],
+  ]);
+
+  test("at the start of the title moves its text into the body", async () => {
+    const e = await openEditor(["# ‸Title", "a"], { titleInEditor: true });
+    await e.press("Enter");
+    expect(e.lines()).toEqual(["# ", "‸Title", "a"]);
+  });
+
+  test("over a selection is one undo step", async () => {
+    const e = await openEditor(["a«b»c"]);
+    await e.press("Enter");
+    e.editor.undo();
+    expect([e.stored(0).text, e.editor.undoState.canUndo()]).toEqual([[{ insert: "abc" }], false]);
+  });
+});
+
+describe("Backspace and Delete", () => {
+  testKeys([
+    ["Backspace joins with the block above", ["# a", "‸**b**"], "Backspace", ["# a‸**b**"]],
+    ["Delete pulls the next block in", ["a‸", "# b"], "Delete", ["a‸b"]],
+    ["an empty paragraph goes backward", ["a", "‸", "b"], "Backspace", ["a‸", "b"]],
+    ["an empty paragraph goes forward", ["‸", "# b"], "Delete", ["# ‸b"]],
+    ["the only, empty heading survives", ["# ‸"], "Backspace Delete x", ["# x‸"]],
+    ["a run that is deleted leaves no format behind", ["a**b‸**"], "Backspace c", ["ac‸"]],
+    ["nor does one deleted forward", ["a‸`b`c"], "Delete x", ["ax‸c"]],
+    ["an emoji that is a whole run goes as one", ["a**👨‍👩‍👧‸**"], "Backspace", ["a‸"]],
+    ["the caret stays put among equal letters", ["**a‸**aa"], "Backspace", ["‸aa"]],
+    ["a text can be emptied and typed into", ["ab‸"], "Backspace Backspace x", ["x‸"]],
+    ["a word goes with Ctrl", ["one **two‸**"], "Control+Backspace x", ["one x‸"]],
+    ["Ctrl at the start of a block joins", ["a", "‸b"], "Control+Backspace", ["a‸b"]],
+    ["Ctrl at the end of a block joins", ["a‸", "b"], "Control+Delete", ["a‸b"]],
+    ["Shift+Backspace is Backspace", ["a«b", "c»d"], "Shift+Backspace", ["a‸d"]],
+    ["an embed is stepped onto, then replaced", ["a", rule("_rule0000"), "‸b"], "Backspace Backspace", ["a", "‸", "b"]],
+  ]);
+
+  test.each([
+    ["Backspace", 2],
+    ["Delete", 1],
+  ])("%s takes a box as one character", async (key, offset) => {
+    const e = await openEditor([{ id: "_block000", type: "text", text: [{ insert: "a" }, mention, { insert: "b" }] }]);
+    await e.select(0, offset);
+    await e.press(key);
+    expect(e.lines()).toEqual(["a‸b"]);
+  });
+
+  test("Tab indents; Backspace takes three steps down to one, then to none, then joins", async () => {
+    const e = await openEditor(["a", "‸b"]);
+    const paddings: unknown[] = [];
+    for (const key of ["Shift+Tab", "Tab", "Tab", "Tab", "Backspace", "Backspace"]) {
+      await e.press(key);
+      paddings.push(e.stored(1).padding || 0);
+    }
+    await e.press("Backspace");
+    expect([paddings, e.lines()]).toEqual([[0, 1, 2, 3, 1, 0], ["a‸b"]]);
+  });
+
+  test("a block that somebody else has locked takes no text and gives none", async () => {
+    const lock = { userId: "other", displayName: "Other", locked: 1 };
+    const e = await openEditor(["a‸", { id: "_locked00", type: "text", text: [{ insert: "b" }], lock }, "c"]);
+    await e.press("Delete");
+    await e.select(2, 0);
+    await e.press("Backspace");
+    await e.select(0, 0, 2, 1);
+    await e.press("x", "Backspace", "Control+Backspace");
+    expect(e.lines()).toEqual(["«a", "b", "c»"]);
+  });
+});
+
+describe("a selection over several blocks", () => {
+  testKeys([
+    ["is replaced by a typed letter", ["a«b", "c", "d»e"], "x", ["ax‸e"]],
+    ["from the start of a heading takes the heading away", ["# «a", "b»c"], "Delete", ["‸c"]],
+    ["up to the start of the next block takes only the text", ["a«b", "»c"], "Delete", ["a‸", "c"]],
+    ["of nothing but the break joins", ["a«", "»c"], "Delete", ["a‸c"]],
+    ["of everything leaves the first block, empty", ["# a‸", rule("_rule0000"), "- b"], "Control+a Backspace", ["# ‸"]],
+    ["from an embed leaves the text block", [rule("_rule0000"), "a‸"], "Control+a x", ["x‸"]],
+  ]);
+
+  test("is replaced by text that arrives without a key", async () => {
+    const e = await openEditor(["a«b", "c»d"]);
+    await e.type("😀");
+    expect(e.lines()).toEqual(["a😀‸d"]);
+  });
+
+  test("of two embeds gives way to a paragraph on Enter", async () => {
+    const e = await openEditor(["a", rule("_rule0000"), rule("_rule0001"), "b"]);
+    await e.select(1, 0, 2, 1);
+    await e.press("Enter");
+    expect(e.lines()).toEqual(["a", "‸", "b"]);
+  });
+});
+
+test("a letter typed between two embeds gets a paragraph there", async () => {
+  const e = await openEditor([rule("_rule0000"), rule("_rule0001"), "a"]);
+  await e.select(1, 0);
+  await e.press("x");
+  expect(e.lines()).toEqual(["<embed:hr>", "x‸", "<embed:hr>", "a"]);
+});
+
+describe("a folded section loses no hidden text", () => {
+  test.each<[string, [number, number, number?, number?], string, string[]]>([
+    ["when its heading is joined to the block above", [1, 0], "Backspace", ["a‸b", "c", "# d", "e"]],
+    ["when the block below is joined to it", [3, 0], "Backspace", ["a", "# b", "c‸d", "e"]],
+    ["when a paragraph is added below its heading", [1, 1], "Control+Enter", ["a", "# b", "‸", "c", "# d", "e"]],
+    ["when a selection ends in its heading", [0, 1, 1, 1], "Delete", ["a‸", "c", "# d", "e"]],
+    ["and takes none along that lies behind a selection", [0, 1, 3, 1], "Delete", ["a‸", "e"]],
+  ])("%s", async (_name, selection, key, after) => {
+    const e = await openEditor(["a", "# b", "c", "# d", "e"]);
+    e.editor.collapseHeadingBlock(e.block(1));
+    await e.select(...selection);
+    await e.press(key);
+    expect(e.lines()).toEqual(after);
+    expect(e.editor.getAllBlocks().filter((block) => !block.checkVisibility())).toEqual([]);
+  });
+});

@@ -1,0 +1,140 @@
+import { describe, expect, test } from "vitest";
+import type { DocBlock, DocData } from "../../../../commons/index.ts";
+import { openEditor } from "../../../testing/openEditor.ts";
+import { tryMoveCaretToBlock } from "./caretPlacement.ts";
+import { clearContainer } from "./clearSelection.ts";
+import { remoteDeleteBlocks } from "./remoteDeleteBlocks.ts";
+import { selectBlocksWithDirect } from "./selectBlocks.ts";
+import { getSelectedBlocksInDeep, getSelectedBlocksInRoot } from "./selectedBlocks.ts";
+import type { SelectedBlockRange } from "./SelectionDetail.ts";
+
+const paragraph = (id: string, insert: string): DocBlock => ({ id, type: "text", text: [{ insert }] });
+const ranges = (entries: SelectedBlockRange[]) => entries.map(({ block, start, end }) => [block.id, start, end]);
+const texts = (blocks: unknown) => (blocks as DocBlock[]).map(({ text }) => text?.map(({ insert }) => insert).join(""));
+
+async function openWithTable() {
+  const table = {
+    id: "_table",
+    type: "table",
+    text: [],
+    rows: 1,
+    cols: 2,
+    colsWidth: [99, 99],
+    children: ["_l", "_r"],
+  };
+  const doc: DocData = {
+    blocks: [paragraph("_above", "above"), table, paragraph("_below", "below")],
+    comments: {},
+    _l: [paragraph("_l1", "left"), paragraph("_l2", "more")],
+    _r: [paragraph("_r1", "right")],
+  };
+  const e = await openEditor(doc);
+  await e.select(0, 0);
+  const byId = (id: string) => e.editor.getBlockById(id) as HTMLElement;
+  const select = (from: string, start: number, to = from, end = start, direction = 1) =>
+    selectBlocksWithDirect(byId(from), start, byId(to), end, direction);
+  const contents = () => ["blocks", "_l", "_r"].map((key) => texts(e.editor.data()[key]));
+  return { e, byId, select, contents };
+}
+
+describe("around a table", () => {
+  test("a selection into a cell is told deep and in root blocks", async () => {
+    const { e, byId, select } = await openWithTable();
+    select("_above", 1, "_l2", 2, -1);
+    expect(e.editor.getSelectionDetail()).toMatchObject({ type: "MULTI_BLOCKS", direction: -1, endOffset: 2 });
+    expect(e.editor.getSelectionDetail().endComplexBlock).toBe(byId("_table"));
+    expect(ranges(getSelectedBlocksInDeep(e.editor))).toEqual([
+      ["_above", 1, -1],
+      ["_l1", 0, -1],
+      ["_l2", 0, 2],
+    ]);
+    expect(ranges(getSelectedBlocksInRoot(e.editor))).toEqual([
+      ["_above", 1, -1],
+      ["_table", 0, 1],
+    ]);
+  });
+
+  test("a boundary on the table's own markup moves into a cell", async () => {
+    const { byId } = await openWithTable();
+    const row = byId("_table").querySelector("tr") as Node;
+    expect(tryMoveCaretToBlock(row, 0, "start").block?.id).toBe("_l1");
+    expect(tryMoveCaretToBlock(byId("_table"), 1, "end")).toEqual({ block: byId("_r1"), offset: -1 });
+  });
+
+  test.each<[string, [string, number, string, number], string[][]]>([
+    ["into a cell", ["_above", 1, "_l2", 2], [["ax", "", "below"], ["re"], ["right"]]],
+    ["across cells", ["_l1", 1, "_r1", 2], [["above", "", "below"], ["lx"], ["ght"]]],
+    ["out of a cell", ["_r1", 1, "_below", 2], [["above", "", "low"], ["left", "more"], ["rx"]]],
+    ["over it", ["_above", 1, "_below", 2], [["axlow"], ["left", "more"], ["right"]]],
+  ])("typing over a selection %s", async (_name, selection, after) => {
+    const { e, select, contents } = await openWithTable();
+    select(...selection);
+    await e.press("x");
+    expect(contents()).toEqual(after);
+  });
+
+  test("the arrows walk through it", async () => {
+    const { e, select } = await openWithTable();
+    select("_above", 0);
+    const visited = [];
+    for (const key of ["ArrowDown", "ArrowDown", "ArrowDown", "ArrowLeft", "ArrowUp"]) {
+      await e.press(key);
+      visited.push(e.editor.getCaretPos().blockId);
+    }
+    expect(visited).toEqual(["_l1", "_l2", "_below", "_r1", "_above"]);
+  });
+
+  test("a copy holds the table only when it is selected whole", async () => {
+    const { e, select } = await openWithTable();
+    select("_above", 4, "_below", 1);
+    const whole = e.editor.selectionToDoc();
+    expect([whole.blocks, whole._l, whole._r].map(texts)).toEqual([["e", "", "b"], ["left", "more"], ["right"]]);
+    select("_l2", 1, "_r1", 2);
+    expect(texts(e.editor.selectionToDoc().blocks)).toEqual(["ore", "ri"]);
+  });
+
+  test("a cleared cell keeps one empty paragraph", async () => {
+    const { e, contents } = await openWithTable();
+    clearContainer(e.editor.getContainerById("_l") as HTMLElement);
+    expect(contents()[1]).toEqual([""]);
+  });
+});
+
+test("a selection outside the editor is invalid", async () => {
+  const e = await openEditor(["a‸"]);
+  document.getSelection()?.collapse(document.body, 0);
+  expect(e.editor.getSelectionDetail()).toMatchObject({ type: "INVALID", collapsed: false });
+});
+
+test("a copy keeps the fields of whole blocks only, and numbers lists from 1", async () => {
+  const e = await openEditor(["# he«ad", "4. a", "5. b", "> c»d"]);
+  const doc = e.editor.selectionToDoc();
+  expect(doc.blocks[0]).toEqual({ id: e.block(0).id, type: "text", text: [{ insert: "ad" }] });
+  expect(doc.blocks.map(({ start, quoted }) => start ?? quoted)).toEqual([undefined, 1, 2, undefined]);
+  expect([doc.meta?.firstBlockId, e.stored(1).start]).toEqual([e.block(0).id, 4]);
+  expect(e.editor.getSelectedText()).toBe("ad\n1. a\n2. b\nc");
+});
+
+test.each<[string[], object]>([
+  [["## x«**a**", "## ", "## **__b__**»y"], { heading: 2, "style-bold": true }],
+  [["## «**a**", "b»"], {}],
+  [["[ ] «a", "[x] b»"], { list: true, checkbox: true, level: 1 }],
+  [["[a‸b](http://x)"], { link: "http://x" }],
+])("the status of %j", async (lines, shared) => {
+  const e = await openEditor(lines);
+  const always = { undo: "disabled", redo: "disabled", selectAll: "enabled", align: "left" };
+  expect(e.editor.getCommandStatus()).toEqual({ ...always, ...shared });
+});
+
+test.each<[string[], number, [number, number]]>([
+  [["ab", "c‸d"], 1, [0, 2]],
+  [["a‸b", "cd"], 0, [1, 0]],
+  [["a«b", "c»d"], 1, [0, 1]],
+  [["a‸b", "cd"], 1, [0, 1]],
+])("in %j the caret gets out of the way when somebody else deletes block %i", async (lines, index, [home, offset]) => {
+  const e = await openEditor(lines);
+  const blockId = e.block(home).id;
+  remoteDeleteBlocks(e.editor.rootContainer(), [e.block(index)], { fixCaret: true });
+  expect(e.editor.getCaretPos()).toMatchObject({ blockId, offset });
+  expect(e.editor.undoState.canUndo()).toBe(false);
+});
