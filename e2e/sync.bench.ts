@@ -80,7 +80,7 @@ test("the worker lives through idle minutes in a browser without a debugger, whi
   const { userId, password } = await site.seed({ notes: 10 });
   const address = `${site.url}/#${new URLSearchParams({ userId, password }).toString()}`;
   const switches = ["--headless", "--no-sandbox", `--user-data-dir=${await site.newProfile()}`];
-  const browser = spawn(findChromium(), [...switches, address], { stdio: "ignore" });
+  const browser = spawn(findChromium() ?? "chromium", [...switches, address], { stdio: "ignore" });
   onTestFinished(async () => void (browser.kill() && (await once(browser, "exit"))));
   const count = async (...paths: string[]) => {
     const requests = await site.control<{ path: string }[]>("requests", { userId });

@@ -19,10 +19,7 @@ export function startSyncWorker(): void {
   logFailure("register the sync worker", register(workers));
   // Unsent notes live in the response cache, which a browser may otherwise empty when space is short.
   logFailure("ask for persistent storage", navigator.storage.persist());
-  if (findBridge()?.isMainWindow) {
-    // Left by a page that crashed in the middle of a folder edit, it would hold up every sync.
-    logFailure("clear the sync delay", containerHelper.getAccountSettings().delSettings(DELAY_SYNC_KEY));
-  }
+  logFailure("clear the sync delay", workers.ready.then(clearSyncDelay));
 
   const ping = () => logFailure("ping the sync worker", sendPing());
   workers.addEventListener("controllerchange", ping);
@@ -36,6 +33,14 @@ export function startSyncWorker(): void {
 async function register(workers: ServiceWorkerContainer): Promise<void> {
   const registration = await workers.register(WORKER_SCRIPT, { scope: "/" });
   await registration.update();
+}
+
+/**
+ * Left by a page that crashed in the middle of a folder edit, the flag would hold up every sync. It waits for the
+ * worker because a page in a browser learns only a moment after its start that it is the main window.
+ */
+async function clearSyncDelay(): Promise<void> {
+  if (findBridge()?.isMainWindow) await containerHelper.getAccountSettings().delSettings(DELAY_SYNC_KEY);
 }
 
 async function sendPing(): Promise<void> {

@@ -8,6 +8,8 @@ import { transport, type HttpAnswer } from "./transport.ts";
 
 const TOKEN_HEADER = "x-orv-token";
 const TOP_LEVEL_FIELDS = ["info", "html", "noteData", "resources", "version", "key", "url", "shareUrl", "shareId"];
+/** A refused note is sent again at every sync, and its page may have megabytes. */
+const MAX_LOGGED_BODY_LENGTH = 2000;
 
 interface Envelope extends Record<string, unknown> {
   returnCode: number;
@@ -166,5 +168,5 @@ function summary(config: RequestConfig): string {
   const { method, noLog, urlParams, data } = config;
   const params = noLog ? "" : JSON.stringify(urlParams ?? {});
   const body = noLog || data === undefined ? "" : isRawBody(data) ? "file" : JSON.stringify(data);
-  return `method: ${method}, url: ${loggedPath(config)}, params: ${params}, body: ${body}`;
+  return `method: ${method}, url: ${loggedPath(config)}, params: ${params}, body: ${body.slice(0, MAX_LOGGED_BODY_LENGTH)}`;
 }

@@ -19,7 +19,7 @@ export abstract class Repository<Row extends object, Key extends KeyParts> {
   ) {
     this.db = container.get("common.repository");
     this.table = this.db.connection.table(tableName);
-    this.table.mapToClass(entityClass);
+    readAs(this.table, entityClass);
   }
 
   /** Stores the records, after replacing their local-only values by those of the stored rows. */
@@ -91,4 +91,11 @@ export abstract class Repository<Row extends object, Key extends KeyParts> {
 function primaryKey(parts: KeyParts): IndexableType {
   const [only] = parts;
   return parts.length === 1 && only !== undefined ? only : parts;
+}
+
+/** A row that was just read is nobody else's, so it becomes the entity itself. Dexie's `mapToClass` would copy it. */
+function readAs<Row extends object>(table: Table<Row, IndexableType>, entityClass: abstract new () => Row): void {
+  if (table.schema.mappedClass) return;
+  table.schema.mappedClass = entityClass;
+  table.hook("reading", (row) => row && Object.setPrototypeOf(row, entityClass.prototype));
 }

@@ -17,7 +17,9 @@ export class TokenRenewal extends BaseInjectClass {
     this.logger.debug("reauth start", LOG_CLASS);
     await this.lock.acquireAsync();
     try {
-      const token = this.context.renewedTokens.get(expiredToken) ?? (await this.signIn());
+      // A late write of another window can put an expired token back into the account; what replaced it is lost then.
+      const isCurrent = expiredToken === this.account.token;
+      const token = (isCurrent ? undefined : this.context.renewedTokens.get(expiredToken)) ?? (await this.signIn());
       this.context.renewedTokens.set(expiredToken, token);
       this.logger.debug("reauth success", LOG_CLASS);
       return token;

@@ -9,6 +9,9 @@ import { DocEntity } from "./DocEntity.ts";
 
 export type DocFilter = Pick<DocEntity, "kbGuid"> & Partial<Pick<DocEntity, "category" | "status" | "title">>;
 
+/** The browser unpacks the rows of one read in one task, during which the page stands still. */
+const ROWS_PER_READ = 1000;
+
 /** The range of all compound keys that begin with this guid. */
 const allOf = (kbGuid: string) =>
   [
@@ -44,11 +47,7 @@ export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGui
   query({ category, ...filter }: DocFilter): Promise<DocEntity[]> {
     if (category) return this.table.where({ ...filter, category }).toArray();
     if (filter.status !== undefined || filter.title !== undefined) return this.table.where(filter).toArray();
-    // The primary key reads the rows in one sweep, where an index looks each of them up.
-    return this.table
-      .where(":id")
-      .between(...allOf(filter.kbGuid))
-      .toArray();
+    return this.readAll(filter.kbGuid);
   }
 
   /** The notes of a folder and of all folders below it. */
@@ -88,5 +87,22 @@ export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGui
 
   async bulkDelete(notes: NoteKey[]): Promise<void> {
     await this.table.bulkDelete(notes.map((note) => [note.kbGuid, note.docGuid]));
+  }
+
+  /** The primary key reads the rows in one sweep, where an index looks each of them up. */
+  private readAll(kbGuid: string): Promise<DocEntity[]> {
+    const [first, last] = allOf(kbGuid);
+    const read = async () => {
+      const docs: DocEntity[] = [];
+      let batch: DocEntity[];
+      do {
+        const previous = docs.at(-1);
+        const range = this.table.where(":id").between(previous ? [kbGuid, previous.docGuid] : first, last, false);
+        batch = await range.limit(ROWS_PER_READ).toArray();
+        docs.push(...batch);
+      } while (batch.length === ROWS_PER_READ);
+      return docs;
+    };
+    return this.db.executeInTransaction("r", read, "docs");
   }
 }

@@ -1,11 +1,11 @@
 import { toErrorMessage } from "../../base/index.ts";
 import { Action, type Container, type KbEntity, type KbVersionEntity } from "../../sdk/index.ts";
 import { FolderSync, KbMemberSync } from "./listSyncs.ts";
-import { AttachmentSync, DeletedSync, DocParamSync, DocumentSync, TagSync } from "./pagedSyncs.ts";
+import { AttachmentSync, DeletedSync, DocParamSync, DocumentSync, type KbRun, TagSync } from "./pagedSyncs.ts";
 import { SyncComponent } from "./SyncComponent.ts";
 
 interface ObjectSync {
-  sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void>;
+  sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: KbRun): Promise<void>;
 }
 
 interface Step {
@@ -43,9 +43,10 @@ export class KbSync extends SyncComponent {
       await this.upgradeOnce(kb, container, local);
       this.debug(`sync kb start, kbGuid: ${kbGuid}, name: ${kb.name}`);
       await report(0);
+      const run: KbRun = { serverMoved: false };
       for (const { name, service, notice, progress } of STEPS) {
         this.debug(`begin ${name}`);
-        await container.get(service).sync(kbGuid, local, server);
+        await container.get(service).sync(kbGuid, local, server, run);
         this.debug(`end ${name}`);
         if (notice) await this.notifyKb(notice, kbGuid);
         if (progress) await report(progress);
@@ -67,9 +68,7 @@ export class KbSync extends SyncComponent {
       const start = Date.now();
       const kb = await this.ensureKb(kbGuid);
       const container = this.context.getKbContainer(this.account, kb);
-      // Counting creates the folders that notes lack. Before the first sync that would mark a list for upload that
-      // hasn't been downloaded yet, and so wipe out the user's folders on the server.
-      if (kb.personal && kb.lastSync) {
+      if (kb.personal) {
         const repaired = await container.get("folder.service").recount(kbGuid);
         for (const category of repaired) this.info(`repair category: ${category}`);
         await this.notifyKb(Action.Kb.RefreshFolderList, kbGuid);

@@ -119,9 +119,9 @@ test("a note written on a new device before its first sync doesn't cost the user
   const laptop = await openClient(desk);
   laptop.worker.listen();
   await createNote(laptop, "Early", { category: "/New/Deep/" });
-  await expect.poll(() => laptop.worker.notices.map(({ action }) => action)).toContain("refreshFolderList");
-  const folders = await laptop.page.kb.folderApi.getTreeFolders();
-  expect(folders.map(({ name }) => name)).toEqual(expect.arrayContaining(["Precious", "New"]));
+  await expect
+    .poll(async () => (await laptop.page.kb.folderApi.getTreeFolders()).map(({ name }) => name))
+    .toEqual(expect.arrayContaining(["Precious", "New"]));
 });
 
 describe("a note deleted elsewhere", () => {

@@ -12,14 +12,24 @@ import { followCursor, type VersionedKind } from "./followCursor.ts";
 
 const DELETIONS_PER_UPLOAD = 100;
 
+/** What the steps of one sync of a knowledge base tell the steps after them. */
+export interface KbRun {
+  /**
+   * The server's versions, read before the sync, no longer say whether there is something to download. A record that
+   * goes up alone is joined with a body that this device may have passed over, and a note that goes up after its
+   * deletion brings its attachments and parameters back from the trash.
+   */
+  serverMoved: boolean;
+}
+
 abstract class PagedSync extends BaseInjectClass {
   protected abstract readonly cursor: Cursor;
   protected readonly relays = this.context.getGlobalContainer().get(DocRelays);
 
-  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
+  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: KbRun): Promise<void> {
+    if (await this.upload(kbGuid)) run.serverMoved = true;
+    if (server[this.cursor] <= local[this.cursor] && !run.serverMoved) return;
     const versions = this.container.get("kb.version.service");
-    const readBack = await this.upload(kbGuid);
-    if (server[this.cursor] <= local[this.cursor] && !readBack) return;
     await followCursor(local[this.cursor], server[this.cursor], {
       downloadPage: (version, count) => this.download(kbGuid, version, count),
       storeCursor: (version) => versions.updateKbVersion(kbGuid, { [this.cursor]: version }),
@@ -30,10 +40,7 @@ abstract class PagedSync extends BaseInjectClass {
   protected readonly forward = (notice: { action: string; receiver: string; message: MessageData }): Promise<void> =>
     this.userContainer.get(WorkerMessageClient).send2renderer(notice.action, notice.receiver, notice.message);
 
-  /**
-   * @returns True when what went up must be read back at once. The server keeps its own body for a record that comes
-   * alone, and an earlier download may have passed over that body because the record was changed here.
-   */
+  /** @returns True when it may have changed more on the server than what was sent. */
   protected abstract upload(kbGuid: string): Promise<boolean | void>;
   protected abstract download(kbGuid: string, version: number, count: number): Page;
 }

@@ -6,6 +6,8 @@ import type { Random } from "./Random.ts";
 import { describeFolders, describeRecord, localFavorites, localFolders, localRows, unit } from "./snapshots.ts";
 import type { WalkDevice } from "./WalkDevice.ts";
 
+export const CERT_PASSWORD = "certificate password";
+
 /** Guids are random, so objects are picked in the order of the number in their names: that a seed repeats. */
 function byName<Item>(items: Item[], nameOf: (item: Item) => string): Item[] {
   return items.toSorted((a, b) => nameOf(a).localeCompare(nameOf(b)));
@@ -44,7 +46,16 @@ export class Edits {
     const name = this.newName("picture");
     const { html, bytes } = pageWith(name);
     await this.kb.docApi.saveResource(note.docGuid, name, new Blob([bytes]));
-    this.noteSaved(await this.kb.docApi.saveHtml(note.docGuid, html, "", [name]), html);
+    this.noteSaved(await this.kb.docApi.saveHtml(note.docGuid, html, "", [name], { password: CERT_PASSWORD }), html);
+  }
+
+  /** Encrypts a note or takes its encryption off, which sends its page anew. */
+  async switchProtection(): Promise<void> {
+    const note = this.kb.kb.personal ? await this.readNote() : undefined;
+    if (!note) return;
+    const html = await this.kb.docApi.getHtml(note.docGuid);
+    const changes = { protected: note.protected ? 0 : 1, password: CERT_PASSWORD };
+    this.noteSaved(await this.kb.docApi.updateDocInfo(note.docGuid, changes), html);
   }
 
   async changeRecord(): Promise<void> {
@@ -85,12 +96,12 @@ export class Edits {
   async readNote(given?: DocEntity): Promise<DocEntity | undefined> {
     const note = given ?? (await this.pickNote());
     if (!note) return undefined;
-    const html = await this.kb.docApi.getHtml(note.docGuid);
+    const html = await this.open(note);
     this.judge.check(unit.body(this.kbGuid, note.docGuid), this.device.name, html);
     const pictures = await this.kb.docApi.getAllResources(note.docGuid);
     expect(pictures.map(({ name }) => pageWith(name).html)).toEqual([html]);
     expect(pictures.map(({ buffer }) => new TextDecoder().decode(buffer))).toEqual(pictures.map(({ name }) => name));
-    return note;
+    return this.kb.docApi.getDoc(note.docGuid);
   }
 
   async saveAttachment(): Promise<void> {
@@ -185,6 +196,19 @@ export class Edits {
   async attachments(): Promise<AttachmentEntity[]> {
     const rows = (await localRows(this.device.page, "attachments", this.kbGuid)) as unknown as AttachmentEntity[];
     return byName(rows, ({ name }) => name);
+  }
+
+  /** A download may find that the note has been encrypted or decrypted elsewhere; its user then opens it again. */
+  private async open({ docGuid, protected: wasProtected }: DocEntity): Promise<string> {
+    const { docApi } = this.kb;
+    try {
+      if (wasProtected) await docApi.decryptDoc(docGuid, CERT_PASSWORD);
+      return await docApi.getHtml(docGuid);
+    } catch (failure) {
+      const note = await docApi.getDoc(docGuid);
+      if (note.protected === wasProtected) throw failure;
+      return this.open(note);
+    }
   }
 
   private record(changed: Unit, value: Value, doubtful = false): void {

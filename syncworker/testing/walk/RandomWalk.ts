@@ -1,7 +1,7 @@
 import { expect } from "vitest";
 import { BizUserRole, GroupUserRole, OrvSdkError } from "../../../sdk/index.ts";
 import { signUp } from "../../../sdk/testing/TestDevice.ts";
-import { Edits, pageWith } from "./Edits.ts";
+import { CERT_PASSWORD, Edits, pageWith } from "./Edits.ts";
 import { type Fault, UNSENDABLE } from "./FaultyLine.ts";
 import { Judge } from "./Judge.ts";
 import { Random } from "./Random.ts";
@@ -27,6 +27,7 @@ const EDITS = {
   changeRecord: 8,
   readNote: 4,
   switchTop: 2,
+  switchProtection: 3,
   deleteNote: 2,
   recoverNote: 1,
   saveAttachment: 4,
@@ -82,6 +83,7 @@ export class RandomWalk {
 
   private async setUp(): Promise<() => Promise<void>> {
     const [ann, bob] = await Promise.all([signUp(this.serverUrl), signUp(this.serverUrl)]);
+    await ann.kb.certApi.initCert(CERT_PASSWORD, "");
     const { bizGuid } = await ann.user.bizApi.createBiz("Team", "", "");
     const { kbGuid: team } = await ann.user.bizApi.createKb(bizGuid, "Group", true, false);
     await ann.user.bizApi.addBizUsers(bizGuid, BizUserRole.GROUP_USER, [bob.login.userId]);
@@ -189,7 +191,8 @@ export class RandomWalk {
     const edits = await this.edits(device, kbGuid);
     for (const note of await edits.notes()) {
       await edits.readNote(note);
-      expect(await docApi.getHtml(note.docGuid)).toBe(await device.server.html(kbGuid, note.docGuid));
+      const readable = note.protected ? undefined : await docApi.getHtml(note.docGuid);
+      expect((await device.server.html(kbGuid, note.docGuid)) || undefined).toBe(readable);
     }
     for (const { docGuid, attGuid, name } of await edits.attachments()) {
       expect(new TextDecoder().decode((await attachmentApi.getAttachmentData(docGuid, attGuid)).data)).toBe(name);
