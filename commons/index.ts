@@ -67,7 +67,6 @@ export {
   insertContainerOp,
   updateBlockOp,
 } from "./ot/blockOps.ts";
-export { AwaitLocker } from "./support/AwaitLocker.ts";
 export { assert, addAssertionFailureListener, removeAssertionFailureListener } from "./support/assert.ts";
 export { toBase64URL, fromBase64ToUint8Array, fromBase64 } from "./support/base64.ts";
 export { htmlDecode } from "./support/htmlDecode.ts";

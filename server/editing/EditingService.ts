@@ -77,17 +77,15 @@ export class EditingService {
 
   /** The writes from version `from` up to, not including, `to`. */
   history(note: NoteKey, from: number, to: number): PublicOp[] {
-    return this.storage
-      .readOps(note, from, to)
-      .map(({ v, src, seq, op, create, del, m }) => ({
-        v,
-        src,
-        seq,
-        op,
-        create,
-        del,
-        meta: { createdBy: m?.createdBy },
-      }));
+    return this.storage.readOps(note, from, to).map(({ v, src, seq, op, create, del, m }) => ({
+      v,
+      src,
+      seq,
+      op,
+      create,
+      del,
+      meta: { createdBy: m?.createdBy },
+    }));
   }
 
   /** Gives the note this content, whether or not it had any. Open editors show it; what they had not sent is dropped. */

@@ -77,7 +77,7 @@ import * as waiting from "./waitingStyles.ts";
 /**
  * One view of one document on one host element, and the face that hosts, blocks and widgets see of it. This file is the
  * table of contents: each operation is a line that names the function doing the work, where its contract is written.
- * All operations are bound, so they can be passed on as they are.
+ * The operations written as fields are bound, so they can be passed on as they are.
  */
 export class Editor extends EditorState {
   static readonly editors = registry.editors;
@@ -426,11 +426,14 @@ export class Editor extends EditorState {
   readonly mousePosition = (): { x: number; y: number } => this.lastPosition;
   readonly isMouseDown = (): boolean => this.mouseDown;
   readonly isDragging = (): boolean => this.dragging;
-  readonly setDragging = (on: boolean): void => void (this.dragging = on);
   readonly getHoverBlock = (): HTMLElement | null => this.hoverBlock;
   readonly getHoverImage = (): HTMLImageElement | null => this.hoverImage;
   readonly getFocusedImage = this.forward(queries.getFocusedImage);
   readonly setImageSelected = this.forward(queries.setImageSelected);
+
+  setDragging(on: boolean): void {
+    this.dragging = on;
+  }
 
   // The view
   readonly setThemeMode = this.forward(view.setThemeMode);
@@ -452,8 +455,14 @@ export class Editor extends EditorState {
 
   // Popups
   readonly updateTextToolbar = (force = false): void => this.textToolbar.update(this, force);
-  readonly closeAutoSuggest = (): void => void (this.autoSuggest.isVisible() && this.autoSuggest.hide());
-  readonly signLinkDialog = (open: boolean): void => void (this.linkDialogShow = open);
+
+  closeAutoSuggest(): void {
+    if (this.autoSuggest.isVisible()) this.autoSuggest.hide();
+  }
+
+  signLinkDialog(open: boolean): void {
+    this.linkDialogShow = open;
+  }
 
   setQuickInsertMenuTrigger(settings: Record<string, boolean>): void {
     this.options.quickInsertMenuTrigger = { ...this.options.quickInsertMenuTrigger, ...settings };

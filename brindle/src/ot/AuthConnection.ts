@@ -80,6 +80,10 @@ export class AuthConnection {
     this.baseHttpURL = toHttpBaseUrl(url);
   }
 
+  get mayWrite(): boolean {
+    return this.authRecord?.permission === "w";
+  }
+
   /** @throws HttpAuthError when the service does not accept the record. */
   async auth(record: EditorAuth): Promise<{ read: string }> {
     assert(record.token, "no token");

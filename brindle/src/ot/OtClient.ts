@@ -1,10 +1,11 @@
-import type { Disposer } from "../../../base/index.ts";
+import { Emitter, type Disposer } from "../../../base/index.ts";
 import { assert, createEmptyDoc, toBase64URL, type DocData } from "../../../commons/index.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
 import type { ConnectionEvents, ReAuthFunc } from "./AuthConnection.ts";
 import type { DocContainer } from "./DocContainer.ts";
 import { LocalDocContainer } from "./LocalDocContainer.ts";
 import { OfflineConnection } from "./OfflineConnection.ts";
+import { browserHost } from "./PageHost.ts";
 import type { PresenceListener } from "./presenceMessages.ts";
 import { RemoteDocContainer } from "./RemoteDocContainer.ts";
 import type { OpRecord, VersionRecord } from "./service/records.ts";
@@ -36,6 +37,8 @@ export class OtClient {
   /** Made on first use, so that an editor of a local document needs no server address. */
   private link: OfflineConnection | undefined;
   private isClosed = false;
+  private isOffline = false;
+  private readonly modeEvents = new Emitter<{ change: [] }>();
 
   /** `serverUrl` is the editing service's websocket address; without one it is the page's own host. */
   constructor(
@@ -48,7 +51,21 @@ export class OtClient {
   }
 
   get connection(): OfflineConnection {
-    return (this.link ??= new OfflineConnection(this.url, this.reAuthFunc));
+    return (this.link ??= new OfflineConnection(this.url, this.reAuthFunc, {
+      ...browserHost,
+      isOnline: () => !this.isOffline && browserHost.isOnline(),
+      onNetworkChange: (listener) => {
+        const disposers = [this.modeEvents.on("change", listener), browserHost.onNetworkChange(listener)];
+        return () => disposers.forEach((dispose) => dispose());
+      },
+    }));
+  }
+
+  /** In offline mode the document behaves as it does without a network. */
+  setOffline(isOffline: boolean): void {
+    if (this.isOffline === isOffline) return;
+    this.isOffline = isOffline;
+    this.modeEvents.emit("change");
   }
 
   /** @throws An error with the code "DocNotExists" when there is no such document and none is to be created. */

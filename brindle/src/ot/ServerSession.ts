@@ -120,6 +120,8 @@ export class ServerSession extends Owner {
   }
 
   private sendFirstStep(): void {
+    // The edits may be those of another page that has the right; a refusal of ours would drop them.
+    if (!this.link.mayWrite && !this.copy.isAlone) return;
     const { state } = this.copy;
     if (state.steps[0] && !isSent(state.steps[0])) {
       const [first, ...rest] = gatherSteps(state.steps);

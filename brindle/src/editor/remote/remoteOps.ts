@@ -1,0 +1,115 @@
+// What other users did, brought onto the page. The document has the operation already; nothing here records an undo
+// step, and only the refilling of an emptied container submits anything.
+import type { DocOp } from "../../../../commons/index.ts";
+import { storedToBlockData } from "../../blocks/blockData.ts";
+import { getBlockId } from "../../blocks/blockElement.ts";
+import { handleBlockInserted } from "../../blocks/blockEvents.ts";
+import { getFirstVisibleBlock } from "../../blocks/container/deepNavigation.ts";
+import {
+  getBlockByIndex,
+  getBlockCount,
+  getBlockIndex,
+  getParentContainer,
+} from "../../blocks/container/navigation.ts";
+import * as page from "../../blocks/container/pageEdits.ts";
+import { createBlockFromStored } from "../../blocks/createBlock.ts";
+import { toError } from "../../interface/errors.ts";
+import { processOps, type PageLookups, type RemoteOpHandlers } from "../../ot/processOps.ts";
+import { getScrollContainer } from "../../utils/dom.ts";
+import type { Editor } from "../Editor.ts";
+import { markTitleBlock, redrawDocument } from "../loading.ts";
+import { getStoredBlockAt } from "../storedBlocks.ts";
+
+/** A block's element is built for these; it cannot be changed to show others. */
+const STRUCTURAL_FIELDS = ["id", "type", "heading", "embedType", "text"];
+
+function createLookups(editor: Editor): PageLookups<HTMLElement, HTMLElement> {
+  return { getContainer: editor.getContainerById, getBlock: getBlockByIndex, getParentContainer, getBlockIndex };
+}
+
+function rebuildBlock(editor: Editor, block: HTMLElement): void {
+  const { startBlock, endBlock } = editor.getSelectionDetail();
+  const holdsSelection = block.contains(startBlock ?? null) || block.contains(endBlock ?? null);
+  const selection = holdsSelection ? editor.saveSelectionState() : null;
+  if (holdsSelection && editor.isComposing()) editor.endComposition();
+  page.reloadBlock(block);
+  if (selection) editor.restoreSelectionState(selection);
+}
+
+/** Notes in `changes` the containers that lost a block, and whether any block was drawn anew. */
+function createHandlers(
+  editor: Editor,
+  changes: { shrunk: Set<HTMLElement>; hasNewBlocks: boolean },
+): RemoteOpHandlers<HTMLElement> {
+  const noCommentPanel = () => {};
+  return {
+    onUpdateBlockText(container, index, change) {
+      editor.presence.remoteCaretPos.followTextChange(getBlockId(getBlockByIndex(container, index)), change);
+      page.remoteUpdateBlockText(container, index, change);
+      if (editor.isComposing()) editor.broadcastCaretPos();
+    },
+    onUpdateBlockData(container, index, fields) {
+      const isStructural = STRUCTURAL_FIELDS.some((field) => field in fields);
+      if (isStructural) rebuildBlock(editor, getBlockByIndex(container, index));
+      else page.remoteUpdateBlockData(container, index, storedToBlockData(getStoredBlockAt(editor, container, index)));
+      changes.hasNewBlocks ||= isStructural || "children" in fields;
+    },
+    onDeleteBlock(container, index) {
+      page.remoteDeleteBlock(editor, container, index);
+      changes.shrunk.add(container);
+    },
+    onInsertBlock(container, index, stored) {
+      const block = page.remoteInsertBlock(container, index, createBlockFromStored(editor, stored));
+      handleBlockInserted(block, { localAction: false, focusToBlock: false });
+      changes.hasNewBlocks = true;
+    },
+    // The page keeps a container until its table or code block goes.
+    onDeleteContainer: (key) => console.debug(`delete container: ${key}`),
+    onUpdateComment: noCommentPanel,
+    onUpdateCommentText: noCommentPanel,
+    onDeleteComment: noCommentPanel,
+  };
+}
+
+/** Keeps what the user is reading where it is while blocks above it change. */
+function keepingView(editor: Editor, work: () => void): void {
+  const scroller = getScrollContainer(editor.rootElement);
+  const anchor = scroller.scrollTop > 0 ? getFirstVisibleBlock(editor) : null;
+  const top = anchor?.getBoundingClientRect().top ?? 0;
+  work();
+  const movedPx = anchor?.isConnected ? anchor.getBoundingClientRect().top - top : 0;
+  if (movedPx !== 0) scroller.scrollTop += movedPx;
+}
+
+export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: boolean): void {
+  if (local) return;
+  if (editor.compositionLockData) {
+    editor.compositionLockData.remoteOps.push(op);
+    return;
+  }
+  const hadFocus = editor.hasFocus();
+  const changes = { shrunk: new Set<HTMLElement>(), hasNewBlocks: false };
+  keepingView(editor, () => {
+    try {
+      processOps(createLookups(editor), op, createHandlers(editor, changes));
+    } catch (error) {
+      // Edits address blocks by index, so a page that is out of step would send the next one to the wrong block.
+      console.warn(`failed to apply a remote operation, redrawing: ${toError(error).message}`);
+      redrawDocument(editor);
+    }
+  });
+
+  // Two people can each delete one of the last two blocks.
+  for (const container of changes.shrunk) {
+    if (container.isConnected && getBlockCount(container) === 0)
+      page.addFirstBlock(editor, container, hadFocus && editor.isMainContainer(container));
+  }
+  if (changes.hasNewBlocks || changes.shrunk.size > 0) {
+    markTitleBlock(editor);
+    editor.scheduleTocUpdate();
+  }
+  if (changes.hasNewBlocks) editor.presence.showOnPage();
+  editor.presence.caretLayer.updateRemoteCaret();
+  if (hadFocus && changes.shrunk.size > 0) editor.fixSelection({ autoScroll: false });
+  if (editor.textToolbar.isVisible()) editor.updateTextToolbar();
+}

@@ -1,0 +1,277 @@
+import { describe, expect, test, vi } from "vitest";
+import type { DocBlock } from "../../../commons/index.ts";
+import type { TestEditor } from "../../testing/openEditor.ts";
+import type { EditorError } from "../interface/errors.ts";
+import { SharedNote } from "./testing/SharedNote.ts";
+
+async function openBoth(lines: (string | DocBlock)[]) {
+  const note = await SharedNote.create(lines);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  return { note, ann, bob, expectBoth: (expected: string[]) => note.expectEverywhere([ann, bob], expected) };
+}
+
+async function typeAt(editor: TestEditor, index: number, offset: number, text: string): Promise<void> {
+  await editor.select(index, offset);
+  await editor.type(text);
+}
+
+const findAll = ({ editor }: TestEditor, selector: string) => [
+  ...editor.rootElement.querySelectorAll<HTMLElement>(selector),
+];
+
+describe("two editors of one note", () => {
+  test("share text, structure and formats, and undo takes back only one's own", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["one", "two"]);
+    await typeAt(ann, 0, -1, " more\n- item\n");
+    await expectBoth(["one more", "- item", "- ", "two"]);
+    await typeAt(bob, 3, 0, "## ");
+    await bob.select(0, 0, 0, 3);
+    await bob.press("Control+b");
+    await expectBoth(["**one** more", "- item", "- ", "## two"]);
+
+    await typeAt(ann, 3, -1, "A");
+    await expectBoth(["**one** more", "- item", "- ", "## twoA"]);
+    await typeAt(bob, 3, 0, "B");
+    await expectBoth(["**one** more", "- item", "- ", "## BtwoA"]);
+    await ann.select(3, -1);
+    await ann.press("Control+z");
+    await expectBoth(["**one** more", "- item", "- ", "## Btwo"]);
+  });
+
+  test("keep the caret with its text while the other changes, converts and deletes its block", async () => {
+    const { ann, bob } = await openBoth(["first", "second"]);
+    await bob.select(1, 3);
+    ann.editor.insertBlockText(ann.block(1), 0, "the ");
+    await expect.poll(() => bob.lines()).toEqual(["first", "the sec‸ond"]);
+    ann.editor.replaceBlock(
+      ann.block(1),
+      { ...ann.editor.getBlockData(ann.block(1)), heading: 2 },
+      { focusToBlock: false },
+    );
+    await expect.poll(() => bob.lines()).toEqual(["first", "## the sec‸ond"]);
+    ann.editor.doc?.deleteObject("blocks", 1).catch(console.error);
+    await expect.poll(() => bob.lines()).toEqual(["first‸"]);
+  });
+
+  test.each([
+    { name: "at a caret", to: 2, result: "Xab你cd" },
+    { name: "over a selection", to: 3, result: "Xab你d" },
+  ])("let an input method compose $name while the other types in that block", async ({ to, result }) => {
+    const { ann, bob, expectBoth } = await openBoth(["abcd"]);
+    await bob.select(0, 2, 0, to);
+    await bob.compose(["n"]);
+    ann.editor.doc?.submitRichTextBlockOps("blocks", 0, [{ insert: "X" }]).catch(console.error);
+    ann.editor.redrawDocument();
+    await expect.poll(() => bob.stored(0).text?.[0]?.insert).toBe("Xabcd");
+    await bob.compose(["ni"], "你");
+    await expectBoth([result]);
+  });
+
+  test("keep the view still when blocks appear above it", async () => {
+    const { ann, bob } = await openBoth(Array.from({ length: 80 }, (_, index) => `line ${index}`));
+    bob.editor.editorElement.style.cssText += "; position: fixed; top: 0; background: white; overflow-anchor: none";
+    const watched = bob.block(40);
+    watched.scrollIntoView();
+    const { top } = watched.getBoundingClientRect();
+    for (let count = 0; count < 3; count++) ann.editor.insertTextBlock(ann.editor.rootContainer(), 1, "new");
+    await expect.poll(() => bob.texts().length).toBe(83);
+    expect(watched.getBoundingClientRect().top).toBeCloseTo(top, 0);
+  });
+
+  test("draw the page anew when it cannot follow an operation", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["one", "two"]);
+    bob.block(1).remove();
+    await typeAt(ann, 1, -1, "!");
+    await expectBoth(["one", "two!"]);
+  });
+});
+
+describe("after a time apart", () => {
+  test("both people's work is there, also in a block that one converted and in a field that both set", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["alpha", "beta", "gamma", "delta"]);
+    bob.editor.setOffline(true);
+    await typeAt(bob, 0, -1, " bob");
+    await typeAt(bob, 1, 0, "## ");
+    await typeAt(bob, 1, -1, "!");
+    await typeAt(bob, 2, -1, " lost with its block");
+    await typeAt(bob, 3, -1, "\nlast");
+    await typeAt(ann, 0, 0, "- ann ");
+    await typeAt(ann, 1, 0, "# ");
+    ann.editor.deleteBlock(ann.block(2), { localAction: true });
+    await expect.poll(() => ann.editor.isDirty()).toBe(false);
+    expect(bob.editor.isDirty()).toBe(true);
+
+    bob.editor.setOffline(false);
+    await expectBoth(["- ann alpha bob", "## beta!", "delta", "last"]);
+    await expect.poll(() => bob.editor.isDirty()).toBe(false);
+  });
+
+  test("a note whose last two blocks were deleted by one person each has a line to write in", async () => {
+    const { ann, bob } = await openBoth(["one", "two"]);
+    bob.editor.setOffline(true);
+    ann.editor.deleteBlock(ann.block(0), { localAction: true });
+    bob.editor.deleteBlock(bob.block(1), { localAction: true });
+    await expect.poll(() => ann.editor.isDirty()).toBe(false);
+    bob.editor.setOffline(false);
+    await expect.poll(() => [...new Set([...ann.texts(), ...bob.texts()])]).toEqual([""]);
+    expect(bob.texts()).not.toEqual([]);
+  });
+
+  test("two windows of one browser follow each other without a network and send each edit once", async () => {
+    const note = await SharedNote.create(["text"]);
+    const [first, second] = [await note.open("ann", { offline: true }), await note.open("ann", { offline: true })];
+    await typeAt(first, 0, 0, "1 ");
+    await typeAt(second, 0, -1, " 2");
+    await expect.poll(() => [first.texts(), second.texts()]).toEqual([["1 text 2"], ["1 text 2"]]);
+    first.editor.setOffline(false);
+    second.editor.setOffline(false);
+    await note.expectEverywhere([first, second], ["1 text 2"]);
+  });
+
+  test("a first token that the service refuses is replaced by a fresh one", async () => {
+    const note = await SharedNote.create(["text"]);
+    const ann = await note.open("ann", {}, { token: "stale" });
+    await typeAt(ann, 0, -1, "!");
+    await note.expectEverywhere([ann], ["text!"]);
+  });
+});
+
+describe("presence", () => {
+  test("shows the other's caret and selection with name and colour until they leave", async () => {
+    const { ann, bob } = await openBoth(["some words here", "and more"]);
+    await typeAt(ann, 0, 4, "!");
+    await expect
+      .poll(() => findAll(bob, ".editor-remote-caret.active").map((bar) => bar.dataset.userName))
+      .toEqual(["ann"]);
+    const [bar] = findAll(bob, ".editor-remote-caret");
+    const probe = document.createElement("i");
+    probe.style.color = bob.editor.getOnlineUserColor(ann.editor.auth.userId, "flag");
+    expect(bar?.style.backgroundColor).toBe(probe.style.color);
+    const leftIn = ({ editor }: TestEditor, rect?: DOMRect) =>
+      (rect?.left ?? 0) - editor.rootElement.getBoundingClientRect().left;
+    const ownCaret = document.getSelection()?.getRangeAt(0).getBoundingClientRect();
+    expect(Math.abs(leftIn(bob, bar?.getBoundingClientRect()) - leftIn(ann, ownCaret))).toBeLessThan(2);
+    expect(bob.texts()).toEqual(["some! words here", "and more"]);
+
+    await ann.select(0, 6, 1, 3);
+    await expect
+      .poll(() => findAll(bob, ".editor-remote-caret").map((end) => end.dataset.remoteCaretType))
+      .toEqual(["start", "end"]);
+    expect(findAll(bob, ".editor-remote-caret-mask")).toHaveLength(2);
+
+    ann.editor.destroy();
+    await expect.poll(() => findAll(bob, ".editor-remote-caret, .editor-remote-caret-mask, .fake-caret")).toEqual([]);
+  });
+
+  test("does not get in the way of keys at the place of the other's caret", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["abcd", ""]);
+    await ann.select(0, 2);
+    await expect.poll(() => findAll(bob, ".fake-caret")).toHaveLength(1);
+    await bob.select(0, 1);
+    await bob.press("ArrowRight", "ArrowRight");
+    expect(bob.lines()).toEqual(["abc‸d", ""]);
+    await bob.press("Backspace", "Backspace", "x");
+    await expectBoth(["axd", ""]);
+
+    await ann.select(1, 0);
+    await expect.poll(() => bob.block(1).querySelector(".fake-caret")).not.toBeNull();
+    expect(bob.block(1).offsetHeight).toBe(ann.block(1).offsetHeight);
+    await typeAt(bob, 1, 0, "y");
+    await expectBoth(["axd", "y"]);
+  });
+
+  test("a held block is locked for those who come later, and free when its holder leaves", async () => {
+    const note = await SharedNote.create(["held", "free"]);
+    const ann = await note.open("ann");
+    ann.editor.exclusiveBlock(ann.block(0));
+    const bob = await note.open("bob");
+    const writable = () => [0, 1].map((index) => bob.editor.isBlockWritable(bob.block(index)));
+    await expect.poll(writable).toEqual([false, true]);
+    expect(bob.block(0).dataset.userName).toBe("ann");
+    ann.editor.destroy();
+    await expect.poll(writable).toEqual([true, true]);
+  });
+
+  test("a host's message arrives once, however many people join afterwards", async () => {
+    const note = await SharedNote.create(["text"]);
+    const onCustomMessage = vi.fn();
+    const [ann] = [await note.open("ann"), await note.open("bob", { callbacks: { onCustomMessage } })];
+    ann.editor.postCustomMessage("first");
+    await note.open("reader");
+    await expect.poll(() => ann.editor.getOnlineUsers()).toHaveLength(3);
+    ann.editor.postCustomMessage("second");
+    await expect.poll(() => onCustomMessage.mock.calls.map((call) => call[1] as unknown)).toEqual(["first", "second"]);
+  });
+});
+
+describe("a reader", () => {
+  test("sees all and changes nothing, not even by going round the editor", async () => {
+    const note = await SharedNote.create(["text"]);
+    const [ann, reader] = [await note.open("ann"), await note.open("reader")];
+    await typeAt(reader, 0, 0, "no");
+    await typeAt(ann, 0, -1, "!");
+    await note.expectEverywhere([ann, reader], ["text!"]);
+
+    await reader.editor.doc?.submitRichTextBlockOps("blocks", 0, [{ insert: "forced " }]);
+    reader.editor.redrawDocument();
+    expect(reader.texts()).toEqual(["forced text!"]);
+    await note.expectEverywhere([reader, ann], ["text!"]);
+  });
+
+  test("who asked for no updates catches up on becoming a writer", async () => {
+    const note = await SharedNote.create(["text"]);
+    const [ann, bob] = [await note.open("ann"), await note.open("bob", { readonly: true, disableRealTime: true })];
+    await typeAt(ann, 0, -1, "!");
+    await expect.poll(() => bob.stored(0).text).toEqual([{ insert: "text!" }]);
+    expect(bob.block(0).textContent).toBe("text");
+    bob.editor.setReadOnly(false);
+    expect(bob.texts()).toEqual(["text!"]);
+  });
+});
+
+describe("the whole document", () => {
+  test("is replaced on every page when somebody goes back to a version", async () => {
+    const note = await SharedNote.create(["old"]);
+    const onRevertVersion = vi.fn();
+    const [ann, bob] = [await note.open("ann"), await note.open("bob", { callbacks: { onRevertVersion } })];
+    const { version } = await ann.editor.createVersion("kept", true);
+    await typeAt(bob, 0, -1, " and new");
+    await note.expectEverywhere([ann, bob], ["old and new"]);
+    expect(await ann.editor.getVersions()).toMatchObject([{ version: -1 }, { version, tag: "kept", published: true }]);
+    const { doc, ops } = await ann.editor.getVersionOps(-1);
+    expect([doc.blocks[0]?.text, ops[0]?.meta?.createdBy?.displayName]).toEqual([[{ insert: "old" }], "bob"]);
+
+    await ann.editor.revertVersion(version);
+    await note.expectEverywhere([ann, bob], ["old"]);
+    expect(onRevertVersion.mock.lastCall?.[1]).toMatchObject({ displayName: "ann" });
+    await typeAt(bob, 0, -1, " again");
+    await note.expectEverywhere([ann, bob], ["old again"]);
+  });
+
+  test("is created by the first editor that opens it, unless that is forbidden", async () => {
+    const note = await SharedNote.create();
+    await expect(note.open("bob", { disableAutoCreateDoc: true })).rejects.toMatchObject({ code: "DocNotExists" });
+    const onCreatedOnlineDoc = vi.fn();
+    const ann = await note.open("ann", { titleInEditor: true, initTitle: "Plan", callbacks: { onCreatedOnlineDoc } });
+    await expect.poll(() => onCreatedOnlineDoc).toHaveBeenCalledOnce();
+    await note.expectEverywhere([ann, await note.open("bob")], ["# Plan", ""]);
+  });
+
+  test("cannot be opened without a network on a device that has never had it", async () => {
+    const note = await SharedNote.create(["text"]);
+    await expect(note.open("bob", { offline: true })).rejects.toThrow("no local doc, cannot fetch remote doc");
+  });
+
+  test("is loaded again, with what was typed before, after an edit that does not fit", async () => {
+    const note = await SharedNote.create(["text"]);
+    const errors: unknown[] = [];
+    const ann = await note.open("ann", {
+      callbacks: { onError: (_, error) => errors.push((error as EditorError).code) },
+    });
+    ann.editor.insertBlockText(ann.block(0), 4, "!");
+    await expect(ann.editor.doc?.deleteObject("blocks", 7)).rejects.toThrow("does not fit");
+    await expect.poll(() => errors).toEqual(["WriteConflictError"]);
+    await expect.poll(() => ann.editor.loaded).toBe(true);
+    await note.expectEverywhere([ann], ["text!"]);
+  });
+});

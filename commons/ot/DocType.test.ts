@@ -1,0 +1,186 @@
+import fuzz from "ot-fuzzer";
+import { describe, expect, test } from "vitest";
+import { CellGrid } from "../doc/CellGrid.ts";
+import { isTableDocBlock, type DocBlock, type DocData, type TextChangeOp, type TextOp } from "../doc/DocData.ts";
+import { mergeOps, toPlainText } from "../text/richText.ts";
+import { convertBlockOp, deleteBlockOp, editTextOp, insertBlockOp, replaceBlockOp, updateBlockOp } from "./blockOps.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { RichTextType } from "./RichTextType.ts";
+
+const { randomInt, randomWord } = fuzz;
+const line = (id: string, text: string, fields = {}): DocBlock => ({
+  id,
+  type: "text",
+  text: [{ insert: text }],
+  ...fields,
+});
+const docOf = (...blocks: DocBlock[]): DocData => ({ blocks, comments: {} });
+
+function table(rows: number, cols: number, name: string, isMerged = false): DocBlock {
+  const children = Array.from({ length: rows * cols - (isMerged ? cols - 1 : 0) }, (_, index) => `_${name}${index}`);
+  const spans = isMerged && { [`${children[0]}_colSpan`]: cols, [`${children[0]}_rowSpan`]: 1 };
+  return {
+    id: "_table",
+    type: "table",
+    rows,
+    cols,
+    children,
+    colsWidth: Array.from({ length: cols }, () => 50),
+    ...spans,
+  };
+}
+
+/** A change with the text that it must lead to, worked out character by character. */
+function randomChange(text: TextOp[]): [TextChangeOp[], TextOp[]] {
+  const chars = text.flatMap((run) => Array.from(run.insert, (insert) => ({ ...run, insert })));
+  const at = randomInt(chars.length + 1);
+  const count = Math.min(1 + randomInt(chars.length > 40 ? 20 : 4), chars.length - at);
+  const attributes = randomInt(2) ? { attributes: { "style-bold": true } } : {};
+  let step: TextChangeOp = { insert: `${randomWord()}.`, ...attributes };
+  if (count === 0 || randomInt(2)) {
+    chars.splice(at, 0, step as TextOp);
+  } else if (randomInt(2)) {
+    step = { delete: count };
+    chars.splice(at, count);
+  } else {
+    step = { retain: count, attributes: { "style-bold": null, ...attributes.attributes } };
+    chars.splice(at, count, ...chars.slice(at, at + count).map(({ insert }) => ({ insert, ...attributes })));
+  }
+  return [at > 0 ? [{ retain: at }, step] : [step], mergeOps(structuredClone(chars))];
+}
+
+function randomOp({ blocks }: DocData): DocOp {
+  const index = randomInt(blocks.length);
+  const block = blocks[index];
+  const roll = randomInt(10);
+  if (!block || (roll === 0 && blocks.length < 5))
+    return insertBlockOp("blocks", index, randomInt(3) ? line("_id", randomWord() || "a") : table(1, 2, "c"));
+  if (roll === 1) return deleteBlockOp("blocks", index);
+  if (roll === 2) return replaceBlockOp("blocks", index, line("_id", "replaced"));
+  if (isTableDocBlock(block)) {
+    const resized = { ...block, colsWidth: Array.from({ length: block.cols }, () => randomInt(99)) };
+    return updateBlockOp(
+      "blocks",
+      index,
+      block,
+      roll < 5 ? resized : table(1 + randomInt(2), 2 + randomInt(2), `c${randomInt(2)}`, roll < 8),
+    );
+  }
+  if (roll < 5) return updateBlockOp("blocks", index, block, { ...block, heading: randomInt(3) || undefined });
+  return editTextOp("blocks", index, randomChange(block.text ?? [])[0]);
+}
+
+/** What both sides end with when `first` reaches the service before `second`. */
+function merge(doc: DocData, first: DocOp, second: DocOp): DocData {
+  const merged = DocType.apply(DocType.apply(doc, first), DocType.transform(second, first, "left"));
+  expect(DocType.apply(DocType.apply(doc, second), DocType.transform(first, second, "right"))).toEqual(merged);
+  return merged;
+}
+
+describe("under the fuzzer", () => {
+  test("texts converge", () => {
+    const onLists = { ...RichTextType, create: (text: TextOp[] = []) => text, serialize: undefined };
+    expect(() => fuzz(onLists, randomChange, 1500)).not.toThrow();
+  });
+
+  test("documents converge, and their tables stay whole", () => {
+    const apply = (doc: DocData, op: DocOp) => {
+      const result = DocType.apply(doc, op);
+      for (const block of result.blocks.filter(isTableDocBlock))
+        expect(block.colsWidth).toHaveLength(new CellGrid(block).colCount);
+      return result;
+    };
+    const step = (doc: DocData): [DocOp, DocData] => {
+      const op = randomOp(doc);
+      return [op, DocType.apply(doc, op)];
+    };
+    expect(() => fuzz({ ...DocType, apply, create: (doc = docOf()) => doc }, step, 1000)).not.toThrow();
+  });
+});
+
+describe("two people at once", () => {
+  const text = line("_a", "text");
+
+  test("who insert at one place keep the order in which they reached the service", () => {
+    const { blocks } = merge(
+      docOf(text),
+      editTextOp("blocks", 0, [{ insert: "1" }]),
+      editTextOp("blocks", 0, [{ insert: "2" }]),
+    );
+    expect(toPlainText(blocks[0]?.text ?? [])).toBe("12text");
+  });
+
+  test("who set one field get the later value, and keep the rest of their work", () => {
+    const first = composeOps([
+      updateBlockOp("blocks", 0, text, { ...text, heading: 1 }),
+      editTextOp("blocks", 0, [{ insert: "my " }]),
+    ]);
+    expect(merge(docOf(text), first, updateBlockOp("blocks", 0, text, { ...text, heading: 2 })).blocks).toEqual([
+      line("_a", "my text", { heading: 2 }),
+    ]);
+  });
+
+  test("who convert one block have it once, with what either typed", () => {
+    const convert = (typed: string) => convertBlockOp("blocks", 0, text, line("_a", typed, { type: "list", level: 1 }));
+    expect(merge(docOf(text), convert("my text"), convert("text!")).blocks).toEqual([
+      line("_a", "my text!", { type: "list", level: 1 }),
+    ]);
+  });
+
+  test.each([
+    { name: "adds a row, the later a column", first: table(3, 2, "c"), second: table(2, 3, "c"), winner: "second" },
+    {
+      name: "merges cells, the later adds a row",
+      first: table(2, 2, "c", true),
+      second: table(3, 2, "c"),
+      winner: "second",
+    },
+    {
+      name: "adds a column, the later drags a border",
+      first: table(2, 3, "c"),
+      second: { ...table(2, 2, "c"), colsWidth: [10, 90] },
+      winner: "first",
+    },
+  ] as const)("of whom the earlier $name get one whole grid", (change) => {
+    const stored = table(2, 2, "c");
+    const first = composeOps([insertBlockOp("blocks", 0, text), updateBlockOp("blocks", 1, stored, change.first)]);
+    expect(merge(docOf(stored), first, updateBlockOp("blocks", 0, stored, change.second)).blocks).toEqual([
+      text,
+      change[change.winner],
+    ]);
+  });
+});
+
+test("an edit shares what it leaves alone, and changes nothing in place", () => {
+  const doc = docOf(line("_a", "one"), line("_b", "two"));
+  const before = structuredClone(doc);
+  expect(DocType.apply(doc, editTextOp("blocks", 0, [{ insert: "x" }])).blocks[1]).toBe(doc.blocks[1]);
+  expect(doc).toEqual(before);
+});
+
+test("a field update names what differs, in normal form", () => {
+  const stored = line("_a", "text", { heading: 2, quoted: false });
+  expect(updateBlockOp("blocks", 3, stored, { ...stored })).toBeNull();
+  expect(updateBlockOp("blocks", 3, stored, { ...stored, heading: undefined })).toEqual([
+    "blocks",
+    3,
+    "heading",
+    { r: true },
+  ]);
+  expect(updateBlockOp("blocks", 3, stored, { ...stored, quoted: true, align: "center" })).toEqual([
+    "blocks",
+    3,
+    ["align", { i: "center" }],
+    ["quoted", { r: true, i: true }],
+  ]);
+});
+
+test("positions move through a change, and past an insert at their place only when it is their owner's", () => {
+  const insert = [{ retain: 2 }, { insert: "xy" }];
+  expect([true, false].map((isOwn) => RichTextType.transformCursor(2, insert, isOwn))).toEqual([4, 2]);
+  expect(RichTextType.transformPresence({ index: 1, length: 3, user: "ann" }, insert, false)).toEqual({
+    index: 1,
+    length: 5,
+    user: "ann",
+  });
+});

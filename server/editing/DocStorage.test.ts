@@ -1,0 +1,49 @@
+import { createRequire } from "node:module";
+import * as vitest from "vitest";
+import { DocType, editTextOp, type DocData } from "../../commons/index.ts";
+import { Database } from "../store/Database.ts";
+import { DocStorage } from "./DocStorage.ts";
+
+const { expect, test } = vitest;
+const require = createRequire(import.meta.url);
+
+/** The library's suite is written for a runner whose steps share a `this` and may take a callback. */
+function provideSuiteGlobals(): void {
+  type Step = (this: object, done?: (error?: unknown) => void) => unknown;
+  const shared = {};
+  const adapt = (step: Step) => () =>
+    step.length === 0
+      ? step.call(shared)
+      : new Promise<void>((resolve, reject) => void step.call(shared, (error) => (error ? reject(error) : resolve())));
+  Object.assign(globalThis, {
+    describe: (name: string, body: () => void) => vitest.describe(name, () => void body()),
+    it: (name: string, step: Step) => test(name, adapt(step)),
+    beforeEach: (step: Step) => vitest.beforeEach(async () => void (await adapt(step)())),
+    afterEach: (step: Step) => vitest.afterEach(adapt(step)),
+  });
+}
+
+vitest.describe("the library's suite for storage adapters", () => {
+  provideSuiteGlobals();
+  require("sharedb/test/setup.js");
+  const runSuite = require("sharedb/test/db.js") as (options: object) => void;
+  runSuite({
+    create: (done: (error: null, db: DocStorage) => void) => done(null, new DocStorage(new Database(":memory:"))),
+  });
+});
+
+test("a document is the same after a restart, between checkpoints and right after one", async () => {
+  const db = new Database(":memory:");
+  const storage = new DocStorage(db);
+  const note = { kbGuid: "kb", docGuid: "a-note" };
+  let data: DocData = { blocks: [{ id: "_1", type: "text", text: [] }], comments: {} };
+  storage.replace(note, data, { userId: "ann", displayName: "Ann" });
+
+  for (let v = 1; v <= 510; v++) {
+    const op = editTextOp("blocks", 0, [{ insert: `${v}\0` }]);
+    data = DocType.apply(data, op);
+    const snapshot = { id: note.docGuid, v: v + 1, type: DocType.uri, data, m: null };
+    await new Promise((resolve) => storage.commit(note.kbGuid, note.docGuid, { v, op }, snapshot, null, resolve));
+    if ([1, 498, 499, 500, 510].includes(v)) expect(new DocStorage(db).read(note)).toEqual(snapshot);
+  }
+});

@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import { createEmptyDoc } from "../../commons/index.ts";
+import { Database } from "../store/Database.ts";
+import { EditingService } from "./EditingService.ts";
+
+const NOTE = { kbGuid: "kb", docGuid: "a-note" };
+const ANN = { userId: "ann", displayName: "Ann" };
+
+function start(): EditingService {
+  const verify = (userId: string) => ({ userId, displayName: userId, permission: "w" as const });
+  const service = new EditingService({ db: new Database(":memory:"), verify, onChanged() {}, maxUsers: 2 });
+  service.replace(NOTE, createEmptyDoc(), ANN);
+  return service;
+}
+
+/** @returns the error numbers that the user is sent. */
+function join(service: EditingService, token: string): number[] {
+  const errors: number[] = [];
+  const send = (text: string) => void errors.push(...[(JSON.parse(text) as { err?: number }).err ?? []].flat());
+  service.connect(NOTE, { send, close() {} }).receive(JSON.stringify({ a: "hs", auth: { token } }));
+  return errors;
+}
+
+test("a full note turns away a further user, but not a further window", () => {
+  const service = start();
+  expect(["ann", "bob", "ann", "eve"].map((user) => join(service, user))).toEqual([[], [], [], [1003]]);
+});
+
+test("a version is cut once, after ten quiet minutes", () => {
+  const { versions } = start();
+  const cutAfter = (minutes: number) => {
+    versions.cutQuietDocs(Date.now() + minutes * 60_000);
+    return versions.list(NOTE);
+  };
+  expect(cutAfter(9)).toEqual([]);
+  expect(cutAfter(11)).toMatchObject([{ version: 1, type: "minor", createdBy: ANN, authors: [ANN] }]);
+  expect(cutAfter(30)).toHaveLength(1);
+});
+
+test("a note that is deleted for good leaves no content, and its editors are told to reload", () => {
+  const service = start();
+  const errors = join(service, "ann");
+  service.versions.keepPresent(NOTE);
+  service.remove(NOTE);
+  expect([service.storage.has(NOTE), service.history(NOTE, 0, 9), service.versions.dataAt(NOTE, 1), errors]).toEqual([
+    false,
+    [],
+    undefined,
+    [1004],
+  ]);
+});

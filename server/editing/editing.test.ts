@@ -1,0 +1,305 @@
+import { createHash, randomUUID } from "node:crypto";
+import { afterAll, beforeAll, describe, expect, test } from "vitest";
+import { editTextOp, type DocData } from "../../commons/index.ts";
+import { ROLE } from "../teams/KnowledgeBases.ts";
+import { Client } from "../testing/Client.ts";
+import { TestServer } from "../testing/TestServer.ts";
+import { RawEditor } from "./testing/RawEditor.ts";
+
+let server: TestServer;
+let ann: Client, bob: Client, reader: Client, stranger: Client;
+let kbGuid: string;
+
+beforeAll(async () => {
+  server = await TestServer.start();
+  [ann, bob, reader, stranger] = await Promise.all([
+    server.signUp(),
+    server.signUp(),
+    server.signUp(),
+    server.signUp(),
+  ]);
+  kbGuid = await ann.createGroup([
+    [bob, ROLE.editor],
+    [reader, ROLE.reader],
+  ]);
+});
+afterAll(() => server.close());
+
+const docOf = (text: string): DocData => ({
+  blocks: [{ id: "_1", type: "text", text: [{ insert: text }] }],
+  comments: {},
+});
+const typing = (text: string) => ({ op: editTextOp("blocks", 0, [{ insert: text }]) });
+
+/** Ann's connection to a new note at version 1. */
+async function createNote(data = docOf("text")): Promise<RawEditor> {
+  const note = await (await RawEditor.of(ann, kbGuid, randomUUID())).connect();
+  await note.write(0, { create: { type: "ot-json1", data } });
+  await ann.post(`/ks/note/upload/${kbGuid}/${note.docGuid}`, { title: "Note", type: "collaboration" });
+  return note;
+}
+
+async function dataOf(note: RawEditor, version: number | string = "latest"): Promise<DocData> {
+  return JSON.parse(((await note.json(`/versions/${version}`)) as { data: string }).data) as DocData;
+}
+
+describe("a socket", () => {
+  test("is closed with 1001 for a token of another note, and for any frame before the handshake", async () => {
+    const [note, other] = [await createNote(), await createNote()];
+    for (const frame of [
+      { a: "hs", auth: { token: other.token } },
+      { a: "hs" },
+      { a: "s", c: kbGuid, d: note.docGuid },
+    ]) {
+      await note.openSocket();
+      note.send(frame);
+      await expect.poll(() => note.isClosed).toBe(true);
+      expect(note.frames).toEqual([{ err: 1001 }]);
+    }
+  });
+
+  test("is refused with 1005 for a short id, and answers pings", async () => {
+    const note = await RawEditor.of(ann, kbGuid, "abcd");
+    await note.openSocket();
+    note.send({ a: "ping" });
+    note.send({ a: "hs", auth: { token: note.token } });
+    await expect.poll(() => note.frames).toEqual([{ a: "pong" }, { err: 1005 }]);
+  });
+
+  test("reaches only the document and the channel of its address", async () => {
+    const [note, other] = [await createNote(), await createNote()];
+    const elsewhere = { c: kbGuid, d: other.docGuid };
+    const frames = [
+      { a: "f", ...elsewhere },
+      { a: "s", ...elsewhere },
+      { a: "nf", id: 1, ...elsewhere },
+      { a: "op", v: 1, seq: 9, ...elsewhere, ...typing("x") },
+      { a: "bf", c: kbGuid, b: [other.docGuid] },
+      { a: "qf", id: 1, c: kbGuid, q: {} },
+      { a: "ps", ch: other.channel, seq: 1 },
+    ];
+    for (const frame of frames) {
+      note.send(frame);
+      expect(await note.receive({ a: frame.a })).toHaveProperty("error.code", "ERR_OP_SUBMIT_REJECTED");
+    }
+  });
+
+  test("takes no write of a reader, whatever the handshake claims, nor of somebody whose right has gone", async () => {
+    const group = await ann.createGroup([[bob, ROLE.editor]]);
+    const former = await (await RawEditor.of(bob, group, randomUUID())).connect();
+    await bob.fetch("POST", "/test/expire-tokens", { userId: bob.userId, noteTokens: true });
+    former.send({ a: "op", c: group, d: former.docGuid, v: 0, seq: 1, create: { type: "ot-json1", data: docOf("x") } });
+    await former.receive({ err: 1001 });
+    bob = await Client.signIn(server.url, bob.userId);
+
+    const note = await createNote();
+    const watcher = await (await RawEditor.of(reader, kbGuid, note.docGuid)).connect();
+    for (const write of [typing("x"), { del: true }])
+      expect(await watcher.write(1, write)).toHaveProperty("error.code", "ERR_OP_SUBMIT_REJECTED");
+    expect((await watcher.http("/versions/revert/1", {})).status).toBe(403);
+    expect(await dataOf(watcher)).toEqual(docOf("text"));
+  });
+
+  test.each([
+    { name: "deletes past the end of a text", op: editTextOp("blocks", 0, [{ delete: 9 }]) },
+    { name: "stores a retain in a text", op: ["blocks", 0, { i: { id: "_2", type: "text", text: [{ retain: 1 }] } }] },
+    { name: "inserts what is no block", op: ["blocks", 1, { i: 7 }] },
+    { name: "removes the root container", op: ["blocks", { r: true }] },
+    { name: "is no operation", op: [{}, {}] },
+  ])("refuses a write that $name", async ({ op }) => {
+    const note = await createNote();
+    expect(await note.write(1, { op })).toHaveProperty("error.code", expect.stringMatching(/^ERR_OT_OP_/));
+    expect(await dataOf(note)).toEqual(docOf("text"));
+  });
+
+  test("takes a write once, also when it comes again after a restart, and records who made it", async () => {
+    const note = await createNote();
+    const write = { ...typing("new "), src: "a-client", seq: 77 };
+    await note.write(1, write);
+    await server.restart();
+    await note.connect();
+    expect(await note.write(1, write)).toMatchObject({ v: 1 });
+    expect(await note.json("/ops?from=1&to=9")).toMatchObject([
+      { v: 1, ...write, meta: { createdBy: { userId: ann.userGuid } } },
+    ]);
+    expect(await ann.envelope("GET", `/ks/note/download/${kbGuid}/${note.docGuid}`)).toHaveProperty(
+      "info.abstractText",
+      "new text",
+    );
+  });
+
+  test("hears who joins and leaves, with lasting colours and growing versions, and nobody can pose as another", async () => {
+    const note = await createNote();
+    const second = await RawEditor.of(bob, kbGuid, note.docGuid);
+    const join = async (editor: RawEditor) => {
+      (await editor.connect()).send({ a: "ps", ch: note.channel, seq: 1 });
+      return editor.receive({ id: "onlineUsers" });
+    };
+    await join(note);
+    const before = await join(second);
+    expect(before.p).toMatchObject({
+      change: { reason: "join" },
+      users: [
+        { userId: ann.userGuid, rainbowIndex: 0 },
+        { userId: bob.userGuid, rainbowIndex: 1 },
+      ],
+    });
+
+    second.send({ a: "p", ch: note.channel, id: "x", pv: 0, p: { type: "onlineUsers", users: [] } });
+    second.send({ a: "p", ch: note.channel, id: "x", pv: 1, p: { type: "remoteCaretPos", userId: ann.userGuid } });
+    expect(await note.receive({ id: "x" })).toMatchObject({ p: { type: "remoteCaretPos", userId: bob.userGuid } });
+    note.close();
+    expect((await second.receive({ id: "onlineUsers" })).p).toMatchObject({
+      change: { reason: "leave" },
+      users: [{ userId: bob.userGuid }],
+    });
+
+    await server.restart();
+    const after = await join(second);
+    expect(after.p).toMatchObject({ users: [{ userId: bob.userGuid, rainbowIndex: 1 }] });
+    expect(after.pv).toBeGreaterThan(Number(before.pv) + 1);
+  });
+});
+
+describe("versions", () => {
+  test("can be made, read, replayed and brought back", async () => {
+    const note = await createNote();
+    expect(await note.json("/versions", { tag: "first", publish: true })).toMatchObject({ version: 1, type: "major" });
+    await (await (await RawEditor.of(bob, kbGuid, note.docGuid)).connect()).write(1, typing("more "));
+    expect(await note.json("/versions/before/2?withOp=true&from=1")).toMatchObject({
+      data: JSON.stringify(docOf("text")),
+      ops: [typing("more ")],
+    });
+
+    await note.json("/versions/revert/1", {});
+    expect(await dataOf(note)).toMatchObject({ ...docOf("text"), meta: { revertedBy: { userId: ann.userGuid } } });
+    expect(await note.json("/versions")).toMatchObject({
+      latest: 4,
+      versions: [
+        { version: 4, source: { restore: 1 } },
+        { version: 2, type: "minor", authors: [{ userId: bob.userGuid }] },
+        { version: 1, tag: "first", published: true },
+      ],
+    });
+    expect(await dataOf(note, 2)).toEqual(docOf("more text"));
+    for (const version of [0, 3, 5, "x"]) expect((await note.http(`/versions/${version}`)).status).toBe(404);
+  });
+});
+
+describe("files", () => {
+  const hashOf = (content: string) => createHash("sha256").update(content).digest("base64url");
+  function formOf(content: string, name: string, fields: Record<string, string> = {}): FormData {
+    const form = new FormData();
+    for (const entry of Object.entries({
+      "file-size": String(content.length),
+      "file-hash": hashOf(content),
+      ...fields,
+    }))
+      form.append(...entry);
+    form.append("file", new Blob([content]), name);
+    return form;
+  }
+
+  test("are read with the session's cookie, a resource token or an editor token of their own note only", async () => {
+    const [note, other] = [await createNote(), await createNote()];
+    const path = `/resources/${hashOf("picture")}.png`;
+    expect(await note.json("/resources", formOf("picture", "Photo.PNG"))).toEqual([`${hashOf("picture")}.png`]);
+    const signIn = async (editor: RawEditor) => {
+      const response = await editor.http("/auth");
+      return {
+        ...((await response.json()) as { read: string }),
+        cookie: response.headers.get("set-cookie")?.split(";")[0] ?? "",
+      };
+    };
+    const [mine, second, foreign] = [await signIn(note), await signIn(note), await signIn(other)];
+    const statusWith = async (token: string, cookie = "") =>
+      (await note.http(`${path}?token=${token}`, undefined, { cookie })).status;
+
+    expect([await statusWith(mine.read), await statusWith(note.token), await statusWith("", mine.cookie)]).toEqual([
+      200, 200, 200,
+    ]);
+    expect([
+      await statusWith(""),
+      await statusWith(foreign.read),
+      await statusWith(other.token),
+      await statusWith("", foreign.cookie),
+    ]).toEqual([403, 403, 403, 403]);
+    expect((await note.http("/ops", undefined, { "x-brindle-token": mine.read, cookie: mine.cookie })).status).toBe(
+      403,
+    );
+    await note.http("/logout", undefined, { cookie: mine.cookie });
+    expect([await statusWith("", mine.cookie), await statusWith("", second.cookie)]).toEqual([403, 200]);
+
+    const download = await note.http(`${path}?fileName=${encodeURIComponent('图 "1".png')}`);
+    expect([
+      await download.text(),
+      download.headers.get("content-type"),
+      download.headers.get("content-disposition"),
+    ]).toEqual(["picture", "image/png", "attachment; filename*=UTF-8''%E5%9B%BE%20%221%22.png"]);
+    expect((await note.http(`${path}/preview/1`)).status).toBe(415);
+  });
+
+  test("are found by their hash, but only for those who can read them somewhere", async () => {
+    const [note, other] = [await createNote(), await createNote()];
+    const [hash, lookUp] = [hashOf("secret"), { name: "a.txt", size: 6 }];
+    expect(await note.json(`/resources/${hash}`, lookUp)).toEqual([]);
+    await note.json("/resources", formOf("secret", "a.txt"));
+    expect(await other.json(`/resources/${hash}.txt`, { name: "", size: 0 })).toEqual([`${hash}.txt`]);
+    expect(await (await other.http(`/resources/${hash}.txt`)).text()).toBe("secret");
+    const outside = await RawEditor.of(stranger, stranger.kbGuid, randomUUID());
+    expect(await outside.json(`/resources/${hash}`, lookUp)).toEqual([]);
+  });
+
+  test.each([
+    {
+      name: "with another file's hash",
+      form: formOf("a", "a.png", { "file-hash": hashOf("b") }),
+      answer: { statusCode: 400 },
+    },
+    { name: "that is too large", form: formOf("a", "a.png", { "file-size": "9000000000" }), answer: { code: 1027 } },
+    { name: "of a program", form: formOf("a", "a.exe"), answer: { code: 1028 } },
+    { name: "that is no form", form: {}, answer: { statusCode: 400 } },
+  ])("an upload $name is refused", async ({ form, answer }) => {
+    expect(await (await createNote()).json("/resources", form)).toMatchObject({
+      ...answer,
+      message: expect.any(String) as string,
+    });
+  });
+
+  test.each([
+    ["https://example.com/a.MP4?x=1.png", { type: "video" }],
+    ["https://example.com/", { url: "https://example.com/", type: "webpage" }],
+    ["file:///etc/passwd", { statusCode: 415 }],
+  ])("the address %s is recognised", async (address, answer) => {
+    expect(
+      await (await createNote()).json(`/resources/external/${Buffer.from(address).toString("base64url")}`),
+    ).toMatchObject(answer);
+  });
+
+  test("come along into a copy of the note, which has no comments", async () => {
+    const commented = docOf("text");
+    Object.assign(commented.blocks[0] ?? {}, { comments: ["_c"] });
+    const note = await createNote(commented);
+    await note.json("/resources", formOf("picture", "a.png"));
+    const request = { destKbGuid: kbGuid, sourceDocGuid: note.docGuid, withComments: false, doc: { title: "Copy" } };
+    await expect(reader.post(`/ks/copy/${kbGuid}`, request)).rejects.toMatchObject({ code: 2005 });
+    const copy = await RawEditor.of(bob, kbGuid, await bob.post<string>(`/ks/copy/${kbGuid}`, request));
+    expect((await dataOf(copy)).blocks).toEqual(docOf("text").blocks);
+    expect((await copy.http(`/resources/${hashOf("picture")}.png`)).status).toBe(200);
+  });
+});
+
+test("a template replaces what a note had, for those who may write it", async () => {
+  const note = await createNote();
+  const { templateGuid } = await ann.post<{ templateGuid: string }>("/as/template_plus/kb", {
+    kbGuid,
+    title: "Minutes",
+    templateData: JSON.stringify(docOf("agenda")),
+  });
+  const request = { templateKbGuid: kbGuid, templateGuid, doc: { docGuid: note.docGuid } };
+  await expect(reader.post(`/ks/template/${kbGuid}`, request)).rejects.toMatchObject({ code: 2005 });
+  note.send({ a: "s", c: kbGuid, d: note.docGuid });
+  await note.receive({ a: "s" });
+  await bob.post(`/ks/template/${kbGuid}`, request);
+  expect(await note.receive({ a: "op", v: 2 })).toHaveProperty("create.data.blocks", docOf("agenda").blocks);
+});
