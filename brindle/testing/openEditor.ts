@@ -28,7 +28,9 @@ const DEFAULTS: Record<string, unknown> = { level: 1, start: 1 };
 function essence(block: DocBlock, stored: DocBlock | undefined): object {
   const fields = Object.entries({ ...block, text: RichTextType.compose([], block.text ?? []) }).filter(
     ([key, value]) => {
-      if (!value || value === DEFAULTS[key] || (Array.isArray(value) && value.length === 0)) return false;
+      // A code block's `code` only repeats its lines, which are compared by themselves.
+      if (!value || key === "code" || value === DEFAULTS[key] || (Array.isArray(value) && value.length === 0))
+        return false;
       return (
         !(key === "align" && block.type === "embed" && value === "center") && (key !== "groupId" || stored?.groupId)
       );
@@ -102,13 +104,13 @@ export class TestEditor {
     return this.editor.data().blocks.map((block) => printLine(block));
   }
 
-  expectInStep(container = this.editor.rootContainer()): void {
+  expectInStep(when = "now", container = this.editor.rootContainer()): void {
     const stored = getContainerBlocks(this.editor.data(), getContainerKey(container)) ?? [];
     const blocks = getAllBlocks(container);
     const shown = blocks.map((block, at) => essence(blockDataToDocBlock(this.editor.getBlockData(block)), stored[at]));
-    expect(shown, "the page against the document").toEqual(stored.map((block) => essence(block, block)));
-    expect(container.childNodes.length, "the nodes of a container against its blocks").toBe(blocks.length);
-    for (const child of blocks.flatMap(getChildContainers)) this.expectInStep(child);
+    expect(shown, `the page against the document (${when})`).toEqual(stored.map((block) => essence(block, block)));
+    expect(container.childNodes.length, `the nodes of a container against its blocks (${when})`).toBe(blocks.length);
+    for (const child of blocks.flatMap(getChildContainers)) this.expectInStep(when, child);
   }
 }
 

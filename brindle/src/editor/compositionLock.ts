@@ -79,20 +79,23 @@ export function lockForComposition(editor: Editor, reason: CompositionLock["reas
   };
 }
 
-/** False leaves it to the caller to take the composed text from the page. */
-export function unlockComposition(editor: Editor): boolean {
+/**
+ * False leaves it to the caller to take the composed text from the page. Pass the text of the composition's end: after
+ * a cancel, the last input event still holds what was given up.
+ */
+export function unlockComposition(editor: Editor, text?: string): boolean {
   const lock = editor.compositionLockData;
   assert(lock, "no composition lock is held");
   editor.applyingRemoteOpsForComposition = true;
   try {
-    return applyRemoteOpsForComposition(editor, lock);
+    return applyRemoteOpsForComposition(editor, lock, text ?? lock.inputEvent[0]?.data ?? "");
   } finally {
     editor.compositionLockData = null;
     editor.applyingRemoteOpsForComposition = false;
   }
 }
 
-function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock): boolean {
+function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, text: string): boolean {
   const { isAndroid } = clientType;
   const selection = isAndroid ? editor.saveSelectionState() : lock.selectionStatus;
   const { startCaret, endCaret } = selection;
@@ -114,7 +117,7 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock): bo
     editor.updateBlockText(block, getBlockRichText(block).clone().compose(composed), { updateBlock: true });
   }
   if (editor.restoreSelectionState(selection) && !isAndroid && editor.isSelectionWritable()) {
-    pastePlainText(editor, input?.data ?? "");
+    pastePlainText(editor, text);
   }
   return true;
 }

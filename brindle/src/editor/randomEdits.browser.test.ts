@@ -1,6 +1,10 @@
 import { expect, onTestFinished, test } from "vitest";
+import type { DocBlock, DocData } from "../../../commons/index.ts";
+import { parseLines } from "../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { isComplexBlock } from "../blocks/blockKinds.ts";
 import { getBlockTextLength } from "../blocks/blockText.ts";
+import { selectBlocks } from "../blocks/selection/selectBlocks.ts";
 
 const START = [
   "# Title",
@@ -24,7 +28,7 @@ const COMMANDS = `toHeading2 toBodyText toQuoted toOrderedList toUnorderedList t
 const STEPS = 60;
 
 /** A seed that has shown a fault stays in this list. */
-const SEEDS = [1, 2, 3, 4];
+const SEEDS = [1, 2, 3, 19, 32];
 
 function createRandom(seed: number): (below: number) => number {
   let state = seed * 7919;
@@ -32,6 +36,35 @@ function createRandom(seed: number): (below: number) => number {
     state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
     return Math.floor((state / 2 ** 32) * below);
   };
+}
+
+function createStart(): DocData {
+  const toBlocks = (lines: (string | DocBlock)[]) => parseLines(lines).map(({ block }) => block);
+  const complex = { text: [], quoted: false };
+  const table = {
+    id: "_table001",
+    type: "table",
+    rows: 1,
+    cols: 2,
+    children: ["_cell0001", "_cell0002"],
+    colsWidth: [99, 99],
+  };
+  const code = { id: "_code0001", type: "code", children: ["_lines001"], code: "let x;" };
+  return {
+    blocks: toBlocks([...START, { ...table, ...complex }, "between", { ...code, ...complex }, "end"]),
+    comments: {},
+    _cell0001: toBlocks(["cell", "- item"]),
+    _cell0002: toBlocks([""]),
+    _lines001: toBlocks(["let x;"]).map((line) => ({ ...line, type: "code-line" })),
+  };
+}
+
+function paste(e: TestEditor, text: string): void {
+  const clipboardData = new DataTransfer();
+  clipboardData.setData("text/plain", text);
+  e.editor
+    .rootContainer()
+    .dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
 }
 
 function chooseStep(e: TestEditor, random: (below: number) => number): [name: string, run: () => Promise<void>] {
@@ -47,23 +80,30 @@ function chooseStep(e: TestEditor, random: (below: number) => number): [name: st
   }
   if (kind < 71) {
     const result = pick(["你", "日本", ""]);
-    return [`compose "${result}"`, () => e.compose(["n", "ni"], result)];
+    return [`compose "${result}"`, () => e.compose(["ㄋ", "ㄋㄧ"], result)];
   }
   if (kind < 80) {
     const command = pick(COMMANDS);
     return [command, () => (e.editor.executeBlockCommand(command), e.settle())];
   }
-  const count = e.editor.data().blocks.length;
-  const offsetIn = (index: number) => (random(3) === 0 ? 0 : random(getBlockTextLength(e.block(index)) + 1));
-  const first = random(count);
-  const last = kind < 93 ? first : Math.min(count - 1, first + random(3));
-  const start = offsetIn(first);
-  const end = kind < 93 ? start : Math.max(offsetIn(last), first === last ? start : 0);
-  return [`select ${first}:${start} ${last}:${end}`, () => e.select(first, start, last, end)];
+  if (kind < 83) {
+    const text = pick(["pasted", "two\nlines"]);
+    return [`paste ${JSON.stringify(text)}`, () => (paste(e, text), e.settle())];
+  }
+  const blocks = e.editor.getAllBlocks({ deep: true }).filter((block) => !isComplexBlock(block));
+  const pointIn = (index: number) => {
+    const block = blocks[Math.min(index, blocks.length - 1)] ?? e.block(0);
+    return { block, offset: random(3) === 0 ? 0 : random(getBlockTextLength(block) + 1) };
+  };
+  const first = random(blocks.length);
+  const start = pointIn(first);
+  const end = kind < 94 ? start : pointIn(first + random(3));
+  if (end.block === start.block) end.offset = Math.max(start.offset, end.offset);
+  return ["select", () => (selectBlocks(start.block, start.offset, end.block, end.offset), e.settle())];
 }
 
 test.each(SEEDS)("random edits keep page and document equal, and undo and redo all the way (seed %i)", async (seed) => {
-  const e = await openEditor(START, { titleInEditor: seed % 2 === 0, strictList: seed % 3 === 0 });
+  const e = await openEditor(createStart(), { titleInEditor: seed % 2 === 0, strictList: seed % 3 === 0 });
   const original = structuredClone(e.editor.data());
   const random = createRandom(seed);
   const errors: unknown[] = [];
@@ -78,7 +118,8 @@ test.each(SEEDS)("random edits keep page and document equal, and undo and redo a
     const context = `step ${step}, ${name}, in ${JSON.stringify(before)}`;
     await expect(run(), context).resolves.toBeUndefined();
     expect(errors, context).toEqual([]);
-    expect(() => e.expectInStep(), context).not.toThrow();
+    e.expectInStep(context);
+    expect(JSON.stringify(e.editor.data()), `unfinished text is stored after ${context}`).not.toMatch(/[ㄋ\u200B]/);
     expect(e.editor.undoState.hasGroup(), context).toBe(false);
     expect(e.editor.hasFocus(), `the caret is lost after ${context}`).toBe(true);
   }
@@ -86,7 +127,8 @@ test.each(SEEDS)("random edits keep page and document equal, and undo and redo a
   while (e.editor.redo());
   const edited = structuredClone(e.editor.data());
   while (e.editor.undo()) e.expectInStep();
-  expect(e.editor.data().blocks).toEqual(original.blocks);
+  // The containers of blocks that were made on the way stay in the document.
+  for (const key of Object.keys(original)) expect(e.editor.data()[key], key).toEqual(original[key]);
   while (e.editor.redo()) e.expectInStep();
   expect(e.editor.data()).toEqual(edited);
 });

@@ -104,7 +104,11 @@ function createEdited(blockCount: number): Subject {
 }
 
 async function readHeapMb(): Promise<number> {
-  await sendToBrowser("HeapProfiler.collectGarbage");
+  // The browser lets go of removed elements only with a later frame.
+  for (let round = 0; round < 2; round++) {
+    await sendToBrowser("HeapProfiler.collectGarbage");
+    await afterPaint();
+  }
   return (await readCounters()).heapMb;
 }
 
@@ -130,8 +134,13 @@ async function run(subject: Subject, blockCount: number): Promise<string> {
   // A key that does nothing shows what the measuring itself costs.
   const idle = await measureKeys(Array.from({ length: 9 }, () => "Escape"));
   const key = await measureKeys(TYPED);
-  const enter = await measureKeys(Array.from({ length: 5 }, () => "Enter"));
-  const undo = await measureKeys(Array.from({ length: 5 }, () => "Control+z"));
+  // In turns, because the browser undoes a row of Enters at once.
+  const turns = [];
+  for (let turn = 0; turn < 5; turn++) {
+    turns.push({ enter: await measureKeys(["Enter"]), undo: await measureKeys(["Control+z"]) });
+  }
+  const enter = summarize(turns.map((turn) => turn.enter));
+  const undo = summarize(turns.map((turn) => turn.undo));
   // The browser's own bold takes minutes in a long note.
   const bolds = subject.name === "editor" || blockCount <= 1000;
   const bold = bolds ? [await measureKeys(["Control+a"]), await measureKeys(["Control+b"])] : [];
@@ -149,6 +158,6 @@ test("opening and typing", async () => {
   await sendToBrowser("Performance.enable", { timeDomain: "threadTicks" });
   const rows = [];
   for (const size of SIZES) rows.push(await run(createBare(size), size), await run(createEdited(size), size));
-  const head = "| blocks | in | open | key | script per key | Enter | undo | select all, bold | heap MB |";
+  const head = "| blocks | in | open | key | script per key | Enter | undo | select all, bold | script heap MB |";
   console.log(["Medians in ms until the frame is painted (processor time in brackets)", head, ...rows].join("\n"));
 });

@@ -55,6 +55,12 @@ test.each([[["a‸b"]], [["a«x", "y»b"]]])(
   },
 );
 
+test("a composition that is cancelled over a selection stores none of its text", async () => {
+  const e = await openEditor(["a«b", "c»d"]);
+  await e.compose(["k", "か"], "");
+  expect(e.lines()).toEqual(["a‸d"]);
+});
+
 test("nothing is stored while composing, and each piece of text is its own undo step", async () => {
   const e = await openEditor(["‸"]);
   await e.compose(["に"], "日");

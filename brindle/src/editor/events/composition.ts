@@ -90,7 +90,10 @@ export function handleCompositionEnd(editor: Editor, event: CompositionEvent): v
 export function finishDroppedComposition(editor: Editor): void {
   if (!editor.isComposing() && !editor.isLockedForComposition()) return;
   const run = editor.compositionData.block?.querySelector(`.${EDITOR_CLASS.COMPOSITION}`);
-  finishComposition(editor, run?.textContent.replace(FILL_CHAR_REG, "") ?? "");
+  finishComposition(
+    editor,
+    (run?.textContent ?? editor.compositionLockData?.inputEvent[0]?.data ?? "").replace(FILL_CHAR_REG, ""),
+  );
 }
 
 function finishComposition(editor: Editor, composed: string): void {
@@ -112,7 +115,7 @@ function handleCompositionEndCore(editor: Editor, composed: string): void {
   editor.compositionData.block = editor.compositionData.complexBlock = null;
 
   if (editor.isLockedForComposition()) {
-    if (editor.unlockComposition()) return;
+    if (editor.unlockComposition(composed)) return;
     const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
     assert(startBlock, "the composition ended outside the blocks");
     commit(editor, startBlock, startOffset, composed);
