@@ -37,9 +37,10 @@ function randomChange(text: TextOp[]): [TextChangeOp[], TextOp[]] {
   const count = Math.min(1 + randomInt(chars.length > 40 ? 20 : 4), chars.length - at);
   const attributes = randomInt(2) ? { attributes: { "style-bold": true } } : {};
   let step: TextChangeOp = { insert: `${randomWord()}.`, ...attributes };
-  if (count === 0 || randomInt(2)) {
+  const roll = randomInt(4);
+  if (count === 0 || roll < 2) {
     chars.splice(at, 0, step as TextOp);
-  } else if (randomInt(2)) {
+  } else if (roll === 2) {
     step = { delete: count };
     chars.splice(at, count);
   } else {

@@ -11,14 +11,15 @@ const require = createRequire(import.meta.url);
 function provideSuiteGlobals(): void {
   type Step = (this: object, done?: (error?: unknown) => void) => unknown;
   const shared = {};
-  const adapt = (step: Step) => () =>
-    step.length === 0
-      ? step.call(shared)
-      : new Promise<void>((resolve, reject) => void step.call(shared, (error) => (error ? reject(error) : resolve())));
+  const adapt = (step: Step) => async () => {
+    if (step.length === 0) await step.call(shared);
+    else
+      await new Promise<void>((resolve, reject) => step.call(shared, (error) => (error ? reject(error) : resolve())));
+  };
   Object.assign(globalThis, {
-    describe: (name: string, body: () => void) => vitest.describe(name, () => void body()),
+    describe: vitest.describe,
     it: (name: string, step: Step) => test(name, adapt(step)),
-    beforeEach: (step: Step) => vitest.beforeEach(async () => void (await adapt(step)())),
+    beforeEach: (step: Step) => vitest.beforeEach(adapt(step)),
     afterEach: (step: Step) => vitest.afterEach(adapt(step)),
   });
 }

@@ -1,0 +1,135 @@
+import { describe, expect, test } from "vitest";
+import { DocType, editTextOp, toPlainText, type DocData, type TextOp } from "../../../../commons/index.ts";
+import type { OpRecord } from "../service/records.ts";
+import { mergeWithServer, type CopyState, type MergeInput } from "./merge.ts";
+import { applySteps, creationOf, type Step } from "./steps.ts";
+
+const docOf = (...texts: string[]): DocData => ({
+  blocks: texts.map((insert, index) => ({ id: `_${index}`, type: "text", text: [{ insert }] })),
+  comments: {},
+});
+const typing = (insert: string, index = 0) => editTextOp("blocks", index, [{ insert }]);
+const textsOf = (doc: DocData | null) => doc?.blocks.map((block) => toPlainText(block.text ?? []));
+const creation = (doc: DocData) => ({ create: { type: DocType.uri, data: doc } });
+const SENT = { src: "me", seq: 1 };
+
+/** Our copy of a document that was `base` at version 5. */
+function copyOf(steps: Step[], base: DocData | null = docOf("base"), syncVer = 5): CopyState {
+  return { data: applySteps(base, steps), syncVer, steps };
+}
+
+function serverAt(data: DocData | null, writes: Omit<OpRecord, "v">[], from = 5): MergeInput {
+  return {
+    head: { v: from + writes.length, data },
+    askedAtVer: from,
+    history: writes.map((write, index) => ({ ...write, v: from + index })),
+  };
+}
+
+describe("the merge", () => {
+  test.each([
+    {
+      name: "sends edits as they are when nobody else wrote",
+      copy: copyOf([{ data: typing("mine ") }]),
+      server: serverAt(docOf("base"), []),
+      shows: "mine base",
+      left: 1,
+    },
+    {
+      name: "moves edits behind the others'",
+      copy: copyOf([{ data: typing("b ") }, { data: typing("a ") }]),
+      server: serverAt(docOf("theirs base"), [{ op: typing("theirs ") }]),
+      shows: "theirs a b base",
+      left: 1,
+    },
+    {
+      name: "knows an edit whose answer was lost, and keeps the ones after it",
+      copy: copyOf([{ data: typing("1 "), ...SENT }, { data: typing("2 ") }]),
+      server: serverAt(docOf("1 base"), [{ op: typing("1 "), ...SENT }]),
+      shows: "2 1 base",
+      left: 1,
+    },
+    {
+      name: "does not take our own creation for somebody else's",
+      copy: copyOf([{ data: creationOf(docOf("new")), ...SENT }, { data: typing("a ") }], null, 0),
+      server: serverAt(docOf("new"), [{ ...creation(docOf("new")), ...SENT }], 0),
+      shows: "a new",
+      left: 1,
+    },
+    {
+      name: "drops local work when the document was created anew",
+      copy: copyOf([{ data: typing("mine ") }]),
+      server: serverAt(docOf("restored"), [{ del: true }, creation(docOf("restored"))]),
+      shows: "restored",
+      left: 0,
+      isDropped: true,
+    },
+    {
+      name: "drops what the service has refused",
+      copy: copyOf([{ data: typing("mine "), ...SENT }]),
+      server: { ...serverAt(docOf("base"), []), refused: SENT },
+      shows: "base",
+      left: 0,
+      isDropped: true,
+    },
+    {
+      name: "creates the document again from the last copy when the service has forgotten it",
+      copy: copyOf([{ data: typing("mine ") }]),
+      server: { ...serverAt(null, [], 0), askedAtVer: 5 },
+      shows: "mine base",
+      left: 1,
+    },
+    {
+      name: "saves the edits of a copy whose snapshot cannot be read",
+      copy: { data: null, syncVer: 5, steps: [{ data: typing("mine ") }] },
+      server: serverAt(docOf("base"), []),
+      shows: "mine base",
+      left: 1,
+    },
+  ])("$name", ({ copy, server, shows, left, isDropped = false }) => {
+    const { state, dropped } = mergeWithServer(copy, server, true);
+    expect([textsOf(state.data), state.steps.length, state.syncVer, dropped !== undefined]).toEqual([
+      [shows],
+      left,
+      server.head.v,
+      isDropped,
+    ]);
+    expect(applySteps(server.head.data, state.steps)).toEqual(state.data);
+  });
+
+  test("keeps a sent edit alone and under its id, for a copy of it may still arrive", () => {
+    const copy = copyOf([{ data: typing("1 "), ...SENT }, { data: typing("2 ") }]);
+    const { steps } = mergeWithServer(copy, serverAt(docOf("x base"), [{ op: typing("x ") }]), true).state;
+    expect(steps[0]).toEqual({ data: editTextOp("blocks", 0, [{ retain: 2 }, { insert: "1 " }]), ...SENT });
+    expect(steps).toHaveLength(2);
+  });
+
+  test.each([
+    {
+      name: "a part of the history is missing",
+      server: { ...serverAt(docOf("x y base"), [{ op: typing("y ") }, { op: typing("x ") }]), history: [] },
+    },
+    { name: "the document is deleted", server: serverAt(null, [{ del: true }]) },
+  ])("ends early when $name", ({ server }) => {
+    expect(() => mergeWithServer(copyOf([{ data: typing("mine ") }]), server, true)).toThrow(/incomplete|deleted/);
+  });
+
+  test("repairs the service's newer document instead of replacing it by our older one", () => {
+    const damaged = docOf("one", "two");
+    damaged.blocks[1]?.text?.push({ retain: 3 } as unknown as TextOp);
+    const before = { data: typing("before ") };
+    const copy = copyOf(
+      [
+        before,
+        { data: { del: true } },
+        { data: creationOf(DocType.apply(damaged, before.data)) },
+        { data: typing("after ", 1) },
+      ],
+      damaged,
+    );
+    const server = serverAt(DocType.apply(damaged, typing("theirs ")), [{ op: typing("theirs ") }]);
+    const { state, change } = mergeWithServer(copy, server, true);
+    expect(textsOf(applySteps(server.head.data, state.steps))).toEqual(["theirs before one", "after two"]);
+    expect(change).toEqual(typing("theirs "));
+  });
+});
