@@ -3,13 +3,19 @@ import { Logger, Owner } from "../../base/index.ts";
 import { type KbEntity, type KbServices, OrvSdkError, rendererSdk, type UserServices } from "../../sdk/index.ts";
 import type { BizEntry, KbList } from "./KbList.ts";
 import { logFailure } from "./logFailure.ts";
+import { loadCustomData } from "./notes/customStyle.ts";
 import { readKbList } from "./readKbList.ts";
 import { UserSettings } from "./settings/UserSettings.ts";
+import { CategorySlice } from "./slices/CategorySlice.ts";
 import { DisplaySlice } from "./slices/DisplaySlice.ts";
 import { FavoritesSlice } from "./slices/FavoritesSlice.ts";
 import { MessagesSlice } from "./slices/MessagesSlice.ts";
+import { NoteListSlice } from "./slices/NoteListSlice.ts";
+import { NoteViewsSlice } from "./slices/NoteViewsSlice.ts";
 import { SyncSlice } from "./slices/SyncSlice.ts";
+import { TabsSlice } from "./slices/TabsSlice.ts";
 import { TemplatesSlice } from "./slices/TemplatesSlice.ts";
+import { TreesSlice } from "./slices/TreesSlice.ts";
 import type { NoticeHandlers, StoreSlice } from "./StoreSlice.ts";
 
 /** A member of a team, as the server describes them. */
@@ -55,17 +61,27 @@ export class AppStore {
 
   readonly sync = new SyncSlice(this);
   readonly display = new DisplaySlice(this);
+  readonly category = new CategorySlice(this);
+  readonly trees = new TreesSlice(this);
+  readonly noteList = new NoteListSlice(this);
   readonly favoriteList = new FavoritesSlice(this);
   readonly messageList = new MessagesSlice(this);
   readonly templates = new TemplatesSlice(this);
+  readonly tabs = new TabsSlice(this);
+  readonly noteViews = new NoteViewsSlice(this);
 
   private readonly slices: StoreSlice[] = [
     // The order in which they hear of a notice or of a new user.
     this.sync,
     this.display,
+    this.noteList,
+    this.category,
+    this.trees,
     this.favoriteList,
     this.messageList,
     this.templates,
+    this.tabs,
+    this.noteViews,
   ];
   private userSubscriptions = new Owner();
   private kbSubscriptions = new Owner();
@@ -117,7 +133,10 @@ export class AppStore {
       await this.refreshKbList();
       const personalKb = await user.getPersonalKbService();
       if (this.user !== user) return;
-      await Promise.all(this.slices.map(async (slice) => slice.loadUser?.(personalKb)));
+      await Promise.all([
+        loadCustomData(personalKb),
+        ...this.slices.map(async (slice) => slice.loadUser?.(personalKb)),
+      ]);
       if (this.user !== user) return;
       runInAction(() => {
         void this.setCurrentKb(personalKb);

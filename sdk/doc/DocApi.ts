@@ -48,6 +48,11 @@ export class DocApi extends KbScopedApi {
     return new Set((await this.docs.getDocs(this.kbGuid)).map((doc) => doc.title));
   }
 
+  /** How many note bodies the offline setting asks for, and how many of them are here. */
+  getDownloadDataQuantity(syncSetting: string): Promise<{ downloadedLength: number; shouldDownloadLength: number }> {
+    return this.docs.getDownloadDataQuantity(this.kbGuid, syncSetting);
+  }
+
   getDocByTitle(title: string): Promise<DocEntity[]> {
     return this.docs.getDocsByTitle(this.kbGuid, title);
   }

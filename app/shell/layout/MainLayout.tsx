@@ -1,9 +1,11 @@
 import { styled, useTheme } from "@mui/material/styles";
 import { clamp } from "es-toolkit";
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect } from "react";
+import { type ReactNode, useEffect, useMemo } from "react";
 import { addLogoutListener } from "../../store/eventBus.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { DndProvider } from "../dnd/DndProvider.tsx";
+import { TreeDndRules } from "../dnd/TreeDndRules.ts";
 import { pushRoute } from "../entry/route.ts";
 import { LeftPane } from "../leftPane/LeftPane.tsx";
 import { MiddlePane } from "../middlePane/MiddlePane.tsx";
@@ -48,19 +50,23 @@ const SideSplit = observer(function SideSplit({
 
 /** The main window's working area: knowledge bases and folders, the note list, the open notes. */
 export function MainLayout() {
+  const store = useAppStore();
+  const dndRules = useMemo(() => new TreeDndRules(store), [store]);
   const restartIdleTimer = useAppLockIdleTimer();
   useLayoutCommands();
   useEffect(() => addLogoutListener(() => pushRoute("/login")), []);
 
   return (
     <Layout className="orvella-main-layout" onMouseMove={restartIdleTimer}>
-      <SideSplit name="leftPane">
-        <LeftPane />
-        <SideSplit name="middlePane">
-          <MiddlePane />
-          <RightPane />
+      <DndProvider hooks={dndRules}>
+        <SideSplit name="leftPane">
+          <LeftPane />
+          <SideSplit name="middlePane">
+            <MiddlePane />
+            <RightPane />
+          </SideSplit>
         </SideSplit>
-      </SideSplit>
+      </DndProvider>
     </Layout>
   );
 }

@@ -1,5 +1,14 @@
 import { styled } from "@mui/material/styles";
+import { observer } from "mobx-react-lite";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { FavoriteTree } from "./FavoriteTree.tsx";
+import { FolderTree } from "./folders/FolderTree.tsx";
+import { KbSwitcher } from "./kbs/KbSwitcher.tsx";
 import { LeftPaneHeader } from "./LeftPaneHeader.tsx";
+import { MessagesItem } from "./MessagesItem.tsx";
+import { OfflineDownloadProgress } from "./sync/OfflineDownloadProgress.tsx";
+import { TagTree } from "./tags/TagTree.tsx";
+import { TrashItem } from "./TrashItem.tsx";
 import { UserInfoBar } from "./UserInfoBar.tsx";
 
 const Pane = styled("nav")(({ theme }) => ({
@@ -8,14 +17,46 @@ const Pane = styled("nav")(({ theme }) => ({
   height: "100%",
   color: theme.color.leftPane,
   backgroundColor: theme.backgroundColor.leftPane,
+  userSelect: "none",
+}));
+
+const ScrollArea = styled("div")(({ theme }) => ({
+  position: "relative",
+  flex: 1,
+  minHeight: 0,
+  overflow: "hidden scroll",
+  color: theme.color.leftTreeText,
+  "&::-webkit-scrollbar": { width: 8 },
+  "&::-webkit-scrollbar-thumb": {
+    minHeight: 32,
+    border: "2px solid transparent",
+    borderRadius: 4,
+    backgroundClip: "padding-box",
+  },
+  "&:hover::-webkit-scrollbar-thumb": { backgroundColor: "rgba(255, 255, 255, 0.2)" },
+  // The rows' backgrounds lie behind all rows, but before the pane.
+  "& > .column": { padding: "4px 0 24px 4px", isolation: "isolate" },
 }));
 
 /** The pane of the user, the knowledge bases, the folders and the tags. */
-export function LeftPane() {
+export const LeftPane = observer(function LeftPane() {
+  const store = useAppStore();
+  const { isMobile } = window.orvApp;
   return (
     <Pane className="orvella-left-pane focus-left-pane">
-      {!window.orvApp.isMobile && <LeftPaneHeader />}
+      {!isMobile && <LeftPaneHeader />}
       <UserInfoBar />
+      <ScrollArea>
+        <div className="column">
+          <FavoriteTree />
+          <MessagesItem />
+          <KbSwitcher />
+          {store.isPersonalKb && <FolderTree />}
+          <TagTree key={store.kb?.kb.kbGuid} />
+          <TrashItem />
+        </div>
+      </ScrollArea>
+      {!isMobile && store.sync.isOfflineData && <OfflineDownloadProgress />}
     </Pane>
   );
-}
+});

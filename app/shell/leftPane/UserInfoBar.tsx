@@ -1,24 +1,70 @@
+import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
+import { ChevronRight, CircleAlert, RefreshCw } from "lucide-react";
+import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
+import type { AppStore } from "../../store/AppStore.ts";
+import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
+import { useText } from "../../store/i18n/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { LoadingSpinner } from "../../uikit/feedback/LoadingSpinner.tsx";
+import { PopoverInfo } from "../../uikit/feedback/PopoverInfo.tsx";
+import { SyncStatusPanel } from "./sync/SyncStatusPanel.tsx";
 import { UserMenu } from "./UserMenu.tsx";
 
 /** The first sync waits until the window has settled. */
 const FIRST_SYNC_DELAY_MS = 5000;
+const PANEL_DELAY_MS = 500;
 
-const Bar = styled("div")({ display: "flex", alignItems: "center", padding: "8px 12px" });
+const Bar = styled("div")({ display: "flex", alignItems: "center", gap: 4, padding: "4px 8px 8px" });
 
-/** The row of the signed-in user at the top of the left pane. */
+const BarButton = styled(IconButton)(({ theme }) => ({
+  width: 28,
+  height: 28,
+  padding: 0,
+  borderRadius: 6,
+  color: theme.color.leftTreeText,
+  "&:hover, &.Mui-focusVisible": { backgroundColor: theme.backgroundColor.leftPaneSelectedItem },
+}));
+
+function requestSync(store: AppStore): void {
+  if (!store.sync.isSyncing()) store.user?.sync();
+}
+
+const SyncIcon = observer(function SyncIcon() {
+  const { sync } = useAppStore();
+  const text = useText();
+  if (sync.isSyncing()) return <LoadingSpinner />;
+  const failed = [...sync.currentSyncStatus.values()].some(({ error }) => error);
+  return failed ? (
+    <CircleAlert role="img" aria-label={text("sync.errorSyncAll")} size={18} color="#FF5A7B" />
+  ) : (
+    <RefreshCw size={16} />
+  );
+});
+
+/** The row of the signed-in user and the sync button at the top of the left pane. */
 export function UserInfoBar() {
   const store = useAppStore();
+  const text = useText();
   useEffect(() => {
-    const timer = setTimeout(() => store.user?.sync(), FIRST_SYNC_DELAY_MS);
+    const timer = setTimeout(() => requestSync(store), FIRST_SYNC_DELAY_MS);
     return () => clearTimeout(timer);
   }, [store]);
 
   return (
-    <Bar>
+    <Bar className="orvella-userinfo">
       <UserMenu />
+      <PopoverInfo delay={PANEL_DELAY_MS} detailContent={<SyncStatusPanel />}>
+        <BarButton className="popover-anchor" aria-label={text("sync.now")} onClick={() => requestSync(store)}>
+          <SyncIcon />
+        </BarButton>
+      </PopoverInfo>
+      {window.orvApp.isMobile && (
+        <BarButton aria-label={text("userMenu.showNotes")} onClick={() => toggleActivePane(PaneType.NODE_LIST)}>
+          <ChevronRight size={20} />
+        </BarButton>
+      )}
     </Bar>
   );
 }

@@ -1,60 +1,155 @@
 import Avatar from "@mui/material/Avatar";
+import Badge from "@mui/material/Badge";
 import ButtonBase from "@mui/material/ButtonBase";
-import Menu from "@mui/material/Menu";
-import MenuItem from "@mui/material/MenuItem";
+import Drawer from "@mui/material/Drawer";
+import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
+import { LogOut, MessageSquareText } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
+import type { UserServices } from "../../../sdk/index.ts";
+import { MESSAGES_ITEM_ID } from "../../store/categoryItem.ts";
 import { didUserLogout } from "../../store/eventBus.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { TextButton } from "../../uikit/controls/TextButton.tsx";
+import { DialogButton } from "../../uikit/dialogs/dialogKit.tsx";
+import { IconTitleButton } from "../../uikit/inputs/IconTitleButton.tsx";
+import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
+import { chooseCategory } from "./chooseCategory.ts";
+
+const PLACEHOLDER_COLORS = ["#9dce65", "#f6bf26", "#1bd1a5", "#4dd0e1"];
 
 const UserButton = styled(ButtonBase)(({ theme }) => ({
   gap: 8,
   minWidth: 0,
+  marginRight: "auto",
   padding: 4,
   borderRadius: 8,
   font: "inherit",
-  "& .MuiAvatar-root": {
-    width: 28,
-    height: 28,
-    fontSize: 14,
-    color: "white",
-    backgroundColor: theme.color.primaryActive,
-  },
   "& .name": { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" },
   "&:hover, &.Mui-focusVisible": { backgroundColor: theme.backgroundColor.leftPaneSelectedItem },
 }));
 
-/** The user's avatar and name, with the account's menu. */
+const Card = styled(Popover)(({ theme }) => ({
+  "& .MuiPopover-paper": {
+    minWidth: 240,
+    maxWidth: 332,
+    padding: 16,
+    borderRadius: 10,
+    color: theme.color.baseText,
+    boxShadow: floatingShadow,
+  },
+  "& .first-line": { display: "flex", alignItems: "baseline", justifyContent: "space-between", gap: 16 },
+  "& .name": { fontSize: 16, fontWeight: 600, overflowWrap: "anywhere" },
+  "& .secondary": { color: theme.color.infoText, fontSize: 12, overflowWrap: "anywhere", userSelect: "text" },
+  "& [role=menu]": { display: "flex", justifyContent: "space-around", marginTop: 12 },
+}));
+
+const Sheet = styled(Drawer)(({ theme }) => ({
+  "& .MuiDrawer-paper": { alignItems: "center", gap: 8, minHeight: "50%", padding: 16, color: theme.color.baseText },
+  "& .close": { alignSelf: "flex-end" },
+  "& .name": { fontSize: 18, fontWeight: 600 },
+}));
+
+const UserAvatar = observer(function UserAvatar({ user, sizePx }: { user: UserServices; sizePx: number }) {
+  const { account, userApi } = user;
+  const [initial = "?"] = (account.displayName || account.userId).toUpperCase();
+  const backgroundColor = PLACEHOLDER_COLORS[initial.charCodeAt(0) % PLACEHOLDER_COLORS.length];
+  return (
+    <Avatar
+      aria-hidden
+      className="orvella-userinfo-avatar"
+      alt={account.displayName}
+      src={userApi.getUserAvatar(account.userGuid)}
+      style={{ width: sizePx, height: sizePx, fontSize: sizePx / 2, color: "white", backgroundColor }}
+    >
+      {initial}
+    </Avatar>
+  );
+});
+
+/** The user's avatar and name, with the account's menu: a card below them, on a phone a sheet from the bottom. */
 export const UserMenu = observer(function UserMenu() {
   const store = useAppStore();
+  const { user, messageList } = store;
   const text = useText();
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  if (!store.user) return null;
-  const { account, userApi } = store.user;
+  if (!user) return null;
+  const { account } = user;
   const name = account.displayName || account.userId;
+  const unread = messageList.unreadMessagesCount;
+  const close = () => setAnchor(null);
 
   const logOut = async () => {
-    setAnchor(null);
+    close();
     await store.logout();
     store.clear();
     didUserLogout();
   };
 
+  const showMessages = () => {
+    close();
+    chooseCategory(store, { type: "message", id: MESSAGES_ITEM_ID });
+  };
+
+  const paper = { role: "dialog", "aria-label": text("userMenu.account") };
   return (
     <>
       <UserButton
         className="orvella-user-menu"
-        aria-haspopup="menu"
+        aria-haspopup="dialog"
         onClick={(event) => setAnchor(event.currentTarget)}
       >
-        <Avatar aria-hidden alt={name} src={userApi.getUserAvatar(account.userGuid)} />
+        <Badge color="secondary" overlap="circular" badgeContent={messageList.showMessagesItem ? 0 : unread}>
+          <UserAvatar user={user} sizePx={32} />
+        </Badge>
         <span className="name">{name}</span>
       </UserButton>
-      <Menu open={anchor !== null} anchorEl={anchor} onClose={() => setAnchor(null)}>
-        <MenuItem onClick={() => void logOut()}>{text("userMenu.logout")}</MenuItem>
-      </Menu>
+      {window.orvApp.isMobile ? (
+        <Sheet anchor="bottom" open={anchor !== null} onClose={close} slotProps={{ paper }}>
+          <TextButton className="close" onClick={close}>
+            {text("dialog.close")}
+          </TextButton>
+          <UserAvatar user={user} sizePx={98} />
+          <div className="name">{name}</div>
+          {account.email && <div>{account.email}</div>}
+          {account.mobile && <div>{account.mobile}</div>}
+          <DialogButton id="userMenu.logout" onClick={() => void logOut()} />
+        </Sheet>
+      ) : (
+        <Card
+          open={anchor !== null}
+          anchorEl={anchor}
+          anchorOrigin={{ vertical: "bottom", horizontal: "left" }}
+          onClose={close}
+          slotProps={{ paper }}
+        >
+          <div className="first-line">
+            <span className="name">{name}</span>
+            <span className="secondary">{window.orvApp.version}</span>
+          </div>
+          <div className="secondary">{account.userId}</div>
+          <div role="menu">
+            <IconTitleButton
+              role="menuitem"
+              title={text("userMenu.message")}
+              icon={
+                <Badge color="secondary" badgeContent={unread}>
+                  <MessageSquareText strokeWidth={1.5} />
+                </Badge>
+              }
+              onClick={showMessages}
+            />
+            <IconTitleButton
+              role="menuitem"
+              title={text("userMenu.logout")}
+              icon={<LogOut strokeWidth={1.5} />}
+              onClick={() => void logOut()}
+            />
+          </div>
+        </Card>
+      )}
     </>
   );
 });

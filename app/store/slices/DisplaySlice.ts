@@ -2,6 +2,7 @@ import { makeAutoObservable, observableStruct, runInAction } from "mobx";
 import type { AppStore } from "../AppStore.ts";
 import { didLeftPaneSizeChanged } from "../eventBus.ts";
 import { logFailure } from "../logFailure.ts";
+import { updateAllEditorBlockIcons } from "../notes/customStyle.ts";
 import {
   type AppLockData,
   displayKeys,
@@ -86,6 +87,7 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
 
   setShowBlockIcon(flag: boolean): void {
     this.change("showBlockIcon", flag);
+    updateAllEditorBlockIcons(flag);
   }
 
   setHideShiftEnterSymbol(flag: boolean): void {
@@ -98,6 +100,7 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
 
   setShowSubfolderNotes(flag: boolean): void {
     this.change("showSubfolderNotes", flag);
+    this.store.category.refreshNotes();
   }
 
   setDoubleClickEditing(flag: boolean): void {

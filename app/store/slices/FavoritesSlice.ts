@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import type { DocEntity, FavoriteEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
+import { ROOT_FAVORITE_ITEM_ID } from "../categoryItem.ts";
 import { logFailure } from "../logFailure.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 
@@ -29,8 +30,24 @@ export class FavoritesSlice implements StoreSlice {
     if (this.store.user === user) this.setFavoriteNotesSet(noteGuids);
   }
 
+  /** @param guid The target's guid; of a folder, its location. */
+  async addFavorite(kbGuid: string, guid: string, type: FavoriteEntity["type"]): Promise<void> {
+    await this.store.requireUser().favoriteApi.createFavorite(kbGuid, guid, type);
+    await this.refreshFavorite();
+  }
+
+  async removeFavorite(favorite: FavoriteEntity): Promise<void> {
+    await this.store.requireUser().favoriteApi.deleteFavorite(favorite);
+    await this.refreshFavorite();
+  }
+
   setFavoriteItems(favorites: readonly FavoriteEntity[]): void {
     this.favorites = favorites;
+    const { category } = this.store;
+    if (!category.isFavoriteCategory()) return;
+    const selected = category.selectedCategoryItem?.obj;
+    if (!selected || favorites.some(({ value }) => value === selected.value)) category.refreshNotes();
+    else category.replaceSelectedItem({ type: "favorite", id: ROOT_FAVORITE_ITEM_ID });
   }
 
   setFavoriteNotesSet(noteGuids: Set<string>): void {

@@ -1,0 +1,81 @@
+import type { ReactNode } from "react";
+
+/** What a tree shows of a folder, a tag or a favorite, which is its `value`. */
+export interface TreeItem<Value = unknown> {
+  id: string;
+  label: string;
+  /** The count after the label. */
+  labelSub?: string;
+  icon?: ReactNode;
+  /** A tree's top item: it has its buttons at the right, and its children aren't indented. */
+  isRoot?: boolean;
+  className?: string;
+  /** Stands at the row's end. */
+  secondary?: ReactNode;
+  /** Without it the row is neither dragged nor dropped on. */
+  dragItemId?: string;
+  dragItemData?: unknown;
+  value?: Value;
+  children?: readonly TreeItem<Value>[];
+}
+
+/** An item that isn't hidden in a closed one. */
+export interface TreeRow<Value = unknown> {
+  item: TreeItem<Value>;
+  parentId: string | undefined;
+  /** 0 at the top. */
+  depth: number;
+  /** Counted from 1 among `siblingCount`. */
+  place: number;
+  siblingCount: number;
+  /** Neither, for an item without children. */
+  expanded: boolean | undefined;
+}
+
+export function flattenTree<Value>(
+  items: readonly TreeItem<Value>[],
+  expandedIds: readonly string[],
+): TreeRow<Value>[] {
+  const open = new Set(expandedIds);
+  const rows: TreeRow<Value>[] = [];
+  const addLevel = (level: readonly TreeItem<Value>[], parentId: string | undefined, depth: number) => {
+    for (const [index, item] of level.entries()) {
+      const expanded = item.children?.length ? open.has(item.id) : undefined;
+      rows.push({ item, parentId, depth, place: index + 1, siblingCount: level.length, expanded });
+      if (expanded) addLevel(item.children ?? [], item.id, depth + 1);
+    }
+  };
+  addLevel(items, undefined, 0);
+  return rows;
+}
+
+export function hasDescendant(item: TreeItem, id: string | undefined): boolean {
+  return !!item.children?.some((child) => child.id === id || hasDescendant(child, id));
+}
+
+/** The row to which a key takes the focus from the row at `index`. A letter finds the next label that begins with it. */
+export function rowAfterKey<Value>(
+  rows: readonly TreeRow<Value>[],
+  index: number,
+  key: string,
+): TreeRow<Value> | undefined {
+  switch (key) {
+    case "ArrowDown":
+      return rows[index + 1];
+    case "ArrowUp":
+      return rows[index - 1];
+    case "ArrowRight":
+      return rows[index]?.expanded ? rows[index + 1] : undefined;
+    case "ArrowLeft":
+      return rows.find(({ item }) => item.id === rows[index]?.parentId);
+    case "Home":
+      return rows[0];
+    case "End":
+      return rows.at(-1);
+    default: {
+      if (key.length !== 1) return undefined;
+      const begins = ({ item }: TreeRow) => item.label.toLowerCase().startsWith(key.toLowerCase());
+      return rows.slice(index + 1).find(begins) ?? rows.find(begins);
+    }
+  }
+}

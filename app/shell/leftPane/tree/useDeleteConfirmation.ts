@@ -1,0 +1,28 @@
+import { Logger } from "../../../../base/index.ts";
+import type { MessageId } from "../../../store/i18n/AppMessages.ts";
+import { useConfirmDialog } from "../../../uikit/dialogs/useConfirmDialog.ts";
+
+/** Asks before a folder or a tag is deleted. After a failure the question stays open, for another try. */
+export function useDeleteConfirmation(titleId: MessageId): (remove: () => Promise<void>) => void {
+  const dialog = useConfirmDialog();
+
+  const confirm = async (remove: () => Promise<void>) => {
+    dialog.setLoading(true);
+    try {
+      await remove();
+      dialog.close();
+    } catch (err) {
+      Logger.error("Failed to delete a folder or tag", { err });
+      dialog.setLoading(false);
+    }
+  };
+
+  return (remove) =>
+    dialog.show({
+      titleId,
+      contentId: "folderMenu.deleteContent",
+      confirmationId: "folderMenu.deleteConfirmDelete",
+      dangerousConfirm: true,
+      onConfirmation: () => void confirm(remove),
+    });
+}

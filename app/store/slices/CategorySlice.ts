@@ -1,0 +1,204 @@
+import { makeAutoObservable, observableRef } from "mobx";
+import { delay, Logger, toErrorMessage } from "../../../base/index.ts";
+import { DocEntity, type FavoriteEntity } from "../../../sdk/index.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+import type { AppStore } from "../AppStore.ts";
+import {
+  type CategoryItem,
+  isSameCategory,
+  ROOT_FOLDER,
+  ROOT_TAG_ITEM_ID,
+  SELECTED_CATEGORY_KEY,
+} from "../categoryItem.ts";
+import { withDescendants } from "../folders/folderTree.ts";
+import { formatText } from "../i18n/intl.ts";
+import { logFailure } from "../logFailure.ts";
+import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
+
+/** Requests for a refresh within this time share one query. */
+const REFRESH_BURST_MS = 50;
+
+interface CategoryList {
+  notes: DocEntity[];
+  type: "normal" | "trash" | "favorite";
+  key: string;
+}
+
+/** The item that is selected in the left pane, and the queries that fill the note list from it. */
+export class CategorySlice implements StoreSlice {
+  selectedCategoryItem: CategoryItem | null = null;
+  /** The item that the user has chosen, until its notes are there. A refresh doesn't set it. */
+  queryingNotesCategoryItem: CategoryItem | null = null;
+
+  /** Queries are numbered as they start; `shown` is the one whose result the list holds. */
+  private readonly queries: { started: number; shown: number; shownItem: CategoryItem | null } = {
+    started: 0,
+    shown: 0,
+    shownItem: null,
+  };
+  private readonly refresh = { wanted: false, running: false };
+
+  constructor(private readonly store: AppStore) {
+    makeAutoObservable<this, "queries" | "refresh">(
+      this,
+      { selectedCategoryItem: observableRef, queryingNotesCategoryItem: observableRef, queries: false, refresh: false },
+      { autoBind: true },
+    );
+  }
+
+  isTrashCategory(): boolean {
+    return this.selectedCategoryItem?.type === "trash";
+  }
+
+  isFavoriteCategory(): boolean {
+    return this.selectedCategoryItem?.type === "favorite";
+  }
+
+  /**
+   * Resolves when the item's list is set. A failed query is shown, not passed on.
+   * @param query False leaves the list to the caller.
+   */
+  async setSelectedCategoryItem(item: CategoryItem, query = true): Promise<void> {
+    this.selectedCategoryItem = item;
+    if (!this.store.kb) return;
+    this.remember(item);
+    if (!query) return;
+    this.queryingNotesCategoryItem = item;
+    await this.showList(item);
+    if (this.queryingNotesCategoryItem === item) this.setQueryingNotesCategoryItem(null);
+  }
+
+  /** The selected item has moved or is gone. Unlike a choice of the user, this leaves a search on show. */
+  replaceSelectedItem(item: CategoryItem): void {
+    this.selectedCategoryItem = item;
+    this.remember(item);
+    this.refreshNotes();
+  }
+
+  setQueryingNotesCategoryItem(item: CategoryItem | null): void {
+    this.queryingNotesCategoryItem = item;
+  }
+
+  /** Reads the selected item's list again soon, unless a search is shown. The selected notes stay selected. */
+  refreshNotes(): void {
+    this.refresh.wanted = true;
+    if (!this.refresh.running) void this.runRefreshes();
+  }
+
+  async getNotesByFolder(location: string): Promise<DocEntity[]> {
+    const kb = this.store.requireKb();
+    if (location === ROOT_FOLDER || !this.store.display.showSubfolderNotes) return kb.docApi.getCategoryDocs(location);
+    const folder = this.store.trees.getFolder(location);
+    const folders = withDescendants(folder ? [folder] : []);
+    return (await Promise.all(folders.map((each) => kb.docApi.getCategoryDocs(each.location)))).flat();
+  }
+
+  async getNotesByTag(tagGuid: string): Promise<DocEntity[]> {
+    const kb = this.store.requireKb();
+    const tag = this.store.trees.getTag(tagGuid);
+    if (!tag?.children?.length || !this.store.display.showSubfolderNotes) return kb.docApi.getTagDocs(tagGuid);
+    // Tags have no index: a query per descendant would read every note each time, and list some notes twice.
+    const guids = new Set(withDescendants([tag]).map((each) => each.tagGuid));
+    return (await kb.docApi.getCategoryDocs(ROOT_FOLDER)).filter((note) =>
+      note.tagGuids.some((guid) => guids.has(guid)),
+    );
+  }
+
+  kbNotices(): NoticeHandlers {
+    // New favorites refresh their list themselves.
+    return {
+      refreshDocList: () =>
+        this.isFavoriteCategory() ? this.store.favoriteList.refreshFavorite() : this.refreshNotes(),
+    };
+  }
+
+  async loadKb(): Promise<void> {
+    this.clear();
+  }
+
+  resetUser(): void {
+    this.clear();
+  }
+
+  clear(): void {
+    this.selectedCategoryItem = null;
+    this.queryingNotesCategoryItem = null;
+    this.queries.shownItem = null;
+  }
+
+  private remember({ type, id }: CategoryItem): void {
+    const { loading, userSettings } = this.store;
+    if (loading || !userSettings) return;
+    logFailure(userSettings.setObject(SELECTED_CATEGORY_KEY, { type, id }), "Failed to store the selected category");
+  }
+
+  private async runRefreshes(): Promise<void> {
+    const { refresh } = this;
+    refresh.running = true;
+    while (refresh.wanted) {
+      await delay(REFRESH_BURST_MS);
+      refresh.wanted = false;
+      const item = this.selectedCategoryItem;
+      if (item && this.store.noteList.notesOptions.type !== "searchResult") await this.showList(item);
+    }
+    refresh.running = false;
+  }
+
+  private async showList(item: CategoryItem): Promise<void> {
+    const { queries } = this;
+    const { noteList } = this.store;
+    const query = ++queries.started;
+    const optionsBefore = noteList.notesOptions;
+    try {
+      const list = await this.queryList(item);
+      const searchedSince = noteList.notesOptions.type === "searchResult" && noteList.notesOptions !== optionsBefore;
+      if (!list || this.selectedCategoryItem !== item || query < queries.shown || searchedSince) return;
+      const selected = isSameCategory(item, queries.shownItem) ? noteList.selectedNotes : [];
+      queries.shown = query;
+      queries.shownItem = item;
+      await noteList.setNotes(list.notes, { type: list.type, key: list.key }, selected, true);
+    } catch (err) {
+      Logger.error("Failed to query notes", { err });
+      if (this.selectedCategoryItem !== item) return;
+      void toast.error(formatText("error.failedToQueryNotes", { message: toErrorMessage(err) }));
+    }
+  }
+
+  /** Nothing for an item that has no notes to list. */
+  private async queryList({ type, id, obj }: CategoryItem): Promise<CategoryList | undefined> {
+    const kb = this.store.requireKb();
+    if (type === "folder") return { notes: await this.getNotesByFolder(id), type: "normal", key: id };
+    if (type === "trash") {
+      return { notes: await kb.deletedApi.getDeletedDocs(), type: "trash", key: `${kb.kb.kbGuid}/trash` };
+    }
+    if (type === "favorite") return obj ? this.queryFavorite(obj) : this.listFavoriteNotes();
+    if (type === "message") return this.showMessages();
+    if (id !== ROOT_TAG_ITEM_ID) return { notes: await this.getNotesByTag(id), type: "normal", key: id };
+    return kb.kb.personal
+      ? undefined
+      : { notes: await kb.docApi.getCategoryDocs(ROOT_FOLDER), type: "normal", key: ROOT_FOLDER };
+  }
+
+  private async queryFavorite({ kbGuid, guid, type }: FavoriteEntity): Promise<CategoryList | undefined> {
+    const user = this.store.requireUser();
+    const record = await user.kbApi.getKb(kbGuid ?? user.account.kbGuid);
+    if (!record) return undefined;
+    const kb = user.getKbService(record);
+    if (type === "folder") return { notes: await kb.docApi.getCategoryDocs(guid), type: "normal", key: guid };
+    if (type !== "tag") return undefined;
+    return { notes: await kb.docApi.getTagDocs(guid), type: "normal", key: `${record.kbGuid}/${guid}` };
+  }
+
+  private listFavoriteNotes(): CategoryList {
+    const notes = this.store.favoriteList.favorites.flatMap(({ obj }) => (obj instanceof DocEntity ? [obj] : []));
+    return { notes, type: "favorite", key: "favorite" };
+  }
+
+  private async showMessages(): Promise<undefined> {
+    const { messageList } = this.store;
+    messageList.setShowMessagesItem(true);
+    await this.store.requireSettings().setBool("leftPane.showMessages", true);
+    await messageList.refreshMessages();
+    return undefined;
+  }
+}

@@ -1,0 +1,74 @@
+import Paper from "@mui/material/Paper";
+import Popper, { type PopperPlacementType } from "@mui/material/Popper";
+import { styled } from "@mui/material/styles";
+import { type ReactNode, type Ref, type SyntheticEvent, useEffect, useImperativeHandle, useRef, useState } from "react";
+import { classNames } from "../classNames.ts";
+import { floatingShadow } from "../theme/componentOverrides.ts";
+
+/** The time that the pointer has for its way from the trigger to the popover. */
+const CLOSE_DELAY_MS = 300;
+
+const Layer = styled(Popper)(({ theme }) => ({ zIndex: theme.zIndex.tooltip }));
+const Card = styled(Paper)(({ theme }) => ({
+  borderRadius: 10,
+  color: theme.color.baseText,
+  boxShadow: floatingShadow,
+}));
+
+export interface PopoverInfoHandle {
+  hide(): void;
+}
+
+interface PopoverInfoProps {
+  ref?: Ref<PopoverInfoHandle>;
+  /** The trigger. An element of the class "popover-anchor" around or in it is what the popover stands at. */
+  children: ReactNode;
+  detailContent: ReactNode;
+  placement?: PopperPlacementType;
+  /** Before it opens, in ms. */
+  delay?: number;
+  className?: string;
+  openedClassName?: string;
+  paperClassName?: string;
+}
+
+/** Shows details while the pointer, or the keyboard's focus, is on the trigger or on the details. It takes no focus. */
+export function PopoverInfo({
+  ref,
+  children,
+  detailContent,
+  placement = "bottom-start",
+  delay = 0,
+  ...classes
+}: PopoverInfoProps) {
+  const [anchor, setAnchor] = useState<Element | null>(null);
+  const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
+  useEffect(() => () => clearTimeout(timer.current), []);
+
+  const schedule = (next: Element | null, delayMs: number) => {
+    clearTimeout(timer.current);
+    timer.current = setTimeout(() => setAnchor(next?.isConnected ? next : null), delayMs);
+  };
+  useImperativeHandle(ref, () => ({ hide: () => schedule(null, 0) }), []);
+
+  const enter = ({ currentTarget: trigger }: SyntheticEvent) =>
+    schedule(trigger.closest(".popover-anchor") ?? trigger.querySelector(".popover-anchor") ?? trigger, delay);
+  const leave = () => schedule(null, anchor ? CLOSE_DELAY_MS : 0);
+
+  // The popover's events bubble here too, although it is drawn elsewhere in the page.
+  return (
+    <div
+      role="presentation"
+      className={classNames(classes.className, anchor && classes.openedClassName)}
+      onMouseEnter={enter}
+      onMouseLeave={leave}
+      onFocus={(event) => event.target.matches(":focus-visible") && enter(event)}
+      onBlur={(event) => event.relatedTarget && leave()}
+    >
+      {children}
+      <Layer open={anchor !== null} anchorEl={anchor} placement={placement} role="presentation">
+        <Card className={classes.paperClassName}>{detailContent}</Card>
+      </Layer>
+    </div>
+  );
+}

@@ -1,0 +1,45 @@
+import MenuItem from "@mui/material/MenuItem";
+import MenuList from "@mui/material/MenuList";
+import { styled } from "@mui/material/styles";
+import { ChevronRight } from "lucide-react";
+import { type ReactNode, useEffect, useRef } from "react";
+import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { PopoverInfo, type PopoverInfoHandle } from "./PopoverInfo.tsx";
+
+const Trigger = styled(PopoverInfo)(({ theme }) => ({
+  "& .popover-anchor": { justifyContent: "space-between", gap: 16, paddingRight: 4 },
+  "&.opened .popover-anchor": { backgroundColor: theme.backgroundColor.leftPaneDialogButtonActive },
+}));
+
+interface SubMenuPopoverProps {
+  formatId: MessageId;
+  /** Whether the menu that holds this entry is open. */
+  rootOpen: boolean;
+  paperClassName?: string;
+  children: ReactNode;
+}
+
+/** A menu entry whose own entries stand beside it while it is pointed at. */
+export function SubMenuPopover({ formatId, rootOpen, paperClassName, children }: SubMenuPopoverProps) {
+  const text = useText();
+  const popover = useRef<PopoverInfoHandle>(null);
+  useEffect(() => {
+    if (!rootOpen) popover.current?.hide();
+  }, [rootOpen]);
+
+  return (
+    <Trigger
+      ref={popover}
+      placement="right-start"
+      openedClassName="opened"
+      paperClassName={paperClassName}
+      detailContent={<MenuList>{children}</MenuList>}
+    >
+      <MenuItem className="popover-anchor" aria-haspopup="menu">
+        {text(formatId)}
+        <ChevronRight size={21} strokeWidth={1.25} />
+      </MenuItem>
+    </Trigger>
+  );
+}

@@ -1,0 +1,9 @@
+import { styled } from "@mui/material/styles";
+
+/** Why the value of the field above is refused. */
+export const FieldError = styled("div")(({ theme }) => ({
+  marginTop: 6,
+  color: theme.color.error,
+  fontSize: 12,
+  overflowWrap: "anywhere",
+}));
