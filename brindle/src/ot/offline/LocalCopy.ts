@@ -4,11 +4,15 @@ import type { PageHost, PageSignal } from "../PageHost.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
 import type { CopyState, DataChange, Transition } from "./merge.ts";
-import { applySteps, crossSteps, isEdit, type Step, type StepData } from "./steps.ts";
+import { applySteps, crossSteps, isEdit, isSent, type Step, type StepData } from "./steps.ts";
 import { StoredDoc } from "./StoredDoc.ts";
 
-/** What came from the service can be fetched again, so it is gathered for this long before it is written. */
-const GATHER_MS = 250;
+/** What the service has can be fetched again, so it is gathered for this long before it is written. */
+const GATHER_MS = 400;
+/** An edit that has gone out may wait this long for its confirmation, which saves the write of its row. */
+const ANSWER_MS = 50;
+/** A page that is alone with the document keeps the lock for this long, and saves reading the row at every key. */
+const LEASE_MS = 5000;
 /** Between two writes lies this many times what the first cost the page, so that typing in a long note stays quick. */
 const PAUSE_FACTOR = 20;
 const LONGEST_PAUSE_MS = 400;
@@ -45,9 +49,14 @@ export class LocalCopy {
   private isTurnWanted = false;
   /** The next write is not to be put off for gathering. */
   private isUrgent = false;
+  /** Another page has signalled since we last gave the lock back. */
+  private isLockWanted = false;
   private isClosing = false;
   private isClosed = false;
   private pausedUntil = 0;
+  /** Since when anything, and since when an unconfirmed edit, has been waiting for a write. */
+  private dirtySince: number | undefined;
+  private unsafeSince: number | undefined;
   private running: Promise<void> | undefined;
   private wake = () => {};
 
@@ -58,8 +67,11 @@ export class LocalCopy {
   ) {
     this.lock = new DocLock(dbId, host.locks);
     this.stored = new StoredDoc(dbId, this.lock, host);
-    this.signal = host.openSignal(this.lock.name, () => this.requestTurn(true));
-    // A page that is gathering holds the lock; this makes it write and let go.
+    this.signal = host.openSignal(this.lock.name, () => {
+      this.isLockWanted = true;
+      this.requestTurn();
+    });
+    // A page that was alone until now may be keeping the lock; this makes it write and let go.
     this.signal.send();
     this.requestTurn();
   }
@@ -82,7 +94,7 @@ export class LocalCopy {
     const step = { data };
     this.data = applySteps(this.data, [step]);
     this.unstored = [...this.unstored, step];
-    this.requestTurn(true);
+    this.requestTurn();
   }
 
   /** Only in a turn. Edits that the owner's listeners make in answer wait for the next one. */
@@ -138,23 +150,43 @@ export class LocalCopy {
     const change = await this.stored.refresh();
     this.isOpen = true;
     this.show(change);
-    const gatherUntil = this.host.now() + GATHER_MS;
+    const leaseEnd = this.host.now() + LEASE_MS;
     for (let failures = 0; ;) {
       this.takeTurn();
-      const { data } = this.state;
-      if (!this.stored.isDirty || !data) return;
-      const gathers = !this.isUrgent && this.isAlone;
-      const waitMs = Math.max(this.pausedUntil, gathers ? gatherUntil : 0) - this.host.now();
-      // The bound also covers a clock that is set back.
+      const now = this.host.now();
+      const mustLetGo = !this.isAlone || this.isLockWanted || this.isClosing || now >= leaseEnd;
+      const data = this.stored.isDirty ? this.state.data : null;
+      if (!data) {
+        if (mustLetGo) break;
+        await this.sleep(Math.min(leaseEnd - now, LEASE_MS));
+        continue;
+      }
+
+      const waitMs = Math.max(this.pausedUntil, mustLetGo ? 0 : this.getWriteDeadline(now)) - now;
+      // A longer wait than any that we set means that the clock was put back.
       if (waitMs > 0 && waitMs <= retryDelayMs(failures + 1) && !this.isClosing) {
         await this.sleep(waitMs);
-      } else if ((await this.write(data)) || this.isClosing) {
-        return;
+      } else if (await this.write(data)) {
+        failures = 0;
+        if (mustLetGo) break;
+      } else if (this.isClosing) {
+        break;
       } else {
         // The lock stays ours: what others stored on top of the old row could no longer be ordered with what we have.
         this.pausedUntil = this.host.now() + retryDelayMs(++failures);
       }
     }
+    this.isLockWanted = false;
+  }
+
+  /** An edit that only this page has is written at once. */
+  private getWriteDeadline(now: number): number {
+    const last = this.state.steps.at(-1);
+    const unsafe = last && !this.stored.hasOnDisk(last) ? last : undefined;
+    if (this.isUrgent || (unsafe && !isSent(unsafe))) return now;
+    this.dirtySince ??= now;
+    this.unsafeSince = unsafe && (this.unsafeSince ?? now);
+    return Math.min(this.dirtySince + GATHER_MS, (this.unsafeSince ?? Infinity) + ANSWER_MS);
   }
 
   private takeTurn(): void {
@@ -204,6 +236,7 @@ export class LocalCopy {
       return false;
     }
     this.pausedUntil = this.host.now() + Math.min(this.stored.lastEncodeMs * PAUSE_FACTOR, LONGEST_PAUSE_MS);
+    this.dirtySince = this.unsafeSince = undefined;
     if (!this.isAlone) this.signal.send();
     if (heldBack) this.isTurnWanted = true;
     if (this.unstored.length === 0) this.owner.onStored(state);

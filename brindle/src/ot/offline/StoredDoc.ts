@@ -51,6 +51,10 @@ export class StoredDoc {
     return isSameWrite(this.onDisk.steps[0], step) || this.onDisk.steps.every(isSent);
   }
 
+  hasOnDisk(lastStep: Step): boolean {
+    return this.onDisk.steps.at(-1) === lastStep;
+  }
+
   advance({ state, change }: Transition): void {
     this.state = state;
     if (change) this.unwrittenChanges.push(change);

@@ -1,9 +1,8 @@
-import { sha256 } from "@noble/hashes/sha2.js";
 import { toErrorMessage } from "../../../../base/index.ts";
-import { assert, toBase64URL } from "../../../../commons/index.ts";
+import { assert } from "../../../../commons/index.ts";
+import { hashFile } from "../../utils/file.ts";
 import { baseUrlHeader, request, type RequestAuth } from "./request.ts";
 
-const SLICE_BYTES = 102_400;
 /** Stands for the rest of the form, and keeps the percentage below 100 until the service has answered. */
 const FORM_BYTES = 500;
 
@@ -13,15 +12,6 @@ export type UploadProgress = (error: Error | undefined, percent: number) => void
 export interface UploadOptions {
   /** The file becomes the note's thumbnail. */
   thumbnail?: boolean;
-}
-
-/** The file's identity at the service. Read in slices, so that a large file is never in memory whole. */
-export async function hashFile(file: Blob): Promise<string> {
-  const hash = sha256.create();
-  for (let start = 0; start < file.size; start += SLICE_BYTES) {
-    hash.update(new Uint8Array(await file.slice(start, start + SLICE_BYTES).arrayBuffer()));
-  }
-  return toBase64URL(hash.digest());
 }
 
 /** The name of a file that the service already holds, else "". */
