@@ -6,8 +6,11 @@ export const KEY_OPEN_DESKTOP_ALWAYS = "openDesktopAlways";
 export const KEY_ORV_DEVICE_ID = "orv_device_id";
 /** Guids of the users whose app lock is on. */
 export const KEY_ORV_APP_LOCKER = "orv_device_locker";
+/** "kbGuid:docGuid" of the notes whose records have yet to say that they were edited. */
+export const KEY_UNREPORTED_NOTES = "unreportedNotes";
 
 interface LocalValues {
+  [KEY_UNREPORTED_NOTES]: string[];
   [KEY_OPEN_DESKTOP_ALWAYS]: boolean;
   [KEY_ORV_DEVICE_ID]: string;
   [KEY_ORV_APP_LOCKER]: string[];

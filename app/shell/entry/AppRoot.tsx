@@ -2,12 +2,16 @@ import { observer } from "mobx-react-lite";
 import { type ComponentType, useState } from "react";
 import { useHotkeys } from "react-hotkeys-hook";
 import { MessageProvider } from "../../store/i18n/MessageProvider.tsx";
+import { getAppStore } from "../../store/useAppStore.ts";
 import { DialogProvider } from "../../uikit/dialogs/DialogProvider.tsx";
 import { SnackbarHost } from "../../uikit/notices/SnackbarHost.tsx";
 import { AppThemeProvider } from "../../uikit/theme/AppThemeProvider.tsx";
 import { MainLayout } from "../layout/MainLayout.tsx";
 import { LoginPage } from "../login/LoginPage.tsx";
 import { SecureLoginPage } from "../login/SecureLoginPage.tsx";
+import { closeActiveTab } from "../noteArea/closeActiveTab.ts";
+import { NoteWindowPage } from "../noteArea/NoteWindowPage.tsx";
+import { CommandPalette } from "../palette/CommandPalette.tsx";
 import { currentRoute, type Route } from "./route.ts";
 import { StartPage } from "./StartPage.tsx";
 
@@ -15,6 +19,7 @@ const screens: Partial<Record<Route, ComponentType>> = {
   "/": StartPage,
   "/login": LoginPage,
   "/secureLogin": SecureLoginPage,
+  "/note": NoteWindowPage,
   "/app": MainLayout,
 };
 
@@ -31,7 +36,7 @@ function readThemeName(): string | undefined {
 /** What every window has around its screen: language, theme, dialogs and notices. */
 export function AppRoot() {
   const [themeName] = useState(readThemeName);
-  useHotkeys("mod+w", () => window.orvApp.windowManager.closeWindow(), {
+  useHotkeys("mod+w", () => closeActiveTab(getAppStore()), {
     enableOnFormTags: true,
     enableOnContentEditable: true,
     preventDefault: true,
@@ -43,6 +48,7 @@ export function AppRoot() {
         <DialogProvider>
           <CurrentScreen />
           <SnackbarHost />
+          <CommandPalette />
         </DialogProvider>
       </AppThemeProvider>
     </MessageProvider>

@@ -53,6 +53,7 @@ export async function findStartRoute(onMigration: (percent: number) => void): Pr
   const query = new URLSearchParams(location.search);
   const page = query.get("page");
   if (page === "login" || page === "secureLogin") return `/${page}`;
+  getAppStore().setIsPage(page === "note");
   try {
     const account = await findAccount(query, onMigration);
     if (!account) return "/login";

@@ -1,6 +1,9 @@
 import { createRoot } from "react-dom/client";
 import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
+import { startNoteUpdates } from "../../notes/editor/noteUpdates.ts";
 import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+import { answerDocSync } from "../bridges/answerDocSync.ts";
 import { answerRendererFetch } from "../bridges/answerRendererFetch.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { startTelemetry } from "./startTelemetry.ts";
@@ -9,6 +12,8 @@ const deviceId = LocalStore.get(KEY_ORV_DEVICE_ID);
 if (deviceId) containerHelper.setDeviceId(deviceId);
 startSyncWorker();
 answerRendererFetch();
+answerDocSync(getAppStore());
+startNoteUpdates();
 startTelemetry();
 
 // Views open menus of their own.

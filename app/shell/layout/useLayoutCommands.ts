@@ -46,6 +46,7 @@ export function useLayoutCommands(): void {
   usePaneHotkey(3);
   useHotkeys("mod+shift+1", () => focusToPane(1), outsideFields);
   useHotkeys("mod+shift+2", () => focusToPane(2), outsideFields);
+  useHotkeys("mod+shift+3", () => focusToPane(3), outsideFields);
   useHotkeys(
     "escape",
     (event) => {

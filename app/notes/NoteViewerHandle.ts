@@ -1,0 +1,45 @@
+import { createContext, useContext } from "react";
+import type { Editor, EditorAuth, VersionRecord } from "../../brindle/index.ts";
+
+/** What the tools beside a note can ask of whichever view shows it. */
+export interface NoteViewerHandle {
+  isReadOnly(): boolean;
+  /** Editing begins only for somebody who may edit the note. */
+  setReadOnly(readonly: boolean): void;
+  focus(): void;
+  reload(): void;
+  setFocusMode(on: boolean): void;
+  setTypewriterMode(on: boolean): void;
+  /** Scrolls the heading with this element id to the top. */
+  scrollToTitle(id: string): void;
+  toMarkdown(): string;
+  getAuth(): EditorAuth | undefined;
+  getFixedUserColor: Editor["getFixedUserColor"];
+  getVersions(): Promise<VersionRecord[]>;
+  getVersionOps(version: number, from?: number): ReturnType<Editor["getVersionOps"]> | undefined;
+  revertVersion(version: number): Promise<void>;
+}
+
+/** The handle of a view that only shows. Others spread it and replace what they can do. */
+export const placeholderHandle: NoteViewerHandle = {
+  isReadOnly: () => true,
+  setReadOnly: () => {},
+  focus: () => {},
+  reload: () => {},
+  setFocusMode: () => {},
+  setTypewriterMode: () => {},
+  scrollToTitle: () => {},
+  toMarkdown: () => "",
+  getAuth: () => undefined,
+  getFixedUserColor: () => "",
+  getVersions: () => Promise.resolve([]),
+  getVersionOps: () => undefined,
+  revertVersion: () => Promise.resolve(),
+};
+
+export const NoteViewerContext = createContext<NoteViewerHandle | undefined>(undefined);
+
+/** Nothing outside a note's page. */
+export function useNoteViewer(): NoteViewerHandle | undefined {
+  return useContext(NoteViewerContext);
+}

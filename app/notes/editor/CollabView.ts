@@ -1,0 +1,184 @@
+import { debounce } from "es-toolkit";
+import { Logger, Owner } from "../../../base/index.ts";
+import type { CaretPos, Editor, EditorError } from "../../../brindle/index.ts";
+import { docData2TextWithoutTitle } from "../../../commons/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { formatText } from "../../store/i18n/intl.ts";
+import { logFailure } from "../../store/logFailure.ts";
+import { isCustomStyleNote, loadCustomDataFromDoc } from "../../store/notes/customStyle.ts";
+import { clearInitEdit, clearNoteInitPosition, getNoteInitPosition, isInitEdit } from "../../store/notes/openFlags.ts";
+import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+import { canEditOwnNote, getNoteKbServices } from "../noteKb.ts";
+import type { NoteViewProps } from "../NoteViewProps.ts";
+import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
+import { updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
+import { TitleWriter } from "./TitleWriter.ts";
+import { uploadOfflineEdits } from "./uploadOfflineEdits.ts";
+
+/** Reading the whole text takes long in a long note, so it waits for a pause in the typing. */
+const WORD_COUNT_DELAY_MS = 300;
+const GOTO_BLOCK_DELAY_MS = 100;
+
+/**
+ * Ties the block editor of one collaborative note to the application. It lives as long as the view and draws nothing,
+ * so that neither a key nor a refreshed record renders a component or makes a new editor.
+ */
+export class CollabView {
+  /** While there is one; it may still be loading. */
+  editor: Editor | undefined;
+  /** Where the caret was when the editor lost the focus. */
+  private lastCaret: CaretPos | undefined;
+  private hasLoaded = false;
+  private whileHeld = new Owner();
+  private titleWriter: TitleWriter | undefined;
+  /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
+  private readonly openedAs: DocEntity;
+
+  readonly reportText = debounce(() => {
+    const editor = this.loadedEditor;
+    if (editor) this.props.updateWordCounter?.(docData2TextWithoutTitle(editor.data()));
+  }, WORD_COUNT_DELAY_MS);
+
+  constructor(
+    readonly store: AppStore,
+    public props: NoteViewProps,
+  ) {
+    this.openedAs = props.note;
+  }
+
+  get loadedEditor(): Editor | undefined {
+    return this.editor?.loaded ? this.editor : undefined;
+  }
+
+  get startsEditing(): boolean {
+    return isInitEdit(this.openedAs) && this.mayEdit;
+  }
+
+  get mayEdit(): boolean {
+    return !this.props.isExtra && canEditOwnNote(this.store, this.props.note);
+  }
+
+  setProps(props: NoteViewProps): void {
+    this.props = props;
+  }
+
+  readonly hold = (editor: Editor): void => {
+    this.editor = editor;
+    this.hasLoaded = false;
+    const { store, props } = this;
+    const refreshTabs = () => logFailure(store.tabs.updateOpenedNotes(), "Failed to reload tab notes");
+    this.titleWriter = new TitleWriter(getNoteKbServices(store, props.note).docApi, props.note.docGuid, refreshTabs);
+
+    const root = editor.rootContainer();
+    const onDoubleClick = (event: MouseEvent) => this.handleDoubleClick(event);
+    root.addEventListener("dblclick", onDoubleClick);
+    this.whileHeld = new Owner();
+    this.whileHeld.own(() => root.removeEventListener("dblclick", onDoubleClick));
+    this.whileHeld.own(this.reportText.cancel);
+  };
+
+  readonly release = (editor: Editor): void => {
+    const { store } = this;
+    const { note, isExtra } = this.props;
+    this.whileHeld.dispose();
+    this.editor = undefined;
+    if (!isExtra) store.noteViews.forgetView(note.docGuid);
+    // The confirmation of the last keys will find no editor to report it.
+    const kb = store.user && editor.isDirty() ? store.kbs?.getKb(note.kbGuid) : undefined;
+    if (kb) logFailure(uploadOfflineEdits(kb.kbServer, note), "syncOfflineDoc");
+  };
+
+  /** The second note of a tab reports nothing: its note may have a tab, and tools, of its own. */
+  setViewState(changes: NoteViewState): void {
+    if (!this.props.isExtra) this.store.noteViews.setNoteViewState(this.props.note.docGuid, changes);
+  }
+
+  handleLoad(editor: Editor): void {
+    this.hasLoaded = true;
+    this.props.onLoadingChanged?.(false);
+    this.setViewState({
+      operationMode: editor.isReadOnly() ? "readonly" : "readOrWrite",
+      isFocusMode: editor.isFocusMode(),
+      isTypewriterMode: editor.isTypewriterMode(),
+      showComment: false,
+    });
+    this.reportText();
+
+    if (isInitEdit(this.openedAs) && !editor.isReadOnly()) editor.focus();
+    clearInitEdit(this.openedAs);
+    const blockId = getNoteInitPosition(this.openedAs);
+    clearNoteInitPosition(this.openedAs);
+    if (blockId) editor.later(() => this.gotoBlock(blockId), GOTO_BLOCK_DELAY_MS);
+  }
+
+  handleError(error: EditorError | string): void {
+    Logger.error("handle editor error", { err: error });
+    // A text is a failed assertion, which every editor of the page hears, whichever of them it happened in.
+    if (!this.hasLoaded && typeof error !== "string") this.props.onLoadError?.(error);
+  }
+
+  handleTitle(title: string): void {
+    this.titleWriter?.write(title);
+  }
+
+  /** Called for every key: whatever takes time is put off. */
+  handleStatus(editor: Editor, dirty: boolean): void {
+    const { note } = this.props;
+    const doc = editor.doc?.data();
+    if (!note.deletedInfo) updateNoteStatus(note, dirty ? "localDataModified" : "normal");
+    if (!doc) return;
+    if (dirty) {
+      updateNoteTextAbstract(note, () => docData2TextWithoutTitle(doc));
+      this.reportText();
+    } else if (note.kbGuid === this.store.personalKbGuid && !note.deletedInfo) {
+      if (isCustomStyleNote(note) || isCustomStyleNote(doc)) loadCustomDataFromDoc(doc);
+    }
+  }
+
+  rememberCaret(editor: Editor): void {
+    if (editor.loaded && editor.hasFocus()) this.lastCaret = editor.getCaretPos();
+  }
+
+  /** Editing begins in the title while that is empty, else in the text below it. */
+  setReadOnly(readonly: boolean): void {
+    const editor = this.loadedEditor;
+    if (!editor || (!readonly && !this.mayEdit)) return;
+    editor.setReadOnly(readonly);
+    if (readonly) return;
+    const [title, body] = editor.data().blocks;
+    const hasTitle = title && (!title.text || title.text.length > 0);
+    const block = editor.getBlockById(((hasTitle && body) || title)?.id ?? "");
+    if (block) editor.selectBlock(block, 0);
+    editor.focus();
+  }
+
+  /** Somebody who comes back to a note goes on where they were. */
+  focus(): void {
+    const editor = this.loadedEditor;
+    if (!editor) return;
+    if (editor.isReadOnly()) return editor.editorElement.focus({ preventScroll: true });
+    if (this.lastCaret && !editor.hasFocus()) editor.setCaretPos(this.lastCaret);
+    editor.focus();
+  }
+
+  gotoBlock(blockId: string): void {
+    const block = this.loadedEditor?.getBlockById(blockId);
+    if (block) gotoAndHighlightBlock(block);
+  }
+
+  private handleDoubleClick({ target, clientX, clientY }: MouseEvent): void {
+    const editor = this.loadedEditor;
+    const { note, isExtra } = this.props;
+    const kb = this.store.kbs?.getKb(note.kbGuid);
+    if (!editor?.isReadOnly() || isExtra || note.deletedInfo || !kb || !this.store.display.doubleClickEditing) return;
+    if (!this.mayEdit) return void toast.error(formatText(kb.canCreate ? "permission.author" : "permission.reader"));
+
+    editor.setReadOnly(false);
+    const block = target instanceof Element ? target.closest<HTMLElement>(".editor-block") : null;
+    if (block?.isConnected) editor.selectBlock(block, 0);
+    editor.moveCaretTo(clientX, clientY);
+    editor.focus(-1);
+  }
+}

@@ -1,0 +1,47 @@
+import { reaction } from "mobx";
+import { type Disposer, Owner } from "../../../base/index.ts";
+import { addNoteCommandListener, type NoteCommand } from "../../store/tabs/noteCommands.ts";
+import type { CollabView } from "./CollabView.ts";
+
+function runCommand(view: CollabView, command: NoteCommand, blockId: string | undefined): void {
+  if (command === "edit") view.setReadOnly(!view.editor?.isReadOnly());
+  else if (command === "focus") view.focus();
+  else if (command === "gotoBlock" && blockId) view.gotoBlock(blockId);
+}
+
+/** Lets the view follow the store and answer the note commands. */
+export function connectCollabView(view: CollabView): Disposer {
+  const { display, tabs } = view.store;
+  const { note, isExtra } = view.props;
+  const owner = new Owner();
+  const follow = <Value>(read: () => Value, apply: (value: Value) => void) => owner.own(reaction(read, apply));
+
+  follow(
+    () => display.theme,
+    (theme) => view.editor?.setThemeMode(theme),
+  );
+  follow(
+    () => display.quickInsertMenuTrigger,
+    (trigger) => view.editor?.setQuickInsertMenuTrigger(trigger),
+  );
+  follow(
+    () => tabs.activeKey,
+    () => view.editor?.closeAutoSuggest(),
+  );
+  follow(
+    () => view.mayEdit,
+    (mayEdit) => mayEdit || view.setReadOnly(true),
+  );
+
+  if (!isExtra) {
+    owner.own(
+      addNoteCommandListener((docGuid, command, blockId) => {
+        if (docGuid !== note.docGuid) return undefined;
+        runCommand(view, command, blockId);
+        // The tab may always close: the editor stores every edit as it is made.
+        return Promise.resolve(true);
+      }),
+    );
+  }
+  return () => owner.dispose();
+}

@@ -1,0 +1,36 @@
+import { doc2markdown } from "../../../commons/index.ts";
+import type { NoteViewerHandle } from "../NoteViewerHandle.ts";
+import type { CollabView } from "./CollabView.ts";
+
+function scrollToTitle(view: CollabView, id: string): void {
+  const editor = view.loadedEditor;
+  const heading = editor?.getBlockById(id);
+  const scroller = heading?.closest(".note-scroller");
+  if (!editor || !heading || !scroller) return;
+  const top = heading.getBoundingClientRect().top - editor.rootElement.getBoundingClientRect().top;
+  scroller.scrollTo({ top: heading.previousElementSibling ? top : 0 });
+}
+
+export function createCollabHandle(view: CollabView): NoteViewerHandle {
+  return {
+    isReadOnly: () => view.editor?.isReadOnly() ?? true,
+    setReadOnly: (readonly) => view.setReadOnly(readonly),
+    focus: () => view.focus(),
+    reload: () => void view.editor?.reload(),
+    setFocusMode(isFocusMode) {
+      view.editor?.setFocusMode(isFocusMode);
+      view.setViewState({ isFocusMode });
+    },
+    setTypewriterMode(isTypewriterMode) {
+      view.editor?.setTypewriterMode(isTypewriterMode);
+      view.setViewState({ isTypewriterMode });
+    },
+    scrollToTitle: (id) => scrollToTitle(view, id),
+    toMarkdown: () => (view.loadedEditor ? doc2markdown(view.loadedEditor.data()) : ""),
+    getAuth: () => view.editor?.auth,
+    getFixedUserColor: (...args) => view.editor?.getFixedUserColor(...args) ?? "",
+    getVersions: async () => view.editor?.getVersions() ?? [],
+    getVersionOps: (version, from) => view.editor?.getVersionOps(version, from),
+    revertVersion: async (version) => view.editor?.revertVersion(version),
+  };
+}

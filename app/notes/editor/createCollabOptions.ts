@@ -1,0 +1,59 @@
+import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
+import { formatText } from "../../store/i18n/intl.ts";
+import { getNoteKbServices } from "../noteKb.ts";
+import type { CollabView } from "./CollabView.ts";
+import { getServerUrl } from "./getServerUrl.ts";
+
+/** The page's read and edit switch doesn't listen inside editable areas, so the key is passed on to the body. */
+function passOnEditKey(event: KeyboardEvent): boolean {
+  if (event.key.toLowerCase() !== "e" || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event)) return false;
+  event.preventDefault();
+  event.stopPropagation();
+  document.body.dispatchEvent(new KeyboardEvent(event.type, event));
+  return true;
+}
+
+function createCallbacks(view: CollabView): EditorCallbacks {
+  const { store } = view;
+  const { note, isExtra } = view.props;
+  const { docGuid } = note;
+  return {
+    onReauth: async () => (await getNoteKbServices(store, note).docApi.getEditorToken(docGuid)).editorToken,
+    onError: (_editor, error) => view.handleError(error),
+    onLoad: (editor) => view.handleLoad(editor),
+    onTitleChanged: (_editor, _docGuid, title) => view.handleTitle(title),
+    onStatusChanged: (editor, dirty) => view.handleStatus(editor, dirty),
+    onLocalDataUpdated: () => view.reportText(),
+    onBlur: (editor) => view.rememberCaret(editor),
+    onKeyDown: (_editor, event) => passOnEditKey(event),
+    onUpdateLayout: (_editor, { comments }) => view.setViewState({ showComment: comments }),
+    onReadonlyChange: (editor) =>
+      view.setViewState({ operationMode: editor.isReadOnly() ? "readonly" : "readOrWrite" }),
+    onUpdateToc(_editor, toc) {
+      if (!isExtra) store.noteViews.setNoteToc(docGuid, toc);
+    },
+  };
+}
+
+/** Made once for a view: another record would mean another editor. */
+export function createCollabOptions(view: CollabView, kbServer: string): EditorOptions {
+  return {
+    titleInEditor: true,
+    lineNumber: false,
+    titlePlaceholder: formatText("editor.titlePlaceholder"),
+    readonlyTitlePlaceholder: formatText("editor.readonlyTitlePlaceholder"),
+    contentPlaceholder: formatText("editor.contentPlaceholder"),
+    serverUrl: getServerUrl({ kbServer }),
+    disableMarker: true,
+    disableVideo: true,
+    acceptAllOfficeFiles: true,
+    // Read when an editor is made, which may happen again later in the view's life.
+    get themeMode() {
+      return view.store.display.theme;
+    },
+    get readonly() {
+      return !view.startsEditing;
+    },
+    callbacks: createCallbacks(view),
+  };
+}

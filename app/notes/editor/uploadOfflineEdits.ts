@@ -1,0 +1,51 @@
+// Edits reach the editing service through an open editor. These functions send those whose editor has gone.
+import { Dexie } from "dexie";
+import { Logger } from "../../../base/index.ts";
+import { docData2TextWithoutTitle } from "../../../commons/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { findNoteTab } from "../../store/tabs/tabList.ts";
+import { canEditOwnNote, getNoteKbServices } from "../noteKb.ts";
+import { type NoteKey, updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
+import { readUnreportedIds } from "./unreportedNotes.ts";
+
+const EDITOR_DATABASE = "orv-editor-ot";
+
+/** "kbGuid:docGuid" of each document with edits that the service has not confirmed. */
+async function readUnconfirmedIds(): Promise<string[]> {
+  const db = new Dexie(EDITOR_DATABASE);
+  db.version(1).stores({ docs: "id", ops: "[id+ver], id" });
+  try {
+    return (await db.table("ops").orderBy("id").uniqueKeys()).filter((id) => typeof id === "string");
+  } finally {
+    db.close();
+  }
+}
+
+/** Sends a note's stored edits. Once they are confirmed its record goes up too, so that other devices hear of them. */
+export async function uploadOfflineEdits(serverUrl: string, note: NoteKey, timeoutMs?: number): Promise<boolean> {
+  const { Brindle } = window;
+  if (!(await Brindle.syncOfflineDoc(serverUrl, note.kbGuid, note.docGuid, true, timeoutMs))) return false;
+  const doc = await Brindle.getOfflineDocData(note.kbGuid, note.docGuid);
+  updateNoteStatus(note, "localDataModified");
+  updateNoteStatus(note, "normal");
+  if (doc) updateNoteTextAbstract(note, () => docData2TextWithoutTitle(doc));
+  return true;
+}
+
+async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> {
+  if (!store.user || !store.kbs?.getKb(key.kbGuid) || findNoteTab(store.tabs.openedTabs, key.docGuid)) return;
+  const { kb, docApi } = getNoteKbServices(store, key);
+  // The editor's database also holds deleted notes, and those of this device's other users.
+  const note = await docApi.getDoc(key.docGuid, "local").catch(() => undefined);
+  if (note && canEditOwnNote(store, note)) await uploadOfflineEdits(kb.kbServer, key);
+}
+
+/** For each of the user's notes that has unsent edits, or an unsent report of them, and no tab. */
+export async function uploadEditsOfClosedNotes(store: AppStore): Promise<void> {
+  for (const id of new Set([...(await readUnconfirmedIds()), ...readUnreportedIds()])) {
+    const [kbGuid = "", docGuid = ""] = id.split(":");
+    await uploadIfLeftBehind(store, { kbGuid, docGuid }).catch((err: unknown) => {
+      Logger.error("syncOfflineDoc", { err });
+    });
+  }
+}

@@ -1,0 +1,21 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useState } from "react";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { NoteContext } from "../NoteContext.ts";
+import { NotePasswordView } from "../views/NotePasswordView.tsx";
+import { RecycledNoteView } from "../views/RecycledNoteView.tsx";
+
+/** Provides the note, and shows its children unless the note is locked or only the server can show it. */
+export const NoteGate = observer(function NoteGate({ note, children }: { note: DocEntity; children: ReactNode }) {
+  const { user, kbs } = useAppStore();
+  const [isUnlocked, setUnlocked] = useState(false);
+  if (!user || !kbs?.getKb(note.kbGuid)) return null;
+
+  let content = children;
+  // The trash comes first: a deleted note has no package on this device that a password could open.
+  if (note.deletedInfo && !isCoEditNote(note.type)) content = <RecycledNoteView />;
+  else if (note.protected && !isUnlocked) content = <NotePasswordView onLoad={() => setUnlocked(true)} />;
+  return <NoteContext value={note}>{content}</NoteContext>;
+});

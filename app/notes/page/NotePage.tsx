@@ -1,0 +1,20 @@
+import { memo } from "react";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { NoteGate } from "./NoteGate.tsx";
+import { NoteRoot } from "./NoteRoot.tsx";
+
+interface NotePageProps {
+  note: DocEntity;
+  disabledExtra?: boolean;
+  disabledSidebar?: boolean;
+}
+
+/** The body of one open note, in a tab or in a window of its own. Key it by the note's guid. */
+export const NotePage = memo(function NotePage({ note, disabledExtra, disabledSidebar }: NotePageProps) {
+  const isDeleted = note.deletedInfo !== undefined;
+  return (
+    <NoteGate note={note}>
+      <NoteRoot onlyExtraToc={isDeleted} disabledExtra={disabledExtra} disabledSidebar={disabledSidebar || isDeleted} />
+    </NoteGate>
+  );
+});

@@ -1,0 +1,61 @@
+import { styled } from "@mui/material/styles";
+import { computed } from "mobx";
+import { observer } from "mobx-react-lite";
+import { useMemo, useState } from "react";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { useCurrentNote } from "../NoteContext.ts";
+import { NoteViewerContext, type NoteViewerHandle, placeholderHandle } from "../NoteViewerHandle.ts";
+import { NoteSidebar } from "../toolbar/NoteSidebar.tsx";
+import { LoadErrorPanel } from "../views/LoadErrorPanel.tsx";
+import { LoadingBar } from "../views/LoadingBar.tsx";
+import { ExtraPane } from "./ExtraPane.tsx";
+import { ExtraSplit } from "./ExtraSplit.tsx";
+import { NoteView } from "./NoteView.tsx";
+
+const Root = styled("div")({ position: "relative", flex: 1, height: "100%", minWidth: 0, minHeight: 0 });
+
+interface NoteRootProps {
+  /** Lets the outline through although the extra pane is disabled. */
+  onlyExtraToc?: boolean;
+  disabledExtra?: boolean;
+  disabledSidebar?: boolean;
+}
+
+/** Lays out the view of the context's note with what stands beside it, and gives the tools the view's handle. */
+export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra, disabledSidebar }: NoteRootProps) {
+  const { tabs } = useAppStore();
+  const note = useCurrentNote();
+  const { docGuid } = note;
+  const [handle, setHandle] = useState<NoteViewerHandle | null>(null);
+  const [isLoading, setLoading] = useState(false);
+  const [error, setError] = useState<Error>();
+
+  // Computed, so that a change of another tab doesn't draw this one.
+  const extraData = useMemo(() => computed(() => tabs.getTabExtraData({ docGuid })), [tabs, docGuid]).get();
+  const showsExtra = !disabledExtra || (onlyExtraToc && extraData.type === "toc");
+  const extraType = showsExtra ? extraData.type : "none";
+  const showsSidebar = !disabledSidebar && note.type !== "collaboration/template" && !window.orvApp.isMobile;
+
+  return (
+    <NoteViewerContext value={handle ?? placeholderHandle}>
+      <Root className="orvella-note-root">
+        {isLoading && !error && <LoadingBar />}
+        {error ? (
+          <LoadErrorPanel error={error} />
+        ) : (
+          <ExtraSplit type={extraType}>
+            <NoteView
+              note={note}
+              noteExtraType={extraType}
+              onLoadingChanged={setLoading}
+              onLoadError={setError}
+              noteViewerRef={setHandle}
+            />
+            {extraType !== "none" && <ExtraPane extraData={extraData} />}
+          </ExtraSplit>
+        )}
+        {showsSidebar && <NoteSidebar />}
+      </Root>
+    </NoteViewerContext>
+  );
+});

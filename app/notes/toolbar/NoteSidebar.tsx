@@ -1,0 +1,25 @@
+import { styled } from "@mui/material/styles";
+import { NoteToolbar } from "./NoteToolbar.tsx";
+
+const Column = styled("div")(({ theme }) => ({
+  position: "absolute",
+  top: 0,
+  right: theme.editor.rightSidebarRight,
+  bottom: 40,
+  zIndex: 100,
+  display: "flex",
+  flexDirection: "column",
+  justifyContent: "space-between",
+  width: theme.editor.rightSidebarWidth,
+  pointerEvents: "none",
+  "& > *": { display: "grid", justifyItems: "center", gap: 4, marginTop: 16, pointerEvents: "auto" },
+}));
+
+/** The column of tools at the right edge of a note. */
+export function NoteSidebar() {
+  return (
+    <Column>
+      <NoteToolbar />
+    </Column>
+  );
+}

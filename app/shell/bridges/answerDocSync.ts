@@ -1,0 +1,63 @@
+import { reaction } from "mobx";
+import { Logger } from "../../../base/index.ts";
+import { isMessageOfType } from "../../../sdk/index.ts";
+import { uploadEditsOfClosedNotes, uploadOfflineEdits } from "../../notes/editor/uploadOfflineEdits.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+
+const EDITOR_SYNC = "orv-ds-editor-sync-doc";
+
+interface EditorSyncRequest {
+  type: typeof EDITOR_SYNC;
+  ksURL: string;
+  /** The knowledge base's guid. */
+  appId: string;
+  /** The note's guid. */
+  docId: string;
+  upload: boolean;
+  timeout: number;
+}
+
+async function merge({ ksURL, appId, docId, upload, timeout }: EditorSyncRequest): Promise<boolean> {
+  try {
+    if (upload) return await uploadOfflineEdits(ksURL, { kbGuid: appId, docGuid: docId }, timeout);
+    return await window.Brindle.syncOfflineDoc(ksURL, appId, docId, false, timeout);
+  } catch (err) {
+    Logger.error("syncOfflineDoc", { err });
+    return false;
+  }
+}
+
+async function answer({ data, source }: MessageEvent<unknown>): Promise<void> {
+  if (!window.orvApp.isMainWindow || !isMessageOfType<EditorSyncRequest>(data, EDITOR_SYNC)) return;
+  source?.postMessage({ type: EDITOR_SYNC, appId: data.appId, docId: data.docId, success: await merge(data) });
+}
+
+/**
+ * The sync worker has no editor, so the main window does that part of each sync, for the life of the page: it merges
+ * the notes that the worker asks for, and afterwards sends the edits that closed tabs have left on this device.
+ */
+export function answerDocSync(store: AppStore): void {
+  // Missing on pages that are not served securely.
+  const channel = navigator.serviceWorker as ServiceWorkerContainer | undefined;
+  channel?.addEventListener("message", (event) => void answer(event));
+
+  let isUploading = false;
+  const uploadLeftovers = async () => {
+    if (isUploading || !window.orvApp.isMainWindow) return;
+    isUploading = true;
+    try {
+      await uploadEditsOfClosedNotes(store);
+    } finally {
+      isUploading = false;
+    }
+  };
+  let stopListening: (() => void) | undefined;
+  reaction(
+    () => store.user?.messageClient,
+    (client) => {
+      stopListening?.();
+      stopListening = client?.on("syncEnd", ({ data }) => (data.err ? undefined : uploadLeftovers()));
+    },
+    { fireImmediately: true },
+  );
+}

@@ -1,0 +1,138 @@
+import Menu from "@mui/material/Menu";
+import MenuItem from "@mui/material/MenuItem";
+import { styled } from "@mui/material/styles";
+import { X } from "lucide-react";
+import { type KeyboardEvent, type MouseEvent, type ReactNode, useEffect, useRef, useState } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { classNames } from "../../uikit/classNames.ts";
+
+const SCROLL_DELAY_MS = 50;
+const MIDDLE_BUTTON = 1;
+
+const Tab = styled("div")(({ theme }) => ({
+  display: "flex",
+  flex: "0 1 160px",
+  alignItems: "center",
+  gap: 6,
+  boxSizing: "border-box",
+  minWidth: 72,
+  height: 32,
+  padding: "0 6px 0 10px",
+  borderRadius: 8,
+  color: theme.color.noteListSecondary,
+  fontSize: 13,
+  cursor: "default",
+  userSelect: "none",
+  "&:hover, &.active": { backgroundColor: theme.backgroundColor.hoverTab },
+  "&.active": { color: theme.color.baseText },
+  "&:focus-visible": { outline: `2px solid ${theme.borderColor.active}`, outlineOffset: -2 },
+  "& > svg": { flex: "none" },
+  "& > .tab-name": { flex: 1, overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" },
+  "& > .tab-close": {
+    display: "grid",
+    flex: "none",
+    placeItems: "center",
+    width: 16,
+    height: 16,
+    borderRadius: 4,
+    visibility: "hidden",
+    "&:hover": { backgroundColor: theme.backgroundColor.systemButtonHover },
+  },
+  "&:hover > .tab-close, &.active > .tab-close": { visibility: "visible" },
+}));
+
+interface TabButtonProps {
+  active: boolean;
+  pinned: boolean;
+  children: ReactNode;
+  onChange: () => void;
+  onClose: () => void;
+  onPin: () => void;
+  onCloseOther: () => void;
+  onCloseLeft: () => void;
+  onCloseRight: () => void;
+}
+
+/** One tab of the strip, with its menu. */
+export function TabButton({ active, pinned, children, ...actions }: TabButtonProps) {
+  const text = useText();
+  const element = useRef<HTMLDivElement>(null);
+  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
+
+  useEffect(() => {
+    if (!active) return undefined;
+    const scroll = () => element.current?.scrollIntoView({ block: "nearest", inline: "nearest" });
+    const timer = setTimeout(scroll, SCROLL_DELAY_MS);
+    return () => clearTimeout(timer);
+  }, [active]);
+
+  const handleMouseDown = (event: MouseEvent) => {
+    if (event.button !== MIDDLE_BUTTON) return;
+    event.preventDefault();
+    actions.onClose();
+  };
+  const handleKey = ({ key }: KeyboardEvent) => {
+    if (key === "Enter" || key === " ") actions.onChange();
+    else if (key === "Delete") actions.onClose();
+  };
+  const entry = (label: string, action: () => void, disabled = false) => (
+    <MenuItem
+      disabled={disabled}
+      onClick={() => {
+        setMenuAnchor(null);
+        action();
+      }}
+    >
+      {label}
+    </MenuItem>
+  );
+
+  return (
+    <>
+      <Tab
+        ref={element}
+        role="tab"
+        aria-selected={active}
+        tabIndex={active ? 0 : -1}
+        className={classNames(active && "active")}
+        onClick={actions.onChange}
+        onDoubleClick={actions.onClose}
+        onMouseDown={handleMouseDown}
+        onKeyDown={handleKey}
+        onContextMenu={({ currentTarget }) => setMenuAnchor(currentTarget)}
+      >
+        {children}
+        {!pinned && (
+          // No button: a tab can hold none. The keyboard has Delete, Ctrl+W and the menu.
+          <span
+            aria-hidden
+            className="tab-close"
+            title={text("menu.closeCurrentTab")}
+            onClick={(event) => {
+              event.stopPropagation();
+              actions.onClose();
+            }}
+            onDoubleClick={(event) => event.stopPropagation()}
+          >
+            <X size={12} />
+          </span>
+        )}
+      </Tab>
+      {menuAnchor && (
+        <Menu
+          open
+          anchorEl={menuAnchor}
+          anchorOrigin={{ vertical: "bottom", horizontal: "center" }}
+          transformOrigin={{ vertical: "top", horizontal: "center" }}
+          onClose={() => setMenuAnchor(null)}
+        >
+          {entry(text(pinned ? "menu.unPinCurrentTab" : "menu.pinCurrentTab"), actions.onPin)}
+          {entry(text("menu.closeCurrentTab"), actions.onClose, pinned)}
+          {entry(text("menu.closeOtherTabs"), actions.onCloseOther)}
+          {entry(text("menu.closeLeftTabs"), actions.onCloseLeft)}
+          {entry(text("menu.closeRightTabs"), actions.onCloseRight)}
+        </Menu>
+      )}
+    </>
+  );
+}

@@ -1,0 +1,38 @@
+import { styled } from "@mui/material/styles";
+import { memo } from "react";
+import { NotePage } from "../../notes/page/NotePage.tsx";
+import { OrvIFrame } from "../../notes/views/OrvIFrame.tsx";
+import { type OpenedTab, tabKey, type TabList, tabName } from "../../store/tabs/tabList.ts";
+
+const Stack = styled("div")(({ theme }) => ({
+  position: "relative",
+  flex: 1,
+  minHeight: 0,
+  // A hidden pane keeps its layout and its scroll position, and costs nothing. `display` would throw the layout away,
+  // and `visibility` or `inert` would restyle each block of the note at every switch.
+  "& > *": { position: "absolute", inset: 0, contentVisibility: "hidden" },
+  "& > .active": { zIndex: 1, contentVisibility: "visible", backgroundColor: theme.backgroundColor.rightPane },
+}));
+
+const LinkFrame = styled(OrvIFrame)({ display: "block", width: "100%", height: "100%", border: 0 });
+
+const TabPane = memo(function TabPane({ tab, active }: { tab: OpenedTab; active: boolean }) {
+  const { note, link } = tab;
+  return (
+    <div role="tabpanel" aria-label={tabName(tab)} aria-hidden={!active} className={active ? "active" : undefined}>
+      {note && <NotePage note={note} />}
+      {link && <LinkFrame src={link.url} title={link.title} frameKey={link.key} scrolling="auto" />}
+    </div>
+  );
+});
+
+/** Every tab's content stays alive; only the active one shows. */
+export function TabPanes({ tabs, activeKey }: { tabs: TabList; activeKey: string }) {
+  return (
+    <Stack>
+      {tabs.map((tab) => (
+        <TabPane key={tabKey(tab)} tab={tab} active={tabKey(tab) === activeKey} />
+      ))}
+    </Stack>
+  );
+}

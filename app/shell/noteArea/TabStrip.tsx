@@ -1,0 +1,78 @@
+import ButtonBase from "@mui/material/ButtonBase";
+import { styled } from "@mui/material/styles";
+import { debounce, isEqual } from "es-toolkit";
+import { ChevronLeft, ChevronRight } from "lucide-react";
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { useResizeObserver } from "../../uikit/controls/useResizeObserver.ts";
+
+const SCROLL_STEP = 150;
+const MEASURE_DELAY_MS = 100;
+
+const Bar = styled("div")(({ theme }) => ({
+  display: "flex",
+  flex: "none",
+  alignItems: "center",
+  padding: "0 8px 6px",
+  borderBottom: `1px solid ${theme.backgroundColor.extraPaneResizer}`,
+}));
+
+const Row = styled("div")({ display: "flex", flex: 1, gap: 2, minWidth: 0, overflowX: "auto", scrollbarWidth: "none" });
+
+const ScrollButton = styled(ButtonBase)(({ theme }) => ({
+  width: 24,
+  height: 32,
+  borderRadius: 6,
+  color: theme.color.rightPaneToolbarButton,
+  "&:hover, &.Mui-focusVisible": { backgroundColor: theme.backgroundColor.hoverTab },
+  "&.Mui-disabled": { opacity: 0.35 },
+}));
+
+function moveFocus({ key, target }: KeyboardEvent): void {
+  if (!(target instanceof HTMLElement) || target.role !== "tab") return;
+  const neighbour = { ArrowLeft: target.previousElementSibling, ArrowRight: target.nextElementSibling }[key];
+  if (neighbour instanceof HTMLElement) neighbour.focus();
+}
+
+/** The row of `TabButton`s. It never wraps: when the tabs no longer fit, two buttons scroll it. */
+export function TabStrip({ children }: { children: ReactNode[] }) {
+  const text = useText();
+  const row = useRef<HTMLDivElement>(null);
+  const [hidden, setHidden] = useState({ left: false, right: false });
+
+  const measure = useCallback(() => {
+    if (!row.current) return;
+    const { scrollLeft, scrollWidth, clientWidth } = row.current;
+    const now = { left: scrollLeft > 0, right: Math.ceil(scrollLeft + clientWidth) < scrollWidth };
+    setHidden((before) => (isEqual(before, now) ? before : now));
+  }, []);
+  useEffect(measure, [measure, children.length]);
+  useResizeObserver({ element: row, callback: useMemo(() => debounce(measure, MEASURE_DELAY_MS), [measure]) });
+
+  const scrollBy = (left: number) => row.current?.scrollBy({ left, behavior: "smooth" });
+  return (
+    <Bar className="orvella-tab-bar">
+      <Row ref={row} role="tablist" onScroll={measure} onKeyDown={moveFocus}>
+        {children}
+      </Row>
+      {(hidden.left || hidden.right) && (
+        <>
+          <ScrollButton
+            aria-label={text("tab.scrollLeft")}
+            disabled={!hidden.left}
+            onClick={() => scrollBy(-SCROLL_STEP)}
+          >
+            <ChevronLeft size={16} />
+          </ScrollButton>
+          <ScrollButton
+            aria-label={text("tab.scrollRight")}
+            disabled={!hidden.right}
+            onClick={() => scrollBy(SCROLL_STEP)}
+          >
+            <ChevronRight size={16} />
+          </ScrollButton>
+        </>
+      )}
+    </Bar>
+  );
+}

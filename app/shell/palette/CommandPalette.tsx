@@ -1,0 +1,114 @@
+import Autocomplete from "@mui/material/Autocomplete";
+import Slide from "@mui/material/Slide";
+import { styled } from "@mui/material/styles";
+import TextField from "@mui/material/TextField";
+import { observer } from "mobx-react-lite";
+import { type SyntheticEvent, useRef, useState } from "react";
+import { useHotkeys } from "react-hotkeys-hook";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { toastOnError } from "../../uikit/notices/toast.ts";
+import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
+import { filterByTitle, splitAtMatches } from "./matchTitles.ts";
+
+const LAYER = 7401;
+/** Whoever looks for a note further down types another letter; drawing ten thousand rows would take seconds. */
+const MOST_SUGGESTIONS = 100;
+
+const Panel = styled("div")(({ theme }) => ({
+  position: "fixed",
+  inset: "40px 0 auto",
+  zIndex: LAYER,
+  width: "clamp(min(400px, 100%), 50%, 640px)",
+  margin: "0 auto",
+  borderRadius: 8,
+  backgroundColor: theme.backgroundColor.rightPane,
+  boxShadow: floatingShadow,
+  "& .MuiAutocomplete-option span": { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "pre" },
+}));
+
+function Palette({ notes, onClose }: { notes: readonly DocEntity[]; onClose: () => void }) {
+  const { tabs } = useAppStore();
+  const text = useText();
+  const [query, setQuery] = useState("");
+
+  const choose = ({ nativeEvent: event }: SyntheticEvent, note: DocEntity | null) => {
+    if (!note) return;
+    const host = event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey) ? tabs.activeNote : undefined;
+    if (host)
+      return tabs.updateOpenTabExtra(host.docGuid, { type: "noteExtra", kbGuid: note.kbGuid, docGuid: note.docGuid });
+    tabs.openNotesInNewTab([note]);
+    onClose();
+  };
+
+  return (
+    <Autocomplete
+      open
+      autoHighlight
+      disablePortal
+      disableCloseOnSelect
+      forcePopupIcon={false}
+      options={notes}
+      value={null}
+      inputValue={query}
+      onInputChange={(_event, value, reason) => (reason === "input" || reason === "clear") && setQuery(value)}
+      filterOptions={(all) => filterByTitle(all, query).slice(0, MOST_SUGGESTIONS)}
+      getOptionKey={(note) => note.docGuid}
+      getOptionLabel={(note) => note.title}
+      noOptionsText={text("wikiLink.suggestPlaceholderNoMatch")}
+      onChange={choose}
+      onClose={(_event, reason) => reason !== "toggleInput" && onClose()}
+      renderOption={({ key, ...option }, note) => (
+        <li key={key} {...option}>
+          <span>
+            {splitAtMatches(note.title, query).map((piece, at) => (at % 2 ? <b key={at}>{piece}</b> : piece))}
+          </span>
+        </li>
+      )}
+      renderInput={(field) => (
+        <TextField {...field} autoFocus size="small" placeholder={text("commandSnackbar.placeholder")} />
+      )}
+    />
+  );
+}
+
+/** Ctrl+P: opens a note of the current knowledge base by its title, in a tab or beside the active note. */
+export const CommandPalette = observer(function CommandPalette() {
+  const store = useAppStore();
+  const [notes, setNotes] = useState<readonly DocEntity[]>();
+  const focusedBefore = useRef<Element | null>(null);
+
+  const open = async () => {
+    // A window of one note has no tabs to open another in.
+    if (!store.user || !store.kb || store.isPage || notes) return;
+    focusedBefore.current = document.activeElement;
+    setNotes([]);
+    const all = await store.kb.docApi.getCategoryDocs("/", 0, Infinity);
+    setNotes((shown) => shown && all);
+  };
+  useHotkeys(
+    "mod+p",
+    (event) => {
+      event.stopPropagation();
+      toastOnError(open());
+    },
+    { enableOnFormTags: true, enableOnContentEditable: true, preventDefault: true },
+  );
+
+  const close = () => {
+    setNotes(undefined);
+    const before = focusedBefore.current;
+    focusedBefore.current = null;
+    if (before instanceof HTMLElement && document.activeElement?.closest(".orvella-command-palette")) before.focus();
+  };
+
+  if (!notes || !store.user) return null;
+  return (
+    <Slide in direction="down" timeout={120}>
+      <Panel className="orvella-command-palette">
+        <Palette notes={notes} onClose={close} />
+      </Panel>
+    </Slide>
+  );
+});

@@ -1,0 +1,91 @@
+import { makeAutoObservable, observable, runInAction } from "mobx";
+import type { CommandStatus, TocEntry } from "../../../brindle/index.ts";
+import type { AppStore } from "../AppStore.ts";
+import { logFailure } from "../logFailure.ts";
+import type { StoreSlice } from "../StoreSlice.ts";
+
+export interface NoteViewState {
+  /** Unset until the view has loaded. */
+  operationMode?: "readonly" | "readOrWrite";
+  isFocusMode?: boolean;
+  isTypewriterMode?: boolean;
+  showComment?: boolean;
+  busy?: boolean;
+}
+
+export type NoteCommandStatus = CommandStatus;
+
+function tocSettingKey(docGuid: string): string {
+  return `note.showNoteTocAlways-${docGuid}`;
+}
+
+/** What the views of open notes report for the tools beside them, by note guid. */
+export class NoteViewsSlice implements StoreSlice {
+  readonly noteViewState = new Map<string, NoteViewState>();
+  readonly noteCommandStatus = observable.map<string, NoteCommandStatus>(undefined, { deep: false });
+  readonly tocMap = observable.map<string, TocEntry[]>(undefined, { deep: false });
+  readonly showNoteTocAlways = new Map<string, boolean>();
+
+  constructor(private readonly store: AppStore) {
+    makeAutoObservable(this, { noteCommandStatus: false, tocMap: false }, { autoBind: true });
+  }
+
+  getNoteViewState(docGuid: string): NoteViewState | undefined {
+    return this.noteViewState.get(docGuid);
+  }
+
+  setNoteViewState(docGuid: string, changes: NoteViewState): void {
+    const state = this.noteViewState.get(docGuid);
+    if (state) Object.assign(state, changes);
+    else this.noteViewState.set(docGuid, changes);
+  }
+
+  isNoteViewBusy(docGuid: string): boolean {
+    return this.noteViewState.get(docGuid)?.busy === true;
+  }
+
+  getCommandStatus(docGuid: string): NoteCommandStatus | undefined {
+    return this.noteCommandStatus.get(docGuid);
+  }
+
+  setCommandStatus(docGuid: string, status: NoteCommandStatus): void {
+    this.noteCommandStatus.set(docGuid, status);
+  }
+
+  setNoteToc(docGuid: string, toc: TocEntry[]): void {
+    this.tocMap.set(docGuid, toc);
+  }
+
+  /** When a view goes: the next one of this note must not begin with its mode, and an outline may be long. */
+  forgetView(docGuid: string): void {
+    this.noteViewState.delete(docGuid);
+    this.noteCommandStatus.delete(docGuid);
+    this.tocMap.delete(docGuid);
+  }
+
+  /** Absent until the setting has been read, which this call starts. */
+  getShowNoteTocAlways(docGuid: string): boolean | undefined {
+    const flag = this.showNoteTocAlways.get(docGuid);
+    if (flag === undefined) logFailure(this.readShowNoteTocAlways(docGuid), "Failed to read the outline's pin");
+    return flag;
+  }
+
+  setShowNoteTocAlways(docGuid: string, flag: boolean): void {
+    const settings = this.store.requireSettings();
+    this.showNoteTocAlways.set(docGuid, flag);
+    if (flag) logFailure(settings.setBool(tocSettingKey(docGuid), true), "Failed to store the outline's pin");
+    else settings.del(tocSettingKey(docGuid));
+  }
+
+  resetUser(): void {
+    this.showNoteTocAlways.clear();
+  }
+
+  private async readShowNoteTocAlways(docGuid: string): Promise<void> {
+    const settings = this.store.userSettings;
+    if (!settings) return;
+    const flag = await settings.getBool(tocSettingKey(docGuid));
+    if (this.store.userSettings !== settings || this.showNoteTocAlways.has(docGuid)) return;
+    runInAction(() => this.showNoteTocAlways.set(docGuid, flag));
+  }
+}

@@ -1,0 +1,49 @@
+// How the rest of the page speaks to the view that shows a note.
+import type { Disposer } from "../../../base/index.ts";
+
+export type NoteCommand = "close" | "edit" | "focus" | "find" | "gotoBlock";
+
+/** Returns nothing for another note, or for a command that it doesn't handle. */
+export type NoteCommandListener = (
+  docGuid: string,
+  command: NoteCommand,
+  blockId?: string,
+) => Promise<boolean> | undefined;
+
+const listeners = new Set<NoteCommandListener>();
+
+export function addNoteCommandListener(listener: NoteCommandListener): Disposer {
+  listeners.add(listener);
+  return () => void listeners.delete(listener);
+}
+
+/** The first view that answers decides; without one the answer is yes. */
+async function dispatch(...command: Parameters<NoteCommandListener>): Promise<boolean> {
+  for (const listener of listeners) {
+    const answer = listener(...command);
+    if (answer) return answer;
+  }
+  return true;
+}
+
+export function queryNoteCloseable(docGuid: string): Promise<boolean> {
+  return dispatch(docGuid, "close");
+}
+
+/** Switches between reading and editing. */
+export function editNote(docGuid: string): Promise<boolean> {
+  return dispatch(docGuid, "edit");
+}
+
+export function focusToNote(docGuid: string): Promise<boolean> {
+  return dispatch(docGuid, "focus");
+}
+
+export function showFindDialog(docGuid: string): Promise<boolean> {
+  return dispatch(docGuid, "find");
+}
+
+/** Scrolls to the block and flashes it. */
+export function gotoNoteBlock(docGuid: string, blockId: string): Promise<boolean> {
+  return dispatch(docGuid, "gotoBlock", blockId);
+}

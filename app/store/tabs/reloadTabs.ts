@@ -1,0 +1,40 @@
+import { isEqual } from "es-toolkit";
+import { Logger } from "../../../base/index.ts";
+import { type DocEntity, OrvSdkError, type UserServices } from "../../../sdk/index.ts";
+import type { TabList } from "./tabList.ts";
+
+async function reloadNote(user: UserServices, note: DocEntity): Promise<DocEntity | undefined> {
+  const { title, kbGuid, docGuid } = note;
+  try {
+    const kb = await user.kbApi.getKb(kbGuid);
+    OrvSdkError.assert(kb, `no kb: ${kbGuid}`);
+    return await user.getKbService(kb).docApi.getDoc(docGuid, "local");
+  } catch (err) {
+    // A note in the trash has no local record until it is restored.
+    if (note.deletedInfo) return undefined;
+    Logger.error(`Failed to get note, title: ${title}, kbGuid: ${kbGuid}, docGuid: ${docGuid}`, { err });
+    return undefined;
+  }
+}
+
+/** The stored records of the tabs' notes, by guid. One that cannot be read is missing. */
+export async function reloadAllTabNotes(user: UserServices, tabs: TabList): Promise<Map<string, DocEntity>> {
+  const notes = tabs.flatMap(({ note, readyClose }) =>
+    note && !readyClose && note.type !== "collaboration/template" ? [note] : [],
+  );
+  const records = await Promise.all(notes.map((note) => reloadNote(user, note)));
+  return new Map(records.flatMap((record) => (record ? [[record.docGuid, record]] : [])));
+}
+
+/** Null when every tab has its record already: most syncs then draw nothing. */
+export function updateAllTabs(tabs: TabList, records: ReadonlyMap<string, DocEntity>): TabList | null {
+  const updated = tabs.map((tab) => {
+    const record = tab.note && records.get(tab.note.docGuid);
+    if (!tab.note || !record) return tab;
+    const note = record.clone();
+    // A note that is protected while it is open doesn't lock under its reader's eyes.
+    if (note.protected) note.protected = tab.note.protected;
+    return isEqual(note, tab.note) ? tab : { ...tab, note };
+  });
+  return updated.some((tab, index) => tab !== tabs[index]) ? updated : null;
+}
