@@ -1,18 +1,35 @@
 import { styled } from "@mui/material/styles";
+import { observer } from "mobx-react-lite";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
+import { NewNoteButton } from "./NewNoteButton.tsx";
+import { NoteListContainer } from "./NoteListContainer.tsx";
+import { NoteSearchBar } from "./NoteSearchBar.tsx";
+import { TrashHeader } from "./TrashHeader.tsx";
 
 const Pane = styled("section")(({ theme }) => ({
+  position: "relative",
   display: "flex",
   flexDirection: "column",
   height: "100%",
   backgroundColor: theme.backgroundColor.middlePane,
 }));
 
+const FloatingNewNoteButton = styled(NewNoteButton)({ position: "absolute", right: 16, bottom: 56, zIndex: 10 });
+
 /** The pane of the note list. */
-export function MiddlePane() {
+export const MiddlePane = observer(function MiddlePane() {
+  const { noteList, category } = useAppStore();
+  const text = useText();
+  const { isMobile } = window.orvApp;
+  const showsMessages = category.selectedCategoryItem?.type === "message";
   return (
-    <Pane className="orvella-middle-pane">
-      <WindowHeader withDragLayer />
+    <Pane className="orvella-middle-pane" aria-label={text("noteList.label")}>
+      {!isMobile && <WindowHeader withDragLayer />}
+      {noteList.notesOptions.type === "trash" && !showsMessages ? <TrashHeader /> : <NoteSearchBar />}
+      {!showsMessages && <NoteListContainer />}
+      {isMobile && <FloatingNewNoteButton />}
     </Pane>
   );
-}
+});

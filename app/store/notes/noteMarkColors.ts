@@ -10,3 +10,8 @@ export const noteMarkColors = {
 };
 
 export type NoteMark = keyof typeof noteMarkColors;
+
+/** Another client may have given a note a mark that we don't know. */
+export function isNoteMark(name: string): name is NoteMark {
+  return Object.hasOwn(noteMarkColors, name);
+}

@@ -12,6 +12,10 @@ export class UserSettings {
 
   constructor(private readonly user: UserServices) {}
 
+  get userGuid(): string {
+    return this.user.account.userGuid;
+  }
+
   get(key: string): Promise<string | undefined> {
     return this.order.run(() => this.user.settingsApi.get(key));
   }

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo, useState } from "react";
+import { ImagesViewerProvider } from "../imageViewer/ImagesViewerProvider.tsx";
 import { ConfirmDialog, type ConfirmOptions } from "./ConfirmDialog.tsx";
 import { ConfirmDialogContext, type ConfirmDialogControl } from "./useConfirmDialog.ts";
 
@@ -26,7 +27,7 @@ export function DialogProvider({ children }: { children: ReactNode }) {
 
   return (
     <ConfirmDialogContext value={confirm}>
-      {children}
+      <ImagesViewerProvider>{children}</ImagesViewerProvider>
       <ConfirmDialog {...options} open={open} loading={loading} onClose={confirm.close} />
     </ConfirmDialogContext>
   );

@@ -2,7 +2,7 @@ import MenuItem from "@mui/material/MenuItem";
 import MenuList from "@mui/material/MenuList";
 import { styled } from "@mui/material/styles";
 import { ChevronRight } from "lucide-react";
-import { type ReactNode, useEffect, useRef } from "react";
+import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
 import type { MessageId } from "../../store/i18n/AppMessages.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { PopoverInfo, type PopoverInfoHandle } from "./PopoverInfo.tsx";
@@ -28,15 +28,33 @@ export function SubMenuPopover({ formatId, rootOpen, paperClassName, children }:
     if (!rootOpen) popover.current?.hide();
   }, [rootOpen]);
 
+  const trigger = useRef<HTMLLIElement>(null);
+  const [entered, setEntered] = useState(false);
+  const handleEntryKey = (event: KeyboardEvent) => {
+    if (event.key === "ArrowLeft") trigger.current?.focus();
+    // The outer menu would move its focus too; only the keys that close it may reach it.
+    if (event.key !== "Escape" && event.key !== "Tab") event.stopPropagation();
+  };
+
   return (
     <Trigger
       ref={popover}
       placement="right-start"
       openedClassName="opened"
       paperClassName={paperClassName}
-      detailContent={<MenuList>{children}</MenuList>}
+      detailContent={
+        <MenuList autoFocusItem={entered} onKeyDown={handleEntryKey}>
+          {children}
+        </MenuList>
+      }
     >
-      <MenuItem className="popover-anchor" aria-haspopup="menu">
+      <MenuItem
+        ref={trigger}
+        className="popover-anchor"
+        aria-haspopup="menu"
+        onFocus={() => setEntered(false)}
+        onKeyDown={({ key }) => setEntered(key === "ArrowRight" || key === "Enter")}
+      >
         {text(formatId)}
         <ChevronRight size={21} strokeWidth={1.25} />
       </MenuItem>

@@ -1,0 +1,98 @@
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { Logger } from "../../../base/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { CertPasswordPrompt } from "../../tools/encryption/CertPasswordPrompt.tsx";
+import { MoveNotePopover } from "../../tools/places/MoveNotePopover.tsx";
+import { ContextMenu, type ContextMenuPosition } from "../../uikit/controls/ContextMenu.tsx";
+import { toast } from "../../uikit/notices/toast.ts";
+import { getNoteKbServices } from "../noteKb.ts";
+import { duplicateNote, needsPasswordToDuplicate } from "./duplicateNote.ts";
+import { NoteMenuEntries, TrashMenuEntries } from "./NoteMenuEntries.tsx";
+
+const POPOVER_DROP_PX = 8;
+
+export interface MenuRequest {
+  target: DocEntity;
+  notes: readonly DocEntity[];
+  position: ContextMenuPosition;
+}
+
+interface NoteListMenuProps {
+  /** Nothing while the menu is closed. */
+  request?: MenuRequest;
+  onClose: () => void;
+  onOpenInNewTab: (notes: readonly DocEntity[]) => void;
+  onDuplicated: (copy: DocEntity) => void;
+}
+
+/** The context menu of the note list, with the popovers that its entries lead to. */
+export const NoteListMenu = observer(function NoteListMenu({ request, onClose, ...props }: NoteListMenuProps) {
+  const store = useAppStore();
+  const text = useText();
+  // It keeps its notes: a sync that changes the list doesn't close what the user is filling in.
+  const [popover, setPopover] = useState<MenuRequest & { kind: "move" | "password" }>();
+  const closePopover = () => setPopover(undefined);
+  const anchorPosition = popover && { left: popover.position.left, top: popover.position.top + POPOVER_DROP_PX };
+
+  const duplicate = async (note: DocEntity, password?: string) => {
+    const copy = await duplicateNote(getNoteKbServices(store, note), note, password);
+    if (password) store.setCertPassword(note.kbGuid, password);
+    props.onDuplicated(copy);
+    void toast.success(text("success.copyNote"));
+  };
+
+  const startDuplicate = (asked: MenuRequest) => {
+    const { target } = asked;
+    if (needsPasswordToDuplicate(getNoteKbServices(store, target), target)) {
+      setPopover({ ...asked, kind: "password" });
+      return;
+    }
+    duplicate(target).catch((err: unknown) => {
+      Logger.error("Failed to duplicate a note", { err });
+      void toast.error(text("error.copyNote"));
+    });
+  };
+
+  return (
+    <>
+      {request && (
+        <ContextMenu id="context-menu-note-list" position={request.position} onClose={onClose}>
+          {request.target.deletedInfo ? (
+            <TrashMenuEntries notes={request.notes} onClose={onClose} />
+          ) : (
+            <NoteMenuEntries
+              target={request.target}
+              notes={request.notes}
+              onClose={onClose}
+              onOpenInNewTab={props.onOpenInNewTab}
+              onDuplicate={() => startDuplicate(request)}
+              onMove={() => setPopover({ ...request, kind: "move" })}
+            />
+          )}
+        </ContextMenu>
+      )}
+      {anchorPosition && popover.kind === "move" && (
+        <MoveNotePopover
+          open
+          titleID="note.handle.move"
+          anchorPosition={anchorPosition}
+          curNotes={popover.notes}
+          onClose={closePopover}
+        />
+      )}
+      {anchorPosition && popover.kind === "password" && (
+        <CertPasswordPrompt
+          open
+          type="decrypt"
+          titleId="note.handle.copyNote"
+          anchorPosition={anchorPosition}
+          callback={(password) => duplicate(popover.target, password)}
+          onClose={closePopover}
+        />
+      )}
+    </>
+  );
+});

@@ -1,0 +1,34 @@
+import { styled } from "@mui/material/styles";
+import { observer } from "mobx-react-lite";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { EmptyListImage } from "../../uikit/icons/illustrations.tsx";
+import { placeholderTextId } from "./listRules.ts";
+import { readListState } from "./readListState.ts";
+
+const Centre = styled("div")(({ theme }) => ({
+  display: "flex",
+  flex: 1,
+  flexDirection: "column",
+  alignItems: "center",
+  justifyContent: "center",
+  gap: 16,
+  minHeight: 0,
+  padding: "0 16px 96px",
+  color: theme.color.noteListSecondary,
+  fontSize: 12,
+  textAlign: "center",
+}));
+
+/** What stands in place of an empty list. */
+export const NoteListPlaceholder = observer(function NoteListPlaceholder({ className }: { className?: string }) {
+  const store = useAppStore();
+  const text = useText();
+  const textId = placeholderTextId(readListState(store), store.category.selectedCategoryItem);
+  return (
+    <Centre className={className}>
+      <EmptyListImage />
+      {textId && text(textId)}
+    </Centre>
+  );
+});

@@ -1,0 +1,46 @@
+import { observer } from "mobx-react-lite";
+import type { KbEntity } from "../../../sdk/index.ts";
+import { getNoteKbServices } from "../../notes/noteKb.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { InputDialog } from "../../uikit/inputs/InputDialog.tsx";
+
+interface KbPasswordPromptProps {
+  open: boolean;
+  kb: KbEntity;
+  /** The password is right, and the store holds it. */
+  onOK: (password: string) => void;
+  onCancel: () => void;
+}
+
+/** Asks for the certificate password without which an encrypted knowledge base takes no new note. */
+export const KbPasswordPrompt = observer(function KbPasswordPrompt({
+  open,
+  kb,
+  onOK,
+  onCancel,
+}: KbPasswordPromptProps) {
+  const store = useAppStore();
+  const text = useText();
+
+  const check = async (password: string) => {
+    try {
+      await getNoteKbServices(store, kb).certApi.checkPassword(password);
+    } catch (cause) {
+      throw new Error(text("queryKbPassword.invalidPassword"), { cause });
+    }
+    store.setCertPassword(kb.kbGuid, password);
+    onOK(password);
+  };
+
+  return (
+    <InputDialog
+      open={open}
+      title={text("queryKbPassword.title")}
+      description={text("queryKbPassword.description", { name: store.kbs?.getKbName(text, kb.kbGuid) ?? "" })}
+      inputProps={{ autoFocus: true, type: "password", placeholder: text("queryKbPassword.inputPasswordPlaceholder") }}
+      onOK={check}
+      onCancel={onCancel}
+    />
+  );
+});

@@ -1,0 +1,90 @@
+import ButtonBase from "@mui/material/ButtonBase";
+import Menu from "@mui/material/Menu";
+import MenuItem from "@mui/material/MenuItem";
+import { styled } from "@mui/material/styles";
+import { ChevronDown, Plus } from "lucide-react";
+import { observer } from "mobx-react-lite";
+import { type MouseEvent, useState } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { classNames } from "../../uikit/classNames.ts";
+import { toastOnError } from "../../uikit/notices/toast.ts";
+import { createNewNote, type NewNoteKind } from "./createNewNote.ts";
+import { KbPasswordPrompt } from "./KbPasswordPrompt.tsx";
+
+const Parts = styled("div")(({ theme }) => ({
+  display: "flex",
+  flex: "none",
+  gap: 1,
+  minWidth: 104,
+  height: 32,
+  "& button": {
+    color: "white",
+    backgroundColor: "#2E6FE0",
+    font: "inherit",
+    fontSize: 13,
+    fontWeight: 500,
+    whiteSpace: "nowrap",
+    "&:hover": { backgroundColor: "#255FC7" },
+    "&:disabled": {
+      color: theme.color.normalButtonDisabled,
+      backgroundColor: theme.backgroundColor.normalButtonDisabled,
+    },
+    "&.Mui-focusVisible": { outline: `2px solid ${theme.borderColor.active}`, outlineOffset: 1 },
+  },
+  "& .main": { flex: 1, padding: "0 8px 0 12px", borderRadius: "16px 0 0 16px" },
+  "& .kinds": { width: 26, paddingRight: 3, borderRadius: "0 16px 16px 0" },
+  "&.round": { minWidth: 0, height: 64, "& .kinds": { width: 64, padding: 0, borderRadius: "50%" } },
+}));
+
+/** "New Note" with the menu of the kinds of notes; on a phone one round button for that menu. */
+export const NewNoteButton = observer(function NewNoteButton(props: { disabled?: boolean; className?: string }) {
+  const store = useAppStore();
+  const text = useText();
+  const { isMobile } = window.orvApp;
+  const kb = store.kb?.kb;
+  const disabled = props.disabled || !kb;
+  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
+  const [waitingForPassword, setWaitingForPassword] = useState<NewNoteKind>();
+
+  const create = (kind: NewNoteKind) => {
+    setMenuAnchor(null);
+    const needsPassword = !!kb?.isEncrypt && !store.getCertPassword(kb.kbGuid);
+    setWaitingForPassword(needsPassword ? kind : undefined);
+    if (!needsPassword) toastOnError(createNewNote(store, kind));
+  };
+
+  return (
+    <>
+      <Parts className={classNames(isMobile && "round", props.className)}>
+        {!isMobile && (
+          <ButtonBase className="main" disabled={disabled} onClick={() => create("collaboration")}>
+            {text("button.new-note")}
+          </ButtonBase>
+        )}
+        <ButtonBase
+          className="kinds"
+          aria-label={text("button.new-note.kinds")}
+          aria-haspopup="menu"
+          aria-expanded={!!menuAnchor}
+          disabled={disabled}
+          onClick={(event: MouseEvent<HTMLElement>) => setMenuAnchor(event.currentTarget.parentElement)}
+        >
+          {isMobile ? <Plus size={28} /> : <ChevronDown size={14} />}
+        </ButtonBase>
+      </Parts>
+      <Menu id="new-note-button-menu" open={!!menuAnchor} anchorEl={menuAnchor} onClose={() => setMenuAnchor(null)}>
+        <MenuItem onClick={() => create("collaboration")}>{text("menu.newNote")}</MenuItem>
+        <MenuItem onClick={() => create("outline")}>{text("menu.newOutlineNote")}</MenuItem>
+      </Menu>
+      {kb && waitingForPassword && (
+        <KbPasswordPrompt
+          open
+          kb={kb}
+          onOK={() => create(waitingForPassword)}
+          onCancel={() => setWaitingForPassword(undefined)}
+        />
+      )}
+    </>
+  );
+});

@@ -1,0 +1,65 @@
+import { reaction } from "mobx";
+import type { Disposer } from "../../../base/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { isSameCategory } from "../../store/categoryItem.ts";
+
+/** The searches of one search field: each replaces the note list, and leaving them brings the list before back. */
+export class NoteSearch {
+  /** Raised by whatever makes an answer that is still under way unwanted. */
+  private latest = 0;
+  /** The selection when the first search began; nothing while there is no search to leave. */
+  private selectedBefore?: readonly DocEntity[];
+
+  constructor(private readonly store: AppStore) {}
+
+  /** Drops the search when the user chooses a list in the left pane, be it the one searched from, or another base. */
+  watchNavigation(onDropped: () => void): Disposer {
+    const { category } = this.store;
+    const drop = () => {
+      this.drop();
+      onDropped();
+    };
+    const stopWatching = reaction(
+      () => [this.store.kb, category.queryingNotesCategoryItem] as const,
+      ([kb, chosen], [kbBefore]) => {
+        if (chosen || kb !== kbBefore) drop();
+      },
+    );
+    return () => {
+      stopWatching();
+      this.drop();
+    };
+  }
+
+  /** A failure leaves the list as it was. */
+  async search(keyword: string): Promise<void> {
+    const { noteList } = this.store;
+    const { docApi, kb } = this.store.requireKb();
+    const search = ++this.latest;
+    this.selectedBefore ??= noteList.selectedNotes;
+    const hits = await docApi.search(keyword);
+    if (search !== this.latest) return;
+    // Each result starts in the server's order, which is by relevance.
+    const key = `${kb.kbGuid}/search`;
+    this.store.requireSettings().del(`sortType.${key}`);
+    await noteList.setNotes(hits, { type: "searchResult", key }, [], true);
+  }
+
+  async exit(): Promise<void> {
+    const { category, noteList } = this.store;
+    const { selectedBefore } = this;
+    const item = category.selectedCategoryItem;
+    this.drop();
+    if (!selectedBefore || !item) return;
+    await category.setSelectedCategoryItem(item);
+    if (!isSameCategory(item, category.selectedCategoryItem)) return;
+    const guids = new Set(selectedBefore.map((note) => note.docGuid));
+    noteList.setSelectedNotes(noteList.notes.filter((note) => guids.has(note.docGuid)));
+  }
+
+  private drop(): void {
+    this.latest++;
+    this.selectedBefore = undefined;
+  }
+}

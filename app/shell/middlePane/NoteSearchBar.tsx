@@ -1,0 +1,97 @@
+import IconButton from "@mui/material/IconButton";
+import { styled } from "@mui/material/styles";
+import { Menu } from "lucide-react";
+import { observer } from "mobx-react-lite";
+import { useEffect, useRef, useState } from "react";
+import { useHotkeys } from "react-hotkeys-hook";
+import { GroupUserRole } from "../../../sdk/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { logFailure } from "../../store/logFailure.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { classNames } from "../../uikit/classNames.ts";
+import { SearchBox, type SearchBoxHandle } from "../../uikit/inputs/SearchBox.tsx";
+import { NewNoteButton } from "./NewNoteButton.tsx";
+import { NoteSearch } from "./NoteSearch.ts";
+
+const Row = styled("div")(({ theme }) => ({
+  display: "flex",
+  flex: "0 0 48px",
+  alignItems: "center",
+  gap: 8,
+  padding: "0 8px",
+  "& .search": {
+    zIndex: 1,
+    flex: 1,
+    minWidth: 0,
+    backgroundColor: theme.backgroundColor.searchBox,
+    transition: "background-color 0.3s",
+  },
+  // The button keeps its size and slides under the field, which takes its room.
+  "& .new-note": {
+    display: "flex",
+    justifyContent: "flex-end",
+    interpolateSize: "allow-keywords",
+    transition: "all 0.3s",
+  },
+  "& .new-note > *": { transition: "opacity 0.3s, scale 0.3s" },
+  "&.widened .search": { backgroundColor: theme.backgroundColor.searchBoxExpand },
+  "&.widened .new-note": { width: 0, marginLeft: -8, visibility: "hidden", "& > *": { opacity: 0.3, scale: "0.7" } },
+}));
+
+function enableCreateNote({ kb, isPersonalKb, category }: AppStore): boolean {
+  if (isPersonalKb || !category.isFavoriteCategory()) return true;
+  return (kb?.kb.userGroup ?? GroupUserRole.NONE) <= GroupUserRole.AUTHOR;
+}
+
+/** The head of the middle pane: the search field, which widens while it is in use, and "New Note". */
+export const NoteSearchBar = observer(function NoteSearchBar() {
+  const store = useAppStore();
+  const text = useText();
+  const { isMobile } = window.orvApp;
+  const box = useRef<SearchBoxHandle>(null);
+  const [widened, setWidened] = useState(false);
+  const [search] = useState(() => new NoteSearch(store));
+
+  useEffect(
+    () =>
+      search.watchNavigation(() => {
+        box.current?.clear();
+        setWidened(false);
+      }),
+    [search],
+  );
+
+  useHotkeys("mod+shift+f", () => box.current?.focus(), {
+    preventDefault: true,
+    enableOnContentEditable: true,
+    enableOnFormTags: true,
+  });
+
+  return (
+    <Row role="search" className={classNames(widened && "widened")}>
+      {isMobile && (
+        <IconButton aria-label={text("noteList.showFolders")} onClick={() => toggleActivePane(PaneType.GROUP_LIST)}>
+          <Menu size={20} />
+        </IconButton>
+      )}
+      <SearchBox
+        ref={box}
+        className="search"
+        placeholder={text("note.search.placeholder")}
+        onFocus={() => setWidened(true)}
+        onSearch={(keyword) => search.search(keyword)}
+        onExitSearch={() => {
+          setWidened(false);
+          logFailure(search.exit(), "Failed to leave the search");
+        }}
+      />
+      {!isMobile && (
+        <div className="new-note">
+          <NewNoteButton disabled={!enableCreateNote(store)} />
+        </div>
+      )}
+    </Row>
+  );
+});

@@ -1,0 +1,31 @@
+import { text2doc } from "../../../commons/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { dateToTitle, dateWithTimeToTitle } from "../../store/dates.ts";
+import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
+import { formatText } from "../../store/i18n/intl.ts";
+import { curLangForTemplate } from "../../store/i18n/language.ts";
+import { createNote } from "../../store/notes/createNote.ts";
+import { NoteTitleType } from "../../store/settings/displaySettings.ts";
+import { clearFocusedItem } from "../../uikit/list/clearFocusedItem.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+
+export type NewNoteKind = "collaboration" | "outline";
+
+function dateTitle(titleType: number): string | undefined {
+  if (titleType === NoteTitleType.Date) return dateToTitle(Date.now(), curLangForTemplate());
+  return titleType === NoteTitleType.DateWithTime ? dateWithTimeToTitle(Date.now(), curLangForTemplate()) : undefined;
+}
+
+/** What "New Note" does: a note in the selected place, titled as the user's settings say, and opened. */
+export async function createNewNote(store: AppStore, kind: NewNoteKind): Promise<void> {
+  if (!store.requireKb().kb.canCreate) {
+    void toast.error(formatText("error.noPermission"));
+    return;
+  }
+  const title = dateTitle(store.display.noteTitleType);
+  if (kind === "outline") await createNote(store, kind, formatText("newNote.outlineTitle"));
+  else if (title) await createNote(store, kind, title, undefined, text2doc("", title));
+  else await createNote(store, kind, formatText("common.untitled"));
+  toggleActivePane(PaneType.NODE_VIEWER);
+  clearFocusedItem();
+}

@@ -1,0 +1,30 @@
+import { afterEach, expect, test, vi } from "vitest";
+import { type FromNowOptions, fromNowString } from "./fromNowString.ts";
+import { formatText } from "./i18n/intl.ts";
+
+const [SECOND, MINUTE, HOUR, DAY] = [1000, 60_000, 3_600_000, 86_400_000];
+const now = new Date(2024, 6, 30, 15, 5).getTime();
+
+afterEach(() => vi.useRealTimers());
+
+test.each<[agoMs: number, FromNowOptions, string]>([
+  [-5 * SECOND, {}, "Just now"],
+  [-5 * SECOND, { toSeconds: true }, "0 seconds ago"],
+  [-11 * SECOND, {}, "From future"],
+  [9 * MINUTE, {}, "Just now"],
+  [10 * MINUTE, {}, "10 minutes ago"],
+  [61 * MINUTE, {}, "1 hour ago"],
+  [4 * HOUR - MINUTE, {}, "3 hours ago"],
+  [30 * SECOND, { toSeconds: true }, "30 seconds ago"],
+  [90 * SECOND, { toSeconds: true }, "1 minutes ago"],
+  [16 * HOUR, {}, "Yesterday"],
+  [25 * HOUR, { accurate: true }, "Yesterday 14:05"],
+  [12 * DAY, {}, "13 days ago"],
+  [13 * DAY, {}, "2 weeks ago"],
+  [20 * DAY, {}, "3 weeks ago"],
+  [20 * DAY, { accurate: true, format: "yyyy-mm-dd" }, "2024-07-10"],
+  [27 * DAY, { format: "yyyy-mm-dd" }, "2024-07-03"],
+])("%i ms ago with %j reads %j", (agoMs, options, expected) => {
+  vi.setSystemTime(now);
+  expect(fromNowString(formatText, now - agoMs, options)).toBe(expected);
+});

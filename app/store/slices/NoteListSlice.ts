@@ -1,0 +1,196 @@
+import { makeAutoObservable, observableRef, observableStruct, runInAction } from "mobx";
+import { delay, Locker } from "../../../base/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import type { AppStore } from "../AppStore.ts";
+import { logFailure } from "../logFailure.ts";
+import {
+  arrangeNotes,
+  followSelection,
+  type NotesOptions,
+  reuseUnchanged,
+  updateNotesInArray,
+  withTop,
+} from "../noteList/noteArrays.ts";
+import { parseSortType, SortType } from "../noteList/sortNotes.ts";
+import type { StoreSlice } from "../StoreSlice.ts";
+import { existsInFavorites } from "./FavoritesSlice.ts";
+
+/** How long a row takes to shrink away. */
+export const ROW_LEAVE_MS = 200;
+
+type Notes = readonly DocEntity[];
+
+function isSameList(a: Notes, b: Notes): boolean {
+  return a.length === b.length && a.every((note, index) => note === b[index]);
+}
+
+/** The note list of the middle pane with its selection. Lists and records are replaced whole, never changed. */
+export class NoteListSlice implements StoreSlice {
+  /** On show: filtered and sorted. Always derived from `notesBeforeFilter`. */
+  notes: Notes = [];
+  /** What the last query gave, with the updates since. */
+  notesBeforeFilter: Notes = [];
+  notesOptions: NotesOptions = { type: "unknown", key: "unknown" };
+  /** In the order in which they were selected. */
+  selectedNotes: Notes = [];
+  /** Becomes the selection when the list is next set. */
+  waitForSelectNotes: Notes | null = null;
+  /** Notes that a command has taken off the list ahead of the query that will lack them. */
+  readonly leavingGuids = new Set<string>();
+
+  private filtersByMark = false;
+  /** The lock "set_notes": every change of the list waits for those called before it, and sees their result. */
+  private readonly listLock = new Locker();
+
+  constructor(private readonly store: AppStore) {
+    makeAutoObservable<this, "listLock">(
+      this,
+      {
+        notes: observableRef,
+        notesBeforeFilter: observableRef,
+        notesOptions: observableStruct,
+        selectedNotes: observableRef,
+        waitForSelectNotes: observableRef,
+        listLock: false,
+      },
+      { autoBind: true },
+    );
+  }
+
+  get selectedGuids(): ReadonlySet<string> {
+    return new Set(this.selectedNotes.map((note) => note.docGuid));
+  }
+
+  /**
+   * Shows the result of a query, in the order and with the collapsing that are stored for its key.
+   * @param selected Pass `selectedNotes` itself to keep the selection, with whatever the user selects meanwhile.
+   */
+  setNotes(notes: Notes, { type, key }: NotesOptions, selected: Notes = [], applyFilter = false): Promise<void> {
+    const keepsSelection = selected === this.selectedNotes;
+    return this.listLock.run(async () => {
+      const settings = this.store.requireSettings();
+      const [storedOrder, collapseTopNotes] = await Promise.all([
+        settings.getString(`sortType.${key}`),
+        settings.getBool(`collapse.${key}`),
+      ]);
+      if (this.store.userSettings?.userGuid !== settings.userGuid) return;
+      const sortType = parseSortType(storedOrder) ?? (type === "searchResult" ? undefined : SortType.DateModifiedDesc);
+      runInAction(() => {
+        this.forgetLeaving(key === this.notesOptions.key ? notes : []);
+        this.notesOptions = { type, key, sortType, collapseTopNotes };
+        this.notesBeforeFilter = reuseUnchanged(notes, this.notesBeforeFilter);
+        this.filtersByMark = applyFilter;
+        this.show(this.waitForSelectNotes ?? (keepsSelection ? this.selectedNotes : selected));
+        this.waitForSelectNotes = null;
+      });
+    });
+  }
+
+  setSelectedNotes(notes: Notes): void {
+    this.selectedNotes = notes;
+  }
+
+  setWaitForSelectNotes(notes: Notes | null): void {
+    this.waitForSelectNotes = notes;
+  }
+
+  updateNote(note: DocEntity): void {
+    this.updateNotes([note]);
+  }
+
+  /** Puts changed records in place of those that the window shows. */
+  updateNotes(notes: Notes): void {
+    const { favoriteList, tabs } = this.store;
+    tabs.updateNoteTabs(notes);
+    this.changeUnawaited(() => {
+      this.notesBeforeFilter = updateNotesInArray(this.notesBeforeFilter, notes) ?? this.notesBeforeFilter;
+    });
+    if (notes.some((note) => existsInFavorites(favoriteList.favorites, note))) {
+      logFailure(favoriteList.refreshFavorite(), "Failed to read favorites");
+    }
+  }
+
+  /** `updateNotes` never changes whether a note is pinned. */
+  setNoteTop({ docGuid }: DocEntity, top: boolean): void {
+    this.changeUnawaited(() => {
+      this.notesBeforeFilter = this.notesBeforeFilter.map((note) =>
+        note.docGuid === docGuid ? withTop(note, top) : note,
+      );
+    });
+  }
+
+  async setNoteListSortType(sortType: SortType): Promise<void> {
+    const { key } = this.notesOptions;
+    await this.store.requireSettings().setString(`sortType.${key}`, sortType);
+    await this.changeOptions(key, { sortType });
+  }
+
+  async setCollapseTopNotes(collapseTopNotes: boolean): Promise<void> {
+    const { key } = this.notesOptions;
+    await this.store.requireSettings().setBool(`collapse.${key}`, collapseTopNotes);
+    await this.changeOptions(key, { collapseTopNotes });
+  }
+
+  setNoteListFilterMark(marks: string[]): Promise<void> {
+    this.store.display.setFilterMarkers(marks);
+    return this.change(() => (this.filtersByMark = true));
+  }
+
+  /** The notes' rows shrink away at once, and stay away until a query lacks them or another list is shown. */
+  removeNoteFromList(...notes: Notes): void {
+    for (const { docGuid } of notes) this.leavingGuids.add(docGuid);
+    void delay(ROW_LEAVE_MS).then(() => this.changeUnawaited());
+  }
+
+  /** Brings rows back whose command has failed. */
+  restoreNoteToList(...notes: Notes): void {
+    for (const { docGuid } of notes) this.leavingGuids.delete(docGuid);
+    this.changeUnawaited();
+  }
+
+  resetUser(): void {
+    this.notes = this.notesBeforeFilter = this.selectedNotes = [];
+    this.notesOptions = { type: "unknown", key: "unknown" };
+    this.waitForSelectNotes = null;
+    this.leavingGuids.clear();
+  }
+
+  loadKb(): Promise<void> {
+    return this.setNotes([], { type: "normal", key: "empty" });
+  }
+
+  private changeOptions(key: string, changes: Partial<NotesOptions>): Promise<void> {
+    return this.change(() => {
+      if (this.notesOptions.key === key) this.notesOptions = { ...this.notesOptions, ...changes };
+    });
+  }
+
+  /** Changes what the list is derived from, in its turn, and derives it again. */
+  private change(edit?: () => void): Promise<void> {
+    return this.listLock.run(async () =>
+      runInAction(() => {
+        edit?.();
+        this.show(this.selectedNotes);
+      }),
+    );
+  }
+
+  private changeUnawaited(edit?: () => void): void {
+    logFailure(this.change(edit), "Failed to update the note list");
+  }
+
+  private show(selected: Notes): void {
+    const leaving = new Set(this.leavingGuids);
+    const staying = this.notesBeforeFilter.filter((note) => !leaving.has(note.docGuid));
+    const notes = arrangeNotes(staying, this.notesOptions, this.filtersByMark ? this.store.display.filterMarkers : []);
+    const selection = followSelection(selected, this.notes, notes);
+    if (!isSameList(notes, this.notes)) this.notes = notes;
+    if (!isSameList(selection, this.selectedNotes)) this.selectedNotes = selection;
+  }
+
+  private forgetLeaving(stillQueried: Notes): void {
+    if (this.leavingGuids.size === 0) return;
+    const queried = new Set(stillQueried.map((note) => note.docGuid));
+    for (const docGuid of this.leavingGuids) if (!queried.has(docGuid)) this.leavingGuids.delete(docGuid);
+  }
+}

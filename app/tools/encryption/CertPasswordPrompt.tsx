@@ -1,0 +1,137 @@
+import Popover from "@mui/material/Popover";
+import { styled } from "@mui/material/styles";
+import { useId, useState } from "react";
+import { toErrorMessage } from "../../../base/index.ts";
+import { Code, Extern, OrvSdkError } from "../../../sdk/index.ts";
+import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import type { Text } from "../../store/i18n/intl.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
+import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
+import {
+  buttonColors,
+  DialogButton,
+  DialogCancelButton,
+  DialogFooter,
+  DialogTitle,
+} from "../../uikit/dialogs/dialogKit.tsx";
+import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
+
+const PASSWORD_RULE = /^\S{6,}$/;
+
+const Card = styled(Popover)({
+  "& .MuiPopover-paper": {
+    boxSizing: "border-box",
+    width: 360,
+    padding: 24,
+    borderRadius: 12,
+    boxShadow: floatingShadow,
+  },
+});
+
+const Line = styled("label")(({ theme }) => ({
+  display: "flex",
+  alignItems: "center",
+  gap: 12,
+  marginTop: 16,
+  color: theme.color.dialogContentText,
+  "& > div": { flex: 1, minWidth: 0 },
+}));
+
+const DangerButton = styled(DialogButton)(({ theme }) => buttonColors("white", theme.backgroundColor.danger));
+
+function describeFailure(text: Text, error: unknown): string {
+  if (error instanceof OrvSdkError) {
+    if (error.extern === Extern.Encrypt && error.code === Code.AuthError) return text("error.invalidPassword");
+    if (error.extern === Extern.Encrypt && error.code === Code.NotFound) return text("error.certNotFound");
+    if (error.code === Code.Network) return text("error.networkError");
+  }
+  return toErrorMessage(error);
+}
+
+interface CertPasswordPromptProps {
+  open: boolean;
+  onClose: (event: object, reason: "ok" | "backdropClick" | "escapeKeyDown") => void;
+  anchorPosition: { left: number; top: number };
+  type: "encrypt" | "decrypt";
+  /** Names a work that needs the password for something else than changing the protection. */
+  titleId?: MessageId;
+  /** Does the work. Its failure is shown at the field. */
+  callback: (password: string) => Promise<void>;
+}
+
+/** Lives only while the popover shows, so that the password is gone with it. */
+function PasswordForm({
+  type,
+  titleId,
+  callback,
+  onClose,
+  headingId,
+}: CertPasswordPromptProps & { headingId: string }) {
+  const text = useText();
+  const [password, setPassword] = useState("");
+  const [error, setError] = useState<InputErrorOptions>();
+  const [busy, setBusy] = useState(false);
+  const valid = PASSWORD_RULE.test(password);
+  const removesProtection = type === "decrypt" && !titleId;
+  const actionId = titleId ?? `note.handle.${type}`;
+  const MainButton = removesProtection ? DangerButton : DialogButton;
+
+  const submit = async () => {
+    if (busy || !valid) return;
+    setBusy(true);
+    try {
+      await callback(password);
+      onClose({}, "ok");
+    } catch (failure) {
+      setError({ helperText: describeFailure(text, failure) });
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  return (
+    <>
+      <DialogTitle elementId={headingId} id={actionId} />
+      <Line>
+        {text("label.cert.password")}
+        <OrvInput
+          autoFocus
+          type="password"
+          value={password}
+          error={!!error}
+          options={error}
+          onChange={({ target }) => {
+            setPassword(target.value);
+            setError(undefined);
+          }}
+          onEnterInput={() => void submit()}
+        />
+      </Line>
+      <DialogFooter>
+        <DialogCancelButton
+          id={removesProtection ? "dialog.close" : "dialog.cancel"}
+          onClick={() => onClose({}, "ok")}
+        />
+        <MainButton id={actionId} disabled={!valid} loading={busy} onClick={() => void submit()} />
+      </DialogFooter>
+    </>
+  );
+}
+
+/** Asks for the password of the knowledge base's certificate, and runs a work with it. */
+export function CertPasswordPrompt(props: CertPasswordPromptProps) {
+  const headingId = useId();
+  return (
+    <Card
+      id="get-cert-password-dialog"
+      open={props.open}
+      anchorReference="anchorPosition"
+      anchorPosition={props.anchorPosition}
+      slotProps={{ paper: { role: "dialog", "aria-labelledby": headingId } }}
+      onClose={props.onClose}
+    >
+      <PasswordForm {...props} headingId={headingId} />
+    </Card>
+  );
+}

@@ -1,0 +1,137 @@
+import { readFileSync } from "node:fs";
+import { loadavg } from "node:os";
+import type { Page } from "playwright-core";
+import { inject, onTestFinished, test } from "vitest";
+import { delay } from "../base/index.ts";
+import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
+import { NoteListPane } from "./testing/noteList.ts";
+import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
+
+const NOTES = 10_000;
+const ALL_NOTES = `${NOTES} notes`;
+const RUNS = 5;
+
+function report(what: string, values: number[]): void {
+  const sorted = values.map(Math.round).toSorted((a, b) => a - b);
+  console.log(
+    `${what}: median ${sorted[sorted.length >> 1]} of ${sorted.join(", ")} (load ${loadavg()[0]?.toFixed(1)})`,
+  );
+}
+
+/** Resolves in the page with its clock's time when the header reads so and a frame with rows has been painted. */
+function paintedAt(page: Page, countText: string): Promise<number> {
+  return page.evaluate(async (expected) => {
+    const shown = () =>
+      document.querySelector(".orvella-note-list-count")?.textContent === expected &&
+      document.querySelector(".orvella-note-item")?.checkVisibility({ visibilityProperty: true });
+    do await new Promise(requestAnimationFrame);
+    while (!shown());
+    await new Promise((resolve) => setTimeout(resolve));
+    return performance.now();
+  }, countText);
+}
+
+/** Of all of Chromium's processes, with shared pages counted once. Linux only. */
+async function chromiumMegabytes({ context }: Desktop): Promise<number> {
+  const session = await context.browser()?.newBrowserCDPSession();
+  const processes = (await session?.send("SystemInfo.getProcessInfo"))?.processInfo ?? [];
+  const kilobytes = processes.map(
+    ({ id }) => /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, "utf8"))?.[1],
+  );
+  return kilobytes.reduce((sum, each) => sum + Number(each), 0) / 1024;
+}
+
+async function measureStart(desktop: Desktop): Promise<void> {
+  const [whole, inPage, memory]: [number[], number[], number[]] = [[], [], []];
+  for (let run = 0; run < 3; run++) {
+    await desktop.quit();
+    const startedAt = Date.now();
+    await desktop.start();
+    await desktop.page.locator(".orvella-main-layout").waitFor();
+    inPage.push(await paintedAt(desktop.page, ALL_NOTES));
+    whole.push(Date.now() - startedAt);
+    if (process.platform === "linux") memory.push(await chromiumMegabytes(desktop));
+  }
+  report("start of the program until the rows are painted, ms", whole);
+  report("of that since the page began to load, ms", inPage);
+  report("memory of Chromium's processes, MB", memory);
+}
+
+async function measureAllNotes(list: NoteListPane): Promise<void> {
+  const { page } = list;
+  const times: number[] = [];
+  for (let run = 0; run < RUNS; run++) {
+    await list.show("Journal");
+    await list.root.getByText(ALL_NOTES).waitFor({ state: "detached" });
+    const click = await page.evaluateHandle(() => {
+      const seen = { at: 0 };
+      addEventListener("click", (event) => (seen.at = event.timeStamp), { capture: true, once: true });
+      return seen;
+    });
+    const [painted] = await Promise.all([paintedAt(page, ALL_NOTES), list.show("All Notes")]);
+    times.push(painted - (await click.jsonValue()).at);
+  }
+  report("click on All Notes until its rows are painted, ms", times);
+}
+
+async function measureScrolling({ root }: NoteListPane, stepPx: number): Promise<void> {
+  const frames = await root.locator("[data-virtuoso-scroller]").evaluate(async (scroller, step) => {
+    const durations: number[] = [];
+    let last = await new Promise<number>(requestAnimationFrame);
+    for (let frame = 0; frame < 200; frame++) {
+      scroller.scrollTop += step;
+      const now = await new Promise<number>(requestAnimationFrame);
+      durations.push(now - last);
+      last = now;
+    }
+    scroller.scrollTop = 0;
+    return durations;
+  }, stepPx);
+  const slow = frames.filter((ms) => ms > 51).length;
+  console.log(
+    `scrolling ${stepPx} px a frame: longest of 200 frames ${Math.round(Math.max(...frames))} ms, ${slow} over 50 ms`,
+  );
+}
+
+/** Sends the page 50 notices as the sync worker does, and counts what they cost. */
+async function measureRefresh(page: Page, kbGuid: string): Promise<void> {
+  const cost = await page.evaluateHandle(() => {
+    const counts = { reads: 0, changedElements: 0, longestTaskMs: 0 };
+    IDBObjectStore.prototype.getAll = new Proxy(Reflect.get(IDBObjectStore.prototype, "getAll"), {
+      apply(getAll, table: IDBObjectStore, args) {
+        if (table.name === "docs") counts.reads++;
+        return Reflect.apply(getAll, table, args);
+      },
+    });
+    const everything = { subtree: true, childList: true, attributes: true, characterData: true };
+    const list = document.querySelector(".focus-note-list");
+    if (list) new MutationObserver((records) => (counts.changedElements += records.length)).observe(list, everything);
+    new PerformanceObserver((tasks) => {
+      counts.longestTaskMs = Math.max(counts.longestTaskMs, ...tasks.getEntries().map(({ duration }) => duration));
+    }).observe({ type: "longtask" });
+    return counts;
+  });
+  await page.evaluate((receiver) => {
+    const data = { action: "refreshDocList", receiver, data: { kbGuid: receiver } };
+    for (let sent = 0; sent < 50; sent++) navigator.serviceWorker.dispatchEvent(new MessageEvent("message", { data }));
+  }, kbGuid);
+  await delay(2000);
+  console.log("a burst of 50 refresh notices:", await cost.jsonValue());
+}
+
+test("the note list with 10,000 notes, 2,000 folders and 5,000 tags", async () => {
+  const amounts = { notes: NOTES, folders: 2000, tags: 5000, teams: false };
+  const account = await postToServer<Credentials & { kbGuid: string }>("/test/seed", amounts);
+  const desktop = await launchDesktop();
+  onTestFinished(() => desktop.dispose());
+  await signIn(desktop.page, account, inject("serverUrl"));
+  await new NoteListPane(desktop.page).waitForFirstSync(ALL_NOTES, 300_000);
+
+  await measureStart(desktop);
+  const list = new NoteListPane(desktop.page);
+  await measureAllNotes(list);
+  await measureScrolling(list, 100);
+  await measureScrolling(list, 4000);
+  await delay(500);
+  await measureRefresh(desktop.page, account.kbGuid);
+});

@@ -1,0 +1,190 @@
+import axe from "axe-core";
+import { expect, inject, onTestFinished, test } from "vitest";
+import { NetworkCable } from "./testing/NetworkCable.ts";
+import { NoteListPane } from "./testing/noteList.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
+
+const serverUrl = inject("serverUrl");
+
+const PLAN = "Spring release plan";
+const LISBON = "Five days in Lisbon";
+const REVIEW = "Design review: the new sidebar";
+const BREAD = "Sourdough that works on weekdays";
+
+interface Seeded extends Credentials {
+  kbGuid: string;
+}
+
+/** Four notes, in this order; the first is co-edited. */
+function seed(teams = false): Promise<Seeded> {
+  return postToServer<Seeded>("/test/seed", { notes: 4, coEdited: 1, teams });
+}
+
+async function openList(account: Credentials, url = serverUrl): Promise<NoteListPane> {
+  const client = await openBrowserClient(url, { viewport: { width: 1280, height: 1000 } });
+  onTestFinished(() => client.dispose());
+  await signIn(client.page, account);
+  const list = new NoteListPane(client.page);
+  await list.waitForFirstSync("4 notes");
+  return list;
+}
+
+/** Syncs until the reading holds: the other side's upload may still be under way. */
+function afterSync<T>(list: NoteListPane, read: () => Promise<T>) {
+  return expect.poll(() => list.syncNow().then(read), { interval: 500 });
+}
+
+test("notes that are filed, marked, pinned and duplicated here show so on a second client", async () => {
+  const account = await seed();
+  const [here, there] = await Promise.all([openList(account), openList(account)]);
+  const { page } = here;
+
+  await here.row(LISBON).click();
+  await page.keyboard.press("Control+Shift+2");
+  await page.keyboard.press("Shift+ArrowDown");
+  await expect.poll(() => here.selectedTitles()).toEqual([LISBON, REVIEW]);
+
+  // Inside the selection a command takes all of it. The colours are reached by keys too.
+  await page.keyboard.press("ContextMenu");
+  await here.menuEntry("Add Color Mark").press("ArrowRight");
+  await page.getByRole("menuitemcheckbox", { name: "Purple" }).press("Enter");
+  await page.getByRole("menuitemcheckbox", { name: "Purple", checked: true }).waitFor();
+  expect(await here.menuEntry("Set Top").count()).toBe(0);
+  await here.menuEntry("Move To").click();
+  const places = page.getByRole("dialog", { name: "Move To" });
+  await places.getByText("Journal").click();
+  await places.getByRole("button", { name: "Move", exact: true }).click();
+
+  // Outside it, the clicked row alone.
+  await here.command(BREAD, "Set Top");
+  await expect.poll(() => here.titles()).toEqual([BREAD, PLAN, LISBON, REVIEW]);
+  expect(await here.selectedTitles()).toEqual([LISBON, REVIEW]);
+
+  for (const title of [PLAN, LISBON]) {
+    await here.command(title, "Duplicate Note");
+    await expect.poll(() => here.selectedTitles()).toEqual([`[Duplicate] ${title}`]);
+  }
+
+  await afterSync(there, () => there.titles()).toEqual([
+    BREAD,
+    `[Duplicate] ${LISBON}`,
+    `[Duplicate] ${PLAN}`,
+    PLAN,
+    LISBON,
+    REVIEW,
+  ]);
+  await there.root.getByRole("button", { name: "List options" }).click();
+  await there.page.getByRole("menuitemcheckbox", { name: "Purple" }).click();
+  await there.page.getByRole("menuitemradio", { name: "Title" }).click();
+  await expect.poll(() => there.titles()).toEqual([`[Duplicate] ${LISBON}`, REVIEW, LISBON]);
+  await there.show("Journal");
+  await expect.poll(() => there.titles()).toEqual([`[Duplicate] ${LISBON}`, LISBON, REVIEW]);
+});
+
+test("notes deleted without a network reach the trash later, and come back from it or go for good", async () => {
+  const account = await seed();
+  const cable = await NetworkCable.to(serverUrl);
+  onTestFinished(() => cable.dispose());
+  const list = await openList(account, cable.url);
+  const { page } = list;
+  const toast = (text: string | RegExp) => page.getByText(text).first().waitFor();
+
+  cable.cut();
+  await list.row(LISBON).click();
+  await list.row(BREAD).click({ modifiers: ["Shift"] });
+  await list.command(REVIEW, "Delete");
+  await expect.poll(() => list.countText()).toBe("1 notes");
+  await list.show("Trash");
+  await toast(/Failed to query notes/);
+
+  cable.mend();
+  await afterSync(list, () => list.show("Trash").then(() => list.countText())).toBe("Trash has 3 notes");
+
+  await postToServer("/test/fail", { userId: account.userId, path: "/ks/deleted/recycle", code: 500 });
+  await list.command(LISBON, "Recover");
+  await toast(/Failed to recover note/);
+  await expect.poll(() => list.titles()).toContain(LISBON);
+  await list.row(LISBON).hover();
+  await list.row(LISBON).getByRole("button", { name: "Recover" }).click();
+  await toast("Recover Success");
+
+  await list.command(REVIEW, "Permanently Delete");
+  await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
+  await expect.poll(() => list.titles()).toEqual([BREAD]);
+  await list.root.getByRole("button", { name: "Empty" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: "Empty" }).click();
+  await list.root.getByText("This trash has no notes").waitFor();
+
+  await list.show("All Notes");
+  await afterSync(list, () => list.titles()).toEqual([PLAN, LISBON]);
+});
+
+test("a search marks its hits, is left for what was before, and a late answer replaces nothing", async () => {
+  const account = await seed();
+  const list = await openList(account);
+  const { page, searchField } = list;
+  const delayNextSearch = () =>
+    postToServer("/test/delay", { userId: account.userId, path: "/ks/note/search", ms: 1500 });
+  const searchesEnded = () => list.root.getByRole("progressbar").waitFor({ state: "detached" });
+
+  await list.row(REVIEW).click();
+  await list.search("lisbon");
+  await expect.poll(() => list.titles()).toEqual([LISBON]);
+  expect(await list.row(LISBON).locator("mark").first().innerText()).toBe("Lisbon");
+  await searchField.press("Escape");
+  await expect.poll(() => list.selectedTitles()).toEqual([REVIEW]);
+
+  await delayNextSearch();
+  await list.search("lisbon");
+  await list.search("sourdough");
+  await searchesEnded();
+  expect(await list.titles()).toEqual([BREAD]);
+
+  await list.command(BREAD, "Goto Folder");
+  await expect.poll(() => list.selectedTitles()).toEqual([BREAD]);
+  expect([await list.countText(), await searchField.inputValue()]).toEqual(["1 notes", ""]);
+
+  await delayNextSearch();
+  await list.search("lisbon");
+  await list.show("All Notes");
+  await searchesEnded();
+  await expect.poll(() => list.titles()).toEqual([PLAN, LISBON, REVIEW, BREAD]);
+
+  await page.evaluate(axe.source);
+  const findings = await page.evaluate(async () => {
+    const { violations } = await (Reflect.get(window, "axe") as typeof axe).run(".orvella-middle-pane");
+    return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
+  });
+  expect(findings).toEqual([]);
+});
+
+test("a reader changes nothing in a group, and an author only their own notes", async () => {
+  const list = await openList(await seed(true));
+  const { page } = list;
+  const [others, own] = ["How we work", "What we learned from the beta"];
+  const openGroup = async (name: string) => {
+    await page.getByRole("button", { name: "switch kb" }).click();
+    await page.getByRole("dialog").getByText(name).click();
+    await page.getByRole("dialog").waitFor({ state: "detached" });
+    await expect.poll(() => list.countText()).toBe("3 notes");
+  };
+
+  await openGroup("Announcements");
+  await list.root.getByRole("button", { name: "New Note" }).click();
+  await page.getByText("No operation permission").waitFor();
+  await list.row(others).click({ button: "right" });
+  expect(await list.menuEntry("Move To").count()).toBe(0);
+  await list.menuEntry("Delete").click();
+  await page.getByText(/Failed to delete note/).waitFor();
+  await expect.poll(() => list.titles()).toContain(others);
+
+  await openGroup("Community garden");
+  await list.row(own).click({ button: "right" });
+  await list.menuEntry("Move To").waitFor();
+  await page.keyboard.press("Escape");
+  await list.row(own).click();
+  await list.row(others).click({ modifiers: ["Control"] });
+  await list.command(own, "Delete");
+  await expect.poll(() => list.titles()).toEqual([others, "Goals for the quarter"]);
+});
