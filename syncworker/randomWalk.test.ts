@@ -1,12 +1,10 @@
 import { inject, test } from "vitest";
 import { RandomWalk } from "./testing/walk/RandomWalk.ts";
 
-// `npm run walk:sync` takes many more. A seed that fails there belongs in this list once its fault is mended.
-test.each([
-  { seed: 1, steps: 150, about: "nothing in particular" },
-  { seed: 200, steps: 130, about: "attachments that come back from the trash with an uploaded note" },
-])(
-  "three clients end equal to the server, with every change: walk $seed, about $about",
-  ({ seed, steps }) => new RandomWalk(inject("serverUrl"), seed).run(steps),
+// `npm run walk:sync` takes many more. A seed means something else once the walk's steps change, so a fault that one
+// finds is kept as a case of its own in sync/Sync.test.ts.
+test(
+  "three clients end equal to the server after a random walk, with every change that no later one replaced",
+  () => new RandomWalk(inject("serverUrl"), 1).run(200),
   180_000,
 );

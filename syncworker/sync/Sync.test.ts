@@ -125,12 +125,17 @@ test("a note written on a new device before its first sync doesn't cost the user
 });
 
 describe("a note deleted elsewhere", () => {
-  test("comes back with the text that was written here and not yet sent", async () => {
+  test("comes back with the text that was written here and not yet sent, and with its attachments", async () => {
     const { desk, laptop, note, docGuid } = await twoClients();
+    await desk.page.kb.attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
+    for (const client of [desk, desk, laptop]) await client.worker.syncAll();
     await laptop.page.kb.docApi.saveHtml(docGuid, "<p>A day's work</p>", "", []);
     await desk.page.kb.docApi.deleteDoc(note);
     for (const client of [desk, laptop, desk]) await client.worker.syncAll();
-    for (const { page } of [desk, laptop]) expect(await page.kb.docApi.getHtml(docGuid)).toBe("<p>A day's work</p>");
+    for (const { page } of [desk, laptop]) {
+      expect(await page.kb.docApi.getHtml(docGuid)).toBe("<p>A day's work</p>");
+      expect(await page.kb.attachmentApi.getDocAttachments(docGuid)).toMatchObject([{ name: "budget.txt" }]);
+    }
   });
 
   test("goes when it was only renamed here", async () => {

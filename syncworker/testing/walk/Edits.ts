@@ -18,6 +18,8 @@ function byName<Item>(items: Item[], nameOf: (item: Item) => string): Item[] {
  * a page names its one picture, whose bytes are that name, and an attachment holds its own name.
  */
 export class Edits {
+  /** Always takes the newest note, tag or attachment, so that several edits meet in one object. */
+  focused = false;
   private readonly kbGuid: string;
 
   /** @param attachmentsOf The attachments that each note has ever had, on any device. */
@@ -245,16 +247,20 @@ export class Edits {
     return `${kind}${String(this.judge.now()).padStart(5, "0")}`;
   }
 
+  private pick<Item>(items: Item[]): Item | undefined {
+    return this.focused ? items.at(-1) : this.random.pick(items);
+  }
+
   private async pickNote(): Promise<DocEntity | undefined> {
-    return this.random.pick(await this.notes());
+    return this.pick(await this.notes());
   }
 
   private async pickAttachment(): Promise<AttachmentEntity | undefined> {
-    return this.random.pick(await this.attachments());
+    return this.pick(await this.attachments());
   }
 
   private async pickTag(): Promise<TagEntity | undefined> {
-    return this.random.pick(byName(await this.kb.tagApi.getTreeTags(), ({ name }) => name));
+    return this.pick(byName(await this.kb.tagApi.getTreeTags(), ({ name }) => name));
   }
 
   private async pickFolder(): Promise<FolderEntity | undefined> {

@@ -13,8 +13,8 @@ export interface Fault {
   kind: FaultKind;
   /** So many requests get through before it. */
   after: number;
-  /** Counts only the requests that concern a knowledge base's objects, since those are the interesting ones. */
-  objectsOnly: boolean;
+  /** Only requests whose address has this part are counted. */
+  path: string;
 }
 
 /** In the name or the title of what can't be sent while `refusesFile` is set. */
@@ -54,7 +54,7 @@ export class FaultyLine {
     if (kind === "late") {
       // The server must be at rest before the walk goes on, or the judge's times would be wrong.
       await Promise.allSettled(this.underWay);
-      this.events.emit("stalled");
+      if (this.state === "stalled") this.events.emit("stalled");
       await this.whileStalled();
     }
     if (!answer || kind === "lost" || kind === "killed") throw new TypeError("Failed to fetch");
@@ -68,7 +68,7 @@ export class FaultyLine {
 
   private faultFor(url: string): FaultKind | undefined {
     const { fault } = this;
-    if (!fault || (fault.objectsOnly && !/\/ks\/(?!user)/.test(url)) || fault.after-- > 0) return undefined;
+    if (!fault || !url.includes(fault.path) || fault.after-- > 0) return undefined;
     this.fault = undefined;
     return fault.kind;
   }

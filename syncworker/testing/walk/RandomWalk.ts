@@ -12,7 +12,8 @@ const DAY_MS = 86_400_000;
 const STEPS = {
   edit: 50,
   sync: 18,
-  faultySync: 16,
+  faultySync: 14,
+  race: 8,
   finishSync: 5,
   network: 4,
   restart: 2,
@@ -39,6 +40,33 @@ const EDITS = {
   changeFolder: 2,
   switchFavorite: 2,
 };
+
+type Edit = keyof typeof EDITS;
+
+/** Chance alone would seldom hit the moment between a request and its answer with an edit of the same object. */
+const RACES: [first: Edit, path: string, second?: Edit][] = [
+  ["changeRecord", "/note/upload"],
+  ["changeRecord", "/note/upload", "deleteNote"],
+  ["changeRecord", "/note/list"],
+  ["saveBody", "/object/upload"],
+  ["saveBody", "/object/upload", "switchProtection"],
+  ["saveBody", "/note/list", "changeRecord"],
+  ["saveBody", "/note/list", "deleteNote"],
+  ["saveBody", "/note/download"],
+  ["switchProtection", "/note/list", "saveBody"],
+  ["deleteNote", "/deleted/list", "saveBody"],
+  ["switchTop", "/param/upload"],
+  ["switchTop", "/param/list"],
+  ["saveAttachment", "/object/upload"],
+  ["saveAttachment", "/attachment/list"],
+  ["renameTag", "/tag/upload"],
+  ["renameTag", "/tag/list"],
+  ["renameTag", "/tag/list", "deleteTag"],
+  ["createFolder", "key=folders"],
+  ["createFolder", "/kv/value"],
+  ["switchFavorite", "key=favorites"],
+  ["switchFavorite", "/kv/value"],
+];
 
 /** Offline, a changed password, and a note or picture that the server no longer has: a page shows these, and goes on. */
 const EXCUSES = [600, 31002, 2004];
@@ -123,9 +151,11 @@ export class RandomWalk {
     if (step === "edit") {
       const edit = this.random.weighted(EDITS);
       tell(edit);
-      await (await this.edits(device, kbGuid))[edit]().catch((failure: unknown) => {
-        if (!(failure instanceof OrvSdkError && EXCUSES.includes(failure.code))) throw failure;
-      });
+      await this.edit(device, kbGuid, edit);
+    } else if (step === "race") {
+      const race = this.random.pick(RACES);
+      tell(race);
+      if (race) await this.race(device, device.kbGuids[0] ?? kbGuid, ...race);
     } else if (step === "sync" || step === "faultySync") {
       const fault = step === "sync" ? undefined : this.pickFault();
       const full = this.random.oneIn(2);
@@ -138,9 +168,35 @@ export class RandomWalk {
     await device.checkRecords();
   }
 
+  private async edit(device: WalkDevice, kbGuid: string, edit: Edit, focused = false): Promise<void> {
+    const edits = await this.edits(device, kbGuid);
+    edits.focused = focused;
+    await edits[edit]().catch((failure: unknown) => {
+      if (!(failure instanceof OrvSdkError && EXCUSES.includes(failure.code))) throw failure;
+    });
+  }
+
+  /** One device changes an object, and this one changes it again while the first change is on its way. */
+  private async race(device: WalkDevice, kbGuid: string, first: Edit, path: string, second = first): Promise<void> {
+    const others = this.devices.filter((other) => other !== device && other.kbGuids.includes(kbGuid));
+    // A path with a key is where a whole list goes up.
+    const ownUpload = /upload|key=/.test(path);
+    const author = ownUpload ? device : (this.random.pick(others) ?? device);
+    for (const { page } of [author, device]) page.machine.online = true;
+    if (!ownUpload) await device.sync();
+    await this.edit(author, kbGuid, first, true);
+    if (author !== device) await author.sync();
+    await device.sync({ kind: "late", after: 0, path });
+    await this.edit(device, kbGuid, second, true);
+    if (this.random.oneIn(2)) return;
+    await device.finishStalledSync();
+    await device.checkRecords();
+    await device.sync();
+  }
+
   private async disturb(
     device: WalkDevice,
-    step: Exclude<keyof typeof STEPS, "edit" | "sync" | "faultySync">,
+    step: Exclude<keyof typeof STEPS, "edit" | "race" | "sync" | "faultySync">,
   ): Promise<void> {
     switch (step) {
       case "finishSync":
@@ -162,8 +218,8 @@ export class RandomWalk {
   }
 
   private pickFault(): Fault {
-    const objectsOnly = !this.random.oneIn(4);
-    return { kind: this.random.weighted(FAULTS), after: this.random.below(objectsOnly ? 6 : 12), objectsOnly };
+    const path = this.random.oneIn(4) ? "" : "/ks/";
+    return { kind: this.random.weighted(FAULTS), after: this.random.below(path ? 7 : 12), path };
   }
 
   /** Ends all faults and lets every device sync until nothing is left to send. */

@@ -45,14 +45,14 @@ export class WalkDevice {
   async sync(fault?: Fault, kbGuid?: string, doCount = 1): Promise<boolean> {
     await this.finishStalledSync();
     this.line.plan(fault);
-    let stop = () => {};
-    const stalled = new Promise<"stalled">(
-      (resolve) => (stop = this.line.events.on("stalled", () => resolve("stalled"))),
-    );
     const running = this.runSync(kbGuid, doCount);
-    const outcome = await Promise.race([running, stalled]).finally(stop);
-    if (outcome === "stalled") this.stalledSync = running;
-    return outcome === true;
+    return new Promise((resolve, reject) => {
+      const stop = this.line.events.on("stalled", () => {
+        this.stalledSync = running;
+        resolve(false);
+      });
+      void running.then(resolve, reject).finally(stop);
+    });
   }
 
   async finishStalledSync(): Promise<void> {
@@ -107,6 +107,7 @@ export class WalkDevice {
     const { worker } = this;
     const startedAt = this.judge.now();
     const failure = await (kbGuid ? worker.syncKb(kbGuid) : worker.syncAll(doCount)).catch((error: unknown) => error);
+    this.line.release();
     await this.line.drain();
 
     const { notices } = worker;
