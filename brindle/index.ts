@@ -7,6 +7,7 @@ import { registerBlockTypes } from "./src/blocks/registerBlockTypes.ts";
 import { fakeCaretBox } from "./src/blocks/remote-caret/fakeCaretBox.ts";
 import { EDITOR_VERSION } from "./src/constant/version.ts";
 import { injectStyles } from "./src/static/injectStyles.ts";
+import { installWidgets } from "./src/ui/installWidgets.ts";
 
 export type { BlockClass } from "./src/blocks/BlockClass.ts";
 export type { BoxClass } from "./src/blocks/box/BoxClass.ts";
@@ -44,5 +45,6 @@ registerBlockTypes();
 registerBoxType(api.BOX_TYPE.BR, lineBreakBox);
 registerBoxType(api.BOX_TYPE.FAKE_CARET, fakeCaretBox);
 injectStyles();
+installWidgets();
 window.Brindle = api;
 window.editorVersion = EDITOR_VERSION;

@@ -1,5 +1,7 @@
 // The members of the global `Brindle`, and nothing else.
 import * as commons from "../../commons/index.ts";
+import * as keyKinds from "./blocks/keyboard/keyboardTypes.ts";
+import * as shortcutTexts from "./blocks/keyboard/shortcutToDisplayText.ts";
 
 export { createEditor, createEditorPromise } from "./editor/createEditor.ts";
 export { Editor as EditorImpl } from "./editor/Editor.ts";
@@ -17,10 +19,15 @@ export {
   assert,
   changeResourceIdToUrl,
   createEmptyDocWithTitle,
+  doc2markdown,
   docData2Text,
+  escapeMarkdownText,
   genId,
   getAllResources,
   getListNumber,
+  html2Doc,
+  markdown2Doc,
+  tableBlockDataToMarkdown,
   text2doc,
 } from "../../commons/index.ts";
 export { blockData2DocBlock, blockDataToDocBlock, docData2BlockData } from "./text/BlockData.ts";
@@ -32,12 +39,12 @@ export * as boxUtils from "./blocks/box/boxUtils.ts";
 export * as containerUtils from "./blocks/containerUtils.ts";
 export * as embedBlockUtils from "./blocks/embedBlockUtils.ts";
 export * as embedUtils from "./blocks/embedUtils.ts";
-export * as keyboardTypes from "./blocks/keyboard/keyboardTypes.ts";
 export * as listBlockUtils from "./blocks/listBlockUtils.ts";
 export * as selectionActions from "./blocks/selection/selectionActions.ts";
 export * as selectionUtils from "./blocks/selection/selectionUtils.ts";
 export * as domUtils from "./utils/dom.ts";
 
+export const keyboardTypes = { ...keyKinds, ...shortcutTexts };
 export const parseDoc = {
   CellGrid: commons.CellGrid,
   CellRow: commons.CellRow,
@@ -59,6 +66,13 @@ export const doc2Text = {
 export { getOfflineDocData, newOfflineDoc, syncOfflineDoc } from "./ot/offlineDocs.ts";
 export { BASE_URL_HEADER_KEY, request, TOKEN_HEADER_KEY } from "./ot/service/request.ts";
 export { getFileUrlByHash, uploadDocThumbnail, uploadFile, uploadResource } from "./ot/service/uploads.ts";
+
+export { getLastDragOverBlock } from "./darg/dropTargets.ts";
+export { ImageDragTool } from "./darg/ImageDragTool.ts";
+
+export { PopoverDialog } from "./ui/dialog/PopoverDialog.ts";
+export { MenuItem } from "./ui/item/MenuItem.ts";
+export { tippy } from "./ui/positioning.ts";
 
 export { i18n, mergeLangs, setLang, t } from "./locale/i18n.ts";
 export { Icons } from "./utils/icons.ts";

@@ -12,15 +12,19 @@ import { createBlockData, isEmptyTextBlock, readBlockText } from "./blockData.ts
 import { getBlockContent, getBlockType } from "./blockElement.ts";
 import { handleChildBlockChanged } from "./blockHooks.ts";
 import { getTextElement, isBlockRemoved } from "./blockKinds.ts";
+import { getToolbarOptions as getBoxToolbarOptions } from "./box/boxActions.ts";
 import { isBoxData } from "./box/boxData.ts";
+import { findParentBox } from "./box/boxElement.ts";
 import { getBlockByIndex, getBlockIndex, getParentContainer } from "./container/navigation.ts";
 import { handleHeadingInserted, initExpandButton } from "./HeadingBlock.ts";
 import { getKeptField } from "./keptFields.ts";
 import { isEnterOnly, isShiftEnter } from "./keyboard/keyboardTypes.ts";
+import { getTextToolbarOptions as getLinkToolbarOptions } from "./link/linkToolbar.ts";
 import { processQuickInput } from "./quick-input/QuickInput.ts";
 import { executeCommand } from "./text-commands/TextCommands.ts";
 import { handleBlockKeydownEvent } from "./text-element/textKeys.ts";
 import * as TextElement from "./text-element/TextElement.ts";
+import { getToolbarOptions } from "./TextToolbarCommands.ts";
 
 const MENU_ORDER = 50;
 
@@ -79,6 +83,11 @@ export const textHooks = {
   getTextCommandStatus: TextElement.getTextCommandStatusOfBlock,
   executeTextCommand: (block, command, start, end, params) =>
     executeCommand(block, getTextElement(block), command, start, end, params),
+  getToolbarOptions,
+  getTextToolbarOptions(block, target) {
+    const box = findParentBox(target);
+    return box ? getBoxToolbarOptions(getEditor(block), box) : getLinkToolbarOptions(block, target);
+  },
   handleKeydownEvent: handleBlockKeydownEvent,
   handleBlockTextChanged: TextElement.handleBlockTextChanged,
   handleBlockMouseEnter: refreshExpandButton,

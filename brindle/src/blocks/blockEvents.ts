@@ -7,6 +7,7 @@ import { addClass, removeClass } from "../utils/dom.ts";
 import { saveData } from "./blockData.ts";
 import { isComplexBlock } from "./blockKinds.ts";
 import { getBlockClass } from "./blockRegistry.ts";
+import { updateBlockToolsFixedButton } from "./container/fixedButtons.ts";
 import { getAllBlocksInComplexBlock } from "./container/navigation.ts";
 import { releaseFoldedBlocks } from "./HeadingBlock.ts";
 
@@ -41,12 +42,14 @@ export function handleBlockDeleted(
 
 export function handleBlockMouseEnter(editor: Editor, block: HTMLElement, event: MouseEvent): void {
   if (!editor.options.isMobile) addClass(block, EDITOR_CLASS.HOVER);
+  updateBlockToolsFixedButton(editor, block);
   getBlockClass(block).handleBlockMouseEnter?.(block, event);
   editor.callbacks.onBlockMouseEnter?.(editor, block, event);
 }
 
 export function handleBlockMouseLeave(editor: Editor, block: HTMLElement, event: MouseEvent): void {
   removeClass(block, EDITOR_CLASS.HOVER);
+  updateBlockToolsFixedButton(editor, block);
   getBlockClass(block).handleBlockMouseLeave?.(block, event);
   editor.callbacks.onBlockMouseLeave?.(editor, block, event);
 }
@@ -54,6 +57,7 @@ export function handleBlockMouseLeave(editor: Editor, block: HTMLElement, event:
 export function handleBlockFocusChanged(editor: Editor, block: HTMLElement, focused: boolean): void {
   block.classList.toggle(EDITOR_CLASS.FOCUSED, focused);
   if (editor.isTypewriterMode()) editor.scrollToMiddleView();
+  updateBlockToolsFixedButton(editor, block);
   getBlockClass(block).handleBlockFocusChanged?.(block, focused);
   editor.callbacks.onBlockFocusChanged?.(editor, block, focused);
 }

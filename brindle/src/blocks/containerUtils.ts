@@ -13,3 +13,4 @@ export * from "./container/pageEdits.ts";
 export { createBlock } from "./createBlock.ts";
 export { Keydown as handleContainerKeydown } from "./keyboard/Keydown.ts";
 export { processQuickInput } from "./quick-input/QuickInput.ts";
+export { updateBlockToolsFixedButton } from "./container/fixedButtons.ts";

@@ -4,6 +4,9 @@ import { getBlockId, isBlockExclusive, isEntireSelected } from "../blocks/blockE
 import { getBlockInlineStyle, isBlockQuoted } from "../blocks/blockFields.ts";
 import { isBlockLocked } from "../blocks/blockLock.ts";
 import { registerBlockType } from "../blocks/blockRegistry.ts";
+import { handleCopy, handleCut } from "../blocks/clipboard/clipboardActions.ts";
+import { insertDoc, insertMarkdown } from "../blocks/clipboard/insertDocument.ts";
+import { pastePlainText } from "../blocks/clipboard/pasteText.ts";
 import { getCaretPosDeep, getCurrentBlockIndex } from "../blocks/container/caretPos.ts";
 import { getDetailCommandStatus, updateCommandStatus } from "../blocks/container/commandStatus.ts";
 import * as navigation from "../blocks/container/navigation.ts";
@@ -27,12 +30,13 @@ import type { OtClient } from "../ot/OtClient.ts";
 import type { OnlineUser } from "../ot/presenceMessages.ts";
 import { blockDataToDocBlock } from "../text/BlockData.ts";
 import type { CaretRecord } from "../text/RichTextDocument.ts";
-import { AutoSuggest } from "../ui/AutoSuggest.ts";
-import { BlockMenuButton } from "../ui/BlockMenuButton.ts";
-import { ContextMenu } from "../ui/ContextMenu.ts";
-import { EditorEditableToolbar } from "../ui/EditorEditableToolbar.ts";
-import { FloatMenu } from "../ui/FloatMenu.ts";
-import { TextToolbar } from "../ui/TextToolbar.ts";
+import { AutoSuggest } from "../ui/suggest/AutoSuggest.ts";
+import { BlockMenuButton } from "../ui/blockMenu/BlockMenuButton.ts";
+import { showDialog } from "../ui/dialog/showDialog.ts";
+import { ContextMenu } from "../ui/menu/ContextMenu.ts";
+import { EditorEditableToolbar } from "../ui/toolbar/EditorEditableToolbar.ts";
+import { FloatMenu } from "../ui/menu/FloatMenu.ts";
+import { TextToolbar } from "../ui/toolbar/TextToolbar.ts";
 import { Tooltip } from "../ui/Tooltip.ts";
 import { UndoState } from "../undo/UndoState.ts";
 import { createElement } from "../utils/dom.ts";
@@ -48,7 +52,7 @@ import { EditorState } from "./EditorState.ts";
 import { EditorUndoHost } from "./EditorUndoHost.ts";
 import * as edits from "./edits.ts";
 import { endComposition } from "./events/composition.ts";
-import { pastePlainText } from "./events/clipboard.ts";
+import * as exporting from "./exporting.ts";
 import * as history from "./history.ts";
 import * as insertion from "./insertBlock.ts";
 import * as lifecycle from "./lifecycle.ts";
@@ -115,7 +119,7 @@ export class Editor extends EditorState {
   readonly autoSuggest: widgets.AutoSuggest;
   readonly tooltip: widgets.Tooltip | null;
   readonly textToolbar: widgets.TextToolbar;
-  readonly editableToolbar: widgets.EditableToolbar = new EditorEditableToolbar();
+  readonly editableToolbar: widgets.EditableToolbar = new EditorEditableToolbar(this);
   readonly contextMenu: widgets.ContextMenu;
   readonly floatMenu: widgets.FloatMenu;
   readonly blockMenuButton: widgets.BlockMenuButton | null;
@@ -330,6 +334,14 @@ export class Editor extends EditorState {
   readonly recognizeNormalLink = this.forward(textEdits.recognizeNormalLink);
   readonly setLinkInfo = this.forward(setLinkInfo);
 
+  // In and out
+  readonly insertDoc = this.forward(insertDoc);
+  readonly insertMarkdown = this.forward(insertMarkdown);
+  readonly handleCopy = this.forward(handleCopy);
+  readonly handleCut = this.forward(handleCut);
+  readonly selectionToHtml = this.forward(exporting.selectionToHtml);
+  readonly toMarkdown = this.forward(exporting.toMarkdown);
+
   // Headings
   readonly isHeadingBlockCollapsed = isCollapsed;
   readonly expandHeadingBlock = (block: HTMLElement): void => expandHeadingBlock(block);
@@ -454,6 +466,7 @@ export class Editor extends EditorState {
   readonly formatDate = this.forward(queries.formatDate);
 
   // Popups
+  readonly showDialog = this.forward(showDialog);
   readonly updateTextToolbar = (force = false): void => this.textToolbar.update(this, force);
 
   closeAutoSuggest(): void {

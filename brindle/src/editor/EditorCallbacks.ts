@@ -84,10 +84,7 @@ interface ClipboardCallbacks {
     { html: string; text: string } | undefined
   >;
   /** Answers the new address of each resource name. */
-  onCopyResourcesFromOtherServer?: Hook<
-    [server: string, resourceNames: string[], resourceToken: string],
-    Awaitable<Record<string, string>>
-  >;
+  onCopyResourcesFromOtherServer?: Hook<[server: string, resourceNames: string[]], Awaitable<Record<string, string>>>;
   onExecutePaste?: Hook;
   onCodeCopied?: Hook<[text: string]>;
 }
@@ -100,7 +97,7 @@ interface BlockCallbacks {
   >;
   onGetBlockToolbarOptions?: Hook<[block: HTMLElement, detail: SelectionDetail, place: Place], CommandItem[] | null>;
   onBlockMenuButtonClick?: Hook<[block: HTMLElement, event: MouseEvent]>;
-  onShowBlockMenu?: Handler<[block: HTMLElement, items: BlockMenuItem[]]>;
+  onShowBlockMenu?: Handler<[block: HTMLElement, items: CommandItem[]]>;
   onUpdateBlockText?: Hook<[block: HTMLElement, change: RichTextOperations | RichTextDocument]>;
   onQuickInput?: Handler<[event: KeyboardEvent | null, block: HTMLElement, textBefore: string, offset: number]>;
   onQuickInsertClicked?: Handler<[item: BlockMenuItem]>;

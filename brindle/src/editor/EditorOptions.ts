@@ -1,7 +1,7 @@
 import type { DocData } from "../../../commons/index.ts";
 import type { BlockMenuItem } from "../interface/CommandItem.ts";
 import type { FilePreviewType } from "../interface/enums.ts";
-import type { AutoSuggest, ContextMenu, Dialog, FloatMenu, TextToolbar, Tooltip } from "../interface/widgets.ts";
+import type { AutoSuggest, ContextMenu, FloatMenu, ModalDialog, TextToolbar, Tooltip } from "../interface/widgets.ts";
 import type { MessageTable } from "../locale/i18n.ts";
 import type { EditorCallbacks } from "./EditorCallbacks.ts";
 
@@ -105,7 +105,7 @@ interface WidgetOptions {
   textToolbar?: TextToolbar;
   contextMenu?: ContextMenu;
   floatMenu?: FloatMenu;
-  dialog?: Dialog;
+  dialog?: ModalDialog;
 }
 
 interface EditingOptions {

@@ -5,6 +5,7 @@ import { cancelSelectionRepair } from "../blocks/container/fixSelection.ts";
 import { editorResizeObserver } from "../core/EditorResizeObserver.ts";
 import { editorScrollTopObserver } from "../core/EditorScrollTopObserver.ts";
 import { BOX_TYPE, EDITOR_EVENT } from "../interface/enums.ts";
+import { closeEditorPopups, handleElementRemoveEvents } from "../ui/popoverRegistry.ts";
 import type { Editor } from "./Editor.ts";
 import { createElementRemoveListener, destroyElementRemoveListener } from "./elementsRemoveListener.ts";
 import { listenToPage } from "./events/listenToPage.ts";
@@ -20,7 +21,9 @@ export function attach(editor: Editor): void {
   listenToAssertionFailures(editor);
   editor.textToolbar.on("show", () => {
     if (editor.textToolbar.isVisibleForTextBlock()) editor.blockMenuButton?.hide();
+    editor.editableToolbar.hide();
   });
+  editor.events.on(EDITOR_EVENT.ELEMENT_REMOVE, handleElementRemoveEvents);
   writePlaceholders(editor);
   listenToPage(editor);
   editorResizeObserver.observe(editor, editor.rootContainer(), (entry) =>
@@ -81,6 +84,7 @@ export function clearEditorPlugin(editor: Editor): void {
   editor.textToolbar.hide(true);
   editor.contextMenu.destroy();
   editor.blockMenuButton?.destroy();
+  closeEditorPopups(editor);
 }
 
 /** Closes the document and empties the page. `logout` also ends the session with the editing service. */

@@ -26,6 +26,8 @@ export function setReadOnly(editor: Editor, readonly: boolean): void {
   rootElement.classList.toggle("readonly", inEffect);
   if (readonly) {
     editor.textToolbar.hide(true);
+    editor.editableToolbar.hide(true);
+    editor.blockMenuButton?.hide();
     editor.contextMenu.destroy();
     editor.getAgentSelector().clearSelection();
   }

@@ -42,3 +42,8 @@ export interface BlockMenuItem extends Omit<CommandItem, "onClick" | "subItems">
 }
 
 export const ITEM_SEP: CommandItem = { id: "", text: "-" };
+
+/** The groups that have items, with a separator between them. */
+export function joinItemGroups(...groups: (CommandItem[] | null | undefined)[]): CommandItem[] {
+  return groups.flatMap((group) => (group?.length ? [ITEM_SEP, ...group] : [])).slice(1);
+}

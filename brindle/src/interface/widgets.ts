@@ -1,6 +1,7 @@
 // What the editor asks of its widgets. A host that brings its own derives them from these bases.
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../editor/Editor.ts";
+import type { SuggestOptions } from "../ui/suggest/SuggestOptions.ts";
 import type { CommandItem } from "./CommandItem.ts";
 import type { CommandStatus } from "./commands.ts";
 
@@ -36,16 +37,30 @@ export abstract class Dialog {
   abstract show(options: object): void;
 }
 
+/** A dialog in the middle of the page. The standard dialogs show through it. */
+export abstract class ModalDialog extends Dialog {
+  abstract hide(): void;
+  abstract isVisible(): boolean;
+  abstract restoreSelectionState(): void;
+}
+
 /** The handle beside a block. */
 export abstract class BlockMenuButton {
   abstract handleMouseMove(event: MouseEvent): boolean;
   abstract handleSelectionChanged(detail: SelectionDetail): boolean;
+  abstract isShowMenu(): boolean;
   abstract hide(): void;
   abstract destroy(): void;
 }
 
 /** The suggestion list. It sees keys and mouse events before the editor, and answers true for those it takes. */
 export abstract class AutoSuggest {
+  /** `box` is the box being edited, and null while a new one is typed. */
+  abstract show(parent: HTMLElement, box: HTMLElement | null, options: SuggestOptions, customData?: unknown): void;
+  abstract updateKeyword(keyword: string): void;
+  abstract options(): SuggestOptions;
+  abstract getCustomData(): unknown;
+  abstract rootElement(): HTMLElement | undefined;
   abstract handleKeydown(event: KeyboardEvent): boolean;
   abstract handleMouseDown(event: MouseEvent): boolean;
   abstract handleMouseUp(event: Event): boolean;
@@ -66,12 +81,26 @@ export abstract class Tooltip {
 export abstract class ContextMenu {
   abstract handleContextMenu(event: MouseEvent, editor: Editor): boolean;
   abstract hide(force?: boolean): void;
+  isVisible?(): boolean;
   /** Closes the menu. The next event may open it again. */
   abstract destroy(): void;
 }
 
+export interface FloatMenuOptions {
+  autoHide?: boolean;
+  autoShow?: boolean;
+  showMask?: boolean;
+  onHidden?: () => void;
+}
+
 export abstract class FloatMenu {
-  abstract show(editor: Editor, block: HTMLElement, anchor: HTMLElement, items: CommandItem[], options?: object): void;
+  abstract show(
+    editor: Editor,
+    block: HTMLElement,
+    anchor: HTMLElement,
+    items: CommandItem[],
+    options?: FloatMenuOptions,
+  ): void;
   abstract destroy(): void;
 }
 

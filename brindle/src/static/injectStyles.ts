@@ -1,5 +1,6 @@
 import boxes from "./css/boxes.css?inline";
 import collaboration from "./css/collaboration.css?inline";
+import controls from "./css/controls.css?inline";
 import darkPatch from "./css/editorDarkPatch.css?inline";
 import fullscreen from "./css/editorFullscreen.css?inline";
 import embeds from "./css/embeds.css?inline";
@@ -16,7 +17,7 @@ import { injectStyleSheet } from "./injectStyleSheet.ts";
 export function injectStyles(): void {
   const autoDark = `@media (prefers-color-scheme: dark) {${dark.replaceAll(".dark-mode", ".auto-dark-mode")}}`;
   injectStyleSheet([light, dark, autoDark].join("\n"));
-  injectStyleSheet([surface, text, boxes, lists, embeds, tables, collaboration, versionMarks].join("\n"));
+  injectStyleSheet([surface, text, boxes, lists, embeds, tables, controls, collaboration, versionMarks].join("\n"));
   injectStyleSheet(darkPatch);
   injectStyleSheet(fullscreen);
 }

@@ -1,15 +1,18 @@
 // Decides which blocks, and which parts of them, a command on the selection covers.
 import type { Editor } from "../../editor/Editor.ts";
 import type { CommandParams } from "../../interface/commands.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { executeBlockCommand as runOnBlock } from "../BlockCommands.ts";
 import { readBlockText } from "../blockData.ts";
 import { isBlockQuoted, isHeadingBlock } from "../blockFields.ts";
 import { executeTextCommand as runOnText, getTextCommandStatus } from "../blockHooks.ts";
 import { getParentComplexBlock, isCodeLineBlock, isTextTypeBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
+import { showEditLinkDialog, showInsertFullLinkDialog, showInsertLinkDialog } from "../link/linkDialog.ts";
 import { convertBlockToList } from "../list/convertBlockToList.ts";
 import { isListConversion } from "../list/listElement.ts";
 import { keepingListsNumbered } from "../list/pageLists.ts";
+import { insertBlockRichText } from "../selection/blockTextEdits.ts";
 import { getSelectedBlocksInDeep, getSelectedTextBlocks } from "../selection/selectedBlocks.ts";
 import type { SelectedBlockRange } from "../selection/SelectionDetail.ts";
 
@@ -85,6 +88,26 @@ function selectLinkAt(editor: Editor, { block, start }: SelectedBlockRange): boo
   return range !== undefined;
 }
 
+function insertLinkAtCaret(editor: Editor, text: string, link: string): void {
+  const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
+  if (!startBlock || !isTextTypeBlock(startBlock) || !editor.isBlockWritable(startBlock)) return;
+  editor.inUndoGroup(() => {
+    insertBlockRichText(startBlock, startOffset, RichTextDocument.fromAttributedText(text, { link }));
+    editor.selectBlock(startBlock, startOffset + text.length);
+  });
+}
+
+/** The command "link" without an address: the dialog that fits the selection asks for one. */
+function askForLink(editor: Editor, entry: SelectedBlockRange): void {
+  if (entry.start === entry.end && !selectLinkAt(editor, entry))
+    return showInsertFullLinkDialog(editor, (text, link) => insertLinkAtCaret(editor, text, link));
+  const { link } = getTextCommandStatus(entry.block, editor.getSelectionDetail().startOffset ?? 0, {
+    selectNext: true,
+  });
+  if (typeof link === "string" && link) showEditLinkDialog(editor, entry.block, link);
+  else showInsertLinkDialog(editor);
+}
+
 /** Runs a text command on the selected text. Without a value in `params` it toggles what the first block has. */
 export function executeTextCommand(
   editor: Editor,
@@ -94,7 +117,11 @@ export function executeTextCommand(
   let entries = getWritableTextEntries(editor);
   const [first] = entries;
   if (!first || entries.some(({ block }) => isCodeLineBlock(block))) return [];
-  if (command === "link" && (entries.length > 1 || params.link === undefined)) return [];
+  if (command === "link" && entries.length > 1) return [];
+  if (command === "link" && params.link === undefined) {
+    askForLink(editor, first);
+    return [];
+  }
   if ((command === "link" || command === "unlink") && entries.length === 1 && first.start === first.end) {
     if (!selectLinkAt(editor, first)) return [];
     entries = getWritableTextEntries(editor);

@@ -19,6 +19,14 @@ export function openAddress(address: string): void {
   if (isOpenableAddress(address)) window.open(address, "_blank", "noopener");
 }
 
+/** Makes an address of what somebody typed as one. Empty when there is nothing to link to. */
+export function completeAddress(typed: string): string {
+  const address = typed.trim();
+  if (address.replace(/^https?:\/\//i, "") === "") return "";
+  if (address.startsWith("/")) return location.origin + address;
+  return URL.canParse(address) && isOpenableAddress(address) ? address : `http://${address}`;
+}
+
 export function isLinkLike(text: string): boolean {
   return LINK_PREFIXES.some((prefix) => text.startsWith(prefix)) || LINK_ENDINGS.some((end) => text.endsWith(end));
 }

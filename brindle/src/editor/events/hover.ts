@@ -2,6 +2,7 @@ import { handleBlockMouseEnter, handleBlockMouseLeave } from "../../blocks/block
 import { handleBlockMouseMove } from "../../blocks/blockHooks.ts";
 import { getParentComplexBlock, isComplexBlock, isImageBlock } from "../../blocks/blockKinds.ts";
 import { getParentBlock } from "../../blocks/container/navigation.ts";
+import { isInEditorPopover } from "../../ui/popoverRegistry.ts";
 import type { Editor } from "../Editor.ts";
 import { pointOf } from "./inputEvents.ts";
 
@@ -13,14 +14,16 @@ export function handleMouseMove(editor: Editor, event: MouseEvent): void {
   const block = inside ? getParentBlock(target) : null;
 
   editor.tooltip?.handleMouseMove(event);
+  // On its way into a popup the pointer has not left the block that the popup is for.
+  if (editor.autoSuggest.handleMouseMove(event)) return;
+  if (!inside && target instanceof Element && isInEditorPopover(target, editor)) return;
   const toolbarShows = editor.textToolbar.isVisible() && editor.textToolbar.isVisibleForTextBlock();
   if (inside && !toolbarShows) editor.blockMenuButton?.handleMouseMove(event);
   trackHoveredBlock(editor, block, event);
   trackHoveredImage(editor, block, target);
+  if (!editor.options.textToolbar && !editor.linkDialogShow) editor.editableToolbar.handleMouseMove(event);
   if (!inside) return;
 
-  if (!editor.options.textToolbar && !editor.linkDialogShow) editor.editableToolbar.handleMouseMove(event);
-  if (editor.autoSuggest.handleMouseMove(event)) return;
   if (block) handleBlockMouseMove(block, event);
   if (!editor.mouseDown) editor.textToolbar.update(editor, false, event);
 }

@@ -1,0 +1,63 @@
+// The entries of the block menu that insert something: the block types', the editor's own and the host's.
+import { isEmptyTextBlock } from "../../blocks/blockData.ts";
+import { isBlockRemoved } from "../../blocks/blockKinds.ts";
+import { getAllBlockMenuItems } from "../../blocks/blockRegistry.ts";
+import { getParentContainer } from "../../blocks/container/navigation.ts";
+import { showInsertFullLinkDialog } from "../../blocks/link/linkDialog.ts";
+import { getMenuInsertIndex } from "../../blocks/TextBlock.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { getCurrentCommandTarget } from "../../editor/registry.ts";
+import type { BlockMenuItem, CommandItem } from "../../interface/CommandItem.ts";
+import { BLOCK_TYPE } from "../../interface/enums.ts";
+import { t } from "../../locale/i18n.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
+import { Icons } from "../../utils/icons.ts";
+import { BLOCK_MENU_ORDER } from "../../utils/menuOrders.ts";
+
+/** The end of the first group. */
+const DEFAULT_ORDER = BLOCK_MENU_ORDER.secondLevelHeader - 1;
+
+function insertLinkBlock(editor: Editor, block: HTMLElement): void {
+  const insert = (text: string, link: string) => {
+    if (isBlockRemoved(block)) return;
+    const content = RichTextDocument.fromAttributedText(text, { link });
+    editor.selectBlock(editor.insertTextBlock(getParentContainer(block), getMenuInsertIndex(block), content), -1);
+  };
+  showInsertFullLinkDialog(editor, insert, block);
+}
+
+function getOwnItems(block: HTMLElement): BlockMenuItem[] {
+  return [
+    { id: "", text: t("command.common"), groupHeader: true, order: 1 },
+    {
+      id: "",
+      text: t("link.linkMenuName"),
+      icon: Icons.linkIcon,
+      order: BLOCK_MENU_ORDER.link,
+      supportMarkdown: true,
+      onClick: (editor) => insertLinkBlock(editor, block),
+    },
+  ];
+}
+
+function toCommandItem(editor: Editor, block: HTMLElement, item: BlockMenuItem): CommandItem {
+  const run = () => {
+    // Entries find their block through the command target, which a menu shown by the host has not set.
+    if (getCurrentCommandTarget()?.target !== block) editor.saveCommandTarget(block, { hide() {} });
+    return item.onClick?.(editor, item);
+  };
+  const subItems = item.subItems?.map((sub) => toCommandItem(editor, block, sub));
+  return { ...item, onClick: item.onClick && run, subItems };
+}
+
+function compare(a: BlockMenuItem, b: BlockMenuItem): number {
+  return (a.order ?? DEFAULT_ORDER) - (b.order ?? DEFAULT_ORDER) || (a.text ?? "").localeCompare(b.text ?? "");
+}
+
+export function getInsertionItems(editor: Editor, block: HTMLElement): CommandItem[] {
+  const offersText = !isEmptyTextBlock(block);
+  const ofTypes = [...getAllBlockMenuItems(editor)].filter(([, type]) => offersText || type !== BLOCK_TYPE.TEXT);
+  return [...getOwnItems(block), ...ofTypes.map(([item]) => item), ...(editor.options.blockMenuItems ?? [])]
+    .toSorted(compare)
+    .map((item) => toCommandItem(editor, block, item));
+}

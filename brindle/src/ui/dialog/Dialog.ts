@@ -1,0 +1,76 @@
+import { Owner } from "../../../../base/index.ts";
+import { isEscape } from "../../blocks/keyboard/keyboardTypes.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import type { SelectionState } from "../../editor/SelectionState.ts";
+import { ModalDialog } from "../../interface/widgets.ts";
+import { createElement, fixContainerForFullscreen } from "../../utils/dom.ts";
+import { closeWithEditor } from "../popoverRegistry.ts";
+import { listenToKeys } from "./dialogKeys.ts";
+
+export interface DialogCallbacks<Data = unknown> {
+  /** Handed to every callback. */
+  data?: Data;
+  onShown?(data: Data): void;
+  onHidden?(data: Data): void;
+}
+
+export interface DialogOptions extends DialogCallbacks {
+  content?: HTMLElement;
+  mainClass?: string;
+  contentClass?: string;
+}
+
+/** The page shows one modal dialog at a time; the next one closes it. */
+let hideShownDialog: (() => void) | null = null;
+
+/** Shows any content in the middle of the page, and puts the editor's selection back afterwards. */
+export class Dialog extends ModalDialog {
+  static readonly MAIN_FULL_SCREEN_CLASS = "dialog-main-fullscreen";
+  static readonly CONTENT_FULL_SCREEN_CLASS = "dialog-content-fullscreen";
+
+  private shown: { options: DialogOptions; resources: Owner } | null = null;
+  private selectionState: SelectionState | null = null;
+
+  constructor(private readonly editor: Editor) {
+    super();
+  }
+
+  show(options: DialogOptions): void {
+    this.hide();
+    if (!options.content) return;
+    hideShownDialog?.();
+    hideShownDialog = () => this.hide();
+
+    const background = createElement("div", null, fixContainerForFullscreen(document.body));
+    Object.assign(background, { id: "editor-dialog-background", tabIndex: 0, role: "dialog", ariaModal: "true" });
+    const main = createElement("div", [options.mainClass ?? "dialog-main"], background);
+    createElement("div", [options.contentClass ?? "dialog-content"], main).append(options.content);
+
+    const resources = new Owner();
+    resources.own(() => background.remove());
+    resources.own(listenToKeys(background, (event) => isEscape(event) && this.hide()));
+    resources.own(closeWithEditor(this.editor, () => this.hide()));
+    this.shown = { options, resources };
+    this.selectionState = this.editor.saveSelectionState();
+    // At once, or the next key would still go to the note.
+    background.focus({ preventScroll: true });
+    options.onShown?.(options.data);
+  }
+
+  hide(): void {
+    const { shown } = this;
+    if (!shown) return;
+    this.shown = hideShownDialog = null;
+    shown.resources.dispose();
+    this.restoreSelectionState();
+    shown.options.onHidden?.(shown.options.data);
+  }
+
+  isVisible(): boolean {
+    return this.shown !== null;
+  }
+
+  restoreSelectionState(): void {
+    if (this.selectionState) this.editor.restoreSelectionState(this.selectionState);
+  }
+}

@@ -1,0 +1,165 @@
+import type { Disposer } from "../../../../base/index.ts";
+import { assert } from "../../../../commons/index.ts";
+import { toText } from "../../blocks/blockText.ts";
+import { getParentBlock } from "../../blocks/container/navigation.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { AutoSuggest as AutoSuggestBase } from "../../interface/widgets.ts";
+import { getEventElement, listen } from "../listen.ts";
+import type { SuggestRow } from "./suggestContent.ts";
+import type { SuggestOptions } from "./SuggestOptions.ts";
+import { SuggestPopup, type SuggestRequest } from "./SuggestPopup.ts";
+
+const SHOW_DELAY_MS = 100;
+/** The Enter that ends a composition may arrive once more after it. */
+const COMPOSITION_ENTER_MS = 100;
+const STEP_BY_KEY: Record<string, number> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
+
+/**
+ * The list of suggestions at the caret, one for each editor. It knows nothing of boxes: its caller loads the items,
+ * feeds it the keyword and hears of the choice. The focus stays in the note, and it takes no command target.
+ */
+export class AutoSuggest extends AutoSuggestBase {
+  private pending: { request: SuggestRequest; cancel: Disposer } | null = null;
+  private shown: SuggestPopup | null = null;
+  /** Where the trigger ends in the block's text. */
+  private keywordOffset = 0;
+
+  constructor(readonly editor: Editor) {
+    super();
+  }
+
+  /** Opens after a moment, but counts as visible from now on. For the box that it already serves, it closes. */
+  show(parentElement: HTMLElement, box: HTMLElement | null, options: SuggestOptions, customData?: unknown): void {
+    const block = getParentBlock(parentElement) ?? options.target;
+    const request = { block, box, options, customData };
+    this.pending?.cancel();
+    this.pending = { request, cancel: this.editor.later(() => this.showCore(request), SHOW_DELAY_MS) };
+  }
+
+  hide(): void {
+    const { shown } = this;
+    this.pending?.cancel();
+    this.pending = this.shown = null;
+    if (!shown) return;
+    shown.dispose();
+    shown.request.options.onHidden?.(shown.request.options, shown.request.customData);
+  }
+
+  override destroy(): void {
+    this.hide();
+  }
+
+  isVisible(): boolean {
+    if (this.shown && !this.shown.element.isConnected) this.hide();
+    return this.pending !== null || this.shown !== null;
+  }
+
+  isInPopper(node: Node): boolean {
+    return this.shown?.element.contains(node) ?? false;
+  }
+
+  isInBlock(block: HTMLElement): boolean {
+    return Boolean(this.shown?.isInBlock(block) || (this.pending && block.contains(this.pending.request.block)));
+  }
+
+  rootElement(): HTMLElement | undefined {
+    return this.shown?.element;
+  }
+
+  getCustomData(): unknown {
+    return this.request?.customData;
+  }
+
+  /** Only while it is visible. */
+  options(): SuggestOptions {
+    assert(this.request, "the suggestion list is not shown");
+    return this.request.options;
+  }
+
+  /** Also before the list has opened, so that a fast typist's first letters count. */
+  updateKeyword(keyword: string): void {
+    const options = this.request?.options;
+    if (!options || options.keyword === keyword) return;
+    options.keyword = keyword;
+    this.shown?.requestLoad();
+    this.shown?.keepOffCaret();
+  }
+
+  handleKeydown(event: KeyboardEvent): boolean {
+    if (event.isComposing || !this.isVisible()) return false;
+    const step = STEP_BY_KEY[event.key];
+    if (!step && event.key !== "Escape" && event.key !== "Enter") return false;
+    event.preventDefault();
+    if (step) {
+      this.shown?.rows.moveByKey(step);
+    } else if (event.key === "Escape") {
+      event.stopPropagation();
+      this.hide();
+    } else {
+      this.handleEnter(event);
+    }
+    return true;
+  }
+
+  handleMouseDown(): boolean {
+    return false;
+  }
+
+  /** True when the release closed the list. */
+  handleMouseUp(event: Event): boolean {
+    const element = getEventElement(event);
+    if (!this.shown || this.isCaretBehindTrigger() || (element && this.isInPopper(element))) return false;
+    this.hide();
+    return true;
+  }
+
+  /** True when the pointer is over the list. */
+  handleMouseMove(event: MouseEvent): boolean {
+    const element = getEventElement(event);
+    const isInside = element !== null && this.isInPopper(element);
+    this.shown?.rows.followPointer(isInside ? element : null);
+    return isInside;
+  }
+
+  private get request(): SuggestRequest | undefined {
+    return (this.pending ?? this.shown)?.request;
+  }
+
+  private showCore(request: SuggestRequest): void {
+    const isServed = request.box !== null && request.box === this.shown?.request.box;
+    this.hide();
+    if (isServed || !request.block.isConnected) return;
+
+    const { startOffset = 0 } = this.editor.getSelectionDetail();
+    this.keywordOffset = startOffset - request.options.keyword.length;
+    const shown = (this.shown = new SuggestPopup(this.editor, request, this));
+    const rowOf = (event: Event) => shown.rows.find(getEventElement(event));
+    shown.own(listen(shown.element, "click", (event) => this.choose(rowOf(event))));
+    // A box type's own panel may hold fields, which need the focus. Everywhere else the note keeps it.
+    if (!request.options.customSuggest)
+      shown.own(listen(shown.element, "mousedown", (event) => event.preventDefault()));
+  }
+
+  private handleEnter(event: KeyboardEvent): void {
+    if (Date.now() - (this.editor.compositionData.endTime ?? 0) < COMPOSITION_ENTER_MS) return;
+    const options = this.options();
+    if (options.onReturn?.(options)) return;
+    event.stopPropagation();
+    this.choose(this.shown?.rows.active);
+  }
+
+  private choose(row: SuggestRow | undefined): void {
+    const options = this.shown?.request.options;
+    if (!row || !options || (options.renderSuggestItem && !options.enableSelectItem)) return;
+    this.hide();
+    if (!row.suggestData.disabled) options.selectSuggest(options.target, row.suggestData);
+  }
+
+  private isCaretBehindTrigger(): boolean {
+    const prefix = this.request?.options.boxClass?.prefix;
+    const { startBlock, startOffset } = this.editor.getSelectionDetail();
+    if (!prefix || !startBlock || startBlock !== this.request?.block) return false;
+    const triggerOffset = toText(startBlock, 0, startOffset).lastIndexOf(prefix);
+    return triggerOffset >= 0 && triggerOffset === this.keywordOffset - prefix.length;
+  }
+}

@@ -1,0 +1,119 @@
+import type { Disposer } from "../../../../base/index.ts";
+import { getBlockContent, getBlockToolsContainer } from "../../blocks/blockElement.ts";
+import { getToolbarOptions } from "../../blocks/blockHooks.ts";
+import { isEmbedBlock, isTextTypeBlock } from "../../blocks/blockKinds.ts";
+import { hasBlocks, type SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { type CommandItem, joinItemGroups } from "../../interface/CommandItem.ts";
+import type { CommandStatus } from "../../interface/commands.ts";
+import { TextToolbar as TextToolbarBase } from "../../interface/widgets.ts";
+import { getRangeRect } from "../../utils/dom.ts";
+import type { PopoverEvent } from "../Popover.ts";
+import { Toolbar } from "./Toolbar.ts";
+import { chooseToolbarBlocks, coversNoText, coversOnlyLineBreak, type ToolbarBlocks } from "./toolbarBlocks.ts";
+
+function getItems(editor: Editor, block: HTMLElement, detail: SelectionDetail): CommandItem[] {
+  const own = getToolbarOptions(block, detail, "hover") ?? [];
+  return joinItemGroups(own, editor.callbacks.onGetBlockCommand?.(editor, block, detail, "hover", null, own));
+}
+
+function getAnchorRect(block: HTMLElement, detail: SelectionDetail): DOMRect {
+  if (isEmbedBlock(block)) return getBlockContent(block).getBoundingClientRect();
+  const rect = isTextTypeBlock(block) && !detail.collapsed ? getRangeRect(detail.range) : null;
+  return rect && (rect.width || rect.height) ? rect : block.getBoundingClientRect();
+}
+
+/** The bar over the selected text, or over a block without text that has the pointer or the caret. */
+export class TextToolbar extends TextToolbarBase {
+  private readonly toolbar = new Toolbar();
+  /** Lies over the selection, in the block's tools, so that it scrolls with the note and leaves with the block. */
+  private readonly anchor = Object.assign(document.createElement("div"), { id: "editor-text-toolbar-popover-target" });
+  private editor: Editor | null = null;
+  private blocks: ToolbarBlocks | null = null;
+
+  constructor() {
+    super();
+    this.toolbar.on("hide", () => {
+      this.blocks = null;
+      this.anchor.remove();
+    });
+  }
+
+  /** Without `force`, a toolbar for the same blocks stays as it is. */
+  update(editor: Editor, force: boolean): void {
+    if (editor.options.isMobile || editor.contextMenu.isVisible?.() || editor.linkDialogShow) return;
+    this.editor = editor;
+    const selector = editor.getAgentSelector();
+    if (editor.blockMenuButton?.isShowMenu() || selector.isMultiSelected() || selector.isMultiSelecting())
+      return this.hide(true);
+
+    const detail = editor.getSelectionDetail();
+    if (coversOnlyLineBreak(detail)) return this.hide(true);
+    const blocks = hasBlocks(detail) && chooseToolbarBlocks(detail, editor.getHoverBlock());
+    if (!blocks || !editor.isInEditor(blocks.command)) return this.reset();
+    const unchanged = blocks.current === this.blocks?.current && blocks.command === this.blocks.command;
+    if ((unchanged && !force) || coversNoText(detail)) return;
+
+    const items = getItems(editor, blocks.command, detail);
+    if (items.length > 0) this.show(editor, blocks.command, detail, items);
+    else this.toolbar.hide();
+    this.blocks = blocks;
+  }
+
+  updateStatus(editor: Editor, status: CommandStatus): void {
+    this.toolbar.updateStatus(editor, status);
+  }
+
+  override updatePosition(): void {
+    this.toolbar.popover.updatePosition();
+  }
+
+  hide(force?: boolean): void {
+    this.blocks = null;
+    this.toolbar.hide(force);
+  }
+
+  reset(): void {
+    this.hide(false);
+  }
+
+  isVisible(): boolean {
+    return this.toolbar.isVisible();
+  }
+
+  isVisibleForTextBlock(): boolean {
+    return this.blocks !== null && this.editor?.isReadOnly() === false && isTextTypeBlock(this.blocks.current);
+  }
+
+  isMyPopover(popover: unknown): boolean {
+    return this.isVisible() && popover === this.toolbar.popover;
+  }
+
+  on(name: PopoverEvent, listener: () => void): Disposer {
+    return this.toolbar.on(name, listener);
+  }
+
+  destroy(): void {
+    this.toolbar.destroy();
+    this.anchor.remove();
+    this.editor = this.blocks = null;
+  }
+
+  private show(editor: Editor, block: HTMLElement, detail: SelectionDetail, items: CommandItem[]): void {
+    editor.getAgentSelector().getCurPopover()?.hide();
+    const rect = getAnchorRect(block, detail);
+    const frame = block.getBoundingClientRect();
+    const px = (length: number) => `${length / editor.getCurrentScale()}px`;
+    Object.assign(this.anchor.style, {
+      left: px(rect.left - frame.left),
+      right: px(frame.right - rect.right),
+      top: px(rect.top - frame.top),
+      height: px(rect.height),
+    });
+    getBlockToolsContainer(block, true).append(this.anchor);
+    this.toolbar.createManualHideToolbar(block, this.anchor, items, {
+      offset: isEmbedBlock(block) ? [0, 0] : undefined,
+      popoverOptions: { maxWidth: "none", allowsBlockMenu: true },
+    });
+  }
+}
