@@ -26,16 +26,16 @@ const ScrollArea = styled("div")(({ theme }) => ({
   minHeight: 0,
   overflow: "hidden scroll",
   color: theme.color.leftTreeText,
-  "&::-webkit-scrollbar": { width: 8 },
+  "&::-webkit-scrollbar": { width: 6 },
   "&::-webkit-scrollbar-thumb": {
     minHeight: 32,
-    border: "2px solid transparent",
+    border: "1px solid transparent",
     borderRadius: 4,
     backgroundClip: "padding-box",
   },
   "&:hover::-webkit-scrollbar-thumb": { backgroundColor: "rgba(255, 255, 255, 0.2)" },
   // The rows' backgrounds lie behind all rows, but before the pane.
-  "& > .column": { padding: "4px 0 24px 4px", isolation: "isolate" },
+  "& > .column": { padding: "4px 4px 24px", isolation: "isolate" },
 }));
 
 /** The pane of the user, the knowledge bases, the folders and the tags. */

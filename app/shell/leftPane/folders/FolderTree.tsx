@@ -7,7 +7,6 @@ import { createFolder, renameFolder } from "../../../store/folders/folderActions
 import { getFolderDisplayName } from "../../../store/folders/folderNames.ts";
 import { verifyBrotherFolderName, verifyChildFolderName } from "../../../store/folders/verifyFolderName.ts";
 import { useText } from "../../../store/i18n/useText.ts";
-import { logFailure } from "../../../store/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { NewFolderPopover } from "../../../tools/places/NewFolderPopover.tsx";
 import type { ContextMenuPosition } from "../../../uikit/controls/ContextMenu.tsx";
@@ -15,6 +14,7 @@ import { asDragData, createFolderDragItemId, type DragData } from "../../dnd/dra
 import { DropGroup, type DropMode } from "../../dnd/DropGroup.tsx";
 import { chooseCategory } from "../chooseCategory.ts";
 import { countText, rootCountText } from "../tree/countText.ts";
+import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
 import { rootIcon } from "../tree/treeIcons.tsx";
 import type { TreeItem } from "../tree/treeRows.ts";
 import { type TreeContextMenuState, TreeView } from "../tree/TreeView.tsx";
@@ -98,7 +98,7 @@ export const FolderTree = observer(function FolderTree() {
             edited && {
               id: edited.location,
               verify: (name) => verifyBrotherFolderName(name, edited, trees.folders, text),
-              onSubmit: (name) => logFailure(renameFolder(store, edited, name), "Failed to rename a folder"),
+              onSubmit: (name) => void renameFolder(store, edited, name).catch(reportTreeFailure),
               onClose: () => setEdited(undefined),
             }
           }

@@ -7,6 +7,7 @@ import { useText } from "../../../store/i18n/useText.ts";
 import { logFailure } from "../../../store/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { ContextMenu } from "../../../uikit/controls/ContextMenu.tsx";
+import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
 import type { TreeContextMenuState } from "../tree/TreeView.tsx";
 import { useDeleteConfirmation } from "../tree/useDeleteConfirmation.ts";
 
@@ -56,8 +57,8 @@ export const FolderTreeMenu = observer(function FolderTreeMenu({
                 "Failed to add a favorite",
               ),
             ),
-        entry("folderMenu.moveUp", () => logFailure(stepFolder(store, folder, "up"), "Failed to move a folder")),
-        entry("folderMenu.moveDown", () => logFailure(stepFolder(store, folder, "down"), "Failed to move a folder")),
+        entry("folderMenu.moveUp", () => void stepFolder(store, folder, "up").catch(reportTreeFailure)),
+        entry("folderMenu.moveDown", () => void stepFolder(store, folder, "down").catch(reportTreeFailure)),
         !folder.isSystemFolder && entry("folderMenu.delete", () => confirmDelete(() => deleteFolder(store, folder))),
       ]}
     </ContextMenu>

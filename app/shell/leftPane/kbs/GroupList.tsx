@@ -17,7 +17,7 @@ const Panel = styled("div")(({ theme }) => ({
   paddingTop: 20,
   "& .search": { flex: "none", width: 256, marginLeft: 24 },
   "& .sections": { marginTop: 8, padding: "12px 24px 24px", overflowY: "auto", scrollbarWidth: "thin" },
-  "& h2": { margin: "20px 0 8px", color: theme.color.kbListSection, fontSize: 12, fontWeight: 600 },
+  "& h2": { margin: "20px 0 8px", color: theme.color.dialogContentText, fontSize: 12, fontWeight: 600 },
   "& .tiles": { display: "grid", gridTemplateColumns: "repeat(auto-fill, minmax(170px, 1fr))", gap: 10 },
 }));
 

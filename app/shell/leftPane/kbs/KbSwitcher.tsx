@@ -3,7 +3,7 @@ import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { ChevronsUpDown } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { useId, useState } from "react";
+import { useState } from "react";
 import type { KbEntity } from "../../../../sdk/index.ts";
 import { useText } from "../../../store/i18n/useText.ts";
 import { logFailure } from "../../../store/logFailure.ts";
@@ -37,7 +37,7 @@ const Chooser = styled(Popover)({ "& .MuiPopover-paper": { borderRadius: 8, boxS
 export const KbSwitcher = observer(function KbSwitcher() {
   const store = useAppStore();
   const text = useText();
-  const nameId = useId();
+  const name = store.isPersonalKb ? text("common.personalNotes") : (store.kb?.kb.name ?? "");
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
 
   const choose = async (chosen: KbEntity) => {
@@ -52,12 +52,11 @@ export const KbSwitcher = observer(function KbSwitcher() {
     <>
       <Row
         disableRipple
-        aria-label={text("groups.switch")}
-        aria-describedby={nameId}
+        aria-label={`${name}, ${text("groups.switch")}`}
         aria-haspopup="dialog"
         onClick={(event) => setAnchor(event.currentTarget)}
       >
-        <span id={nameId}>{store.isPersonalKb ? text("common.personalNotes") : store.kb?.kb.name}</span>
+        <span>{name}</span>
         <ChevronsUpDown size={14} />
       </Row>
       <Chooser

@@ -14,7 +14,7 @@ const Panel = styled("div")(({ theme }) => ({
   gap: 8,
   maxWidth: 340,
   padding: 16,
-  color: theme.color.infoText,
+  color: theme.color.dialogContentText,
   "& .heading": { color: theme.color.baseText, fontWeight: 600 },
 }));
 

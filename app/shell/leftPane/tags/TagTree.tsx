@@ -12,6 +12,7 @@ import { asDragData, createTagDragItemId, type DragData } from "../../dnd/dragDa
 import { DropGroup, type DropMode } from "../../dnd/DropGroup.tsx";
 import { chooseCategory } from "../chooseCategory.ts";
 import { countText, rootCountText } from "../tree/countText.ts";
+import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
 import { rootIcon } from "../tree/treeIcons.tsx";
 import type { TreeItem } from "../tree/treeRows.ts";
 import { type TreeContextMenuState, TreeView } from "../tree/TreeView.tsx";
@@ -113,7 +114,7 @@ export const TagTree = observer(function TagTree() {
             edited && {
               id: edited.tagGuid,
               verify: (name) => verifyName(edited, name),
-              onSubmit: (name) => logFailure(renameTag(store, edited, name.trim()), "Failed to rename a tag"),
+              onSubmit: (name) => void renameTag(store, edited, name.trim()).catch(reportTreeFailure),
               onClose: () => setEdited(undefined),
             }
           }

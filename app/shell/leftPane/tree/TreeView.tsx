@@ -69,15 +69,15 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
 
   const selectedIndex = indexes.get(selectedId);
   const tabStopIndex = indexes.get(focusedId) ?? selectedIndex ?? 0;
+  const tabStopId = rows[tabStopIndex]?.item.id;
 
   // The focus follows the keys, and survives the row that had it, as after a rename.
   useLayoutEffect(() => {
     const { activeElement } = document;
     const isOurs =
       activeElement === document.body || (activeElement?.role === "treeitem" && frame.current?.contains(activeElement));
-    if (focusedId !== undefined && isOurs)
-      frame.current?.querySelector<HTMLElement>(`[data-row="${tabStopIndex}"]`)?.focus();
-  }, [focusedId, tabStopIndex]);
+    if (focusedId && tabStopId && isOurs) frame.current?.querySelector<HTMLElement>("[tabindex='0']")?.focus();
+  }, [focusedId, tabStopId]);
 
   useEffect(() => {
     frame.current?.querySelector(".tree-item-selected")?.scrollIntoView({ block: "nearest" });

@@ -1,6 +1,6 @@
-import { Logger } from "../../../../base/index.ts";
 import type { MessageId } from "../../../store/i18n/AppMessages.ts";
 import { useConfirmDialog } from "../../../uikit/dialogs/useConfirmDialog.ts";
+import { reportTreeFailure } from "./reportTreeFailure.ts";
 
 /** Asks before a folder or a tag is deleted. After a failure the question stays open, for another try. */
 export function useDeleteConfirmation(titleId: MessageId): (remove: () => Promise<void>) => void {
@@ -12,7 +12,7 @@ export function useDeleteConfirmation(titleId: MessageId): (remove: () => Promis
       await remove();
       dialog.close();
     } catch (err) {
-      Logger.error("Failed to delete a folder or tag", { err });
+      reportTreeFailure(err);
       dialog.setLoading(false);
     }
   };

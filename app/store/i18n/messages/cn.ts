@@ -129,6 +129,7 @@ export const cn: typeof en = {
   "error.appLock.password": "密码错误，解锁失败",
   "error.appLock.setting": "设置锁定密码失败",
   "error.certNotFound": "下载证书失败",
+  "error.changeFolder.syncing": "请等待本次同步完成后再修改文件夹。",
   "error.copy": "复制错误信息",
   "error.copyNote": "创建副本失败",
   "error.creatBizCert.fail": "创建加密证书失败",

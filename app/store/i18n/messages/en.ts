@@ -130,6 +130,7 @@ export const en = {
   "error.appLock.password": "Password error, unlock failed",
   "error.appLock.setting": "Failed to set lock password",
   "error.certNotFound": "Failed to download cert",
+  "error.changeFolder.syncing": "Please wait for this synchronization to complete before you change the folder.",
   "error.copy": "Copy Error Message",
   "error.copyNote": "Faile to create the duplicate",
   "error.creatBizCert.fail": "Failed to create encryption certificate",

@@ -129,6 +129,7 @@ export const tw: typeof en = {
   "error.appLock.password": "密碼錯誤，解鎖失敗",
   "error.appLock.setting": "設定鎖定密碼失敗",
   "error.certNotFound": "下載憑證失敗",
+  "error.changeFolder.syncing": "請等待本次同步完成後再修改資料夾。",
   "error.copy": "複製錯誤資訊",
   "error.copyNote": "建立副本失敗",
   "error.creatBizCert.fail": "建立加密憑證失敗",

@@ -1,0 +1,68 @@
+import { expect, inject, onTestFinished, test, vi } from "vitest";
+import { DocEntity, rendererSdk } from "../../../sdk/index.ts";
+import "../../testing/renderPage.tsx";
+import { AppStore } from "../AppStore.ts";
+
+const folder = (id: string) => ({ type: "folder", id }) as const;
+
+/** A signed-in store whose folder queries wait until the test answers them. */
+async function openStore() {
+  const userId = `${crypto.randomUUID()}@example.com`;
+  const account = await rendererSdk.accountApi.register(userId, "secret-1", inject("serverUrl"));
+  const store = new AppStore();
+  await store.setCurrentUser(rendererSdk.getUserService(account));
+  onTestFinished(() => store.sync.stopKeepAliveTimer());
+  await expect.poll(() => store.noteList.notesOptions.key).toBe("/");
+
+  const queries: { answer: (...titles: string[]) => void }[] = [];
+  vi.spyOn(store.requireKb().docApi, "getCategoryDocs").mockImplementation(
+    () =>
+      new Promise((resolve) => {
+        const note = (title: string) =>
+          Object.assign(new DocEntity(), { kbGuid: account.kbGuid, docGuid: title, title, params: {} });
+        queries.push({ answer: (...titles) => resolve(titles.map(note)) });
+      }),
+  );
+  return { store, queries, titles: () => store.noteList.notes.map(({ title }) => title) };
+}
+
+test("the slow query of a folder already left changes nothing", async () => {
+  const { store, queries, titles } = await openStore();
+  const left = store.category.setSelectedCategoryItem(folder("/A/"));
+  const chosen = store.category.setSelectedCategoryItem(folder("/B/"));
+  queries[0]?.answer("of A");
+  await left;
+  expect(store.category.queryingNotesCategoryItem).toEqual(folder("/B/"));
+  expect(titles()).toEqual([]);
+  expect(await store.requireSettings().get("selected.category")).toBe(JSON.stringify(folder("/B/")));
+
+  queries[1]?.answer("of B");
+  await chosen;
+  expect(store.category.queryingNotesCategoryItem).toBeNull();
+  expect(titles()).toEqual(["of B"]);
+});
+
+test("a burst of refreshes makes one query, which keeps the selection and shows no spinner", async () => {
+  const { store, queries, titles } = await openStore();
+  const chosen = store.category.setSelectedCategoryItem(folder("/A/"));
+  queries[0]?.answer("one");
+  await chosen;
+
+  for (let notice = 0; notice < 20; notice++) store.category.refreshNotes();
+  await expect.poll(() => queries.length).toBe(2);
+  expect(store.category.queryingNotesCategoryItem).toBeNull();
+  store.noteList.setSelectedNotes([...store.noteList.notes]);
+  queries[1]?.answer("one", "two");
+  await expect.poll(titles).toHaveLength(2);
+  expect(store.noteList.selectedNotes.map(({ title }) => title)).toEqual(["one"]);
+  expect(queries).toHaveLength(2);
+});
+
+test("a search that arrives during a query stays", async () => {
+  const { store, queries } = await openStore();
+  const chosen = store.category.setSelectedCategoryItem(folder("/A/"));
+  await store.noteList.setNotes([], { type: "searchResult", key: "search" });
+  queries[0]?.answer("late");
+  await chosen;
+  expect(store.noteList.notesOptions.type).toBe("searchResult");
+});

@@ -1,0 +1,67 @@
+import MenuItem from "@mui/material/MenuItem";
+import { range } from "es-toolkit";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { renderPage } from "../../testing/renderPage.tsx";
+import { ConfirmInput } from "./ConfirmInput.tsx";
+import { InputDialog } from "./InputDialog.tsx";
+import { OrvSelect } from "./OrvSelect.tsx";
+import { SearchBox } from "./SearchBox.tsx";
+import { SearchChipBar } from "./SearchChipBar.tsx";
+
+test("a search box searches on Enter alone, keeps its text when left, and exits once on Escape", async () => {
+  const calls: string[] = [];
+  renderPage(<SearchBox onSearch={(text) => void calls.push(text)} onExitSearch={() => calls.push("exit")} />);
+  const field = page.getByRole("searchbox");
+  await userEvent.type(field, "{Enter}tea");
+  field.element().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", isComposing: true, bubbles: true }));
+  await userEvent.keyboard("{Enter}{Tab}");
+  expect(calls).toEqual(["tea"]);
+  await userEvent.type(field, "{Escape}");
+  expect(calls).toEqual(["tea", "exit"]);
+  await expect.element(field).toHaveValue("");
+});
+
+test("an input dialog shows a refusal until the next edit", async () => {
+  renderPage(
+    <InputDialog
+      open
+      title="Password"
+      onOK={(value) => Promise.reject(new Error(`not ${value}`))}
+      onCancel={() => {}}
+    />,
+  );
+  await userEvent.type(page.getByRole("textbox"), "abc{Enter}");
+  await expect.element(page.getByText("not abc")).toBeVisible();
+  await userEvent.keyboard("d");
+  await expect.element(page.getByText("not abc")).not.toBeInTheDocument();
+});
+
+test("the buttons of a confirm input stay after a failure and go after a success", async () => {
+  const onConfirm = vi.fn<() => Promise<void>>().mockRejectedValueOnce(new Error("offline")).mockResolvedValue();
+  renderPage(<ConfirmInput value="Ann" onConfirm={onConfirm} />);
+  const confirm = page.getByRole("button", { name: "Confirm" });
+  await page.getByRole("textbox").click();
+  await confirm.click();
+  await confirm.click();
+  await expect.element(confirm).not.toBeInTheDocument();
+  expect(onConfirm).toHaveBeenCalledTimes(2);
+});
+
+test("chips that need more than a line unfold", async () => {
+  const data = range(12).map((index) => ({ key: `${index}`, title: `Category ${index}` }));
+  renderPage(
+    <div style={{ width: 360 }}>
+      <SearchChipBar data={data} onClickChip={() => {}} onSearch={() => {}} />
+    </div>,
+  );
+  await expect.element(page.getByText("Category 11")).not.toBeInViewport();
+  await page.getByRole("button", { name: "Show all" }).click();
+  await expect.element(page.getByText("Category 11")).toBeInViewport();
+});
+
+test("a select without options says so", async () => {
+  renderPage(<OrvSelect value="" selectList={[]} renderMenuItem={() => <MenuItem />} />);
+  await page.getByRole("combobox").click();
+  await expect.element(page.getByText("Not Found Result")).toBeVisible();
+});
