@@ -117,6 +117,18 @@ describe("after a time apart", () => {
     expect(bob.texts()).not.toEqual([]);
   });
 
+  test("a repair made offline keeps what others wrote meanwhile, and the edits before and after it", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["text"]);
+    bob.editor.setOffline(true);
+    await typeAt(bob, 0, -1, "1");
+    await bob.editor.otClient.recreateDoc(bob.editor.data());
+    await bob.type("2");
+    await typeAt(ann, 0, 0, "A");
+    await expect.poll(() => ann.editor.isDirty()).toBe(false);
+    bob.editor.setOffline(false);
+    await expectBoth(["Atext12"]);
+  });
+
   test("two windows of one browser follow each other without a network and send each edit once", async () => {
     const note = await SharedNote.create(["text"]);
     const [first, second] = [await note.open("ann", { offline: true }), await note.open("ann", { offline: true })];

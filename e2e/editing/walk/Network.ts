@@ -27,6 +27,8 @@ export class SimulatedSocket extends EventTarget {
   readyState = 0;
   readonly up: Pipe;
   readonly down: Pipe;
+  /** Called right after a write has left. */
+  onWriteSent = () => {};
   private serviceEnd: EditorSocket | undefined;
 
   constructor(
@@ -55,6 +57,7 @@ export class SimulatedSocket extends EventTarget {
   send(text: string): void {
     const copies = this.network.random.chance(this.network.doubledPercent) ? 2 : 1;
     for (let copy = 0; copy < copies; copy++) this.up.send(() => this.serviceEnd?.receive(text));
+    if (text.startsWith('{"a":"op"')) this.onWriteSent();
   }
 
   /** What was sent before still arrives. */

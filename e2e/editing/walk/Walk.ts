@@ -119,13 +119,23 @@ class Walk {
     }
     if (roll < 68 && restores) return this.restore();
     if (!socket) return undefined;
+    if (roll < 73) {
+      socket.onWriteSent = () => {
+        if (!this.pages.includes(page) || this.diskTroubleUntil.has(machine)) return;
+        this.end(page, "kill");
+        this.open(machine);
+      };
+      for (let edit = 0; edit < 3; edit++)
+        clock.after(random.below(100), () => this.pages.includes(page) && page.typist?.act());
+      return "kill a page as it sends";
+    }
 
-    if (roll < 80) socket.down.isBroken = true;
+    if (roll < 82) socket.down.isBroken = true;
     else if (roll < 90) socket.up.freeAt = clock.now + 1000 + random.below(8000);
     else socket.goSilent();
     page.typist?.act();
     if (random.chance(90)) clock.after(random.below(1000), () => socket.drop());
-    return roll < 80 ? "lose answers" : roll < 90 ? "delay requests past a reconnection" : "lose requests";
+    return roll < 82 ? "lose answers" : roll < 90 ? "delay requests past a reconnection" : "lose requests";
   }
 
   private restore(): string | undefined {
