@@ -63,6 +63,8 @@ export interface DocBlock extends BlockFields {
   text?: TextOp[];
 }
 
+export const MAX_LIST_LEVEL = 8;
+
 export interface ListBlockFields {
   level: number;
   ordered: boolean;

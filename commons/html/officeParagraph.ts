@@ -1,4 +1,5 @@
-import type { DocBlock, TextAttributes, TextOp } from "../doc/DocData.ts";
+import { clamp } from "es-toolkit";
+import { type DocBlock, MAX_LIST_LEVEL, type TextAttributes, type TextOp } from "../doc/DocData.ts";
 import { genId } from "../doc/genId.ts";
 import { isElement } from "./fragments.ts";
 
@@ -33,7 +34,8 @@ function listMarksOf(element: Element): { level: number; identity: string } | un
   const level = tokens.find((token) => token.startsWith("level"));
   if (level === undefined) return undefined;
   const identity = tokens.find((token) => token.startsWith("mso-list:")) ?? "";
-  return { level: Number.parseInt(level.slice("level".length), 10) || 1, identity };
+  // Office has one level more than we do.
+  return { level: clamp(Number.parseInt(level.slice("level".length), 10) || 1, 1, MAX_LIST_LEVEL), identity };
 }
 
 /** Gives each list paragraph the id of its group. One list may run on across other paragraphs. */

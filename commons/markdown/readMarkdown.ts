@@ -3,7 +3,14 @@ import { Logger } from "../../base/index.ts";
 import { parseForeignDoc } from "../clipboard/parseForeignDoc.ts";
 import { getLanguageKeyByInput } from "../code/languages.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
-import { type DocBlock, type DocData, type EmbedData, getContainerBlocks, type TextOp } from "../doc/DocData.ts";
+import {
+  type DocBlock,
+  type DocData,
+  type EmbedData,
+  getContainerBlocks,
+  MAX_LIST_LEVEL,
+  type TextOp,
+} from "../doc/DocData.ts";
 import { genId } from "../doc/genId.ts";
 import { imageKey } from "../doc/imageKey.ts";
 import { fromBase64 } from "../support/base64.ts";
@@ -153,7 +160,7 @@ class DocBuilder implements InlineHost {
 
   private addList({ items, ordered, start }: Tokens.List, { level, quoted }: BlockContext): void {
     const groupId = genId();
-    const inner: BlockContext = { level: level + 1, ...(quoted && { quoted }) };
+    const inner: BlockContext = { level: Math.min(level + 1, MAX_LIST_LEVEL), ...(quoted && { quoted }) };
     items.forEach((item, index) => {
       // The lexer knows a task by the blank after its box, which an empty one may have lost.
       const emptyBox = item.task ? undefined : /^\[([ xX])\]$/.exec(item.text.trim())?.[1];

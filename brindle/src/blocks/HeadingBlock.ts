@@ -39,6 +39,11 @@ export function getHeadingChildren(heading: HTMLElement): HTMLElement[] {
   return children;
 }
 
+/** The block and, when it is a folded heading, the blocks that it hides. */
+export function withFoldedSection(block: HTMLElement): HTMLElement[] {
+  return isHeadingBlock(block) && isCollapsed(block) ? [block, ...getHeadingChildren(block)] : [block];
+}
+
 /** The first block after the heading's section. */
 export function getNextNoneChildBlock(heading: HTMLElement): HTMLElement | null {
   return getNextBlock(getHeadingChildren(heading).at(-1) ?? heading);

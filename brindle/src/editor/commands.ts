@@ -1,5 +1,6 @@
 // Commands on the selection, as menus, shortcuts and hosts give them.
 import { getParentComplexBlock, isCodeBlock, isCodeLineBlock } from "../blocks/blockKinds.ts";
+import { handlePasteText } from "../blocks/clipboard/clipboardActions.ts";
 import { isFullSelected } from "../blocks/container/caretPos.ts";
 import * as dispatch from "../blocks/container/containerCommands.ts";
 import { getFirstBlock, getLastBlock, getParentContainer } from "../blocks/container/navigation.ts";
@@ -9,7 +10,6 @@ import { assert } from "../../../commons/index.ts";
 import type { CommandParams } from "../interface/commands.ts";
 import { AccessDeniedError, NotSupportError } from "../interface/errors.ts";
 import type { Editor } from "./Editor.ts";
-import { pastePlainText } from "./events/clipboard.ts";
 import { requireWritable } from "./permissions.ts";
 import { clientType } from "../utils/client.ts";
 
@@ -53,7 +53,7 @@ export function executeTextCommand(editor: Editor, command: string, params?: Com
   } else if (command === "delete") {
     clearSelectedContents(editor);
   } else if (typeof params === "string") {
-    if (command === "paste" && clientType.isAndroid) pastePlainText(editor, params);
+    if (command === "paste" && clientType.isAndroid) void handlePasteText(editor, params);
   } else {
     const results = editor.inUndoGroup(() => dispatch.executeTextCommand(editor, command, params));
     editor.updateCommandStatus();

@@ -23,7 +23,6 @@ import type { CaretPos } from "../interface/CaretPos.ts";
 import type { RichTextOperations } from "../text/RichTextOperations.ts";
 import { clientType } from "../utils/client.ts";
 import type { Editor } from "./Editor.ts";
-import { pastePlainText } from "./events/clipboard.ts";
 import { markTitleBlock } from "./loading.ts";
 import type { SelectionState } from "./SelectionState.ts";
 
@@ -117,7 +116,7 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
     editor.updateBlockText(block, getBlockRichText(block).clone().compose(composed), { updateBlock: true });
   }
   if (editor.restoreSelectionState(selection) && !isAndroid && editor.isSelectionWritable()) {
-    pastePlainText(editor, text);
+    editor.pastePlainText(text);
   }
   return true;
 }

@@ -3,6 +3,7 @@ import { range } from "es-toolkit";
 import type { Editor } from "../../editor/Editor.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { getBlockTextLength } from "../blockText.ts";
+import { pasteClipboardAsText } from "../clipboard/clipboardActions.ts";
 import { getBlockByIndex, getBlockCount, getBlockIndex, getParentContainer } from "../container/navigation.ts";
 import { isAllTypeList } from "../list/listElement.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
@@ -65,6 +66,7 @@ const GROUPS: ShortcutGroup[] = [
     ignoresCase: true,
     actions: {
       z: redo,
+      v: pasteClipboardAsText,
       "=": text("style-super"),
       "+": text("style-super"),
       u: (editor) => toggleList(editor, "ordered", "toOrderedList"),

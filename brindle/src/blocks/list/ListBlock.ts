@@ -28,7 +28,8 @@ function showData(editor: Editor, block: HTMLElement, data: BlockData): void {
   assert(!checkbox || checkbox === "checked" || checkbox === "unchecked", "invalid check box state");
   showListFields(editor, block, {
     level: level ?? undefined,
-    start: start ?? undefined,
+    // A bullet item that was read from Markdown stores its number as text.
+    start: typeof start === "string" ? Number(start) : (start ?? undefined),
     ordered: Boolean(ordered),
     groupId,
   });

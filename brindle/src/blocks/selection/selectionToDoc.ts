@@ -12,9 +12,8 @@ import type { Editor } from "../../editor/Editor.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { blockData2DocBlock, readBlockText, saveData, saveSelectionData } from "../blockData.ts";
 import { isEntireSelected } from "../blockElement.ts";
-import { isHeadingBlock } from "../blockFields.ts";
 import { isComplexBlock, isEmbedBlock, isTextTypeBlock } from "../blockKinds.ts";
-import { getHeadingChildren, isCollapsed } from "../HeadingBlock.ts";
+import { withFoldedSection } from "../HeadingBlock.ts";
 import { getSelectionDetail } from "./readSelection.ts";
 import { getBlockPoint } from "./selectBlocks.ts";
 import { getSelectedBlocksInComplexBlock, getSelectedRootBlocks } from "./selectedBlocks.ts";
@@ -25,9 +24,8 @@ export function selectionToDoc(
   detail: SelectionDetail,
   options: { keepComments?: boolean } = {},
 ): DocData {
-  const doc = hasBlocks(detail)
-    ? copySelection(editor, detail, options.keepComments === true)
-    : editor.getAgentSelector().selectionToDoc();
+  const copy = hasBlocks(detail) ? copySelection(editor, detail) : editor.getAgentSelector().selectionToDoc();
+  const doc = options.keepComments ? copy : removeComments(copy);
   doc.meta = {
     ...doc.meta,
     appId: editor.auth.appId,
@@ -49,11 +47,11 @@ export function isComplexBlockSelectedAll(block: HTMLElement, range: Range): boo
   return startsAtStartOf(block, range) && endsAtEndOf(block, range);
 }
 
-function copySelection(editor: Editor, detail: BlockSelection, keepComments: boolean): DocData {
+function copySelection(editor: Editor, detail: BlockSelection): DocData {
   const { startBlock, endBlock } = detail;
   const showsPicture = () => editor.getFocusedImage() ?? startBlock.querySelector("div.editor-image-error");
   const whole = editor.getEntireSelectedBlock() ?? (startBlock === endBlock && showsPicture() ? startBlock : null);
-  if (whole) return createDoc(editor, [blockData2DocBlock(saveSelectionData(whole))]);
+  if (whole) return createDoc(editor, copyWithSection(whole).with(0, blockData2DocBlock(saveSelectionData(whole))));
   if (detail.collapsed) {
     return createDoc(
       editor,
@@ -67,7 +65,7 @@ function copySelection(editor: Editor, detail: BlockSelection, keepComments: boo
     if (block.type === BLOCK_TYPE.CODE_LINE) block.type = BLOCK_TYPE.TEXT;
   }
   resetListStart(doc);
-  return keepComments ? doc : removeComments(doc);
+  return doc;
 }
 
 function copySelectedBlocks(detail: BlockSelection): DocBlock[] {
@@ -104,8 +102,7 @@ function copyBlock(block: HTMLElement): DocBlock {
 
 /** A folded heading brings the blocks that it hides. */
 function copyWithSection(block: HTMLElement): DocBlock[] {
-  const hidden = isHeadingBlock(block) && isCollapsed(block) ? getHeadingChildren(block) : [];
-  return [block, ...hidden].map(copyBlock);
+  return withFoldedSection(block).map(copyBlock);
 }
 
 /** A document of the blocks and of the child containers that they name. It shares nothing with the editor's. */

@@ -97,8 +97,7 @@ export class BlockMenuButton extends BlockMenuButtonBase {
     const { editor } = this;
     this.button.style.pointerEvents = "";
     if (editor.options.isMobile || editor.isMouseDown()) return false;
-    if (editor.contextMenu.isVisible?.() || editor.isReadOnly() || !this.button.isConnected) this.hide();
-    if (editor.contextMenu.isVisible?.()) return false;
+    if (this.block && !(this.button.isConnected && this.canServe(this.block))) this.hide();
 
     const isNear = this.isNear(event);
     this.setHoverTag(isNear);
@@ -152,6 +151,7 @@ export class BlockMenuButton extends BlockMenuButtonBase {
   private canServe(block: HTMLElement): boolean {
     const { editor } = this;
     if (editor.options.isMobile || editor.isReadOnly() || editor.isTitleBlock(block)) return false;
+    if (editor.contextMenu.isVisible?.()) return false;
     if (editor.isMainContainer(block)) return true;
     return (
       !editor.isMarkdownOnly() && (kinds.isComplexBlock(block) || Boolean(editor.options.showComplexBlockMenuButton))

@@ -1,0 +1,377 @@
+import { describe, expect, onTestFinished, test, vi } from "vitest";
+import {
+  assert,
+  CLIPBOARD_DOC_TYPE,
+  createEnvelopePrefix,
+  type DocBlock,
+  type DocData,
+  getAllResources,
+  getContainerBlocks,
+  htmlToFragment,
+  markdown2Doc,
+  readEnvelope,
+  RichTextType,
+  toBase64URL,
+} from "../../../../commons/index.ts";
+import { type Clip, copy, paste, readClip } from "../../../testing/clipboard.ts";
+import { sendToBrowser } from "../../../testing/input.ts";
+import { parseLines } from "../../../testing/notation.ts";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
+import type { CommandItem } from "../../interface/CommandItem.ts";
+import { getOperationItems } from "../../ui/blockMenu/operationItems.ts";
+import { getContextMenuData } from "../contextMenuData.ts";
+import { isPlaceholderBlock } from "../placeholder.ts";
+import { flattenBlocks } from "./cloneDocument.ts";
+import { doPasteText } from "./doPaste.ts";
+
+const RULE: DocBlock = { id: "_rule", type: "embed", embedType: "hr", embedData: {} };
+const TABLE = "|a|b|\n|-|-|\n|c|d|";
+const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=";
+const office = (body: string) =>
+  `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p { margin: 0 }</style></head>
+  <body><!--StartFragment-->${body}<!--EndFragment--></body></html>`;
+
+const text = (plain: string): Clip => ({ "text/plain": plain });
+const html = (markup: string): Clip => ({ "text/html": markup });
+const own = (doc: object): Clip => ({ [CLIPBOARD_DOC_TYPE]: JSON.stringify(doc) });
+const blocks = (...lines: (string | DocBlock)[]) => own({ blocks: parseLines(lines).map(({ block }) => block) });
+const picture = (src: string): DocBlock => ({ id: "_picture", type: "embed", embedType: "image", embedData: { src } });
+
+async function expectOneStep(e: TestEditor, before: string[]): Promise<void> {
+  const after = e.texts();
+  e.editor.undo();
+  expect(e.texts()).toEqual(before);
+  expect(e.editor.undoState.canUndo()).toBe(false);
+  e.editor.redo();
+  await e.settle();
+  expect(e.texts()).toEqual(after);
+}
+
+describe("a paste is one undo step", () => {
+  test.each<[string, (string | DocBlock)[], Clip, string[]]>([
+    ["lines at the start", ["‸xyz"], text("a\nb\nc"), ["a", "b", "c‸xyz"]],
+    ["lines at the end", ["xyz‸"], text("a\r\nb\rc"), ["xyza", "b", "c‸"]],
+    ["lines inside", ["1. x‸yz"], text("a\nb\nc"), ["1. xa", "b", "2. c‸yz"]],
+    ["a line after bold", ["**x‸**y"], text("a"), ["**xa**‸y"]],
+    ["text over blocks", ["a«b", "- c", "d»e"], text("X"), ["aX‸e"]],
+    ["an address", ["a‸b"], text("https://x.org"), ["a[https://x.org](https://x.org)‸b"]],
+    ["a sentence that ends as an address does", ["‸"], text("see x.org"), ["see x.org‸"]],
+    ["one paragraph inside", ["a‸b"], blocks("**X**"), ["a**X**‸b"]],
+    ["a heading on an empty line", ["‸"], blocks("## X"), ["## X‸"]],
+    ["a paragraph in an empty heading", ["## ‸"], blocks("X"), ["## X‸"]],
+    ["a heading in an empty item", ["- ‸"], blocks("## X"), ["- X‸"]],
+    ["two paragraphs inside", ["ab‸cde"], blocks("A", "B"), ["abA", "B‸cde"]],
+    ["paragraphs at the start", ["‸x"], blocks("A", "B"), ["A", "B‸x"]],
+    ["whole lines at the start", ["‸x"], blocks("A", "B", ""), ["A", "B‸", "x"]],
+    ["a quote first on an empty line", ["‸"], blocks("> A", "B"), ["> A", "B‸", ""]],
+    ["a paragraph and a rule", ["x‸", "y"], blocks("A", RULE, "B"), ["xA", "<embed:hr>", "B‸", "y"]],
+    ["a list inside", ["a‸b"], blocks("1. X", "2. Y"), ["a", "1. X", "2. Y‸", "b"]],
+    [
+      "a web page",
+      ["‸"],
+      html(`<h2>T</h2><p>a <b>b</b> <a href="https://x.org/">c</a></p><ul><li>d</li><li>e</li></ul><ol start=3><li>f`),
+      ["## T", "a **b** [c](https://x.org/)", "- d", "- e", "3. f‸", ""],
+    ],
+    [
+      "a word processor",
+      ["x‸"],
+      html(office(`<p class=MsoNormal>a <b>b</b><o:p></o:p></p>\n<h1>T</h1>\n<p><i>c\nd</i><o:p></o:p></p>`)),
+      ["xa **b**", "# T", "__c d__‸"],
+    ],
+    ["markup of one blank", ["a‸b"], { ...html("<p> </p>"), ...text(" ") }, ["a ‸b"]],
+    ["a damaged document beside HTML", ["‸"], { ...own({ blocks: [{ id: 1 }] }), ...html("<i>a</i>") }, ["__a__‸"]],
+  ])("%s", async (_name, content, clip, expected) => {
+    const e = await openEditor(content);
+    const before = e.texts();
+    await paste(e, clip);
+    await e.settle();
+    expect(e.lines()).toEqual(expected);
+    await expectOneStep(e, before);
+  });
+});
+
+test("the system's clipboard carries a selection from note to note, and its text with Ctrl+Shift+V", async () => {
+  const command = (name: string) => sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [name] });
+  const source = await openEditor(["a«**b**", "[x] 你好", "c»d"]);
+  await command("cut");
+  await expect.poll(() => source.lines()).toEqual(["a‸d"]);
+  await expectOneStep(source, ["a**b**", "[x] 你好", "cd"]);
+
+  const target = await openEditor(["x‸y"]);
+  let received: Clip = {};
+  target.editor.rootElement.addEventListener("paste", (event) => (received = readClip(event.clipboardData)));
+  await command("paste");
+  await expect.poll(() => target.lines()).toEqual(["x**b**", "[x] 你好", "c‸y"]);
+  expect(readEnvelope(received["text/html"] ?? "")).toEqual(JSON.parse(received[CLIPBOARD_DOC_TYPE] ?? ""));
+
+  const read = vi.spyOn(navigator.clipboard, "readText").mockResolvedValue("1\r\n2");
+  onTestFinished(() => read.mockRestore());
+  await target.press("Control+Shift+v");
+  await expect.poll(() => target.lines().slice(2)).toEqual(["c1", "2‸y"]);
+});
+
+describe("a copy", () => {
+  test("gives other programs formats, lists and spaces", async () => {
+    const e = await openEditor(["**abc**", "- d  e", "f"]);
+    await e.select(0, 1, 0, 2);
+    expect(copy()["text/html"]).toMatch(
+      /^<meta charset="utf-8"><orv-editor-doc [^>]*\/><span [^>]*font-weight: bold">b</,
+    );
+    await e.select(0, 0, 2, 1);
+    const clip = copy();
+    expect(clip["text/plain"]).toBe("abc\n• d  e\nf");
+    expect(clip["text/html"]).toMatch(/<ul.*d&nbsp; e/);
+    expect(htmlToFragment(clip["text/html"] ?? "").querySelector("[contenteditable], .block-tools")).toBeNull();
+  });
+
+  test("lets the host replace HTML and text, but not the document", async () => {
+    const e = await openEditor(["«a»"], { callbacks: { onCopyToClipboard: () => ({ html: "", text: "other" }) } });
+    const clip = copy();
+    expect(Object.keys(clip)).toEqual(["text/plain", CLIPBOARD_DOC_TYPE]);
+    await paste(e, clip);
+    expect(e.texts()).toEqual(["a"]);
+  });
+});
+
+describe("a cut", () => {
+  test("deletes nothing when the clipboard refuses", async () => {
+    const e = await openEditor(["«a»"]);
+    copy("cut", Object.assign(new DataTransfer(), { setData: () => {} }));
+    const write = vi.spyOn(navigator.clipboard, "write").mockRejectedValueOnce(new Error("denied"));
+    onTestFinished(() => write.mockRestore());
+    expect(await e.editor.handleCut()).toBe(false);
+    expect(e.texts()).toEqual(["a"]);
+    write.mockResolvedValue();
+    expect(await e.editor.handleCut()).toBe(true);
+    expect(e.texts()).toEqual([""]);
+  });
+
+  test("of a folded heading has its hidden blocks", async () => {
+    const e = await openEditor(["# A‸", "hidden", "# B"]);
+    e.editor.collapseHeadingBlock(e.block(0));
+    e.editor.selectEntireBlock(e.block(0));
+    const clip = copy("cut");
+    expect(e.texts()).toEqual(["# B"]);
+    expect(clip["text/html"]).toContain(">hidden<");
+    await e.select(0, -1);
+    await paste(e, clip);
+    expect(e.texts()).toEqual(["# B", "# A", "hidden"]);
+  });
+});
+
+describe("the menus", () => {
+  const click = (items: CommandItem[] | undefined, name: string) => {
+    const item = items?.find((entry) => entry.id === name || entry.text === name);
+    assert(item?.onClick && !item.disabled, `no entry ${name}`);
+    return item.onClick(new Event("click"), item);
+  };
+
+  test("copy Markdown, and paste addresses as pictures", async () => {
+    const e = await openEditor(["«**a**", "- b»"]);
+    const write = vi.spyOn(navigator.clipboard, "writeText").mockResolvedValue();
+    vi.spyOn(navigator.clipboard, "readText").mockResolvedValue(" https://x/a).png\r\nword\nhttp://x/b c.png");
+    onTestFinished(() => void vi.restoreAllMocks());
+    const { subItems } = getContextMenuData(e.editor, e.block(0)).find(({ id }) => id === "clipboard") ?? {};
+    await click(subItems, "copy-markdown");
+    expect(write).toHaveBeenCalledWith("**a**\n\n* b");
+    await click(subItems, "paste-image");
+    expect(getAllResources(e.editor.data())).toEqual(["https://x/a%29.png", "http://x/b c.png"]);
+  });
+
+  test.each([
+    ["a table", markdown2Doc(`${TABLE}\n\n# End`), ["<table>"]],
+    ["a folded section that ends in a table", markdown2Doc(`# A\n\n${TABLE}\n\n# End`), ["# A", "<table>"]],
+    ["a rule", markdown2Doc("---\n# End"), ["<embed:hr>"]],
+  ])("cut %s whole", async (_name, doc, lines) => {
+    const e = await openEditor(doc);
+    if (e.stored(0).heading) e.editor.collapseHeadingBlock(e.block(0));
+    await e.select(-1, -1);
+    let clip: Clip = {};
+    const read = (event: ClipboardEvent) => (clip = readClip(event.clipboardData));
+    document.addEventListener("copy", read, { once: true });
+    // The browser copies only after an action of the user.
+    await e.press("End");
+    click(getOperationItems(e.editor, e.block(0)), "Cut");
+    expect(e.texts()).toEqual(["# End"]);
+    await e.select(0, -1);
+    await paste(e, clip);
+    expect(e.texts()).toEqual(["# End", ...lines]);
+  });
+});
+
+describe("a paste", () => {
+  test("puts nothing above the title, and no format into it", async () => {
+    const e = await openEditor(["# ‸", "x"], { titleInEditor: true });
+    await paste(e, blocks("**A**", "B"));
+    await e.select(0, 0);
+    await paste(e, blocks("- C"));
+    expect(e.texts()).toEqual(["# A", "- C", "B", "x"]);
+  });
+
+  test("keeps to the length limit", async () => {
+    const e = await openEditor(["abc‸"], { maxLength: 5 });
+    await paste(e, text("123"));
+    await paste(e, html("<b>123</b>"));
+    await paste(e, text("12"));
+    expect(e.texts()).toEqual(["abc12"]);
+  });
+
+  test("reads text as Markdown in a Markdown note, whose lists may be deeper than ours", async () => {
+    const e = await openEditor(["‸"], { markdownOnly: true });
+    const list = Array.from({ length: 10 }, (_, level) => `${"  ".repeat(level)}- x`).join("\n");
+    const data = { "text/plain": toBase64URL(`**a**\r\n\r\n${list}`) };
+    await doPasteText(e.editor, { type: "mime", data }, e.editor.getSelectionDetail());
+    expect(e.editor.getAllBlocks().filter(isPlaceholderBlock)).toEqual([]);
+    expect(e.editor.toMarkdown()).toMatch(/^\*\*a\*\*\n\n\* x\n {3}\* x/);
+  });
+
+  test("indents a list as the empty line is", async () => {
+    const e = await openEditor([{ id: "_line", type: "text", text: [], padding: 2 }]);
+    await e.select(0, 0);
+    await paste(e, blocks("- a", "  - b", "- c"));
+    expect(e.texts().slice(0, 3)).toEqual(["    - a", "      - b", "    - c"]);
+  });
+
+  test("of a spreadsheet makes a table, but none inside a cell", async () => {
+    const e = await openEditor(["‸"]);
+    const clip = html(
+      office("<table><col><tr><td colspan=2 width=80>a</td></tr><tr><td>1</td><td>2</td></tr></table>"),
+    );
+    await paste(e, clip);
+    expect(e.stored(0)).toMatchObject({ type: "table", rows: 2, cols: 2, colsWidth: [100, 100] });
+    const cells = getAllBlocksInComplexBlock(e.block(0));
+    expect(cells.map((cell) => cell.textContent)).toEqual(["a", "1", "2"]);
+    const before = structuredClone(e.editor.data());
+    e.editor.selectBlock(cells[1] ?? e.block(0), 0);
+    await paste(e, clip);
+    expect(e.editor.data()).toEqual(before);
+  });
+
+  test("uploads each embedded picture once, and lands where it was made whatever happens meanwhile", async () => {
+    let finishUpload = (_name: string) => {};
+    const onUploadResource = vi.fn(() => new Promise<string>((resolve) => (finishUpload = resolve)));
+    const e = await openEditor(["a‸b", "c"], { callbacks: { onUploadResource } });
+    const pasting = paste(e, blocks(picture(PIXEL), picture("kept.png"), picture(PIXEL)));
+    await vi.waitFor(() => expect(onUploadResource).toHaveBeenCalled());
+    e.editor.insertBlockText(e.block(0), 0, "12");
+    await e.select(1, 0);
+    finishUpload("new.gif");
+    await pasting;
+    expect(e.texts()).toEqual(["12a", "<embed:image>", "<embed:image>", "<embed:image>", "b", "c"]);
+    expect([1, 2, 3].map((index) => e.stored(index).embedData)).toEqual(
+      ["new.gif", "kept.png", "new.gif"].map((src) => ({ src })),
+    );
+    expect(onUploadResource).toHaveBeenCalledOnce();
+  });
+
+  test("from another service gets the host's addresses, or the source's", async () => {
+    const e = await openEditor(["‸"], { callbacks: { onCopyResourcesFromOtherServer: () => ({ a: "copied" }) } });
+    await paste(e, own({ blocks: [picture("a|b c|constructor")], meta: { apiServer: "https://far/kb/note" } }));
+    const far = "https://far/kb/note/resources";
+    expect(e.stored(0).embedData).toEqual({ src: `copied|${far}/b%20c|${far}/constructor` });
+  });
+});
+
+describe("hostile content runs nothing and leaves a sound note", () => {
+  const attack = `<img src="x" onerror="top.attacked=1"><svg onload="top.attacked=1"></svg>
+    <script>top.attacked=1</script><a href="javascript:top.attacked=1">a</a><iframe srcdoc="<script>top.attacked=1</script>"></iframe>`;
+  const doors = (doc: object): Clip[] => [
+    own(doc),
+    html(createEnvelopePrefix(doc as DocData)),
+    html(`<pre>${toBase64URL(JSON.stringify(doc))}</pre>`),
+  ];
+  const link = { insert: attack, attributes: { link: "javascript:top.attacked=1", onclick: "top.attacked=1" } };
+
+  test.each<[string, Clip[]]>([
+    ["markup", [html(attack), html(office(attack)), html(`<table><td>${attack}</table>`), text(attack)]],
+    ["a link", doors({ blocks: [{ id: "a", type: "text", text: [link] }] })],
+    ["a change for a text", doors({ blocks: [{ id: "a", type: "text", text: [{ delete: 5 }] }] })],
+    ["no text", doors({ blocks: [{ id: "a", type: "list" }, picture("x")], meta: { apiServer: "https://far" } })],
+    ["the root as a cell", doors({ blocks: [{ id: "a", type: "code", children: ["blocks"] }] })],
+    ["an endless table", doors({ blocks: [{ id: "a", type: "table", rows: 1e9, cols: 1e9, children: [] }] })],
+  ])("%s", async (_name, clips) => {
+    const onError = vi.fn();
+    for (const markdownOnly of [false, true]) {
+      const e = await openEditor(["keep‸"], { markdownOnly, callbacks: { onError } });
+      for (const clip of clips) {
+        e.editor.insertTextBlock(e.editor.rootContainer(), -1, "");
+        await paste(e, clip);
+      }
+      await e.settle();
+      expect(e.texts()[0]).toBe("keep");
+      const live = "script, iframe, [onerror], [onload], [onclick], a[href^=javascript]";
+      expect(e.editor.rootContainer().querySelector(live)).toBeNull();
+    }
+    expect(onError).not.toHaveBeenCalled();
+    expect(top).not.toHaveProperty("attacked");
+  });
+});
+
+describe("copy and paste lose nothing but comments and locks", () => {
+  function randomDoc(seed: number): DocData {
+    let state = seed;
+    const below = (count: number) => (state = (state * 48_271) % 2_147_483_647) % count;
+    const pick = <Item>(...items: Item[]) => items[below(items.length)] as Item;
+    const run = () =>
+      pick<object>(
+        { insert: pick("a  b", " <i>&amp;", "你好😀", "\u00a0*x*") },
+        { insert: "m", attributes: { [pick("style-bold", "style-sub", "style-color-3", "style-code")]: true } },
+        { insert: "l", attributes: { link: "https://x.org/?a=(1)", "comment-1": "1" } },
+        { insert: " ", attributes: { box: true, type: pick("br", "later"), id: `_box${state}`, text: "t" } },
+      );
+    const doc: DocData = { blocks: [], comments: {} };
+    for (let count = 2 + below(8); count > 0; count--) {
+      const line = { id: `_line${count}`, type: "text", text: Array.from({ length: below(4) }, run) } as DocBlock;
+      const { blocks: complex, ...containers } = markdown2Doc(pick(TABLE, "```js\na\n\n  b\n```"));
+      Object.assign(doc, containers, { [`_inner${count}`]: [{ id: `_in${count}`, type: "text", text: [] }] });
+      doc.blocks.push(
+        pick<DocBlock>(
+          { ...line, ...pick({}, { heading: 1 + below(8) }, { quoted: true }, { align: "right", padding: 2 }) },
+          { ...line, comments: ["1"], lock: { locked: 1, userId: "ann", displayName: "Ann" } },
+          { ...line, type: "list", level: 1 + below(3), ordered: false, start: 1, groupId: `_group${count}` },
+          { ...RULE, id: line.id, align: "center" },
+          { id: line.id, type: "of-a-later-version", children: [`_inner${count}`], setting: 7 },
+          ...complex.map((block) => ({ ...block, ...(block.type === "table" && { colsWidth: [100, 250] }) })),
+        ),
+      );
+    }
+    const edge = (id: string): DocBlock => ({ id, type: "text", text: [{ insert: id }] });
+    doc.blocks = [edge("_first"), ...doc.blocks, edge("_last")];
+    return doc;
+  }
+
+  /** Without ids, list numbers and blank fields, and with the containers in their blocks. */
+  function contentOf(doc: DocData, list: DocBlock[], dropped: string[]): unknown {
+    const replace = (key: string, value: unknown) => {
+      if (["id", "code", "start", ...dropped].includes(key) || !value) return undefined;
+      if (key === "text" && Array.isArray(value)) return value.length > 0 ? value : undefined;
+      return key === "children" ? (value as string[]).map((id) => getContainerBlocks(doc, id)) : value;
+    };
+    const joined = list.map((block) => ({ ...block, text: RichTextType.compose([], block.text ?? []) }));
+    return JSON.parse(JSON.stringify(joined, replace));
+  }
+
+  test.each(Array.from({ length: 25 }, (_, index) => index + 1))("seed %i", async (seed) => {
+    const doc = randomDoc(seed * 7919);
+    const e = await openEditor(structuredClone(doc));
+    await e.select(0, 0, -1, -1);
+    const clip = copy();
+    e.editor.insertTextBlock(e.editor.rootContainer(), -1, "");
+    await paste(e, seed % 2 ? clip : html(clip["text/html"] ?? ""));
+
+    e.expectInStep();
+    const result = e.editor.data();
+    expect(contentOf(result, result.blocks.slice(doc.blocks.length), [])).toEqual(
+      contentOf(doc, doc.blocks, ["lock", "comments", "comment-1"]),
+    );
+    const ids = flattenBlocks(result).flatMap(({ id, text: runs = [], children = [] }) => [
+      id,
+      ...children,
+      ...runs.flatMap(({ attributes }) => (attributes?.box ? [attributes.id] : [])),
+    ]);
+    expect(new Set(ids).size).toBe(ids.length);
+    e.editor.undo();
+    expect(e.texts()).toHaveLength(doc.blocks.length + 1);
+  });
+});

@@ -1,0 +1,96 @@
+// What events, keys and menus ask of the clipboard. A failure goes to the host and never to the caller.
+import { doc2markdown, writeImage } from "../../../../commons/index.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import type { CommandItem } from "../../interface/CommandItem.ts";
+import { toError } from "../../interface/errors.ts";
+import { t } from "../../locale/i18n.ts";
+import { copyText, getClipboardText } from "../../utils/clipboard.ts";
+import { doCopy, doCut } from "./doCopy.ts";
+import { doPaste, doPasteText } from "./doPaste.ts";
+import { keepingSelection } from "./keepingSelection.ts";
+import { pasteText } from "./pasteText.ts";
+
+/** The work starts at once: an event's clipboard can be used only while the event is dispatched. */
+async function reportingFailure(editor: Editor, work: () => Promise<boolean | void>): Promise<boolean> {
+  try {
+    return (await work()) !== false;
+  } catch (error) {
+    if (editor.callbacks.onError) editor.callbacks.onError(editor, toError(error));
+    else console.error(error);
+    return false;
+  }
+}
+
+export function handleCopy(editor: Editor, event: ClipboardEvent | null = null): Promise<boolean> {
+  return reportingFailure(editor, () => doCopy(editor, event, editor.getSelectionDetail()));
+}
+
+export function handleCut(editor: Editor, event: ClipboardEvent | null = null): Promise<boolean> {
+  return reportingFailure(editor, () => doCut(editor, event, editor.getSelectionDetail()));
+}
+
+export function handlePaste(editor: Editor, event: ClipboardEvent): Promise<boolean> {
+  return reportingFailure(editor, () => doPaste(editor, event, editor.getSelectionDetail()));
+}
+
+export function handlePasteText(editor: Editor, text: string): Promise<boolean> {
+  return reportingFailure(editor, () =>
+    doPasteText(editor, { type: "text", data: { text } }, editor.getSelectionDetail()),
+  );
+}
+
+function withClipboardText(editor: Editor, insert: (text: string) => Promise<void>): Promise<boolean> {
+  return reportingFailure(editor, async () => {
+    const text = await keepingSelection(editor, () => getClipboardText());
+    if (text && !editor.isReadOnly()) await insert(text);
+  });
+}
+
+export function pasteClipboardAsText(editor: Editor): Promise<boolean> {
+  return withClipboardText(editor, (text) => pasteText(editor, text));
+}
+
+function toImageLinks(text: string): string {
+  const addresses = text.split("\n").map((line) => line.trim());
+  return addresses
+    .filter((line) => /^(https?|file):/.test(line))
+    .map((address) => writeImage(address))
+    .join("\n\n");
+}
+
+/** The entries of the context menu's "Clipboard". */
+export function getClipboardSubItems(
+  editor: Editor,
+  state: { hasSelection: boolean; writable: boolean; canPaste: boolean },
+): CommandItem[] {
+  const copyItem = (id: string, text: string, read: () => string): CommandItem => ({
+    id,
+    text,
+    disabled: !state.hasSelection,
+    onClick: () => reportingFailure(editor, () => copyText(read())),
+  });
+  const pasteItem = (id: string, text: string, onClick: () => unknown): CommandItem => ({
+    id,
+    text,
+    disabled: !state.canPaste,
+    onClick,
+  });
+  const pasteMarkdown = (convert: (text: string) => string) => () =>
+    withClipboardText(editor, async (text) => {
+      const markdown = convert(text);
+      if (markdown) await editor.insertMarkdown(markdown);
+    });
+
+  const items = [copyItem("copy-markdown", t("command.copyMarkdown"), () => doc2markdown(editor.selectionToDoc()))];
+  if (editor.isMarkdownOnly()) items.push(copyItem("copy-text", t("command.copyText"), editor.getSelectedText));
+  if (!state.writable) return items;
+  return [
+    ...items,
+    {
+      ...pasteItem("paste-text", t("command.pasteText"), () => pasteClipboardAsText(editor)),
+      shortCut: "CtrlOrCmd+Shift+V",
+    },
+    pasteItem("paste-markdown", t("command.pasteMarkdown"), pasteMarkdown(String)),
+    pasteItem("paste-image", t("command.pasteImageLink"), pasteMarkdown(toImageLinks)),
+  ];
+}

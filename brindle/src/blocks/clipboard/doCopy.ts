@@ -1,0 +1,95 @@
+// A selection goes to the clipboard in three forms: text, HTML with the document in its envelope, and the document.
+import { isEqual } from "es-toolkit";
+import { toErrorMessage } from "../../../../base/index.ts";
+import {
+  CLIPBOARD_DOC_TYPE,
+  createEnvelopePrefix,
+  type DocData,
+  docData2Text,
+  fragmentToHtml,
+  htmlToFragment,
+} from "../../../../commons/index.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
+import { selectionToDoc } from "../selection/selectionToDoc.ts";
+import { getDocAddress } from "./pastedResources.ts";
+
+type ClipboardContent = [type: string, data: string][];
+
+/** Takes the tokens out of the addresses, and the icons out of the line breaks. */
+function cleanHtml(editor: Editor, html: string): string {
+  const fragment = htmlToFragment(html);
+  for (const element of getDocAddress(editor) ? fragment.querySelectorAll("[src], [href]") : []) {
+    for (const attribute of ["src", "href"]) {
+      const address = element.getAttribute(attribute);
+      if (address && editor.resourceNameFromUrl(address)) element.setAttribute(attribute, address.replace(/\?.*/, ""));
+    }
+  }
+  for (const icon of fragment.querySelectorAll(".inline-plugin.editor-box-br > img")) icon.remove();
+  return fragmentToHtml(fragment);
+}
+
+function createContent(editor: Editor, selected: DocData): ClipboardContent {
+  const apiServer = getDocAddress(editor);
+  const doc = { ...selected, meta: { ...selected.meta, ...(apiServer && { apiServer }) } };
+  const [json, prefix] = [JSON.stringify(doc), createEnvelopePrefix(doc)];
+  const own = { html: cleanHtml(editor, editor.selectionToHtml()), text: docData2Text(doc) };
+  const { html, text } = editor.callbacks.onCopyToClipboard?.(editor, { ...own, doc: structuredClone(doc) }) ?? own;
+  const content: ClipboardContent = [
+    ["text/plain", text],
+    ["text/html", html && prefix + html],
+    [CLIPBOARD_DOC_TYPE, json],
+  ];
+  return content.filter(([, data]) => data);
+}
+
+function reportRefusal(error: unknown): false {
+  console.error(`Your browser doesn't allow clipboard access: ${toErrorMessage(error)}`);
+  return false;
+}
+
+/** This interface takes one item, and none of our own type: the document arrives inside the HTML. */
+async function writeWithoutEvent(content: ClipboardContent): Promise<boolean> {
+  const blobs = content
+    .filter(([type]) => type !== CLIPBOARD_DOC_TYPE)
+    .map(([type, data]) => [type, new Blob([data], { type })] as const);
+  await navigator.clipboard.write([new ClipboardItem(Object.fromEntries(blobs))]);
+  return true;
+}
+
+/** With an event the answer is there at once. */
+function write(editor: Editor, event: ClipboardEvent | null, doc: DocData): boolean | Promise<boolean> {
+  const content = createContent(editor, doc);
+  const clipboard = event?.clipboardData;
+  if (!clipboard) return writeWithoutEvent(content).catch(reportRefusal);
+  try {
+    clipboard.clearData();
+    for (const [type, data] of content) clipboard.setData(type, data);
+    // A clipboard that may not be written ignores us without a word.
+    return clipboard.types.includes(CLIPBOARD_DOC_TYPE) || reportRefusal("nothing was written");
+  } catch (error) {
+    return reportRefusal(error);
+  }
+}
+
+function isCopyable(editor: Editor, detail: SelectionDetail): boolean {
+  return hasBlocks(detail) || editor.getAgentSelector().isSelected();
+}
+
+/** Answers whether the clipboard was written. The caller cancels the event. */
+export async function doCopy(editor: Editor, event: ClipboardEvent | null, detail: SelectionDetail): Promise<boolean> {
+  return isCopyable(editor, detail) && write(editor, event, selectionToDoc(editor, detail));
+}
+
+/** Deletes only what the clipboard has taken, and answers whether it did. With an event all is done on return. */
+export async function doCut(editor: Editor, event: ClipboardEvent | null, detail: SelectionDetail): Promise<boolean> {
+  if (!isCopyable(editor, detail)) return false;
+  const doc = selectionToDoc(editor, detail);
+  const written = write(editor, event, doc);
+  if (written !== true) {
+    if (!(await written) || editor.isReadOnly() || !isEqual(editor.selectionToDoc(), doc)) return false;
+  }
+  if (doc.blocks.length === 0 || !editor.isSelectionWritable()) return false;
+  editor.clearSelectedContents();
+  return true;
+}

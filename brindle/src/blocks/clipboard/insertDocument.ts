@@ -1,0 +1,192 @@
+import {
+  assert,
+  blocks2Text,
+  createTextBlockData,
+  type DocBlock,
+  type DocData,
+  genId,
+  getContainerBlocks,
+  isListDocBlock,
+  markdown2Doc,
+} from "../../../../commons/index.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { BLOCK_TYPE } from "../../interface/enums.ts";
+import { AccessDeniedError } from "../../interface/errors.ts";
+import { docData2BlockData } from "../../text/BlockData.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
+import { getDataResources, uploadDataResources } from "../../utils/upload-data-resources.ts";
+import { isEmptyTextBlock } from "../blockData.ts";
+import { getBlockPadding, isBlockQuoted, isHeadingBlock } from "../blockFields.ts";
+import { handlePaste } from "../blockHooks.ts";
+import { isComplexBlockType, isInComplexBlock, isList, isTextType, isTextTypeBlock } from "../blockKinds.ts";
+import { getBlockTextLength } from "../blockText.ts";
+import { autoScroll } from "../container/autoScroll.ts";
+import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
+import { isOrdered } from "../list/listElement.ts";
+import { LEVEL_MAX } from "../list/ListTree.ts";
+import { fixBrotherListStart, keepingListsNumbered } from "../list/pageLists.ts";
+import { unfoldHeading } from "../selection/blockTextEdits.ts";
+import { hasBlocks } from "../selection/SelectionDetail.ts";
+import { cloneDocument, flattenBlocks } from "./cloneDocument.ts";
+import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
+
+export interface InsertPosition {
+  block: HTMLElement;
+  /** -1 is the end. */
+  offset: number;
+}
+
+/** At the position, or in place of the selection, as one undo step. A failure is logged, not thrown. */
+export async function insertDoc(editor: Editor, doc: DocData, position?: InsertPosition): Promise<void> {
+  try {
+    await inOpenUndoGroup(editor, () => insertDocument(editor, doc, position));
+  } catch (error) {
+    console.error(error);
+    console.error(`failed to inset doc: ${String(error)}`);
+  }
+}
+
+export function insertMarkdown(editor: Editor, markdown: string, position?: InsertPosition): Promise<void> {
+  return insertDoc(editor, markdown2Doc(markdown), position);
+}
+
+/** The caller opens the undo group. All waiting comes before the first block goes in, since others write meanwhile. */
+export async function insertDocument(editor: Editor, doc: DocData, position?: InsertPosition): Promise<void> {
+  if (position) {
+    assert(editor.isInEditor(position.block), "the block is not in this editor");
+    editor.selectBlock(position.block, position.offset);
+  }
+  if (!hasBlocks(editor.getSelectionDetail())) return;
+  if (!editor.isSelectionWritable()) throw new AccessDeniedError();
+  if (!editor.getSelectionDetail().collapsed) editor.clearSelectedContents();
+  let detail = editor.getSelectionDetail();
+  if (!hasBlocks(detail) || handlePaste(detail.startBlock, { doc }, detail)) return;
+
+  const clone = cloneDocument(doc);
+  if (getDataResources(clone).length > 0) {
+    await keepingSelection(editor, () => uploadDataResources(editor, clone));
+    detail = editor.getSelectionDetail();
+    if (!hasBlocks(detail)) return;
+    if (!editor.isBlockWritable(detail.startBlock)) throw new AccessDeniedError();
+  }
+  const { startBlock: block, startOffset } = detail;
+  if (isInComplexBlock(block) && clone.blocks.some(hasContainers)) {
+    console.warn("can not paste complex block inside complex block");
+    return;
+  }
+  const offset = startOffset === -1 ? getBlockTextLength(block) : startOffset;
+  const caret = keepingListsNumbered(() => place(editor, clone, { block, offset }));
+  if (caret) editor.selectBlock(caret.block, caret.offset);
+  autoScroll(editor);
+}
+
+function hasContainers(block: DocBlock): boolean {
+  return isComplexBlockType(block.type) || Boolean(block.children?.length);
+}
+
+function isParagraph(block: DocBlock | undefined): block is DocBlock {
+  return block?.type === BLOCK_TYPE.TEXT && !hasContainers(block);
+}
+
+/** Whether the block has a look of its own, which it would lose by being joined to another. */
+function isFormatted({ heading, quoted, padding, align, styles, inlineStyle }: DocBlock): boolean {
+  return Boolean(heading || quoted || padding || align || styles?.length || inlineStyle);
+}
+
+/** Answers the position after the text. */
+function insertText(editor: Editor, { block, offset }: InsertPosition, source: DocBlock): InsertPosition {
+  const length = getBlockTextLength(block);
+  editor.insertBlockText(block, offset, new RichTextDocument(source.text ?? []));
+  return { block, offset: offset + getBlockTextLength(block) - length };
+}
+
+/** The first and last paragraphs flow into the text around the target. Answers where the caret belongs. */
+function place(editor: Editor, doc: DocData, target: InsertPosition): InsertPosition | undefined {
+  const { block, offset } = target;
+  const blocks = doc.blocks.flatMap((source) => fitToEditor(editor, doc, source));
+  const end = blocks.at(-1);
+  const endsWithBreak = end !== undefined && isTextType(end.type) && !end.text?.some(({ insert }) => insert);
+  if (endsWithBreak) blocks.pop();
+  const [first, last] = [blocks[0], blocks.at(-1)];
+  if (!first) return undefined;
+
+  const isTitle = editor.isTitleBlock(block);
+  const isBlankLine = isEmptyTextBlock(block) && !isList(block) && !isTitle;
+  if (isTextTypeBlock(block) && blocks.length === 1 && isParagraph(first)) {
+    // A heading or quote that was begun for this text stays one.
+    const keepsLook = !isFormatted(first) && (isHeadingBlock(block) || isBlockQuoted(block));
+    return isBlankLine && !keepsLook ? replaceBlankLine(editor, block, first) : insertText(editor, target, first);
+  }
+
+  let index = getBlockIndex(block) + (offset > 0 || isTitle ? 1 : 0);
+  let caret: InsertPosition | undefined;
+  if (isTextTypeBlock(block)) {
+    if (isBlankLine) indentLeadingList(blocks, getBlockPadding(block) ?? 0);
+    if (offset > 0) unfoldHeading(block);
+    const length = getBlockTextLength(block);
+    const rest = offset > 0 && offset < length ? editor.splitTextBlock(block, offset, { keepFormat: true }) : null;
+    const joinsFirst = rest !== null || (offset === length && !first.heading && !(isBlankLine && isFormatted(first)));
+    if (joinsFirst && isParagraph(first)) {
+      insertText(editor, target, first);
+      blocks.shift();
+      index = getBlockIndex(block) + 1;
+    }
+    const isBeforeText = offset === 0 && length > 0 && !isTitle && !endsWithBreak;
+    if (isParagraph(last) && (rest || (isBeforeText && !isFormatted(last)))) {
+      caret = insertText(editor, { block: rest ?? block, offset: 0 }, last);
+      blocks.pop();
+    }
+  }
+  const inserted = insertBlocks(editor, doc, blocks, getParentContainer(block), index).at(-1);
+  return caret ?? (inserted && { block: inserted, offset: -1 });
+}
+
+function fitToEditor(editor: Editor, doc: DocData, block: DocBlock): DocBlock[] {
+  if (block.type === BLOCK_TYPE.CODE_LINE) return [{ ...block, type: BLOCK_TYPE.TEXT }];
+  if (isListDocBlock(block) && !block.ordered) return [{ ...block, start: Number(block.start) || 1 }];
+  if (!editor.isChildEditor() || !hasContainers(block)) return [block];
+  const lines = blocks2Text([block], {}, doc).split("\n");
+  return lines.map((line) => createTextBlockData(line));
+}
+
+function replaceBlankLine(editor: Editor, line: HTMLElement, source: DocBlock): InsertPosition {
+  const padding = getBlockPadding(line);
+  const data = docData2BlockData({ ...source, ...(padding && { padding }) });
+  const [block = line] = editor.batchInsertBlocks(getParentContainer(line), getBlockIndex(line), [data]);
+  unfoldHeading(line);
+  editor.deleteBlock(line, { localAction: true, noFixEmptyContainer: true });
+  return { block, offset: -1 };
+}
+
+/** A list that is pasted into an indented line becomes a list of its own at that depth. */
+function indentLeadingList(blocks: DocBlock[], padding: number): void {
+  const [first] = blocks;
+  if (!padding || !first || !isListDocBlock(first)) return;
+  const shift = padding + 1 - (first.level || 1);
+  const groups = new Map<string, string>();
+  for (const item of blocks) {
+    if (!isListDocBlock(item)) break;
+    const groupId = groups.get(item.groupId) ?? genId();
+    groups.set(item.groupId, groupId);
+    Object.assign(item, { groupId, level: Math.max(1, Math.min((item.level || 1) + shift, LEVEL_MAX)) });
+  }
+}
+
+function insertBlocks(
+  editor: Editor,
+  doc: DocData,
+  blocks: DocBlock[],
+  container: HTMLElement,
+  index: number,
+): HTMLElement[] {
+  for (const id of flattenBlocks(doc, blocks).flatMap(({ children }) => children ?? [])) {
+    const content = getContainerBlocks(doc, id);
+    assert(content, `the document has no container ${id}`);
+    editor.createEmptyChildContainerData(content, id);
+  }
+  const inserted = editor.batchInsertBlocks(container, index, blocks.map(docData2BlockData));
+  for (const block of inserted) {
+    if (isList(block) && isOrdered(block)) fixBrotherListStart(editor, block);
+  }
+  return inserted;
+}

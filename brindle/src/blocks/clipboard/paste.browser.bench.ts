@@ -1,0 +1,25 @@
+import { test } from "vitest";
+import { copy, paste } from "../../../testing/clipboard.ts";
+import { openEditor } from "../../../testing/openEditor.ts";
+
+const PARAGRAPHS = 1000;
+
+async function measure(name: string, work: () => unknown): Promise<void> {
+  const start = performance.now();
+  await work();
+  document.body.getBoundingClientRect();
+  console.log(`${name}: ${Math.round(performance.now() - start)} ms`);
+}
+
+test("1,000 paragraphs through the clipboard, layout included", async () => {
+  const paragraph = (_: unknown, index: number) =>
+    `<p>Paragraph ${index} has <b>bold words</b>, <i>slanted ones</i> and <a href="https://x.org/${index}">a link</a>.</p>`;
+  const e = await openEditor(["‸"]);
+  await measure("paste HTML", () => paste(e, { "text/html": Array.from({ length: PARAGRAPHS }, paragraph).join("") }));
+  await e.select(0, 0, -1, -1);
+  let clip = {};
+  await measure("copy", () => (clip = copy()));
+  await e.select(-1, -1);
+  await measure("paste the copy", () => paste(e, clip));
+  await measure("undo", () => e.editor.undo());
+});

@@ -1,0 +1,106 @@
+import type { Editor } from "../../editor/Editor.ts";
+import { countCharacters } from "../../editor/textEdits.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
+import { createTextBlockData, readBlockText } from "../blockData.ts";
+import { handlePaste } from "../blockHooks.ts";
+import { isTextTypeBlock } from "../blockKinds.ts";
+import { getBlockTextLength } from "../blockText.ts";
+import { autoScroll } from "../container/autoScroll.ts";
+import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
+import { isLinkLike } from "../link/linkAddress.ts";
+import { handleAfterPasteText } from "../quick-input/QuickInput.ts";
+import { unfoldHeading } from "../selection/blockTextEdits.ts";
+import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
+import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
+
+export function normalizeLineEnds(text: string): string {
+  return text.replace(/\r\n?/g, "\n");
+}
+
+export function exceedsMaxLength(editor: Editor, addedLength: number): boolean {
+  const { maxLength } = editor.options;
+  return maxLength ? countCharacters(editor) + addedLength > maxLength : false;
+}
+
+/** Replaces the selection by the text, in one undo step. An address becomes a link. A failure is logged. */
+export async function pasteText(editor: Editor, pasted: string): Promise<void> {
+  const text = normalizeLineEnds(pasted);
+  try {
+    await inOpenUndoGroup(editor, async () => {
+      const caret = makeRoom(editor, text);
+      if (!caret) return;
+      const state = editor.saveSelectionState();
+      const isAddress = isLinkLike(text) && !/\s/.test(text);
+      if (isAddress && (await pasteLink(editor, caret, text))) return;
+      const detail = editor.getSelectionDetail();
+      if (hasBlocks(detail)) handleAfterPasteText(editor, state, text, insertLines(editor, detail, text.split("\n")));
+    });
+  } catch (error) {
+    console.error(error);
+  }
+}
+
+/** For text that was typed or dictated: it goes in before the call returns, and no rule looks at it. */
+export function pastePlainText(editor: Editor, typed: string): void {
+  const text = normalizeLineEnds(typed);
+  editor.inUndoGroup(() => {
+    const caret = makeRoom(editor, text);
+    if (caret) insertLines(editor, caret, text.split("\n"));
+  });
+}
+
+/** Deletes the selection. Answers the caret, unless the text does not fit or the block there has taken it. */
+function makeRoom(editor: Editor, text: string): BlockSelection | null {
+  if (!editor.isSelectionWritable()) return null;
+  if (!editor.getSelectionDetail().collapsed) editor.clearSelectedContents();
+  const detail = editor.getSelectionDetail();
+  if (!text || !hasBlocks(detail) || exceedsMaxLength(editor, text.length)) return null;
+  return handlePaste(detail.startBlock, { text, pasteAsText: true }, detail) ? null : detail;
+}
+
+/** True too when the host has dealt with the address itself. */
+async function pasteLink(editor: Editor, caret: BlockSelection, address: string): Promise<boolean> {
+  if (!isTextTypeBlock(caret.startBlock) || editor.isTitleBlock(caret.startBlock)) return false;
+  const ask = () => editor.recognizeNormalLink(address, caret.startBlock, { offset: caret.startOffset, count: 0 });
+  // A host that fails must not cost the user the address.
+  const answer = await keepingSelection(editor, ask).catch(() => ({ text: "", link: "" }));
+  if (!answer) return true;
+  const detail = editor.getSelectionDetail();
+  if (!answer.text || !answer.link || !hasBlocks(detail) || !isTextTypeBlock(detail.startBlock)) return false;
+  const { startBlock: block, startOffset: offset } = detail;
+  editor.insertBlockText(block, offset, RichTextDocument.fromAttributedText(answer.text, { link: answer.link }));
+  editor.selectBlock(block, offset + answer.text.length);
+  return true;
+}
+
+/** Leaves the caret after the last line, and answers the blocks that it made. */
+function insertLines(editor: Editor, caret: BlockSelection, lines: string[]): HTMLElement[] {
+  const { startBlock: block, startOffset: offset } = caret;
+  const [first = "", last = ""] = [lines[0], lines.at(-1)];
+  const addBlocks = (texts: string[], step: 0 | 1) => {
+    const data = texts.map((text) => createTextBlockData(editor, text));
+    return editor.batchInsertBlocks(getParentContainer(block), getBlockIndex(block) + step, data);
+  };
+  const finish = (added: HTMLElement[], caretBlock = added.at(-1) ?? block, caretOffset = -1) => {
+    editor.selectBlock(caretBlock, caretOffset);
+    autoScroll(editor);
+    return added;
+  };
+
+  if (!isTextTypeBlock(block)) return finish(addBlocks(lines, 1));
+  if (lines.length === 1) {
+    const look = readBlockText(block).getAttributesAt(Math.max(offset - 1, 0));
+    editor.insertBlockText(block, offset, RichTextDocument.fromAttributedText(first, look?.box ? undefined : look));
+    return finish([], block, offset + first.length);
+  }
+  if (offset === 0 && !editor.isTitleBlock(block)) {
+    editor.insertBlockText(block, 0, last);
+    return finish(addBlocks(lines.slice(0, -1), 0), block, last.length);
+  }
+  unfoldHeading(block);
+  const rest = offset < getBlockTextLength(block) ? editor.splitTextBlock(block, offset, { keepFormat: true }) : null;
+  editor.insertBlockText(block, offset, first);
+  if (!rest) return finish(addBlocks(lines.slice(1), 1));
+  editor.insertBlockText(rest, 0, last);
+  return finish([...addBlocks(lines.slice(1, -1), 1), rest], rest, last.length);
+}
