@@ -81,7 +81,9 @@ test("the worker lives through idle minutes in a browser without a debugger, whi
   const address = `${site.url}/#${new URLSearchParams({ userId, password }).toString()}`;
   const switches = ["--headless", "--no-sandbox", `--user-data-dir=${await site.newProfile()}`];
   const browser = spawn(findChromium() ?? "chromium", [...switches, address], { stdio: "ignore" });
-  onTestFinished(async () => void (browser.kill() && (await once(browser, "exit"))));
+  onTestFinished(async () => {
+    if (browser.kill()) await once(browser, "exit");
+  });
   const count = async (...paths: string[]) => {
     const requests = await site.control<{ path: string }[]>("requests", { userId });
     return paths.map((path) => requests.filter((request) => request.path.startsWith(path)).length);

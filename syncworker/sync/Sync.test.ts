@@ -148,6 +148,16 @@ describe("a note deleted elsewhere", () => {
   });
 });
 
+test("an attachment that arrives after its note was deleted here goes when that deletion is sent", async () => {
+  const { desk, laptop, note, docGuid } = await twoClients();
+  await desk.page.kb.attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
+  await desk.worker.syncAll();
+  duringRequest(laptop, "/ks/attachment/list", () => laptop.page.kb.docApi.deleteDoc(note));
+  await laptop.worker.syncAll();
+  await laptop.worker.syncAll();
+  expect(await laptop.page.kb.attachmentApi.getDocAttachments(docGuid)).toEqual([]);
+});
+
 test("a rename that made a download pass over a note doesn't leave its old page as the current one", async () => {
   const { desk, laptop, docGuid } = await twoClients();
   await desk.page.kb.docApi.saveHtml(docGuid, "<p>New</p>", "", []);

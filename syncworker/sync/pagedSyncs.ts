@@ -51,8 +51,14 @@ export class DeletedSync extends PagedSync {
   protected readonly cursor = "deletedVersion";
   private readonly deleted = this.container.get("deleted.service");
 
-  protected upload(kbGuid: string): Promise<void> {
-    return this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, this.relays.deleteDoc);
+  /** With a note the server also deletes the attachments that came here after the note had gone. */
+  protected async upload(kbGuid: string): Promise<boolean> {
+    let sentNote = false;
+    await this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, (_, docGuid) => {
+      sentNote = true;
+      return this.relays.deleteDoc(kbGuid, docGuid);
+    });
+    return sentNote;
   }
 
   protected download(kbGuid: string, version: number, count: number): Page {
