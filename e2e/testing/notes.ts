@@ -1,4 +1,5 @@
 import type { Locator, Page } from "playwright-core";
+import { NoteListPane } from "./noteList.ts";
 import { waitUntil } from "./waitUntil.ts";
 
 /** The pane of the active tab, or the one note of a note window. */
@@ -7,13 +8,22 @@ export function activePane(page: Page): Locator {
 }
 
 export function noteRow(page: Page, title: string): Locator {
-  return page.locator(".orvella-note-item").filter({ has: page.getByText(title, { exact: true }) });
+  return new NoteListPane(page).row(title);
 }
 
-/** The texts of the active note's blocks, the title first. */
+/** The texts of the active note's blocks that are not empty, the title first. */
 export async function noteLines(page: Page): Promise<string[]> {
-  const texts = await activePane(page).locator(".Pane1 .editor-block .text-element").allTextContents();
-  return texts.map((text) => text.replaceAll("\u200b", "").replaceAll("\u00a0", " "));
+  const texts = await activePane(page)
+    .locator(".Pane1 .editor-block .text-element")
+    .evaluateAll((elements) =>
+      elements.map((element) => {
+        const copy = element.cloneNode(true) as Element;
+        for (const caret of copy.querySelectorAll(".fake-caret")) caret.remove();
+        return copy.textContent;
+      }),
+    );
+  // The editor keeps an empty line at the end.
+  return texts.map((text) => text.replaceAll("\u200b", "").replaceAll("\u00a0", " ")).filter((text) => text !== "");
 }
 
 export async function waitForCaret(page: Page): Promise<void> {
@@ -37,15 +47,4 @@ export async function editAtEnd(page: Page): Promise<void> {
   await activePane(page).getByRole("button", { name: /^Edit/ }).click();
   await waitForCaret(page);
   await page.keyboard.press("Control+End");
-}
-
-/** Clicks "Sync now" and waits until a full sync has ended, whatever its outcome. The click takes no focus. */
-export async function syncNow(page: Page): Promise<void> {
-  await page.getByRole("button", { name: "Sync now" }).evaluate(
-    (button: HTMLElement) =>
-      new Promise<void>((resolve) => {
-        navigator.serviceWorker.addEventListener("message", ({ data }) => data.action === "syncEnd" && resolve());
-        button.click();
-      }),
-  );
 }

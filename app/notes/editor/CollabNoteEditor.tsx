@@ -10,6 +10,7 @@ import { connectCollabView } from "./connectCollabView.ts";
 import { createCollabHandle } from "./createCollabHandle.ts";
 import { createCollabOptions } from "./createCollabOptions.ts";
 import { DesktopEditor } from "./DesktopEditor.tsx";
+import { MentionPopovers } from "./mentions/MentionPopovers.tsx";
 
 const COLUMN_WIDTH = "min(var(--editor-width, 1024px), 100%)";
 
@@ -33,7 +34,7 @@ const Scroller = styled("div")(({ theme }) => {
     "&.beside-extra > .editor-area": { marginRight: commentMiniWidth },
     "& .note-kind-icon": {
       position: "absolute",
-      top: 12,
+      top: 18,
       left: `calc((100% - ${COLUMN_WIDTH}) / 2 + 50px)`,
       zIndex: 1,
       display: "flex",
@@ -43,7 +44,7 @@ const Scroller = styled("div")(({ theme }) => {
     "& .desktop-editor": { display: "flex", flex: 1, minWidth: 0 },
     "& .desktop-editor > .editor-main": { minWidth: 0, margin: 0, backgroundColor: "transparent" },
     "& .desktop-editor > .editor-main > .root-container-extend": { maxWidth: COLUMN_WIDTH },
-    "& .desktop-editor > .editor-main > * > .root-container": { padding: "24px 8px 96px 48px" },
+    "& .desktop-editor > .editor-main > * > .root-container": { padding: "40px 8px 96px 48px" },
   };
 });
 
@@ -82,6 +83,7 @@ export const CollabNoteEditor = observer(function CollabNoteEditor(props: NoteVi
             onDestroy={view.release}
             containerClassName={classNames(store.display.hideShiftEnterSymbol && "hide-shift-enter-icon")}
           />
+          <MentionPopovers mentions={view.mentions} />
         </div>
       )}
     </Scroller>

@@ -1,6 +1,6 @@
 import { debounce } from "es-toolkit";
 import { Logger, Owner } from "../../../base/index.ts";
-import type { CaretPos, Editor, EditorError } from "../../../brindle/index.ts";
+import type { Editor, EditorError, SelectionDetail } from "../../../brindle/index.ts";
 import { docData2TextWithoutTitle } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
@@ -13,6 +13,7 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { canEditOwnNote, getNoteKbServices } from "../noteKb.ts";
 import type { NoteViewProps } from "../NoteViewProps.ts";
 import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
+import { NoteMentions } from "./mentions/NoteMentions.ts";
 import { updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
 import { TitleWriter } from "./TitleWriter.ts";
 import { uploadOfflineEdits } from "./uploadOfflineEdits.ts";
@@ -28,8 +29,9 @@ const GOTO_BLOCK_DELAY_MS = 100;
 export class CollabView {
   /** While there is one; it may still be loading. */
   editor: Editor | undefined;
-  /** Where the caret was when the editor lost the focus. */
-  private lastCaret: CaretPos | undefined;
+  readonly mentions: NoteMentions;
+  /** The page has one selection only, so a note that is left loses its own. */
+  private lastCaret: { blockId: string; offset: number } | undefined;
   private hasLoaded = false;
   private whileHeld = new Owner();
   private titleWriter: TitleWriter | undefined;
@@ -46,6 +48,7 @@ export class CollabView {
     public props: NoteViewProps,
   ) {
     this.openedAs = props.note;
+    this.mentions = new NoteMentions(store, props.note);
   }
 
   get loadedEditor(): Editor | undefined {
@@ -77,6 +80,7 @@ export class CollabView {
     this.whileHeld = new Owner();
     this.whileHeld.own(() => root.removeEventListener("dblclick", onDoubleClick));
     this.whileHeld.own(this.reportText.cancel);
+    this.whileHeld.own(this.mentions.notices.clear);
   };
 
   readonly release = (editor: Editor): void => {
@@ -137,10 +141,6 @@ export class CollabView {
     }
   }
 
-  rememberCaret(editor: Editor): void {
-    if (editor.loaded && editor.hasFocus()) this.lastCaret = editor.getCaretPos();
-  }
-
   /** Editing begins in the title while that is empty, else in the text below it. */
   setReadOnly(readonly: boolean): void {
     const editor = this.loadedEditor;
@@ -159,13 +159,22 @@ export class CollabView {
     const editor = this.loadedEditor;
     if (!editor) return;
     if (editor.isReadOnly()) return editor.editorElement.focus({ preventScroll: true });
-    if (this.lastCaret && !editor.hasFocus()) editor.setCaretPos(this.lastCaret);
-    editor.focus();
+    const { blockId, offset = 0 } = this.lastCaret ?? {};
+    const block = blockId ? editor.getBlockById(blockId) : null;
+    const root = editor.rootContainer();
+    if (!block || root === document.activeElement) return editor.focus();
+    // In this order: the browser takes a selection that has been hidden for none, and focusing would move it.
+    root.focus({ preventScroll: true });
+    editor.selectBlock(block, offset);
   }
 
   gotoBlock(blockId: string): void {
     const block = this.loadedEditor?.getBlockById(blockId);
     if (block) gotoAndHighlightBlock(block);
+  }
+
+  rememberCaret({ startBlock, startOffset = 0 }: SelectionDetail): void {
+    if (startBlock) this.lastCaret = { blockId: startBlock.id, offset: startOffset };
   }
 
   private handleDoubleClick({ target, clientX, clientY }: MouseEvent): void {

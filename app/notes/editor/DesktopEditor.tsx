@@ -35,7 +35,7 @@ export interface DesktopEditorProps {
 function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
   return {
     onDownloadImage: (_editor, src) => downloadObjectToFile(src),
-    onExecutePaste: () => void window.orvApp.windowManager.executeCommand("paste"),
+    onExecutePaste: () => window.orvApp.windowManager.executeCommand("paste"),
     ...callbacks,
     onError(editor, error) {
       if (!handleKnownEditorError(error)) callbacks.onError?.(editor, error);

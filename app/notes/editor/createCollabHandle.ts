@@ -1,4 +1,3 @@
-import { doc2markdown } from "../../../commons/index.ts";
 import type { NoteViewerHandle } from "../NoteViewerHandle.ts";
 import type { CollabView } from "./CollabView.ts";
 
@@ -26,7 +25,7 @@ export function createCollabHandle(view: CollabView): NoteViewerHandle {
       view.setViewState({ isTypewriterMode });
     },
     scrollToTitle: (id) => scrollToTitle(view, id),
-    toMarkdown: () => (view.loadedEditor ? doc2markdown(view.loadedEditor.data()) : ""),
+    toMarkdown: () => view.loadedEditor?.toMarkdown() ?? "",
     getAuth: () => view.editor?.auth,
     getFixedUserColor: (...args) => view.editor?.getFixedUserColor(...args) ?? "",
     getVersions: async () => view.editor?.getVersions() ?? [],

@@ -18,13 +18,14 @@ function createCallbacks(view: CollabView): EditorCallbacks {
   const { note, isExtra } = view.props;
   const { docGuid } = note;
   return {
+    ...view.mentions.callbacks,
     onReauth: async () => (await getNoteKbServices(store, note).docApi.getEditorToken(docGuid)).editorToken,
     onError: (_editor, error) => view.handleError(error),
     onLoad: (editor) => view.handleLoad(editor),
     onTitleChanged: (_editor, _docGuid, title) => view.handleTitle(title),
     onStatusChanged: (editor, dirty) => view.handleStatus(editor, dirty),
     onLocalDataUpdated: () => view.reportText(),
-    onBlur: (editor) => view.rememberCaret(editor),
+    onSelectionChanged: (_editor, detail) => view.rememberCaret(detail),
     onKeyDown: (_editor, event) => passOnEditKey(event),
     onUpdateLayout: (_editor, { comments }) => view.setViewState({ showComment: comments }),
     onReadonlyChange: (editor) =>

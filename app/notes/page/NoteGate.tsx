@@ -6,6 +6,7 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { NoteContext } from "../NoteContext.ts";
 import { NotePasswordView } from "../views/NotePasswordView.tsx";
 import { RecycledNoteView } from "../views/RecycledNoteView.tsx";
+import { NoteErrorBoundary } from "./NoteErrorBoundary.tsx";
 
 /** Provides the note, and shows its children unless the note is locked or only the server can show it. */
 export const NoteGate = observer(function NoteGate({ note, children }: { note: DocEntity; children: ReactNode }) {
@@ -17,5 +18,9 @@ export const NoteGate = observer(function NoteGate({ note, children }: { note: D
   // The trash comes first: a deleted note has no package on this device that a password could open.
   if (note.deletedInfo && !isCoEditNote(note.type)) content = <RecycledNoteView />;
   else if (note.protected && !isUnlocked) content = <NotePasswordView onLoad={() => setUnlocked(true)} />;
-  return <NoteContext value={note}>{content}</NoteContext>;
+  return (
+    <NoteContext value={note}>
+      <NoteErrorBoundary>{content}</NoteErrorBoundary>
+    </NoteContext>
+  );
 });

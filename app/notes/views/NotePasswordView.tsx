@@ -50,19 +50,20 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
   const field = useRef<HTMLInputElement>(null);
   const isGone = useRef(false);
 
-  const unlock = async (candidate: string) => {
-    try {
-      const didUnlock = await docApi.decryptDoc(docGuid, candidate);
-      store.setCertPassword(kbGuid, candidate);
-      if (!isGone.current) onLoad();
-      // No view will follow that locks it again.
-      else if (didUnlock) await docApi.encryptDoc(docGuid);
-    } catch (err) {
-      setError(describeFailure(err));
-      setAsks(true);
-    }
-    setBusy(false);
-  };
+  const unlock = (candidate: string) =>
+    docApi
+      .decryptDoc(docGuid, candidate)
+      .then(async (didUnlock) => {
+        store.setCertPassword(kbGuid, candidate);
+        if (!isGone.current) onLoad();
+        // No view will follow that locks it again.
+        else if (didUnlock) await docApi.encryptDoc(docGuid);
+      })
+      .catch((err: unknown) => {
+        setError(describeFailure(err));
+        setAsks(true);
+        setBusy(false);
+      });
   const submit = () => {
     if (!password || busy) return;
     setBusy(true);

@@ -1,13 +1,12 @@
 import ButtonBase from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
-import { debounce, isEqual } from "es-toolkit";
+import { isEqual } from "es-toolkit";
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import { useText } from "../../store/i18n/useText.ts";
 import { useResizeObserver } from "../../uikit/controls/useResizeObserver.ts";
 
 const SCROLL_STEP = 150;
-const MEASURE_DELAY_MS = 100;
 
 const Bar = styled("div")(({ theme }) => ({
   display: "flex",
@@ -47,7 +46,7 @@ export function TabStrip({ children }: { children: ReactNode[] }) {
     setHidden((before) => (isEqual(before, now) ? before : now));
   }, []);
   useEffect(measure, [measure, children.length]);
-  useResizeObserver({ element: row, callback: useMemo(() => debounce(measure, MEASURE_DELAY_MS), [measure]) });
+  useResizeObserver({ element: row, callback: measure });
 
   const scrollBy = (left: number) => row.current?.scrollBy({ left, behavior: "smooth" });
   return (

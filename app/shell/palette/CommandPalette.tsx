@@ -28,6 +28,19 @@ const Panel = styled("div")(({ theme }) => ({
   "& .MuiAutocomplete-option span": { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "pre" },
 }));
 
+/** An editable element that only gets its focus back would put the caret at its start. */
+function saveFocus(): () => void {
+  const element = document.activeElement;
+  const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
+  return () => {
+    if (!(element instanceof HTMLElement)) return;
+    element.focus({ preventScroll: true });
+    if (!range || !element.isContentEditable) return;
+    selection?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
+  };
+}
+
 function Palette({ notes, onClose }: { notes: readonly DocEntity[]; onClose: () => void }) {
   const { tabs } = useAppStore();
   const text = useText();
@@ -38,8 +51,8 @@ function Palette({ notes, onClose }: { notes: readonly DocEntity[]; onClose: () 
     const host = event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey) ? tabs.activeNote : undefined;
     if (host)
       return tabs.updateOpenTabExtra(host.docGuid, { type: "noteExtra", kbGuid: note.kbGuid, docGuid: note.docGuid });
-    tabs.openNotesInNewTab([note]);
     onClose();
+    tabs.openNotesInNewTab([note]);
   };
 
   return (
@@ -77,12 +90,12 @@ function Palette({ notes, onClose }: { notes: readonly DocEntity[]; onClose: () 
 export const CommandPalette = observer(function CommandPalette() {
   const store = useAppStore();
   const [notes, setNotes] = useState<readonly DocEntity[]>();
-  const focusedBefore = useRef<Element | null>(null);
+  const restoreFocus = useRef<() => void>(undefined);
 
   const open = async () => {
     // A window of one note has no tabs to open another in.
     if (!store.user || !store.kb || store.isPage || notes) return;
-    focusedBefore.current = document.activeElement;
+    restoreFocus.current = saveFocus();
     setNotes([]);
     const all = await store.kb.docApi.getCategoryDocs("/", 0, Infinity);
     setNotes((shown) => shown && all);
@@ -97,10 +110,10 @@ export const CommandPalette = observer(function CommandPalette() {
   );
 
   const close = () => {
+    // Not after a click elsewhere, which has given the focus a new place.
+    if (document.activeElement?.closest(".orvella-command-palette")) restoreFocus.current?.();
+    restoreFocus.current = undefined;
     setNotes(undefined);
-    const before = focusedBefore.current;
-    focusedBefore.current = null;
-    if (before instanceof HTMLElement && document.activeElement?.closest(".orvella-command-palette")) before.focus();
   };
 
   if (!notes || !store.user) return null;

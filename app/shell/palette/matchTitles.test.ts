@@ -1,0 +1,19 @@
+import { expect, test } from "vitest";
+import { filterByTitle, splitAtMatches } from "./matchTitles.ts";
+
+const titles = ["Spring plan", "Plan for C++", "Garden", "读书笔记"];
+
+test.each([
+  ["", titles],
+  ["plan", ["Plan for C++", "Spring plan"]],
+  ["plan  spr", ["Spring plan"]],
+  ["笔记", ["读书笔记"]],
+  ["zebra", []],
+])("%j offers %j", (query, offered) => {
+  const notes = titles.map((title) => ({ title }));
+  expect(filterByTitle(notes, query).map(({ title }) => title)).toEqual(offered);
+});
+
+test("the query's words are marked as they are typed, not as patterns", () => {
+  expect(splitAtMatches("Plan for C++", "c++ plan (")).toEqual(["", "Plan", " for ", "C++", ""]);
+});

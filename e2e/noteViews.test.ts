@@ -1,0 +1,205 @@
+// Tabs, and what a note's page shows to whom.
+import type { Page } from "playwright-core";
+import { describe, expect, inject, type TestContext, test } from "vitest";
+import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { launchDesktop } from "./testing/launchDesktop.ts";
+import { switchKb, syncNow } from "./testing/leftPane.ts";
+import { NoteListPane } from "./testing/noteList.ts";
+import { activePane, editAtEnd, noteLines, noteRow, openNote, waitForCaret, writeNewNote } from "./testing/notes.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { opened } from "./testing/opened.ts";
+import { createAccount, type Credentials, postToServer, signIn, waitForMainLayout } from "./testing/signIn.ts";
+
+const serverUrl = inject("serverUrl");
+
+/** Twelve collaborative notes, the newest first, and eight pages; teams in which the user has every role. */
+async function seed(): Promise<Credentials> {
+  const { userId, password } = await postToServer<Credentials>("/test/seed", { notes: 20 });
+  return { userId, password };
+}
+
+async function openBrowser(context: TestContext, account: Credentials) {
+  const client = await opened(context, openBrowserClient(serverUrl));
+  await signIn(client.page, account);
+  await syncNow(client.page);
+  return { ...client, list: new NoteListPane(client.page) };
+}
+
+async function titlesOf(list: NoteListPane): Promise<[string, string, string]> {
+  await expectSoon(async () => (await list.titles()).length > 2, true);
+  const [first = "", second = "", third = ""] = await list.titles();
+  return [first, second, third];
+}
+
+function tabNames(page: Page): Promise<string[]> {
+  return page.locator(".orvella-tab-bar").getByRole("tab").allTextContents();
+}
+
+async function tabCommand(page: Page, name: string, entry: string): Promise<void> {
+  await page.getByRole("tab", { name }).click({ button: "right" });
+  await page.getByRole("menuitem", { name: entry, exact: true }).click();
+}
+
+describe.concurrent("tabs", () => {
+  test("are replaced, added, pinned and closed; a pinned one is back after a restart", async (context) => {
+    const { page, list } = await openBrowser(context, await seed());
+    const [first, second, third] = await titlesOf(list);
+    await openNote(page, first);
+    await openNote(page, second);
+    expect(await page.title()).toBe(`${second} - Orvella`);
+    await editAtEnd(page);
+    await page.keyboard.type("One,");
+
+    await page.keyboard.press("Control+p");
+    await page.keyboard.type(third);
+    await page.getByRole("option", { name: third, exact: true }).waitFor();
+    await page.keyboard.press("Control+Enter");
+    await activePane(page).locator(".Pane2").getByText(third, { exact: true }).waitFor();
+    await page.keyboard.press("Enter");
+    await expectSoon(() => tabNames(page), [second, third]);
+    await page.keyboard.type("into no note");
+
+    await page.getByRole("tab", { name: second }).click();
+    await waitForCaret(page);
+    await page.keyboard.type(" two.");
+    expect((await noteLines(page)).at(-1)).toMatch(/One, two\.$/);
+    await page.keyboard.press("Control+w");
+    await activePane(page).locator(".Pane2 .editor-main").waitFor({ state: "detached" });
+
+    await tabCommand(page, second, "Pin");
+    await tabCommand(page, third, "Close other tabs");
+    expect(await tabNames(page)).toEqual([second, third]);
+    await page.reload();
+    await waitForMainLayout(page);
+    await expectSoon(() => page.title(), `${second} - Orvella`);
+    await list.show("All Notes");
+    await openNote(page, first);
+    expect(await tabNames(page)).toEqual([second, first]);
+  });
+
+  test("a sync leaves the folder that is being browsed, and its selection, alone", async (context) => {
+    const { page, list } = await openBrowser(context, await createAccount());
+    await writeNewNote(page, "Open");
+    await list.show("Trash");
+    await syncNow(page);
+    await expectSoon(() => page.title(), "Open - Orvella");
+    expect(await page.locator(".tree-item-selected").textContent()).toContain("Trash");
+    expect(await list.titles()).toEqual([]);
+  });
+
+  test("a note in a window of its own is written in step with its tab", async (context) => {
+    const desktop = await opened(context, launchDesktop());
+    await signIn(desktop.page, await createAccount(), serverUrl);
+    await writeNewNote(desktop.page, "Twice", "Here");
+    const opening = desktop.context.waitForEvent("page");
+    await new NoteListPane(desktop.page).command("Twice", "Open in New Window");
+    const window = await opening;
+    await expectSoon(() => noteLines(window), ["Twice", "Here"]);
+    expect(await window.title()).toBe("Twice - Orvella");
+
+    await editAtEnd(window);
+    await window.keyboard.type("and there");
+    await expectSoon(async () => (await noteLines(desktop.page)).join(""), "TwiceHereand there");
+    await Promise.all([window.waitForEvent("close"), window.keyboard.press("Control+w").catch(() => {})]);
+  });
+});
+
+describe.concurrent("a note's page", () => {
+  test("goes by the rights in the note's own knowledge base, whichever is current", async (context) => {
+    const { page, list } = await openBrowser(context, await seed());
+    const [mine] = await titlesOf(list);
+    await openNote(page, mine);
+
+    for (const [kb, refusal] of [
+      ["Announcements", "You are currently a reader and cannot edit notes"],
+      ["Community garden", "You currently have author permission and cannot edit other people's notes"],
+    ] as const) {
+      await switchKb(page, kb);
+      await activePane(page).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
+      const [theirs] = await titlesOf(list);
+      await list.command(theirs, "Open in New Tab");
+      await expectSoon(async () => (await noteLines(page))[0], theirs);
+      const before = await noteLines(page);
+
+      await switchKb(page, "Personal Notes");
+      expect(await activePane(page).getByRole("button", { name: "No Edit Permission" }).isDisabled()).toBe(true);
+      await activePane(page).locator(".editor-block").nth(1).dblclick();
+      await page.getByText(refusal).waitFor();
+      await page.keyboard.press("Control+e");
+      await page.keyboard.type("mine now");
+      expect(await noteLines(page)).toEqual(before);
+      await page.keyboard.press("Control+w");
+    }
+
+    await switchKb(page, "Community garden");
+    await writeNewNote(page, "Beans", "An author writes their own.");
+    await noteRow(page, "Beans").getByText("An author writes their own.").waitFor();
+  });
+
+  test("asks for a protected note's password, and locks the note again when it goes", async (context) => {
+    const account = await createAccount();
+    const device = await signInDevice({ ...account, serverUrl });
+    await device.kb.certApi.initCert("open sesame", "the cave", "");
+    const fields = { kbGuid: device.kbGuid, category: "/My Notes/", title: "Diary", html: "<p>Dear diary</p>" };
+    const { docGuid } = await device.kb.docApi.createProtectedDoc(fields, "open sesame");
+    const ignore = () => Promise.resolve();
+    await device.container.get("doc.service").uploadDocuments(device.kbGuid, ignore, ignore, async () => false);
+
+    const { page } = await openBrowser(context, account);
+    const readPage = () =>
+      page.evaluate(async (path) => (await fetch(path)).text(), `/ks/note/view/${device.kbGuid}/${docGuid}/index.html`);
+    const secret = activePane(page).frameLocator("iframe").getByText("Dear diary");
+    await noteRow(page, "Diary").click();
+    await page.getByText("Password hint: the cave").waitFor();
+    await page.keyboard.type("open barley\n");
+    await page.getByText("Invalid password").waitFor();
+    await page.getByLabel("Encryption password for [Personal Notes]").fill("open sesame");
+    await page.keyboard.press("Enter");
+    await secret.waitFor();
+    expect(await readPage()).toContain("Dear diary");
+
+    await page.keyboard.press("Control+w");
+    await expectSoon(async () => (await readPage()).includes("Dear diary"), false);
+    await noteRow(page, "Diary").click();
+    await secret.waitFor();
+  });
+
+  test("shows deleted notes for reading, and restores one", async (context) => {
+    const account = await postToServer<Credentials>("/test/seed", { notes: 3, coEdited: 1, teams: false });
+    const { page, list } = await openBrowser(context, account);
+    const [collaborative, legacy] = await titlesOf(list);
+    for (const title of [collaborative, legacy]) {
+      await noteRow(page, title).click();
+      await activePane(page).waitFor();
+      await list.command(title, "Delete");
+      await activePane(page).waitFor({ state: "detached" });
+    }
+    await syncNow(page);
+    await list.show("Trash");
+    await expectSoon(async () => (await list.titles()).toSorted(), [collaborative, legacy].toSorted());
+
+    await openNote(page, collaborative);
+    await activePane(page).locator(".editor-block").nth(1).dblclick();
+    expect(await activePane(page).locator("[contenteditable=true], button").count()).toBe(0);
+
+    await noteRow(page, legacy).click();
+    await activePane(page).frameLocator("iframe").locator("button[value=recover]").click();
+    await expectSoon(() => list.titles(), [collaborative]);
+  });
+
+  test("says why a note cannot be loaded", async (context) => {
+    const account = await postToServer<Credentials>("/test/seed", { notes: 3, coEdited: 1, teams: false });
+    const { page, context: browser } = await opened(context, openBrowserClient(serverUrl));
+    await signIn(page, account);
+    const [collaborative, legacy] = await titlesOf(new NoteListPane(page));
+    await browser.setOffline(true);
+
+    for (const title of [legacy, collaborative]) {
+      await noteRow(page, title).click();
+      await page.getByRole("tabpanel", { name: title }).getByText("Unable to load note").waitFor();
+    }
+    await activePane(page).getByText("Show details").click();
+    await activePane(page).getByText("no local doc, cannot fetch remote doc").first().waitFor();
+  });
+});

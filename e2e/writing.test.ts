@@ -1,0 +1,194 @@
+// A note's way from the keys of one client to the screen of another, whatever happens in between.
+import type { Page } from "playwright-core";
+import { describe, expect, inject, type TestContext, test } from "vitest";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
+import { syncNow } from "./testing/leftPane.ts";
+import { NetworkCable } from "./testing/NetworkCable.ts";
+import { activePane, editAtEnd, noteLines, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { opened } from "./testing/opened.ts";
+import { createAccount, type Credentials, signIn, signOut, waitForMainLayout } from "./testing/signIn.ts";
+import { waitUntil } from "./testing/waitUntil.ts";
+
+const serverUrl = inject("serverUrl");
+
+async function openBrowser(context: TestContext, account: Credentials): Promise<Page> {
+  const { page } = await opened(context, openBrowserClient(serverUrl));
+  await signIn(page, account);
+  await syncNow(page);
+  return page;
+}
+
+/** One person with a laptop, whose network can be cut, and a browser elsewhere. */
+async function twoClients(context: TestContext) {
+  const account = await createAccount();
+  const cable = await opened(context, NetworkCable.to(serverUrl));
+  const [laptop, browser] = await Promise.all([opened(context, launchDesktop()), openBrowser(context, account)]);
+  await signIn(laptop.page, account, cable.url);
+  await syncNow(laptop.page);
+  return { account, cable, laptop, browser };
+}
+
+/** The page syncs until its list has the note, and opens it. */
+async function expectToArrive(page: Page, lines: [title: string, ...text: string[]]): Promise<void> {
+  await waitUntil(async () => (await syncNow(page), noteRow(page, lines[0]).count()));
+  await openNote(page, lines[0]);
+  await expectSoon(() => noteLines(page), lines);
+}
+
+function uploadMark(page: Page, title: string) {
+  return noteRow(page, title).getByRole("img", { name: "Not uploaded yet" });
+}
+
+async function closeTab(page: Page): Promise<void> {
+  await page.keyboard.press("Control+w");
+  await activePane(page).waitFor({ state: "detached" });
+}
+
+async function startAgain(laptop: Desktop): Promise<void> {
+  await laptop.start();
+  await waitForMainLayout(laptop.page);
+}
+
+describe.concurrent("writing a note", () => {
+  test("reaches the list and a second client, where it is read first and then edited together", async (context) => {
+    const { laptop, browser } = await twoClients(context);
+    const { page } = laptop;
+    await writeNewNote(page, "Lisbon", "We leave on Friday.");
+    await noteRow(page, "Lisbon").getByText("We leave on Friday.").waitFor();
+    await uploadMark(page, "Lisbon").waitFor({ state: "detached" });
+    expect(await page.title()).toBe("Lisbon - Orvella");
+
+    await expectToArrive(browser, ["Lisbon", "We leave on Friday."]);
+    await activePane(browser).getByText("We leave").click();
+    await browser.keyboard.type("not yet");
+    await browser.keyboard.press("Control+e");
+    await browser.keyboard.type("Good: ");
+    await page.keyboard.type(" At nine.");
+    for (const each of [page, browser]) {
+      await expectSoon(() => noteLines(each), ["Lisbon", "Good: We leave on Friday. At nine."]);
+    }
+
+    await browser.keyboard.press("Control+e");
+    await activePane(browser).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
+  });
+
+  test("loses no key and keeps its editor while syncs end and bring changes", async (context) => {
+    const account = await createAccount();
+    const [page, other] = await Promise.all([openBrowser(context, account), openBrowser(context, account)]);
+    await writeNewNote(page, "Draft", "<>");
+    await page.keyboard.press("ArrowLeft");
+    const editor = await activePane(page).locator(".root-container").elementHandle();
+
+    let isSyncing = true;
+    const syncs = (async () => {
+      await writeNewNote(other, "News");
+      await waitUntil(async () => (await syncNow(other), await syncNow(page), noteRow(page, "News").count()));
+      await syncNow(page);
+    })().finally(() => (isSyncing = false));
+    let typed = "";
+    for (let word = 0; word < 20 || isSyncing; word++) {
+      typed += `w${word},`;
+      await page.keyboard.type(`w${word},`, { delay: 15 });
+    }
+    await syncs;
+
+    expect(await noteLines(page)).toEqual(["Draft", `<${typed}>`]);
+    expect(await editor?.evaluate((root) => root === document.activeElement)).toBe(true);
+    await expectToArrive(other, ["Draft", `<${typed}>`]);
+  });
+
+  test("without a network arrives after a restart, although its tab was closed", async (context) => {
+    const { laptop, browser, cable } = await twoClients(context);
+    await writeNewNote(laptop.page, "Known", "Written online.");
+    await expectToArrive(browser, ["Known", "Written online."]);
+    await closeTab(laptop.page);
+
+    cable.cut();
+    await openNote(laptop.page, "Known");
+    await editAtEnd(laptop.page);
+    await laptop.page.keyboard.type("And on the train.");
+    await closeTab(laptop.page);
+    await writeNewNote(laptop.page, "Unknown", "Begun in a tunnel.");
+    await uploadMark(laptop.page, "Known").waitFor();
+    await closeTab(laptop.page);
+
+    await laptop.quit();
+    await startAgain(laptop);
+    await openNote(laptop.page, "Unknown");
+    expect(await noteLines(laptop.page)).toEqual(["Unknown", "Begun in a tunnel."]);
+    await closeTab(laptop.page);
+
+    cable.mend();
+    await syncNow(laptop.page);
+    await expectSoon(async () => (await noteLines(browser)).join(""), "KnownWritten online.And on the train.");
+    await expectToArrive(browser, ["Unknown", "Begun in a tunnel."]);
+    for (const title of ["Known", "Unknown"]) await uploadMark(laptop.page, title).waitFor({ state: "detached" });
+  });
+
+  test("loses neither text nor title to what comes right after the last key", async (context) => {
+    const { laptop, browser, cable, account } = await twoClients(context);
+    const endings: Record<string, () => Promise<void>> = {
+      quit: async () => (await laptop.quit(), startAgain(laptop)),
+      "sign-out": async () => (await signOut(laptop.page), signIn(laptop.page, account, cable.url)),
+      async "power cut"() {
+        // Nothing can save a key that is still on its way to the disk; this waits for that, and for nothing else.
+        await laptop.page.evaluate(async () => {
+          for (const { name = "" } of await indexedDB.databases()) {
+            const db = await new Promise<IDBDatabase>((resolve) => {
+              const request = indexedDB.open(name);
+              request.onsuccess = () => resolve(request.result);
+            });
+            for (let round = 0; round < 3; round++) {
+              await new Promise(
+                (resolve) => (db.transaction([...db.objectStoreNames], "readwrite").oncomplete = resolve),
+              );
+            }
+          }
+        });
+        await laptop.kill();
+        await startAgain(laptop);
+      },
+    };
+
+    for (const [name, end] of Object.entries(endings)) {
+      // With the cable cut, only what is on the device can arrive.
+      cable.cut();
+      await writeNewNote(laptop.page, "Before", `Typed before the ${name}.`);
+      await laptop.page.keyboard.press("Control+Home");
+      await laptop.page.keyboard.press("End");
+      await laptop.page.keyboard.type(` the ${name}`);
+      if (name === "sign-out") cable.mend();
+      await end();
+      cable.mend();
+      await syncNow(laptop.page);
+      await expectToArrive(browser, [`Before the ${name}`, `Typed before the ${name}.`]);
+      await uploadMark(laptop.page, `Before the ${name}`).waitFor({ state: "detached" });
+    }
+  });
+
+  test("in a browser page that is closed right after the last key arrives with the next visit", async (context) => {
+    const account = await createAccount();
+    const cable = await opened(context, NetworkCable.to(serverUrl));
+    const [client, other] = await Promise.all([
+      opened(context, openBrowserClient(cable.url)),
+      openBrowser(context, account),
+    ]);
+    await signIn(client.page, account);
+    await syncNow(client.page);
+    await writeNewNote(client.page, "Closed", "In a hurry.");
+    await client.page.keyboard.press("Control+Home");
+    await client.page.keyboard.press("End");
+    cable.cut();
+    await client.page.keyboard.type(" at once");
+    await client.page.close();
+
+    cable.mend();
+    const page = await client.context.newPage();
+    await page.goto(cable.url);
+    await waitForMainLayout(page);
+    await syncNow(page);
+    await expectToArrive(other, ["Closed at once", "In a hurry."]);
+  });
+});
