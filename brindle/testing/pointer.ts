@@ -16,7 +16,7 @@ function toPoint(place: Place): Point {
   return { x: x + width / 2, y: y + height / 2 };
 }
 
-async function send(type: string, place: Place, fields: object = {}): Promise<void> {
+export async function sendPointerEvent(type: string, place: Place, fields: object = {}): Promise<void> {
   const { x, y } = toPoint(place);
   const frame = window.frameElement?.getBoundingClientRect() ?? new DOMRect(0, 0, window.innerWidth, 0);
   const scale = frame.width / window.innerWidth;
@@ -25,21 +25,21 @@ async function send(type: string, place: Place, fields: object = {}): Promise<vo
 
 /** An element stands for its middle. */
 export function movePointer(place: Place): Promise<void> {
-  return send("mouseMoved", place);
+  return sendPointerEvent("mouseMoved", place);
 }
 
 export async function clickOn(place: Place, button: "left" | "right" = "left"): Promise<void> {
   const point = toPoint(place);
   await movePointer(point);
-  await send("mousePressed", point, { button, clickCount: 1 });
-  await send("mouseReleased", point, { button, clickCount: 1 });
+  await sendPointerEvent("mousePressed", point, { button, clickCount: 1 });
+  await sendPointerEvent("mouseReleased", point, { button, clickCount: 1 });
 }
 
 export async function dragPointer(from: Place, ...path: Place[]): Promise<void> {
   await movePointer(from);
-  await send("mousePressed", from, { button: "left", clickCount: 1 });
-  for (const place of path) await send("mouseMoved", place, { button: "left", buttons: 1 });
-  await send("mouseReleased", path.at(-1) ?? from, { button: "left", clickCount: 1 });
+  await sendPointerEvent("mousePressed", from, { button: "left", clickCount: 1 });
+  for (const place of path) await sendPointerEvent("mouseMoved", place, { button: "left", buttons: 1 });
+  await sendPointerEvent("mouseReleased", path.at(-1) ?? from, { button: "left", clickCount: 1 });
 }
 
 /** Where an offset of a text block is in the window. */
@@ -49,7 +49,7 @@ export function pointAt(block: HTMLElement, offset: number): Point {
 }
 
 function isAtRest(element: Element): boolean {
-  const box = element.closest(".tippy-box");
+  const box = element.closest(".tippy-box[data-animation]");
   return !box || (box.getAttribute("data-state") === "visible" && box.getAnimations().length === 0);
 }
 

@@ -1,13 +1,15 @@
 // Commands on the selection, as menus, shortcuts and hosts give them.
-import { getParentComplexBlock, isCodeBlock, isCodeLineBlock } from "../blocks/blockKinds.ts";
+import { canInsertBox, getParentComplexBlock, isCodeBlock, isCodeLineBlock } from "../blocks/blockKinds.ts";
 import { handlePasteText } from "../blocks/clipboard/clipboardActions.ts";
 import { isFullSelected } from "../blocks/container/caretPos.ts";
 import * as dispatch from "../blocks/container/containerCommands.ts";
 import { getFirstBlock, getLastBlock, getParentContainer } from "../blocks/container/navigation.ts";
+import { isListConversion } from "../blocks/list/listElement.ts";
 import { clearSelection } from "../blocks/selection/clearSelection.ts";
 import { selectBlocks } from "../blocks/selection/selectBlocks.ts";
 import { assert } from "../../../commons/index.ts";
 import type { CommandParams } from "../interface/commands.ts";
+import { BOX_TYPE } from "../interface/enums.ts";
 import { AccessDeniedError, NotSupportError } from "../interface/errors.ts";
 import type { Editor } from "./Editor.ts";
 import { requireWritable } from "./permissions.ts";
@@ -16,6 +18,12 @@ import { clientType } from "../utils/client.ts";
 /** Block commands that leave the caret where it belongs. */
 const PLACES_CARET =
   /to(BodyText|Heading[1-8]|Quoted|OrderedList|UnorderedList|Checkbox)|indent|outdent|list\/|cloneBlock(Above|Below)|moveBlock(Up|Down)|align(Left|Center|Right)/;
+
+const BOX_TYPES_BY_COMMAND = new Map<string, BOX_TYPE>([
+  ["inline-math", BOX_TYPE.MATH],
+  ["wiki-link", BOX_TYPE.WIKI_LINK],
+  ["tag", BOX_TYPE.TAG],
+]);
 
 function requireRight(editor: Editor, command: string): void {
   if (command !== "comment") requireWritable(editor);
@@ -36,8 +44,10 @@ export function executeBlockCommand(
     if (isCodeBlock(block) || isCodeLineBlock(block)) return [];
   }
   const selection = editor.saveSelectionState();
+  // Making a list puts the caret at its start, which would take the selection from under the toolbar.
+  const keepsRange = !block && isListConversion(command) && !editor.getSelectionDetail().collapsed;
   const results = editor.inUndoGroup(() => dispatch.executeBlockCommand(editor, command, block, params));
-  if (!PLACES_CARET.test(command)) editor.restoreSelectionState(selection);
+  if (keepsRange || !PLACES_CARET.test(command)) editor.restoreSelectionState(selection);
   editor.updateTextToolbar(true);
   return results;
 }
@@ -48,7 +58,10 @@ export function executeTextCommand(editor: Editor, command: string, params?: Com
     return [];
   }
   if (command !== "copy") requireRight(editor, command);
-  if (command === "copy" || command === "cut") {
+  const boxType = BOX_TYPES_BY_COMMAND.get(command);
+  if (boxType) {
+    if (canInsertBox(editor) && editor.isSelectionWritable()) void editor.insertEmptyBox(boxType);
+  } else if (command === "copy" || command === "cut") {
     document.execCommand(command);
   } else if (command === "delete") {
     clearSelectedContents(editor);

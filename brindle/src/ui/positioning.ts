@@ -34,8 +34,9 @@ export function hasNestedPopup(popup: Popup): boolean {
   return popup.popper.querySelector(POPUP_ROOT) !== null;
 }
 
+/** The library keeps the state up to date only on boxes that have an animation. */
 export function isInHiddenPopup(element: Element): boolean {
-  return element.closest('.tippy-box[data-state="hidden"]') !== null;
+  return element.closest('.tippy-box[data-animation][data-state="hidden"]') !== null;
 }
 
 export function getPopupContentBox(popup: Popup): HTMLElement | null {

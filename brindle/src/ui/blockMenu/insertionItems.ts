@@ -2,13 +2,15 @@
 import { isEmptyTextBlock } from "../../blocks/blockData.ts";
 import { isBlockRemoved } from "../../blocks/blockKinds.ts";
 import { getAllBlockMenuItems } from "../../blocks/blockRegistry.ts";
+import { insertEmptyBox } from "../../blocks/box/boxInsertion.ts";
+import { inOpenUndoGroup } from "../../blocks/clipboard/keepingSelection.ts";
 import { getParentContainer } from "../../blocks/container/navigation.ts";
 import { showInsertFullLinkDialog } from "../../blocks/link/linkDialog.ts";
 import { getMenuInsertIndex } from "../../blocks/TextBlock.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { getCurrentCommandTarget } from "../../editor/registry.ts";
 import type { BlockMenuItem, CommandItem } from "../../interface/CommandItem.ts";
-import { BLOCK_TYPE } from "../../interface/enums.ts";
+import { BLOCK_TYPE, BOX_TYPE } from "../../interface/enums.ts";
 import { t } from "../../locale/i18n.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { Icons } from "../../utils/icons.ts";
@@ -26,6 +28,15 @@ function insertLinkBlock(editor: Editor, block: HTMLElement): void {
   showInsertFullLinkDialog(editor, insert, block);
 }
 
+async function insertFormulaBlock(editor: Editor, block: HTMLElement): Promise<void> {
+  if (isBlockRemoved(block)) return;
+  await inOpenUndoGroup(editor, () => {
+    const container = getParentContainer(block);
+    const target = isEmptyTextBlock(block) ? block : editor.insertTextBlock(container, getMenuInsertIndex(block), "");
+    return insertEmptyBox(editor, target, 0, BOX_TYPE.MATH);
+  });
+}
+
 function getOwnItems(block: HTMLElement): BlockMenuItem[] {
   return [
     { id: "", text: t("command.common"), groupHeader: true, order: 1 },
@@ -36,6 +47,14 @@ function getOwnItems(block: HTMLElement): BlockMenuItem[] {
       order: BLOCK_MENU_ORDER.link,
       supportMarkdown: true,
       onClick: (editor) => insertLinkBlock(editor, block),
+    },
+    {
+      id: "",
+      text: t("math.mathMenuName"),
+      icon: Icons.mathIcon,
+      order: BLOCK_MENU_ORDER.math,
+      supportMarkdown: true,
+      onClick: (editor) => insertFormulaBlock(editor, block),
     },
   ];
 }

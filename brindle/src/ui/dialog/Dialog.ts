@@ -40,6 +40,9 @@ export class Dialog extends ModalDialog {
     if (!options.content) return;
     hideShownDialog?.();
     hideShownDialog = () => this.hide();
+    // Popovers are stacked above dialogs.
+    this.editor.textToolbar.hide(true);
+    this.editor.editableToolbar.hide(true);
 
     const background = createElement("div", null, fixContainerForFullscreen(document.body));
     Object.assign(background, { id: "editor-dialog-background", tabIndex: 0, role: "dialog", ariaModal: "true" });

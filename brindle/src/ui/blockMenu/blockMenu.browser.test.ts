@@ -1,0 +1,129 @@
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { clickOn, expectNoPopup, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
+import { getBlockCommands } from "./getBlockCommands.ts";
+
+const HANDLE = ".block-menu-button:not(.editor-heading-expand-button)";
+const FAR_AWAY = { x: 780, y: 620 };
+
+const row = (text: string) => findShown(".menu-text", text);
+const entry = (name: string) => findShown(`.toolbar-button[aria-label="${name}"]`);
+
+async function openMenu(e: TestEditor, index: number): Promise<void> {
+  await movePointer(e.block(index));
+  await movePointer(await findShown(`[id="${e.block(index).id}"] ${HANDLE}`));
+  await findShown(".editor-menu-container");
+}
+
+beforeEach(async () => {
+  await page.viewport(820, 640);
+  await movePointer(FAR_AWAY);
+});
+
+test.each([
+  { find: entry, name: "Heading 2", before: "two", after: ["## two"] },
+  { find: entry, name: "Heading 2", before: "## two", after: ["two"] },
+  { find: entry, name: "Todo", before: "two", after: ["[ ] two"] },
+  { find: entry, name: "To ordered", before: "1. two", after: ["two"] },
+  { find: entry, name: "Quote", before: "two", after: ["> two"] },
+  { find: row, name: "Delete", before: "two", after: [] },
+])("$name on '$before' acts on the handle's block, in one undo step", async ({ find, name, before, after }) => {
+  const e = await openEditor(["o‸ne", before]);
+  await openMenu(e, 1);
+  await clickOn(await find(name));
+  expect(e.texts()).toEqual(["one", ...after]);
+  await expectNoPopup();
+  await e.press("Control+z");
+  expect(e.texts()).toEqual(["one", before]);
+});
+
+test("Cut copies what a folded heading hides, and leaves a block to write in", async () => {
+  const e = await openEditor(["# head‸", "hidden"]);
+  e.editor.collapseHeadingBlock(e.block(0));
+  let copied = "";
+  const read = (event: ClipboardEvent) => (copied = event.clipboardData?.getData("text/plain") ?? "");
+  document.addEventListener("copy", read);
+  onTestFinished(() => document.removeEventListener("copy", read));
+  await openMenu(e, 0);
+  await clickOn(await row("Cut"));
+  expect(copied).toMatch(/head\s+hidden/);
+  expect(e.texts()).toEqual([""]);
+});
+
+test("the sub menu follows the pointer, and its entries insert below", async () => {
+  const e = await openEditor(["o‸ne", "two"]);
+  await openMenu(e, 0);
+  await movePointer(await row("Insert below"));
+  await row("Text");
+  await movePointer(await row("Copy"));
+  await expect.poll(() => document.querySelectorAll(".tippy-box").length).toBe(1);
+  await clickOn(await row("Insert below"));
+  await clickOn(await row("Text"));
+  await e.type("x");
+  expect(e.lines()).toEqual(["one", "x‸", "two"]);
+  await expectNoPopup();
+
+  await openMenu(e, 2);
+  await movePointer(await row("Insert below"));
+  await clickOn(await row("Link"));
+  await findShown(".editor-link-text-input:focus");
+  await e.type("go\na.org\n");
+  expect(e.lines()).toEqual(["one", "x", "two", "[go](http://a.org)‸"]);
+});
+
+test.each([
+  { name: "the pointer leaves", act: () => movePointer(FAR_AWAY) },
+  { name: "there is a click outside", act: () => clickOn(FAR_AWAY) },
+  { name: "its block goes", act: (e: TestEditor) => e.editor.deleteBlock(e.block(1), { localAction: true }) },
+  { name: "the note turns read-only", act: (e: TestEditor) => e.editor.setReadOnly(true) },
+])("the menu closes and the caret stays when $name", async ({ act }) => {
+  const e = await openEditor(["o‸ne", "two"]);
+  await openMenu(e, 1);
+  await act(e);
+  await expectNoPopup();
+  expect(e.lines()[0]).toBe("o‸ne");
+});
+
+test("which entries a block gets", async () => {
+  const lock = { userId: "bob", displayName: "Bob", locked: 1 };
+  const blockMenuItems = [
+    { id: "", text: "Z" },
+    { id: "", text: "Y" },
+    { id: "", text: "Early", order: 2 },
+  ];
+  const e = await openEditor(["", { id: "locked", type: "text", text: [{ insert: "x" }], lock }], { blockMenuItems });
+  const texts = (index: number) =>
+    getBlockCommands(e.block(index)).map(({ text, disabled }) => (disabled ? `(${text})` : text));
+  expect(texts(0).join()).toMatch(/^Styles,,Common,Early,.*Link,.*Y,Z/);
+  expect(texts(0)).not.toContain("Text");
+  expect(texts(1)).toEqual(["Actions", "Copy", "(Cut)", "(Delete)", "(Locked by Bob)", "-", "Insert below"]);
+});
+
+test("the handle skips the title, and a click on it selects the block", async () => {
+  const onBlockMenuButtonClick = vi.fn();
+  const e = await openEditor(["# title", "two"], { titleInEditor: true, callbacks: { onBlockMenuButtonClick } });
+  await movePointer(e.block(0));
+  expect(document.querySelector(HANDLE)).toBeNull();
+  await movePointer(e.block(1));
+  await clickOn(await findShown(HANDLE));
+  expect(e.editor.getEntireSelectedBlock()).toBe(e.block(1));
+  expect(onBlockMenuButtonClick).toHaveBeenCalledOnce();
+});
+
+test("the context menu keeps the selection, and gives the keys back to the note", async () => {
+  const onClick = vi.fn();
+  const onGetBlockCommand = (...args: unknown[]) => (args[3] === "menu" ? [{ id: "", text: "Mine", onClick }] : []);
+  const e = await openEditor(["one «two» three"], { callbacks: { onGetBlockCommand } });
+  const closings = [() => e.press("Escape"), () => clickOn(FAR_AWAY), async () => clickOn(await row("Mine"))];
+  for (const close of closings) {
+    await clickOn(pointAt(e.block(0), 5), "right");
+    await row("Cut");
+    await close();
+    await expect.poll(() => document.querySelector(".editor-menu-container")).toBeNull();
+    expect(e.lines()).toEqual(["one «two» three"]);
+  }
+  expect(onClick).toHaveBeenCalledOnce();
+  await e.type("x");
+  expect(e.lines()).toEqual(["one x‸ three"]);
+});
