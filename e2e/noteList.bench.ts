@@ -1,7 +1,7 @@
 import { readFileSync } from "node:fs";
 import { loadavg } from "node:os";
 import type { Page } from "playwright-core";
-import { inject, onTestFinished, test } from "vitest";
+import { expect, inject, onTestFinished, test } from "vitest";
 import { delay } from "../base/index.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { NoteListPane } from "./testing/noteList.ts";
@@ -10,6 +10,11 @@ import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
 const NOTES = 10_000;
 const ALL_NOTES = `${NOTES} notes`;
 const RUNS = 5;
+
+interface Seeded extends Credentials {
+  kbGuid: string;
+  userGuid: string;
+}
 
 function report(what: string, values: number[]): void {
   const sorted = values.map(Math.round).toSorted((a, b) => a - b);
@@ -57,6 +62,19 @@ async function measureStart(desktop: Desktop): Promise<void> {
   report("memory of Chromium's processes, MB", memory);
 }
 
+/** A window syncs soon after its start, and the worker then reads all notes to count them. */
+async function waitForIdleSync(list: NoteListPane): Promise<void> {
+  const ended = list.page.evaluate(
+    () =>
+      new Promise<void>((resolve) => {
+        navigator.serviceWorker.addEventListener("message", ({ data }) => data.action === "syncEnd" && resolve());
+      }),
+  );
+  await list.syncNow();
+  await ended;
+  await delay(2000);
+}
+
 async function measureAllNotes(list: NoteListPane): Promise<void> {
   const { page } = list;
   const times: number[] = [];
@@ -94,13 +112,15 @@ async function measureScrolling({ root }: NoteListPane, stepPx: number): Promise
 }
 
 /** Sends the page 50 notices as the sync worker does, and counts what they cost. */
-async function measureRefresh(page: Page, kbGuid: string): Promise<void> {
+async function measureRefresh(page: Page, seeded: Seeded): Promise<void> {
   const cost = await page.evaluateHandle(() => {
-    const counts = { reads: 0, changedElements: 0, longestTaskMs: 0 };
+    const counts = { notesRead: 0, changedElements: 0, longestTaskMs: 0 };
     IDBObjectStore.prototype.getAll = new Proxy(Reflect.get(IDBObjectStore.prototype, "getAll"), {
       apply(getAll, table: IDBObjectStore, args) {
-        if (table.name === "docs") counts.reads++;
-        return Reflect.apply(getAll, table, args);
+        const request = Reflect.apply(getAll, table, args) as IDBRequest<unknown[]>;
+        if (table.name === "docs")
+          request.addEventListener("success", () => (counts.notesRead += request.result.length));
+        return request;
       },
     });
     const everything = { subtree: true, childList: true, attributes: true, characterData: true };
@@ -111,17 +131,19 @@ async function measureRefresh(page: Page, kbGuid: string): Promise<void> {
     }).observe({ type: "longtask" });
     return counts;
   });
-  await page.evaluate((receiver) => {
-    const data = { action: "refreshDocList", receiver, data: { kbGuid: receiver } };
+  await page.evaluate(({ kbGuid: receiver, userGuid, userId }) => {
+    const account = { userGuid, userId };
+    const data = { action: "refreshDocList", sender: "worker", account, receiver, data: { kbGuid: receiver } };
     for (let sent = 0; sent < 50; sent++) navigator.serviceWorker.dispatchEvent(new MessageEvent("message", { data }));
-  }, kbGuid);
+  }, seeded);
+  await expect.poll(async () => (await cost.jsonValue()).notesRead, { timeout: 60_000 }).toBeGreaterThanOrEqual(NOTES);
   await delay(2000);
   console.log("a burst of 50 refresh notices:", await cost.jsonValue());
 }
 
 test("the note list with 10,000 notes, 2,000 folders and 5,000 tags", async () => {
   const amounts = { notes: NOTES, folders: 2000, tags: 5000, teams: false };
-  const account = await postToServer<Credentials & { kbGuid: string }>("/test/seed", amounts);
+  const account = await postToServer<Seeded>("/test/seed", amounts);
   const desktop = await launchDesktop();
   onTestFinished(() => desktop.dispose());
   await signIn(desktop.page, account, inject("serverUrl"));
@@ -129,9 +151,10 @@ test("the note list with 10,000 notes, 2,000 folders and 5,000 tags", async () =
 
   await measureStart(desktop);
   const list = new NoteListPane(desktop.page);
+  await waitForIdleSync(list);
   await measureAllNotes(list);
   await measureScrolling(list, 100);
   await measureScrolling(list, 4000);
   await delay(500);
-  await measureRefresh(desktop.page, account.kbGuid);
+  await measureRefresh(desktop.page, account);
 });

@@ -82,6 +82,21 @@ test("notes that are filed, marked, pinned and duplicated here show so on a seco
   await expect.poll(() => there.titles()).toEqual([`[Duplicate] ${LISBON}`, LISBON, REVIEW]);
 });
 
+test("a new note is listed, selected and opened", async () => {
+  const list = await openList(await seed());
+  await list.show("Travel");
+  await expect.poll(() => list.titles()).toEqual([LISBON]);
+  await list.root.getByRole("button", { name: "New Note" }).click();
+  await expect.poll(() => list.selectedTitles()).toEqual(["<Untitled Note>"]);
+  await list.page
+    .locator(".orvella-right-pane [contenteditable=true], .orvella-right-pane textarea")
+    .first()
+    .waitFor({ state: "attached" });
+  await list.show("Recipes");
+  await expect.poll(() => list.titles()).toEqual([BREAD]);
+  expect(await list.selectedTitles()).toEqual([]);
+});
+
 test("notes deleted without a network reach the trash later, and come back from it or go for good", async () => {
   const account = await seed();
   const cable = await NetworkCable.to(serverUrl);

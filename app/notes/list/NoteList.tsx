@@ -89,7 +89,7 @@ export const NoteList = observer(function NoteList(props: NoteListProps) {
   const awaitsFirstQuery = initializingKb || (notesOptions.key === "empty" && !!category.queryingNotesCategoryItem);
 
   return (
-    <RowStyles className={classNames(dnd.dragItemId !== "" && "dragging", className)}>
+    <RowStyles className={classNames(dnd.isDragging && "dragging", className)}>
       <NoteListHeader />
       {rows.length > 0 ? (
         <VirtualList<DisplayRow>

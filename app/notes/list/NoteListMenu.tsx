@@ -38,8 +38,12 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
   const anchorPosition = popover && { left: popover.position.left, top: popover.position.top + POPOVER_DROP_PX };
 
   const duplicate = async (note: DocEntity, password?: string) => {
+    const { noteList } = store;
+    const { key, type } = noteList.notesOptions;
     const copy = await duplicateNote(getNoteKbServices(store, note), note, password);
     if (password) store.setCertPassword(note.kbGuid, password);
+    // Opening a note that the list lacks would leave the list for the note's folder.
+    if (type === "normal" && noteList.notesOptions.key === key) await noteList.addNote(copy);
     props.onDuplicated(copy);
     void toast.success(text("success.copyNote"));
   };

@@ -130,7 +130,7 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
           onDeselect={(mark) => void setMark(store, notes, mark, false)}
         />
       </SubMenuPopover>
-      <Divider />
+      <Divider sx={{ marginBlock: 1 }} />
       {movable && entry("note.handle.move", props.onMove)}
       {entry("note.handle.delete", () => toastOnError(deleteNotes(store, notes), "error.failedToDeleteNote"))}
     </>

@@ -36,7 +36,7 @@ export class CategorySlice implements StoreSlice {
     shown: 0,
     shownItem: null,
   };
-  private readonly refresh = { wanted: false, running: false };
+  private readonly refresh = { wanted: false, running: false, changedGuids: new Set<string>() };
 
   constructor(private readonly store: AppStore) {
     makeAutoObservable<this, "queries" | "refresh">(
@@ -107,8 +107,10 @@ export class CategorySlice implements StoreSlice {
   kbNotices(): NoticeHandlers {
     // New favorites refresh their list themselves.
     return {
-      refreshDocList: () =>
-        this.isFavoriteCategory() ? this.store.favoriteList.refreshFavorite() : this.refreshNotes(),
+      refreshDocList: ({ data: { docGuid } }) => {
+        if (this.isFavoriteCategory()) return this.store.favoriteList.refreshFavorite();
+        return docGuid ? this.refreshNote(docGuid) : this.refreshNotes();
+      },
     };
   }
 
@@ -132,12 +134,21 @@ export class CategorySlice implements StoreSlice {
     logFailure(userSettings.setObject(SELECTED_CATEGORY_KEY, { type, id }), "Failed to store the selected category");
   }
 
+  private refreshNote(docGuid: string): void {
+    this.refresh.changedGuids.add(docGuid);
+    if (!this.refresh.running) void this.runRefreshes();
+  }
+
   private async runRefreshes(): Promise<void> {
     const { refresh } = this;
     refresh.running = true;
-    while (refresh.wanted) {
+    while (refresh.wanted || refresh.changedGuids.size > 0) {
       await delay(REFRESH_BURST_MS);
-      refresh.wanted = false;
+      const { wanted, changedGuids } = refresh;
+      Object.assign(refresh, { wanted: false, changedGuids: new Set() });
+      // Every save ends here, and must not cost a reading of thousands of notes. A query under way may be older.
+      const inPlace = !wanted && !this.queryingNotesCategoryItem;
+      if (inPlace && (await this.store.noteList.rereadInPlace(changedGuids))) continue;
       const item = this.selectedCategoryItem;
       if (item && this.store.noteList.notesOptions.type !== "searchResult") await this.showList(item);
     }

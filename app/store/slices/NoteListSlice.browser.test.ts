@@ -1,4 +1,4 @@
-import { expect, inject, onTestFinished, test } from "vitest";
+import { assert, expect, inject, onTestFinished, test, vi } from "vitest";
 import { rendererSdk } from "../../../sdk/index.ts";
 import "../../testing/renderPage.tsx";
 import { guidsOf, sampleNote } from "../../testing/sampleNote.ts";
@@ -11,15 +11,47 @@ const b = sampleNote("b", { dataModified: 2 });
 const c = sampleNote("c", { dataModified: 3, markers: "Red" });
 
 /** Of a new user, after the query with which the window starts. */
-async function openList(): Promise<NoteListSlice> {
+async function openStore(): Promise<AppStore> {
   const userId = `${crypto.randomUUID()}@example.com`;
   const account = await rendererSdk.accountApi.register(userId, "secret-1", inject("serverUrl"));
   const store = new AppStore();
   await store.setCurrentUser(rendererSdk.getUserService(account));
   onTestFinished(() => store.sync.stopKeepAliveTimer());
   await expect.poll(() => store.noteList.notesOptions.key).toBe("/");
-  return store.noteList;
+  return store;
 }
+
+async function openList(): Promise<NoteListSlice> {
+  return (await openStore()).noteList;
+}
+
+test("a save is shown without a query, and a move takes one", async () => {
+  const { noteList, category, kb } = await openStore();
+  assert(kb);
+  const { docApi } = kb;
+  const note = { kbGuid: kb.kb.kbGuid, category: "/My Notes/", html: "<p>text</p>" };
+  const { docGuid } = await docApi.createDoc({ ...note, title: "first" });
+  const other = await docApi.createDoc({ ...note, title: "second" });
+  // Before a first sync the data layer asks the server, which no worker has told of these notes.
+  const query = vi.spyOn(docApi, "getCategoryDocs").mockImplementation(async (location) => {
+    const stored = await Promise.all([docApi.getDoc(docGuid), docApi.getDoc(other.docGuid)]);
+    return stored.filter((each) => each.category === location);
+  });
+  const titles = () => noteList.notes.map(({ title }) => title);
+  await category.setSelectedCategoryItem({ type: "folder", id: "/My Notes/" });
+
+  await docApi.switchTop(docGuid);
+  await expect.poll(titles).toEqual(["first", "second"]);
+  query.mockClear();
+  await docApi.updateDocInfo(docGuid, { title: "renamed" });
+  await expect.poll(titles).toEqual(["renamed", "second"]);
+  expect(query).not.toHaveBeenCalled();
+
+  await docApi.updateDocInfo(docGuid, { category: "/Work/" });
+  await expect.poll(titles).toEqual(["second"]);
+  noteList.updateNote(await docApi.updateDocInfo(other.docGuid, { category: "/Work/" }));
+  await expect.poll(titles).toEqual([]);
+});
 
 test("sorting and updating a filtered list loses none of the notes that the filter hides", async () => {
   const list = await openList();

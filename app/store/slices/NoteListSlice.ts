@@ -24,6 +24,10 @@ function isSameList(a: Notes, b: Notes): boolean {
   return a.length === b.length && a.every((note, index) => note === b[index]);
 }
 
+function isSamePlace(a: DocEntity, b: DocEntity | undefined): boolean {
+  return a.docGuid === b?.docGuid && a.category === b.category && a.tags === b.tags;
+}
+
 /** The note list of the middle pane with its selection. Lists and records are replaced whole, never changed. */
 export class NoteListSlice implements StoreSlice {
   /** On show: filtered and sorted. Always derived from `notesBeforeFilter`. */
@@ -39,6 +43,8 @@ export class NoteListSlice implements StoreSlice {
   readonly leavingGuids = new Set<string>();
 
   private filtersByMark = false;
+  /** An update has moved a note since the last query, so the list may hold one that no longer belongs to it. */
+  private holdsMovedNote = false;
   /** The lock "set_notes": every change of the list waits for those called before it, and sees their result. */
   private readonly listLock = new Locker();
 
@@ -80,6 +86,7 @@ export class NoteListSlice implements StoreSlice {
         this.notesOptions = { type, key, sortType, collapseTopNotes };
         this.notesBeforeFilter = reuseUnchanged(notes, this.notesBeforeFilter);
         this.filtersByMark = applyFilter;
+        this.holdsMovedNote = false;
         this.show(this.waitForSelectNotes ?? (keepsSelection ? this.selectedNotes : selected));
         this.waitForSelectNotes = null;
       });
@@ -90,8 +97,19 @@ export class NoteListSlice implements StoreSlice {
     this.selectedNotes = notes;
   }
 
-  setWaitForSelectNotes(notes: Notes | null): void {
-    this.waitForSelectNotes = notes;
+  /** Notes that a query has brought already are selected at once, or they would take over the next list's selection. */
+  setWaitForSelectNotes(notes: Notes): void {
+    const listed = this.notes.filter((note) => notes.some(({ docGuid }) => docGuid === note.docGuid));
+    if (listed.length === notes.length) this.selectedNotes = listed;
+    else this.waitForSelectNotes = notes;
+  }
+
+  /** Lists a new note ahead of the query that will bring it. */
+  addNote(note: DocEntity): Promise<void> {
+    return this.change(() => {
+      const listed = this.notesBeforeFilter.some(({ docGuid }) => docGuid === note.docGuid);
+      if (!listed) this.notesBeforeFilter = [...this.notesBeforeFilter, note];
+    });
   }
 
   updateNote(note: DocEntity): void {
@@ -103,11 +121,37 @@ export class NoteListSlice implements StoreSlice {
     const { favoriteList, tabs } = this.store;
     tabs.updateNoteTabs(notes);
     this.changeUnawaited(() => {
-      this.notesBeforeFilter = updateNotesInArray(this.notesBeforeFilter, notes) ?? this.notesBeforeFilter;
+      const before = this.notesBeforeFilter;
+      this.notesBeforeFilter = updateNotesInArray(before, notes) ?? before;
+      this.holdsMovedNote ||= this.notesBeforeFilter.some((note, index) => !isSamePlace(note, before[index]));
     });
     if (notes.some((note) => existsInFavorites(favoriteList.favorites, note))) {
       logFailure(favoriteList.refreshFavorite(), "Failed to read favorites");
     }
+  }
+
+  /**
+   * Reads these notes of the current knowledge base again, for a list that holds them all.
+   * @returns False when it takes a query: one of them is new to the list, is gone, or has changed its place.
+   */
+  rereadInPlace(docGuids: ReadonlySet<string>): Promise<boolean> {
+    return this.listLock.run(async () => {
+      const docApi = this.store.kb?.docApi;
+      const listed = this.notesBeforeFilter.filter((note) => docGuids.has(note.docGuid));
+      if (!docApi || this.notesOptions.type !== "normal" || listed.length < docGuids.size) return false;
+      if (this.holdsMovedNote) return false;
+
+      const reads = await Promise.allSettled(listed.map((note) => docApi.getDoc(note.docGuid, "local")));
+      const stored = reads.flatMap((read) => (read.status === "fulfilled" ? read.value : []));
+      if (!listed.every((note, index) => isSamePlace(note, stored[index]))) return false;
+
+      const records = new Map(reuseUnchanged(stored, listed).map((note) => [note.docGuid, note]));
+      runInAction(() => {
+        this.notesBeforeFilter = this.notesBeforeFilter.map((note) => records.get(note.docGuid) ?? note);
+        this.show(this.selectedNotes);
+      });
+      return true;
+    });
   }
 
   /** `updateNotes` never changes whether a note is pinned. */

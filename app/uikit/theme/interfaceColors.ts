@@ -9,7 +9,7 @@ export function textColors(dark: boolean) {
     noteInfoIcon: dark ? "#969696" : "#7C889C",
     noteItemIconHover: dark ? "#F0F0F0" : "#07142A",
     noteListTitle: dark ? "#F0F0F0" : "#07142A",
-    noteListSecondary: dark ? "#A3A8B0" : "#5F6B80",
+    noteListSecondary: dark ? "#ADB2BA" : "#59657A",
     noteListCommandBorder: dark ? "#404040" : "#E3E9F1",
     noteTitleIcon: dark ? "#969696" : "#7C889C",
     rightPaneToolbarButton: dark ? "#A3A8B0" : "#5F6B80",
