@@ -1,10 +1,10 @@
 import type { Page } from "playwright-core";
 import { inject, onTestFinished, test } from "vitest";
-import { dragOver, syncNow, treeItem } from "./testing/leftPane.ts";
+import { dragOver, syncNow } from "./testing/leftPane.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
 
-/** Prints the page's script and layout time per step of `work`, and how many rows of the trees it added or removed. */
+/** Prints the page's script and layout time per step of `work`, and how many rows of the trees it drew. */
 async function measure(
   page: Page,
   name: string,
@@ -17,22 +17,48 @@ async function measure(
     const { metrics } = await devTools.send("Performance.getMetrics");
     return (metrics.find((metric) => metric.name === "TaskDuration")?.value ?? 0) * 1000;
   };
-  const rows = await page.evaluateHandle(() => {
-    const counter = { changed: 0 };
-    const observer = new MutationObserver((records) => (counter.changed += records.length));
-    for (const tree of document.querySelectorAll("[role=tree]")) observer.observe(tree, { childList: true });
-    return counter;
+  // React keeps an element's latest properties on it, and replaces them whenever it draws the element.
+  const countDrawn = await page.evaluateHandle(() => {
+    const seen = new WeakSet();
+    return () => {
+      const all = Array.from(
+        document.querySelectorAll("[role=treeitem]"),
+        (row) => Object.entries(row).find(([key]) => key.startsWith("__reactProps"))?.[1] as object,
+      );
+      const fresh = all.filter((props) => !seen.has(props));
+      for (const props of fresh) seen.add(props);
+      return fresh.length;
+    };
   });
+  const drawnByNextFrame = () => countDrawn.evaluate((count) => new Promise(requestAnimationFrame).then(count));
+  await drawnByNextFrame();
 
+  let drawn = 0;
   const before = await busyMs();
   for (let step = 0; step < steps; step++) {
     await work(step);
-    await page.evaluate(() => new Promise(requestAnimationFrame));
+    drawn += await drawnByNextFrame();
   }
   const perStepMs = ((await busyMs()) - before) / steps;
   console.log(
-    `${name}: ${perStepMs.toFixed(1)} ms of the page's thread per step, ${(await rows.jsonValue()).changed} rows added or removed`,
+    `${name}: ${perStepMs.toFixed(1)} ms of the page's thread per step, ${drawn} rows drawn in ${steps} steps`,
   );
+}
+
+/** Opens every row, going down the pane, and scrolls back to the top. */
+function openAllRows(page: Page): Promise<void> {
+  return page.locator(".orvella-left-pane .column").evaluate(async (column) => {
+    const scroller = column.parentElement ?? column;
+    for (;;) {
+      const arrow = column.querySelector<HTMLElement>("[aria-expanded=false] .expand-icon");
+      const top = scroller.scrollTop;
+      if (arrow) arrow.click();
+      else scroller.scrollTop += scroller.clientHeight;
+      if (!arrow && scroller.scrollTop === top) break;
+      await (arrow ? Promise.resolve() : new Promise(requestAnimationFrame));
+    }
+    scroller.scrollTop = 0;
+  });
 }
 
 test("the left pane with 2,000 folders and 5,000 tags", { timeout: 300_000 }, async () => {
@@ -49,9 +75,14 @@ test("the left pane with 2,000 folders and 5,000 tags", { timeout: 300_000 }, as
   await syncNow(page);
   await syncNow(page);
 
+  // Twice: opening the root of the tags selects it, which scrolls past the folders.
+  await openAllRows(page);
+  await openAllRows(page);
+
   const toggleTags = () =>
-    page.evaluate(() => document.querySelector<HTMLElement>(".orvella-tag-tree .expand-icon")?.click());
-  await measure(page, "open or close the tags", 11, toggleTags);
+    page.evaluate(() => document.querySelector<HTMLElement>(".orvella-tag-tree .tree-root .expand-icon")?.click());
+  await measure(page, "close or open all tags", 10, toggleTags);
+  await page.locator(".orvella-fav-tree").scrollIntoViewIfNeeded();
   const folders = page.locator(".orvella-folder-tree [role=treeitem]");
   await measure(page, "hover", 100, (step) => page.mouse.move(100, 150 + step * 5));
   await dragOver(page, folders.nth(6), folders.nth(8));
@@ -59,7 +90,6 @@ test("the left pane with 2,000 folders and 5,000 tags", { timeout: 300_000 }, as
   await page.keyboard.press("Escape");
   await page.mouse.up();
   await measure(page, "scroll by 300 px", 100, () => page.mouse.wheel(0, 300));
-  await treeItem(page, "Trash").click();
   const height = await page.locator(".orvella-left-pane .column").evaluate((column) => column.clientHeight);
   console.log(
     `${await page.getByRole("treeitem").count()} rows drawn of about ${Math.round(height / 32)} that are open`,

@@ -1,7 +1,16 @@
 import Paper from "@mui/material/Paper";
 import Popper, { type PopperPlacementType } from "@mui/material/Popper";
 import { styled } from "@mui/material/styles";
-import { type ReactNode, type Ref, type SyntheticEvent, useEffect, useImperativeHandle, useRef, useState } from "react";
+import {
+  type ReactNode,
+  type Ref,
+  type SyntheticEvent,
+  useCallback,
+  useEffect,
+  useImperativeHandle,
+  useRef,
+  useState,
+} from "react";
 import { classNames } from "../classNames.ts";
 import { floatingShadow } from "../theme/componentOverrides.ts";
 
@@ -42,18 +51,34 @@ export function PopoverInfo({
   ...classes
 }: PopoverInfoProps) {
   const [anchor, setAnchor] = useState<Element | null>(null);
+  const card = useRef<HTMLDivElement>(null);
+  /** The opening or closing that is pending. */
   const timer = useRef<ReturnType<typeof setTimeout>>(undefined);
   useEffect(() => () => clearTimeout(timer.current), []);
 
-  const schedule = (next: Element | null, delayMs: number) => {
+  const schedule = useCallback((next: Element | null, delayMs: number) => {
     clearTimeout(timer.current);
-    timer.current = setTimeout(() => setAnchor(next?.isConnected ? next : null), delayMs);
-  };
-  useImperativeHandle(ref, () => ({ hide: () => schedule(null, 0) }), []);
+    timer.current = setTimeout(() => {
+      timer.current = undefined;
+      setAnchor(next?.isConnected ? next : null);
+    }, delayMs);
+  }, []);
+  useImperativeHandle(ref, () => ({ hide: () => schedule(null, 0) }), [schedule]);
 
   const enter = ({ currentTarget: trigger }: SyntheticEvent) =>
     schedule(trigger.closest(".popover-anchor") ?? trigger.querySelector(".popover-anchor") ?? trigger, delay);
   const leave = () => schedule(null, anchor ? CLOSE_DELAY_MS : 0);
+
+  // No "mouseleave" comes when the element under the pointer is replaced, as an icon is by a spinner.
+  useEffect(() => {
+    if (!anchor) return undefined;
+    const closeIfAway = ({ target }: MouseEvent) => {
+      if (!(target instanceof Node) || anchor.contains(target) || card.current?.contains(target)) return;
+      if (timer.current === undefined) schedule(null, CLOSE_DELAY_MS);
+    };
+    document.addEventListener("mouseover", closeIfAway);
+    return () => document.removeEventListener("mouseover", closeIfAway);
+  }, [anchor, schedule]);
 
   // The popover's events bubble here too, although it is drawn elsewhere in the page.
   return (
@@ -67,7 +92,9 @@ export function PopoverInfo({
     >
       {children}
       <Layer open={anchor !== null} anchorEl={anchor} placement={placement} role="presentation">
-        <Card className={classes.paperClassName}>{detailContent}</Card>
+        <Card ref={card} className={classes.paperClassName}>
+          {detailContent}
+        </Card>
       </Layer>
     </div>
   );
