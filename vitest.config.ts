@@ -1,6 +1,7 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
 import { findChromium } from "./scripts/findChromium.mjs";
+import { servePackagedFiles } from "./scripts/packagedFiles.ts";
 
 /** Browser tests reload in the middle of a run when a package is discovered late. */
 const browserPackages = [
@@ -45,6 +46,7 @@ export default defineConfig(({ mode }) => {
   });
 
   const inChromium = (name: string, folders: string, more: TestProjectInlineConfiguration["test"] = {}) => ({
+    plugins: [servePackagedFiles()],
     optimizeDeps: { include: browserPackages },
     test: {
       ...common,

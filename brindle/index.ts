@@ -1,8 +1,8 @@
 // The block editor: plain DOM, and no knowledge of the application. It is built into one classic script that publishes
 // `src/api.ts` as the global `Brindle`; other folders take only types from here. Start reading at src/editor/Editor.ts.
 import * as api from "./src/api.ts";
-import { lineBreakBox } from "./src/blocks/box/lineBreakBox.ts";
 import { registerBoxType } from "./src/blocks/box/boxRegistry.ts";
+import { registerBoxTypes } from "./src/blocks/box/registerBoxTypes.ts";
 import { registerBlockTypes } from "./src/blocks/registerBlockTypes.ts";
 import { fakeCaretBox } from "./src/blocks/remote-caret/fakeCaretBox.ts";
 import { EDITOR_VERSION } from "./src/constant/version.ts";
@@ -11,6 +11,7 @@ import { installWidgets } from "./src/ui/installWidgets.ts";
 
 export type { BlockClass } from "./src/blocks/BlockClass.ts";
 export type { BoxClass } from "./src/blocks/box/BoxClass.ts";
+export type { WikiLinkItem } from "./src/blocks/box/wikiLinkBox.ts";
 export type { EmbedClass } from "./src/blocks/EmbedClass.ts";
 export type { SelectionDetail } from "./src/blocks/selection/SelectionDetail.ts";
 export type { Editor } from "./src/editor/Editor.ts";
@@ -24,12 +25,14 @@ export type { BlockMenuItem, CommandItem } from "./src/interface/CommandItem.ts"
 export type { CommandParams, CommandStatus } from "./src/interface/commands.ts";
 export type { EditorAuth } from "./src/interface/EditorAuth.ts";
 export type { EditorError } from "./src/interface/errors.ts";
+export type { QuickInsertMenuItem } from "./src/interface/QuickInsertMenuItem.ts";
 export type { MessageTable } from "./src/locale/i18n.ts";
 export type { LocalDataUpdate } from "./src/ot/DocContainer.ts";
 export type { OnlineUser } from "./src/ot/presenceMessages.ts";
 export type { OpRecord, VersionRecord } from "./src/ot/service/records.ts";
 export type { BlockData } from "./src/text/BlockData.ts";
 export type { RichTextDocument } from "./src/text/RichTextDocument.ts";
+export type { SuggestItem } from "./src/ui/suggest/SuggestOptions.ts";
 
 export type BrindleApi = typeof api;
 
@@ -42,7 +45,7 @@ declare global {
 }
 
 registerBlockTypes();
-registerBoxType(api.BOX_TYPE.BR, lineBreakBox);
+registerBoxTypes();
 registerBoxType(api.BOX_TYPE.FAKE_CARET, fakeCaretBox);
 injectStyles();
 installWidgets();

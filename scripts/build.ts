@@ -7,6 +7,7 @@ import { cp, readFile, rm, symlink } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { build, type InlineConfig } from "vite";
 import { distDir, rootDir } from "./folders.mjs";
+import { copyPackagedFiles } from "./packagedFiles.ts";
 
 const { version } = JSON.parse(await readFile(join(rootDir, "package.json"), "utf8")) as { version: string };
 
@@ -101,6 +102,7 @@ const targets: Record<string, () => Promise<unknown>> = {
   pages: () => Promise.all([pages(), classicScript("main/bridge/browser/main.ts", "pages/bridge.js")]),
   worker: () => classicScript("syncworker/main.ts", "pages/sw.js"),
   brindle: () => classicScript("brindle/index.ts", "orvres/brindle/brindle.js"),
+  packages: () => copyPackagedFiles(join(distDir, "orvres")),
   assets: () => cp(join(rootDir, "assets"), distDir, { recursive: true }),
 };
 

@@ -5,6 +5,7 @@ import { assert, createEmptyDocWithTitle, type DocData } from "../../commons/ind
 import "../index.ts";
 import type { Editor, EditorOptions, ThemeMode } from "../index.ts";
 import { createEveryTypeDoc, createLongDoc, createWritingDoc } from "../testing/sampleDocs.ts";
+import { sampleCallbacks } from "../testing/sampleSuggestions.ts";
 
 /** Of a longer note only the blocks around the caret are printed. */
 const PRINTED_BLOCKS = 100;
@@ -46,7 +47,13 @@ async function open(data: DocData): Promise<Editor> {
     themeMode,
     lang: field("lang").value,
     readonly: readonly.checked,
-    callbacks: { onLoad: printDocument, onStatusChanged: printDocument, onError: (_, error) => console.error(error) },
+    quickInsertMenuTrigger: { "/": true, "+": true, "、": true },
+    callbacks: {
+      ...sampleCallbacks,
+      onLoad: printDocument,
+      onStatusChanged: printDocument,
+      onError: (_, error) => console.error(error),
+    },
   };
   const startedAt = performance.now();
   const editor = await window.Brindle.createEditorPromise(find("#editor", HTMLElement), options, AUTH);

@@ -36,6 +36,7 @@ export { RichTextOperations } from "./text/RichTextOperations.ts";
 
 export * as blockUtils from "./blocks/blockUtils.ts";
 export * as boxUtils from "./blocks/box/boxUtils.ts";
+export { getPrefixInfo } from "./blocks/box/prefixInfo.ts";
 export * as containerUtils from "./blocks/containerUtils.ts";
 export * as embedBlockUtils from "./blocks/embedBlockUtils.ts";
 export * as embedUtils from "./blocks/embedUtils.ts";

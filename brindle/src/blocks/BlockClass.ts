@@ -3,6 +3,7 @@ import type { Editor } from "../editor/Editor.ts";
 import type { BlockMenuItem, CommandItem } from "../interface/CommandItem.ts";
 import type { CommandParams, CommandStatus } from "../interface/commands.ts";
 import type { DeleteBlockOptions, InsertBlockOptions } from "../interface/editOptions.ts";
+import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
 import { RichTextOperations } from "../text/RichTextOperations.ts";
@@ -71,7 +72,7 @@ export interface BlockClass {
 
   getBlockOptions?: () => BlockOptions;
   getBlockMenuItems?: (editor: Editor) => BlockMenuItem[] | null;
-  getBlockAutoSuggestItems?: (editor: Editor) => BlockMenuItem[] | null;
+  getBlockAutoSuggestItems?: (editor: Editor) => QuickInsertMenuItem[] | null;
   getChildContainersData?: (block: HTMLElement) => ChildContainerData[];
   saveSelectionData?: (block: HTMLElement) => BlockData;
   /** True when the block cleared a selection of its own. */

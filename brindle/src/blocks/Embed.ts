@@ -4,6 +4,7 @@ import type { Editor } from "../editor/Editor.ts";
 import type { BlockMenuItem } from "../interface/CommandItem.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { BLOCK_ATTR, NODE_TYPE } from "../interface/enums.ts";
+import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import { getClosestElement } from "../utils/dom.ts";
 import type { ArrowMove, EmbedClass } from "./EmbedClass.ts";
@@ -122,8 +123,8 @@ export function getAllEmbedMenuItems(editor: Editor): Map<BlockMenuItem, string>
 }
 
 /** One quick-insert entry per embed type. */
-export function getAllEmbedAutoSuggestItems(editor: Editor): Map<string, BlockMenuItem> {
-  const items = new Map<string, BlockMenuItem>();
+export function getAllEmbedAutoSuggestItems(editor: Editor): Map<string, QuickInsertMenuItem> {
+  const items = new Map<string, QuickInsertMenuItem>();
   for (const [type, plugin] of plugins) {
     const item = plugin.getEmbedOptions?.(editor).autoSuggestItems?.at(-1);
     if (item) items.set(type, item);

@@ -1,13 +1,14 @@
 import type { DocData, EmbedData } from "../../../commons/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import type { BlockMenuItem, CommandItem } from "../interface/CommandItem.ts";
+import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import type { BlockClass } from "./BlockClass.ts";
 import type { SelectionDetail } from "./selection/SelectionDetail.ts";
 
 export interface EmbedOptions {
   menuItems?: BlockMenuItem[];
-  autoSuggestItems?: BlockMenuItem[];
+  autoSuggestItems?: QuickInsertMenuItem[];
   /** Height in px of the overlay in which the embed's source is edited. */
   editorHeight?: number;
   /** The picture that follows a drag shows the content alone, not the whole block. */

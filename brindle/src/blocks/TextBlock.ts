@@ -1,5 +1,6 @@
 import type { Editor } from "../editor/Editor.ts";
 import { findEditor, getCurrentCommandBlock, getEditor } from "../editor/registry.ts";
+import { highlightText } from "../find/highlight.ts";
 import type { BlockMenuItem } from "../interface/CommandItem.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { BOX_TYPE } from "../interface/enums.ts";
@@ -57,6 +58,7 @@ function refreshExpandButton(block: HTMLElement): void {
 export const textHooks = {
   getBlockOptions: () => ({ textBlock: true }),
   getTextElement: getBlockContent,
+  highlightText,
   createBlockTemplateData: (_editor, { text }) => ({ text }),
 
   createBlockContent(editor, _id, data) {

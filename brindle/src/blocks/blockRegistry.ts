@@ -1,6 +1,7 @@
 import { assert } from "../../../commons/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import type { BlockMenuItem } from "../interface/CommandItem.ts";
+import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
 import type { BlockClass, BlockOptions } from "./BlockClass.ts";
 import { getBlockType } from "./blockElement.ts";
 
@@ -58,10 +59,8 @@ export function getBlockOptions(block: HTMLElement): BlockOptions {
   return getBlockOptionsByType(getBlockType(block));
 }
 
-function collectItems(
-  getItems: (blockClass: BlockClass) => BlockMenuItem[] | null | undefined,
-): Map<BlockMenuItem, string> {
-  const types = new Map<BlockMenuItem, string>();
+function collectItems<Item>(getItems: (blockClass: BlockClass) => Item[] | null | undefined): Map<Item, string> {
+  const types = new Map<Item, string>();
   for (const [type, blockClass] of classesByType) {
     for (const item of getItems(blockClass) ?? []) types.set(item, type);
   }
@@ -74,6 +73,6 @@ export function getAllBlockMenuItems(editor: Editor): Map<BlockMenuItem, string>
   return collectItems((blockClass) => blockClass.getBlockMenuItems?.(editor)?.filter(isOffered));
 }
 
-export function getAllBlockAutoSuggestItems(editor: Editor): Map<BlockMenuItem, string> {
+export function getAllBlockAutoSuggestItems(editor: Editor): Map<QuickInsertMenuItem, string> {
   return collectItems((blockClass) => blockClass.getBlockAutoSuggestItems?.(editor));
 }

@@ -23,6 +23,8 @@ import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import { getSelectedText, selectionToDoc } from "../blocks/selection/selectionToDoc.ts";
 import { adjustAllTextInputSize } from "../blocks/text-element/TextInput.ts";
 import { EDITOR_VERSION } from "../constant/version.ts";
+import { FindDialog } from "../find/FindDialog.ts";
+import { clearHighlight, highlightEditorText } from "../find/highlight.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
 import type * as widgets from "../interface/widgets.ts";
 import { mergeLang, setLang } from "../locale/i18n.ts";
@@ -43,6 +45,7 @@ import { createElement } from "../utils/dom.ts";
 import { setIcons } from "../utils/icons.ts";
 import * as arranging from "./blockArranging.ts";
 import * as properties from "./blockProperties.ts";
+import * as boxes from "./boxes.ts";
 import * as commands from "./commands.ts";
 import * as compositionLock from "./compositionLock.ts";
 import type { EditorCallbacks } from "./EditorCallbacks.ts";
@@ -55,6 +58,7 @@ import { endComposition } from "./events/composition.ts";
 import * as exporting from "./exporting.ts";
 import * as history from "./history.ts";
 import * as insertion from "./insertBlock.ts";
+import { insertEmbed, insertHorizontalLine } from "./insertEmbed.ts";
 import * as lifecycle from "./lifecycle.ts";
 import * as loading from "./loading.ts";
 import * as locks from "./locks.ts";
@@ -122,6 +126,7 @@ export class Editor extends EditorState {
   readonly editableToolbar: widgets.EditableToolbar = new EditorEditableToolbar(this);
   readonly contextMenu: widgets.ContextMenu;
   readonly floatMenu: widgets.FloatMenu;
+  readonly findDialog: FindDialog;
   readonly blockMenuButton: widgets.BlockMenuButton | null;
 
   /** Empties the host element and starts to load. The outcome goes to `onLoad` or `onError`. */
@@ -147,6 +152,7 @@ export class Editor extends EditorState {
     this.contextMenu = options.contextMenu ?? new ContextMenu();
     this.floatMenu = options.floatMenu ?? new FloatMenu();
     this.blockMenuButton = options.hideBlockMenuButton ? null : new BlockMenuButton(this);
+    this.findDialog = new FindDialog(this);
     this.headingScroll = parentEditor ? null : new HeadingBlockScroll(this);
     this.agentSelector = new AgentSelector(this);
     this.otClient = connection.createOtClient(this);
@@ -306,6 +312,8 @@ export class Editor extends EditorState {
   readonly clearWaitingCommand = this.forward(waiting.clearWaitingCommand);
 
   // Whole blocks
+  readonly insertEmbed = this.forward(insertEmbed);
+  readonly insertHorizontalLine = this.forward(insertHorizontalLine);
   readonly cloneBlock = this.forward(arranging.cloneBlock);
   readonly moveBlock = this.forward(arranging.moveBlock);
   readonly replaceBlockToText = this.forward(arranging.replaceBlockToText);
@@ -341,6 +349,27 @@ export class Editor extends EditorState {
   readonly handleCut = this.forward(handleCut);
   readonly selectionToHtml = this.forward(exporting.selectionToHtml);
   readonly toMarkdown = this.forward(exporting.toMarkdown);
+
+  // Inline boxes
+  readonly insertBox = this.forward(boxes.insertBox);
+  readonly insertEmptyBox = this.forward(boxes.insertEmptyBox);
+  readonly editBox = this.forward(boxes.editBox);
+  readonly updateBoxData = this.forward(boxes.updateBoxData);
+  readonly getBoxInsertTarget = this.forward(boxes.getBoxInsertTarget);
+  readonly insertImageBox = this.forward(boxes.insertImageBox);
+  readonly insertInput = this.forward(boxes.insertInput);
+  readonly insertTextInput = this.forward(boxes.insertTextInput);
+  readonly insertCheckInput = this.forward(boxes.insertCheckInput);
+  readonly insertSelect = this.forward(boxes.insertSelect);
+  readonly insertAnchorBox = this.forward(boxes.insertAnchorBox);
+  readonly insertFileBox = this.forward(boxes.insertFileBox);
+  readonly insertWikiLink = this.forward(boxes.insertWikiLink);
+
+  // Finding
+  readonly showFindDialog = (): void => this.findDialog.show();
+  readonly showReplaceDialog = (): void => this.findDialog.show({ showFindAndReplace: true });
+  readonly highlightText = this.forward(highlightEditorText);
+  readonly clearHighlight = this.forward(clearHighlight);
 
   // Headings
   readonly isHeadingBlockCollapsed = isCollapsed;

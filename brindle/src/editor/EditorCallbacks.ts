@@ -1,11 +1,14 @@
 import type { BoxData, CommentData, DocBlock, DocData } from "../../../commons/index.ts";
+import type { WikiLinkItem } from "../blocks/box/wikiLinkBox.ts";
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import type { BlockMenuItem, CommandItem } from "../interface/CommandItem.ts";
 import type { CommandStatus } from "../interface/commands.ts";
 import type { EditorError } from "../interface/errors.ts";
+import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import type { RichTextDocument } from "../text/RichTextDocument.ts";
 import type { RichTextOperations } from "../text/RichTextOperations.ts";
+import type { SuggestItem } from "../ui/suggest/SuggestOptions.ts";
 import type { Editor } from "./Editor.ts";
 import type { WebPageSite } from "./EditorOptions.ts";
 import type { TocEntry } from "./toc.ts";
@@ -100,7 +103,7 @@ interface BlockCallbacks {
   onShowBlockMenu?: Handler<[block: HTMLElement, items: CommandItem[]]>;
   onUpdateBlockText?: Hook<[block: HTMLElement, change: RichTextOperations | RichTextDocument]>;
   onQuickInput?: Handler<[event: KeyboardEvent | null, block: HTMLElement, textBefore: string, offset: number]>;
-  onQuickInsertClicked?: Handler<[item: BlockMenuItem]>;
+  onQuickInsertClicked?: Handler<[item: QuickInsertMenuItem]>;
   onInsertOfficeMenuClicked?: Hook<[block: HTMLElement, offset: number, origin: "QuickInsert" | "BlockMenu"]>;
   onSelectFileUpload?: Hook<[container: HTMLElement, index: number, embedType: "image"]>;
   verifyUploadImage?: (file: File) => unknown;
@@ -112,23 +115,24 @@ interface BlockCallbacks {
 }
 
 interface BoxCallbacks {
-  onGetMentionItems?: Hook<[keyword: string], Awaitable<Fields[]>>;
-  onRenderAutoSuggestItem?: Hook<[item: Fields], HTMLElement>;
-  onMentionCreateData?: Hook<[item: Fields], Fields | null | undefined>;
+  onGetMentionItems?: Hook<[keyword: string], Awaitable<SuggestItem[]>>;
+  onRenderAutoSuggestItem?: Hook<[item: SuggestItem], HTMLElement>;
+  /** No answer cancels the mention. */
+  onMentionCreateData?: Hook<[item: SuggestItem], Awaitable<Fields | null | undefined>>;
   onMentionCreated?: Hook<[data: BoxData, box: HTMLElement]>;
-  onMentionInserted?: Hook<[data: BoxData, block: HTMLElement, box: HTMLElement]>;
+  onMentionInserted?: Hook<[data: BoxData, block: HTMLElement, offset: number]>;
   onMentionClicked?: Hook<[data: BoxData, block: HTMLElement]>;
   onCreateMentionPhoneOrEmail?: Hook<[text: string], Awaitable<Fields>>;
   onCreateReplyCommentMention?: Hook<[userId: string, displayName: string, avatarUrl: string], Fields>;
   onGetTagItems?: Hook<[keyword: string], Awaitable<string[]>>;
-  onTagInserted?: Hook<[tag: string, block: HTMLElement, box: HTMLElement]>;
+  onTagInserted?: Hook<[tag: string, block: HTMLElement, offset: number]>;
   onTagClicked?: Hook<[tag: string]>;
-  onGetWikiLinkItems?: Hook<[keyword: string], Awaitable<{ name: string; linkId: string; iconUrl?: string }[]>>;
-  onGetWikiLinkName?: Hook<[data: BoxData], string>;
+  onGetWikiLinkItems?: Hook<[keyword: string], Awaitable<WikiLinkItem[]>>;
+  onGetWikiLinkName?: Hook<[data: BoxData], string | null | undefined>;
   onCreateWikiLinkId?: Hook<[name: string], Awaitable<string>>;
-  onWikiLinkInserted?: Hook<[data: BoxData, block: HTMLElement, box: HTMLElement]>;
+  onWikiLinkInserted?: Hook<[data: BoxData, block: HTMLElement, offset: number]>;
   onWikiLinkClicked?: Hook<[data: BoxData, event: MouseEvent]>;
-  onFileInserted?: Hook<[data: BoxData, block: HTMLElement, box: HTMLElement]>;
+  onFileInserted?: Hook<[data: BoxData, block: HTMLElement, offset: number]>;
   onFileClicked?: Hook<[data: BoxData, block: HTMLElement, event: MouseEvent]>;
   onInputClicked?: Hook<[data: BoxData, event: MouseEvent]>;
   onImageClicked?: Handler<

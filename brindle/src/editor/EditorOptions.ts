@@ -1,6 +1,7 @@
 import type { DocData } from "../../../commons/index.ts";
 import type { BlockMenuItem } from "../interface/CommandItem.ts";
 import type { FilePreviewType } from "../interface/enums.ts";
+import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
 import type { AutoSuggest, ContextMenu, FloatMenu, ModalDialog, TextToolbar, Tooltip } from "../interface/widgets.ts";
 import type { MessageTable } from "../locale/i18n.ts";
 import type { EditorCallbacks } from "./EditorCallbacks.ts";
@@ -17,11 +18,11 @@ export interface WebPageSite {
   icon: string;
 }
 
-/** Where the scripts are that the editor loads on demand. */
+/** Where the scripts are that the editor loads on demand; by default it takes the copies of the build. */
 export interface ScriptAddresses {
-  highlighter?: string;
-  highlighterAutoloader?: string;
-  typesetter?: string;
+  prismCore?: string;
+  prismLoader?: string;
+  mathjax?: string;
   chart?: string;
   slideShow?: { js: string[]; css: string[] };
   mermaid?: string;
@@ -118,10 +119,9 @@ interface EditingOptions {
   disableQuickInsert?: boolean;
   /** By trigger character: whether it opens the quick-insert menu. */
   quickInsertMenuTrigger?: Record<string, boolean>;
-  quickInsertMenus?: BlockMenuItem[];
+  quickInsertMenus?: QuickInsertMenuItem[];
   blockMenuItems?: BlockMenuItem[];
   maxHeading?: number;
-  /** Like `disableCalendar`, it removes the trigger for all editors of the page. */
   disableMentions?: boolean;
   disableCalendar?: boolean;
   disableTex?: boolean;
@@ -156,7 +156,10 @@ interface EditingOptions {
     scrollContainerForMobile?: HTMLElement;
   };
   deleteChildComments?: boolean;
-  findDialog?: { popoverTarget?: HTMLElement; getReferenceClientRect?: () => DOMRect };
+  findDialog?: {
+    popoverTarget?: HTMLElement;
+    getReferenceClientRect?: (target: HTMLElement, panel: HTMLElement) => DOMRect;
+  };
   docTemplates?: {
     templates?: unknown[];
     hideTemplates?: boolean;

@@ -1,10 +1,9 @@
 import { addAssertionFailureListener, removeAssertionFailureListener } from "../../../commons/index.ts";
-import { findBoxClass, removeBoxPrefix } from "../blocks/box/boxRegistry.ts";
 import { destroyContainer } from "../blocks/container/Container.ts";
 import { cancelSelectionRepair } from "../blocks/container/fixSelection.ts";
 import { editorResizeObserver } from "../core/EditorResizeObserver.ts";
 import { editorScrollTopObserver } from "../core/EditorScrollTopObserver.ts";
-import { BOX_TYPE, EDITOR_EVENT } from "../interface/enums.ts";
+import { EDITOR_EVENT } from "../interface/enums.ts";
 import { closeEditorPopups, handleElementRemoveEvents } from "../ui/popoverRegistry.ts";
 import type { Editor } from "./Editor.ts";
 import { createElementRemoveListener, destroyElementRemoveListener } from "./elementsRemoveListener.ts";
@@ -30,7 +29,6 @@ export function attach(editor: Editor): void {
     editor.events.emit(EDITOR_EVENT.RESIZE, entry),
   );
   if (!editor.isChildEditor()) editorScrollTopObserver.init(editor);
-  removeUnusedTriggers(editor);
 }
 
 export function watchRemovedElements(editor: Editor): void {
@@ -50,17 +48,6 @@ function listenToAssertionFailures(editor: Editor): void {
   };
   addAssertionFailureListener(report);
   editor.own(() => removeAssertionFailureListener(report));
-}
-
-/** The box types are the page's, so this holds for all its editors. */
-function removeUnusedTriggers(editor: Editor): void {
-  const { options, callbacks } = editor;
-  if (!editor.isChildEditor() && !options.initLocalDataOps) {
-    if (!callbacks.onGetTagItems) removeBoxPrefix(BOX_TYPE.TAG);
-    if (!callbacks.onRenderAutoSuggestItem) delete findBoxClass(BOX_TYPE.MENTION)?.renderAutoSuggestItem;
-  }
-  if (options.disableMentions) removeBoxPrefix(BOX_TYPE.MENTION);
-  if (options.disableCalendar) removeBoxPrefix(BOX_TYPE.CALENDAR);
 }
 
 /** Removes all blocks, and forgets whatever pointed at one. */
@@ -83,6 +70,7 @@ export function clearEditorPlugin(editor: Editor): void {
   }
   editor.textToolbar.hide(true);
   editor.contextMenu.destroy();
+  editor.findDialog.destroy();
   editor.blockMenuButton?.destroy();
   closeEditorPopups(editor);
 }

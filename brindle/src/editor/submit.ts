@@ -113,6 +113,7 @@ function notify(hook: () => void): void {
 }
 
 export function onDirty(editor: Editor, skipDirtyCallback = false): void {
+  editor.findDialog.research();
   editor.dirty = true;
   if (!skipDirtyCallback) notify(() => editor.callbacks.onStatusChanged?.(editor, true));
   editor.onChange();

@@ -31,7 +31,7 @@ export interface CommandItem {
   groupHeader?: boolean;
 }
 
-/** An entry of the block menu or the quick-insert menu. */
+/** An entry of the block menu. */
 export interface BlockMenuItem extends Omit<CommandItem, "onClick" | "subItems"> {
   /** Entries are sorted by it. */
   order?: number;

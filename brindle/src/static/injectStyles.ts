@@ -5,6 +5,7 @@ import darkPatch from "./css/editorDarkPatch.css?inline";
 import fullscreen from "./css/editorFullscreen.css?inline";
 import embeds from "./css/embeds.css?inline";
 import lists from "./css/lists.css?inline";
+import mathjax from "./css/mathjax.css?inline";
 import surface from "./css/surface.css?inline";
 import tables from "./css/tables.css?inline";
 import text from "./css/text.css?inline";
@@ -17,7 +18,9 @@ import { injectStyleSheet } from "./injectStyleSheet.ts";
 export function injectStyles(): void {
   const autoDark = `@media (prefers-color-scheme: dark) {${dark.replaceAll(".dark-mode", ".auto-dark-mode")}}`;
   injectStyleSheet([light, dark, autoDark].join("\n"));
-  injectStyleSheet([surface, text, boxes, lists, embeds, tables, controls, collaboration, versionMarks].join("\n"));
+  injectStyleSheet(
+    [surface, text, boxes, mathjax, lists, embeds, tables, controls, collaboration, versionMarks].join("\n"),
+  );
   injectStyleSheet(darkPatch);
   injectStyleSheet(fullscreen);
 }

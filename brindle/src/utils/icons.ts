@@ -65,6 +65,7 @@ const builtIn = {
   fitIcon: icon(lucide.Scan),
   fullscreenIcon: icon(lucide.Maximize),
   exitFullscreenIcon: icon(lucide.Minimize),
+  anchorIcon: icon(lucide.Anchor),
   alarmIcon: icon(lucide.AlarmClock),
   addUserIcon: icon(lucide.UserPlus),
   // Code blocks and tables

@@ -1,13 +1,11 @@
 import type { BoxData, TextOp } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
+import type { SuggestItem, SuggestOptions, SuggestState } from "../../ui/suggest/SuggestOptions.ts";
 import type { SelectionDetail } from "../selection/SelectionDetail.ts";
 
 /** The fields of a box that belong to its type. */
 export type BoxFields = Record<string, unknown>;
-
-type SuggestItem = Record<string, unknown>;
-type SuggestOptions = Record<string, unknown>;
 
 interface Decorated {
   classes?: string[];
@@ -67,7 +65,7 @@ export interface BoxClass {
   getItems?(editor: Editor, keyword: string): Promise<SuggestItem[]>;
   createBoxDataFromItem?(editor: Editor, item: SuggestItem): BoxFields;
   /** Takes the chosen item when there is no `createBoxDataFromItem`. */
-  handleBoxItemSelected?(editor: Editor, item: SuggestItem, options: SuggestOptions): void;
+  handleBoxItemSelected?(editor: Editor, item: SuggestItem, options: SuggestOptions): unknown;
   /** True uses up an Enter in the list without choosing an item. */
   handleReturn?(editor: Editor): boolean;
   /** Asked on each input while the list is open; true closes it. */
@@ -75,6 +73,8 @@ export interface BoxClass {
   /** `data` is given when the list was editing a box. */
   handleAutoSuggestHidden?(editor: Editor, data?: BoxData): void;
   renderAutoSuggestItem?(editor: Editor, item: SuggestItem, options: SuggestOptions): HTMLElement;
+  /** False leaves the items of this editor to the list, despite `renderAutoSuggestItem`. */
+  rendersItems?(editor: Editor): boolean;
   renderAutoSuggestHeader?: SuggestEdgeRenderer;
   renderAutoSuggestFooter?: SuggestEdgeRenderer;
   renderAutoSuggestLoading?(
@@ -98,5 +98,5 @@ type SuggestEdgeRenderer = (
   editor: Editor,
   items: SuggestItem[],
   options: SuggestOptions,
-  customData: unknown,
+  state: SuggestState,
 ) => HTMLElement | null;

@@ -57,6 +57,8 @@ const GROUPS: ShortcutGroup[] = [
       a: text("selectAll"),
       d: text("style-strikethrough"),
       k: text("link"),
+      f: (editor) => editor.isChildEditor() || editor.showFindDialog(),
+      h: (editor) => editor.isChildEditor() || editor.showReplaceDialog(),
       enter: insertParagraphAtCaret,
       ...Object.fromEntries(range(1, 9).map((level) => [level, block(`toHeading${level}`)])),
     },

@@ -21,6 +21,15 @@ import {
   quote,
   tableOfContents,
 } from "./blockRules.ts";
+import {
+  blockTrigger,
+  boxTrigger,
+  closedWikiLink,
+  emptyFormula,
+  formula,
+  openSuggestions,
+  typedMention,
+} from "./boxRules.ts";
 import { applyMarkerPair, codeBetweenBackticks, emphasis, markdownLink, typedAddress } from "./inlineRules.ts";
 import type { QuickInputRule } from "./QuickInputRule.ts";
 
@@ -29,7 +38,10 @@ const ENTER_RULES: QuickInputRule[] = [tableOfContents];
 const SHIFT_ENTER_RULES: QuickInputRule[] = [lineBreak];
 const TYPING_RULES: QuickInputRule[] = [
   checkbox,
+  closedWikiLink,
   markdownLink,
+  formula,
+  emptyFormula,
   emphasis,
   codeBetweenBackticks,
   quote,
@@ -37,7 +49,11 @@ const TYPING_RULES: QuickInputRule[] = [
   heading,
   numberedList,
   bulletList,
+  typedMention,
+  openSuggestions,
   typedAddress,
+  boxTrigger,
+  blockTrigger,
 ];
 
 /**

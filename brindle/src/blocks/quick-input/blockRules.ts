@@ -64,6 +64,8 @@ export const lineBreak: QuickInputRule = ({ editor, block, before }) => {
 /** The text before the caret was the pattern; the new block gets the rest. */
 function convert({ editor, block, after }: QuickInputContext, command: string, params: object): true {
   const { id } = block;
+  // "#" and "+" are triggers of lists too.
+  editor.closeAutoSuggest();
   editor.executeBlockCommand(command, block, { ...params, richTextData: after });
   const converted = editor.getBlockById(id);
   if (converted) selectBlock(converted, 0);

@@ -25,6 +25,7 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
 
   const isOurs = editor.isInEditor(document.getSelection()?.focusNode) || editor.getAgentSelector().isSelected();
   if (!isOurs || editor.isReadOnly() || isFormField(event.target)) return;
+  editor.clearHighlight();
   if (editor.callbacks.onKeyDown?.(editor, event)) {
     // Left to itself the browser would now edit the page behind the editor's back.
     if (event.key === "Enter") event.preventDefault();

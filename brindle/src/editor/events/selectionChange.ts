@@ -1,6 +1,7 @@
 import { cancelEntireSelected, isEntireSelected } from "../../blocks/blockElement.ts";
 import { handleBlockFocusChanged } from "../../blocks/blockEvents.ts";
 import { getParentComplexBlock, isComplexBlock } from "../../blocks/blockKinds.ts";
+import { followSelection } from "../../blocks/box/BoxAutoSuggest.ts";
 import { fixSelection } from "../../blocks/container/fixSelection.ts";
 import { collapseToEnd, isCollapsed, isEqualSelectionDetail } from "../../blocks/selection/readSelection.ts";
 import type { SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
@@ -42,6 +43,7 @@ export function handleSelectionChanged(editor: Editor): void {
   editor.lastSelectionDetail = detail;
   editor.broadcastCaretPos();
 
+  followSelection(editor, detail);
   updateEntireSelection(editor, detail, now);
   editor.blockMenuButton?.handleSelectionChanged(detail);
   editor.updateCommandStatus();

@@ -110,6 +110,7 @@ export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: bool
   }
   if (changes.hasNewBlocks) editor.presence.showOnPage();
   editor.presence.caretLayer.updateRemoteCaret();
+  editor.findDialog.research();
   if (hadFocus && changes.shrunk.size > 0) editor.fixSelection({ autoScroll: false });
   if (editor.textToolbar.isVisible()) editor.updateTextToolbar();
 }

@@ -1,0 +1,93 @@
+import type { Editor } from "../../editor/Editor.ts";
+import { BOX_TYPE } from "../../interface/enums.ts";
+import { i18n } from "../../locale/i18n.ts";
+import { Calendar } from "../../ui/Calendar.ts";
+import { createCheckbox, createElement } from "../../utils/dom.ts";
+import { readBlockText } from "../blockData.ts";
+import { canChangeBox } from "./boxActions.ts";
+import { isBoxData } from "./boxData.ts";
+import { createPanel } from "./boxPanel.ts";
+import { type DueDate, getFirstReminder, getReminders, NO_REMINDER, readDueDate } from "./dueDate.ts";
+import { asText } from "./storedFields.ts";
+
+const SELECTABLE_YEARS = 100;
+const FOCUS_DELAY_MS = 100;
+
+/** Each control writes its own fields onto the box as it is by then, so what others change meanwhile stays. */
+export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: string): HTMLElement {
+  const read = () => readDueDate(editor.getBoxData(boxId));
+  const panel = createPanel(editor, "editor-calendar-box");
+  const max = new Date();
+  max.setFullYear(max.getFullYear() + SELECTABLE_YEARS);
+  const calendar = new Calendar(panel, { date: new Date(read().date), min: new Date(), max });
+  const [hasTime, time] = createRow(panel, "calendar-time-container", i18n.calendar.setTimeLabel, "input");
+  const [reminds, reminders] = createRow(
+    panel,
+    "calendar-reminder-container",
+    i18n.calendar.setReminderLabel,
+    "select",
+  );
+  time.type = "time";
+  createElement("div", ["calendar-mentions-container"], panel, i18n.calendar.mentions + getMentions(block).join(", "));
+
+  const refresh = () => {
+    const due = read();
+    const clock = new Date(due.date).toTimeString().slice(0, "hh:mm".length);
+    // Writing even the same value would end the entry of a two-digit number.
+    if (time.value !== clock) time.value = clock;
+    hasTime.checked = due.time;
+    time.style.display = due.time ? "" : "none";
+    reminds.checked = due.reminder !== NO_REMINDER;
+    reminders.style.display = reminds.checked ? "" : "none";
+    const choices = getReminders(due.time);
+    reminders.replaceChildren(
+      ...choices.map(([value, label]) => new Option(label, value, false, value === due.reminder)),
+    );
+  };
+  const change = (getFields: (due: DueDate) => Partial<DueDate>) => {
+    if (canChangeBox(editor, boxId)) editor.updateBoxData(boxId, getFields(read()));
+    refresh();
+  };
+
+  hasTime.addEventListener("change", () => change((due) => withTime(due, hasTime.checked)));
+  reminds.addEventListener("change", () =>
+    change((due) => ({ reminder: reminds.checked ? getFirstReminder(due.time) : NO_REMINDER })),
+  );
+  reminders.addEventListener("change", () => change(() => ({ reminder: reminders.value })));
+  time.addEventListener("change", () => {
+    // The field is empty while a part of it is.
+    const [hours = 0, minutes] = time.value.split(":").map(Number);
+    if (minutes !== undefined) change((due) => ({ date: new Date(due.date).setHours(hours, minutes) }));
+  });
+  calendar.setCallback((day) =>
+    change(({ date }) => ({ date: new Date(day).setHours(new Date(date).getHours(), new Date(date).getMinutes(), 0) })),
+  );
+
+  refresh();
+  if (canChangeBox(editor, boxId)) {
+    editor.later(() => panel.contains(document.activeElement) || calendar.focus(), FOCUS_DELAY_MS);
+  } else {
+    for (const part of panel.children) part.toggleAttribute("inert");
+    editor.later(() => panel.focus({ preventScroll: true }), FOCUS_DELAY_MS);
+  }
+  return panel;
+}
+
+/** Days with and without a time have different reminders. */
+function withTime({ reminder }: DueDate, time: boolean): Partial<DueDate> {
+  return { time, reminder: reminder === NO_REMINDER ? reminder : getFirstReminder(time) };
+}
+
+function createRow<Tag extends "input" | "select">(panel: HTMLElement, className: string, label: string, tag: Tag) {
+  const row = createElement("div", [className], panel);
+  const holder = createElement("div", ["calendar-check-container"], row);
+  const check = createCheckbox(["calendar-check"], holder, label, ["calendar-label"]);
+  const control = createElement(tag, ["calendar-control"], row);
+  control.ariaLabel = label;
+  return [check, control] as const;
+}
+
+function getMentions(block: HTMLElement): string[] {
+  const boxes = readBlockText(block).ops.filter(isBoxData);
+  return boxes.filter((box) => box.attributes.type === BOX_TYPE.MENTION).map((box) => asText(box.attributes.text));
+}

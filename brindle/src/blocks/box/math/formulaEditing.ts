@@ -1,0 +1,67 @@
+/** How formulas get into a note, and how they are changed. */
+import type { Editor } from "../../../editor/Editor.ts";
+import { BOX_TYPE } from "../../../interface/enums.ts";
+import { i18n } from "../../../locale/i18n.ts";
+import { createElement } from "../../../utils/dom.ts";
+import { getBlockPlainText } from "../../blockData.ts";
+import { inOpenUndoGroup } from "../../clipboard/keepingSelection.ts";
+import { canChangeBox, insertBoxToBlock, locateBox, replaceTextByBox } from "../boxActions.ts";
+import { mathjax2Svg, svgToUrl } from "./typesetting.ts";
+
+const TYPING_PAUSE_MS = 500;
+
+export function createMathBoxTemplateData(src: string, tex: string): { src: string; tex: string } {
+  return { src, tex };
+}
+
+/** Builds the TeX field in the container. What is typed there reaches the box at each pause. */
+export function editMathjax(editor: Editor, container: HTMLElement, boxId: string, tex: string): void {
+  const field = createElement("textarea", ["mathjax-editor"], createElement("div", ["mathjax-container"], container));
+  Object.assign(field, { value: tex, spellcheck: false, ariaLabel: i18n.math.mathMenuName });
+
+  const store = async () => {
+    const typed = field.value;
+    const src = await createPicture(editor, typed);
+    // When the field has moved on, a later call stores it.
+    if (typed !== field.value || !canChangeBox(editor, boxId)) return;
+    editor.updateBoxData(boxId, { ...createMathBoxTemplateData(src, typed), invalid: undefined });
+  };
+  let cancelStore = () => {};
+  field.addEventListener("input", () => {
+    cancelStore();
+    cancelStore = editor.later(store, TYPING_PAUSE_MS);
+  });
+  editor.later(() => field.focus({ preventScroll: true }));
+}
+
+/** Turns the text from start to end, with its "$" at both ends, into a formula. Typing can go on meanwhile. */
+export function convertInlineMath(editor: Editor, block: HTMLElement, start: number, end: number): Promise<void> {
+  const tex = getBlockPlainText(block)
+    .slice(start, end)
+    .replaceAll(/^\$+|\$+$/g, "");
+  return inOpenUndoGroup(editor, async () => {
+    const { id } = replaceTextByBox(editor, block, { start, end }, BOX_TYPE.LOADING, { text: tex });
+    const src = await createPicture(editor, tex);
+    const place = canChangeBox(editor, id) ? locateBox(editor, id) : null;
+    if (!place) return;
+    const span = { start: place.offset, end: place.offset + 1 };
+    replaceTextByBox(editor, place.block, span, BOX_TYPE.MATH, createMathBoxTemplateData(src, tex));
+  });
+}
+
+export function quickInputEmptyMath(editor: Editor, block: HTMLElement, offset: number): void {
+  editor.editBox(
+    insertBoxToBlock(editor, block, offset, BOX_TYPE.MATH, null, createMathBoxTemplateData("", "")),
+    block,
+  );
+}
+
+/** The `src` of a formula; "" when there is no picture. */
+async function createPicture(editor: Editor, tex: string): Promise<string> {
+  try {
+    return tex.trim() ? await svgToUrl(editor, await mathjax2Svg(editor, tex)) : "";
+  } catch {
+    // The TeX is stored all the same, and the box shows what is wrong with it.
+    return "";
+  }
+}

@@ -1,0 +1,108 @@
+import { expect, test } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { expectFocusOn, expectSuggestions, lineOf, shown } from "../../../../testing/boxes.ts";
+import { storedBoxes, withSuggestions } from "../../../../testing/boxes.ts";
+import { openEditor } from "../../../../testing/openEditor.ts";
+import { mathjax2Svg } from "./typesetting.ts";
+
+// First, while the page has no typesetter yet.
+test("the typesetter loads on first use, only with its digest, and whatever ids a note holds", async () => {
+  const ids = ["MathJax", "MathJax-script"].map((id) => ({ type: "anchor", id }));
+  const forged = URL.createObjectURL(new Blob(["document.title = 'forged'"], { type: "text/javascript" }));
+  const { editor } = await openEditor([lineOf(...ids)], { cdn: { mathjax: forged } });
+  expect(document.querySelector("script#MathJax-script")).toBeNull();
+  await expect(mathjax2Svg(editor, "x")).rejects.toThrow("didn't load correctly");
+  expect(document.title).not.toBe("forged");
+  editor.options.cdn = undefined;
+  expect(await mathjax2Svg(editor, "\\color{red}\\ce{H2O}")).toMatch(/^<svg xmlns.*fill="red".*<path/);
+});
+
+test.each(["$x^2$", "$$x^2$$"])("%s becomes a formula in one undo step", async (typed) => {
+  const e = await openEditor(["a ‸"]);
+  await e.type(typed);
+  await shown(".box-math > svg");
+  expect(e.lines()).toEqual(["a ⟦math⟧‸"]);
+  expect(storedBoxes(e)).toMatchObject([{ tex: "x^2", src: expect.stringMatching(/^data:image\/svg\+xml;base64,/) }]);
+  await e.press("Control+z");
+  expect(e.texts()).toEqual([`a ${typed}`]);
+});
+
+test.each([
+  { typed: "a$$", options: {} },
+  { typed: "$ $", options: {} },
+  { typed: "$x$", options: { disableTex: true } },
+])("$typed stays text with $options", async ({ typed, options }) => {
+  const e = await openEditor(["‸"], options);
+  await e.type(typed);
+  expect(e.texts()).toEqual([typed]);
+});
+
+test("faulty TeX is kept and explained, and mended in the field", async () => {
+  const e = await openEditor(["‸"]);
+  await e.type("$\\frac{a$");
+  expect((await shown(".box-math.error")).textContent).toBe("Missing close brace");
+  await userEvent.click(await shown(".box-math"));
+  await expectFocusOn(".mathjax-editor");
+  await e.type("}{b}");
+  await e.press("Escape");
+  await e.type("!");
+  await shown(".box-math:not(.error) > svg");
+  expect(storedBoxes(e)).toMatchObject([{ tex: "\\frac{a}{b}" }]);
+  expect(e.lines()).toEqual(["⟦math⟧!‸"]);
+});
+
+test.each([
+  { way: "four dollar signs", typed: "$$$$", lines: ["⟦math⟧z‸"] },
+  { way: "the quick-insert menu", typed: "/TEX", lines: ["⟦math⟧ z‸"] },
+  { way: "the block menu", typed: "", lines: ["⟦math⟧ z‸"] },
+])("$way opens an empty formula", async ({ typed, lines }) => {
+  const e = await openEditor(["‸"], withSuggestions());
+  await e.type(typed);
+  if (typed === "/TEX") {
+    await expectSuggestions("TeX");
+    await e.press("Enter");
+  } else if (!typed) {
+    await userEvent.hover(e.block(0));
+    await userEvent.click(await shown(".block-menu-button"));
+    await page.getByText("TeX").click();
+  }
+  await expectFocusOn(".mathjax-editor");
+  expect((await shown(".box-math")).textContent).toBe("Empty TeX");
+  await e.type("y");
+  await shown(".box-math.active > svg");
+  await e.press("Escape", "z");
+  expect(e.lines()).toEqual(lines);
+});
+
+test("a stored formula without a picture is typeset for this page only", async () => {
+  const line = lineOf({ type: "math", tex: "\\sqrt{17}", src: "" });
+  const e = await openEditor([line]);
+  await expect.poll(() => e.editor.isAllLoaded()).toBe(true);
+  await shown(".box-math > svg");
+  expect([e.editor.isDirty(), e.editor.undoState.canUndo()]).toEqual([false, false]);
+  await e.select(0, 1);
+  await e.type("a");
+  expect(e.stored(0).text).toEqual([...(line.text ?? []), { insert: "a" }]);
+});
+
+test("a formula that is deleted while it is typeset does not come back", async () => {
+  const e = await openEditor(["$q_1‸"]);
+  e.editor.rootContainer().addEventListener("input", () => e.editor.deleteBlockText(e.block(0), 0, 1));
+  await e.type("$");
+  await expect.poll(() => e.editor.undoState.hasGroup()).toBe(false);
+  expect(e.texts()).toEqual([""]);
+});
+
+test.each([
+  "\\href{javascript:alert(1)}{x}",
+  "\\style{position:fixed;background:url(https://evil.example/)}{x}",
+  "\\class{editor-block}{\\cssId{evil}{x}}",
+  "\\color{url(https://evil.example/)}{x}",
+  '\\mmlToken{mi}[href="javascript:alert(1)"]{x}',
+  "x\\text{</svg><iframe>}",
+])("%s is drawn as shapes and nothing else", async (tex) => {
+  const { editor } = await openEditor([""]);
+  const svg = await mathjax2Svg(editor, tex);
+  expect(svg).toContain("<path");
+  expect(svg).not.toMatch(/javascript|evil|fixed|class=|<a |iframe/);
+});

@@ -1,0 +1,72 @@
+/** What the quick-insert menu offers, and what each entry does. */
+import type { Editor } from "../../../editor/Editor.ts";
+import { BOX_TYPE } from "../../../interface/enums.ts";
+import type { QuickInsertMenuItem } from "../../../interface/QuickInsertMenuItem.ts";
+import { i18n } from "../../../locale/i18n.ts";
+import { Icons } from "../../../utils/icons.ts";
+import { QUICK_INSERT_MENUS_ORDER } from "../../../utils/menuOrders.ts";
+import { getAllBlockAutoSuggestItems } from "../../blockRegistry.ts";
+
+/** The place of a new block that means "at the caret". */
+const AT_CARET = -2;
+const FORMULA_DELAY_MS = 300;
+
+type Action = (editor: Editor, block: HTMLElement) => unknown;
+
+const blockCommand =
+  (command: string): Action =>
+  (editor, block) =>
+    editor.executeBlockCommand(command, block);
+
+/** By the id of an entry; a host's entry may use one of them. */
+export const QUICK_INSERT_ACTIONS = new Map<string, Action>([
+  ["h1", blockCommand("toHeading1")],
+  ["h2", blockCommand("toHeading2")],
+  ["h3", blockCommand("toHeading3")],
+  ["todo", blockCommand("toCheckbox")],
+  ["quote", (editor, block) => editor.setBlockQuoted(block, !editor.isBlockQuoted(block))],
+  ["link", (editor) => editor.executeTextCommand("link")],
+  ["math", (editor) => editor.later(() => insertFormula(editor), FORMULA_DELAY_MS)],
+  ["line", (editor) => editor.insertHorizontalLine(null, AT_CARET, { breakText: true })],
+]);
+
+function insertFormula(editor: Editor): void {
+  if (editor.isSelectionWritable()) void editor.insertBox(BOX_TYPE.MATH, null, {}, { showAutoSuggest: true });
+}
+
+function createEntry(
+  id: keyof typeof QUICK_INSERT_MENUS_ORDER,
+  text: string,
+  info: string,
+  shortcut: string,
+  icon: string,
+): QuickInsertMenuItem {
+  const data = { info, shortcut, icon, supportMarkdown: true };
+  return { id, order: QUICK_INSERT_MENUS_ORDER[id], text, subText: `/${id}`, iconUrl: "", data };
+}
+
+/** The shortcuts are the initials of the Chinese names. */
+function getBuiltInEntries(): QuickInsertMenuItem[] {
+  const { fontType, quickInsert: texts } = i18n;
+  return [
+    createEntry("h1", fontType.heading1, texts.h1Info, "bt1", Icons.heading1Icon),
+    createEntry("h2", fontType.heading2, texts.h2Info, "bt2", Icons.heading2Icon),
+    createEntry("h3", fontType.heading3, texts.h3Info, "bt3", Icons.heading3Icon),
+    createEntry("todo", texts.todo, texts.todoInfo, "db", Icons.checkboxIcon),
+    createEntry("quote", texts.quote, texts.quoteInfo, "yy", Icons.quoteIcon),
+    createEntry("link", texts.link, texts.linkInfo, "lj", Icons.linkIcon),
+    createEntry("math", texts.math, texts.mathInfo, "gs", Icons.mathIcon),
+    createEntry("line", texts.line, texts.lineInfo, "fgx", Icons.lineIcon),
+  ];
+}
+
+export function findQuickInsertEntries(editor: Editor, keyword: string): QuickInsertMenuItem[] {
+  const { quickInsertMenus: hostEntries = [] } = editor.options;
+  const entries = [...getBuiltInEntries(), ...getAllBlockAutoSuggestItems(editor).keys(), ...hostEntries];
+  const orderOf = ({ order = QUICK_INSERT_MENUS_ORDER.MAX }: QuickInsertMenuItem) => order;
+  if (hostEntries.length > 0) entries.sort((a, b) => orderOf(a) - orderOf(b));
+  return entries.filter(({ text, subText, data }) => {
+    if (editor.isMarkdownOnly() && !data?.supportMarkdown) return false;
+    return [subText, data?.shortcut, text].join("").toLowerCase().includes(keyword.toLowerCase());
+  });
+}

@@ -1,0 +1,134 @@
+import { describe, expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { expectFocusOn, lineOf, shown } from "../../testing/boxes.ts";
+import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { createEveryTypeDoc } from "../../testing/sampleDocs.ts";
+import { replaceCurrentHighlightText } from "./replace.ts";
+
+const LOCK = { userId: "bob", displayName: "Bob", locked: 1 };
+const all = (selector: string) => [...document.querySelectorAll<HTMLElement>(selector)];
+const spans = (selector: string) => all(selector).map(({ dataset }) => `${dataset.start}-${dataset.end}`);
+const button = (name: string) => page.getByRole("button", { name, exact: true });
+const expectCounter = (text: string) => expect.poll(() => all(".editor-find-dialog-curr")[0]?.textContent).toBe(text);
+
+async function search(e: TestEditor, text: string, replacement?: string): Promise<void> {
+  e.editor.showReplaceDialog();
+  await expectFocusOn(".editor-find-dialog-input");
+  if (replacement) await page.getByPlaceholder("Replace to").fill(replacement);
+  await page.getByPlaceholder("Find text in document").fill(text);
+  await expect.poll(() => all(".editor-highlight").length).toBeGreaterThan(0);
+}
+
+describe("finding", () => {
+  test("begins at the caret, goes round, and Escape returns to the note", async () => {
+    const e = await openEditor(["ab", "# x‸ AB", "- **a**B"]);
+    await e.press("Control+f");
+    await e.type("Ab");
+    await expectCounter("2/3");
+    await e.press("Enter");
+    await expectCounter("3/3");
+    await button("Next match").click();
+    await expectCounter("1/3");
+    await button("Previous match").click();
+    expect(e.block(2).querySelector(".editor-highlight.active")).not.toBeNull();
+    await e.press("Escape", "!");
+    expect(e.lines()).toEqual(["ab", "# x!‸ AB", "- **a**B"]);
+    expect(all(".editor-highlight, .editor-find-dialog")).toEqual([]);
+  });
+
+  test("takes the selected text, and marks exactly it", async () => {
+    const e = await openEditor(["İİ «needle» x"]);
+    const text = getSelection()?.getRangeAt(0).getBoundingClientRect();
+    await e.press("Control+h");
+    await expectFocusOn('[placeholder="Replace to"]');
+    await expectCounter("1/1");
+    const mark = (await shown(".editor-highlight-child")).getBoundingClientRect();
+    for (const side of ["left", "top", "right", "bottom"] as const)
+      expect(mark[side]).toBeCloseTo(text?.[side] ?? 0, 0);
+  });
+
+  test.each([
+    [20, 1],
+    [150, 2],
+    [400, 3],
+  ])("draws a match of %i letters as %i rectangles", async (length, count) => {
+    const text = "word ".repeat(100).slice(0, length - 1) + "!";
+    (await openEditor([text])).editor.highlightText(text);
+    expect(all(".editor-highlight-child")).toHaveLength(count);
+  });
+
+  test("reaches into tables and code", async () => {
+    const e = await openEditor(createEveryTypeDoc());
+    e.editor.highlightText("e");
+    const marked = new Set(
+      all(".editor-highlight").map((mark) => mark.closest(".editor-block")?.getAttribute("data-block-type")),
+    );
+    expect([...marked]).toEqual(expect.arrayContaining(["text", "list", "code-line"]));
+    expect(all("table .editor-highlight").length).toBeGreaterThan(0);
+    e.expectInStep();
+  });
+
+  test("scrolls a far match into view", async () => {
+    const e = await openEditor(["‸", ...Array.from({ length: 100 }, () => "hay"), "needle"]);
+    await search(e, "needle");
+    await expect.poll(() => e.block(101).getBoundingClientRect().top).toBeLessThan(600);
+    expect((await shown(".editor-find-dialog")).getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
+  });
+
+  test("follows typing in the note, and closing leaves the caret there", async () => {
+    const e = await openEditor(["‸cat", "a"]);
+    await search(e, "cat");
+    await userEvent.click(e.block(1), { position: { x: 100, y: 10 } });
+    await e.type(" cat");
+    await expectCounter("2/2");
+    await button("Close").click();
+    await e.type("s");
+    expect(e.lines()).toEqual(["cat", "a cats‸"]);
+  });
+
+  test("offers a reader no replacing", async () => {
+    await search(await openEditor(["cat"], { readonly: true }), "cat");
+    expect(all(".editor-find-dialog :disabled")).toHaveLength(3);
+  });
+});
+
+describe("replacing", () => {
+  test("goes from match to match, past what it has put in", async () => {
+    const e = await openEditor(["‸İ **a** a", "a"]);
+    await search(e, "a", "aa");
+    await button("Replace").click();
+    await expectCounter("3/4");
+    await button("Replace").click();
+    await button("Replace").click();
+    await expectCounter("1/6");
+    expect(e.texts()).toEqual(["İ **aa** aa", "aa"]);
+    expect(spans(".editor-search-result-highlight")).toEqual(["2-4", "5-7", "0-2"]);
+  });
+
+  test("follows a match that has moved, and leaves one that has changed", async () => {
+    const e = await openEditor(["‸cat cat"]);
+    await search(e, "cat");
+    e.editor.insertBlockText(e.block(0), 0, "my ");
+    expect(replaceCurrentHighlightText(e.editor, "cat", "dog")).toBe(true);
+    e.editor.insertBlockText(e.block(0), 9, "r");
+    expect(replaceCurrentHighlightText(e.editor, "cat", "dog")).toBe(false);
+    expect(e.texts()).toEqual(["my dog cart"]);
+  });
+
+  test("all leaves boxes and locked blocks, and is one undo step", async () => {
+    const onReplaceAll = vi.fn();
+    const lines = [lineOf({ type: "tag", text: "ab" }), "ab-AB", { ...lineOf("ab"), lock: LOCK }, "- aab"];
+    const e = await openEditor(lines, { callbacks: { onReplaceAll } });
+    const before = e.texts();
+    await search(e, "ab", "ab$&c");
+    expect(all(".editor-highlight.editor-highlight-readonly.active")).toHaveLength(1);
+    await button("Replace").click();
+    await expectCounter("2/5");
+    await button("Replace all").click();
+    expect(e.texts()).toEqual(["⟦tag⟧", "ab$&c-ab$&c", "ab", "- aab$&c"]);
+    expect(spans(".editor-search-result-highlight")).toEqual(["0-5", "6-11", "1-6"]);
+    expect(onReplaceAll).toHaveBeenCalledWith(e.editor, 3, "ab", "ab$&c");
+    e.editor.undo();
+    expect(e.texts()).toEqual(before);
+  });
+});

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { openEditor } from "../../testing/openEditor.ts";
+import { getHighlightCount, gotoNextHighlight } from "./highlight.ts";
+import { replaceAll } from "./replace.ts";
+
+const HAY = "The quick brown fox jumps over the lazy dog, and then rests a while";
+
+/** Our script, and with it the layout that the browser owes for it. */
+function time(name: string, work: () => unknown): void {
+  const startMs = performance.now();
+  work();
+  const scriptMs = performance.now() - startMs;
+  document.body.getBoundingClientRect();
+  console.log(`${name}: ${scriptMs.toFixed(0)} ms, laid out after ${(performance.now() - startMs).toFixed(0)} ms`);
+}
+
+test("2,000 matches in 5,000 blocks", async () => {
+  const { editor } = await openEditor(
+    Array.from({ length: 5000 }, (_, at) => (at % 5 < 2 ? `${HAY} by a needle` : HAY)),
+  );
+  document.body.getBoundingClientRect();
+  for (const name of ["first search", "second search", "third search"])
+    time(name, () => editor.highlightText("needle"));
+  expect(getHighlightCount(editor)).toBe(2000);
+  time("next match", () => gotoNextHighlight(editor));
+  time("replace all", () => expect(replaceAll(editor, "needle", "pin")).toBe(2000));
+});

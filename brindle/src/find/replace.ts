@@ -1,0 +1,75 @@
+import { readBlockText } from "../blocks/blockData.ts";
+import { isTextTypeBlock } from "../blocks/blockKinds.ts";
+import { getBlockTextLength } from "../blocks/blockText.ts";
+import { getParentBlock } from "../blocks/container/navigation.ts";
+import { writeBlockText } from "../blocks/selection/blockTextEdits.ts";
+import type { Editor } from "../editor/Editor.ts";
+import { findMatches } from "../text/findMatches.ts";
+import { getCurrentHighligh, getCurrentHighlighIndex, getHighlightCount, gotoHighlight } from "./highlight.ts";
+import { highlightText, isReadonlyHighlight, locateHighlight } from "./highlight.ts";
+import { addMark, FOUND_CLASS, getBlockMarks, getMarkSpan, inOnePass, REPLACED_CLASS } from "./marks.ts";
+
+/**
+ * Replaces the current match, and makes the one behind the replacement current. A match in a box stays as it is.
+ * @returns false when there is none, when its block may not be changed, or when its text has changed since the search.
+ */
+export function replaceCurrentHighlightText(editor: Editor, search: string, replacement: string): boolean {
+  const mark = getCurrentHighligh(editor);
+  const block = getParentBlock(mark);
+  if (!mark || !block || !editor.isBlockWritable(block)) return false;
+  if (isReadonlyHighlight(mark)) return true;
+
+  const text = readBlockText(block);
+  const { start, end } = locateHighlight(mark, block);
+  const marked = text.toPlainTextWithFillChar().slice(start, end);
+  if (marked.length !== search.length || findMatches(marked, search).length === 0) return false;
+
+  const oldMarks = getBlockMarks(block, FOUND_CLASS);
+  const firstOfBlock = getCurrentHighlighIndex(editor) - oldMarks.indexOf(mark);
+  const earlier = getBlockMarks(block, REPLACED_CLASS);
+  editor.inUndoGroup(() => writeBlockText(block, text.replace(start, end, replacement)));
+  for (const old of [...oldMarks, ...earlier]) old.remove();
+  inOnePass(() => {
+    highlightText(block, search);
+    // The text may have wrapped anew. Those behind this one have moved with it.
+    for (const span of earlier.map(getMarkSpan)) {
+      const shift = span.start >= end ? replacement.length - search.length : 0;
+      if (span.end <= start || span.start >= end) markReplaced(block, span.start + shift, span.end - span.start);
+    }
+    markReplaced(block, start, replacement.length);
+  });
+
+  const passed = getBlockMarks(block, FOUND_CLASS).filter(
+    (found) => !isReadonlyHighlight(found) && getMarkSpan(found).start < start + replacement.length,
+  );
+  gotoHighlight(editor, (firstOfBlock + passed.length) % getHighlightCount(editor));
+  return true;
+}
+
+/** One undo step. Blocks that may not be changed are passed over. @returns how many matches were replaced. */
+export function replaceAll(editor: Editor, search: string, replacement: string): number {
+  if (editor.isReadOnly()) return 0;
+  let count = 0;
+  const replaceIn = (block: HTMLElement) => {
+    const text = readBlockText(block);
+    const matches = text.findAll(search);
+    if (matches.length === 0 || !editor.isBlockWritable(block)) return;
+    const replaced = text.replaceAll(search, replacement);
+    if (replaced.toPlainText() === text.toPlainText()) return;
+    writeBlockText(block, replaced);
+    count += matches.length;
+    for (const earlier of getBlockMarks(block, REPLACED_CLASS)) earlier.remove();
+    const growth = replacement.length - search.length;
+    matches.forEach(({ start }, index) => markReplaced(block, start + index * growth, replacement.length));
+  };
+  inOnePass(() =>
+    editor.inUndoGroup(() => editor.getAllBlocks({ deep: true }).filter(isTextTypeBlock).forEach(replaceIn)),
+  );
+  return count;
+}
+
+function markReplaced(block: HTMLElement, start: number, length: number): void {
+  const end = start + length;
+  // An earlier mark may be older than the last edit of its text.
+  if (length > 0 && end <= getBlockTextLength(block)) addMark({ block, className: REPLACED_CLASS, start, end });
+}

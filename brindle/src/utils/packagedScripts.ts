@@ -1,0 +1,32 @@
+import type { ScriptAddresses } from "../editor/EditorOptions.ts";
+import { loadJsPromise } from "./loading.ts";
+
+/**
+ * The scripts that are loaded on first use, by their key in the option `cdn`: where the build serves its copy, and the
+ * digest of the pinned release. scripts/packagedFiles.ts lists what the build copies.
+ */
+const PACKAGED_SCRIPTS = {
+  // The full build: the small one fetches its extensions by itself, unchecked.
+  mathjax: {
+    url: "/packages/mathjax/es5/tex-svg-full.js",
+    integrity: "sha384-k13NcpPC0V9zRQ24+/m6CeP5t+OvYNPGQLGj5pY3t64DU6SutAI3bf3w6GLeS/Xv",
+  },
+} satisfies Partial<Record<keyof ScriptAddresses, ScriptSource>>;
+
+export interface ScriptSource {
+  url: string;
+  integrity: string;
+}
+
+type ScriptKey = keyof typeof PACKAGED_SCRIPTS;
+
+/** A host may serve a script from elsewhere, but only the same bytes: it runs with all rights of the page. */
+export function getScriptSource(cdn: ScriptAddresses | undefined, key: ScriptKey): ScriptSource {
+  const packaged = PACKAGED_SCRIPTS[key];
+  return { ...packaged, url: cdn?.[key] ?? packaged.url };
+}
+
+export function loadPackagedScript(cdn: ScriptAddresses | undefined, key: ScriptKey, elementId: string): Promise<void> {
+  const { url, integrity } = getScriptSource(cdn, key);
+  return loadJsPromise(url, elementId, integrity);
+}
