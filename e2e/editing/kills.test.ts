@@ -101,6 +101,7 @@ test(
       expect(kept.length, `round ${round}, ${victim}`).toBeGreaterThanOrEqual(
         victim === "server" ? ann.text.length : ann.textShownBefore(killedAt - GRACE_MS).length,
       );
+      console.log(`kill ${round + 1}, ${victim}: ${ann.text.length - kept.length} keys of the last second lost`);
       lostKeys += ann.text.length - kept.length;
       ann.continueAfter(kept);
       await annBrowser.page.evaluate(() =>

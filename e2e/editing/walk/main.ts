@@ -12,6 +12,7 @@ for (let seed = firstSeed; seed < firstSeed + count; seed++) {
     failed.push(seed);
     console.error(error);
   }
+  if ((seed - firstSeed + 1) % 25 === 0) console.log(`${seed - firstSeed + 1} walks done, ${failed.length} failed`);
 }
 
 for (const [kind, times] of [...tally].sort((a, b) => b[1] - a[1]))
