@@ -59,7 +59,12 @@ describe("a record from the server meets", () => {
       stored: { collaborationStatus: "localDataModified" },
       record: { collaborationStatus: "localDataModified" },
     },
-    { name: "an unsent rename", stored: { status: "localInfoModified" }, server: { dataMd5: "new" } },
+    {
+      name: "an unsent rename",
+      bodyOutdated: true,
+      stored: { status: "localInfoModified" },
+      server: { dataMd5: "new" },
+    },
     { name: "an unsent body", stored: { status: "localDataModified" }, server: { dataMd5: "new" } },
     {
       name: "an unsent rename and an older cover",

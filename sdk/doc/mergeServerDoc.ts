@@ -22,8 +22,11 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
   if (server.version < stored.version) return { bodyOutdated: false, coverOutdated: false };
 
   const coverOutdated = stored.coverImage !== server.coverImage;
-  if (stored.localModified) return { bodyOutdated: false, coverOutdated };
-  if (stored.dataMd5 !== server.dataMd5) return { record, bodyOutdated: true, coverOutdated };
+  const bodyDiffers = stored.dataMd5 !== server.dataMd5;
+  // A rename that is still to be sent keeps its record, but not a page that the next save would upload over a newer one.
+  if (stored.localModified)
+    return { bodyOutdated: bodyDiffers && stored.status === "localInfoModified", coverOutdated };
+  if (bodyDiffers) return { record, bodyOutdated: true, coverOutdated };
 
   record.status = stored.status;
   record.updateAbstract(stored.abstractText);

@@ -164,8 +164,8 @@ test("a rename that made a download pass over a note doesn't leave its old page 
   await desk.worker.syncAll();
   duringRequest(laptop, "/ks/note/list", () => laptop.page.kb.docApi.updateDocInfo(docGuid, { title: "Renamed" }));
   await laptop.worker.syncAll();
-  await laptop.worker.syncAll();
   expect(await laptop.page.kb.docApi.getHtml(docGuid)).toBe("<p>New</p>");
+  expect(await laptop.page.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "Renamed" });
 });
 
 test("the offline download follows the setting, and a new setting interrupts it once", async () => {
