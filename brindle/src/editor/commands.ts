@@ -44,8 +44,8 @@ export function executeBlockCommand(
     if (isCodeBlock(block) || isCodeLineBlock(block)) return [];
   }
   const selection = editor.saveSelectionState();
-  // Making a list puts the caret at its start, which would take the selection from under the toolbar.
-  const keepsRange = !block && isListConversion(command) && !editor.getSelectionDetail().collapsed;
+  // Making a list moves the selection to the starts of its items, which would take it from under the toolbar.
+  const keepsRange = !block && isListConversion(command) && editor.textToolbar.isVisible();
   const results = editor.inUndoGroup(() => dispatch.executeBlockCommand(editor, command, block, params));
   if (keepsRange || !PLACES_CARET.test(command)) editor.restoreSelectionState(selection);
   editor.updateTextToolbar(true);
