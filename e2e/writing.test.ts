@@ -2,9 +2,11 @@
 import type { Page } from "playwright-core";
 import { describe, expect, inject, type TestContext, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
+import type {} from "../brindle/index.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
+import { NoteListPane } from "./testing/noteList.ts";
 import { activePane, editAtEnd, noteLines, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
@@ -32,7 +34,10 @@ async function twoClients(context: TestContext) {
 
 /** The page syncs until its list has the note, and opens it. */
 async function expectToArrive(page: Page, lines: [title: string, ...text: string[]]): Promise<void> {
-  await waitUntil(async () => (await syncNow(page), noteRow(page, lines[0]).count()));
+  await expectSoon(
+    async () => (await syncNow(page), new NoteListPane(page).titles()),
+    expect.arrayContaining([lines[0]]),
+  );
   await openNote(page, lines[0]);
   await expectSoon(() => noteLines(page), lines);
 }
@@ -133,20 +138,14 @@ describe.concurrent("writing a note", () => {
       quit: async () => (await laptop.quit(), startAgain(laptop)),
       "sign-out": async () => (await signOut(laptop.page), signIn(laptop.page, account, cable.url)),
       async "power cut"() {
-        // Nothing can save a key that is still on its way to the disk; this waits for that, and for nothing else.
-        await laptop.page.evaluate(async () => {
-          for (const { name = "" } of await indexedDB.databases()) {
-            const db = await new Promise<IDBDatabase>((resolve) => {
-              const request = indexedDB.open(name);
-              request.onsuccess = () => resolve(request.result);
-            });
-            for (let round = 0; round < 3; round++) {
-              await new Promise(
-                (resolve) => (db.transaction([...db.objectStoreNames], "readwrite").oncomplete = resolve),
-              );
-            }
-          }
-        });
+        // Nothing saves a key that is still on its way to the disk. The reports that wait for seconds are not waited for.
+        await noteRow(laptop.page, "Before the power cut").waitFor();
+        const root = activePane(laptop.page).locator(".root-container");
+        const readStored = async (element: HTMLElement) => {
+          const { appId, docId } = window.Brindle.getEditor(element).auth;
+          return JSON.stringify(await window.Brindle.getOfflineDocData(appId, docId));
+        };
+        await waitUntil(async () => (await root.evaluate(readStored)).includes("Before the power cut"));
         await laptop.kill();
         await startAgain(laptop);
       },

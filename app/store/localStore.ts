@@ -8,8 +8,11 @@ export const KEY_ORV_DEVICE_ID = "orv_device_id";
 export const KEY_ORV_APP_LOCKER = "orv_device_locker";
 /** "kbGuid:docGuid" of the notes whose records have yet to say that they were edited. */
 export const KEY_UNREPORTED_NOTES = "unreportedNotes";
+/** Titles that a closing window could no longer write into their notes' records. */
+export const KEY_UNWRITTEN_TITLES = "unwrittenTitles";
 
 interface LocalValues {
+  [KEY_UNWRITTEN_TITLES]: { kbGuid: string; docGuid: string; title: string }[];
   [KEY_UNREPORTED_NOTES]: string[];
   [KEY_OPEN_DESKTOP_ALWAYS]: boolean;
   [KEY_ORV_DEVICE_ID]: string;

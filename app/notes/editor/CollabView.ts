@@ -72,7 +72,7 @@ export class CollabView {
     this.hasLoaded = false;
     const { store, props } = this;
     const refreshTabs = () => logFailure(store.tabs.updateOpenedNotes(), "Failed to reload tab notes");
-    this.titleWriter = new TitleWriter(getNoteKbServices(store, props.note).docApi, props.note.docGuid, refreshTabs);
+    this.titleWriter = new TitleWriter(getNoteKbServices(store, props.note).docApi, props.note, refreshTabs);
 
     const root = editor.rootContainer();
     const onDoubleClick = (event: MouseEvent) => this.handleDoubleClick(event);

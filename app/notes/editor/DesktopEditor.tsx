@@ -96,10 +96,12 @@ export function DesktopEditor(props: DesktopEditorProps) {
   const handleReadingKey = (event: KeyboardEvent) => {
     const editor = held.current;
     if (!editor?.loaded || !editor.isReadOnly()) return;
-    if (event.key !== "a" || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event.nativeEvent)) return;
+    if ((event.key !== "a" && event.key !== "f") || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event.nativeEvent))
+      return;
     event.preventDefault();
     event.stopPropagation();
-    editor.executeTextCommand("selectAll");
+    if (event.key === "f") editor.showFindDialog();
+    else editor.executeTextCommand("selectAll");
   };
 
   return (

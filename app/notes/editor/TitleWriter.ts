@@ -1,6 +1,8 @@
 import { debounce } from "es-toolkit";
 import type { DocApi } from "../../../sdk/index.ts";
 import { logFailure } from "../../store/logFailure.ts";
+import type { NoteKey } from "./noteUpdates.ts";
+import { leaveUnwrittenTitle } from "./unwrittenTitles.ts";
 
 const ANNOUNCE_DELAY_MS = 500;
 
@@ -9,37 +11,40 @@ const ANNOUNCE_DELAY_MS = 500;
  * close at any moment; only the lists and the sync wait for a pause.
  */
 export class TitleWriter {
-  /** Typed while the write before was under way. */
-  private unwritten: string | undefined;
+  private latest = "";
   private isWriting = false;
 
   private readonly announce = debounce(() => {
-    logFailure(this.docApi.refreshDocList(this.docGuid), "Failed to refresh the note list");
-    this.docApi.startSyncKb(this.docGuid);
+    logFailure(this.docApi.refreshDocList(this.note.docGuid), "Failed to refresh the note list");
+    this.docApi.startSyncKb(this.note.docGuid);
     this.onAnnounced();
   }, ANNOUNCE_DELAY_MS);
 
   constructor(
     private readonly docApi: DocApi,
-    private readonly docGuid: string,
+    private readonly note: NoteKey,
     private readonly onAnnounced: () => void,
   ) {}
 
   write(title: string): void {
-    this.unwritten = title;
+    this.latest = title;
     if (!this.isWriting) logFailure(this.writeAll(), "Failed to store the note's title");
   }
 
   private async writeAll(): Promise<void> {
+    const leave = () => leaveUnwrittenTitle(this.note, this.latest);
+    window.addEventListener("pagehide", leave);
     this.isWriting = true;
     try {
-      for (let title = this.unwritten; title !== undefined; title = this.unwritten) {
-        this.unwritten = undefined;
-        await this.docApi.updateDocInfo(this.docGuid, { title }, false);
+      // Keys that come during a write share the next one.
+      for (let written: string | undefined; written !== this.latest;) {
+        written = this.latest;
+        await this.docApi.updateDocInfo(this.note.docGuid, { title: written }, false);
         this.announce();
       }
     } finally {
       this.isWriting = false;
+      window.removeEventListener("pagehide", leave);
     }
   }
 }

@@ -6,6 +6,7 @@ import type { CollabView } from "./CollabView.ts";
 function runCommand(view: CollabView, command: NoteCommand, blockId: string | undefined): void {
   if (command === "edit") view.setReadOnly(!view.editor?.isReadOnly());
   else if (command === "focus") view.focus();
+  else if (command === "find") view.loadedEditor?.showFindDialog();
   else if (command === "gotoBlock" && blockId) view.gotoBlock(blockId);
 }
 
@@ -26,7 +27,12 @@ export function connectCollabView(view: CollabView): Disposer {
   );
   follow(
     () => tabs.activeKey,
-    () => view.editor?.closeAutoSuggest(),
+    () => {
+      // Popups float above all tabs.
+      view.editor?.closeAutoSuggest();
+      view.editor?.textToolbar.hide(true);
+      if (view.editor?.findDialog.isVisible()) view.editor.findDialog.hide();
+    },
   );
   follow(
     () => view.mayEdit,

@@ -4,6 +4,9 @@ import { getNoteKbServices } from "../noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
 import { getServerUrl } from "./getServerUrl.ts";
 
+const FIND_DIALOG_TOP = 60;
+const FIND_DIALOG_RIGHT = 72;
+
 /** The page's read and edit switch doesn't listen inside editable areas, so the key is passed on to the body. */
 function passOnEditKey(event: KeyboardEvent): boolean {
   if (event.key.toLowerCase() !== "e" || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event)) return false;
@@ -11,6 +14,12 @@ function passOnEditKey(event: KeyboardEvent): boolean {
   event.stopPropagation();
   document.body.dispatchEvent(new KeyboardEvent(event.type, event));
   return true;
+}
+
+/** The find dialog stands at the top of the note's pane, left of the tools. */
+function placeFindDialog(target: HTMLElement, dialog: HTMLElement): DOMRect {
+  const { top, right } = (target.closest(".note-root-container") ?? target).getBoundingClientRect();
+  return new DOMRect(right - dialog.offsetWidth - FIND_DIALOG_RIGHT, Math.max(top, FIND_DIALOG_TOP), 0, 0);
 }
 
 function createCallbacks(view: CollabView): EditorCallbacks {
@@ -48,6 +57,7 @@ export function createCollabOptions(view: CollabView, kbServer: string): EditorO
     disableMarker: true,
     disableVideo: true,
     acceptAllOfficeFiles: true,
+    findDialog: { getReferenceClientRect: placeFindDialog },
     // Read when an editor is made, which may happen again later in the view's life.
     get themeMode() {
       return view.store.display.theme;

@@ -1,10 +1,12 @@
 // What typing in a collaborative note does to the note's record. The text itself never waits here: the editor stores it.
+import { reaction } from "mobx";
 import { Logger } from "../../../base/index.ts";
 import type { CollaborationStatus, DocApi, DocEntity } from "../../../sdk/index.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { getNoteKbServices } from "../noteKb.ts";
 import { type ReplaceableTask, ReplaceableTasks } from "./ReplaceableTasks.ts";
 import { forgetUnreported, rememberUnreported } from "./unreportedNotes.ts";
+import { storeUnwrittenTitles } from "./unwrittenTitles.ts";
 
 const QUIET_MS = 3000;
 
@@ -30,6 +32,11 @@ function addUpdate(note: NoteKey, key: string, write: NoteTask["write"]): void {
 
 export function startNoteUpdates(): void {
   updates.start();
+  const store = getAppStore();
+  reaction(
+    () => store.user && store.kbs,
+    (kbs) => kbs && storeUnwrittenTitles(store),
+  );
 }
 
 /** It is the step from "localDataModified" to "normal" that uploads the record. */

@@ -1,4 +1,5 @@
 import { styled } from "@mui/material/styles";
+import { NoteSubToolbar } from "./NoteSubToolbar.tsx";
 import { NoteToolbar } from "./NoteToolbar.tsx";
 
 const Column = styled("div")(({ theme }) => ({
@@ -20,6 +21,7 @@ export function NoteSidebar() {
   return (
     <Column>
       <NoteToolbar />
+      <NoteSubToolbar />
     </Column>
   );
 }

@@ -18,7 +18,9 @@ export function useReadEditSwitch() {
     if (store.tabs.isTabExtraType(note, "style")) store.tabs.updateOpenTabExtra(note.docGuid);
   };
   // Not inside editable areas: the views pass the key on to the body themselves.
-  useHotkeys("mod+e", () => store.tabs.activeNote?.docGuid === note.docGuid && toggle(), {
+  useHotkeys("mod+e", toggle, {
+    // A hidden tab must not even listen: each listener costs every key.
+    enabled: store.tabs.isActiveNote(note.docGuid),
     enableOnFormTags: true,
     preventDefault: true,
   });

@@ -2,6 +2,7 @@ import { useEffect } from "react";
 import { type Options, useHotkeys } from "react-hotkeys-hook";
 import type { AppStore, PaneCount } from "../../store/AppStore.ts";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
+import { showFindDialog } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { focusToPane } from "./focusToPane.ts";
 
@@ -47,6 +48,17 @@ export function useLayoutCommands(): void {
   useHotkeys("mod+shift+1", () => focusToPane(1), outsideFields);
   useHotkeys("mod+shift+2", () => focusToPane(2), outsideFields);
   useHotkeys("mod+shift+3", () => focusToPane(3), outsideFields);
+  useHotkeys(
+    "mod+f",
+    (event) => {
+      const note = store.tabs.activeNote;
+      // An editor that has the focus has opened the dialog itself.
+      if (!note || event.defaultPrevented) return;
+      event.preventDefault();
+      void showFindDialog(note.docGuid);
+    },
+    outsideFields,
+  );
   useHotkeys(
     "escape",
     (event) => {

@@ -39,6 +39,9 @@ const Tab = styled("div")(({ theme }) => ({
     "&:hover": { backgroundColor: theme.backgroundColor.systemButtonHover },
   },
   "&:hover > .tab-close, &.active > .tab-close": { visibility: "visible" },
+  // In a full row the name needs the room.
+  containerType: "inline-size",
+  "@container (width < 104px)": { "& > .lucide-file-text, &:not(.active) > .tab-close": { display: "none" } },
 }));
 
 interface TabButtonProps {

@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableRef } from "mobx";
+import { computed, makeAutoObservable, observableRef } from "mobx";
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { PaneType, scrollToNote, toggleActivePane } from "../eventBus.ts";
@@ -50,6 +50,11 @@ export class TabsSlice implements StoreSlice {
 
   get activeNote(): DocEntity | undefined {
     return this.activeTab?.note;
+  }
+
+  /** An observer hears only of changes of the answer, not of every switch between other tabs. */
+  isActiveNote(docGuid: string): boolean {
+    return computed(() => this.activeNote?.docGuid === docGuid).get();
   }
 
   indexOfTabs(tab: OpenedTab): number {

@@ -1,4 +1,5 @@
 import { Locker, type Disposer } from "../../../base/index.ts";
+import { browserLastStates, type LastStates } from "./offline/lastState.ts";
 import { OfflineDb } from "./offline/OfflineDb.ts";
 
 /** Locks that all pages of one browser profile share. A page that dies loses those it holds. */
@@ -24,6 +25,8 @@ export interface PageHost {
   WebSocket: unknown;
   openDb(): OfflineDb;
   locks: PageLocks;
+  /** Missing where no page ends in good order. */
+  lastStates?: LastStates;
   openSignal(name: string, listener: () => void): PageSignal;
 }
 
@@ -66,6 +69,7 @@ export const browserHost: PageHost = {
   fetch: (url, init) => fetch(url, init),
   WebSocket: globalThis.WebSocket,
   openDb: () => new OfflineDb(),
+  lastStates: "document" in globalThis ? browserLastStates : undefined,
   // Browsers offer their locks only to pages that are served securely.
   locks: globalThis.isSecureContext ? webLocks : createLocalLocks(),
   openSignal(name, listener) {

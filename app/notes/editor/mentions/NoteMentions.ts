@@ -1,4 +1,4 @@
-import type { EditorCallbacks } from "../../../../brindle/index.ts";
+import type { EditorCallbacks, SuggestItem } from "../../../../brindle/index.ts";
 import type { BoxData } from "../../../../commons/index.ts";
 import { type KbServices, MessageType } from "../../../../sdk/index.ts";
 import type { AppStore } from "../../../store/AppStore.ts";
@@ -78,7 +78,7 @@ export class NoteMentions {
     );
   }
 
-  private async getItems(query: string): Promise<Record<string, unknown>[]> {
+  private async getItems(query: string): Promise<SuggestItem[]> {
     // Without a network the list that was read last will do.
     this.members = await this.readMembers().catch(() => this.members);
     if (this.isPersonal && this.members.length === 0) {

@@ -44,6 +44,7 @@ export class LocalCopy {
   private readonly lock: DocLock;
   private readonly stored: StoredDoc;
   private readonly signal: PageSignal;
+  private readonly stopLeavingState: (() => void) | undefined;
   /** Made on this page since its last turn. */
   private unstored: readonly Step[] = [];
   private isTurnWanted = false;
@@ -67,6 +68,7 @@ export class LocalCopy {
   ) {
     this.lock = new DocLock(dbId, host.locks);
     this.stored = new StoredDoc(dbId, this.lock, host);
+    this.stopLeavingState = host.lastStates?.leaveAtEnd(dbId, () => this.stored.lastState(this.data, this.unstored));
     this.signal = host.openSignal(this.lock.name, () => {
       this.isLockWanted = true;
       this.requestTurn();
@@ -125,6 +127,7 @@ export class LocalCopy {
     this.wake();
     while (this.running) await this.running;
     this.isClosed = true;
+    this.stopLeavingState?.();
     this.signal.close();
     this.stored.close();
     return (await this.lock.otherBookmarks()).length === 0;

@@ -2,6 +2,7 @@ import { composeOps, DocType, type DocData, type DocOp } from "../../../../commo
 import type { PageHost } from "../PageHost.ts";
 import { isSameWrite } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
+import type { LastState } from "./lastState.ts";
 import type { CopyState, DataChange, Transition } from "./merge.ts";
 import { decodeDocData, encodeDocData, type OfflineDb } from "./OfflineDb.ts";
 import { isSent, type Step } from "./steps.ts";
@@ -26,6 +27,7 @@ export class StoredDoc {
   private readonly offlineDb: OfflineDb;
   private onDisk = this.state;
   private revision = NO_ROW;
+  private isWriting = false;
   /** The changes of the stored row, and how many revisions of them other pages still need. */
   private storedChanges: DataChange[] = [];
   private oldestBookmark = Infinity;
@@ -62,6 +64,7 @@ export class StoredDoc {
 
   /** Takes in what other pages have stored since we last looked, and tells how that changed the data. */
   async refresh(): Promise<DataChange> {
+    if (this.revision === NO_ROW) await this.storeLastState();
     const [row, bookmarks] = await Promise.all([this.offlineDb.getDoc(this.dbId), this.lock.otherBookmarks()]);
     this.isAlone = bookmarks.length === 0;
     this.oldestBookmark = Math.min(...bookmarks);
@@ -104,7 +107,12 @@ export class StoredDoc {
     const bytes = encodeDocData(data);
     this.lastEncodeMs = this.host.now() - start;
     const row = { id: this.dbId, ver: syncVer + steps.length, syncVer, data: bytes, mtime: start, revision, changes };
-    await this.offlineDb.updateDoc(row, steps, unchangedRows);
+    this.isWriting = true;
+    try {
+      await this.offlineDb.updateDoc(row, steps, unchangedRows);
+    } finally {
+      this.isWriting = false;
+    }
     this.onDisk = state;
     this.revision = revision;
     this.storedChanges = changes;
@@ -112,8 +120,33 @@ export class StoredDoc {
     await this.lock.setBookmark(revision);
   }
 
+  /** For a page that ends, with the edits that have not had their turn and the data that they lead to. */
+  lastState(data: DocData | null, unstored: readonly Step[]): LastState | undefined {
+    const steps = [...this.state.steps, ...unstored];
+    if (steps.length === 0 || (unstored.length === 0 && !this.isDirty)) return undefined;
+    // A write under way may or may not land. If it doesn't, another page could give its number to other content.
+    const follows = this.isWriting && this.isAlone ? [this.revision, this.revision + 1] : [this.revision];
+    return { state: { data, syncVer: this.state.syncVer, steps }, follows };
+  }
+
   close(): void {
     this.lock.removeBookmark();
     this.offlineDb.destroy();
+  }
+
+  private async storeLastState(): Promise<void> {
+    const { dbId: id, host } = this;
+    const last = host.lastStates?.get(id);
+    if (!last) return;
+    const row = await this.offlineDb.getDoc(id);
+    const revision = row ? (row.revision ?? 0) : NO_ROW;
+    const { data, syncVer, steps } = last.state;
+    if (data && last.follows.includes(revision)) {
+      // Past every number in `follows`, so that it is stored only once even if the removal below is lost.
+      const next = Math.max(...last.follows) + 1;
+      const stored = { id, ver: syncVer + steps.length, syncVer, data: encodeDocData(data), mtime: host.now() };
+      await this.offlineDb.updateDoc({ ...stored, revision: next }, steps, 0);
+    }
+    host.lastStates?.remove(id);
   }
 }

@@ -1,0 +1,77 @@
+import FormControlLabel from "@mui/material/FormControlLabel";
+import Popover from "@mui/material/Popover";
+import { styled } from "@mui/material/styles";
+import { Focus } from "lucide-react";
+import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { StyledSwitch } from "../../uikit/inputs/StyledSwitch.tsx";
+import { useCurrentNote } from "../NoteContext.ts";
+import { useNoteViewer } from "../NoteViewerHandle.ts";
+import { ToolbarButton } from "./ToolbarButton.tsx";
+
+const Line = styled(FormControlLabel)({
+  display: "flex",
+  justifyContent: "space-between",
+  boxSizing: "border-box",
+  width: 230,
+  margin: 0,
+  padding: "10px 16px",
+  "& .MuiFormControlLabel-label": { fontSize: 14 },
+});
+
+const FocusButton = observer(function FocusButton() {
+  const text = useText();
+  const viewer = useNoteViewer();
+  const state = useAppStore().noteViews.getNoteViewState(useCurrentNote().docGuid);
+  const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const close = () => {
+    setAnchor(null);
+    viewer?.focus();
+  };
+
+  return (
+    <>
+      <ToolbarButton
+        tipId="rightSubToolbar.FocusMode"
+        active={anchor !== null}
+        disabled={state?.operationMode !== "readOrWrite"}
+        onClick={({ currentTarget }) => setAnchor(currentTarget)}
+      >
+        <Focus />
+      </ToolbarButton>
+      {anchor && (
+        <Popover
+          open
+          disableRestoreFocus
+          disableEnforceFocus
+          anchorEl={anchor}
+          anchorOrigin={{ vertical: "bottom", horizontal: -8 }}
+          transformOrigin={{ vertical: "bottom", horizontal: "right" }}
+          onClose={close}
+        >
+          <Line
+            labelPlacement="start"
+            label={text("rightSubToolbar.FocusMode")}
+            control={<StyledSwitch size="small" />}
+            checked={state?.isFocusMode ?? false}
+            onChange={(_event, on) => viewer?.setFocusMode(on)}
+          />
+          <Line
+            labelPlacement="start"
+            label={text("rightSubToolbar.TypewriterMode")}
+            control={<StyledSwitch size="small" />}
+            checked={state?.isTypewriterMode ?? false}
+            onChange={(_event, on) => viewer?.setTypewriterMode(on)}
+          />
+        </Popover>
+      )}
+    </>
+  );
+});
+
+/** The tools at the bottom of a note's right edge. */
+export function NoteSubToolbar({ hideFocusButton = false }: { hideFocusButton?: boolean }) {
+  return <div>{!hideFocusButton && <FocusButton />}</div>;
+}
