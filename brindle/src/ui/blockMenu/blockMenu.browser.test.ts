@@ -72,7 +72,7 @@ test("the sub menu follows the pointer, and its entries insert below", async () 
   expect(e.lines()).toEqual(["one", "x", "two", "[go](http://a.org)‸"]);
 });
 
-test.each([
+test.each<{ name: string; act: (e: TestEditor) => unknown }>([
   { name: "the pointer leaves", act: () => movePointer(FAR_AWAY) },
   { name: "there is a click outside", act: () => clickOn(FAR_AWAY) },
   { name: "its block goes", act: (e: TestEditor) => e.editor.deleteBlock(e.block(1), { localAction: true }) },

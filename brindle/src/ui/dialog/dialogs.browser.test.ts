@@ -55,7 +55,7 @@ describe("a standard dialog", () => {
   });
 });
 
-test.each([
+test.each<{ name: string; act: (e: TestEditor) => unknown }>([
   { name: "Escape", act: (e: TestEditor) => e.press("Escape") },
   { name: "a click outside", act: () => clickOn({ x: 810, y: 630 }) },
   { name: "scrolling", act: (e: TestEditor) => e.editor.editorElement.scrollBy(0, 50) },

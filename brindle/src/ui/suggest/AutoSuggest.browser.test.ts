@@ -71,7 +71,7 @@ test("the Enter that ends a composition chooses nothing", async () => {
   expect([chosen, e.editor.autoSuggest.isVisible()]).toEqual([[], true]);
 });
 
-test.each([
+test.each<{ name: string; act: (e: TestEditor) => unknown }>([
   { name: "Escape", act: (e: TestEditor) => e.press("Escape") },
   { name: "a click elsewhere", act: (e: TestEditor) => clickOn(pointAt(e.block(0), 1)) },
   { name: "the removal of its block", act: (e: TestEditor) => e.block(1).remove() },
