@@ -52,7 +52,7 @@ export class FindDialog {
 
     const startsAtReplace = showFindAndReplace && panel.findField.value !== "" && !editor.isReadOnly();
     const takeFocus = () => focusField(startsAtReplace ? panel.replaceField : panel.findField);
-    if (!this.isVisible()) this.openDialog(takeFocus);
+    if (!this.isVisible()) this.openDialog(() => panel.root.contains(document.activeElement) || takeFocus());
     // At once, where the panel allows it: the next key would replace the text that is selected in the note.
     takeFocus();
   }

@@ -10,8 +10,16 @@ import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { findMatches, type TextSpan } from "../text/findMatches.ts";
 import type { RichTextDocument } from "../text/RichTextDocument.ts";
 import { animatedScrollTo, getScrollContainer, isVisible } from "../utils/dom.ts";
-import { addMark, FOUND_CLASS, getMarks, getMarkSpan, inOnePass } from "./marks.ts";
-import { READONLY_CLASS, removeMarks, REPLACED_CLASS } from "./marks.ts";
+import {
+  addMark,
+  FOUND_CLASS,
+  getMarks,
+  getMarkSpan,
+  inOnePass,
+  READONLY_CLASS,
+  removeMarks,
+  REPLACED_CLASS,
+} from "./marks.ts";
 
 const CURRENT_CLASS = "active";
 

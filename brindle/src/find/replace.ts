@@ -5,8 +5,15 @@ import { getParentBlock } from "../blocks/container/navigation.ts";
 import { writeBlockText } from "../blocks/selection/blockTextEdits.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { findMatches } from "../text/findMatches.ts";
-import { getCurrentHighligh, getCurrentHighlighIndex, getHighlightCount, gotoHighlight } from "./highlight.ts";
-import { highlightText, isReadonlyHighlight, locateHighlight } from "./highlight.ts";
+import {
+  getCurrentHighligh,
+  getCurrentHighlighIndex,
+  getHighlightCount,
+  gotoHighlight,
+  highlightText,
+  isReadonlyHighlight,
+  locateHighlight,
+} from "./highlight.ts";
 import { addMark, FOUND_CLASS, getBlockMarks, getMarkSpan, inOnePass, REPLACED_CLASS } from "./marks.ts";
 
 /**

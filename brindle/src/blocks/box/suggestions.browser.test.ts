@@ -143,6 +143,14 @@ describe("the quick-insert menu", () => {
     expect(e.texts()).toEqual([`text ${typed}`]);
   });
 
+  test.each([false, true])("takes an Enter that comes before the rows (the menu has opened: %s)", async (waits) => {
+    const e = await openEditor(["‸"], withSuggestions());
+    await e.type("/");
+    if (waits) await shown(".quick-insert-item");
+    await e.type("h3\n");
+    await expect.poll(() => e.lines()).toEqual(["### ‸"]);
+  });
+
   test("closes when nothing matches, and leaves the text", async () => {
     const e = await openEditor(["‸"], withSuggestions());
     await e.compose(["、"], "、");

@@ -145,7 +145,15 @@ export class AutoSuggest extends AutoSuggestBase {
     const options = this.options();
     if (options.onReturn?.(options)) return;
     event.stopPropagation();
-    this.choose(this.shown?.rows.active);
+    if (options.keyword && (this.pending || this.shown?.isStale())) void this.chooseWhenLoaded();
+    else this.choose(this.shown?.rows.active);
+  }
+
+  /** A quick typist's Enter means the keyword as typed, not the rows of a moment ago. */
+  private async chooseWhenLoaded(): Promise<void> {
+    if (this.pending) this.showCore(this.pending.request);
+    const { shown } = this;
+    if (await shown?.loadNow()) this.choose(shown?.rows.active);
   }
 
   private choose(row: SuggestRow | undefined): void {

@@ -33,6 +33,7 @@ export class SuggestPopup extends Owner {
   private readonly popup: Popup;
   private items: SuggestItem[] = [];
   private content: HTMLElement = createLoadingElement();
+  private drawnKeyword: string | null = null;
   private cancelLoad: Disposer | null = null;
 
   /** `list` is hidden when the anchor leaves the page. */
@@ -62,6 +63,7 @@ export class SuggestPopup extends Owner {
       this.flag.remove();
     });
 
+    if (request.box) this.followBox();
     this.draw([], { loading: true });
     this.popup.show();
     this.requestLoad();
@@ -90,9 +92,32 @@ export class SuggestPopup extends Owner {
     void this.popup.popperInstance?.update();
   }
 
+  /** Loads without waiting for a pause. @returns whether the rows now answer the keyword. */
+  async loadNow(): Promise<boolean> {
+    this.cancelLoad?.();
+    await this.load();
+    return !this.disposed && !this.isStale();
+  }
+
+  /** The rows on show, if any, answer another keyword. */
+  isStale(): boolean {
+    return this.drawnKeyword !== this.request.options.keyword;
+  }
+
+  /** A formula grows while it is edited, and would slip under its own panel. */
+  private followBox(): void {
+    const observer = new ResizeObserver(() => {
+      this.placeFlag(this.getReferenceRect());
+      void this.popup.popperInstance?.update();
+    });
+    observer.observe(this.request.block);
+    this.own(() => observer.disconnect());
+  }
+
   private async load(): Promise<void> {
     const { options } = this.request;
     const { keyword } = options;
+    this.drawnKeyword = null;
     this.rows.replace([]);
     const loading = options.renderLoading?.(this.editor, keyword, this.content, this.items, options);
     this.setContent(loading ?? createLoadingElement());
@@ -102,7 +127,9 @@ export class SuggestPopup extends Owner {
     } catch (error) {
       console.error(error);
     }
-    if (!this.disposed && options.keyword === keyword) this.draw(items, { loading: false });
+    if (this.disposed || options.keyword !== keyword) return;
+    this.drawnKeyword = keyword;
+    this.draw(items, { loading: false });
   }
 
   private draw(items: SuggestItem[], state: SuggestState): void {
@@ -125,7 +152,9 @@ export class SuggestPopup extends Owner {
 
   private getReferenceRect(): DOMRect {
     const { block, box } = this.request;
-    const rect = box?.getBoundingClientRect() ?? getRangeRect(this.editor.getSelectionDetail().range);
+    // A box gets a new element when its data changes.
+    const element = box && (this.editor.getBoxById(box.id) ?? box);
+    const rect = element?.getBoundingClientRect() ?? getRangeRect(this.editor.getSelectionDetail().range);
     return rect && (rect.x || rect.y || rect.width || rect.height) ? rect : block.getBoundingClientRect();
   }
 

@@ -1,7 +1,13 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { expectFocusOn, expectSuggestions, lineOf, shown } from "../../../../testing/boxes.ts";
-import { storedBoxes, withSuggestions } from "../../../../testing/boxes.ts";
+import {
+  expectFocusOn,
+  expectSuggestions,
+  lineOf,
+  shown,
+  storedBoxes,
+  withSuggestions,
+} from "../../../../testing/boxes.ts";
 import { openEditor } from "../../../../testing/openEditor.ts";
 import { mathjax2Svg } from "./typesetting.ts";
 
@@ -68,8 +74,10 @@ test.each([
   }
   await expectFocusOn(".mathjax-editor");
   expect((await shown(".box-math")).textContent).toBe("Empty TeX");
-  await e.type("y");
-  await shown(".box-math.active > svg");
+  await e.type("\\sum_a^b");
+  await expect.poll(() => storedBoxes(e)[0]?.tex).toBe("\\sum_a^b");
+  const [formula, panel] = [await shown(".box-math.active > svg"), await shown(".mathjax-editor")];
+  await expect.poll(() => panel.getBoundingClientRect().top).toBeGreaterThan(formula.getBoundingClientRect().bottom);
   await e.press("Escape", "z");
   expect(e.lines()).toEqual(lines);
 });
