@@ -58,6 +58,7 @@ import { endComposition } from "./events/composition.ts";
 import * as exporting from "./exporting.ts";
 import * as history from "./history.ts";
 import * as insertion from "./insertBlock.ts";
+import { insertCode } from "./insertCode.ts";
 import { insertEmbed, insertHorizontalLine } from "./insertEmbed.ts";
 import * as lifecycle from "./lifecycle.ts";
 import * as loading from "./loading.ts";
@@ -165,6 +166,7 @@ export class Editor extends EditorState {
     this.rootElement = createRootElement(editorElement, options);
     this.rootContainerElement = createRootContainer(this);
     this.loader = createElement("div", ["editor-loader-ring"], this.rootElement);
+    this.loader.style.display = "none";
 
     lifecycle.attach(this);
     this.loadDocument().then(
@@ -312,6 +314,7 @@ export class Editor extends EditorState {
   readonly clearWaitingCommand = this.forward(waiting.clearWaitingCommand);
 
   // Whole blocks
+  readonly insertCode = this.forward(insertCode);
   readonly insertEmbed = this.forward(insertEmbed);
   readonly insertHorizontalLine = this.forward(insertHorizontalLine);
   readonly cloneBlock = this.forward(arranging.cloneBlock);

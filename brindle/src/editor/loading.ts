@@ -53,13 +53,20 @@ function subscribe(doc: DocContainer): Promise<void> {
   });
 }
 
+function hideLoader({ loader }: Editor): void {
+  if (loader.style.display === "none") return;
+  loader.style.display = "none";
+  // In a hidden tab the browser works out no styles, so the ring would turn on and cost every frame.
+  for (const animation of loader.getAnimations()) animation.cancel();
+}
+
 /** Ends without a word when the editor is destroyed or reloaded while it waits. */
 export async function loadDocument(editor: Editor): Promise<void> {
   assert(!editor.doc && !editor.currentLoad, "doc has opened");
   const load = (editor.currentLoad = Symbol());
   const isOvertaken = () => editor.currentLoad !== load;
   editor.undoState.reset();
-  editor.loader.style.display = "none";
+  hideLoader(editor);
   const showLoader = () => !isOvertaken() && !editor.options.initLocalDataOps && (editor.loader.style.display = "");
   const cancelLoader = editor.later(showLoader, LOADER_DELAY_MS);
 
@@ -78,7 +85,7 @@ export async function loadDocument(editor: Editor): Promise<void> {
     throw error;
   } finally {
     cancelLoader();
-    if (!isOvertaken()) editor.loader.style.display = "none";
+    if (!isOvertaken()) hideLoader(editor);
   }
 
   editor.loaded = true;
