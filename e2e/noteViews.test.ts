@@ -78,14 +78,22 @@ describe.concurrent("tabs", () => {
     expect(await tabNames(page)).toEqual([second, first]);
   });
 
-  test("a sync leaves the folder that is being browsed, and its selection, alone", async (context) => {
-    const { page, list } = await openBrowser(context, await createAccount());
+  test("neither a save nor a sync leaves the folder that is being browsed", async (context) => {
+    const { page, list } = await openBrowser(context, await seed());
     await writeNewNote(page, "Open");
-    await list.show("Trash");
+    await list.show("Reading");
+    await noteRow(page, "Open").waitFor({ state: "detached" });
+    await noteRow(page, "Notes on keeping a notebook").waitFor();
+    const browsed = await list.titles();
+
+    // Saves the open note, which refreshes its tab.
+    await activePane(page).locator(".title-block").click();
+    await page.keyboard.press("End");
+    await page.keyboard.type(" still");
+    await expectSoon(() => page.title(), "Open still - Orvella");
     await syncNow(page);
-    await expectSoon(() => page.title(), "Open - Orvella");
-    expect(await page.locator(".tree-item-selected").textContent()).toContain("Trash");
-    expect(await list.titles()).toEqual([]);
+    expect(await page.locator(".tree-item-selected").textContent()).toContain("Reading");
+    expect(await list.titles()).toEqual(browsed);
   });
 
   test("a note in a window of its own is written in step with its tab", async (context) => {
