@@ -3,6 +3,7 @@ import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getBlockTextLength } from "../blocks/blockText.ts";
 import { getParentBlock } from "../blocks/container/navigation.ts";
 import { writeBlockText } from "../blocks/selection/blockTextEdits.ts";
+import { rewritingManyTexts } from "../blocks/text-element/keepSelection.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { findMatches } from "../text/findMatches.ts";
 import {
@@ -69,9 +70,8 @@ export function replaceAll(editor: Editor, search: string, replacement: string):
     const growth = replacement.length - search.length;
     matches.forEach(({ start }, index) => markReplaced(block, start + index * growth, replacement.length));
   };
-  inOnePass(() =>
-    editor.inUndoGroup(() => editor.getAllBlocks({ deep: true }).filter(isTextTypeBlock).forEach(replaceIn)),
-  );
+  const blocks = editor.getAllBlocks({ deep: true }).filter(isTextTypeBlock);
+  inOnePass(() => editor.inUndoGroup(() => rewritingManyTexts(() => blocks.forEach(replaceIn))));
   return count;
 }
 

@@ -11,7 +11,18 @@ const PACKAGED_SCRIPTS = {
     url: "/packages/mathjax/es5/tex-svg-full.js",
     integrity: "sha384-k13NcpPC0V9zRQ24+/m6CeP5t+OvYNPGQLGj5pY3t64DU6SutAI3bf3w6GLeS/Xv",
   },
+  prismCore: {
+    url: "/packages/prismjs/components/prism-core.min.js",
+    integrity: "sha384-PaQZZf9KxcBHQO7CyhqHhR5hBMEzp71jme/VL0WydL8SH8SJwPE/kLH9rsbu++QU",
+  },
+  prismLoader: {
+    url: "/packages/prismjs/plugins/autoloader/prism-autoloader.min.js",
+    integrity: "sha384-nfcbl2AYmBZ8nZ87MKaRzQQl3cY3S0U0tTODp4zGxOypjD+Sp6jZuVzLfeaNpqFS",
+  },
 } satisfies Partial<Record<keyof ScriptAddresses, ScriptSource>>;
+
+/** Built from blocks/code/highlightWorker.ts, and served beside the packages. */
+export const HIGHLIGHT_WORKER_URL = "/packages/highlightWorker.js";
 
 export interface ScriptSource {
   url: string;

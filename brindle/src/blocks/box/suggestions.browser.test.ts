@@ -151,6 +151,14 @@ describe("the quick-insert menu", () => {
     await expect.poll(() => e.lines()).toEqual(["### ‸"]);
   });
 
+  test("puts the caret into a new code block", async () => {
+    const e = await openEditor(["‸"], withSuggestions());
+    await e.type("/code");
+    await expectSuggestions("Code");
+    await e.type("\nx");
+    expect(e.editor.getBlockData(e.block(0))).toMatchObject({ type: "code", code: "x" });
+  });
+
   test("closes when nothing matches, and leaves the text", async () => {
     const e = await openEditor(["‸"], withSuggestions());
     await e.compose(["、"], "、");

@@ -1,10 +1,28 @@
 import type { RichTextOperations } from "../../text/RichTextOperations.ts";
 import { isBoxInput } from "../box/boxElement.ts";
+import { getParentBlock } from "../container/navigation.ts";
 import { getTextElementLength } from "./textLength.ts";
 import { getPagePoint, getTextCaretPos, type PagePoint } from "./TextRange.ts";
 
+/** Set during `rewritingManyTexts`: the blocks that hold an end of the selection. */
+let selectedBlocks: (HTMLElement | null)[] | null = null;
+
+/**
+ * For work that changes many texts and leaves the selection alone. While that is not in a note, each look at it lays
+ * the page out, so it is looked at only once.
+ */
+export function rewritingManyTexts(work: () => void): void {
+  selectedBlocks = readEnds(document.getSelection()).map(([node]) => getParentBlock(node));
+  try {
+    work();
+  } finally {
+    selectedBlocks = null;
+  }
+}
+
 /** Runs a redraw, and moves the ends of the page's selection that lie in the text element through the change. */
 export function keepSelection(textElement: HTMLElement, change: RichTextOperations, redraw: () => void): void {
+  if (selectedBlocks?.every((block) => !block?.contains(textElement))) return redraw();
   const selection = document.getSelection();
   const offsetOf = ([node, offset]: PagePoint) =>
     textElement.contains(node) && !isBoxInput(node, offset) ? getTextCaretPos(textElement, node, offset) : null;
