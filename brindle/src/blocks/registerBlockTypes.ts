@@ -1,7 +1,8 @@
 import { BLOCK_TYPE } from "../interface/enums.ts";
 import { registerEmbeds } from "../plugins/embeds/registerEmbeds.ts";
 import { registerBlockType } from "./blockRegistry.ts";
-import { codeBlock, codeLineBlock } from "./code/CodeBlock.ts";
+import { codeBlock } from "./code/CodeBlock.ts";
+import { codeLineBlock } from "./code/CodeLineBlock.ts";
 import { embedBlock } from "./EmbedBlock.ts";
 import { listBlock } from "./list/ListBlock.ts";
 import { tableBlock } from "./table/TableBlock.ts";

@@ -1,4 +1,5 @@
 import { notify } from "../blocks/blockHooks.ts";
+import { isHighlightAffordable } from "../blocks/code/highlighting.ts";
 import { updateContainer } from "../blocks/container/Container.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { EDITOR_EVENT } from "../interface/enums.ts";
@@ -9,7 +10,6 @@ import { updatePlaceholder } from "./placeholders.ts";
 import { scrollToMiddleView } from "./scrolling.ts";
 
 const CURSOR_STYLE_ID = "editor-cursor";
-const DEFAULT_MAX_HIGHLIGHTED_LINES = 500;
 
 export function setReadOnly(editor: Editor, readonly: boolean): void {
   const { rootElement } = editor;
@@ -38,11 +38,9 @@ export function setReadOnly(editor: Editor, readonly: boolean): void {
   }
 }
 
-/** Colouring very long code makes typing slow, so it is only done while nobody types. */
 export function updateCodeHighlightForPerformance(editor: Editor): void {
   const root = editor.rootContainer();
-  const limit = editor.options.highlightMaxCodeLines || DEFAULT_MAX_HIGHLIGHTED_LINES;
-  const affordable = editor.isReadOnly() || root.querySelectorAll(".code-line-block").length <= limit;
+  const affordable = isHighlightAffordable(editor);
   for (const block of root.querySelectorAll<HTMLElement>(".editor-block.code-block")) {
     notify(block, affordable ? "highlight" : "removeHighlight");
   }

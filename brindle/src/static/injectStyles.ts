@@ -1,4 +1,5 @@
 import boxes from "./css/boxes.css?inline";
+import code from "./css/code.css?inline";
 import collaboration from "./css/collaboration.css?inline";
 import controls from "./css/controls.css?inline";
 import darkPatch from "./css/editorDarkPatch.css?inline";
@@ -19,7 +20,7 @@ export function injectStyles(): void {
   const autoDark = `@media (prefers-color-scheme: dark) {${dark.replaceAll(".dark-mode", ".auto-dark-mode")}}`;
   injectStyleSheet([light, dark, autoDark].join("\n"));
   injectStyleSheet(
-    [surface, text, boxes, mathjax, lists, embeds, tables, controls, collaboration, versionMarks].join("\n"),
+    [surface, text, boxes, mathjax, lists, embeds, tables, code, controls, collaboration, versionMarks].join("\n"),
   );
   injectStyleSheet(darkPatch);
   injectStyleSheet(fullscreen);

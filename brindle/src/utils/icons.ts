@@ -62,7 +62,7 @@ const builtIn = {
   expandedIcon: icon(lucide.ChevronDown),
   mindmapIcon: icon(lucide.Network),
   closeMindmapIcon: icon(lucide.ListTree),
-  fitIcon: icon(lucide.Scan),
+  fitIcon: icon(lucide.LocateFixed),
   fullscreenIcon: icon(lucide.Maximize),
   exitFullscreenIcon: icon(lucide.Minimize),
   anchorIcon: icon(lucide.Anchor),

@@ -10,7 +10,7 @@ import { hasClass } from "../../utils/dom.ts";
 import { blockData2DocBlock, createBlockData, saveData as saveBlock } from "../blockData.ts";
 import { getBlockRichText } from "../blockElement.ts";
 import { hideSuggestionsIn } from "../blockEvents.ts";
-import { handleBlockLoaded, handleBlockReload } from "../blockHooks.ts";
+import { handleBlockLoaded, handleBlockReload, handleChildBlockChanged } from "../blockHooks.ts";
 import { isCodeBlock, isTextTypeBlock } from "../blockKinds.ts";
 import { createBlockFromStored } from "../createBlock.ts";
 import { foldIntoSection, releaseFoldedBlocks } from "../HeadingBlock.ts";
@@ -114,6 +114,7 @@ export function remoteDeleteBlock(editor: Editor, container: HTMLElement, index:
   const block = getBlockByIndex(container, index);
   hideSuggestionsIn(editor, block);
   releaseFoldedBlocks(block);
+  handleChildBlockChanged(block, "delete");
   remoteDeleteBlocks(container, [block], { fixCaret: true });
 }
 

@@ -3,7 +3,8 @@ import type { Editor } from "../../editor/Editor.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { getBlockPadding } from "../blockFields.ts";
 import { handleKeydownEvent } from "../blockHooks.ts";
-import { getParentComplexBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { getParentComplexBlock, isCodeLineBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { indentCodeLines } from "../code/indentation.ts";
 import { getNextBlock, getParentBlock, getParentContainer, getRootContainer } from "../container/navigation.ts";
 import { clearSelection } from "../selection/clearSelection.ts";
 import { getSelectionDetail } from "../selection/readSelection.ts";
@@ -57,13 +58,17 @@ export function dispatchKey(editor: Editor, event: KeyboardEvent): boolean {
   if (!isSelectionWritable(editor, detail)) return true;
   if (detail.startBlock !== detail.endBlock) return handleMultiBlockKey(editor, detail, event);
   if (detail.focusedOnInput) return event.key === "Enter";
-  if (!detail.collapsed && isTextTypeBlock(detail.startBlock) && (event.key === "[" || event.key === "]")) {
+  if (!detail.collapsed && takesLinks(detail.startBlock) && (event.key === "[" || event.key === "]")) {
     editor.executeTextCommand("link");
     return true;
   }
   const breaksSelection = !detail.collapsed && event.key === "Enter";
   const handle = () => handleBlockKey(editor, detail, event) || askBlock(editor, event);
   return breaksSelection ? editor.inUndoGroup(handle) : handle();
+}
+
+function takesLinks(block: HTMLElement): boolean {
+  return isTextTypeBlock(block) && !isCodeLineBlock(block);
 }
 
 function leaveBlockTools(editor: Editor, target: Node, event: KeyboardEvent): void {
@@ -100,6 +105,7 @@ function askBlock(editor: Editor, event: KeyboardEvent): boolean {
 
 function handleMultiBlockKey(editor: Editor, detail: BlockSelection, event: KeyboardEvent): boolean {
   if (isTab(event) || isShiftTab(event)) {
+    if (indentCodeLines(editor, detail, isShiftTab(event))) return true;
     editor.executeBlockCommand(`${isList(detail.startBlock) ? "list/" : ""}${isTab(event) ? "indent" : "outdent"}`);
     return true;
   }

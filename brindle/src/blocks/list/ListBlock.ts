@@ -7,6 +7,8 @@ import { addClass, createElement } from "../../utils/dom.ts";
 import type { BlockClass } from "../BlockClass.ts";
 import { initElement } from "../text-element/TextElement.ts";
 import { textHooks } from "../TextBlock.ts";
+import { removeBulletMask } from "./bulletMask.ts";
+import { getFixedButtons } from "./listButtons.ts";
 import { executeListCommand } from "./listCommands.ts";
 import {
   getCheckStatus,
@@ -19,6 +21,7 @@ import {
 } from "./listElement.ts";
 import { handleListKeydown } from "./listKeys.ts";
 import { clearListHover, handleCheckboxClick, notifyCheckboxChanged, trackMarkerHover } from "./listMarker.ts";
+import { toMindmap } from "./mindmap/Mindmap.ts";
 import { listTree } from "./pageLists.ts";
 
 type ListData = Partial<ListBlockFields>;
@@ -65,6 +68,7 @@ export const listBlock: BlockClass = {
       groupId: data.groupId || genId(),
     });
     if (editor.options.disableCalendar) addClass(block, "editor-list-disable-calendar");
+    if (data.viewAsMindmap) editor.later(() => toMindmap(block));
     return content;
   },
 
@@ -76,6 +80,7 @@ export const listBlock: BlockClass = {
   }),
 
   updateBlockData(block, data) {
+    removeBulletMask(getEditor(block), block, { forcedRemove: true });
     showData(getEditor(block), block, data);
     textHooks.updateBlockData(block, data);
   },
@@ -101,6 +106,8 @@ export const listBlock: BlockClass = {
     textHooks.handleBlockMouseLeave(block);
   },
 
+  getToolbarOptions: (block, detail, place) =>
+    place === "fixed" ? getFixedButtons(block) : textHooks.getToolbarOptions(block, detail, place),
   executeBlockCommand: executeListCommand,
   handleKeydownEvent: handleListKeydown,
   handleBlockClicked: handleCheckboxClick,

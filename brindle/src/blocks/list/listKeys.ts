@@ -14,6 +14,7 @@ import type { SelectionDetail } from "../selection/SelectionDetail.ts";
 import { handleBlockKeydownEvent } from "../text-element/textKeys.ts";
 import { executeListCommand } from "./listCommands.ts";
 import { getLevel, getListItem, isCheckbox, isTextOnly, setTextOnly } from "./listElement.ts";
+import { isViewingAsMindmap } from "./mindmap/mindmapMarks.ts";
 import { listTree } from "./pageLists.ts";
 
 const LOCAL_INSERT = { fromUndo: false, localAction: true, focusToBlock: false };
@@ -113,6 +114,7 @@ function findHandler(
 
 /** True when the key was handled. */
 export function handleListKeydown(block: HTMLElement, detail: SelectionDetail, event: KeyboardEvent): boolean {
+  if (isViewingAsMindmap(block)) return true;
   const editor = getEditor(block);
   if (isShiftEnter(event) && processQuickInput(editor, event, "")) return true;
   const handler = findHandler(detail, event);

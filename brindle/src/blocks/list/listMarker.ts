@@ -5,6 +5,7 @@ import { BOX_TYPE } from "../../interface/enums.ts";
 import { getRangeRect } from "../../utils/dom.ts";
 import { getBlockBoxes, getBlockPlainText, saveData } from "../blockData.ts";
 import { createRange } from "../blockText.ts";
+import { createBulletMask, isBulletMask, removeBulletMask } from "./bulletMask.ts";
 import { getCheckStatus, getLi, getOL, isCheckbox, isOrdered, isTextOnly, setCheckStatus } from "./listElement.ts";
 
 const CHECKBOX_SLACK_PX = 4;
@@ -25,7 +26,8 @@ export function getCheckboxRect(block: HTMLElement): DOMRect {
   return new DOMRect(x, y, parseFloat(style.width), parseFloat(style.height));
 }
 
-export function isOnListMarker(block: HTMLElement, { clientX: x, clientY: y }: MouseEvent): boolean {
+export function isOnListMarker(block: HTMLElement, { clientX: x, clientY: y, target }: MouseEvent): boolean {
+  if (isBulletMask(target)) return !isCheckbox(block);
   const [element, rect, slack] = isCheckbox(block)
     ? [getOL(block), getCheckboxRect(block), CHECKBOX_SLACK_PX]
     : [getLi(block), getBulletRect(block), 0];
@@ -35,14 +37,20 @@ export function isOnListMarker(block: HTMLElement, { clientX: x, clientY: y }: M
 
 export function clearListHover(block: HTMLElement): void {
   getOL(block).classList.remove(...HOVER_CLASSES);
+  removeBulletMask(getEditor(block), block);
 }
 
 /** Marks a box or number while the pointer is on it. Leaving the block clears the mark, so only one item has it. */
 export function trackMarkerHover(block: HTMLElement, event: MouseEvent): boolean {
   const hoverable = (isCheckbox(block) || isOrdered(block)) && !isTextOnly(block) && !getEditor(block).options.isMobile;
-  if (hoverable && isOnListMarker(block, event))
-    getOL(block).classList.add(isCheckbox(block) ? "checkbox-hover" : "list-hover");
-  else clearListHover(block);
+  if (!hoverable || !isOnListMarker(block, event)) {
+    clearListHover(block);
+  } else if (isCheckbox(block)) {
+    getOL(block).classList.add("checkbox-hover");
+  } else {
+    getOL(block).classList.add("list-hover");
+    if (!getEditor(block).options.disableListBulletClick) createBulletMask(block, getBulletRect(block));
+  }
   return true;
 }
 

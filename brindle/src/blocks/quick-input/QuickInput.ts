@@ -14,6 +14,7 @@ import { getFocusedInlineCode } from "../text-element/caretNeighbors.ts";
 import {
   bulletList,
   checkbox,
+  codeFence,
   heading,
   horizontalRule,
   lineBreak,
@@ -34,7 +35,7 @@ import { applyMarkerPair, codeBetweenBackticks, emphasis, markdownLink, typedAdd
 import type { QuickInputRule } from "./QuickInputRule.ts";
 
 // In each list the first rule that applies wins.
-const ENTER_RULES: QuickInputRule[] = [tableOfContents];
+const ENTER_RULES: QuickInputRule[] = [codeFence, tableOfContents];
 const SHIFT_ENTER_RULES: QuickInputRule[] = [lineBreak];
 const TYPING_RULES: QuickInputRule[] = [
   checkbox,

@@ -1,9 +1,10 @@
 /** Rules that change what kind of block a line is. */
-import { BOX_TYPE, EMBED_TYPE } from "../../interface/enums.ts";
-import { createEmbedBlockData, saveData } from "../blockData.ts";
-import { isList } from "../blockKinds.ts";
+import { getLanguageNameByInput } from "../../../../commons/index.ts";
+import { BLOCK_TYPE, BOX_TYPE, EMBED_TYPE } from "../../interface/enums.ts";
+import { createBlockData, createEmbedBlockData, saveData } from "../blockData.ts";
+import { isInComplexBlock, isList } from "../blockKinds.ts";
 import { insertBoxToBlock } from "../box/boxActions.ts";
-import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
+import { getBlockIndex, getNextBlock, getParentContainer } from "../container/navigation.ts";
 import { isCheckbox, isOrdered, isTextOnly } from "../list/listElement.ts";
 import { fixBrotherListStart } from "../list/pageLists.ts";
 import { deleteBlockText, unfoldHeading } from "../selection/blockTextEdits.ts";
@@ -49,6 +50,19 @@ export const quote: QuickInputRule = ({ editor, block, before }) => {
 
 export const horizontalRule: QuickInputRule = (context) =>
   context.before === "---" && replaceByEmbed(context, EMBED_TYPE.HR);
+
+/** Three backticks and perhaps a language. Text after the caret becomes the code. */
+export const codeFence: QuickInputRule = ({ editor, block, before, after }) => {
+  if (!/^```(?!`)/.test(before) || isInComplexBlock(block)) return false;
+  const name = before.slice(3).trim();
+  const fields = { language: name && getLanguageNameByInput(name), code: after.toPlainText() };
+  editor.inUndoGroup(() => {
+    unfoldHeading(block);
+    if (!getNextBlock(block)) editor.insertTextBlock(getParentContainer(block), -1, "");
+    selectBlock(editor.replaceBlock(block, createBlockData(editor, BLOCK_TYPE.CODE, fields, block.id)), 0);
+  });
+  return true;
+};
 
 export const tableOfContents: QuickInputRule = (context) =>
   context.before.trim().toLowerCase() === "[toc]" && replaceByEmbed(context, EMBED_TYPE.TOC);

@@ -9,6 +9,7 @@ import { getTextElement, isTextTypeBlock } from "../blockKinds.ts";
 import { isBox, isBoxInput } from "../box/boxElement.ts";
 import { getBlockIndex, getNextBlock, getParentContainer, getPreviousBlock } from "../container/navigation.ts";
 import { isCollapsedChild } from "../HeadingBlock.ts";
+import { isViewingAsMindmap } from "../list/mindmap/mindmapMarks.ts";
 import { deleteBlockText, mergeBlock, unfoldHeading } from "../selection/blockTextEdits.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
 import { type BlockSelection, hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
@@ -91,6 +92,7 @@ function handleDelete(block: HTMLElement, { endOffset, range }: BlockSelection):
 
 /** Merges two neighbours; when one has no text, the caret steps over to it instead. */
 function join(first: HTMLElement, second: HTMLElement, stepOver: () => void): void {
+  if (isViewingAsMindmap(first) || isViewingAsMindmap(second)) return;
   const editor = getEditor(first);
   const mergeable = isTextTypeBlock(first) && isTextTypeBlock(second);
   if (mergeable && !(editor.isBlockWritable(first) && editor.isBlockWritable(second))) return;

@@ -3,6 +3,7 @@ import type { EmbedClass } from "../../blocks/EmbedClass.ts";
 import { EMBED_TYPE } from "../../interface/enums.ts";
 import { t } from "../../locale/i18n.ts";
 import { type CardKind, createCardEmbed } from "./createCardEmbed.ts";
+import { horizontalRule } from "./horizontalRule.ts";
 
 const MEDIA_FIELDS = ["fileName", "src"];
 
@@ -41,10 +42,7 @@ export function registerEmbeds(): void {
     EMBED_TYPE.FLOWCHART,
     card("graphIcon", () => t("blocks.flowchart"), "flowchartText"),
   );
-  registerEmbed(
-    EMBED_TYPE.HR,
-    media("lineIcon", () => t("blocks.dividingLine"), []),
-  );
+  registerEmbed(EMBED_TYPE.HR, horizontalRule);
   registerEmbed(
     EMBED_TYPE.OFFICE,
     media("officeIcon", (editor) => t(editor.options.acceptAllOfficeFiles ? "blocks.file" : "blocks.office")),

@@ -1,0 +1,100 @@
+// The colours of code. They exist on the page only: no operation, no undo step.
+import { isEqual } from "es-toolkit";
+import type { Disposer } from "../../../../base/index.ts";
+import type { TextOp } from "../../../../commons/index.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { editors, findEditor } from "../../editor/registry.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
+import { RichTextOperations } from "../../text/RichTextOperations.ts";
+import { getBlockContent, getBlockRichText } from "../blockElement.ts";
+import { isCodeLineBlock } from "../blockKinds.ts";
+import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
+import { keepSelection } from "../text-element/keepSelection.ts";
+import {
+  createVirtualNodeFromData,
+  patchTextElement,
+  textElementToRichTextDocument,
+} from "../text-element/VirtualNode.ts";
+import { getCode, getGrammarKey } from "./codeElement.ts";
+import { HighlightClient } from "./HighlightClient.ts";
+import { processHighlightHtml } from "./processHighlightHtml.ts";
+
+const HIGHLIGHTED_CLASS = "editor-code-highlighted";
+const REQUEST_DELAY_MS = 300;
+const DEFAULT_MAX_HIGHLIGHTED_LINES = 500;
+
+const client = new HighlightClient(applyReply);
+const pendingRequests = new WeakMap<HTMLElement, Disposer>();
+
+/** Colouring very long code makes typing slow, so it is only done while nobody types. */
+export function isHighlightAffordable(editor: Editor): boolean {
+  const limit = editor.options.highlightMaxCodeLines || DEFAULT_MAX_HIGHLIGHTED_LINES;
+  return editor.isReadOnly() || editor.rootContainer().querySelectorAll(".code-line-block").length <= limit;
+}
+
+export function isHighlighted(block: HTMLElement): boolean {
+  return block.classList.contains(HIGHLIGHTED_CLASS);
+}
+
+/** Colours the block once it has been left alone for a moment. It need not be in the page yet. */
+export function updateHighlight(editor: Editor, block: HTMLElement): void {
+  pendingRequests.get(block)?.();
+  pendingRequests.set(
+    block,
+    editor.later(() => requestHighlight(editor, block), REQUEST_DELAY_MS),
+  );
+}
+
+export function removeHighlight(editor: Editor, block: HTMLElement): void {
+  if (!isHighlighted(block)) return;
+  for (const line of getAllBlocksInComplexBlock(block).filter(isCodeLineBlock)) {
+    showRuns(editor, line, getBlockRichText(line).ops);
+  }
+  block.classList.remove(HIGHLIGHTED_CLASS);
+}
+
+function requestHighlight(editor: Editor, block: HTMLElement): void {
+  if (findEditor(block) !== editor || editor.isHistory()) return;
+  try {
+    const key = getGrammarKey(block);
+    if (key && isHighlightAffordable(editor)) client.highlightCodeBlock(editor, block.id, key, getCode(block));
+    else removeHighlight(editor, block);
+  } catch (error) {
+    console.info("failed to update highlight", error);
+  }
+}
+
+function applyReply(editorId: string, blockId: string, html: string): void {
+  const editor = [...editors.values()].find(({ id }) => id === editorId);
+  const block = editor?.getBlockById(blockId);
+  if (!editor || !block || !getGrammarKey(block)) return;
+  const lines = getAllBlocksInComplexBlock(block);
+  const runsByLine = processHighlightHtml(html);
+  if (runsByLine.length !== lines.length) return;
+  for (const [index, line] of lines.entries()) {
+    if (!isCodeLineBlock(line)) continue;
+    const runs = fitRuns(runsByLine[index] ?? [], getBlockRichText(line).toPlainText());
+    if (runs) showRuns(editor, line, runs);
+    else console.log("text changed, skip to highlight");
+  }
+  block.classList.add(HIGHLIGHTED_CLASS);
+}
+
+/** The runs with the line's own characters, for the highlighter makes spaces of no-break spaces. Null for other text. */
+function fitRuns(runs: readonly TextOp[], text: string): TextOp[] | null {
+  if (runs.map(({ insert }) => insert).join("") !== text.replaceAll("\u00a0", " ")) return null;
+  let end = 0;
+  return runs.map((run) => ({ ...run, insert: text.slice(end, (end += run.insert.length)) }));
+}
+
+function showRuns(editor: Editor, line: HTMLElement, runs: readonly TextOp[]): void {
+  if (editor.isComposing() && line.contains(document.getSelection()?.focusNode ?? null)) return;
+  const element = getBlockContent(line);
+  const text = new RichTextDocument([...runs]).autoMerge();
+  if (isEqual(text.ops, textElementToRichTextDocument(element).ops)) return;
+  const nodes = createVirtualNodeFromData(editor, text, editor.getRemoteCaretPosesInBlock(line.id));
+  const focused = document.activeElement;
+  keepSelection(element, new RichTextOperations([]), () => patchTextElement(editor, element, nodes));
+  // Putting the selection back takes the focus, from the language list for instance.
+  if (focused instanceof HTMLElement && focused !== document.activeElement) focused.focus({ preventScroll: true });
+}

@@ -1,0 +1,155 @@
+import { beforeEach, describe, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { parseLines } from "../../../testing/notation.ts";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { clickOn, dragPointer, expectNoPopup, findShown, movePointer } from "../../../testing/pointer.ts";
+import { getBulletRect } from "./listMarker.ts";
+
+beforeEach(async () => {
+  await page.viewport(820, 800);
+  await movePointer({ x: 810, y: 790 });
+});
+
+async function pointAtNumber(e: TestEditor, index: number): Promise<void> {
+  const { x, y, width, height } = getBulletRect(e.block(index));
+  await movePointer({ x: x + width / 2, y: y + height / 2 });
+}
+
+async function clickNumber(e: TestEditor, index: number): Promise<void> {
+  await pointAtNumber(e, index);
+  await clickOn(await findShown(".list-bullet-mask"));
+}
+
+async function clickButton(e: TestEditor, index: number, selector: string): Promise<void> {
+  await movePointer(e.block(index));
+  await clickOn(await findShown(`[id="${e.block(index).id}"] ${selector}`));
+}
+
+describe("the numbering menu", () => {
+  test("starts a new list, and continues the old one", async () => {
+    const e = await openEditor(["1. a", "2. b", "3. c"]);
+    await clickNumber(e, 1);
+    await clickOn(await findShown(".menu-text", "Start a new list"));
+    await expectNoPopup();
+    expect(e.lines()).toEqual(["1. a", "1. ‸b", "2. c"]);
+    await clickNumber(e, 1);
+    await clickOn(await findShown(".menu-text", "Continue numbering"));
+    await e.type("x");
+    expect(e.lines()).toEqual(["1. a", "2. x‸b", "3. c"]);
+  });
+
+  test.each([
+    { typed: "7", end: "Enter", after: ["1. a", "7. ‸b", "8. c"] },
+    { typed: "7", end: "OK", after: ["1. a", "7. ‸b", "8. c"] },
+    { typed: "0", end: "OK", after: ["1. a", "2. ‸b", "3. c"] },
+    { typed: "7", end: "Escape", after: ["1. a", "2. ‸b", "3. c"] },
+  ])("takes the value $typed and $end", async ({ typed, end, after }) => {
+    const e = await openEditor(["1. a", "2. b", "3. c"]);
+    await clickNumber(e, 1);
+    await clickOn(await findShown(".menu-text", "Set numbering value"));
+    await findShown(".editor-popover-input:focus");
+    await e.type(typed);
+    await (end === "OK" ? clickOn(await findShown(".editor-popover-button")) : e.press(end));
+    await movePointer({ x: 810, y: 790 });
+    await expectNoPopup();
+    expect(e.lines()).toEqual(after);
+    expect(document.querySelector(".list-bullet-mask")).toBeNull();
+  });
+
+  test("is left to a host that wants the click", async () => {
+    const onClickListNumber = vi.fn();
+    const e = await openEditor(["1. a"], { callbacks: { onClickListNumber } });
+    await clickNumber(e, 0);
+    const status = { continueList: false, restartList: false, changeListStart: true };
+    expect(onClickListNumber.mock.lastCall?.[2]).toMatchObject({ status });
+    expect(document.querySelector(".menu-text")).toBeNull();
+  });
+
+  test.each([{ disableListBulletClick: true }, { readonly: true }])("is not offered with %o", async (options) => {
+    const e = await openEditor(["1. a"], options);
+    await pointAtNumber(e, 0);
+    await findShown(".list-hover");
+    expect(document.querySelector(".list-bullet-mask")).toBeNull();
+  });
+});
+
+test("the buttons of a to-do item mention somebody and set a date", async () => {
+  const onAddMention = vi.fn();
+  const e = await openEditor(["‸above", "[ ] task"], { callbacks: { onAddMention } });
+  await clickButton(e, 1, ".editor-add-mention-button");
+  expect(onAddMention.mock.lastCall?.[2]).toMatchObject({ startBlock: e.block(1), startOffset: 4 });
+  await clickButton(e, 1, ".editor-add-reminder-button");
+  await expect.poll(() => e.editor.autoSuggest.isVisible()).toBe(true);
+});
+
+describe("the mind map", () => {
+  const labels = () => Array.from(document.querySelectorAll(".editor-mindmap-node"), (node) => node.textContent);
+  const hidden = () => Array.from(document.querySelectorAll(".editor-hidden"), (block) => block.textContent);
+
+  function openMapped(lines: string[]): Promise<TestEditor> {
+    const blocks = parseLines(lines).map(({ block }) => block);
+    Object.assign(blocks.find(({ type }) => type === "list") ?? {}, { viewAsMindmap: true });
+    return openEditor(blocks);
+  }
+
+  test("shows the whole run of the item, takes no keys, and closes", async () => {
+    const lines = ["above", "- a", "  - <img src=x>", "- c", "below", "- other"];
+    const e = await openEditor(lines);
+    const texts = e.texts();
+    await clickButton(e, 3, ".view-as-mindmap");
+    expect(labels()).toEqual(["root", "a", "<img src=x>", "c"]);
+    expect(hidden()).toEqual(["<img src=x>", "c"]);
+    expect([e.stored(1).viewAsMindmap, e.stored(3).viewAsMindmap]).toEqual([true, undefined]);
+    await e.press("x", "Enter", "Backspace", "Delete", "Tab", "ArrowDown");
+    await e.select(4, 0);
+    await e.press("Backspace");
+    await e.select(0, -1);
+    await e.press("Delete");
+    expect(e.texts()).toEqual(texts);
+
+    await clickOn(await findShown(".editor-mindmap-close-button"));
+    expect([labels(), hidden(), e.stored(1).viewAsMindmap]).toEqual([[], [], false]);
+    await expect.poll(() => document.querySelector(".to-mindmap-highlight")).toBeNull();
+  });
+
+  test("is passed by the arrow keys", async () => {
+    const e = await openMapped(["above", "- a", "  - b", "below"]);
+    await e.select(0, 0);
+    await e.press("ArrowDown", "ArrowDown");
+    expect(e.editor.getSelectionDetail().startBlock).toBe(e.block(3));
+    await e.press("ArrowUp", "ArrowUp");
+    expect(e.editor.getSelectionDetail().startBlock).toBe(e.block(0));
+  });
+
+  test("opens with the note, is dragged, and fits again", async () => {
+    await openMapped(["- a", "  - b"]);
+    const label = () => document.querySelector(".editor-mindmap-node")?.getBoundingClientRect().x ?? 0;
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+    expect(labels()).toEqual(["a", "b"]);
+    const fitted = label();
+    await dragPointer({ x: 300, y: 100 }, { x: 320, y: 100 }, { x: 400, y: 100 });
+    expect(label()).toBeGreaterThan(fitted + 50);
+    await clickOn(await findShown(".editor-mindmap-fit-button"));
+    expect(label()).toBeCloseTo(fitted);
+  });
+
+  test("goes full screen, and leaves it on closing", async () => {
+    await openMapped(["- a"]);
+    await clickOn(await findShown(".editor-mindmap-fullscreen-button"));
+    await findShown('.editor-fullscreen [aria-label="Exit fullscreen"]');
+    (await findShown(".editor-mindmap-close-button")).click();
+    await expect.poll(() => document.fullscreenElement).toBeNull();
+  });
+
+  test("follows its run, and leaves nothing hidden when the first item goes", async () => {
+    const e = await openMapped(["above", "- a", "  - b", "  - c"]);
+    e.editor.insertTextBlock(e.editor.rootContainer(), 3, "between");
+    await expect.poll(labels).toEqual(["a", "b"]);
+    expect(hidden()).toEqual(["b"]);
+    e.editor.executeBlockCommand("toUnorderedList", e.block(0));
+    await expect.poll(labels).toEqual(["root", "above", "a", "b"]);
+    e.editor.deleteBlock(e.block(0), { localAction: true });
+    await expect.poll(hidden).toEqual([]);
+    expect(labels()).toEqual([]);
+  });
+});
