@@ -9,6 +9,9 @@ import { build, type InlineConfig } from "vite";
 import { distDir, rootDir } from "./folders.mjs";
 import { copyPackagedFiles } from "./packagedFiles.ts";
 
+// A test run has set it to "test", which would give the journeys and benchmarks the slow development builds.
+process.env.NODE_ENV = "production";
+
 const { version } = JSON.parse(await readFile(join(rootDir, "package.json"), "utf8")) as { version: string };
 
 const common = {
@@ -20,6 +23,9 @@ const common = {
 } satisfies InlineConfig;
 
 const output = { target: "es2023", emptyOutDir: false, reportCompressedSize: false, chunkSizeWarningLimit: 2000 };
+
+/** Whoever starts the application sees this build's output, so it keeps quiet about what needs no action. */
+const checks = { bundlerTimings: false };
 
 /** Without this, whoever imports anything from base or commons would get every package that those folders use. */
 const treeshake = {
@@ -37,6 +43,7 @@ function nodeProgram(entries: Record<string, string>, folder: string) {
       rolldownOptions: {
         input: entries,
         treeshake,
+        checks,
         external: ["electron"],
         output: { entryFileNames: "[name].js", chunkFileNames: "[name].js" },
       },
@@ -48,6 +55,8 @@ function nodeProgram(entries: Record<string, string>, folder: string) {
 function classicScript(entry: string, file: string, format: "iife" | "cjs" = "iife") {
   return build({
     ...common,
+    // ShareDB tries Node's "util" first and takes "inherits" when that has nothing for it.
+    resolve: { alias: [{ find: /^util$/, replacement: "inherits" }] },
     define: { ...common.define, "process.env.NODE_ENV": JSON.stringify("production") },
     build: {
       ...output,
@@ -56,6 +65,7 @@ function classicScript(entry: string, file: string, format: "iife" | "cjs" = "ii
       rolldownOptions: {
         input: join(rootDir, entry),
         treeshake,
+        checks,
         // The data layer loads the pinyin dictionary on demand, which the sync worker never makes.
         external: ["electron", "pinyin-pro"],
         // Only Vite's helper for such loads reads it, and a classic script has none.
@@ -77,6 +87,8 @@ function pages() {
       outDir: join(distDir, "pages"),
       rolldownOptions: {
         output: flat,
+        treeshake,
+        checks,
         // The UI packages mark their modules with "use client", which means nothing without server rendering.
         onLog: (level, log, report) => (log.code === "MODULE_LEVEL_DIRECTIVE" ? undefined : report(level, log)),
       },

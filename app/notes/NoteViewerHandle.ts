@@ -1,5 +1,6 @@
 import { createContext, useContext } from "react";
-import type { Editor, EditorAuth, VersionRecord } from "../../brindle/index.ts";
+import type { CommandParams, Editor, EditorAuth, VersionRecord } from "../../brindle/index.ts";
+import type { StyleCommandName } from "./editor/executeStyleCommand.ts";
 
 /** What the tools beside a note can ask of whichever view shows it. */
 export interface NoteViewerHandle {
@@ -8,6 +9,7 @@ export interface NoteViewerHandle {
   setReadOnly(readonly: boolean): void;
   focus(): void;
   reload(): void;
+  executeCommand(name: StyleCommandName, params?: CommandParams): void;
   setFocusMode(on: boolean): void;
   setTypewriterMode(on: boolean): void;
   /** Scrolls the heading with this element id to the top. */
@@ -26,6 +28,7 @@ export const placeholderHandle: NoteViewerHandle = {
   setReadOnly: () => {},
   focus: () => {},
   reload: () => {},
+  executeCommand: () => {},
   setFocusMode: () => {},
   setTypewriterMode: () => {},
   scrollToTitle: () => {},

@@ -4,7 +4,7 @@ import type { Call } from "../http/Call.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Handler } from "../http/Router.ts";
 import { html, type Markup } from "./Markup.ts";
-import { type PageTexts, pageTexts } from "./pageTexts.ts";
+import { explainRefusal, type PageTexts, pageTexts } from "./pageTexts.ts";
 
 const STYLE = `
 :root { color-scheme: light dark; --back: #fff; --ink: #1f2633; --faint: #5f6b7c; --line: #dfe3ea; --tint: #f3f6fb; }
@@ -24,6 +24,7 @@ label { display: grid; gap: 4px; color: var(--faint); }
 input { padding: 8px 10px; border: 1px solid var(--line); border-radius: 6px; background: none; color: var(--ink);
   font: inherit; }
 .card { margin: auto; width: min(340px, 100% - 32px); display: grid; gap: 14px; }
+.card.wide { width: min(560px, 100% - 32px); font-size: 15px; }
 .card p { margin: 0; }
 .notice { max-width: 560px; margin: auto; padding: 24px; color: var(--faint); text-align: center; }
 .faint { color: var(--faint); }
@@ -65,16 +66,8 @@ export class Page {
     return { text: `<script ${attributes.text}>${POSTING_SCRIPT}</script>` };
   }
 
-  explain({ code, message }: ApiError): string {
-    const { wrongPassword, tooOften, expired, missing, noRight } = this.texts;
-    const known: Record<number, string> = {
-      [CODE.wrongPassword]: wrongPassword,
-      [CODE.tooOften]: tooOften,
-      [CODE.tokenExpired]: expired,
-      [CODE.missing]: missing,
-      [CODE.noRight]: noRight,
-    };
-    return known[code] ?? message;
+  explain(refusal: ApiError): string {
+    return explainRefusal(this.texts, refusal);
   }
 
   reply(title: string, body: Markup, status = 200): Reply {

@@ -6,7 +6,6 @@ import type { Services } from "../Services.ts";
 import { recycledAttachmentsPage, recycledNotePage } from "../trash/trashPages.ts";
 import { html } from "./Markup.ts";
 import { Page, showingRefusals } from "./Page.ts";
-import type { PageTexts } from "./pageTexts.ts";
 
 const DESKTOP_ORIGIN = "http://orvella.localhost";
 
@@ -24,6 +23,12 @@ export function mountPages(services: Services, router: Router): void {
     switch (call.query("c")) {
       case "endpoints":
         return Reply.json(endpoints(call.origin));
+      case "help":
+        return articlePage(call, "help");
+      case "shortcuts":
+        return articlePage(call, "shortcuts");
+      case "feedback":
+        return articlePage(call, "feedback");
       case "recycle_bin_note":
         return recycledNotePage(services, call);
       case "recycle_bin_attachment":
@@ -74,7 +79,20 @@ function endpoints(origin: string): Record<string, string> {
   };
 }
 
-function noticePage(call: Call, text: keyof PageTexts): Reply {
+function articlePage(call: Call, name: "help" | "feedback" | "shortcuts"): Reply {
+  const page = new Page(call);
+  const title = page.texts[`${name}Title`];
+  const paragraphs = page.texts[name].map((text) => html`<p>${text}</p>`);
+  return page.reply(
+    title,
+    html`<main class="card wide">
+      <h1>${title}</h1>
+      ${paragraphs}
+    </main>`,
+  );
+}
+
+function noticePage(call: Call, text: "notOffered" | (typeof NOTICES)[keyof typeof NOTICES]): Reply {
   const page = new Page(call);
   return page.reply("Orvella", page.notice(page.texts[text]));
 }

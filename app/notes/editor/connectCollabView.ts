@@ -1,5 +1,6 @@
 import { reaction } from "mobx";
 import { type Disposer, Owner } from "../../../base/index.ts";
+import { addNoteTocOpenListener, toggleNoteTocPosition } from "../../editorext/toolbarKit/toolbarBuses.ts";
 import { addNoteCommandListener, type NoteCommand } from "../../store/tabs/noteCommands.ts";
 import type { CollabView } from "./CollabView.ts";
 
@@ -8,6 +9,17 @@ function runCommand(view: CollabView, command: NoteCommand, blockId: string | un
   else if (command === "focus") view.focus();
   else if (command === "find") view.loadedEditor?.showFindDialog();
   else if (command === "gotoBlock" && blockId) view.gotoBlock(blockId);
+}
+
+function followReadingPosition({ editor, props }: CollabView, on: boolean): void {
+  if (!on) return editor?.stopHeadingBlockScrollListener();
+  editor?.startHeadingBlockScrollListener(({ curHeadingBlock, previousHeadingBlock, nextHeadingBlock }) =>
+    toggleNoteTocPosition(props.note.docGuid, {
+      curHeadingId: curHeadingBlock?.id ?? null,
+      previousHeadingId: previousHeadingBlock?.id ?? null,
+      nextHeadingId: nextHeadingBlock?.id ?? null,
+    }),
+  );
 }
 
 /** Lets the view follow the store and answer the note commands. */
@@ -40,6 +52,7 @@ export function connectCollabView(view: CollabView): Disposer {
   );
 
   if (!isExtra) {
+    owner.own(addNoteTocOpenListener((docGuid, open) => docGuid === note.docGuid && followReadingPosition(view, open)));
     owner.own(
       addNoteCommandListener((docGuid, command, blockId) => {
         if (docGuid !== note.docGuid) return undefined;

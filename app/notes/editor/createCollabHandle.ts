@@ -1,5 +1,7 @@
+import { toastOnError } from "../../uikit/notices/toast.ts";
 import type { NoteViewerHandle } from "../NoteViewerHandle.ts";
 import type { CollabView } from "./CollabView.ts";
+import { executeStyleCommand } from "./executeStyleCommand.ts";
 
 function scrollToTitle(view: CollabView, id: string): void {
   const editor = view.loadedEditor;
@@ -16,6 +18,13 @@ export function createCollabHandle(view: CollabView): NoteViewerHandle {
     setReadOnly: (readonly) => view.setReadOnly(readonly),
     focus: () => view.focus(),
     reload: () => void view.editor?.reload(),
+    executeCommand(name, params) {
+      const editor = view.loadedEditor;
+      if (!editor) return;
+      // A tool that was reached by keyboard has the focus, and commands act on the caret.
+      if (!editor.rootElement.contains(document.activeElement)) view.focus();
+      toastOnError(executeStyleCommand(editor, name, params));
+    },
     setFocusMode(isFocusMode) {
       view.editor?.setFocusMode(isFocusMode);
       view.setViewState({ isFocusMode });

@@ -2,6 +2,7 @@ import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { formatText } from "../../store/i18n/intl.ts";
 import { getNoteKbServices } from "../noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
+import { formatNoteCommandStatus } from "./formatNoteCommandStatus.ts";
 import { getServerUrl } from "./getServerUrl.ts";
 
 const FIND_DIALOG_TOP = 60;
@@ -39,6 +40,9 @@ function createCallbacks(view: CollabView): EditorCallbacks {
     onUpdateLayout: (_editor, { comments }) => view.setViewState({ showComment: comments }),
     onReadonlyChange: (editor) =>
       view.setViewState({ operationMode: editor.isReadOnly() ? "readonly" : "readOrWrite" }),
+    onCommandStatusChanged(editor, status) {
+      if (!isExtra) store.noteViews.setCommandStatus(docGuid, formatNoteCommandStatus(editor, status));
+    },
     onUpdateToc(_editor, toc) {
       if (!isExtra) store.noteViews.setNoteToc(docGuid, toc);
     },

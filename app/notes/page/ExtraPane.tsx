@@ -1,5 +1,7 @@
 import { useEffect, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
+import { NoteTocPanel } from "../../editorext/contents/NoteTocPanel.tsx";
+import { StylePalette } from "../../editorext/palette/StylePalette.tsx";
 import { logFailure } from "../../store/logFailure.ts";
 import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -28,5 +30,5 @@ export function ExtraPane({ extraData }: { extraData: TabExtraData }) {
   if (extraData.type === "noteExtra") {
     return <SecondNote key={extraData.docGuid} kbGuid={extraData.kbGuid} docGuid={extraData.docGuid} />;
   }
-  return null;
+  return extraData.type === "style" ? <StylePalette fixed /> : <NoteTocPanel fixed />;
 }

@@ -1,10 +1,12 @@
 import { styled } from "@mui/material/styles";
 import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
-import { useMemo, useState } from "react";
+import { useCallback, useMemo, useRef, useState } from "react";
+import type { WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { NoteViewerContext, type NoteViewerHandle, placeholderHandle } from "../NoteViewerHandle.ts";
+import { MobileNoteHeader } from "../toolbar/MobileNoteHeader.tsx";
 import { NoteSidebar } from "../toolbar/NoteSidebar.tsx";
 import { LoadErrorPanel } from "../views/LoadErrorPanel.tsx";
 import { LoadingBar } from "../views/LoadingBar.tsx";
@@ -29,6 +31,8 @@ export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra
   const [handle, setHandle] = useState<NoteViewerHandle | null>(null);
   const [isLoading, setLoading] = useState(false);
   const [error, setError] = useState<Error>();
+  const wordCounter = useRef<WordCounterHandle>(null);
+  const updateWordCounter = useCallback((text: string) => wordCounter.current?.updateText(text), []);
 
   // Computed, so that a change of another tab doesn't draw this one.
   const extraData = useMemo(() => computed(() => tabs.getTabExtraData({ docGuid })), [tabs, docGuid]).get();
@@ -38,6 +42,7 @@ export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra
 
   return (
     <NoteViewerContext value={handle ?? placeholderHandle}>
+      {window.orvApp.isMobile && <MobileNoteHeader />}
       <Root className="orvella-note-root">
         {isLoading && !error && <LoadingBar />}
         {error ? (
@@ -47,6 +52,7 @@ export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra
             <NoteView
               note={note}
               noteExtraType={extraType}
+              updateWordCounter={updateWordCounter}
               onLoadingChanged={setLoading}
               onLoadError={setError}
               noteViewerRef={setHandle}
@@ -54,7 +60,7 @@ export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra
             {extraType !== "none" && <ExtraPane extraData={extraData} />}
           </ExtraSplit>
         )}
-        {showsSidebar && <NoteSidebar />}
+        {showsSidebar && <NoteSidebar dockedType={extraType} wordCounterRef={wordCounter} />}
       </Root>
     </NoteViewerContext>
   );

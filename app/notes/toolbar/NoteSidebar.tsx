@@ -1,4 +1,7 @@
 import { styled } from "@mui/material/styles";
+import type { Ref } from "react";
+import type { WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
+import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { NoteSubToolbar } from "./NoteSubToolbar.tsx";
 import { NoteToolbar } from "./NoteToolbar.tsx";
 
@@ -16,12 +19,18 @@ const Column = styled("div")(({ theme }) => ({
   "& > *": { display: "grid", justifyItems: "center", gap: 4, marginTop: 16, pointerEvents: "auto" },
 }));
 
+interface NoteSidebarProps {
+  /** What the side pane shows. */
+  dockedType: TabExtraData["type"];
+  wordCounterRef: Ref<WordCounterHandle>;
+}
+
 /** The column of tools at the right edge of a note. */
-export function NoteSidebar() {
+export function NoteSidebar({ dockedType, wordCounterRef }: NoteSidebarProps) {
   return (
     <Column>
-      <NoteToolbar />
-      <NoteSubToolbar />
+      <NoteToolbar dockedType={dockedType} />
+      <NoteSubToolbar wordCounterRef={wordCounterRef} />
     </Column>
   );
 }

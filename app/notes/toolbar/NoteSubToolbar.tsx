@@ -1,10 +1,13 @@
 import FormControlLabel from "@mui/material/FormControlLabel";
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
-import { Focus } from "lucide-react";
+import { Focus, Keyboard } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
+import { type Ref, useState } from "react";
+import { WordCounter, type WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
+import { curLangToI18n } from "../../store/i18n/language.ts";
 import { useText } from "../../store/i18n/useText.ts";
+import { buildUrlWithoutToken } from "../../store/serverPageUrls.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { StyledSwitch } from "../../uikit/inputs/StyledSwitch.tsx";
 import { useCurrentNote } from "../NoteContext.ts";
@@ -72,6 +75,20 @@ const FocusButton = observer(function FocusButton() {
 });
 
 /** The tools at the bottom of a note's right edge. */
-export function NoteSubToolbar({ hideFocusButton = false }: { hideFocusButton?: boolean }) {
-  return <div>{!hideFocusButton && <FocusButton />}</div>;
+export function NoteSubToolbar({ wordCounterRef }: { wordCounterRef: Ref<WordCounterHandle> }) {
+  const showShortcuts = () =>
+    window.open(
+      import.meta.env.VITE_SHORTCUTS_URL ?? buildUrlWithoutToken("shortcuts", { l: curLangToI18n() }),
+      "_blank",
+      "noopener",
+    );
+  return (
+    <div>
+      <WordCounter ref={wordCounterRef} />
+      <FocusButton />
+      <ToolbarButton tipId="tooltip.shortcut" onClick={showShortcuts}>
+        <Keyboard />
+      </ToolbarButton>
+    </div>
+  );
 }

@@ -1,31 +1,13 @@
-import { Check, Maximize2, Minimize2, Pencil, PencilOff } from "lucide-react";
+import { ALargeSmall, Maximize2, Minimize2, TableOfContents } from "lucide-react";
 import { observer } from "mobx-react-lite";
+import { useState } from "react";
+import { isOutlineNote } from "../../store/notes/noteKinds.ts";
+import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { useCurrentNote } from "../NoteContext.ts";
+import { ReadEditButton } from "./ReadEditButton.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
-import { useReadEditSwitch } from "./useReadEditSwitch.ts";
-
-const ReadEditButton = observer(function ReadEditButton() {
-  const { mode, canEdit, toggle } = useReadEditSwitch();
-  if (!canEdit) {
-    return (
-      <ToolbarButton tipId="toolbar.noEditPermission" disabled>
-        <PencilOff />
-      </ToolbarButton>
-    );
-  }
-  const isEditing = mode === "readOrWrite";
-  return (
-    <ToolbarButton
-      tipId={isEditing ? "toolbar.read" : "toolbar.edit"}
-      shortcut="CtrlOrCmd+E"
-      className={isEditing ? "saved" : undefined}
-      disabled={!mode}
-      onClick={toggle}
-    >
-      {isEditing ? <Check /> : <Pencil />}
-    </ToolbarButton>
-  );
-});
+import { useToolbarPanels } from "./useToolbarPanels.tsx";
 
 const NoteOnlyButton = observer(function NoteOnlyButton() {
   const store = useAppStore();
@@ -43,11 +25,42 @@ const NoteOnlyButton = observer(function NoteOnlyButton() {
 });
 
 /** The tools at the top of a note's right edge. */
-export function NoteToolbar({ className }: { className?: string }) {
+export const NoteToolbar = observer(function NoteToolbar({ dockedType }: { dockedType: TabExtraData["type"] }) {
+  const { tabs, noteViews } = useAppStore();
+  const { docGuid, type } = useCurrentNote();
+  const [toolbar, setToolbar] = useState<HTMLElement | null>(null);
+  const { openPanel, togglePanel, panel } = useToolbarPanels(toolbar);
+
+  const handleStyle = () => (dockedType === "style" ? tabs.updateOpenTabExtra(docGuid) : togglePanel("style"));
+  const handleOutline = () => {
+    if (dockedType === "toc") noteViews.setShowNoteTocAlways(docGuid, false);
+    // A pinned outline comes back when the side pane has nothing else to show.
+    else if (noteViews.getShowNoteTocAlways(docGuid)) tabs.updateOpenTabExtra(docGuid);
+    else togglePanel("toc");
+  };
+
   return (
-    <div className={className}>
+    <div ref={setToolbar}>
       <ReadEditButton />
+      <ToolbarButton
+        tipId="styleModal.style"
+        active={openPanel === "style" || dockedType === "style"}
+        disabled={noteViews.getNoteViewState(docGuid)?.operationMode !== "readOrWrite"}
+        onClick={handleStyle}
+      >
+        <ALargeSmall />
+      </ToolbarButton>
+      {!isOutlineNote(type) && (
+        <ToolbarButton
+          tipId="toolbar.outline"
+          active={openPanel === "toc" || dockedType === "toc"}
+          onClick={handleOutline}
+        >
+          <TableOfContents />
+        </ToolbarButton>
+      )}
       <NoteOnlyButton />
+      {panel}
     </div>
   );
-}
+});

@@ -1,5 +1,6 @@
+import { isEqual } from "es-toolkit";
 import { makeAutoObservable, observable, runInAction } from "mobx";
-import type { CommandStatus, TocEntry } from "../../../brindle/index.ts";
+import type { TocEntry } from "../../../brindle/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { logFailure } from "../logFailure.ts";
 import type { StoreSlice } from "../StoreSlice.ts";
@@ -13,7 +14,28 @@ export interface NoteViewState {
   busy?: boolean;
 }
 
-export type NoteCommandStatus = CommandStatus;
+type Switch = boolean | "disabled";
+
+/** The formats at a note's selection. Any entry may be "disabled"; an absent one is enabled and off. */
+export interface NoteCommandStatus {
+  heading?: number | "disabled";
+  bold?: Switch;
+  italic?: Switch;
+  underline?: Switch;
+  unorderedList?: Switch;
+  orderedList?: Switch;
+  checkbox?: Switch;
+  link?: Switch;
+  quoted?: Switch;
+  align?: string;
+  /** The key of the colour style, as `backgroundColor` is. */
+  textColor?: string;
+  backgroundColor?: string;
+  indent?: "disabled";
+  outdent?: "disabled";
+  code?: "disabled";
+  formula?: "disabled";
+}
 
 function tocSettingKey(docGuid: string): string {
   return `note.showNoteTocAlways-${docGuid}`;
@@ -49,7 +71,8 @@ export class NoteViewsSlice implements StoreSlice {
   }
 
   setCommandStatus(docGuid: string, status: NoteCommandStatus): void {
-    this.noteCommandStatus.set(docGuid, status);
+    // Reported at every key, and mostly the same.
+    if (!isEqual(status, this.noteCommandStatus.get(docGuid))) this.noteCommandStatus.set(docGuid, status);
   }
 
   setNoteToc(docGuid: string, toc: TocEntry[]): void {

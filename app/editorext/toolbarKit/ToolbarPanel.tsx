@@ -1,0 +1,101 @@
+import Drawer from "@mui/material/Drawer";
+import Popover from "@mui/material/Popover";
+import { styled } from "@mui/material/styles";
+import { type ReactNode, useEffect, useState } from "react";
+
+const Inset = styled("div")(({ theme }) => ({
+  display: "flex",
+  flexDirection: "column",
+  boxSizing: "border-box",
+  padding: "20px 16px",
+  overflowY: "auto",
+  color: theme.color.baseText,
+  backgroundColor: theme.backgroundColor.rightPaneToolbar,
+}));
+
+/** The toolbar lies over the right edge of the side pane. */
+const Docked = styled(Inset)(({ theme }) => ({
+  height: "100%",
+  paddingTop: 12,
+  paddingRight: 52,
+  backgroundColor: theme.backgroundColor.rightPane,
+}));
+
+const Sheet = styled(Popover)(({ theme }) => ({
+  "& .MuiPopover-paper": { borderRadius: 8, boxShadow: `0 3px 20px ${theme.boxShadowColor.modal}` },
+}));
+
+/** A panel is open for as long as it is mounted. */
+export interface PanelProps {
+  /** It stands in the tab's side pane. */
+  fixed?: boolean;
+  /** The toolbar that a popover opens beside. */
+  anchorEl?: HTMLElement | null;
+  onClose?: () => void;
+}
+
+interface PanelFrameProps extends PanelProps {
+  /** Spoken name of the panel. */
+  label: string;
+  width?: number;
+  children: ReactNode;
+}
+
+/** A panel to the left of the toolbar. Somebody who is writing keeps the caret, since the panel acts on it. */
+function ToolbarModal({ anchorEl, label, width = 240, onClose, children }: PanelFrameProps) {
+  const [isWriting] = useState(
+    () => document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable,
+  );
+  useEffect(() => {
+    const closeOnEscape = (event: KeyboardEvent) => {
+      if (event.key !== "Escape" || event.isComposing) return;
+      event.preventDefault();
+      event.stopPropagation();
+      onClose?.();
+    };
+    window.addEventListener("keydown", closeOnEscape, true);
+    return () => window.removeEventListener("keydown", closeOnEscape, true);
+  }, [onClose]);
+
+  return (
+    <Sheet
+      open
+      anchorEl={anchorEl}
+      anchorOrigin={{ vertical: "top", horizontal: -8 }}
+      transformOrigin={{ vertical: "top", horizontal: "right" }}
+      transitionDuration={150}
+      disableAutoFocus={isWriting}
+      disableRestoreFocus={isWriting}
+      disableEnforceFocus
+      disableScrollLock
+      slotProps={{
+        paper: { role: "dialog", "aria-label": label },
+        backdrop: { onMouseDown: (event) => event.preventDefault() },
+      }}
+      onClose={onClose}
+    >
+      <Inset style={{ width, minHeight: "min(480px, 100vh - 100px)", maxHeight: "min(800px, 100vh - 100px)" }}>
+        {children}
+      </Inset>
+    </Sheet>
+  );
+}
+
+function ToolbarDrawer({ label, width, onClose, children }: PanelFrameProps) {
+  return (
+    <Drawer open anchor="right" slotProps={{ paper: { "aria-label": label } }} onClose={onClose}>
+      <Inset style={{ width: width ?? "75vw", height: "100%" }}>{children}</Inset>
+    </Drawer>
+  );
+}
+
+/** The form that a panel takes: a drawer on a phone, in place when it is pinned, else a popover. */
+export function ToolbarPanel({ fixed, ...frame }: PanelFrameProps) {
+  if (window.orvApp.isMobile) return <ToolbarDrawer {...frame} />;
+  if (!fixed) return <ToolbarModal {...frame} />;
+  return (
+    <Docked role="region" aria-label={frame.label}>
+      {frame.children}
+    </Docked>
+  );
+}

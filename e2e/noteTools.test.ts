@@ -1,0 +1,60 @@
+// The tools beside a note.
+import { expect, inject, type TestContext, test } from "vitest";
+import { syncNow } from "./testing/leftPane.ts";
+import { activePane, noteLines, openNote, writeNewNote } from "./testing/notes.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { opened } from "./testing/opened.ts";
+import { createAccount, signIn } from "./testing/signIn.ts";
+
+async function startWriting(context: TestContext, ...lines: string[]) {
+  const { page } = await opened(context, openBrowserClient(inject("serverUrl")));
+  await signIn(page, await createAccount());
+  await syncNow(page);
+  await writeNewNote(page, ...lines);
+  return page;
+}
+
+test("the palette formats the selection, shows its state and leaves the caret in the note", async (context) => {
+  const page = await startWriting(context, "Plan", "three short words");
+  const pane = activePane(page);
+  const button = (name: string | RegExp) => page.getByRole("button", { name });
+  await pane.locator(".word-counter").getByRole("img", { name: "3", exact: true }).waitFor();
+
+  for (const _ of "words") await page.keyboard.press("Shift+ArrowLeft");
+  await pane.getByRole("button", { name: "Style" }).click();
+  await page.getByRole("dialog").getByRole("button", { name: /^Bold/ }).click();
+  await expect.poll(() => pane.locator(".style-bold").allTextContents()).toEqual(["words"]);
+  await page.getByRole("dialog").getByRole("button", { name: /^Bold/, pressed: true }).waitFor();
+
+  await button("Pin beside the note").click();
+  await button(/^Heading 2/).click();
+  await pane.locator("h2").waitFor();
+  await page.getByRole("button", { name: /^Heading 2/, pressed: true }).click();
+  await pane.locator("h2").waitFor({ state: "detached" });
+
+  await page.keyboard.press("End");
+  await page.keyboard.type("!");
+  expect(await noteLines(page)).toEqual(["Plan", "three short words!"]);
+  await page.keyboard.press("Control+e");
+  await pane.getByRole("region", { name: "Style" }).waitFor({ state: "detached" });
+});
+
+test("the outline leads to a heading, follows the scrolling, and stays pinned over a reload", async (context) => {
+  const filler = Array.from({ length: 30 }, () => "x");
+  const page = await startWriting(context, "Book", "## First", ...filler, "## Second", ...filler);
+  const pane = activePane(page);
+  await pane.getByRole("button", { name: "Outline" }).click();
+  await expect
+    .poll(() => page.getByRole("dialog").getByRole("treeitem").allTextContents())
+    .toEqual(["Book", "First", "Second"]);
+  await page.getByRole("button", { name: "Pin beside the note" }).click();
+  await pane.getByRole("treeitem", { name: "First" }).click();
+  const topOf = async (text: string) => (await pane.locator("h2", { hasText: text }).boundingBox())?.y ?? Number.NaN;
+  await expect.poll(async () => Math.abs(await topOf("First"))).toBeLessThan(150);
+
+  await page.reload();
+  await openNote(page, "Book");
+  await pane.getByRole("treeitem", { name: "Second" }).waitFor();
+  await pane.locator("h2", { hasText: "Second" }).evaluate((heading) => heading.scrollIntoView());
+  await pane.getByRole("treeitem", { name: "Second", selected: true }).waitFor();
+});
