@@ -20,7 +20,7 @@ test("the palette formats the selection, shows its state and leaves the caret in
   const button = (name: string | RegExp) => page.getByRole("button", { name });
   await pane.locator(".word-counter").getByRole("img", { name: "3", exact: true }).waitFor();
 
-  for (const _ of "words") await page.keyboard.press("Shift+ArrowLeft");
+  for (let i = 0; i < "words".length; i++) await page.keyboard.press("Shift+ArrowLeft");
   await pane.getByRole("button", { name: "Style" }).click();
   await page.getByRole("dialog").getByRole("button", { name: /^Bold/ }).click();
   await expect.poll(() => pane.locator(".style-bold").allTextContents()).toEqual(["words"]);
