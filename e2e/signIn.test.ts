@@ -152,6 +152,17 @@ describe.concurrent("in a browser", () => {
     },
   );
 
+  test("an address that signs another account in signs the earlier one out", async (context) => {
+    const { page } = await opened(context, openBrowserClient(serverUrl));
+    await signIn(page, await createAccount());
+    const { userId, password } = await createAccount();
+    await page.goto(`${serverUrl}/?${new URLSearchParams({ userId, accessToken: password }).toString()}`);
+    expect(await nextSyncEnd(page)).toBe(0);
+    await signOut(page);
+    await page.reload();
+    await waitForLoginPage(page);
+  });
+
   test("markup that gets into the page runs no script", async (context) => {
     const { page } = await opened(context, openBrowserClient(serverUrl));
     await waitForLoginPage(page);

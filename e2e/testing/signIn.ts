@@ -66,7 +66,7 @@ export async function signUp(page: Page, { userId, password }: Credentials): Pro
   await page.getByPlaceholder("Email/Phone Number").fill(userId);
   await page.getByPlaceholder("Password", { exact: true }).fill(password);
   await page.getByPlaceholder("Confirm password").fill(password);
-  await page.getByRole("button", { name: "Sign Up" }).click();
+  await page.keyboard.press("Enter");
   await waitForMainLayout(page);
 }
 

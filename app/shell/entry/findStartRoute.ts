@@ -15,12 +15,16 @@ function dropSecretsFromAddress(): void {
 }
 
 async function logInOrNothing(
+  stored: AccountEntity | undefined,
   logMessage: string,
   logIn: () => Promise<AccountEntity>,
 ): Promise<AccountEntity | undefined> {
   dropSecretsFromAddress();
   try {
-    return await logIn();
+    const account = await logIn();
+    // With two current accounts, the worker and the next start could each take the other one.
+    if (stored && stored.userGuid !== account.userGuid) await rendererSdk.accountApi.logout(stored, true);
+    return account;
   } catch (err) {
     Logger.error(logMessage, { err });
     return undefined;
@@ -42,9 +46,13 @@ async function findAccount(
   const userId = query.get("userId");
   const accessToken = query.get("accessToken");
   if (tokenId)
-    return logInOrNothing("initUser-tokenLogin", () => accountApi.tempTokenLogin(serverUrl, tokenId, frontLang));
+    return logInOrNothing(stored, "initUser-tokenLogin", () =>
+      accountApi.tempTokenLogin(serverUrl, tokenId, frontLang),
+    );
   if (!userId || !accessToken) return stored;
-  return logInOrNothing("initUser-login", () => accountApi.login(userId, accessToken, serverUrl, { frontLang }, ""));
+  return logInOrNothing(stored, "initUser-login", () =>
+    accountApi.login(userId, accessToken, serverUrl, { frontLang }, ""),
+  );
 }
 
 /** Binds the account, if there is one, and says which screen the window begins with. Never fails. */

@@ -148,7 +148,7 @@ export function LoginForm({
         fullWidth
         loading={form.busy}
         disabled={fieldsOfMode[mode].some((name) => !form.fields[name])}
-        onClick={signingUp ? form.submitSignUp : form.submitLogIn}
+        onClick={() => void form.submit()}
       >
         {text(signingUp ? "login.singUpText" : "login.loginText")}
       </LoginButton>

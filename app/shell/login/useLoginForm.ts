@@ -48,14 +48,16 @@ export function useLoginForm(mode: LoginMode) {
     setError(undefined);
   };
 
-  const submit = async (request: (userId: string, password: string) => Promise<void>) => {
+  /** Signs up or logs in, as the mode says. */
+  const submit = async () => {
     if (busy) return;
     const problem = checkLoginFields(fields, mode);
     setError(problem && { field: problem.field, helperText: text(problem.textId), mode });
     if (problem) return;
     setBusy(true);
     try {
-      await request(fields.userId.trim(), fields.password);
+      const userId = fields.userId.trim();
+      await (mode === "signUp" ? signUp(userId, fields.password) : logIn(userId, fields.password, serverUrl));
     } catch (err) {
       const asked = verificationAskedBy(err, fields.password);
       setVerification(asked);
@@ -77,12 +79,8 @@ export function useLoginForm(mode: LoginMode) {
     options: error?.field === "passwords" && name === "password2" ? undefined : error,
     inputRef: (input: HTMLInputElement | null) => void (inputs.current[name] = input),
     onChange: (event: { target: { value: string } }) => change({ [name]: event.target.value }),
-    onEnterInput: submitLogIn,
+    onEnterInput: () => void submit(),
   });
-
-  function submitLogIn(): void {
-    void submit((userId, password) => logIn(userId, password, serverUrl));
-  }
 
   return {
     fields,
@@ -92,8 +90,7 @@ export function useLoginForm(mode: LoginMode) {
     bind,
     change,
     setBusy,
-    submitLogIn,
-    submitSignUp: () => void submit(signUp),
+    submit,
     closeVerification: () => setVerification(undefined),
   };
 }
