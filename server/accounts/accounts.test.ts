@@ -36,6 +36,15 @@ describe("signing up", () => {
     await expect(visitor.post("/as/user/register", body)).rejects.toMatchObject({ code: 2000 });
   });
 
+  test("is refused, like a login, in the language of the form", async () => {
+    const { userId } = await server.signUp();
+    const refusal = (path: string, body: Fields) =>
+      expect(visitor.post(path, { userId, password: "not this one", frontLang: "zh-CN", ...body })).rejects;
+    await refusal("/as/user/register", {}).toThrow("该账号已存在");
+    await refusal("/as/user/register", { userId: "ann" }).toThrow("邮箱地址或手机号");
+    await refusal("/as/user/login", { frontLang: "zh-TW" }).toThrow("帳號或密碼錯誤");
+  });
+
   test("stores neither the password nor the token", async () => {
     const { token } = await server.signUp();
     for (const name of (await readdir(server.dataDir)).filter((file) => file.includes(".db"))) {

@@ -4,6 +4,7 @@ import { type Call, parseJson } from "../http/Call.ts";
 import { textField } from "../http/fields.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
+import { explainRefusal, pageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
 import { deviceFields, profileOf } from "./profileRoutes.ts";
 import { type Session, tokenOf } from "./Sessions.ts";
@@ -13,8 +14,13 @@ const COOKIE = "orv_auto_login";
 const COOKIE_LIFE_SECONDS = 365 * 86_400;
 const AUTO_LOGIN_PATH = "/as/user/login/auto";
 
-const registration = z.object({ userId: userIdField, password: newPasswordField });
-const credentials = z.object({ userId: z.string().max(254), password: z.string().max(1024), deviceId: textField });
+const registration = z.object({ userId: z.string(), password: newPasswordField, frontLang: textField });
+const credentials = z.object({
+  userId: z.string().max(254),
+  password: z.string().max(1024),
+  deviceId: textField,
+  frontLang: textField,
+});
 const verification = z.object({ userGuid: z.string(), captcha: z.string(), ...deviceFields });
 
 /** Every way into an account, and the way out. */
@@ -31,13 +37,16 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
   }
 
   router.post("/as/user/register", async (call) => {
-    const { userId, password } = await call.json(registration);
-    return withNewToken(call, sessions.open(await users.register(userId, password), ""));
+    const form = await call.json(registration);
+    const { data: userId } = userIdField.safeParse(form.userId);
+    if (!userId) throw ApiError.invalid(pageTexts(form.frontLang).invalidUserId);
+    const user = await refusingIn(form.frontLang, users.register(userId, form.password));
+    return withNewToken(call, sessions.open(user, ""));
   });
 
   router.post("/as/user/login", async (call) => {
-    const { userId, password, deviceId } = await call.json(credentials);
-    const user = await users.authenticate(userId, password);
+    const { userId, password, deviceId, frontLang } = await call.json(credentials);
+    const user = await refusingIn(frontLang, users.authenticate(userId, password));
     if (!devices.noteSignIn(user, deviceId, call.ip) && user.secureLogin) {
       devices.challenge(user);
       throw new ApiError(CODE.deviceNotVerified, "Verify this device", EXTERN.deviceNotVerified, maskedContact(user));
@@ -85,6 +94,16 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
 export function autoLoginKeyOf(call: Call): string {
   const parameter = call.header("orv-auto-login-param");
   return parameter ? parseJson(parameter, z.object({ key: z.string() })).key : call.cookie(COOKIE);
+}
+
+/** The login form shows our refusal as it is, so it has to be in the form's language. */
+async function refusingIn(language: string, attempt: Promise<User>): Promise<User> {
+  try {
+    return await attempt;
+  } catch (error) {
+    if (!(error instanceof ApiError)) throw error;
+    throw new ApiError(error.code, explainRefusal(pageTexts(language), error), error.extern);
+  }
 }
 
 function cookie(call: Call, value: string, lifeSeconds: number): string {
