@@ -17,7 +17,7 @@ afterAll(() => desktop.dispose());
 /** A server outside the application; gives its address. */
 async function serve(answer: (request: IncomingMessage, response: ServerResponse) => void): Promise<string> {
   const server = createServer(answer).listen(0, "127.0.0.1");
-  onTestFinished(() => void server.close().closeAllConnections());
+  onTestFinished(() => server.close().closeAllConnections());
   await once(server, "listening");
   return `http://127.0.0.1:${(server.address() as AddressInfo).port}`;
 }
@@ -85,6 +85,23 @@ test("pages read the answers of a server that sends no cross-origin headers", as
     return (await fetch(url, options)).text();
   }, url);
   expect(answer).toBe("seen");
+});
+
+test("the main process reaches the local server under the address that pages know", async () => {
+  const { data } = await desktop.page.evaluate(() => {
+    const { utils, defaultServerUrl } = window.orvApp;
+    return utils.corsFetch({ url: `${defaultServerUrl}/api/?c=help` });
+  });
+  expect(data).toContain("About Orvella");
+});
+
+test("pages may read the clipboard without a prompt", async () => {
+  const permission = { name: "clipboard-read" as PermissionName };
+  const state = await desktop.page.evaluate(
+    async (name) => (await navigator.permissions.query(name)).state,
+    permission,
+  );
+  expect(state).toBe("granted");
 });
 
 test("the proxy settings take effect at once, with their login", async () => {
@@ -168,6 +185,20 @@ test("closing only hides the main window, and a second start brings it back", as
   await once(desktop.spawnProgram(), "exit");
   await expect.poll(state).toBe("normal");
   await expect.poll(events).toEqual([["shouldCheckAppLock"]]);
+});
+
+test("a second start opens the main window anew when only a note window is left", async () => {
+  const noteWindow = desktop.context.waitForEvent("page");
+  await desktop.page.evaluate(() => window.orvApp.windowManager.openInNewWindow("/My Notes/", "kb", "doc"));
+  await (await noteWindow).waitForURL("**/index.html?page=note*");
+  // As the close button of the system's frame does.
+  await desktop.page.close();
+
+  const mainWindow = desktop.context.waitForEvent("page");
+  await once(desktop.spawnProgram(), "exit");
+  desktop.page = await mainWindow;
+  await desktop.page.waitForURL("**/index.html");
+  expect(await desktop.page.evaluate(() => window.orvApp.isMainWindow)).toBe(true);
 });
 
 test("place, settings and the credential key survive a restart", async () => {

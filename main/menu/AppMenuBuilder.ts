@@ -1,6 +1,6 @@
 import type { MainContext } from "../start/MainContext.ts";
 import type { MenuItem, MenuRole, ShellWindow } from "../shell/Shell.ts";
-import { WEB_SITE_URL } from "./outsideLinks.ts";
+import { openWebSite } from "./outsideLinks.ts";
 import type { TextKey } from "./Translator.ts";
 
 const separator: MenuItem = { type: "separator" };
@@ -97,7 +97,7 @@ export class AppMenuBuilder {
   }
 
   private learnMore(): MenuItem {
-    return this.item("menu.learnMore", () => this.context.shell.openExternal(WEB_SITE_URL));
+    return this.item("menu.learnMore", () => openWebSite(this.context));
   }
 
   private toMainWindow(id: TextKey, accelerator?: string): MenuItem {

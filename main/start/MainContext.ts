@@ -9,4 +9,6 @@ export interface MainContext {
   log: FileLog;
   settings: SettingsStore;
   translator: Translator;
+  /** Where the local server listens in this run. */
+  accountServerPort: number;
 }

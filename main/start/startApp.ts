@@ -24,7 +24,8 @@ export async function startApp(shell: Shell): Promise<void> {
   const log = new FileLog(shell.userDataDir);
   const secrets = new Secrets(shell.userDataDir, shell.credentials, log);
   const settings = new SettingsStore(shell.userDataDir, secrets, log);
-  const context: MainContext = { shell, log, settings, translator: new Translator() };
+  const accountServerPort = await chooseAccountServerPort();
+  const context: MainContext = { shell, log, settings, translator: new Translator(), accountServerPort };
   const mainWindow = new MainWindow(context);
 
   registerSettingsChannels(context, mainWindow);
@@ -39,10 +40,9 @@ export async function startApp(shell: Shell): Promise<void> {
   if (!(await shell.requestSingleInstanceLock())) return shell.exit();
 
   try {
-    const serverPort = await chooseAccountServerPort();
-    const serverStart = startAccountServer(shell.userDataDir, serverPort, log);
+    const serverStart = startAccountServer(shell.userDataDir, accountServerPort, log);
     await shell.launch({
-      hostPorts: { [PAGE_HOST]: pagePort, [LOCAL_SERVER_HOST]: serverPort },
+      hostPorts: { [PAGE_HOST]: pagePort, [LOCAL_SERVER_HOST]: accountServerPort },
       rewriteHeaders: rewriteCrossOriginHeaders,
       proxyCredentials: () => getProxyCredentials(settings),
     });

@@ -16,6 +16,7 @@ const HIDE_DELAY_MS = 300;
  */
 export class MainWindow {
   private window: ShellWindow | undefined;
+  private isOpening = false;
   private isQuitting = false;
   private isAppLocked = false;
   /** The window was out of view, and the lock has not been checked since. */
@@ -29,25 +30,22 @@ export class MainWindow {
 
   /** Opens the window and follows the application's events from then on. */
   async start(pagePort: number): Promise<void> {
-    const { shell, log } = this.context;
+    const { shell } = this.context;
     shell.events.on("beforeQuit", () => (this.isQuitting = true));
     shell.events.on("secondStart", () => {
       console.log("second start");
       if (this.window?.getState().minimized) this.window.restore();
-      this.showMainWindow();
+      this.showMainWindow(pagePort);
       this.window?.focus();
     });
-    shell.events.on("activate", () => {
-      if (this.window) return this.showMainWindow();
-      this.createMainWindow(pagePort).catch((error: unknown) => log.error("failed to open the main window: ", error));
-    });
+    shell.events.on("activate", () => this.showMainWindow(pagePort));
     shell.events.on("allWindowsClosed", () => {
       if (process.platform === "darwin" && !this.isQuitting) return;
       this.pendingLockCheck = true;
       shell.quit();
     });
     await this.createMainWindow(pagePort);
-    initTray(this.context, () => this.showMainWindow());
+    initTray(this.context, () => this.showMainWindow(pagePort));
   }
 
   setAppLocked(locked: boolean): void {
@@ -64,13 +62,8 @@ export class MainWindow {
   }
 
   private async createMainWindow(pagePort: number): Promise<void> {
-    const window = await openPageWindow(this.context, {
-      bounds: await recallBounds(this.context, { width: 1024, height: 800 }),
-      hidden: true,
-      frame: noteFrame(),
-      iconPath: getAssetPath("icon.png"),
-      bridge: { switches: [`--localhost-port=${pagePort}`, "--main-window", "--dev=0"] },
-    });
+    this.isOpening = true;
+    const window = await this.openWindow(pagePort).finally(() => (this.isOpening = false));
     this.window = window;
     keepBounds(this.context, window);
 
@@ -96,6 +89,16 @@ export class MainWindow {
     startLoading(this.context, window, resolveHtmlPath("index.html"));
   }
 
+  private async openWindow(pagePort: number): Promise<ShellWindow> {
+    return openPageWindow(this.context, {
+      bounds: await recallBounds(this.context, { width: 1024, height: 800 }),
+      hidden: true,
+      frame: noteFrame(),
+      iconPath: getAssetPath("icon.png"),
+      bridge: { switches: [`--localhost-port=${pagePort}`, "--main-window", "--dev=0"] },
+    });
+  }
+
   private hide(window: ShellWindow): void {
     this.pendingLockCheck = true;
     if (process.platform === "darwin") return window.hide();
@@ -106,9 +109,15 @@ export class MainWindow {
     }, HIDE_DELAY_MS);
   }
 
-  private showMainWindow(): void {
-    this.window?.show();
-    if (this.pendingLockCheck) this.requestAppLockCheck();
+  /** Opens it anew if it was closed for good while another window kept the application running. */
+  private showMainWindow(pagePort: number): void {
+    if (this.window) {
+      this.window.show();
+      if (this.pendingLockCheck) this.requestAppLockCheck();
+    } else if (!this.isOpening && !this.isQuitting) {
+      const { log } = this.context;
+      this.createMainWindow(pagePort).catch((error: unknown) => log.error("failed to open the main window: ", error));
+    }
   }
 
   private requestAppLockCheck(): void {

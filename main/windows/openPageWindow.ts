@@ -1,9 +1,10 @@
 import type { MainContext } from "../start/MainContext.ts";
+import { toOutsideUrl } from "../start/toOutsideUrl.ts";
 import { applyProxySettings } from "../settings/proxySettings.ts";
 import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
 
 export function isWebAddress(url: string): boolean {
-  return /^https?:\/\//i.test(url);
+  return /^https?:\/\//i.test(url) && URL.canParse(url);
 }
 
 /** The frame of the main window and of note windows. */
@@ -16,7 +17,7 @@ export async function openPageWindow(context: MainContext, options: WindowOption
   await applyProxySettings(context);
   const window = await context.shell.createWindow(options);
   window.events.on("openRequested", (url) => {
-    if (isWebAddress(url)) context.shell.openExternal(url);
+    if (isWebAddress(url)) context.shell.openExternal(toOutsideUrl(context, url));
   });
   return window;
 }

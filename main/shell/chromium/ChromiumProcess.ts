@@ -73,8 +73,13 @@ export class ChromiumProcess {
 
   /** Fails when the program cannot be started. */
   async whenReady(): Promise<void> {
-    await once(this.child, "spawn");
-    await this.pipe.browser.call("Target.setDiscoverTargets", { discover: true });
+    try {
+      await once(this.child, "spawn");
+      await this.pipe.browser.call("Target.setDiscoverTargets", { discover: true });
+    } catch (cause) {
+      const advice = "Start it by hand to see why, or set ORVELLA_CHROMIUM to the path of another Chromium.";
+      throw new Error(`${this.program} did not start. ${advice}`, { cause });
+    }
   }
 
   /** Opens a window with a blank page and gives the page's target. */

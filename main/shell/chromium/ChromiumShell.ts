@@ -1,8 +1,18 @@
 import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { Emitter, Logger } from "../../../base/index.ts";
-import type { LaunchOptions, MenuItem, RequestHandler, Shell, ShellEvents, Size, WindowOptions } from "../Shell.ts";
+import type {
+  Bounds,
+  LaunchOptions,
+  MenuItem,
+  RequestHandler,
+  Shell,
+  ShellEvents,
+  Size,
+  WindowOptions,
+} from "../Shell.ts";
 import { findUserDataDir } from "../findUserDataDir.ts";
+import { placeOnScreen } from "../placeOnScreen.ts";
 import { ChromiumProcess } from "./ChromiumProcess.ts";
 import { ChromiumWindow } from "./ChromiumWindow.ts";
 import type { TargetInfo } from "./DevToolsPipe.ts";
@@ -11,7 +21,6 @@ import type { Answer } from "./pageProtocol.ts";
 import { ProxyRelay } from "./ProxyRelay.ts";
 import { systemCredentials } from "./systemCredentials.ts";
 import { takeInstanceLock } from "./takeInstanceLock.ts";
-import { placeOnScreen, type WorkArea } from "./WindowFrame.ts";
 
 const OPEN_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
   darwin: ["open"],
@@ -77,7 +86,10 @@ export class ChromiumShell implements Shell {
     browser.events.on("Target.targetInfoChanged", ({ targetInfo }) => this.noticeTarget(targetInfo));
     browser.events.on("Target.targetDestroyed", ({ targetId }) => this.forgetTarget(targetId));
     await this.running.whenReady();
-    this.running.child.once("exit", () => this.exit());
+    this.running.child.once("exit", (code) => {
+      if (code !== 0 && !this.isQuitting) process.exitCode = 1;
+      this.exit();
+    });
     await interceptRequests(browser, rewriteHeaders, (payload) => this.answerSync(payload));
   }
 
@@ -88,11 +100,11 @@ export class ChromiumShell implements Shell {
   async createWindow(options: WindowOptions): Promise<ChromiumWindow> {
     const { pipe } = this.chromium;
     const { browser } = pipe;
-    const bounds = placeOnScreen(options.bounds, await this.getWorkAreas());
+    const { x: left, y: top, ...size } = placeOnScreen(options.bounds, await this.getWorkAreas());
     const targetId = await this.chromium.openWindow(options.backgroundColor);
     const { windowId } = await browser.call<{ windowId: number }>("Browser.getWindowForTarget", { targetId });
     await browser.call("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
-    await browser.call("Browser.setWindowBounds", { windowId, bounds });
+    await browser.call("Browser.setWindowBounds", { windowId, bounds: { left, top, ...size } });
     const host = {
       browser,
       handlers: this.handlers,
@@ -143,14 +155,14 @@ export class ChromiumShell implements Shell {
   }
 
   /** The primary screen's comes first. */
-  private async getWorkAreas(): Promise<WorkArea[]> {
+  private async getWorkAreas(): Promise<Required<Bounds>[]> {
     const { screenInfos } = await this.chromium.pipe.browser
       .call<{ screenInfos: ScreenInfo[] }>("Emulation.getScreenInfos")
       // An older Chromium does not tell; the window then gets its least default size.
       .catch(() => ({ screenInfos: [] }));
     return screenInfos
       .toSorted((a, b) => Number(b.isPrimary) - Number(a.isPrimary))
-      .map((info) => ({ left: info.availLeft, top: info.availTop, width: info.availWidth, height: info.availHeight }));
+      .map((info) => ({ x: info.availLeft, y: info.availTop, width: info.availWidth, height: info.availHeight }));
   }
 
   private async answerSync(payload: string): Promise<Answer> {

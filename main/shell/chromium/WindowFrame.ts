@@ -1,5 +1,5 @@
 import { type Emitter, Locker, Owner } from "../../../base/index.ts";
-import type { Bounds, Size, WindowEvents, WindowState } from "../Shell.ts";
+import type { Size, WindowEvents, WindowState } from "../Shell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 
 type FrameState = "normal" | "minimized" | "maximized" | "fullscreen";
@@ -10,31 +10,8 @@ interface FrameBounds extends Size {
   windowState: FrameState;
 }
 
-export interface WorkArea extends Size {
-  left: number;
-  top: number;
-}
-
 /** The protocol has no event for a window that moves or changes its state. */
 const POLL_MS = 500;
-
-/** Centres bounds without a position, and brings back ones whose screen has been unplugged. */
-export function placeOnScreen(bounds: Bounds, areas: WorkArea[]): WorkArea {
-  const { x, y } = bounds;
-  if (x !== undefined && y !== undefined) {
-    const middle = x + bounds.width / 2;
-    const shows = ({ left, top, width, height }: WorkArea) =>
-      middle >= left && middle < left + width && y >= top - bounds.height / 2 && y < top + height;
-    if (areas.some(shows)) return { left: x, top: y, width: bounds.width, height: bounds.height };
-  }
-  const { left = 0, top = 0, width = bounds.width, height = bounds.height } = areas[0] ?? {};
-  return {
-    left: left + Math.max(0, Math.round((width - bounds.width) / 2)),
-    top: top + Math.max(0, Math.round((height - bounds.height) / 2)),
-    width: bounds.width,
-    height: bounds.height,
-  };
-}
 
 /** The place and state of one Chromium window. */
 export class WindowFrame extends Owner {

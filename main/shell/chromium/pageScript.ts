@@ -6,6 +6,7 @@ import { installLoginRelay } from "../../bridge/loginRelay.ts";
 import { relayMainEvent } from "../../bridge/relayMainEvent.ts";
 import type { Transport } from "../../bridge/Transport.ts";
 import { drawMenu } from "./drawMenu.ts";
+import { isBrowserShortcut } from "./isBrowserShortcut.ts";
 import { matchesAccelerator } from "../matchesAccelerator.ts";
 import {
   type Answer,
@@ -65,9 +66,9 @@ function receive(text: string): void {
 function handleKey(event: KeyboardEvent, isMac: boolean): void {
   if (event.defaultPrevented || event.isComposing || event.getModifierState("AltGraph")) return;
   const accelerator = [...pageConfig.accelerators, "F10"].find((item) => matchesAccelerator(event, item, isMac));
-  if (!accelerator) return;
-  event.preventDefault();
-  post(accelerator === "F10" ? { kind: "menuWanted" } : { kind: "accelerator", accelerator });
+  const isEditing = event.target instanceof HTMLElement && event.target.isContentEditable;
+  if (accelerator || isBrowserShortcut(event, isMac, isEditing)) event.preventDefault();
+  if (accelerator) post(accelerator === "F10" ? { kind: "menuWanted" } : { kind: "accelerator", accelerator });
 }
 
 /** Chromium would open a browser window; the main process decides instead. */

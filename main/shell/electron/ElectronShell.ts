@@ -1,3 +1,4 @@
+import { mkdirSync } from "node:fs";
 import {
   app,
   BrowserWindow,
@@ -15,6 +16,7 @@ import type { IpcMainEvent, IpcMainInvokeEvent } from "electron";
 import { Emitter } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import { findUserDataDir } from "../findUserDataDir.ts";
+import { placeOnScreen } from "../placeOnScreen.ts";
 import type {
   CredentialStore,
   LaunchOptions,
@@ -28,9 +30,21 @@ import type {
 } from "../Shell.ts";
 import { buildMenu, ElectronWindow, windowOf } from "./ElectronWindow.ts";
 
-function callHandler(handler: RequestHandler, event: IpcMainEvent | IpcMainInvokeEvent, args: unknown[]): unknown {
-  if (event.senderFrame?.origin !== PAGE_ORIGIN) throw new Error("not a page of this application");
-  return handler(windowOf(BrowserWindow.fromWebContents(event.sender)), args);
+const STRANGER = "not a page of this application";
+
+/** All that a foreign page may do, such as a player embedded in a note. Left alone, Electron grants everything. */
+const FOREIGN_PERMISSIONS = new Set(["fullscreen", "clipboard-sanitized-write"]);
+
+function isAllowed(permission: string, pageUrl: string): boolean {
+  return FOREIGN_PERMISSIONS.has(permission) || `${pageUrl}/`.startsWith(`${PAGE_ORIGIN}/`);
+}
+
+function isFromOurPage(event: IpcMainEvent | IpcMainInvokeEvent): boolean {
+  return event.senderFrame?.origin === PAGE_ORIGIN;
+}
+
+function senderOf(event: IpcMainEvent | IpcMainInvokeEvent): ElectronWindow | undefined {
+  return windowOf(BrowserWindow.fromWebContents(event.sender));
 }
 
 /** The shell over Electron. It cannot be run where we test, so each member only hands on. */
@@ -51,6 +65,10 @@ export class ElectronShell implements Shell {
 
   constructor() {
     this.configured = new Promise((resolve) => (this.markConfigured = resolve));
+    // Started by its script, the application would be "Electron" in the menu and in the credential store.
+    app.setName("Orvella");
+    // Electron refuses a folder that does not exist yet.
+    mkdirSync(this.userDataDir, { recursive: true, mode: 0o700 });
     app.setPath("userData", this.userDataDir);
     if (process.platform === "win32") app.setAppUserModelId("app.orvella.desktop");
     protocol.registerSchemesAsPrivileged([
@@ -70,11 +88,17 @@ export class ElectronShell implements Shell {
   }
 
   handle(channel: string, handler: RequestHandler): void {
-    ipcMain.handle(channel, (event, ...args: unknown[]) => callHandler(handler, event, args));
+    ipcMain.handle(channel, (event, ...args: unknown[]) => {
+      if (!isFromOurPage(event)) throw new Error(STRANGER);
+      return handler(senderOf(event), args);
+    });
   }
 
   handleSync(channel: string, handler: RequestHandler): void {
-    ipcMain.on(channel, (event, ...args: unknown[]) => (event.returnValue = callHandler(handler, event, args)));
+    ipcMain.on(channel, (event, ...args: unknown[]) => {
+      // A refusal must be an answer too, or the page stays blocked for good.
+      event.returnValue = isFromOurPage(event) ? handler(senderOf(event), args) : { error: { message: STRANGER } };
+    });
   }
 
   async requestSingleInstanceLock(): Promise<boolean> {
@@ -92,6 +116,10 @@ export class ElectronShell implements Shell {
     });
     this.markConfigured();
     await app.whenReady();
+    session.defaultSession.setPermissionCheckHandler((_page, permission, origin) => isAllowed(permission, origin));
+    session.defaultSession.setPermissionRequestHandler((_page, permission, answer, { requestingUrl }) => {
+      answer(isAllowed(permission, requestingUrl));
+    });
     session.defaultSession.webRequest.onHeadersReceived(({ responseHeaders, referrer }, answer) => {
       answer({ responseHeaders: (responseHeaders && rewriteHeaders(responseHeaders, referrer)) ?? responseHeaders });
     });
@@ -102,7 +130,8 @@ export class ElectronShell implements Shell {
   }
 
   async createWindow(options: WindowOptions): Promise<ElectronWindow> {
-    return new ElectronWindow(options);
+    const areas = [screen.getPrimaryDisplay(), ...screen.getAllDisplays()].map((display) => display.workArea);
+    return new ElectronWindow({ ...options, bounds: placeOnScreen(options.bounds, areas) });
   }
 
   setApplicationMenu(menus: MenuItem[]): void {

@@ -41,7 +41,7 @@ export class ElectronWindow implements ShellWindow {
       resizable: !fixedSize,
       parent: parent instanceof ElectronWindow ? parent.open : undefined,
       backgroundColor,
-      icon: iconPath,
+      ...(iconPath && { icon: iconPath }),
       webPreferences: {
         preload: join(import.meta.dirname, "electronPreload.cjs"),
         additionalArguments: "switches" in bridge ? bridge.switches : [`--login-origin=${bridge.loginOrigin}`],

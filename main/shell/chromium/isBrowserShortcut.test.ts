@@ -1,0 +1,14 @@
+import { expect, test } from "vitest";
+import { isBrowserShortcut } from "./isBrowserShortcut.ts";
+
+test.each([
+  { name: "Ctrl+T", key: "t", code: "KeyT", held: true },
+  { name: "Ctrl+T on a Cyrillic layout", key: "е", code: "KeyT", held: true },
+  { name: "Ctrl+C on a layout that has it in the place of J", key: "c", code: "KeyJ", held: false },
+  { name: "Ctrl+T on a Mac, which swaps two letters", key: "t", code: "KeyT", isMac: true, held: false },
+  { name: "Ctrl+U", key: "u", code: "KeyU", held: true },
+  { name: "Ctrl+U in editable text", key: "u", code: "KeyU", isEditing: true, held: false },
+])("$name is held back: $held", ({ key, code, isMac = false, isEditing = false, held }) => {
+  const press = { key, code, ctrlKey: true, metaKey: false, altKey: false, shiftKey: false };
+  expect(isBrowserShortcut(press, isMac, isEditing)).toBe(held);
+});

@@ -1,0 +1,16 @@
+import type { KeyPress } from "../matchesAccelerator.ts";
+
+/** With Ctrl or Command: new window and tab, history, downloads, source, open, save, print, bookmark, find. */
+const LETTERS = new Set("nthjuospdfg");
+/** Help, find again, caret browsing. */
+const FUNCTION_KEYS = new Set(["F1", "F3", "F7"]);
+
+/** Whether Chromium would answer this key with a window or dialog of the browser, which has no place in Orvella. */
+export function isBrowserShortcut(press: KeyPress, isMac: boolean, isEditing: boolean): boolean {
+  if (FUNCTION_KEYS.has(press.key)) return true;
+  if (press.altKey || !(isMac ? press.metaKey : press.ctrlKey)) return false;
+  // On a layout without Latin letters the key's place counts.
+  const letter = (/^[ -~]$/.test(press.key) ? press.key : press.code.replace("Key", "")).toLowerCase();
+  // In editable text this one underlines.
+  return LETTERS.has(letter) && !(letter === "u" && isEditing);
+}
