@@ -57,7 +57,7 @@ export function installPackages() {
   if (complete) return;
   console.log("Installing packages…");
   // Every package that we run ships its binaries, so none needs its install script.
-  if (!run("npm", ["ci", "--ignore-scripts", "--loglevel=error"])) {
+  if (!run("npm", ["ci", "--include=dev", "--ignore-scripts", "--loglevel=error"])) {
     giveUp("The packages could not be installed. Check the network and try again.");
   }
 }

@@ -31,4 +31,5 @@ buildIfStale();
 const child = spawn(program, [join(distDir, "main", entry)], { stdio: "inherit" });
 process.on("SIGINT", () => child.kill("SIGINT"));
 process.on("SIGTERM", () => child.kill("SIGTERM"));
-child.on("exit", (code) => process.exit(code ?? 0));
+// A signal that we passed on is a wish to quit; any other one is a crash.
+child.on("exit", (code, signal) => process.exit(code ?? (signal === "SIGINT" || signal === "SIGTERM" ? 0 : 1)));
