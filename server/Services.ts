@@ -1,6 +1,7 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { Devices } from "./accounts/Devices.ts";
+import type { Cost } from "./accounts/passwords.ts";
 import { Sessions } from "./accounts/Sessions.ts";
 import { Users } from "./accounts/Users.ts";
 import type { Log } from "./Log.ts";
@@ -61,6 +62,7 @@ export class Services {
   constructor(
     dataDir: string,
     readonly log: Log,
+    passwordCost?: Cost,
   ) {
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
     const db = (this.db = new Database(join(dataDir, "orvella.db")));
@@ -71,7 +73,7 @@ export class Services {
     this.keyValues = new KeyValues(db);
 
     const kbs = (this.kbs = new KnowledgeBases(db, this.keyValues));
-    this.users = new Users(db, kbs);
+    this.users = new Users(db, kbs, passwordCost);
     this.sessions = new Sessions(db, this.users, this.signer);
     this.devices = new Devices(db, log);
     this.teams = new Teams(db, kbs);

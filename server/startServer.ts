@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { createServer, type Server } from "node:http";
 import type { AddressInfo } from "node:net";
+import { TEST_COST } from "./accounts/passwords.ts";
 import { mountTestControls } from "./controls/mountTestControls.ts";
 import { mountEditing } from "./editing/mountEditing.ts";
 import { ApiError, CODE } from "./http/ApiError.ts";
@@ -22,7 +23,7 @@ export interface ServerOptions {
   dataDir: string;
   /** The address to listen on; loopback unless given. */
   host?: string;
-  /** Adds the routes under "/test/", with which anybody can take over any account. */
+  /** Adds the routes under "/test/", with which anybody can take over any account, and hashes passwords weakly. */
   testControls?: boolean;
   /** The folder that holds `pages` and `orvres`, for the browser deployment. */
   webRoot?: string;
@@ -39,7 +40,7 @@ export interface RunningServer {
 /** Resolves when the server answers. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { dataDir, host = "127.0.0.1", testControls = false, webRoot, log = outputLog } = options;
-  const services = new Services(dataDir, log);
+  const services = new Services(dataDir, log, testControls ? TEST_COST : undefined);
   const stopping = new AbortController();
   const router = new Router(log);
   mountRoutes(services, router);

@@ -4,7 +4,7 @@ import { ApiError, CODE } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import { AttemptLimit } from "./AttemptLimit.ts";
-import { hashPassword, isPassword } from "./passwords.ts";
+import { type Cost, hashPassword, isPassword } from "./passwords.ts";
 
 export interface User {
   userGuid: string;
@@ -44,6 +44,7 @@ export class Users {
   constructor(
     private readonly db: Database,
     private readonly kbs: KnowledgeBases,
+    private readonly passwordCost?: Cost,
   ) {}
 
   get(userGuid: string): User | undefined {
@@ -67,7 +68,7 @@ export class Users {
 
   /** Makes the account together with its personal knowledge base. */
   async register(userId: string, password: string, displayName = userId.replace(/@.*/, "")): Promise<User> {
-    const passwordHash = await hashPassword(password);
+    const passwordHash = await hashPassword(password, this.passwordCost);
     return this.db.transaction(() => {
       if (this.findById(userId)) throw new ApiError(CODE.userIdTaken, "This account already exists");
       const [userGuid, kbGuid] = [randomUUID(), randomUUID()];
@@ -92,7 +93,7 @@ export class Users {
 
   /** Signs the account out everywhere but in the session `keptSessionId`. */
   async setPassword(user: User, password: string, keptSessionId = ""): Promise<void> {
-    const passwordHash = await hashPassword(password);
+    const passwordHash = await hashPassword(password, this.passwordCost);
     this.db.transaction(() => {
       this.db.run("UPDATE users SET passwordHash = ? WHERE userGuid = ?", passwordHash, user.userGuid);
       this.db.run("DELETE FROM sessions WHERE userGuid = ? AND sessionId != ?", user.userGuid, keptSessionId);

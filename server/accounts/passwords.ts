@@ -1,19 +1,21 @@
 import { randomBytes, scrypt, timingSafeEqual } from "node:crypto";
 
-interface Cost {
+export interface Cost {
   N: number;
   r: number;
   p: number;
 }
 
 const COST: Cost = { N: 2 ** 15, r: 8, p: 1 };
+/** Tests sign in thousands of times, and on a server with test controls no account is safe anyway. */
+export const TEST_COST: Cost = { N: 16, r: 8, p: 1 };
 const KEY_BYTES = 32;
 
 /** The result names its cost, so that the cost can rise without locking anybody out. */
-export async function hashPassword(password: string): Promise<string> {
+export async function hashPassword(password: string, cost = COST): Promise<string> {
   const salt = randomBytes(16).toString("base64");
-  const key = await derive(password, salt, COST);
-  return ["scrypt", COST.N, COST.r, COST.p, salt, key.toString("base64")].join("$");
+  const key = await derive(password, salt, cost);
+  return ["scrypt", cost.N, cost.r, cost.p, salt, key.toString("base64")].join("$");
 }
 
 export async function isPassword(password: string, hash: string): Promise<boolean> {
