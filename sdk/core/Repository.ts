@@ -5,6 +5,16 @@ import type { TableName } from "./schema.ts";
 
 type KeyParts = (string | number)[];
 
+/** The browser unpacks the rows of one read in one task, during which the page stands still. */
+const ROWS_PER_READ = 1000;
+
+/** The range of all compound keys that begin with this guid. */
+export const allOf = (kbGuid: string) =>
+  [
+    [kbGuid, Dexie.minKey],
+    [kbGuid, Dexie.maxKey],
+  ] as const;
+
 /** One table, whose rows are read as instances of its entity. Keys are given in the order of the primary key. */
 export abstract class Repository<Row extends object, Key extends KeyParts> {
   protected readonly db: Database;
@@ -62,6 +72,27 @@ export abstract class Repository<Row extends object, Key extends KeyParts> {
   /** Runs the action in a read-write transaction over this table, or in the transaction that is already open. */
   transaction<T>(action: () => Promise<T>): Promise<T> {
     return this.db.executeInTransaction("rw", action, this.tableName);
+  }
+
+  /**
+   * All rows of a knowledge base, in a table whose primary key begins with its guid. That key reads them in one sweep,
+   * where an index looks each of them up.
+   */
+  protected readAll(kbGuid: string): Promise<Row[]> {
+    const [first, last] = allOf(kbGuid);
+    const { keyPath = "" } = this.table.schema.primKey;
+    const read = async () => {
+      const rows: Row[] = [];
+      let batch: Row[];
+      do {
+        const previous = rows.at(-1);
+        const after: unknown = previous ? Dexie.getByKeyPath(previous, keyPath) : first;
+        batch = await this.table.where(":id").between(after, last, false).limit(ROWS_PER_READ).toArray();
+        rows.push(...batch);
+      } while (batch.length === ROWS_PER_READ);
+      return rows;
+    };
+    return this.db.executeInTransaction("r", read, this.tableName);
   }
 
   /** Replaces the old rows by the list, keeping local-only values. A reader sees all old rows or all new ones. */

@@ -33,5 +33,6 @@ export function openDatabase(name: string, { indexedDB, IDBKeyRange }: Platform)
     .version(3)
     .stores({ docParams: "[kbGuid+docGuid+name], [kbGuid+name], [kbGuid+docGuid], [kbGuid+status], kbGuid" })
     .upgrade((transaction) => transaction.table("kbVersions").toCollection().modify({ paramVersion: 0 }));
+  database.version(4).stores({ docs: `${FIRST_TABLES.docs}, [kbGuid+tags]` });
   return database;
 }

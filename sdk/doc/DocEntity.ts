@@ -9,7 +9,7 @@ import type { TemplateEntity } from "../template/TemplateEntity.ts";
 import { freshMark, isUnsent, LOCAL_STATUSES, rankStatus, type LocalStatus } from "./changeState.ts";
 
 const ABSTRACT_LENGTH = 128;
-const TOP_PARAM = "DOCUMENT_FLAGS";
+export const TOP_PARAM = "DOCUMENT_FLAGS";
 const PUBLIC_PARAM = "DOCUMENT_PUBLIC";
 const ACCEPT_APPLICATION_PARAM = "DOCUMENT_ACCEPT_APPLICATION";
 
@@ -29,6 +29,11 @@ export interface NewDocFields {
 export interface DocParam {
   name: string;
   value: string;
+}
+
+/** The guids in a note's `tags`. Some clients join them by "*". */
+export function splitTags(tags: string): string[] {
+  return tags ? tags.split(/[,*]/).filter(Boolean) : [];
 }
 
 const timeOrDateText = z.union([z.number(), z.string().transform((text) => Date.parse(text) || 0)]);
@@ -113,9 +118,8 @@ export class DocEntity extends entity("DocEntity", {
     return this.type.toLowerCase().startsWith("collaboration");
   }
 
-  /** Some clients join the guids by "*". */
   get tagGuids(): string[] {
-    return this.tags ? this.tags.split(/[,*]/).filter(Boolean) : [];
+    return splitTags(this.tags);
   }
 
   get top(): boolean {

@@ -2,22 +2,12 @@ import { Dexie } from "dexie";
 import type { Container } from "../core/Container.ts";
 import { metrics } from "../core/metrics.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
-import { Repository } from "../core/Repository.ts";
+import { allOf, Repository } from "../core/Repository.ts";
 import type { NoteKey } from "../data/DataEntity.ts";
 import { locationRange } from "../folder/locationRange.ts";
-import { DocEntity } from "./DocEntity.ts";
+import { DocEntity, splitTags } from "./DocEntity.ts";
 
 export type DocFilter = Pick<DocEntity, "kbGuid"> & Partial<Pick<DocEntity, "category" | "status" | "title">>;
-
-/** The browser unpacks the rows of one read in one task, during which the page stands still. */
-const ROWS_PER_READ = 1000;
-
-/** The range of all compound keys that begin with this guid. */
-const allOf = (kbGuid: string) =>
-  [
-    [kbGuid, Dexie.minKey],
-    [kbGuid, Dexie.maxKey],
-  ] as const;
 
 /** The table "docs". `put` never changes a note's stored `params`. */
 export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGuid: string]> {
@@ -50,6 +40,16 @@ export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGui
     return this.readAll(filter.kbGuid);
   }
 
+  /** The notes that were modified last, the latest first. */
+  queryLatest(kbGuid: string, count: number): Promise<DocEntity[]> {
+    return this.table
+      .where("[kbGuid+dataModified]")
+      .between(...allOf(kbGuid))
+      .reverse()
+      .limit(count)
+      .toArray();
+  }
+
   /** The notes of a folder and of all folders below it. */
   queryFolderTree(kbGuid: string, location: string): Promise<DocEntity[]> {
     return this.table
@@ -74,35 +74,28 @@ export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGui
     return this.table.where({ kbGuid }).count();
   }
 
-  /** From the index alone: no record is read. */
   async countByCategory(kbGuid: string): Promise<Map<string, number>> {
-    const index = () => this.table.where("[kbGuid+category]");
-    const keys = await index()
-      .between(...allOf(kbGuid))
-      .uniqueKeys();
-    const categories = (keys as unknown as [kbGuid: string, category: string][]).map(([, category]) => category);
-    const counts = await Dexie.Promise.all(categories.map((category) => index().equals([kbGuid, category]).count()));
-    return new Map(categories.map((category, position) => [category, counts[position] ?? 0]));
+    return tally(await this.indexedValues(kbGuid, "category"));
+  }
+
+  /** By tag guid. */
+  async countByTag(kbGuid: string): Promise<Map<string, number>> {
+    return tally((await this.indexedValues(kbGuid, "tags")).flatMap((tags) => [...new Set(splitTags(tags))]));
+  }
+
+  /** The field's value of every note that has one. Each edit asks for the counts, so no record is read for them. */
+  private async indexedValues(kbGuid: string, field: "category" | "tags"): Promise<string[]> {
+    const range = this.table.where(`[kbGuid+${field}]`).between([kbGuid, ""], [kbGuid, Dexie.maxKey], false);
+    return ((await range.keys()) as unknown as [kbGuid: string, value: string][]).map(([, value]) => value);
   }
 
   async bulkDelete(notes: NoteKey[]): Promise<void> {
     await this.table.bulkDelete(notes.map((note) => [note.kbGuid, note.docGuid]));
   }
+}
 
-  /** The primary key reads the rows in one sweep, where an index looks each of them up. */
-  private readAll(kbGuid: string): Promise<DocEntity[]> {
-    const [first, last] = allOf(kbGuid);
-    const read = async () => {
-      const docs: DocEntity[] = [];
-      let batch: DocEntity[];
-      do {
-        const previous = docs.at(-1);
-        const range = this.table.where(":id").between(previous ? [kbGuid, previous.docGuid] : first, last, false);
-        batch = await range.limit(ROWS_PER_READ).toArray();
-        docs.push(...batch);
-      } while (batch.length === ROWS_PER_READ);
-      return docs;
-    };
-    return this.db.executeInTransaction("r", read, "docs");
-  }
+function tally(values: string[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const value of values) counts.set(value, (counts.get(value) ?? 0) + 1);
+  return counts;
 }

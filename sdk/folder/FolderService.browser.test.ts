@@ -1,4 +1,4 @@
-import { describe, expect, inject, test } from "vitest";
+import { describe, expect, inject, test, vi } from "vitest";
 import { DELAY_SYNC_KEY, SYNCING_KEY } from "../core/syncFlags.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
 import { addNote, beforeAnswer, cachedIds, newDevice, upload } from "../testing/notes.ts";
@@ -23,6 +23,16 @@ async function deviceWithFolders(): Promise<TestDevice> {
 }
 
 describe("a folder", () => {
+  test("that is renamed during a count doesn't come back under its old name", async () => {
+    const device = await deviceWithFolders();
+    const docs = device.container.get(DocRepository);
+    const counts = await docs.countByCategory(device.kbGuid);
+    await device.kb.folderApi.updateFolder("/A/", { name: "X" });
+    vi.spyOn(docs, "countByCategory").mockResolvedValueOnce(counts);
+    await service(device).recount(device.kbGuid);
+    expect(await locations(device)).toEqual(["/A0/", "/My Notes/", "/X/", "/X/B/"]);
+  });
+
   test("is renamed with its subtree, its notes and its counts, and not with its neighbour", async () => {
     const device = await deviceWithFolders();
     await upload(device);

@@ -139,23 +139,34 @@ export class FolderService extends BaseInjectClass {
    * Counts the notes of every folder anew, and creates the folders that notes name but the list lacks.
    * @returns The categories for which folders were created.
    */
-  recount(kbGuid: string): Promise<string[]> {
+  async recount(kbGuid: string): Promise<string[]> {
     // Before the first sync every folder is missing, and uploading the few made here would replace the server's list.
     const mayRepair = Boolean(this.kb.lastSync);
-    const action = async () => {
-      const counts = await this.docs.countByCategory(kbGuid);
-      let folders = await this.folders.query(kbGuid);
-      const known = new Set(folders.map((folder) => folder.location));
-      const missing = [...counts.keys()].filter(
-        (category) => mayRepair && !known.has(category) && FOLDER_LOCATION.test(category),
-      );
-      for (const category of missing) await this.createFolderP(kbGuid, category);
-      if (missing.length > 0) folders = await this.folders.query(kbGuid);
-
+    // Outside the transaction, which would keep every page from reading notes for as long as the count takes.
+    const counts = await this.docs.countByCategory(kbGuid);
+    const known = await this.folders.transaction(async () => {
+      const folders = await this.folders.query(kbGuid);
       const changed = folders.filter((folder) => folder.noteCount !== (counts.get(folder.location) ?? 0));
       for (const folder of changed) folder.noteCount = counts.get(folder.location) ?? 0;
       await this.folders.putDirect(changed);
-      return missing;
+      return new Set(folders.map((folder) => folder.location));
+    });
+    const missing = [...counts.keys()].filter((category) => !known.has(category) && FOLDER_LOCATION.test(category));
+    return mayRepair && missing.length > 0 ? this.repair(kbGuid, missing) : [];
+  }
+
+  /** Looks again, because a folder that was renamed or deleted since the count must not come back. */
+  private repair(kbGuid: string, categories: string[]): Promise<string[]> {
+    const action = async () => {
+      const repaired: string[] = [];
+      for (const category of categories) {
+        const noteCount = (await this.docs.query({ kbGuid, category })).length;
+        if (noteCount === 0) continue;
+        await this.createFolderP(kbGuid, category);
+        await this.folders.update(kbGuid, category, { noteCount });
+        repaired.push(category);
+      }
+      return repaired;
     };
     return this.transaction(action, "docs");
   }

@@ -126,13 +126,9 @@ export class TagService extends BaseInjectClass {
     return this.tags.delete(kbGuid, tagGuid);
   }
 
-  /** Counts the notes of every tag anew, in one pass over the notes. */
+  /** Counts the notes of every tag anew. */
   async recount(kbGuid: string): Promise<void> {
-    if ((await this.tags.query({ kbGuid })).length === 0) return;
-    const counts = new Map<string, number>();
-    for (const doc of await this.docs.query({ kbGuid })) {
-      for (const guid of new Set(doc.tagGuids)) counts.set(guid, (counts.get(guid) ?? 0) + 1);
-    }
+    const counts = await this.docs.countByTag(kbGuid);
     await this.tags.transaction(async () => {
       const changed = (await this.tags.query({ kbGuid })).filter(
         (tag) => tag.noteCount !== (counts.get(tag.tagGuid) ?? 0),
