@@ -1,5 +1,6 @@
 import { constants } from "../core/constants.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
+import { contentHash } from "../data/contentHash.ts";
 import {
   newData,
   toDataEntity,
@@ -13,7 +14,7 @@ import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { DocParamRepository } from "../param/DocParamRepository.ts";
 import { DocComponent } from "./DocComponent.ts";
 import type { DocEntity } from "./DocEntity.ts";
-import type { DownloadedDoc } from "./DocServer.ts";
+import type { DownloadedDoc, ResourceInfo } from "./DocServer.ts";
 import { mergeDownloadedDoc, mergeServerDoc, type DocMerge } from "./mergeServerDoc.ts";
 import type { AnnounceNote } from "./syncCallbacks.ts";
 
@@ -141,12 +142,10 @@ export class DocDownloader extends DocComponent {
     if (!answer.htmlEntity) throw OrvSdkError.internal("unknown result", "", true);
 
     const rows = new Map((await this.dataRows(note)).map((row) => [row.dataId, row]));
-    const sizes = new Map((await this.data.openResources(note)).map(({ dataId, data }) => [dataId, data.size]));
+    const stored = new Map((await this.data.openResources(note)).map(({ dataId, data }) => [dataId, data]));
     const objects: NewData[] = [];
-    for (const { name, size } of answer.resources ?? []) {
-      // Another size means that the resource was replaced under its name, or that only a placeholder is here.
-      const isHere = sizes.has(name) && (size === undefined || size === sizes.get(name));
-      if (isHere || isReserved(name, rows.get(name))) continue;
+    for (const { name, ...listed } of answer.resources ?? []) {
+      if (isReserved(name, rows.get(name)) || (await isSameContent(stored.get(name), listed))) continue;
       objects.push(
         resourcesLater
           ? newData(note, "resource", name, new Uint8Array(), "serverDataModified")
@@ -168,7 +167,10 @@ export class DocDownloader extends DocComponent {
     checkNotOvertaken(current);
 
     const listed = answer.resources && new Set(answer.resources.map(({ name }) => name));
-    const isLeftOver = (row: DataRow, bodyChanged: boolean) => {
+    const isLeftOver = (row: DataRow, stored: DocEntity | undefined) => {
+      // Once the record is replaced, no merge can tell any more that the cover has changed.
+      if (row.dataType === "cover") return row.status === "normal" && stored?.coverImage !== answer.doc.coverImage;
+      const bodyChanged = stored?.dataMd5 !== answer.doc.dataMd5;
       if (answer.url) return bodyChanged && (row.dataType === "html" || row.dataType === "resource");
       return row.dataType === "document" || (row.dataType === "resource" && listed?.has(row.dataId) === false);
     };
@@ -178,13 +180,18 @@ export class DocDownloader extends DocComponent {
         // Merges and renames take no lock, so the record is read once more inside the transaction.
         const stored = await this.docs.get(note.kbGuid, note.docGuid);
         checkNotOvertaken(stored);
-        const bodyChanged = stored?.dataMd5 !== answer.doc.dataMd5;
-        await drop((await this.dataRows(note)).filter((row) => isLeftOver(row, bodyChanged)));
+        await drop((await this.dataRows(note)).filter((row) => isLeftOver(row, stored)));
         await this.docs.put(mergeDownloadedDoc(stored, answer.doc));
       },
       objects,
     );
   }
+}
+
+/** False for a placeholder, and for a resource that was replaced under its name, as far as the server tells. */
+async function isSameContent(stored: Blob | undefined, { size, hash }: Partial<ResourceInfo>): Promise<boolean> {
+  if (!stored || (size !== undefined && size !== stored.size)) return false;
+  return hash === undefined || hash === (await contentHash(stored));
 }
 
 /** Whether a resource of this name would take the place of another kind of object. */

@@ -35,6 +35,8 @@ export interface ResourceInfo {
   name: string;
   time: number;
   size: number;
+  /** See `contentHash`. A placeholder has none. */
+  hash?: string;
 }
 
 export interface UploadTicket {
@@ -48,7 +50,7 @@ export interface DownloadedDoc {
   doc: DocEntity;
   /** Present when the body is an encrypted package. */
   url?: string;
-  resources?: { name: string; size?: number }[];
+  resources?: (Pick<ResourceInfo, "name"> & Partial<ResourceInfo>)[];
   htmlEntity?: NewData;
 }
 

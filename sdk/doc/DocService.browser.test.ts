@@ -14,6 +14,7 @@ import {
   upload,
 } from "../testing/notes.ts";
 import type { TestDevice } from "../testing/TestDevice.ts";
+import { DocEntity } from "./DocEntity.ts";
 import { DocRepository } from "./DocRepository.ts";
 
 const serverUrl = inject("serverUrl");
@@ -66,14 +67,24 @@ describe("a note", () => {
     expect(await resourcesOf(a, docGuid)).toEqual({ "a.png": "a.png", "b.png": "b.png" });
   });
 
-  test("gets a resource that was replaced under its name", async () => {
-    const { a, b, docGuid } = await sharedNote();
-    await resourcesOf(b, docGuid);
-    await a.kb.docApi.saveResource(docGuid, "a.png", new Blob(["another picture"]));
-    await save(a, docGuid, "two", ["a.png"]);
-    await carry(a, b);
-    expect(await resourcesOf(b, docGuid)).toEqual({ "a.png": "another picture" });
-  });
+  test.each(["a longer picture", "other", ""])(
+    "gets a resource that was replaced under its name by %j",
+    async (text) => {
+      const { a, b, docGuid } = await sharedNote([picture("a.png", "first"), picture("b.png")]);
+      await resourcesOf(b, docGuid);
+      await a.kb.docApi.saveResource(docGuid, "a.png", new Blob([text]));
+      await save(a, docGuid, "two", ["a.png", "b.png"]);
+      await a.control("requests");
+      await carry(a, b);
+      expect(await resourcesOf(b, docGuid)).toEqual({ "a.png": text, "b.png": "b.png" });
+      // The other picture travels neither up nor down.
+      const requests = await a.control<{ method: string; path: string }[]>("requests");
+      expect(requests.filter(({ path }) => path.startsWith("/ks/object/"))).toMatchObject([
+        { method: "POST" },
+        { method: "GET" },
+      ]);
+    },
+  );
 
   test("that is too large is refused before anything is written", async () => {
     const device = await newDevice(serverUrl);
@@ -309,6 +320,18 @@ describe("a cover", () => {
     expect(await coverOf(b, docGuid)).toBe("second");
   });
 
+  test("is fetched anew when its change arrived with a body download", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await a.kb.docApi.uploadCoverImage(docGuid, new Blob(["first"]));
+    await carry(a, b);
+    await coverOf(b, docGuid);
+    await a.kb.docApi.uploadCoverImage(docGuid, new Blob(["second"]));
+    await upload(a);
+    await b.kb.docApi.getHtml(docGuid);
+    await download(b);
+    expect(await coverOf(b, docGuid)).toBe("second");
+  });
+
   test("can be deleted by a device that never fetched it", async () => {
     const { a, b, docGuid } = await sharedNote();
     await a.kb.docApi.uploadCoverImage(docGuid, new Blob(["first"]));
@@ -357,4 +380,19 @@ test("a co-edited note asks for a sync only when its edits have been confirmed",
   await device.kb.docApi.updateCollaborationDocStatus(docGuid, "normal");
   expect(workerRequests).toMatchObject([{ action: "startSyncKb", data: { docGuid } }]);
   expect((await read(device, docGuid)).dataMd5).not.toBe(dataMd5);
+});
+
+test("the latest notes come with the pinned ones, and all notes come whole however many they are", async () => {
+  const { kb, kbGuid, container } = await newDevice(serverUrl);
+  const docs = Array.from({ length: 1001 }, (_, index) => {
+    const doc = DocEntity.fromParam("owner", { kbGuid, category: "/My Notes/", title: String(index) });
+    return Object.assign(doc, { dataModified: index });
+  });
+  await container.get(DocRepository).putDirect(docs);
+  // The second is pinned and released again; the last is among the latest anyway.
+  for (const index of [0, 1, 1, 1000]) await kb.docApi.switchTop(docs[index]?.docGuid ?? "");
+
+  const titlesOf = (list: DocEntity[]) => list.map(({ title }) => title).toSorted();
+  expect(titlesOf(await kb.docApi.getLatestDocs(2))).toEqual(["0", "1000", "999"]);
+  expect(titlesOf(await kb.docApi.getCategoryDocs("/"))).toEqual(titlesOf(docs));
 });

@@ -1,5 +1,6 @@
 import { constants } from "../core/constants.ts";
 import { Code, OrvSdkError, ServerCode, ServerExtern } from "../core/OrvSdkError.ts";
+import { contentHash } from "../data/contentHash.ts";
 import type { DataRow } from "../data/DataEntity.ts";
 import type { StoredData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
@@ -7,6 +8,7 @@ import { haveSameMarks } from "./changeState.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
 import type { DocEntity } from "./DocEntity.ts";
+import type { ResourceInfo } from "./DocServer.ts";
 import { RefusedUploads } from "./RefusedUploads.ts";
 import type { AnnounceNote, SendNotice, SyncEditorDoc } from "./syncCallbacks.ts";
 import { uploadEach } from "./uploadEach.ts";
@@ -106,7 +108,11 @@ export class DocUploader extends DocComponent {
   }
 
   private async sendPage(doc: DocEntity, page: StoredData, resources: StoredData[]): Promise<void> {
-    const listed = resources.map(({ dataId, data }) => ({ name: dataId, time: Date.now(), size: data.size }));
+    const listed: ResourceInfo[] = [];
+    for (const { dataId, data, status } of resources) {
+      const hash = status === "normal" ? await contentHash(data) : undefined;
+      listed.push({ name: dataId, time: Date.now(), size: data.size, hash });
+    }
     const ticket = await this.docServer.uploadDocInfo(doc.kbGuid, doc, await page.data.text(), listed);
     const wanted = ticket.resources ?? [];
     for (const [index, name] of wanted.entries()) {
@@ -147,9 +153,11 @@ export class DocUploader extends DocComponent {
     return this.data.change(["docs"], async () => {
       const stored = await this.docs.get(sent.kbGuid, sent.docGuid);
       if (!stored || !haveSameMarks(stored, sent)) return;
-      // A note that was renamed before its body was ever fetched is still one for the offline download.
-      const hasBody =
-        stored.isCollaboration || (await this.data.rows.get(sent.kbGuid, sent.docGuid, this.bodyId(stored)));
+      // A note that was renamed before its body was ever fetched is still one for the offline download. Of a renamed
+      // co-edited note we can't tell whether its offline copy is current, so that is refreshed.
+      const hasBody = stored.isCollaboration
+        ? stored.status === "localDataModified"
+        : await this.data.rows.get(sent.kbGuid, sent.docGuid, this.bodyId(stored));
       await this.docs.update(sent.kbGuid, sent.docGuid, { status: hasBody ? "normal" : "serverDataModified" });
     });
   }

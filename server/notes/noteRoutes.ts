@@ -25,7 +25,7 @@ export function mountNotes(services: Services, router: Router): void {
         url: `${call.origin}/ks/object/download/${note.kbGuid}/${note.docGuid}?objType=document&objId=index.qmz`,
       };
     }
-    return { html: revision.html, resources: revision.resources.map(({ name, size }) => ({ name, size })) };
+    return { html: revision.html, resources: revision.resources };
   }
 
   function listedAttachment(note: Note, attGuid: string) {

@@ -38,7 +38,8 @@ export interface NoteUpload {
   writer: Writer;
   /** The page of a note that is neither protected nor co-edited, when it has changed. */
   html: string | undefined;
-  resources: { name: string; size: number }[];
+  /** Without a `hash`, a replacement under the same name shows only by its size. */
+  resources: { name: string; size: number; hash?: string }[];
   /** Whether a protected note's package follows. */
   withPackage: boolean;
 }
@@ -148,10 +149,11 @@ export class Uploads {
     const known = note ? this.services.revisions.resources(note.id) : new Map<string, Resource>();
     const kept: Resource[] = [];
     const lacking: string[] = [];
-    for (const [name, size] of new Map(listed.map((resource) => [resource.name, resource.size]))) {
+    for (const [name, { size, hash }] of new Map(listed.map((resource) => [resource.name, resource]))) {
       const resource = known.get(name);
-      // A client lists a resource that it has not fetched yet with size 0; asking for it would empty ours.
-      if (resource && (size === resource.size || size === 0)) kept.push(resource);
+      // A client lists a resource that it has not fetched yet with size 0 and no hash; asking for it would empty ours.
+      const isUnchanged = hash ? hash === resource?.hash : size === resource?.size || size === 0;
+      if (resource && isUnchanged) kept.push(resource);
       else lacking.push(name);
     }
     return { kept, lacking };

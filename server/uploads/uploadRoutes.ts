@@ -16,11 +16,16 @@ const MAX_COVER_BYTES = 20 * 1024 * 1024;
 /** JSON writes a page's quotes and line ends as two characters each. */
 const MAX_RECORD_BYTES = 3 * MAX_PAGE_BYTES;
 
+const listedResource = z.object({
+  name: z.string().min(1).max(1024),
+  size: z.number().nonnegative(),
+  hash: z.string().optional(),
+});
 const noteUpload = noteFields.extend({
   status: textField,
   withData: flagField,
   html: z.string().nullish(),
-  resources: z.array(z.object({ name: z.string().min(1).max(1024), size: z.number().nonnegative() })).nullish(),
+  resources: z.array(listedResource).nullish(),
 });
 const attachmentUpload = attachmentFields.extend({ withData: flagField });
 const partFields = z

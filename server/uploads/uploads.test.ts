@@ -26,7 +26,8 @@ describe("a note with resources", () => {
     const done = await note.download();
     await note.sendPart(key, "resource", "empty.css", "");
     expect(await note.download()).toEqual(done);
-    expect(done).toMatchObject({ html: "new", resources: expect.arrayContaining(resources) as unknown });
+    const listed = resources.map((resource) => expect.objectContaining(resource) as unknown);
+    expect(done).toMatchObject({ html: "new", resources: expect.arrayContaining(listed) as unknown });
     expect(await note.objectText("resource", '图 "1".png')).toBe("abcdef");
   });
 
