@@ -33,6 +33,13 @@ async function sharedAttachment(content = "one") {
 }
 
 describe("an attachment", () => {
+  test("can be read without a network once all of them have been downloaded", async () => {
+    const { b, read, record } = await sharedAttachment();
+    await b.container.get("attachment.service").downloadData(b.kbGuid);
+    b.machine.online = false;
+    expect([await read(b), (await record(b)).status]).toEqual(["one", "normal"]);
+  });
+
   test("of several parts is fetched when it is first read, and again when it was evicted", async () => {
     const content = "0123456789".repeat(500_000);
     const { b, read, record } = await sharedAttachment(content);

@@ -36,7 +36,10 @@ export function mountCopyRoutes(
   router.post("/ks/copy/:kbGuid", async (call) => {
     const user = sessions.user(call);
     const { destKbGuid = call.param("kbGuid"), sourceDocGuid, withComments, doc } = await call.json(copyRequest);
-    const { kbGuid, docGuid } = access.read(user, call.param("kbGuid"), sourceDocGuid);
+    const [kbGuid, docGuid] = [call.param("kbGuid"), sourceDocGuid];
+    // A new note's document is here some seconds before its record.
+    const isNew = !notes.find(kbGuid, docGuid) && access.permission(user, kbGuid, docGuid) === "w";
+    if (!isNew) access.read(user, kbGuid, docGuid);
     kbs.require(user, destKbGuid, ROLE.author);
     const { data } = service.storage.read({ kbGuid, docGuid });
     if (!data) throw ApiError.missing("The note's document");
