@@ -4,7 +4,8 @@ import { downloadObjectToArrayBuffer } from "../../store/files/download.ts";
 
 async function answer(address: string, replyChannel: string): Promise<void> {
   const { windowManager } = window.orvApp;
-  const result = await downloadObjectToArrayBuffer(address);
+  // Without the worker the request would reach the page server, which would hand it back to this page for ever.
+  const result = navigator.serviceWorker.controller && (await downloadObjectToArrayBuffer(address));
   if (result) windowManager.sendToMain(replyChannel, undefined, result);
   else windowManager.sendToMain(replyChannel, new Error(`failed to download ${address}`));
 }
