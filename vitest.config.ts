@@ -1,30 +1,16 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
 import { findChromium } from "./scripts/findChromium.mjs";
+import { findImportedPackages } from "./scripts/findImportedPackages.ts";
 import { servePackagedFiles } from "./scripts/packagedFiles.ts";
 
-/** Browser tests reload in the middle of a run when a package is discovered late. */
+/**
+ * Browser tests reload in the middle of a run when a package is discovered late. Vite looks for packages only while its
+ * cache is empty, but a change of this list empties it.
+ */
 const browserPackages = [
-  "@noble/hashes/legacy.js",
-  "@noble/hashes/sha2.js",
-  "@noble/hashes/utils.js",
-  "pinyin-pro",
-  "dexie",
-  "dompurify",
-  "es-toolkit",
-  "fake-indexeddb",
-  "fflate",
-  "lucide-static",
-  "marked",
-  "mime",
-  "ot-json1",
-  "quill-delta",
-  "reconnecting-websocket",
-  "sharedb/lib/client/index.js",
-  "tippy.js",
-  "turndown",
-  "xss",
-  "zod",
+  ...findImportedPackages(["app", "base", "brindle", "commons", "sdk", "syncworker"]),
+  "react/jsx-dev-runtime",
 ];
 
 const withServer = ["scripts/serveForTests.ts"];
