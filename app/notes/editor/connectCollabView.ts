@@ -41,9 +41,8 @@ export function connectCollabView(view: CollabView): Disposer {
     () => tabs.activeKey,
     () => {
       // Popups float above all tabs.
-      view.editor?.closeAutoSuggest();
-      view.editor?.textToolbar.hide(true);
       if (view.editor?.findDialog.isVisible()) view.editor.findDialog.hide();
+      view.editor?.clearEditorPlugin();
     },
   );
   follow(

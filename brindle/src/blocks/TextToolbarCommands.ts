@@ -18,6 +18,10 @@ function getStyleState(id: string, status: CommandStatus): Pick<CommandItem, "ch
   return { checked: status[id] === true, disabled: status[id] === "disabled" };
 }
 
+function canLink({ collapsed, startBlock, endBlock }: SelectionDetail): boolean {
+  return !collapsed && startBlock === endBlock;
+}
+
 function createColorItem(editor: Editor, status: CommandStatus): CommandItem {
   const applied = Object.keys(status).filter((key) => status[key] === true);
   const current = { color: applied.findLast(isTextColor), bgColor: applied.findLast(isBackgroundColor) };
@@ -79,7 +83,8 @@ export function getToolbarOptions(
       id: "",
       text: t("fontType.addLink"),
       icon: Icons.linkIcon,
-      disabled: detail.collapsed || detail.startBlock !== detail.endBlock,
+      disabled: !canLink(detail),
+      updateStatus: (_editor, item) => (item.disabled = !canLink(editor.getSelectionDetail())),
       onClick: () => editor.executeTextCommand("link"),
     },
   ];

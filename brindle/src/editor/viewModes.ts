@@ -1,15 +1,24 @@
 import { notify } from "../blocks/blockHooks.ts";
 import { isHighlightAffordable } from "../blocks/code/highlighting.ts";
 import { updateContainer } from "../blocks/container/Container.ts";
+import { updateBlockToolsFixedButton } from "../blocks/container/fixedButtons.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { EDITOR_EVENT } from "../interface/enums.ts";
 import { createStyle, requestFullscreen } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
 import type { ThemeMode } from "./EditorOptions.ts";
 import { updatePlaceholder } from "./placeholders.ts";
+import { getCurrentCommandTarget } from "./registry.ts";
 import { scrollToMiddleView } from "./scrolling.ts";
 
 const CURSOR_STYLE_ID = "editor-cursor";
+
+/** Such as the link dialog, whose OK could do nothing any more. A reader may go on searching. */
+function closeCommandPopover(editor: Editor): void {
+  const current = getCurrentCommandTarget();
+  if (current && editor.isInEditor(current.target) && !editor.findDialog.isMyPopover(current.srcPopover))
+    current.srcPopover.hide(true);
+}
 
 export function setReadOnly(editor: Editor, readonly: boolean): void {
   const { rootElement } = editor;
@@ -24,11 +33,16 @@ export function setReadOnly(editor: Editor, readonly: boolean): void {
     embed.contentEditable = String(!inEffect);
   }
   rootElement.classList.toggle("readonly", inEffect);
+  for (const block of new Set([editor.hoverBlock, editor.hoverComplexBlock, editor.focusedBlock])) {
+    if (block?.isConnected) updateBlockToolsFixedButton(editor, block);
+  }
   if (readonly) {
     editor.textToolbar.hide(true);
     editor.editableToolbar.hide(true);
     editor.blockMenuButton?.hide();
     editor.contextMenu.destroy();
+    editor.closeAutoSuggest();
+    closeCommandPopover(editor);
     editor.getAgentSelector().clearSelection();
   }
   editor.scheduleCodeHighlightUpdate();

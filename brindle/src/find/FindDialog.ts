@@ -209,7 +209,7 @@ export class FindDialog {
     const { popoverTarget = editor.rootContainer(), getReferenceClientRect } = editor.options.findDialog ?? {};
     const getCorner = () => {
       const { right, top } = popoverTarget.getBoundingClientRect();
-      return new DOMRect(right - root.offsetWidth - MARGIN_PX, Math.max(top, 0) + MARGIN_PX, 0, 0);
+      return new DOMRect(Math.max(right - root.offsetWidth - MARGIN_PX, 0), Math.max(top, 0) + MARGIN_PX, 0, 0);
     };
     this.dialog?.destroy();
     this.dialog = new PopoverDialog(editor, {

@@ -1,5 +1,7 @@
 import { type Disposer, Emitter, Owner } from "../../../base/index.ts";
 import { assert } from "../../../commons/index.ts";
+import { cancelEvent } from "../blocks/keyboard/cancelEvent.ts";
+import { isEscape } from "../blocks/keyboard/keyboardTypes.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { triggerElementRemoveEvent } from "../editor/elementsRemoveListener.ts";
 import { findEditor } from "../editor/registry.ts";
@@ -21,6 +23,7 @@ export const HOVER_TRIGGER = "mousemove mouseenter focus";
 const DEFAULT_Z_INDEX = 1800;
 /** Long enough to cross a neighbouring item on the way into a sub menu. */
 const LEAVE_CHILD_MS = 100;
+const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "Meta"]);
 
 function toProps(options: PopoverOptions): PopupProps {
   const { parentPopover, popoverTarget } = options;
@@ -201,11 +204,19 @@ export class Popover extends PopoverBase {
     this.removeEventKey = registerAtAnchor(anchor, this);
     this.whileMounted.own(closeWithEditor(editor, () => this.quickHide()));
     if (parentPopover) this.trackPointer(anchor);
+    if (options.hideOnKey)
+      this.whileOpen.own(listen(document, "keydown", (key) => this.hideOnKey(key), { capture: true }));
     if (options.showMask) {
       this.whileOpen.own(listen(popup.popper, "wheel", scrollMenuByWheel, { passive: false }));
       if (!parentPopover) this.whileOpen.own(showMask(options.maskTarget, () => this.hide(true)));
     }
     return true;
+  }
+
+  private hideOnKey(event: KeyboardEvent): void {
+    if (MODIFIER_KEYS.has(event.key)) return;
+    if (isEscape(event)) cancelEvent(event);
+    this.hide(true);
   }
 
   /** A child closes when the pointer has gone over to another item. */

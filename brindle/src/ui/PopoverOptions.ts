@@ -24,6 +24,8 @@ export interface PopoverOptions extends Overflow {
   interactive?: boolean;
   /** A click outside hides it. */
   hideOnClick?: boolean;
+  /** Any key hides it. Escape ends there; other keys go on to their target. */
+  hideOnKey?: boolean;
   zIndex?: number;
   /** Shows when the pointer rests on the anchor, instead of at once. */
   autoShow?: boolean;

@@ -30,7 +30,7 @@ export interface SelectionRepairRequest {
 }
 
 /** The page has one selection, so one timer serves all editors. */
-let pending: { editor: Editor; timer: ReturnType<typeof setTimeout> } | null = null;
+let pending: { editor: Editor; timer: ReturnType<typeof setTimeout>; run: () => void } | null = null;
 
 /** Of a burst of requests only the last is carried out. */
 export function fixSelection(editor: Editor, request: SelectionRepairRequest): void {
@@ -39,7 +39,13 @@ export function fixSelection(editor: Editor, request: SelectionRepairRequest): v
     pending = null;
     if (!editor.destroyed) repair(editor, request);
   };
-  pending = { editor, timer: setTimeout(run, REPAIR_DELAY_MS) };
+  pending = { editor, run, timer: setTimeout(run, REPAIR_DELAY_MS) };
+}
+
+/** Carries out a waiting request now. */
+export function flushSelectionRepair(): void {
+  clearTimeout(pending?.timer);
+  pending?.run();
 }
 
 export function cancelSelectionRepair(editor: Editor): void {

@@ -1,18 +1,15 @@
 import { Keydown } from "../../blocks/keyboard/Keydown.ts";
-import { isSafari } from "../../utils/browser.ts";
+import { isCompositingKeydownInSafari } from "../../blocks/keyboard/keyboardTypes.ts";
 import { clientType } from "../../utils/client.ts";
 import type { Editor } from "../Editor.ts";
 import { countCharacters } from "../textEdits.ts";
 import { finishDroppedComposition } from "./composition.ts";
 import { isFormField, rememberEvent } from "./inputEvents.ts";
 
-/** Safari reports the key that ended a composition once more after it. */
-const SAFARI_COMPOSITION_KEY_MS = 100;
-
 export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
   editor.mouseWheeled = false;
   const { compositionData } = editor;
-  if (isSafari() && Date.now() - (compositionData.endTime ?? 0) < SAFARI_COMPOSITION_KEY_MS) {
+  if (isCompositingKeydownInSafari(compositionData.endTime)) {
     compositionData.endTime = null;
     event.preventDefault();
     return;
@@ -26,6 +23,7 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
   const isOurs = editor.isInEditor(document.getSelection()?.focusNode) || editor.getAgentSelector().isSelected();
   if (!isOurs || editor.isReadOnly() || isFormField(event.target)) return;
   editor.clearHighlight();
+  editor.editableToolbar.hide();
   if (editor.callbacks.onKeyDown?.(editor, event)) {
     // Left to itself the browser would now edit the page behind the editor's back.
     if (event.key === "Enter") event.preventDefault();

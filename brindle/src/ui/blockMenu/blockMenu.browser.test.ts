@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, expectNoPopup, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
+import { listen } from "../listen.ts";
 import { getBlockCommands } from "./getBlockCommands.ts";
 
 const HANDLE = ".block-menu-button:not(.editor-heading-expand-button)";
@@ -83,6 +84,21 @@ test.each<{ name: string; act: (e: TestEditor) => unknown }>([
   await act(e);
   await expectNoPopup();
   expect(e.lines()[0]).toBe("o‸ne");
+});
+
+test("a key closes the menu with its sub menu; Escape does no more, a letter is typed", async () => {
+  const e = await openEditor(["o‸ne", "two"]);
+  const ofHost = vi.fn((event: KeyboardEvent) => event.key);
+  onTestFinished(listen(window, "keydown", ofHost));
+  for (const key of ["Escape", "x"]) {
+    await openMenu(e, 1);
+    await movePointer(await row("Insert below"));
+    await row("Link");
+    await e.press(key);
+    await expectNoPopup();
+  }
+  expect(ofHost).not.toHaveReturnedWith("Escape");
+  expect(e.lines()).toEqual(["ox‸ne", "two"]);
 });
 
 test("which entries a block gets", async () => {

@@ -1,11 +1,10 @@
 import { Owner } from "../../../../base/index.ts";
-import { isEscape } from "../../blocks/keyboard/keyboardTypes.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import type { SelectionState } from "../../editor/SelectionState.ts";
 import { ModalDialog } from "../../interface/widgets.ts";
 import { createElement, fixContainerForFullscreen } from "../../utils/dom.ts";
 import { closeWithEditor } from "../popoverRegistry.ts";
-import { listenToKeys } from "./dialogKeys.ts";
+import { closeOnEscape } from "./dialogKeys.ts";
 
 export interface DialogCallbacks<Data = unknown> {
   /** Handed to every callback. */
@@ -51,7 +50,7 @@ export class Dialog extends ModalDialog {
 
     const resources = new Owner();
     resources.own(() => background.remove());
-    resources.own(listenToKeys(background, (event) => isEscape(event) && this.hide()));
+    resources.own(closeOnEscape(background, () => this.hide()));
     resources.own(closeWithEditor(this.editor, () => this.hide()));
     this.shown = { options, resources };
     this.selectionState = this.editor.saveSelectionState();

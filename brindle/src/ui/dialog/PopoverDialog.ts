@@ -1,7 +1,6 @@
 import { Owner } from "../../../../base/index.ts";
 import { assert } from "../../../../commons/index.ts";
 import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
-import { isEscape } from "../../blocks/keyboard/keyboardTypes.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import type { SelectionState } from "../../editor/SelectionState.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
@@ -10,7 +9,7 @@ import { createElement, getScrollContainer, getScrollContainerRect } from "../..
 import { getEventElement, listen } from "../listen.ts";
 import { Popover, type PopoverOptions } from "../Popover.ts";
 import type { DialogCallbacks } from "./Dialog.ts";
-import { listenToKeys } from "./dialogKeys.ts";
+import { closeOnEscape } from "./dialogKeys.ts";
 
 const DEFAULT_Z_INDEX = 1805;
 
@@ -107,8 +106,14 @@ export class PopoverDialog extends DialogBase {
 
   private listenWhileShown(scroller: HTMLElement | null): void {
     const listeners = (this.whileShown = new Owner());
-    if (!this.options.disableEscape)
-      listeners.own(listenToKeys(document.body, (event) => isEscape(event) && this.hide(true)));
+    if (!this.options.disableEscape) listeners.own(closeOnEscape(document.body, () => this.hide(true)));
+    // The popover has heard a press outside just before. Put back only after the fading, the selection would undo
+    // that click and take the focus from whatever it hit.
+    listeners.own(listen(document, "mousedown", () => this.isVisible() || this.hide(true), { capture: true }));
+    // An error text makes the dialog taller, which must not push its buttons out of the window.
+    const size = new ResizeObserver(() => this.popover.updatePosition());
+    size.observe(this.wrapper);
+    listeners.own(() => size.disconnect());
     if (!scroller) return;
     const holdStill = (event: WheelEvent) => this.wrapper.contains(getEventElement(event)) || cancelEvent(event);
     listeners.own(listen(scroller, "wheel", holdStill, { passive: false }));

@@ -1,5 +1,5 @@
 import type { Disposer } from "../../../../base/index.ts";
-import { isCompositingKeydownInSafari } from "../../blocks/keyboard/keyboardTypes.ts";
+import { isCompositingKeydownInSafari, isEscape } from "../../blocks/keyboard/keyboardTypes.ts";
 import { listen } from "../listen.ts";
 
 /** Listens to the key presses that are not an input method's. */
@@ -17,4 +17,13 @@ export function listenToKeys(
     listen(target, "keydown", handleKey, options),
   ];
   return () => stops.forEach((stop) => stop());
+}
+
+/** Marks the key as used, so that the host doesn't act on it too. */
+export function closeOnEscape(target: EventTarget, close: () => void): Disposer {
+  return listenToKeys(target, (event) => {
+    if (!isEscape(event)) return;
+    event.preventDefault();
+    close();
+  });
 }

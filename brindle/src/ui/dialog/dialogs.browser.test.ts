@@ -1,4 +1,4 @@
-import { beforeEach, describe, expect, test, vi } from "vitest";
+import { beforeEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, dragPointer, expectNoPopup, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
@@ -61,14 +61,13 @@ test.each<{ name: string; act: (e: TestEditor) => unknown }>([
   { name: "scrolling", act: (e: TestEditor) => e.editor.editorElement.scrollBy(0, 50) },
 ])("a centred popover dialog closes on $name", async ({ act }) => {
   const e = await openEditor([LINE, ...Array.from({ length: 40 }, () => "more")]);
-  const [content, onHidden] = [document.createElement("input"), vi.fn()];
+  const [content, onHidden] = [document.createElement("input"), vi.fn(() => e.lines()[0])];
   const options = { content, onHidden, onShown: () => content.focus(), placementCenter: true };
   new PopoverDialog(e.editor, { ...options, popoverOptions: { commandTarget: e.block(0) } }).show();
   await findShown("input:focus");
   await act(e);
   await expectNoPopup();
-  expect(onHidden).toHaveBeenCalledOnce();
-  expect(e.lines()[0]).toBe(LINE);
+  expect(onHidden.mock.results).toEqual([{ type: "return", value: LINE }]);
 });
 
 describe("the link dialog", () => {
@@ -109,6 +108,48 @@ describe("the link dialog", () => {
     await e.press("Escape", "!");
     expect(e.lines()).toEqual(["one two!‸ three"]);
     expect([e.editor.linkDialogShow, document.querySelector(".link-mask-container")]).toEqual([false, null]);
+  });
+
+  test("leaves the caret or the focus where the click that closes it has put them", async () => {
+    const e = await openEditor(["first", LINE]);
+    const field = document.body.appendChild(document.createElement("input"));
+    field.style.cssText = "position:fixed;right:20px;bottom:20px;z-index:1";
+    onTestFinished(() => field.remove());
+    for (const place of [field, pointAt(e.block(0), 2)]) {
+      await e.select(1, 4, 1, 7);
+      await e.press("Control+k");
+      await findShown(".editor-link-text-input:focus");
+      await clickOn(place);
+      await expectNoPopup();
+      await e.type("x");
+    }
+    expect([field.value, ...e.lines()]).toEqual(["x", "fix‸rst", "one two three"]);
+  });
+
+  test("stays in a low window when its error text appears", async () => {
+    await page.viewport(820, 320);
+    const e = await openEditor([LINE]);
+    await e.press("Control+k");
+    const ok = await findShown(".editor-button", "OK");
+    await e.type("\n\n");
+    await findShown(".error .dialog-input-error");
+    await expect.poll(() => ok.getBoundingClientRect().bottom).toBeLessThan(innerHeight);
+  });
+
+  test("closes when the note turns read-only", async () => {
+    const e = await openEditor([LINE]);
+    await e.press("Control+k");
+    await findShown(".editor-link-text-input:focus");
+    e.editor.setReadOnly(true);
+    await expectNoPopup();
+  });
+
+  test("has a bar that gets out of the way of typing", async () => {
+    const e = await openEditor(["one [two](http://a.org) three‸"]);
+    await movePointer(pointAt(e.block(0), 5));
+    await findShown('[aria-label="Edit"]');
+    await e.type("!");
+    await expectNoPopup();
   });
 
   test("opens from the bar under a link, which also unlinks", async () => {

@@ -1,26 +1,22 @@
-import { Owner } from "../../../../base/index.ts";
 import { getContextMenuData } from "../../blocks/contextMenuData.ts";
 import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
-import { isEscape } from "../../blocks/keyboard/keyboardTypes.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { ContextMenu as ContextMenuBase } from "../../interface/widgets.ts";
 import { isSafari } from "../../utils/browser.ts";
 import { clientType } from "../../utils/client.ts";
-import { getEventElement, listen } from "../listen.ts";
+import { getEventElement } from "../listen.ts";
 import { Menu } from "./Menu.ts";
+
+function keepSelection(press: MouseEvent): void {
+  press.preventDefault();
+}
 
 /** The menu of the right mouse button. */
 export class ContextMenu extends ContextMenuBase {
   private readonly menu = new Menu();
   private editor: Editor | null = null;
-  private whileShown = new Owner();
-
-  constructor() {
-    super();
-    this.menu.on("hide", () => this.whileShown.dispose());
-  }
 
   /** False when the caller may go on with the event. */
   handleContextMenu(event: MouseEvent, editor: Editor): boolean {
@@ -46,13 +42,7 @@ export class ContextMenu extends ContextMenuBase {
     editor.editableToolbar.hide(true);
     editor.blockMenuButton?.hide();
     this.menu.createContextMenu(event, editor.rootContainer(), items);
-
-    const box = this.menu.popover.box();
-    if (!box || !this.isVisible()) return;
-    this.whileShown.dispose();
-    this.whileShown = new Owner();
-    this.whileShown.own(listen(document, "keydown", (key) => this.handleKeydown(key), { capture: true }));
-    if (isSafari()) this.whileShown.own(listen(box, "mousedown", (press) => press.preventDefault()));
+    if (isSafari()) this.menu.popover.box()?.addEventListener("mousedown", keepSelection);
   }
 
   hide(force?: boolean): void {
@@ -64,14 +54,7 @@ export class ContextMenu extends ContextMenuBase {
   }
 
   destroy(): void {
-    this.whileShown.dispose();
     this.menu.destroy();
     this.editor = null;
-  }
-
-  private handleKeydown(event: KeyboardEvent): void {
-    if (!isEscape(event) || !this.isVisible()) return;
-    cancelEvent(event);
-    this.hide(true);
   }
 }

@@ -80,6 +80,6 @@ export class Menu extends PopoverWidget {
       item.onClick?.(event, item);
     });
     const overflow = findEditor(options.popoverTarget)?.options.popover;
-    this.popover.create({ ...overflow, ...options, content, interactive: true });
+    this.popover.create({ ...overflow, ...options, content, interactive: true, hideOnKey: !options.parentPopover });
   }
 }

@@ -2,6 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, dragPointer, expectNoPopup, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
+import { getBlockContent } from "../../blocks/blockElement.ts";
 
 const COLOR_BUTTON = ".toolbar-button[class*=color-]";
 const MORE_BUTTON = ".toolbar-button.no-click";
@@ -109,6 +110,22 @@ test("it stays in the window over a selection that begins far above", async () =
   e.editor.updateTextToolbar(true);
   const { top, bottom } = (await button("Bold")).getBoundingClientRect();
   expect(top >= 0 && bottom <= innerHeight).toBe(true);
+});
+
+test("it stands over the words of a selection that reaches out of the text", async () => {
+  const e = await openEditor(["first", "second", "o‸ne"]);
+  getSelection()?.selectAllChildren(getBlockContent(e.block(2)));
+  e.editor.fixSelection();
+  e.editor.updateTextToolbar(true);
+  const anchor = await findShown("#editor-text-toolbar-popover-target");
+  expect(anchor.getBoundingClientRect().right).toBeCloseTo(pointAt(e.block(2), 3).x, 0);
+});
+
+test("Link is disabled once the keys take the selection into a second block", async () => {
+  const e = await openEditor(["one two three", "four five six"]);
+  await selectWord(e);
+  await e.press("Shift+ArrowDown");
+  await findShown('.disabled[aria-label="Link"]');
 });
 
 test("tooltips and labels are text, never markup", async () => {

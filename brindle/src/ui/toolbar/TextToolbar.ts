@@ -2,6 +2,7 @@ import type { Disposer } from "../../../../base/index.ts";
 import { getBlockContent, getBlockToolsContainer } from "../../blocks/blockElement.ts";
 import { getToolbarOptions } from "../../blocks/blockHooks.ts";
 import { isEmbedBlock, isTextTypeBlock } from "../../blocks/blockKinds.ts";
+import { flushSelectionRepair } from "../../blocks/container/fixSelection.ts";
 import { hasBlocks, type SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { type CommandItem, joinItemGroups } from "../../interface/CommandItem.ts";
@@ -10,7 +11,13 @@ import { TextToolbar as TextToolbarBase } from "../../interface/widgets.ts";
 import { getRangeRect } from "../../utils/dom.ts";
 import type { PopoverEvent } from "../Popover.ts";
 import { Toolbar } from "./Toolbar.ts";
-import { chooseToolbarBlocks, coversNoText, coversOnlyLineBreak, type ToolbarBlocks } from "./toolbarBlocks.ts";
+import {
+  chooseToolbarBlocks,
+  coversNoText,
+  coversOnlyLineBreak,
+  reachesOutOfText,
+  type ToolbarBlocks,
+} from "./toolbarBlocks.ts";
 
 function getItems(editor: Editor, block: HTMLElement, detail: SelectionDetail): CommandItem[] {
   const own = getToolbarOptions(block, detail, "hover") ?? [];
@@ -47,8 +54,12 @@ export class TextToolbar extends TextToolbarBase {
     if (editor.blockMenuButton?.isShowMenu() || selector.isMultiSelected() || selector.isMultiSelecting())
       return this.hide(true);
 
-    const detail = editor.getSelectionDetail();
+    let detail = editor.getSelectionDetail();
     if (coversOnlyLineBreak(detail)) return this.hide(true);
+    if (reachesOutOfText(detail)) {
+      flushSelectionRepair();
+      detail = editor.getSelectionDetail();
+    }
     const blocks = hasBlocks(detail) && chooseToolbarBlocks(detail, editor.getHoverBlock());
     if (!blocks || !editor.isInEditor(blocks.command)) return this.reset();
     const unchanged = blocks.current === this.blocks?.current && blocks.command === this.blocks.command;

@@ -18,8 +18,13 @@ function followNearestLine(anchor: HTMLElement): () => DOMRect {
   const { x, y } = getEditor(anchor).mousePosition();
   const distance = ([, line]: [number, DOMRect]) =>
     Math.hypot(line.x + line.width / 2 - x, line.y + line.height / 2 - y);
-  const [index = 0] = minBy([...[...anchor.getClientRects()].entries()].toReversed(), distance) ?? [];
-  return () => anchor.getClientRects()[index] ?? anchor.getBoundingClientRect();
+  let index: number | undefined;
+  // Measured only when the bar is placed, so that one layout serves the anchor and the bar.
+  return () => {
+    const lines = [...anchor.getClientRects()];
+    index ??= minBy([...lines.entries()].toReversed(), distance)?.[0];
+    return lines[index ?? 0] ?? anchor.getBoundingClientRect();
+  };
 }
 
 /** A row of buttons in a popover. */

@@ -1,11 +1,12 @@
 // Which block the text toolbar is for. This runs on every move of the pointer, so it walks and copies nothing.
 import { getBlockRichText } from "../../blocks/blockElement.ts";
-import { isTextTypeBlock } from "../../blocks/blockKinds.ts";
+import { getTextElement, isTextTypeBlock } from "../../blocks/blockKinds.ts";
 import { getBlockTextLength } from "../../blocks/blockText.ts";
 import { isBoxData } from "../../blocks/box/boxData.ts";
 import { getNextVisibleBlockInDeep } from "../../blocks/container/deepNavigation.ts";
 import { getNextBlock } from "../../blocks/container/navigation.ts";
 import { type BlockSelection, hasBlocks, type SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
+import { SelectionDetailType } from "../../interface/enums.ts";
 
 export interface ToolbarBlocks {
   /** The block that the toolbar is shown for. */
@@ -23,6 +24,12 @@ export function coversOnlyLineBreak(detail: SelectionDetail): boolean {
   if (!hasBlocks(detail) || detail.endBlock !== getNextBlock(detail.startBlock)) return false;
   const endsAtStart = detail.endOffset === 0 || (detail.endOffset === -1 && detail.range.endOffset === 0);
   return endsAtStart && startsAtEndOfText(detail);
+}
+
+/** A selection in one text block with an end outside the text, as a drag through the margin leaves it. */
+export function reachesOutOfText({ type, startBlock, range }: SelectionDetail): boolean {
+  if (type !== SelectionDetailType.ONE_TEXT_BLOCK || !startBlock) return false;
+  return !getTextElement(startBlock).contains(range.commonAncestorContainer);
 }
 
 /** A range in one text block that holds nothing, or one box and no more. */
