@@ -16,6 +16,13 @@ test("placeholders show on an empty note only", async () => {
   expect([1, 2].map((index) => placeholderOf(e.block(index)))).toEqual(["none", "none"]);
 });
 
+test("selected text has the theme's colour, and a ticked item can be read in the dark", async () => {
+  const e = await openEditor(["[x] done"], { themeMode: "dark" });
+  const run = e.block(0).querySelector("span") ?? expect.unreachable("no text run");
+  expect(getComputedStyle(run, "::selection").backgroundColor).toBe("rgba(68, 138, 255, 0.4)");
+  expect(getComputedStyle(run).color).toBe("rgb(160, 160, 160)");
+});
+
 test.each([
   { themeMode: "light", system: "dark", ground: "rgb(1, 2, 3)" },
   { themeMode: "dark", system: "light", ground: "rgb(51, 51, 51)" },

@@ -13,6 +13,11 @@ export function getDescription(node: Node): VirtualElement | undefined {
 
 /** A live composition run is neither moved nor rewritten: the input method would lose its place. */
 export function patchChildren(parent: HTMLElement, wanted: VirtualElement[]): void {
+  // Opening a note draws thousands of texts, with nothing to compare them to.
+  if (!parent.firstChild) {
+    for (const description of wanted) descriptions.set(parent.appendChild(createElement(description)), description);
+    return;
+  }
   const live = [...parent.childNodes];
   const liveIndex = live.findIndex(isCompositionRun);
   const wantedIndex = liveIndex < 0 ? -1 : wanted.findIndex(describesComposition);
@@ -103,7 +108,7 @@ function patchText(run: Node, description: VirtualElement): void {
 function createElement(description: VirtualElement): HTMLElement {
   const element = document.createElement(description.tag);
   for (const [name, value] of Object.entries(description.attributes)) element.setAttribute(name, value);
-  element.append(...description.children.map((child) => (typeof child === "string" ? child : createElement(child))));
+  for (const child of description.children) element.append(typeof child === "string" ? child : createElement(child));
   return element;
 }
 

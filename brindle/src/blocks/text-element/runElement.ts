@@ -5,10 +5,12 @@ import { dataKeyFromCamelKey, dataKeyToCamelKey } from "../../utils/misc.ts";
 import { isOpenableAddress } from "../link/linkAddress.ts";
 import { getInlineDeclarations, toAttributeText, type VirtualElement, virtualElement } from "./VirtualElement.ts";
 
+const PLAIN_RUN_CLASS = "editor-text-node";
 const READ_STYLE_PROPERTIES = ["color", "background-color", "font-size", "font-family", "--op-color"];
 
 /** Spaces stay as they are: the style sheet keeps a text element from collapsing them. */
-export function createRunNode(text: string, attributes: TextAttributes = {}): VirtualElement {
+export function createRunNode(text: string, attributes?: TextAttributes): VirtualElement {
+  if (!attributes) return { tag: "span", attributes: { class: PLAIN_RUN_CLASS }, children: [text], run: {} };
   const { [EDITOR_CLASS.COMPOSITION]: composing, ...run } = attributes;
   const classes: string[] = [];
   const shown: Record<string, string | undefined> = { style: getInlineDeclarations(run).join(";") || undefined };
@@ -29,7 +31,7 @@ export function createRunNode(text: string, attributes: TextAttributes = {}): Vi
       }
     }
   }
-  if (Object.keys(run).length === 0) classes.push("editor-text-node");
+  if (Object.keys(run).length === 0) classes.push(PLAIN_RUN_CLASS);
   if (composing) classes.push(EDITOR_CLASS.COMPOSITION);
   return { ...virtualElement(tag, { class: classes.join(" "), ...shown }, [text]), run };
 }
