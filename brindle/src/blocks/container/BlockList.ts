@@ -4,6 +4,12 @@ import { isBlock } from "../blockElement.ts";
 const lastIndexes = new WeakMap<HTMLElement, number>();
 const groupIds = new WeakMap<HTMLElement, string>();
 
+interface Group {
+  members: HTMLElement[];
+  /** False while the members may be out of document order. */
+  sorted: boolean;
+}
+
 /**
  * The blocks of one container as an array. The browser's own child list forgets its position with every typed key and
  * counts from the start again; this one answers in the same time however long the note is.
@@ -12,7 +18,7 @@ const groupIds = new WeakMap<HTMLElement, string>();
  */
 export class BlockList {
   private blocks: HTMLElement[] = [];
-  private readonly groups = new Map<string, Set<HTMLElement>>();
+  private readonly groups = new Map<string, Group>();
   private stale = true;
   private readonly observer = new MutationObserver(() => (this.stale = true));
 
@@ -60,15 +66,21 @@ export class BlockList {
     this.observer.takeRecords();
   }
 
-  /** The blocks of a group, in document order. */
-  inGroup(groupId: string): HTMLElement[] {
-    if (this.all.length === 0) return [];
-    const members = Array.from(this.groups.get(groupId) ?? [], (block) => ({ block, index: this.indexOf(block) }));
-    return members.sort((a, b) => a.index - b.index).map(({ block }) => block);
+  /** The blocks of a group, in document order. Not a copy. */
+  inGroup(groupId: string): readonly HTMLElement[] {
+    const group = this.all.length > 0 ? this.groups.get(groupId) : undefined;
+    if (!group) return [];
+    if (!group.sorted) {
+      const placed = group.members.map((block) => ({ block, index: this.indexOf(block) }));
+      group.members = placed.sort((a, b) => a.index - b.index).map(({ block }) => block);
+      group.sorted = true;
+    }
+    return group.members;
   }
 
   /** @param list The list that holds the block, if it is in one already. */
   static setGroup(block: HTMLElement, groupId: string, list?: BlockList): void {
+    if (groupIds.get(block) === groupId) return;
     list?.leaveGroup(block);
     groupIds.set(block, groupId);
     list?.joinGroup(block);
@@ -76,13 +88,18 @@ export class BlockList {
 
   private joinGroup(block: HTMLElement): void {
     const groupId = groupIds.get(block);
-    if (groupId !== undefined) this.groups.set(groupId, (this.groups.get(groupId) ?? new Set()).add(block));
+    if (groupId === undefined) return;
+    const members = this.groups.get(groupId)?.members ?? [];
+    members.push(block);
+    this.groups.set(groupId, { members, sorted: false });
   }
 
   private leaveGroup(block: HTMLElement): void {
     const groupId = groupIds.get(block) ?? "";
-    const members = this.groups.get(groupId);
-    if (members?.delete(block) && members.size === 0) this.groups.delete(groupId);
+    const members = this.groups.get(groupId)?.members ?? [];
+    const index = members.indexOf(block);
+    if (index >= 0) members.splice(index, 1);
+    if (members.length === 0) this.groups.delete(groupId);
   }
 
   private note(block: HTMLElement, index: number): void {

@@ -132,8 +132,8 @@ export function findContainerById(root: HTMLElement, id: string): HTMLElement | 
   return isContainer(element) ? element : null;
 }
 
-/** The blocks of the container that were filed under the group with `setBlockGroup`, in document order. */
-export function getBlocksInGroup(container: HTMLElement, groupId: string): HTMLElement[] {
+/** The blocks of the container that were filed under the group with `setBlockGroup`, in document order. Not a copy. */
+export function getBlocksInGroup(container: HTMLElement, groupId: string): readonly HTMLElement[] {
   return listOf(container).inGroup(groupId);
 }
 

@@ -13,6 +13,14 @@ describe("keys in a list", () => {
     ["Enter on an empty nested item outdents", ["1. a", "  1. ‸", "2. b"], ["Enter"], ["1. a", "2. ‸", "3. b"]],
     ["Tab nests", ["1. a", "2. b‸", "3. c"], ["Tab"], ["1. a", "  1. b‸", "2. c"]],
     ["Tab nests a selection", ["1. a", "2. «b", "3. c»", "4. d"], ["Tab"], ["1. a", "  1. «b", "  2. c»", "2. d"]],
+    [
+      "Shift+Tab lifts a selection",
+      ["1. a", "  1. «b", "  2. c»", "  3. d"],
+      ["Shift+Tab"],
+      ["1. a", "2. «b", "3. c»", "  1. d"],
+    ],
+    ["a list shortcut leaves the caret where it is", ["a‸b"], ["Control+Shift+u"], ["1. a‸b"]],
+    ["and so does ending the list with it", ["- a«b", "- c»d"], ["Control+Shift+l"], ["a«b", "c»d"]],
     ["Shift+Tab at the top makes a paragraph", ["1. a‸", "2. b"], ["Shift+Tab"], ["a‸", "1. b"]],
     ["Shift+Tab leaves a top to-do alone", ["[ ] a‸"], ["Shift+Tab"], ["[ ] a‸"]],
     ["two Backspaces make a paragraph", ["1. a", "2. ‸b", "3. c"], ["Backspace", "Backspace"], ["1. a", "‸b", "2. c"]],
@@ -38,6 +46,16 @@ describe("keys in a list", () => {
     await e.press("End", "Enter");
     expect(e.lines().slice(3)).toEqual(["  2. ‸", "  3. c"]);
   });
+});
+
+test("a to-do's buttons go and come with the read-only switch", async () => {
+  const e = await openEditor(["[ ] a‸"]);
+  const hasButtons = () => e.block(0).querySelector(".block-tools-button-container") !== null;
+  await expect.poll(hasButtons).toBe(true);
+  e.editor.setReadOnly(true);
+  expect(hasButtons()).toBe(false);
+  e.editor.setReadOnly(false);
+  expect(hasButtons()).toBe(true);
 });
 
 test("deleting the first item hands its number on", async () => {

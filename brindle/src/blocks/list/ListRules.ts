@@ -35,7 +35,7 @@ export class ListRules<Block> extends ListTree<Block> {
 
   /** Changes one item, then renumbers the group that it left and the one that it is in. */
   modify(block: Block, changes: ListChanges, { noFixStart = false, resetStart = false } = {}): void {
-    const [formerBrother] = noFixStart ? [] : this.getAllNonTextOnlyBrothers(block);
+    const formerBrother = !noFixStart && (this.getPreviousBrother(block) ?? this.getNextBrother(block));
     this.outline.change(block, changes);
     if (formerBrother) this.renumber(formerBrother, { resetStart });
     if (!noFixStart) this.renumber(block, { resetStart });
@@ -67,15 +67,15 @@ export class ListRules<Block> extends ListTree<Block> {
 
   outdent(block: Block): void {
     if (this.outline.isStrict(block)) return this.outdentWithBrothers(block);
-    const { level, ordered, start } = this.outline.getItem(block);
+    const { level, ordered, start, textOnly } = this.outline.getItem(block);
     const wanted = [block, level - 1, ordered, this.outline.getHeading(block)] as const;
-    const [first, second] = this.getAllNonTextOnlyBrothers(block, { withSelf: true });
-    this.modify(block, {
-      ...this.placeBeside(this.findPreviousBrother(...wanted), this.findNextBrother(...wanted)),
-      level: level - 1,
-    });
+    const isFirst = !textOnly && !this.getPreviousNonTextOnlyBrother(block);
+    const second = isFirst && this.getNextNonTextOnlyBrother(block);
+    const previous = this.findPreviousBrother(...wanted);
+    const place = this.placeBeside(previous, previous ? undefined : this.findNextBrother(...wanted));
+    this.modify(block, { ...place, level: level - 1 });
     // The items left behind would otherwise begin with their second number.
-    if (first === block && second) this.renumber(second, { resetStart: true, start });
+    if (second) this.renumber(second, { resetStart: true, start });
   }
 
   /** Whether there is an earlier numbered group of the item's level that it does not already continue. */

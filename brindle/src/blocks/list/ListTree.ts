@@ -17,7 +17,7 @@ export interface ListOutline<Block> {
   getItem(block: Block): ListItem;
   getHeading(block: Block): number | undefined;
   /** The items of the block's container that have its group id, itself included, in document order. */
-  getGroup(block: Block): Block[];
+  getGroup(block: Block): readonly Block[];
 }
 
 export interface ListTreeNode<Block> {
@@ -38,11 +38,9 @@ export class ListTree<Block> {
 
   getAllBrothers(block: Block, { withSelf = false } = {}): Block[] {
     const { level } = this.outline.getItem(block);
-    return this.outline.getGroup(block).filter((other) => {
-      const otherLevel = this.outline.getItem(other).level;
-      if (otherLevel !== level) console.warn(`invalid level: block level: ${level}, test level: ${otherLevel}`);
-      return otherLevel === level && (withSelf || other !== block);
-    });
+    return this.outline
+      .getGroup(block)
+      .filter((other) => this.isOfLevel(other, level) && (withSelf || other !== block));
   }
 
   getAllNonTextOnlyBrothers(block: Block, options: { withSelf?: boolean } = {}): Block[] {
@@ -62,15 +60,19 @@ export class ListTree<Block> {
   }
 
   getPreviousBrother(block: Block): Block | undefined {
-    return this.getPreviousBrothers(block)[0];
+    return this.findBrother(block, "back");
   }
 
   getNextBrother(block: Block): Block | undefined {
-    return this.getNextBrothers(block)[0];
+    return this.findBrother(block, "forward");
   }
 
   getPreviousNonTextOnlyBrother(block: Block): Block | undefined {
-    return this.withoutTextOnly(this.getPreviousBrothers(block))[0];
+    return this.findBrother(block, "back", { skipTextOnly: true });
+  }
+
+  getNextNonTextOnlyBrother(block: Block): Block | undefined {
+    return this.findBrother(block, "forward", { skipTextOnly: true });
   }
 
   getFirstBrother(block: Block): Block {
@@ -148,6 +150,24 @@ export class ListTree<Block> {
 
   protected withoutTextOnly(blocks: Block[]): Block[] {
     return blocks.filter((block) => !this.outline.getItem(block).textOnly);
+  }
+
+  private isOfLevel(member: Block, level: number): boolean {
+    const own = this.outline.getItem(member).level;
+    if (own !== level) console.warn(`invalid level: block level: ${level}, test level: ${own}`);
+    return own === level;
+  }
+
+  /** The nearest one. It reads no item beyond that, since a command may ask this of every item of a long list. */
+  private findBrother(block: Block, direction: "back" | "forward", { skipTextOnly = false } = {}): Block | undefined {
+    const { level } = this.outline.getItem(block);
+    const group = this.outline.getGroup(block);
+    const step = direction === "back" ? -1 : 1;
+    for (let index = group.indexOf(block) + step; ; index += step) {
+      const other = group[index];
+      if (!other || (this.isOfLevel(other, level) && !(skipTextOnly && this.outline.getItem(other).textOnly)))
+        return other;
+    }
   }
 
   /** As `findItem`, but the first other block ends the search. */
