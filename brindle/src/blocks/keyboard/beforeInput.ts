@@ -17,7 +17,13 @@ export function handleBeforeInput(editor: Editor, event: InputEvent): void {
   const { target } = event;
   const inOwnField = target instanceof Node && (nodeInBlockTools(target) || findParentBox(target) !== null);
   if (inOwnField || !event.cancelable || event.defaultPrevented || editor.isComposing()) return;
-  if (editor.isReadOnly() || takeInput(editor, event)) event.preventDefault();
+  // An edit of ours that fails half way must not be finished by the browser.
+  let taken = true;
+  try {
+    taken = editor.isReadOnly() || takeInput(editor, event);
+  } finally {
+    if (taken) event.preventDefault();
+  }
 }
 
 /** @returns false when the browser may go on. */

@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { DocBlock, TextOp } from "../../../../commons/index.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
+import { selectBlocks } from "../selection/selectBlocks.ts";
 
 type Case = [name: string, before: (string | DocBlock)[], keys: string, after: string[]];
 
@@ -134,6 +135,31 @@ test("a letter typed between two embeds gets a paragraph there", async () => {
   await e.select(1, 0);
   await e.press("x");
   expect(e.lines()).toEqual(["<embed:hr>", "x‸", "<embed:hr>", "a"]);
+});
+
+test("a selection over a cell that another user has locked deletes nothing", async () => {
+  const line = (id: string): DocBlock => ({ id, type: "text", text: [{ insert: "text" }] });
+  const lock = { userId: "bob", displayName: "Bob", locked: 1 };
+  const table = { id: "_table000", type: "table", rows: 1, cols: 3, children: ["_cell0000", "_cell0001", "_cell0002"] };
+  const e = await openEditor({
+    blocks: [line("_above000"), table, line("_below000")],
+    _cell0000: [line("_first000")],
+    _cell0001: [{ ...line("_locked00"), lock }],
+    _cell0002: [line("_last0000")],
+    comments: {},
+  });
+  const before = structuredClone(e.editor.data());
+  const block = (id: string) => e.editor.getBlockById(id) ?? expect.unreachable(`no block ${id}`);
+  await e.select(0, 0);
+  for (const [from, to] of [
+    ["_first000", "_last0000"],
+    ["_above000", "_below000"],
+  ] as const) {
+    selectBlocks(block(from), 2, block(to), 2);
+    await e.press("Backspace");
+    expect(e.editor.data()).toEqual(before);
+  }
+  e.expectInStep();
 });
 
 describe("a folded section loses no hidden text", () => {

@@ -5,7 +5,13 @@ import type { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { getBlockRichText } from "../blockElement.ts";
 import { getParentComplexBlock, isComplexBlock, isTextTypeBlock } from "../blockKinds.ts";
 import { getCaretPos } from "../blockText.ts";
-import { getAllBlocks, getChildContainers, getNextBlock, inSameContainer } from "../container/navigation.ts";
+import {
+  getAllBlocks,
+  getAllBlocksInComplexBlock,
+  getChildContainers,
+  getNextBlock,
+  inSameContainer,
+} from "../container/navigation.ts";
 import { findComplexBlock, getSelectionDetail } from "./readSelection.ts";
 import {
   type ContainerSelection,
@@ -93,7 +99,16 @@ export function isSelectionWritable(editor: Editor, detail: SelectionDetail): bo
   const isWritable = (block: HTMLElement | null | undefined) => !block || editor.isBlockWritable(block);
   if (hasBlocks(detail)) {
     if (detail.collapsed && detail.focusedOnInput) return true;
-    return [detail.startBlock, detail.endBlock, ...getSelectedRootBlocks(detail)].every(isWritable);
+    const outer = getSelectedRootBlocks(detail);
+    // Any cell between the two ends may be locked. A caret in a cell must not pay for a look at the whole table.
+    const isInOneText = detail.startBlock === detail.endBlock && !isComplexBlock(detail.startBlock);
+    const isTouched = (block: HTMLElement) =>
+      detail.startBlock === detail.endBlock || detail.range.intersectsNode(block);
+    const inner = isInOneText ? [] : outer.filter(isComplexBlock).flatMap(getAllBlocksInComplexBlock);
+    return (
+      [detail.startBlock, detail.endBlock, ...outer].every(isWritable) &&
+      inner.every((block) => isWritable(block) || !isTouched(block))
+    );
   }
   const selector = editor.getAgentSelector();
   if (!selector.isSelected()) return false;

@@ -2,9 +2,10 @@ import { isBlock } from "../../blocks/blockElement.ts";
 import { nodeInBlockTools } from "../../blocks/blockKinds.ts";
 import * as actions from "../../blocks/clipboard/clipboardActions.ts";
 import { inOpenUndoGroup } from "../../blocks/clipboard/keepingSelection.ts";
+import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
 import { hasBlocks } from "../../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../Editor.ts";
-import { cancelEvent, isFormField } from "./inputEvents.ts";
+import { isFormField } from "./inputEvents.ts";
 
 /** Clipboard events reach every editor of the page. */
 function isOurs(editor: Editor, { target }: ClipboardEvent): boolean {

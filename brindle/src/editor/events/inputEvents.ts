@@ -22,8 +22,3 @@ export function pointOf(event: MouseEvent): Point {
 export function isFormField(target: EventTarget | null): boolean {
   return target instanceof HTMLInputElement || target instanceof HTMLTextAreaElement;
 }
-
-export function cancelEvent(event: Event): void {
-  event.preventDefault();
-  event.stopPropagation();
-}

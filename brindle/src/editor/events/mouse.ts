@@ -4,13 +4,14 @@ import { handleBoxClicked } from "../../blocks/box/boxActions.ts";
 import { findParentBox, getBoxId } from "../../blocks/box/boxElement.ts";
 import { getParentBlock } from "../../blocks/container/navigation.ts";
 import { tryAutoAppendNewTextBlock } from "../../blocks/container/pageEdits.ts";
+import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
 import { openAddress } from "../../blocks/link/linkAddress.ts";
 import { getRange } from "../../blocks/selection/readSelection.ts";
 import { getBoxOffsetInBlock } from "../../blocks/text-element/TextRange.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { isSafari } from "../../utils/browser.ts";
 import type { Editor } from "../Editor.ts";
-import { cancelEvent, isFormField, pointOf, rememberEvent } from "./inputEvents.ts";
+import { isFormField, pointOf, rememberEvent } from "./inputEvents.ts";
 
 const RIGHT_BUTTON = 2;
 /** Further from the press, a click is the end of a drag. */
