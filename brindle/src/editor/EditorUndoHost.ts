@@ -1,6 +1,8 @@
 import { assert, type DocBlock, type TextOp } from "../../../commons/index.ts";
 import { getBlockId } from "../blocks/blockElement.ts";
+import { isComplexBlock } from "../blocks/blockKinds.ts";
 import {
+  getAllBlocksInComplexBlock,
   getBlockCount,
   getBlockIndex,
   getContainerId,
@@ -34,7 +36,10 @@ export class EditorUndoHost implements UndoHost {
 
   readBlock(blockId: string): DocBlock | null {
     const block = this.editor.getBlockById(blockId);
-    return block && this.editor.isBlockWritable(block) ? getStoredBlock(this.editor, block) : null;
+    if (!block) return null;
+    // A table with a locked cell cannot be deleted, and the refusal would end a step half way.
+    const parts = isComplexBlock(block) ? [block, ...getAllBlocksInComplexBlock(block)] : [block];
+    return parts.every((part) => this.editor.isBlockWritable(part)) ? getStoredBlock(this.editor, block) : null;
   }
 
   writeText(blockId: string, text: TextOp[]): void {

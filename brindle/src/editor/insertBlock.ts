@@ -21,6 +21,7 @@ import { BLOCK_TYPE } from "../interface/enums.ts";
 import { AccessDeniedError, InvalidParamError } from "../interface/errors.ts";
 import { type BlockData, blockDataToDocBlock } from "../text/BlockData.ts";
 import type { Editor } from "./Editor.ts";
+import { getStoredBlockAt } from "./storedBlocks.ts";
 
 const AT_CARET = -2;
 const AT_END = -1;
@@ -76,7 +77,7 @@ function insertAt(editor: Editor, placement: Placement, data: BlockData, options
   insertBlockElements(container, index, [block]);
   editor.submitInsertBlockAction(container, block, index, data);
   // Recorded before the hook runs, so that an undo takes back the hook's own edits while the block is still there.
-  if (!options.fromUndo) editor.undoState.onCreateBlockAction(data.id);
+  if (!options.fromUndo) editor.undoState.onCreateBlockAction(getStoredBlockAt(editor, container, index));
   handleBlockInserted(block, options);
   if (replaces) editor.deleteBlock(replaces, { fromUndo: options.fromUndo, localAction: true });
   return block;
@@ -169,8 +170,8 @@ export function batchInsertBlocks(
 ): HTMLElement[] {
   const elements = blocks.map((data, offset) => {
     const block = createBlockFromStored(editor, blockDataToDocBlock(data));
-    editor.undoState.onCreateBlockAction(data.id);
     editor.submitInsertBlockAction(container, block, index + offset, data);
+    editor.undoState.onCreateBlockAction(getStoredBlockAt(editor, container, index + offset));
     return block;
   });
   insertBlockElements(container, index, elements);

@@ -93,8 +93,8 @@ export class UndoState {
     this.addAction(new ReplaceBlockAction(before, after));
   }
 
-  onCreateBlockAction(blockId: string): void {
-    this.addAction(new CreateBlockAction(blockId));
+  onCreateBlockAction(block: DocBlock): void {
+    this.addAction(new CreateBlockAction(block));
   }
 
   onDeleteBlockAction(block: DocBlock, place: BlockPlace): void {

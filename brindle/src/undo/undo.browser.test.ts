@@ -114,6 +114,28 @@ describe("what another user did", () => {
     expect(e.texts()).toEqual(["aX"]);
   });
 
+  test.each([
+    { name: "at the end of a line", start: "ab‸", undone: ["ab", "X"], redone: ["ab", "X"] },
+    { name: "inside a line", start: "a‸b", undone: ["ab", "X"], redone: ["a", "bX"] },
+  ])("keeps the block that Enter made $name", async ({ start, undone, redone }) => {
+    const e = await openEditor([start]);
+    await e.press("Enter");
+    anotherInserts(e, 1, -1, "X");
+    e.editor.undo();
+    expect(e.texts()).toEqual(undone);
+    e.editor.redo();
+    expect(e.texts()).toEqual(redone);
+  });
+
+  test("keeps a block whose deletion is redone", async () => {
+    const e = await openEditor(["a", "b"]);
+    e.editor.deleteBlock(e.block(1), { localAction: true });
+    e.editor.undo();
+    anotherInserts(e, 1, 0, "X");
+    e.editor.redo();
+    expect(e.texts()).toEqual(["a", "X"]);
+  });
+
   test("stays in the fields, even in the one that is undone", async () => {
     const e = await openEditor(["‸a"]);
     e.editor.alignBlock(e.block(0), "center");

@@ -134,32 +134,45 @@ export class ReplaceBlockAction extends BlockRecordAction {
   }
 }
 
+/** A block comes or goes. One in which others have written since stays, with only their text in it. */
 abstract class BlockListAction extends UndoAction {
+  /** Set while the block stays for the sake of others. */
+  private takenOut: UpdateBlockTextAction | null = null;
+
   constructor(
-    private readonly blockId: string,
-    /** The block as it was when it left the document; null while it is there. */
-    private removed: { block: DocBlock; place: BlockPlace } | null,
+    /** As it was when it last came or went. */
+    private block: DocBlock,
+    /** Where it stood; null while it is in the document. */
+    private place: BlockPlace | null,
   ) {
     super();
   }
 
   protected remove(host: UndoHost): boolean {
-    const block = host.readBlock(this.blockId);
-    this.removed = block && { block, place: host.removeBlock(this.blockId) };
-    return block !== null;
+    const current = host.readBlock(this.block.id);
+    if (!current) return false;
+    const own = this.block.text;
+    if (own && current.text && !isEqual(own, current.text) && rebaseText(own, [], current.text).length > 0) {
+      this.takenOut = new UpdateBlockTextAction(current.id, [], own);
+      return this.takenOut.undo(host);
+    }
+    this.block = current;
+    this.place = host.removeBlock(current.id);
+    return true;
   }
 
   protected restore(host: UndoHost): boolean {
-    const { removed } = this;
-    this.removed = null;
-    return removed !== null && host.restoreBlock(removed.block, removed.place);
+    const { takenOut, place } = this;
+    this.takenOut = this.place = null;
+    if (takenOut) return takenOut.redo(host);
+    return place !== null && host.restoreBlock(this.block, place);
   }
 }
 
 /** A block was inserted. */
 export class CreateBlockAction extends BlockListAction {
-  constructor(blockId: string) {
-    super(blockId, null);
+  constructor(block: DocBlock) {
+    super(block, null);
   }
 
   undo(host: UndoHost): boolean {
@@ -173,10 +186,6 @@ export class CreateBlockAction extends BlockListAction {
 
 /** A block was deleted. */
 export class DeleteBlockAction extends BlockListAction {
-  constructor(block: DocBlock, place: BlockPlace) {
-    super(block.id, { block, place });
-  }
-
   undo(host: UndoHost): boolean {
     return this.restore(host);
   }
