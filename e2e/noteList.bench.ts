@@ -23,17 +23,21 @@ function report(what: string, values: number[]): void {
   );
 }
 
-/** Resolves in the page with its clock's time when the header reads so and a frame with rows has been painted. */
-function paintedAt(page: Page, countText: string): Promise<number> {
-  return page.evaluate(async (expected) => {
-    const shown = () =>
-      document.querySelector(".orvella-note-list-count")?.textContent === expected &&
-      document.querySelector(".orvella-note-item")?.checkVisibility({ visibilityProperty: true });
-    do await new Promise(requestAnimationFrame);
-    while (!shown());
-    await new Promise((resolve) => setTimeout(resolve));
-    return performance.now();
-  }, countText);
+/** The page's clock when the first rows of All Notes have been painted, and when the list is complete. */
+function paintedAt(page: Page): Promise<{ rows: number; complete: number }> {
+  return page.evaluate(async (all) => {
+    const painted = async (...countTexts: (string | undefined)[]) => {
+      const shown = () =>
+        countTexts.includes(document.querySelector(".orvella-note-list-count")?.textContent) &&
+        document.querySelector(".orvella-note-item")?.checkVisibility({ visibilityProperty: true });
+      do await new Promise(requestAnimationFrame);
+      while (!shown());
+      await new Promise((resolve) => setTimeout(resolve));
+      return performance.now();
+    };
+    // The header gives no count while the list holds only its first rows.
+    return { rows: await painted("", all), complete: await painted(all) };
+  }, ALL_NOTES);
 }
 
 /** Of all of Chromium's processes, with shared pages counted once. Linux only. */
@@ -53,8 +57,9 @@ async function measureStart(desktop: Desktop): Promise<void> {
     const startedAt = Date.now();
     await desktop.start();
     await desktop.page.locator(".orvella-main-layout").waitFor();
-    inPage.push(await paintedAt(desktop.page, ALL_NOTES));
-    whole.push(Date.now() - startedAt);
+    const { rows } = await paintedAt(desktop.page);
+    inPage.push(rows);
+    whole.push((await desktop.page.evaluate(() => performance.timeOrigin)) + rows - startedAt);
     if (process.platform === "linux") memory.push(await chromiumMegabytes(desktop));
   }
   report("start of the program until the rows are painted, ms", whole);
@@ -77,7 +82,7 @@ async function waitForIdleSync(list: NoteListPane): Promise<void> {
 
 async function measureAllNotes(list: NoteListPane): Promise<void> {
   const { page } = list;
-  const times: number[] = [];
+  const [firstRows, allRows]: [number[], number[]] = [[], []];
   for (let run = 0; run < RUNS; run++) {
     await list.show("Journal");
     await list.root.getByText(ALL_NOTES).waitFor({ state: "detached" });
@@ -86,10 +91,13 @@ async function measureAllNotes(list: NoteListPane): Promise<void> {
       addEventListener("click", (event) => (seen.at = event.timeStamp), { capture: true, once: true });
       return seen;
     });
-    const [painted] = await Promise.all([paintedAt(page, ALL_NOTES), list.show("All Notes")]);
-    times.push(painted - (await click.jsonValue()).at);
+    const [painted] = await Promise.all([paintedAt(page), list.show("All Notes")]);
+    const { at } = await click.jsonValue();
+    firstRows.push(painted.rows - at);
+    allRows.push(painted.complete - at);
   }
-  report("click on All Notes until its rows are painted, ms", times);
+  report("click on All Notes until its rows are painted, ms", firstRows);
+  report("until the list is complete, ms", allRows);
 }
 
 async function measureScrolling({ root }: NoteListPane, stepPx: number): Promise<void> {

@@ -40,6 +40,11 @@ export class DocApi extends KbScopedApi {
     return this.docs.getCategoryDocs(this.kbGuid, category, start, count, this.neverSynced);
   }
 
+  /** The pinned notes and the `count` that were modified last, without reading the others. None before the first sync. */
+  async getLatestDocs(count: number): Promise<DocEntity[]> {
+    return this.neverSynced ? [] : this.docs.getLatestDocs(this.kbGuid, count);
+  }
+
   async getTagDocs(tagGuid: string): Promise<DocEntity[]> {
     return this.docs.getTagDocs(this.kbGuid, tagGuid, this.neverSynced);
   }

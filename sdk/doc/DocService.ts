@@ -1,12 +1,14 @@
+import { uniqBy } from "es-toolkit";
 import { constants } from "../core/constants.ts";
 import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import type { Bytes } from "../core/OrvTools.ts";
 import { toDataEntity, type DataEntity } from "../data/DataEntity.ts";
+import { DocParamRepository } from "../param/DocParamRepository.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
 import { DocDownloader } from "./DocDownloader.ts";
 import { DocEncryption } from "./DocEncryption.ts";
-import type { CollaborationStatus, DocEntity, DocParam } from "./DocEntity.ts";
+import { type CollaborationStatus, type DocEntity, type DocParam, TOP_PARAM } from "./DocEntity.ts";
 import { DocRemover } from "./DocRemover.ts";
 import { DocUploader } from "./DocUploader.ts";
 import { DocWriter, type DocChanges, type SaveHtmlOptions } from "./DocWriter.ts";
@@ -79,6 +81,17 @@ export class DocService extends DocComponent {
 
   getDocs(kbGuid: string): Promise<DocEntity[]> {
     return this.docs.query({ kbGuid });
+  }
+
+  /** The pinned notes and the `count` that were modified last, in the order in which `getDocs` has them. */
+  async getLatestDocs(kbGuid: string, count: number): Promise<DocEntity[]> {
+    const [latest, flags] = await Promise.all([
+      this.docs.queryLatest(kbGuid, count),
+      this.container.get(DocParamRepository).query({ kbGuid, name: TOP_PARAM }),
+    ]);
+    const flagged = await this.docs.getMany(flags.map(({ docGuid }) => [kbGuid, docGuid]));
+    const pinned = flagged.flatMap((doc) => (doc?.top ? doc : []));
+    return uniqBy([...pinned, ...latest], (doc) => doc.docGuid).toSorted((a, b) => (a.docGuid < b.docGuid ? -1 : 1));
   }
 
   countDocs(kbGuid: string): Promise<number> {

@@ -13,7 +13,7 @@ export class FolderRepository extends Repository<FolderEntity, [kbGuid: string, 
 
   /** The children of a folder, or all folders; in the order of their locations. */
   query(kbGuid: string, parentLocation?: string): Promise<FolderEntity[]> {
-    return this.table.where(parentLocation ? { kbGuid, parentLocation } : { kbGuid }).toArray();
+    return parentLocation ? this.table.where({ kbGuid, parentLocation }).toArray() : this.readAll(kbGuid);
   }
 
   /** A folder and all folders below it. */

@@ -8,7 +8,9 @@ export class DocParamRepository extends NotePartRepository<DocParamEntity> {
     super(container, "docParams", DocParamEntity);
   }
 
-  query(filter: Pick<DocParamEntity, "kbGuid" | "status">): Promise<DocParamEntity[]> {
+  query(
+    filter: Pick<DocParamEntity, "kbGuid" | "status"> | Pick<DocParamEntity, "kbGuid" | "name">,
+  ): Promise<DocParamEntity[]> {
     return this.table.where(filter).toArray();
   }
 

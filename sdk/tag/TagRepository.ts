@@ -13,7 +13,9 @@ export class TagRepository extends Repository<TagEntity, [kbGuid: string, tagGui
   }
 
   query(filter: TagFilter): Promise<TagEntity[]> {
-    return this.table.where(filter).toArray();
+    return filter.parentGuid === undefined && filter.status === undefined
+      ? this.readAll(filter.kbGuid)
+      : this.table.where(filter).toArray();
   }
 
   /** The stored row of each of these tags. */

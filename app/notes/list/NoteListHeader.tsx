@@ -43,7 +43,7 @@ export const NoteListHeader = observer(function NoteListHeader() {
   const text = useText();
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   const list = readListState(store);
-  const countId = countTextId(list);
+  const countId = store.noteList.isIncomplete ? undefined : countTextId(list);
 
   return (
     <Line>

@@ -2,8 +2,10 @@ import { expect, inject, onTestFinished, test, vi } from "vitest";
 import { DocEntity, rendererSdk } from "../../../sdk/index.ts";
 import "../../testing/renderPage.tsx";
 import { AppStore } from "../AppStore.ts";
+import { SortType } from "../noteList/sortNotes.ts";
 
 const folder = (id: string) => ({ type: "folder", id }) as const;
+const note = (title: string) => Object.assign(new DocEntity(), { docGuid: title, title, params: {} });
 
 /** A signed-in store whose folder queries wait until the test answers them. */
 async function openStore() {
@@ -18,8 +20,6 @@ async function openStore() {
   vi.spyOn(store.requireKb().docApi, "getCategoryDocs").mockImplementation(
     () =>
       new Promise((resolve) => {
-        const note = (title: string) =>
-          Object.assign(new DocEntity(), { kbGuid: account.kbGuid, docGuid: title, title, params: {} });
         queries.push({ answer: (...titles) => resolve(titles.map(note)) });
       }),
   );
@@ -65,4 +65,34 @@ test("a search that arrives during a query stays", async () => {
   queries[0]?.answer("late");
   await chosen;
   expect(store.noteList.notesOptions.type).toBe("searchResult");
+});
+
+test("all notes begin with the latest while the others are read, unless the list begins otherwise", async () => {
+  const { store, queries, titles } = await openStore();
+  const { category, noteList } = store;
+  const all = Array.from({ length: 150 }, (_, index) => `note ${index}`);
+  vi.spyOn(store.requireKb().docApi, "getLatestDocs").mockImplementation(async (count) =>
+    all.slice(0, count).map(note),
+  );
+  const show = async (id: string, meanwhile = () => {}) => {
+    const before = queries.length;
+    const chosen = category.setSelectedCategoryItem(folder(id));
+    await expect.poll(() => queries.length).toBe(before + 1);
+    meanwhile();
+    queries.at(-1)?.answer(...(id === "/" ? all : []));
+    await chosen;
+  };
+
+  await show("/A/");
+  await show("/", () => {
+    expect([titles()[0], noteList.isIncomplete]).toEqual(["note 0", true]);
+    noteList.setSelectedNotes(noteList.notes.slice(3, 4));
+  });
+  expect([titles(), noteList.isIncomplete]).toEqual([all, false]);
+  expect(noteList.selectedNotes.map(({ title }) => title)).toEqual(["note 3"]);
+  await show("/", () => expect(titles()).toEqual(all));
+
+  await noteList.setNoteListSortType(SortType.TitleAsc);
+  await show("/A/");
+  await show("/", () => expect(titles()).toEqual([]));
 });

@@ -17,11 +17,14 @@ import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 
 /** Requests for a refresh within this time share one query. */
 const REFRESH_BURST_MS = 50;
+/** Enough to fill the pane and to scroll on while the others are read. */
+const FIRST_NOTES = 100;
 
 interface CategoryList {
   notes: DocEntity[];
   type: "normal" | "trash" | "favorite";
   key: string;
+  isIncomplete?: boolean;
 }
 
 /** The item that is selected in the left pane, and the queries that fill the note list from it. */
@@ -156,23 +159,44 @@ export class CategorySlice implements StoreSlice {
   }
 
   private async showList(item: CategoryItem): Promise<void> {
+    // The window of a single note has no list.
+    if (this.store.isPage) return;
     const { queries } = this;
     const { noteList } = this.store;
     const query = ++queries.started;
     const optionsBefore = noteList.notesOptions;
-    try {
-      const list = await this.queryList(item);
+    const show = async (list: CategoryList | undefined) => {
       const searchedSince = noteList.notesOptions.type === "searchResult" && noteList.notesOptions !== optionsBefore;
       if (!list || this.selectedCategoryItem !== item || query < queries.shown || searchedSince) return;
       const selected = isSameCategory(item, queries.shownItem) ? noteList.selectedNotes : [];
       queries.shown = query;
       queries.shownItem = item;
-      await noteList.setNotes(list.notes, { type: list.type, key: list.key }, selected, true);
+      const { notes, ...source } = list;
+      await noteList.setNotes(notes, source, selected, true);
+    };
+    try {
+      if (this.isAllNotes(item) && optionsBefore.key !== ROOT_FOLDER) await show(await this.queryFirstOfAllNotes());
+      if (this.selectedCategoryItem === item) await show(await this.queryList(item));
     } catch (err) {
       Logger.error("Failed to query notes", { err });
       if (this.selectedCategoryItem !== item) return;
       void toast.error(formatText("error.failedToQueryNotes", { message: toErrorMessage(err) }));
     }
+  }
+
+  private isAllNotes({ type, id }: CategoryItem): boolean {
+    if (type === "folder") return id === ROOT_FOLDER;
+    return type === "tag" && id === ROOT_TAG_ITEM_ID && !this.store.isPersonalKb;
+  }
+
+  /** Reading thousands of notes takes too long to wait for. Nothing where the list is short or begins otherwise. */
+  private async queryFirstOfAllNotes(): Promise<CategoryList | undefined> {
+    const [fits, notes] = await Promise.all([
+      this.store.noteList.beginsWithLatest(ROOT_FOLDER),
+      this.store.requireKb().docApi.getLatestDocs(FIRST_NOTES),
+    ]);
+    if (!fits || notes.length < FIRST_NOTES) return undefined;
+    return { notes, type: "normal", key: ROOT_FOLDER, isIncomplete: true };
   }
 
   /** Nothing for an item that has no notes to list. */

@@ -19,6 +19,7 @@ import { existsInFavorites } from "./FavoritesSlice.ts";
 export const ROW_LEAVE_MS = 200;
 
 type Notes = readonly DocEntity[];
+type ListSource = NotesOptions & { isIncomplete?: boolean };
 
 function isSameList(a: Notes, b: Notes): boolean {
   return a.length === b.length && a.every((note, index) => note === b[index]);
@@ -35,6 +36,8 @@ export class NoteListSlice implements StoreSlice {
   /** What the last query gave, with the updates since. */
   notesBeforeFilter: Notes = [];
   notesOptions: NotesOptions = { type: "unknown", key: "unknown" };
+  /** The list holds only its first notes; the others are still being read. */
+  isIncomplete = false;
   /** In the order in which they were selected. */
   selectedNotes: Notes = [];
   /** Becomes the selection when the list is next set. */
@@ -71,7 +74,8 @@ export class NoteListSlice implements StoreSlice {
    * Shows the result of a query, in the order and with the collapsing that are stored for its key.
    * @param selected Pass `selectedNotes` itself to keep the selection, with whatever the user selects meanwhile.
    */
-  setNotes(notes: Notes, { type, key }: NotesOptions, selected: Notes = [], applyFilter = false): Promise<void> {
+  setNotes(notes: Notes, options: ListSource, selected: Notes = [], applyFilter = false): Promise<void> {
+    const { type, key, isIncomplete = false } = options;
     const keepsSelection = selected === this.selectedNotes;
     return this.listLock.run(async () => {
       const settings = this.store.requireSettings();
@@ -85,12 +89,19 @@ export class NoteListSlice implements StoreSlice {
         this.forgetLeaving(key === this.notesOptions.key ? notes : []);
         this.notesOptions = { type, key, sortType, collapseTopNotes };
         this.notesBeforeFilter = reuseUnchanged(notes, this.notesBeforeFilter);
+        this.isIncomplete = isIncomplete;
         this.filtersByMark = applyFilter;
         this.holdsMovedNote = false;
         this.show(this.waitForSelectNotes ?? (keepsSelection ? this.selectedNotes : selected));
         this.waitForSelectNotes = null;
       });
     });
+  }
+
+  /** Whether the list of that key would begin with the pinned notes and those that were modified last. */
+  async beginsWithLatest(key: string): Promise<boolean> {
+    const sortType = parseSortType(await this.store.requireSettings().getString(`sortType.${key}`));
+    return (!sortType || sortType === SortType.DateModifiedDesc) && this.store.display.filterMarkers.length === 0;
   }
 
   setSelectedNotes(notes: Notes): void {

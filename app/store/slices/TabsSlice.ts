@@ -228,7 +228,7 @@ export class TabsSlice implements StoreSlice {
     const { noteList } = store;
     if (store.isPage || kbGuid !== store.kb?.kb.kbGuid) return;
     const find = () => noteList.notes.find((each) => each.docGuid === docGuid);
-    if (!find() && store.isPersonalKb && noteList.notesOptions.type === "normal") {
+    if (!find() && !noteList.isIncomplete && store.isPersonalKb && noteList.notesOptions.type === "normal") {
       await store.category.setSelectedCategoryItem({ type: "folder", id: category });
     }
     const listed = find();

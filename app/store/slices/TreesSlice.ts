@@ -1,16 +1,10 @@
 import { union } from "es-toolkit";
-import { makeAutoObservable, observable, observableRef, runInAction } from "mobx";
+import { makeAutoObservable, observable, observableRef, runInAction, when } from "mobx";
 import { z } from "zod";
 import { Locker } from "../../../base/index.ts";
 import { constants, type FolderEntity, type KbServices, type TagEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
-import {
-  type CategoryItem,
-  categoryIdOf,
-  ROOT_FOLDER,
-  ROOT_TAG_ITEM_ID,
-  SELECTED_CATEGORY_KEY,
-} from "../categoryItem.ts";
+import { categoryIdOf, ROOT_FOLDER, ROOT_TAG_ITEM_ID, SELECTED_CATEGORY_KEY } from "../categoryItem.ts";
 import {
   findFolder,
   locationChain,
@@ -154,23 +148,31 @@ export class TreesSlice implements StoreSlice {
     this.folders = [];
     this.tags = [];
     this.expandedTags = personal ? [] : [ROOT_TAG_ITEM_ID];
-    const [tags, folders, stored] = await Promise.all([
-      kb.tagApi.getTreeTags(),
-      personal ? kb.folderApi.getTreeFolders() : [],
-      personal ? this.store.requireSettings().getObject(SELECTED_CATEGORY_KEY, storedCategory) : undefined,
+    if (personal) await this.loadFolders(kb);
+    if (this.store.kb !== kb) return;
+    await this.refreshTags();
+    const { category } = this.store;
+    if (this.store.kb !== kb || personal || category.selectedCategoryItem) return;
+    void category.setSelectedCategoryItem({ type: "tag", id: ROOT_TAG_ITEM_ID });
+  }
+
+  private async loadFolders(kb: KbServices): Promise<void> {
+    const { category, noteList } = this.store;
+    const [folders, stored] = await Promise.all([
+      kb.folderApi.getTreeFolders(),
+      this.store.requireSettings().getObject(SELECTED_CATEGORY_KEY, storedCategory),
     ]);
     if (this.store.kb !== kb) return;
 
     const location = stored?.type === "folder" ? nearestLocation(folders, stored.id) : ROOT_FOLDER;
-    const first: CategoryItem = personal ? { type: "folder", id: location } : { type: "tag", id: ROOT_TAG_ITEM_ID };
     runInAction(() => {
-      const { category } = this.store;
       this.setFolders(folders);
-      this.setTags(tags);
-      if (personal) this.setExpandedFolders(locationChain(location));
-      // The user may have been quicker than the trees.
-      if (!category.selectedCategoryItem) void category.setSelectedCategoryItem(first);
+      this.setExpandedFolders(locationChain(location));
+      // The user may have been quicker than the tree.
+      if (!category.selectedCategoryItem) void category.setSelectedCategoryItem({ type: "folder", id: location });
     });
+    // The database serves one read at a time, and the first notes matter more than thousands of tags.
+    await when(() => noteList.notes.length > 0 || !category.queryingNotesCategoryItem);
   }
 
   private replaceFolders(folders: FolderEntity[], relocation?: Relocation): void {
