@@ -1,4 +1,4 @@
-import { CertEntity } from "../cert/CertEntity.ts";
+import { CertEntity, holdsCert } from "../cert/CertEntity.ts";
 import type { Plain } from "../core/BaseEntity.ts";
 import { endpoints } from "../core/endpoints.ts";
 import { ServerCalls } from "../core/ServerCalls.ts";
@@ -93,8 +93,8 @@ export class BizServer extends ServerCalls {
 
   async getBizCert(bizGuid: string): Promise<CertEntity | undefined> {
     const url = endpoints.as.bizCert;
-    const cert = await this.http.request<Plain | null>({ url, method: "GET", urlParams: { bizGuid } });
-    if (!cert?.["n"] || cert["n"] === "null") return undefined;
+    const cert = await this.http.request({ url, method: "GET", urlParams: { bizGuid } });
+    if (!holdsCert(cert)) return undefined;
     return CertEntity.fromPlain({ ...cert, userOrBizGuid: bizGuid });
   }
 
