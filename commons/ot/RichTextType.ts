@@ -9,8 +9,10 @@ export interface TextRange {
   length: number;
 }
 
+/** A stored text may hold empty inserts. The delta library must not see them: it takes a length of 0 for "all the rest". */
 function toDelta(value?: RichTextValue): Delta {
-  return new Delta(value as Delta["ops"] | undefined);
+  const { ops } = new Delta(value as Delta["ops"] | undefined);
+  return new Delta(ops.filter((op) => op.insert !== ""));
 }
 
 function toList(delta: Delta): TextChangeOp[] {

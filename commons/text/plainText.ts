@@ -1,5 +1,5 @@
 import { createTextBlockData } from "../doc/createDoc.ts";
-import { isEmbedDocBlock, isListDocBlock, type DocBlock, type DocData } from "../doc/DocData.ts";
+import { isEmbedDocBlock, isListDocBlock, MAX_LIST_LEVEL, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { getListNumber } from "../doc/listNumbers.ts";
 import { parseAllText } from "../doc/parseDoc.ts";
 import { replaceLeadSpaceToMarkdownSafeSpace, replaceMarkdownSafeSpaceToSpace } from "./richText.ts";
@@ -10,11 +10,9 @@ export interface PlainTextOptions {
   withEmbedPlaceholder?: boolean;
 }
 
-const DEEPEST_LIST_LEVEL = 8;
-
 function linePrefix(block: DocBlock, withEmbedPlaceholder = false): string {
   if (isListDocBlock(block) && !block.textOnly) {
-    const level = Math.min(Math.max(block.level || 1, 1), DEEPEST_LIST_LEVEL);
+    const level = Math.min(Math.max(block.level || 1, 1), MAX_LIST_LEVEL);
     return "  ".repeat(level - 1) + (block.ordered ? `${getListNumber(level, block.start || 1)}. ` : "• ");
   }
   if (block.type !== "embed") return "";

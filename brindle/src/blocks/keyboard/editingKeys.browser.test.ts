@@ -137,6 +137,16 @@ test("a letter typed between two embeds gets a paragraph there", async () => {
   expect(e.lines()).toEqual(["<embed:hr>", "x‸", "<embed:hr>", "a"]);
 });
 
+test("a stored text with empty inserts is edited like any other", async () => {
+  const text = [{ insert: "" }, { insert: "ab" }, { insert: "" }, { insert: "cd", attributes: { "style-bold": true } }];
+  const e = await openEditor([{ id: "_gaps0000", type: "text", text }]);
+  await e.select(0, 1, 0, 3);
+  await e.press("Delete");
+  expect(e.lines()).toEqual(["a‸**d**"]);
+  await e.press("Control+z");
+  expect(e.texts()).toEqual(["ab**cd**"]);
+});
+
 test("a selection over a cell that another user has locked deletes nothing", async () => {
   const line = (id: string): DocBlock => ({ id, type: "text", text: [{ insert: "text" }] });
   const lock = { userId: "bob", displayName: "Bob", locked: 1 };
