@@ -17,6 +17,7 @@ const COLUMN_WIDTH = "min(var(--editor-width, 1024px), 100%)";
 const Scroller = styled("div")(({ theme }) => {
   const { rightSidebarWidth, rightSidebarRight, commentMiniWidth } = theme.editor;
   return {
+    "--gutter": "48px",
     position: "absolute",
     inset: 0,
     // Whatever the editor does inside lays out nothing around it.
@@ -32,10 +33,13 @@ const Scroller = styled("div")(({ theme }) => {
       marginRight: theme.isMobile ? 0 : rightSidebarWidth + rightSidebarRight + commentMiniWidth,
     },
     "&.beside-extra > .editor-area": { marginRight: commentMiniWidth },
+    // The tools lie over the side pane. A note that is only read there needs no room for the buttons of its blocks.
+    "&.in-extra": { "--gutter": "32px" },
+    "&.in-extra > .editor-area": { marginRight: rightSidebarWidth + rightSidebarRight },
     "& .note-kind-icon": {
       position: "absolute",
       top: 18,
-      left: `calc((100% - ${COLUMN_WIDTH}) / 2 + 50px)`,
+      left: `calc((100% - ${COLUMN_WIDTH}) / 2 + var(--gutter) + 2px)`,
       zIndex: 1,
       display: "flex",
       color: theme.color.noteTitleIcon,
@@ -44,7 +48,7 @@ const Scroller = styled("div")(({ theme }) => {
     "& .desktop-editor": { display: "flex", flex: 1, minWidth: 0 },
     "& .desktop-editor > .editor-main": { minWidth: 0, margin: 0, backgroundColor: "transparent" },
     "& .desktop-editor > .editor-main > .root-container-extend": { maxWidth: COLUMN_WIDTH },
-    "& .desktop-editor > .editor-main > * > .root-container": { padding: "40px 8px 96px 48px" },
+    "& .desktop-editor > .editor-main > * > .root-container": { padding: "40px 8px 96px var(--gutter)" },
   };
 });
 
@@ -66,9 +70,9 @@ export const CollabNoteEditor = observer(function CollabNoteEditor(props: NoteVi
   const kbServer = store.kbs?.getKb(note.kbGuid)?.kbServer;
   const options = useMemo(() => (kbServer ? createCollabOptions(view, kbServer) : undefined), [view, kbServer]);
 
-  const besideExtra = isExtra || noteExtraType !== "none";
+  const place = isExtra ? "in-extra" : noteExtraType !== "none" && "beside-extra";
   return (
-    <Scroller className={classNames(props.className, "note-scroller", besideExtra && "beside-extra")}>
+    <Scroller className={classNames(props.className, "note-scroller", place)}>
       {options && (
         <div className="editor-area">
           <span className="note-kind-icon">{getNoteIcon(note, "outline")}</span>

@@ -10,6 +10,7 @@ import { isCustomStyleNote, loadCustomDataFromDoc } from "../../store/notes/cust
 import { clearInitEdit, clearNoteInitPosition, getNoteInitPosition, isInitEdit } from "../../store/notes/openFlags.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
 import { toast } from "../../uikit/notices/toast.ts";
+import { isFocusLost } from "../isFocusLost.ts";
 import { canEditOwnNote, getNoteKbServices } from "../noteKb.ts";
 import type { NoteViewProps } from "../NoteViewProps.ts";
 import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
@@ -79,6 +80,10 @@ export class CollabView {
     root.addEventListener("dblclick", onDoubleClick);
     this.whileHeld = new Owner();
     this.whileHeld.own(() => root.removeEventListener("dblclick", onDoubleClick));
+    // The browser reports a moved caret late, and not at all when the focus has left by then.
+    const onFocusOut = () => this.rememberCaret(editor.getSelectionDetail());
+    root.addEventListener("focusout", onFocusOut);
+    this.whileHeld.own(() => root.removeEventListener("focusout", onFocusOut));
     this.whileHeld.own(this.reportText.cancel);
     this.whileHeld.own(this.mentions.notices.clear);
   };
@@ -111,6 +116,7 @@ export class CollabView {
     this.reportText();
 
     if (isInitEdit(this.openedAs) && !editor.isReadOnly()) editor.focus();
+    else if (!this.props.isExtra && this.store.tabs.isActiveNote(this.openedAs.docGuid) && isFocusLost()) this.focus();
     clearInitEdit(this.openedAs);
     const blockId = getNoteInitPosition(this.openedAs);
     clearNoteInitPosition(this.openedAs);

@@ -57,7 +57,7 @@ export function StoredPageView(props: NoteViewProps) {
   }, [docApi, docGuid, isProtected]);
 
   return (
-    <Page className={classNames(props.className, (isExtra || props.noteExtraType !== "none") && "beside-extra")}>
+    <Page className={classNames(props.className, props.noteExtraType !== "none" && "beside-extra")}>
       <h1>{note.title}</h1>
       {storedMd5 !== undefined && (
         <OrvIFrame

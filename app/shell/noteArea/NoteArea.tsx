@@ -3,6 +3,7 @@ import { FileText, Pin } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import { flushSync } from "react-dom";
+import { isFocusLost } from "../../notes/isFocusLost.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
@@ -62,6 +63,11 @@ export const NoteArea = observer(function NoteArea() {
     // Nobody is left alone with an empty window.
     if (isEmpty && store.paneCount === 1) store.setPaneCount(3);
   }, [store, isEmpty]);
+
+  const activeGuid = activeTab?.note?.docGuid;
+  useEffect(() => {
+    if (activeGuid && isFocusLost()) void focusToNote(activeGuid);
+  }, [activeGuid, openedTabs.length]);
 
   if (!activeTab) {
     const picture = `${window.orvApp.getResourcesPath()}/images/svg/no-opened-notes.svg`;

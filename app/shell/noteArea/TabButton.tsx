@@ -74,10 +74,13 @@ export function TabButton({ active, pinned, children, ...actions }: TabButtonPro
     event.preventDefault();
     actions.onClose();
   };
-  const handleKey = ({ key }: KeyboardEvent) => {
-    if (key === "Enter" || key === " ") actions.onChange();
-    else if (key === "Delete") actions.onClose();
+  // The caret may go to a note, which must not get the key as well. So a held Delete acts only when it is let go.
+  const handleKeyDown = (event: KeyboardEvent) => {
+    if (event.key !== "Enter" && event.key !== " ") return;
+    event.preventDefault();
+    actions.onChange();
   };
+  const handleKeyUp = ({ key }: KeyboardEvent) => key === "Delete" && actions.onClose();
   const entry = (label: string, action: () => void, disabled = false) => (
     <MenuItem
       disabled={disabled}
@@ -101,7 +104,8 @@ export function TabButton({ active, pinned, children, ...actions }: TabButtonPro
         onClick={actions.onChange}
         onDoubleClick={actions.onClose}
         onMouseDown={handleMouseDown}
-        onKeyDown={handleKey}
+        onKeyDown={handleKeyDown}
+        onKeyUp={handleKeyUp}
         onContextMenu={({ currentTarget }) => setMenuAnchor(currentTarget)}
       >
         {children}

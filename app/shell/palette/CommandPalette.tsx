@@ -4,9 +4,11 @@ import { styled } from "@mui/material/styles";
 import TextField from "@mui/material/TextField";
 import { observer } from "mobx-react-lite";
 import { type SyntheticEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { useHotkeys } from "react-hotkeys-hook";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../store/i18n/useText.ts";
+import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
@@ -41,7 +43,13 @@ function saveFocus(): () => void {
   };
 }
 
-function Palette({ notes, onClose }: { notes: readonly DocEntity[]; onClose: () => void }) {
+interface PaletteProps {
+  notes: readonly DocEntity[];
+  onOpenNote: (note: DocEntity) => void;
+  onClose: () => void;
+}
+
+function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
   const { tabs } = useAppStore();
   const text = useText();
   const [query, setQuery] = useState("");
@@ -51,8 +59,7 @@ function Palette({ notes, onClose }: { notes: readonly DocEntity[]; onClose: () 
     const host = event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey) ? tabs.activeNote : undefined;
     if (host)
       return tabs.updateOpenTabExtra(host.docGuid, { type: "noteExtra", kbGuid: note.kbGuid, docGuid: note.docGuid });
-    onClose();
-    tabs.openNotesInNewTab([note]);
+    onOpenNote(note);
   };
 
   return (
@@ -75,7 +82,9 @@ function Palette({ notes, onClose }: { notes: readonly DocEntity[]; onClose: () 
       renderOption={({ key, ...option }, note) => (
         <li key={key} {...option}>
           <span>
-            {splitAtMatches(note.title, query).map((piece, at) => (at % 2 ? <b key={at}>{piece}</b> : piece))}
+            {splitAtMatches(note.title || text("editor.readonlyTitlePlaceholder"), query).map((piece, at) =>
+              at % 2 ? <b key={at}>{piece}</b> : piece,
+            )}
           </span>
         </li>
       )}
@@ -116,11 +125,21 @@ export const CommandPalette = observer(function CommandPalette() {
     setNotes(undefined);
   };
 
+  // The note takes the keys from here on: at once, or when it has loaded.
+  const openNote = (note: DocEntity) => {
+    restoreFocus.current = undefined;
+    flushSync(() => {
+      setNotes(undefined);
+      store.tabs.openNotesInNewTab([note]);
+    });
+    void focusToNote(note.docGuid);
+  };
+
   if (!notes || !store.user) return null;
   return (
     <Slide in direction="down" timeout={120}>
       <Panel className="orvella-command-palette">
-        <Palette notes={notes} onClose={close} />
+        <Palette notes={notes} onOpenNote={openNote} onClose={close} />
       </Panel>
     </Slide>
   );
