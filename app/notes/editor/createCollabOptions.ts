@@ -1,4 +1,5 @@
 import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
+import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
 import { formatText } from "../../store/i18n/intl.ts";
 import { getNoteKbServices } from "../noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
@@ -58,9 +59,12 @@ export function createCollabOptions(view: CollabView, kbServer: string): EditorO
     readonlyTitlePlaceholder: formatText("editor.readonlyTitlePlaceholder"),
     contentPlaceholder: formatText("editor.contentPlaceholder"),
     serverUrl: getServerUrl({ kbServer }),
+    // A record can arrive before its document. An empty one made here would win over all that its author has written.
+    disableAutoCreateDoc: true,
     disableMarker: true,
     disableVideo: true,
     acceptAllOfficeFiles: true,
+    cdn: CdnUrlConfig,
     findDialog: { getReferenceClientRect: placeFindDialog },
     // Read when an editor is made, which may happen again later in the view's life.
     get themeMode() {
