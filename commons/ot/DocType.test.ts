@@ -121,6 +121,13 @@ describe("two people at once", () => {
     ]);
   });
 
+  test("keep what one types while the other stores the block with new fields and a new text", () => {
+    const typing = editTextOp("blocks", 0, [{ insert: "my " }]);
+    expect(
+      merge(docOf(text), typing, updateBlockOp("blocks", 0, text, line("_a", "text!", { quoted: true }))).blocks,
+    ).toEqual([line("_a", "my text!", { quoted: true })]);
+  });
+
   test("who convert one block have it once, with what either typed", () => {
     const convert = (typed: string) => convertBlockOp("blocks", 0, text, line("_a", typed, { type: "list", level: 1 }));
     expect(merge(docOf(text), convert("my text"), convert("text!")).blocks).toEqual([

@@ -1,6 +1,7 @@
 import { isEqual } from "es-toolkit";
 import type { JSONOpList } from "ot-json1";
 import type { DocBlock, TextChangeOp } from "../doc/DocData.ts";
+import { isRichDocument } from "../text/richText.ts";
 import { DocType, type DocOp } from "./DocType.ts";
 import { RichTextType } from "./RichTextType.ts";
 import { isGridField, isStructureField } from "./tableStructure.ts";
@@ -32,7 +33,8 @@ export function insertContainerOp(containerId: string, blocks: readonly DocBlock
 
 /**
  * Turns the stored record into `block`, field by field; null when they are equal. A field that is null or missing is
- * removed. When a table's grid changes, its whole structure is written, so that it can win or lose as one.
+ * removed. When a table's grid changes, its whole structure is written, so that it can win or lose as one. A text is
+ * edited, not replaced: that would lose what others type in it meanwhile.
  */
 export function updateBlockOp(containerId: string, index: number, stored: DocBlock, block: DocBlock): DocOp {
   const wanted = asJson(block);
@@ -43,6 +45,11 @@ export function updateBlockOp(containerId: string, index: number, stored: DocBlo
   const children: JSONOpList[] = [];
   for (const field of fields) {
     if (!differs(field) && !(isNewGrid && isStructureField(field))) continue;
+    if (field === "text" && stored.text && wanted.text && isRichDocument(stored.text) && isRichDocument(wanted.text)) {
+      const change = RichTextType.diff(stored.text, wanted.text);
+      if (change.length > 0) children.push([field, { et: RichTextType.name, e: asJson(change) }]);
+      continue;
+    }
     const value = wanted[field] ?? undefined;
     const component = { ...(stored[field] !== undefined && { r: true }), ...(value !== undefined && { i: value }) };
     if (Object.keys(component).length > 0) children.push([field, component]);
@@ -58,8 +65,5 @@ export function updateBlockOp(containerId: string, index: number, stored: DocBlo
 export function convertBlockOp(containerId: string, index: number, stored: DocBlock, block: DocBlock): DocOp {
   const isInPlace = stored.id === block.id && !stored.children && !block.children;
   if (!isInPlace || !stored.text || !block.text) return replaceBlockOp(containerId, index, block);
-  return DocType.compose(
-    updateBlockOp(containerId, index, stored, { ...block, text: stored.text }),
-    editTextOp(containerId, index, RichTextType.diff(stored.text, block.text)),
-  );
+  return updateBlockOp(containerId, index, stored, block);
 }

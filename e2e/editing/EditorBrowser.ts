@@ -2,7 +2,7 @@ import { mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { chromium, type BrowserContext, type Page } from "playwright-core";
-import { onTestFinished } from "vitest";
+import { expect, onTestFinished } from "vitest";
 import type { Editor, EditorAuth, EditorOptions } from "../../brindle/index.ts";
 import { findChromium } from "../../scripts/findChromium.mjs";
 import { distDir } from "../../scripts/folders.mjs";
@@ -94,15 +94,17 @@ export class EditorBrowser {
   async kill(what: "tab" | "browser"): Promise<void> {
     const browser = this.context?.browser();
     if (!browser) throw new Error("The browser is not running");
-    const { processInfo } = await (await browser.newBrowserCDPSession()).send("SystemInfo.getProcessInfo");
+    const session = await browser.newBrowserCDPSession();
+    const listVictims = async () =>
+      (await session.send("SystemInfo.getProcessInfo")).processInfo.filter(
+        ({ type }) => what === "browser" || type === "renderer",
+      );
+    const victims = await listVictims();
     const ended = new Promise((resolve) =>
       what === "tab" ? this.page.once("crash", resolve) : browser.once("disconnected", resolve),
     );
     // The browser's own process first, so that it cannot tidy up after the others.
-    for (const { type, id } of processInfo.toSorted(
-      (a, b) => Number(b.type === "browser") - Number(a.type === "browser"),
-    )) {
-      if (what === "tab" && type !== "renderer") continue;
+    for (const { id } of victims.toSorted((a, b) => Number(b.type === "browser") - Number(a.type === "browser"))) {
       try {
         process.kill(id, "SIGKILL");
       } catch {
@@ -110,7 +112,14 @@ export class EditorBrowser {
       }
     }
     await ended;
-    if (what === "tab") await this.page.close();
-    else this.context = undefined;
+    if (what === "browser") {
+      this.context = undefined;
+      return;
+    }
+    // A new tab that got the spare renderer before the browser knows of its death would never answer.
+    await expect
+      .poll(async () => (await listVictims()).filter(({ id }) => victims.some((victim) => victim.id === id)))
+      .toEqual([]);
+    await this.page.close();
   }
 }

@@ -25,6 +25,7 @@ import { type BlockData, blockDataToDocBlock, docData2BlockData } from "../text/
 import { RichTextDocument } from "../text/RichTextDocument.ts";
 import type { Editor } from "./Editor.ts";
 import { getStoredBlock } from "./storedBlocks.ts";
+import { assertInStep } from "./submit.ts";
 
 /** Builds the block anew from data with the same id. Answers the old block when its embed may not be deleted. */
 export function replaceBlock(
@@ -106,7 +107,9 @@ export function updateBlockText(
   options: UpdateBlockTextOptions = {},
 ): void {
   if (!editor.doc?.data()) throw new Error("no doc data while updating block text");
-  const stored = new RichTextDocument(getStoredBlock(editor, block).text ?? []);
+  const record = getStoredBlock(editor, block);
+  if (!options.updateLocalOnly) assertInStep(editor, record, getBlockId(block));
+  const stored = new RichTextDocument(record.text ?? []);
   const change = stored.diff(text);
   if (options.updateBlock) showBlockText(block, change);
   if (options.updateLocalOnly) return;

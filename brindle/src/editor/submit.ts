@@ -16,6 +16,13 @@ function send(submission: Promise<void>): void {
   submission.catch((error: unknown) => console.error(`failed to submit an edit: ${toError(error).message}`));
 }
 
+/** A page that is out of step shows an edit that the document will never have, and would misplace the next ones. */
+export function assertInStep(editor: Editor, stored: DocBlock, blockId: string): void {
+  const isInStep = stored.id === blockId;
+  if (!isInStep) editor.later(() => editor.loaded && editor.redrawDocument());
+  assert(isInStep, "page and document hold different blocks");
+}
+
 /** The undo record is left to the caller. */
 export function submitInsertBlockAction(
   editor: Editor,
@@ -32,7 +39,7 @@ export function submitInsertBlockAction(
 /** Call while the block is still in its place. */
 export function submitDeleteBlockAction(editor: Editor, block: HTMLElement, fromUndo = false): void {
   const stored = getStoredBlock(editor, block);
-  assert(stored.id === getBlockId(block), "page and document hold different blocks");
+  assertInStep(editor, stored, getBlockId(block));
   if (!fromUndo) editor.undoState.onDeleteBlockAction(stored, getBlockPlace(block));
   send(getOpenDoc(editor).deleteObject(getContainerKey(getParentContainer(block)), getBlockIndex(block)));
   onDirty(editor);
@@ -47,7 +54,8 @@ export function submitUpdateBlockDataAction(
   options: UpdateBlockDataOptions = {},
 ): void {
   const before = getStoredBlockAt(editor, container, index);
-  assert(before.id === blockId && data.id === blockId, "page and document hold different blocks");
+  assertInStep(editor, before, blockId);
+  assert(data.id === blockId, "a data update cannot change the id");
   assert(before.type === data.type, "a data update cannot change the type");
   const changed = getOpenDoc(editor).updateObject(getContainerKey(container), index, blockDataToDocBlock(data));
   if (!options.fromUndo) editor.undoState.onUpdateBlockDataAction(before, getStoredBlockAt(editor, container, index));
@@ -88,7 +96,7 @@ export function submitBlockTextChanges(
   assert(isText && RichTextType.diff(composed, newText.ops).length === 0, "the change does not lead to the new text");
 
   const before = getStoredBlock(editor, block);
-  assert(before.id === getBlockId(block), "page and document hold different blocks");
+  assertInStep(editor, before, getBlockId(block));
   const key = getContainerKey(getParentContainer(block));
   send(getOpenDoc(editor).submitRichTextBlockOps(key, getBlockIndex(block), ops));
   const text = before.text ?? [];

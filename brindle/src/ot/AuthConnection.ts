@@ -6,7 +6,7 @@ import type { EditorAuth } from "../interface/EditorAuth.ts";
 import { OnlineDoc } from "./OnlineDoc.ts";
 import type { PageHost } from "./PageHost.ts";
 import type { OpRecord } from "./service/records.ts";
-import { baseUrlHeader, toHttpBaseUrl, TOKEN_HEADER_KEY } from "./service/request.ts";
+import { baseUrlHeader, getBaseURL, TOKEN_HEADER_KEY } from "./service/request.ts";
 import {
   AuthError,
   MaxUserError,
@@ -77,7 +77,7 @@ export class AuthConnection {
     private reAuthFunc: ReAuthFunc | undefined,
     private readonly host: PageHost,
   ) {
-    this.baseHttpURL = toHttpBaseUrl(url);
+    this.baseHttpURL = getBaseURL(url);
   }
 
   get mayWrite(): boolean {
@@ -130,6 +130,13 @@ export class AuthConnection {
       if (wasOpen) this.events.emit("close", { code, reason });
       wasOpen = false;
     });
+  }
+
+  /** Gets a fresh token and opens the socket again with it. */
+  async renewToken(): Promise<void> {
+    if (!this.reAuthFunc) throw new Error("no reauth function");
+    await this.auth(await this.reAuthFunc());
+    this.ws?.reconnect();
   }
 
   /** A new view of the service's document, good until the next disconnection. */

@@ -6,7 +6,7 @@ import type { CopyState } from "./offline/merge.ts";
 import { creationOf } from "./offline/steps.ts";
 import type { OfflineConnection } from "./OfflineConnection.ts";
 import { ServerSession, type SessionEnd } from "./ServerSession.ts";
-import type { WriteId } from "./service/records.ts";
+import { isSameWrite, type WriteId } from "./service/records.ts";
 import { retryDelayMs } from "./waiting.ts";
 
 const REMOTE_FETCH_TIMEOUT_MS = 20_000;
@@ -43,6 +43,8 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private session: ServerSession | undefined;
   /** A write that the service has refused for good; the next merge drops it. */
   private refused: WriteId | undefined;
+  /** A write that was forbidden, and for which the link has since got a fresh token. */
+  private renewedFor: WriteId | undefined;
   private failedMerges = 0;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private hasReportedNothingPending = false;
@@ -136,10 +138,10 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
    */
   destroy(): Promise<boolean> {
     this.removeAllListeners();
-    return (this.destruction ??= this.finish());
+    return (this.destruction ??= this.destroyAll());
   }
 
-  private async finish(): Promise<boolean> {
+  private async destroyAll(): Promise<boolean> {
     // Lets a `fetch` that is still waiting see the destruction.
     queueMicrotask(() => this.checkWaiters());
     await this.until(() => !this.session || this.copy.unconfirmedCount === 0, LAST_WRITES_TIMEOUT_MS);
@@ -153,28 +155,46 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     clearTimeout(this.retryTimer);
     this.retryTimer = undefined;
     const { connection } = this;
-    if (!connection.connected || !connection.host.isOnline() || this.listening.disposed) {
-      this.session?.dispose();
-      this.session = undefined;
-    } else if (!this.session && this.copy.isOpen) {
-      console.debug(`OfflineDoc - onConnected ${this.dbId}`);
-      this.hasReportedNothingPending = false;
-      const { actualConnection: link } = connection;
-      this.session = new ServerSession(link.get(this.collection, this.id), link, this.copy, this.refused, {
-        onCreatedOnline: () => this.tell("created online doc"),
-        onEnd: (end) => this.endEarly(end),
-      });
-    }
+    if (!connection.connected || !connection.host.isOnline() || this.listening.disposed) this.onDisconnected();
+    else if (!this.session && this.copy.isOpen) this.onConnected();
     this.checkWaiters();
   }
 
-  /** The edits stay where they are, and the merge is tried again. */
-  private endEarly(end: SessionEnd): void {
+  private onConnected(): void {
+    console.debug(`OfflineDoc - onConnected ${this.dbId}`);
+    this.hasReportedNothingPending = false;
+    const { actualConnection: link } = this.connection;
+    this.session = new ServerSession(link.get(this.collection, this.id), link, this.copy, this.refused, {
+      onCreatedOnline: () => this.tell("created online doc"),
+      onEnd: (end) => this.clearConnectedProcessing(end),
+    });
+  }
+
+  private onDisconnected(): void {
+    this.session?.dispose();
+    this.session = undefined;
+  }
+
+  /** The session has ended early. The edits stay where they are, and the merge is tried again. */
+  private clearConnectedProcessing(end: SessionEnd): void {
     console.warn(`OfflineDoc - merge ended early ${this.dbId} - ${end.reason}`);
     this.session = undefined;
     this.refused = end.refused ?? this.refused;
+    if (end.forbidden) this.handleForbidden(end.forbidden);
     this.retryTimer = setTimeout(() => this.followLink(), retryDelayMs(++this.failedMerges));
     this.checkWaiters();
+  }
+
+  /** A cached token may date from before the user was allowed to write: only a fresh one's refusal costs the edits. */
+  private handleForbidden(write: WriteId): void {
+    if (isSameWrite(write, this.renewedFor)) {
+      this.refused = write;
+      return;
+    }
+    this.connection.actualConnection.renewToken().then(
+      () => (this.renewedFor = write),
+      (error: unknown) => console.warn(`OfflineDoc - no fresh token ${this.dbId} - ${toErrorMessage(error)}`),
+    );
   }
 
   private takeTurn(): void {

@@ -18,6 +18,7 @@ export interface PageSignal {
 /** Everything that the collaboration client takes from the browser, so that a simulation can stand in for it. */
 export interface PageHost {
   now(): number;
+  isHidden(): boolean;
   isOnline(): boolean;
   onNetworkChange(listener: () => void): Disposer;
   fetch(url: string, init: RequestInit): Promise<Response>;
@@ -25,8 +26,7 @@ export interface PageHost {
   WebSocket: unknown;
   openDb(): OfflineDb;
   locks: PageLocks;
-  /** Missing where no page ends in good order. */
-  lastStates?: LastStates;
+  lastStates: LastStates;
   openSignal(name: string, listener: () => void): PageSignal;
 }
 
@@ -57,6 +57,7 @@ export function createLocalLocks(): PageLocks {
 
 export const browserHost: PageHost = {
   now: () => Date.now(),
+  isHidden: () => document.hidden,
   isOnline: () => navigator.onLine,
   onNetworkChange(listener) {
     addEventListener("online", listener);
@@ -69,7 +70,7 @@ export const browserHost: PageHost = {
   fetch: (url, init) => fetch(url, init),
   WebSocket: globalThis.WebSocket,
   openDb: () => new OfflineDb(),
-  lastStates: "document" in globalThis ? browserLastStates : undefined,
+  lastStates: browserLastStates,
   // Browsers offer their locks only to pages that are served securely.
   locks: globalThis.isSecureContext ? webLocks : createLocalLocks(),
   openSignal(name, listener) {

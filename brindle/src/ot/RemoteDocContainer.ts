@@ -6,8 +6,6 @@ import {
   getContainerBlocks,
   insertBlockOp,
   insertContainerOp,
-  isRichDocument,
-  RichTextType,
   updateBlockOp,
   type CommentData,
   type DocBlock,
@@ -28,7 +26,7 @@ function settle(work: () => void): Promise<void> {
 
 /** A document of the editing service: each edit of the editor becomes one operation on the offline document. */
 export class RemoteDocContainer implements DocContainer {
-  private presence: OfflinePresence | undefined;
+  private simplePresence: OfflinePresence | undefined;
 
   constructor(
     private readonly doc: OfflineDoc,
@@ -68,10 +66,10 @@ export class RemoteDocContainer implements DocContainer {
   }
 
   submitRichTextBlockOps(key: string, index: number, change: TextChangeOp[]): Promise<void> {
-    const { text } = this.storedBlock(key, index);
-    assert(text, "the block has no text");
-    assert(isRichDocument(RichTextType.apply(text, change)), "the change does not fit the text");
-    return this.submitOp(editTextOp(key, index, change));
+    assert(this.storedBlock(key, index).text, "the block has no text");
+    // A change that does not fit is thrown at once, so that the caller records no undo step for it.
+    this.doc.submitOp(editTextOp(key, index, change));
+    return Promise.resolve();
   }
 
   insertRootObject(key: string, blocks: DocBlock[]): Promise<void> {
@@ -168,19 +166,19 @@ export class RemoteDocContainer implements DocContainer {
   }
 
   initPresence(): Promise<void> {
-    if (!this.presence) {
-      this.presence = this.doc.connection.getPresence(this.doc.dbId);
-      this.presence.on("receive", (value) => this.onMessage(value as PresenceMessage | null));
+    if (!this.simplePresence) {
+      this.simplePresence = this.doc.connection.getPresence(this.doc.dbId);
+      this.simplePresence.on("receive", (value) => this.onMessage(value as PresenceMessage | null));
     }
     return Promise.resolve();
   }
 
   broadcastMessage(message: PresenceMessage): Promise<void> {
-    return settle(() => this.presence?.submit(message, message.type === "remoteCaretPos"));
+    return settle(() => this.simplePresence?.submit(message, message.type === "remoteCaretPos"));
   }
 
   destroy(): void {
-    this.presence?.disconnet();
+    this.simplePresence?.disconnet();
     void this.doc.destroy();
   }
 

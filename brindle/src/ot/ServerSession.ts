@@ -2,7 +2,7 @@ import { Owner, toErrorMessage } from "../../../base/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
 import { mergeWithServer, takeInRecords, type MergeInput, type Transition } from "./offline/merge.ts";
-import { gatherSteps, isCreation, isSent, toRecord } from "./offline/steps.ts";
+import { gatherSteps, hasCreateInOpRows, isSent, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
 import { PermissionError } from "./service/serviceErrors.ts";
@@ -10,17 +10,15 @@ import { PermissionError } from "./service/serviceErrors.ts";
 /** Beyond this many operations of others, a copy without edits takes the service's document instead of their story. */
 const LONGEST_REPLAY = 1000;
 
-/** No right, or not applicable: sending it again would not help. */
-const FINAL_REFUSALS = new Set<unknown>([
-  PermissionError.err,
-  "ERR_OP_SUBMIT_REJECTED",
-  "ERR_OT_OP_NOT_APPLIED",
-  "ERR_OT_OP_BADLY_FORMED",
-]);
+const NO_RIGHT = new Set<unknown>([PermissionError.err, "ERR_OP_SUBMIT_REJECTED"]);
+const NOT_APPLICABLE = new Set<unknown>(["ERR_OT_OP_NOT_APPLIED", "ERR_OT_OP_BADLY_FORMED"]);
 
 export interface SessionEnd {
   reason: string;
+  /** Sending this write again would not help. */
   refused?: WriteId;
+  /** The token does not allow this write. */
+  forbidden?: WriteId;
 }
 
 interface SessionOwner {
@@ -113,7 +111,7 @@ export class ServerSession extends Owner {
     if ([...this.inbox.keys()].some((v) => v >= nextVer)) this.onlineDoc.fetchFrom(nextVer);
 
     const count = records.length;
-    if (!state.steps.some((step) => isCreation(step.data))) while (records.at(-1)?.del) records.pop();
+    if (!hasCreateInOpRows(state.steps)) while (records.at(-1)?.del) records.pop();
     for (const v of this.inbox.keys()) if (v < state.syncVer + records.length) this.inbox.delete(v);
     if (records.length > 0) this.advance(takeInRecords(state, records));
     return records.length === count;
@@ -146,7 +144,8 @@ export class ServerSession extends Owner {
     const isConflict = /write conflict/i.test(message);
     this.end({
       reason: `${code ?? "error"}: ${message}`,
-      refused: isConflict || FINAL_REFUSALS.has(code) ? write : undefined,
+      refused: isConflict || NOT_APPLICABLE.has(code) ? write : undefined,
+      forbidden: NO_RIGHT.has(code) ? write : undefined,
     });
     if (isConflict) this.link.events.emit("writeConflictError", new Error(message));
   }

@@ -78,6 +78,14 @@ describe("two editors of one note", () => {
     expect(watched.getBoundingClientRect().top).toBeCloseTo(top, 0);
   });
 
+  test("draw the page anew when an edit finds it out of step with the document", async () => {
+    const note = await SharedNote.create(["one", "two"]);
+    const ann = await note.open("ann");
+    await ann.editor.doc?.insertBlock("blocks", 0, { id: "_unseen", type: "text", text: [{ insert: "zero" }] });
+    expect(() => ann.editor.insertBlockText(ann.block(0), 0, "x")).toThrow("different blocks");
+    await note.expectEverywhere([ann], ["zero", "one", "two"]);
+  });
+
   test("draw the page anew when it cannot follow an operation", async () => {
     const { ann, bob, expectBoth } = await openBoth(["one", "two"]);
     bob.block(1).remove();
@@ -228,6 +236,14 @@ describe("a reader", () => {
     reader.editor.redrawDocument();
     expect(reader.texts()).toEqual(["forced text!"]);
     await note.expectEverywhere([reader, ann], ["text!"]);
+  });
+
+  test("who has become a writer loses nothing to the token of before", async () => {
+    const note = await SharedNote.create(["text"]);
+    const { token } = await note.auth("reader");
+    const bob = await note.open("bob", {}, { token, userId: (await note.auth("reader")).userId });
+    bob.editor.insertBlockText(bob.block(0), 4, "!");
+    await note.expectEverywhere([bob], ["text!"]);
   });
 
   test("who asked for no updates catches up on becoming a writer", async () => {

@@ -17,28 +17,35 @@ function workerChannel(): ServiceWorkerContainer | undefined {
   return (globalThis.navigator as Navigator | undefined)?.serviceWorker;
 }
 
-/** Lets the sync worker transfer the note's files, and other pages open it, without asking the server for a token. */
-export function updateTokenCache(auth: EditorAuth): void {
-  workerChannel()?.controller?.postMessage({ type: MESSAGE_TYPE, action: "set-token", auth });
+function postMessage(message: object): void {
+  workerChannel()?.controller?.postMessage({ type: MESSAGE_TYPE, ...message });
 }
 
-/** Gives nothing when no worker controls the page, or when it has no record or does not answer. */
-export function readFromTokenCache(appId: string, docId: string): Promise<EditorAuth | undefined> {
+/** Gives nothing when no worker controls the page, or when it does not answer. */
+function postMessageAndWaitForReply(message: object): Promise<WorkerReply | undefined> {
   const channel = workerChannel();
-  const worker = channel?.controller;
-  if (!channel || !worker) return Promise.resolve(undefined);
+  if (!channel?.controller) return Promise.resolve(undefined);
   const id = (lastRequestId = Math.max(Date.now(), lastRequestId + 1));
   return new Promise((resolve) => {
-    const finish = (auth?: EditorAuth) => {
+    const finish = (reply?: WorkerReply) => {
       clearTimeout(timer);
       channel.removeEventListener("message", onMessage);
-      resolve(auth);
+      resolve(reply);
     };
     const onMessage = ({ data }: MessageEvent<WorkerReply | null>) => {
-      if (data?.type === MESSAGE_TYPE && data.id === id) finish(data.auth);
+      if (data?.type === MESSAGE_TYPE && data.id === id) finish(data);
     };
     const timer = setTimeout(finish, REPLY_TIMEOUT_MS);
     channel.addEventListener("message", onMessage);
-    worker.postMessage({ type: MESSAGE_TYPE, action: "get-token", appId, docId, id });
+    postMessage({ ...message, id });
   });
+}
+
+/** Lets the sync worker transfer the note's files, and other pages open it, without asking the server for a token. */
+export function updateTokenCache(auth: EditorAuth): void {
+  postMessage({ action: "set-token", auth });
+}
+
+export async function readFromTokenCache(appId: string, docId: string): Promise<EditorAuth | undefined> {
+  return (await postMessageAndWaitForReply({ action: "get-token", appId, docId }))?.auth;
 }

@@ -1,4 +1,5 @@
 import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
+import type { LastState } from "../../../brindle/src/ot/offline/lastState.ts";
 import { OfflineDb } from "../../../brindle/src/ot/offline/OfflineDb.ts";
 import { createLocalLocks, type PageHost } from "../../../brindle/src/ot/PageHost.ts";
 import { SimulatedSocket, type Network } from "./Network.ts";
@@ -10,6 +11,8 @@ const never = new Promise<never>(() => {});
 export interface Process {
   host: PageHost;
   sockets: SimulatedSocket[];
+  /** Tells the page that it is about to end. */
+  announceEnd(): void;
   /** Stops it wherever it is: its locks come free, and nothing that it still tries has any effect. */
   kill(): void;
 }
@@ -20,6 +23,7 @@ export class Machine {
   isDiskFull = false;
   private readonly indexedDB = new IDBFactory();
   private readonly locks = createLocalLocks();
+  private readonly lastStates = new Map<string, string>();
   private readonly networkListeners = new Set<() => void>();
   private readonly signalListeners = new Set<() => void>();
 
@@ -43,6 +47,7 @@ export class Machine {
     const { clock, random } = network;
     const sockets: SimulatedSocket[] = [];
     const heldLocks = new Set<() => void>();
+    const endListeners = new Set<() => void>();
     let isAlive = true;
     const isReachable = () => isAlive && this.isOnline;
     const pause = async () => {
@@ -58,6 +63,7 @@ export class Machine {
 
     const host: PageHost = {
       now: () => clock.now + this.clockErrorMs,
+      isHidden: () => false,
       isOnline: () => this.isOnline,
       onNetworkChange: (listener) => {
         this.networkListeners.add(listener);
@@ -96,6 +102,15 @@ export class Machine {
           return never;
         },
       },
+      lastStates: {
+        onPageEnd: (listener) => {
+          endListeners.add(listener);
+          return () => endListeners.delete(listener);
+        },
+        set: (id, last) => this.lastStates.set(id, JSON.stringify(last)),
+        get: (id) => (JSON.parse(this.lastStates.get(id) ?? "null") as LastState | null) ?? undefined,
+        remove: (id) => this.lastStates.delete(id),
+      },
       openSignal: (_name, listener) => {
         this.signalListeners.add(listener);
         return {
@@ -117,6 +132,6 @@ export class Machine {
       for (const release of heldLocks) release();
       heldLocks.clear();
     };
-    return { host, sockets, kill };
+    return { host, sockets, kill, announceEnd: () => endListeners.forEach((listener) => listener()) };
   }
 }

@@ -90,10 +90,19 @@ class Walk {
       this.open(machine);
       return "reload a page";
     }
+    if (mayEnd && roll < 25) {
+      page.typist?.act();
+      this.pages = this.pages.filter((other) => other !== page);
+      clock.after(random.below(60), () => page.process.announceEnd());
+      // Its script may go on for a moment.
+      clock.after(60 + random.below(200), () => page.kill());
+      this.open(machine);
+      return "close a window";
+    }
     if (mayEnd && roll < 36) {
-      for (const victim of roll < 30 ? [page] : pages) this.end(victim, "kill");
+      for (const victim of roll < 31 ? [page] : pages) this.end(victim, "kill");
       if (random.chance(70)) this.open(machine);
-      return roll < 30 ? "kill a page" : "kill a browser";
+      return roll < 31 ? "kill a page" : "kill a browser";
     }
     if (roll < 50 || !machine.isOnline) {
       machine.setOnline(!machine.isOnline);

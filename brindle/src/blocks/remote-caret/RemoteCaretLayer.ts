@@ -93,7 +93,7 @@ export class RemoteCaretLayer {
     // An input method is rewriting the page; the markers are not to be trusted.
     if (editor.isLockedForComposition()) return;
     for (const element of this.drawn.splice(0)) element.remove();
-    for (const block of this.tintedBlocks.splice(0)) this.tint(block, null);
+    for (const block of this.tintedBlocks.splice(0)) this.updateWholeBlockRemoteCaret(block, null);
 
     // All is measured before anything is added, so that the page is laid out once.
     const measured = this.store.carets.map((caret) => {
@@ -104,13 +104,13 @@ export class RemoteCaretLayer {
     for (const { caret, spots, lines } of measured) {
       spots.forEach(({ block, blockRect, rect }, index) => {
         const type = spots.length === 1 ? "single" : index === 0 ? "start" : "end";
-        const { style } = this.addBar(block, caret, type, "editor-remote-caret");
+        const { style } = this.createSingleRemoteCaretElement(block, caret, type, "editor-remote-caret");
         style.left = `${rect.left - blockRect.left}px`;
         style.top = `${rect.top - blockRect.top}px`;
       });
       for (const line of lines) if (spots[0]) this.addMask(spots[0], caret, line);
       for (const block of this.blocksOf(caret))
-        if (isImageBlock(block) && !isWholeBlockSelected(block)) this.tint(block, caret);
+        if (isImageBlock(block) && !isWholeBlockSelected(block)) this.updateWholeBlockRemoteCaret(block, caret);
     }
   }
 
@@ -140,7 +140,12 @@ export class RemoteCaretLayer {
     return element;
   }
 
-  private addBar(block: HTMLElement, caret: RemoteCaret, type: string, className: string): HTMLElement {
+  private createSingleRemoteCaretElement(
+    block: HTMLElement,
+    caret: RemoteCaret,
+    type: string,
+    className: string,
+  ): HTMLElement {
     const bar = this.add(block, [className, "editor-remote-caret-core"], caret.userId);
     Object.assign(bar.dataset, {
       remoteCaretType: type,
@@ -168,7 +173,7 @@ export class RemoteCaretLayer {
   }
 
   /** A picture has no text to hold a marker, so the whole block shows that it is selected. */
-  private tint(block: HTMLElement, caret: RemoteCaret | null): void {
+  private updateWholeBlockRemoteCaret(block: HTMLElement, caret: RemoteCaret | null): void {
     const attributes = {
       "user-id": caret?.userId,
       "user-name": caret?.displayName,
@@ -185,7 +190,7 @@ export class RemoteCaretLayer {
     this.tintedBlocks.push(block);
     if (this.tintedAt.get(caret.userId) !== caret.lastUpdated) this.highlightRemoteCaret(caret.userId);
     this.tintedAt.set(caret.userId, caret.lastUpdated);
-    Object.assign(this.addBar(block, caret, "single", "editor-remote-whole-caret").style, {
+    Object.assign(this.createSingleRemoteCaretElement(block, caret, "single", "editor-remote-whole-caret").style, {
       left: `${block.offsetWidth - 1}px`,
       top: "0",
       height: `${block.offsetHeight}px`,

@@ -33,7 +33,7 @@ export class ExclusiveBlocks {
     this.broadcast([...this.ours], true);
   }
 
-  handleMessage({ userId, displayName, blockIds, exclusive }: ExclusiveBlockMessage): void {
+  handleRemoteExclusiveBlockMessage({ userId, displayName, blockIds, exclusive }: ExclusiveBlockMessage): void {
     if (!Array.isArray(blockIds)) return;
     for (const id of blockIds.map(String)) {
       if (exclusive) this.holders.set(id, { userId, displayName });

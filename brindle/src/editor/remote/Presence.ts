@@ -67,7 +67,7 @@ export class Presence {
       if (!user || !isCaretPos(message.caretPos) || !isCaretPos(message.endCaretPos)) return;
       this.remoteCaretPos.setCaretPos(user, message.caretPos, message.endCaretPos, message.keyPressed);
     } else if (message?.type === "exclusiveBlock") {
-      this.exclusiveBlocks.handleMessage(message);
+      this.exclusiveBlocks.handleRemoteExclusiveBlockMessage(message);
     } else if (message?.type === "onlineUsers") {
       this.handleRemoteUserChanged(message);
     } else if (message?.type === "custom") {

@@ -1,11 +1,11 @@
 import { delay, toErrorMessage } from "../../../../base/index.ts";
-import { composeOps, type DocData } from "../../../../commons/index.ts";
+import type { DocData } from "../../../../commons/index.ts";
 import type { PageHost, PageSignal } from "../PageHost.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
 import type { CopyState, DataChange, Transition } from "./merge.ts";
-import { applySteps, crossSteps, isEdit, isSent, type Step, type StepData } from "./steps.ts";
-import { StoredDoc } from "./StoredDoc.ts";
+import { applySteps, crossSteps, isSent, type Step, type StepData } from "./steps.ts";
+import { changeOf, StoredDoc } from "./StoredDoc.ts";
 
 /** What the service has can be fetched again, so it is gathered for this long before it is written. */
 const GATHER_MS = 400;
@@ -13,8 +13,8 @@ const GATHER_MS = 400;
 const ANSWER_MS = 50;
 /** A page that is alone with the document keeps the lock for this long, and saves reading the row at every key. */
 const LEASE_MS = 5000;
-/** Between two writes lies this many times what the first cost the page, so that typing in a long note stays quick. */
-const PAUSE_FACTOR = 20;
+/** A write copies the whole note, so a pause follows that grows with it: typing in a long note stays quick. */
+const BYTES_PER_PAUSE_MS = 8000;
 const LONGEST_PAUSE_MS = 400;
 
 export interface LocalCopyOwner {
@@ -44,7 +44,7 @@ export class LocalCopy {
   private readonly lock: DocLock;
   private readonly stored: StoredDoc;
   private readonly signal: PageSignal;
-  private readonly stopLeavingState: (() => void) | undefined;
+  private readonly stopWatchingPage: () => void;
   /** Made on this page since its last turn. */
   private unstored: readonly Step[] = [];
   private isTurnWanted = false;
@@ -54,6 +54,8 @@ export class LocalCopy {
   private isLockWanted = false;
   private isClosing = false;
   private isClosed = false;
+  /** The page is ending and has left its edits to others. If it still sent or stored them, they would stand twice. */
+  private hasLeft = false;
   private pausedUntil = 0;
   /** Since when anything, and since when an unconfirmed edit, has been waiting for a write. */
   private dirtySince: number | undefined;
@@ -67,8 +69,10 @@ export class LocalCopy {
     private readonly owner: LocalCopyOwner,
   ) {
     this.lock = new DocLock(dbId, host.locks);
-    this.stored = new StoredDoc(dbId, this.lock, host);
-    this.stopLeavingState = host.lastStates?.leaveAtEnd(dbId, () => this.stored.lastState(this.data, this.unstored));
+    this.stored = new StoredDoc(dbId, this.lock, host, () => this.signal.send());
+    this.stopWatchingPage = host.lastStates.onPageEnd(() => {
+      this.hasLeft ||= this.stored.leaveLastState(this.data, this.unstored);
+    });
     this.signal = host.openSignal(this.lock.name, () => {
       this.isLockWanted = true;
       this.requestTurn();
@@ -114,7 +118,7 @@ export class LocalCopy {
 
   /** Never runs the turn at once: a change from outside must not fall into the middle of an edit. */
   requestTurn(isUrgent = false): void {
-    if (this.isClosed) return;
+    if (this.isClosed || this.hasLeft) return;
     this.isTurnWanted = true;
     this.isUrgent ||= isUrgent;
     this.wake();
@@ -127,14 +131,14 @@ export class LocalCopy {
     this.wake();
     while (this.running) await this.running;
     this.isClosed = true;
-    this.stopLeavingState?.();
+    this.stopWatchingPage();
     this.signal.close();
     this.stored.close();
     return (await this.lock.otherBookmarks()).length === 0;
   }
 
   private async run(): Promise<void> {
-    for (let failures = 0; this.isTurnWanted;) {
+    for (let failures = 0; this.isTurnWanted && !this.hasLeft;) {
       try {
         await this.lock.run(() => this.holdLock());
         failures = 0;
@@ -150,11 +154,12 @@ export class LocalCopy {
   }
 
   private async holdLock(): Promise<void> {
+    if (this.hasLeft) return;
     const change = await this.stored.refresh();
     this.isOpen = true;
     this.show(change);
     const leaseEnd = this.host.now() + LEASE_MS;
-    for (let failures = 0; ;) {
+    for (let failures = 0; !this.hasLeft;) {
       this.takeTurn();
       const now = this.host.now();
       const mustLetGo = !this.isAlone || this.isLockWanted || this.isClosing || now >= leaseEnd;
@@ -197,10 +202,9 @@ export class LocalCopy {
     const { unstored, state } = this;
     if (unstored.length > 0) {
       this.unstored = [];
-      const edits = unstored.map((step) => step.data).filter(isEdit);
       this.stored.advance({
         state: { ...state, data: this.data, steps: [...state.steps, ...unstored] },
-        change: edits.length === unstored.length ? composeOps(edits) : "replaced",
+        change: changeOf(unstored),
       });
     }
     this.owner.onTurn();
@@ -238,7 +242,10 @@ export class LocalCopy {
       console.warn(`OfflineDoc - cannot store the document - ${toErrorMessage(error)}`);
       return false;
     }
-    this.pausedUntil = this.host.now() + Math.min(this.stored.lastEncodeMs * PAUSE_FACTOR, LONGEST_PAUSE_MS);
+    // The timers of a hidden page run late, and it would keep the lock from the page on which somebody types.
+    const pauseMs =
+      this.host.isHidden() && !this.isAlone ? 0 : Math.floor(this.stored.snapshotBytes / BYTES_PER_PAUSE_MS);
+    this.pausedUntil = this.host.now() + Math.min(pauseMs, LONGEST_PAUSE_MS);
     this.dirtySince = this.unsafeSince = undefined;
     if (!this.isAlone) this.signal.send();
     if (heldBack) this.isTurnWanted = true;

@@ -26,10 +26,6 @@ export interface OpRow extends Step {
   ver: number;
 }
 
-export function encodeDocData(data: DocData): ArrayBuffer {
-  return new TextEncoder().encode(JSON.stringify(data)).buffer;
-}
-
 /** Null when the stored bytes are not a document. */
 export function decodeDocData(data: DocRow["data"]): DocData | null {
   if ("blocks" in data) return data;

@@ -2,15 +2,19 @@ import { composeOps, DocType, type DocData, type DocOp } from "../../../../commo
 import type { PageHost } from "../PageHost.ts";
 import { isSameWrite } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
-import type { LastState } from "./lastState.ts";
 import type { CopyState, DataChange, Transition } from "./merge.ts";
-import { decodeDocData, encodeDocData, type OfflineDb } from "./OfflineDb.ts";
-import { isSent, type Step } from "./steps.ts";
+import { decodeDocData, type OfflineDb } from "./OfflineDb.ts";
+import { SnapshotEncoder } from "./SnapshotEncoder.ts";
+import { isEdit, isSent, type Step } from "./steps.ts";
 
 const NO_ROW = -1;
 
 function composeChanges(changes: readonly DataChange[]): DataChange {
   return changes.includes("replaced") ? "replaced" : composeOps(changes as DocOp[]);
+}
+
+export function changeOf(steps: readonly Step[]): DataChange {
+  return composeChanges(steps.map(({ data }) => (isEdit(data) ? data : "replaced")));
 }
 
 /**
@@ -21,13 +25,15 @@ export class StoredDoc {
   state: CopyState = { data: null, syncVer: 0, steps: [] };
   /** No other page had the document open when we last looked. */
   isAlone = true;
-  /** How long the last write kept the page busy. */
-  lastEncodeMs = 0;
+  /** Of the last write. */
+  snapshotBytes = 0;
 
   private readonly offlineDb: OfflineDb;
+  private readonly encoder = new SnapshotEncoder();
   private onDisk = this.state;
   private revision = NO_ROW;
-  private isWriting = false;
+  /** The `mtime` of the row that is being written. */
+  private writeTime: number | undefined;
   /** The changes of the stored row, and how many revisions of them other pages still need. */
   private storedChanges: DataChange[] = [];
   private oldestBookmark = Infinity;
@@ -37,6 +43,7 @@ export class StoredDoc {
     private readonly dbId: string,
     private readonly lock: DocLock,
     private readonly host: PageHost,
+    private readonly onLastStateStored: () => void,
   ) {
     this.offlineDb = host.openDb();
   }
@@ -64,7 +71,7 @@ export class StoredDoc {
 
   /** Takes in what other pages have stored since we last looked, and tells how that changed the data. */
   async refresh(): Promise<DataChange> {
-    if (this.revision === NO_ROW) await this.storeLastState();
+    await this.storeLastState();
     const [row, bookmarks] = await Promise.all([this.offlineDb.getDoc(this.dbId), this.lock.otherBookmarks()]);
     this.isAlone = bookmarks.length === 0;
     this.oldestBookmark = Math.min(...bookmarks);
@@ -103,15 +110,14 @@ export class StoredDoc {
     while (syncVer === onDisk.syncVer && steps[unchangedRows] && steps[unchangedRows] === onDisk.steps[unchangedRows])
       unchangedRows++;
 
-    const start = this.host.now();
-    const bytes = encodeDocData(data);
-    this.lastEncodeMs = this.host.now() - start;
-    const row = { id: this.dbId, ver: syncVer + steps.length, syncVer, data: bytes, mtime: start, revision, changes };
-    this.isWriting = true;
+    const bytes = this.encoder.encode(data);
+    this.snapshotBytes = bytes.byteLength;
+    const mtime = (this.writeTime = this.host.now());
+    const row = { id: this.dbId, ver: syncVer + steps.length, syncVer, data: bytes, mtime, revision, changes };
     try {
       await this.offlineDb.updateDoc(row, steps, unchangedRows);
     } finally {
-      this.isWriting = false;
+      this.writeTime = undefined;
     }
     this.onDisk = state;
     this.revision = revision;
@@ -120,13 +126,20 @@ export class StoredDoc {
     await this.lock.setBookmark(revision);
   }
 
-  /** For a page that ends, with the edits that have not had their turn and the data that they lead to. */
-  lastState(data: DocData | null, unstored: readonly Step[]): LastState | undefined {
+  /**
+   * For a page that ends, with the edits that have not had their turn and the data that they lead to. Tells whether
+   * there was anything to leave. Needs no lock.
+   */
+  leaveLastState(data: DocData | null, unstored: readonly Step[]): boolean {
     const steps = [...this.state.steps, ...unstored];
-    if (steps.length === 0 || (unstored.length === 0 && !this.isDirty)) return undefined;
-    // A write under way may or may not land. If it doesn't, another page could give its number to other content.
-    const follows = this.isWriting && this.isAlone ? [this.revision, this.revision + 1] : [this.revision];
-    return { state: { data, syncVer: this.state.syncVer, steps }, follows };
+    if (steps.length === 0 || (unstored.length === 0 && !this.isDirty)) return false;
+    this.host.lastStates.set(this.dbId, {
+      state: { data, syncVer: this.state.syncVer, steps },
+      revision: this.revision,
+      writeTime: this.writeTime,
+      changes: [composeChanges(this.unwrittenChanges), changeOf(unstored)],
+    });
+    return true;
   }
 
   close(): void {
@@ -134,19 +147,25 @@ export class StoredDoc {
     this.offlineDb.destroy();
   }
 
+  /** Makes the write that an ended page could not. It moves the revision on, so it happens only once. */
   private async storeLastState(): Promise<void> {
     const { dbId: id, host } = this;
-    const last = host.lastStates?.get(id);
+    const last = host.lastStates.get(id);
     if (!last) return;
     const row = await this.offlineDb.getDoc(id);
     const revision = row ? (row.revision ?? 0) : NO_ROW;
+    const hasLanded = revision === last.revision + 1 && row?.mtime === last.writeTime;
     const { data, syncVer, steps } = last.state;
-    if (data && last.follows.includes(revision)) {
-      // Past every number in `follows`, so that it is stored only once even if the removal below is lost.
-      const next = Math.max(...last.follows) + 1;
-      const stored = { id, ver: syncVer + steps.length, syncVer, data: encodeDocData(data), mtime: host.now() };
-      await this.offlineDb.updateDoc({ ...stored, revision: next }, steps, 0);
+    if (data && (hasLanded || revision === last.revision)) {
+      const changes = [...(row?.changes ?? []), composeChanges(last.changes.slice(hasLanded ? 1 : 0))];
+      // Never the time of the write that was under way, or this row would pass for that one.
+      const mtime = Math.max(host.now(), (last.writeTime ?? 0) + 1);
+      const stored = { id, ver: syncVer + steps.length, syncVer, data: this.encoder.encode(data), mtime };
+      await this.offlineDb.updateDoc({ ...stored, revision: revision + 1, changes }, steps, 0);
+      this.onLastStateStored();
+    } else {
+      console.warn("OfflineDoc - the last state of a closed page is out of date");
     }
-    host.lastStates?.remove(id);
+    host.lastStates.remove(id);
   }
 }

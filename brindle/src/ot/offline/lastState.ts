@@ -1,17 +1,22 @@
 // A page that is closed can finish no write to the database, but it can still write to the local storage. So it leaves
-// its state there when the last keys have not reached the disk, and whoever opens the document next stores it.
+// its state there when the last keys have not reached the disk, and whoever takes the document's lock next stores it.
 import type { Disposer } from "../../../../base/index.ts";
-import type { CopyState } from "./merge.ts";
+import type { CopyState, DataChange } from "./merge.ts";
 
 export interface LastState {
   state: CopyState;
-  /** The revisions of the stored row that `state` includes. On any other, somebody has written since. */
-  follows: number[];
+  /** Of the stored row that `state` was built on. */
+  revision: number;
+  /** The `mtime` of a write that was under way, by which its row is known if it has landed. */
+  writeTime?: number;
+  /** How the data changed since that revision: first by what such a write holds, then by the edits after it. */
+  changes: [unwritten: DataChange, unstored: DataChange];
 }
 
 export interface LastStates {
-  /** Asks for the state when the page ends; nothing means that there is none to keep. */
-  leaveAtEnd(dbId: string, read: () => LastState | undefined): Disposer;
+  onPageEnd(listener: () => void): Disposer;
+  /** Throws when there is no room. */
+  set(dbId: string, last: LastState): void;
   get(dbId: string): LastState | undefined;
   remove(dbId: string): void;
 }
@@ -21,15 +26,13 @@ function keyOf(dbId: string): string {
 }
 
 export const browserLastStates: LastStates = {
-  leaveAtEnd(dbId, read) {
-    const leave = ({ persisted }: PageTransitionEvent) => {
-      // A page that is only put aside may go on later.
-      const last = persisted ? undefined : read();
-      if (last) localStorage.setItem(keyOf(dbId), JSON.stringify(last));
-    };
-    addEventListener("pagehide", leave);
-    return () => removeEventListener("pagehide", leave);
+  onPageEnd(listener) {
+    // A page that is only put aside may go on later.
+    const onHide = ({ persisted }: PageTransitionEvent) => persisted || listener();
+    addEventListener("pagehide", onHide);
+    return () => removeEventListener("pagehide", onHide);
   },
+  set: (dbId, last) => localStorage.setItem(keyOf(dbId), JSON.stringify(last)),
   get(dbId) {
     try {
       return (JSON.parse(localStorage.getItem(keyOf(dbId)) ?? "null") as LastState | null) ?? undefined;

@@ -24,6 +24,10 @@ export function isCreation(data: StepData): data is Creation {
   return !isEdit(data) && "create" in data;
 }
 
+export function hasCreateInOpRows(steps: readonly Step[]): boolean {
+  return steps.some((step) => isCreation(step.data));
+}
+
 export function isSent(step: Step): boolean {
   return step.src !== undefined;
 }

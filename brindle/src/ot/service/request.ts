@@ -43,7 +43,7 @@ export class RequestError extends Error {
 }
 
 /** The HTTP address that belongs to a document's websocket address. */
-export function toHttpBaseUrl(socketUrl: string): string {
+export function getBaseURL(socketUrl: string): string {
   const { protocol, host, pathname } = new URL(socketUrl);
   return `${protocol === "wss:" ? "https:" : "http:"}//${host}${pathname}`;
 }

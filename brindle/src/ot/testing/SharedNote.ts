@@ -1,4 +1,4 @@
-import { expect, inject, onTestFinished } from "vitest";
+import { expect, inject, onTestFinished, vi } from "vitest";
 import type { DocBlock, DocData } from "../../../../commons/index.ts";
 import { parseLines } from "../../../testing/notation.ts";
 import { createHost, TestEditor } from "../../../testing/openEditor.ts";
@@ -11,6 +11,8 @@ import { newOfflineDoc, syncOfflineDoc } from "../offlineDocs.ts";
 import { browserHost, createLocalLocks, type PageHost } from "../PageHost.ts";
 
 type Member = "ann" | "bob" | "reader";
+
+const SETTLE_MS = 10_000;
 
 const thisBrowser = { ...browserHost };
 const devices = new Map<string, Partial<PageHost>>();
@@ -94,6 +96,8 @@ export class SharedNote {
   /** Waits until every editor shows these lines and holds what the server holds. */
   async expectEverywhere(editors: TestEditor[], lines: string[]): Promise<void> {
     for (const editor of editors) await expect.poll(() => editor.texts()).toEqual(lines);
-    for (const { editor } of editors) await expect.poll(() => this.onServer()).toEqual(editor.data());
+    // Both sides are read anew: an edit inside a table may still be on its way.
+    for (const { editor } of editors)
+      await vi.waitFor(async () => expect(await this.onServer()).toEqual(editor.data()), SETTLE_MS);
   }
 }

@@ -1,0 +1,83 @@
+import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { docData2Text, editTextOp, text2doc } from "../../../../commons/index.ts";
+import { browserHost, createLocalLocks } from "../PageHost.ts";
+import type { LastState } from "./lastState.ts";
+import { LocalCopy } from "./LocalCopy.ts";
+import { OfflineDb } from "./OfflineDb.ts";
+
+/** Two windows on a note that says "text". Neither hears of the other before its own next turn. */
+async function openTwoWindows() {
+  const indexedDB = new IDBFactory();
+  const locks = createLocalLocks();
+  const openDb = () => new OfflineDb({ indexedDB, IDBKeyRange });
+  await openDb().createDoc("note", text2doc("text"));
+  // Nothing is removed: a removal may be lost, or reach another window late.
+  const left = new Map<string, LastState>();
+
+  const open = () => {
+    let end = () => {};
+    const db = openDb();
+    const owner = { onChange: vi.fn(), onTurn: vi.fn(), onStored() {}, onOpenFailed() {} };
+    const copy = new LocalCopy(
+      "note",
+      {
+        ...browserHost,
+        locks,
+        isHidden: () => false,
+        openDb: () => db,
+        openSignal: () => ({ send() {}, close() {} }),
+        lastStates: {
+          onPageEnd: (listener) => ((end = listener), () => {}),
+          set: (id, last) => left.set(id, last),
+          get: (id) => left.get(id),
+          remove() {},
+        },
+      },
+      owner,
+    );
+    onTestFinished(() => copy.close().then(() => {}));
+    const type = (insert: string) => copy.submit(editTextOp("blocks", 0, [{ insert }]));
+    return { copy, db, owner, type, end: () => end(), text: () => copy.data && docData2Text(copy.data) };
+  };
+  // With a page that is only there, none of the two keeps the lock.
+  await locks.acquire("orv-editor-ot:note:seen:0:another");
+  const windows = [open(), open()] as const;
+  await expect.poll(() => windows.map(({ text }) => text())).toEqual(["text", "text"]);
+  return windows;
+}
+
+test("the last keys of a closed window reach the one that stays, once, and cost it none of its own", async () => {
+  const [closed, staying] = await openTwoWindows();
+  closed.owner.onTurn.mockClear();
+  closed.type("last ");
+  closed.end();
+
+  staying.type("1 ");
+  await expect.poll(staying.text).toBe("last 1 text");
+  staying.type("2 ");
+  await expect.poll(() => staying.db.getOps("note")).toHaveLength(4);
+  expect(staying.text()).toBe("2 last 1 text");
+  // A turn is when a page sends.
+  expect(closed.owner.onTurn).not.toHaveBeenCalled();
+});
+
+test.each([
+  { outcome: "lands", lands: true },
+  { outcome: "is lost", lands: false },
+])("a window that closes during a write which $outcome leaves every key once", async ({ lands }) => {
+  const [closed, staying] = await openTwoWindows();
+  const updateDoc = closed.db.updateDoc.bind(closed.db);
+  vi.spyOn(closed.db, "updateDoc").mockImplementation(async (...args) => {
+    closed.type("b ");
+    closed.end();
+    if (lands) await updateDoc(...args);
+    throw new Error("The page has gone");
+  });
+  closed.type("a ");
+  await expect.poll(closed.text).toBe("b a text");
+
+  staying.copy.requestTurn();
+  await expect.poll(staying.text).toBe("b a text");
+  expect(staying.owner.onChange).toHaveBeenLastCalledWith(editTextOp("blocks", 0, [{ insert: "b a " }]));
+});
