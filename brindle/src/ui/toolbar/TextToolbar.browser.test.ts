@@ -2,7 +2,7 @@ import { beforeEach, expect, test } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, dragPointer, expectNoPopup, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
-import { getBlockContent } from "../../blocks/blockElement.ts";
+import { getTextElement } from "../../blocks/blockKinds.ts";
 
 const COLOR_BUTTON = ".toolbar-button[class*=color-]";
 const MORE_BUTTON = ".toolbar-button.no-click";
@@ -112,13 +112,16 @@ test("it stays in the window over a selection that begins far above", async () =
   expect(top >= 0 && bottom <= innerHeight).toBe(true);
 });
 
-test("it stands over the words of a selection that reaches out of the text", async () => {
+test("a selection that reaches out of the text is repaired before the toolbar reads it", async () => {
   const e = await openEditor(["first", "second", "o‸ne"]);
-  getSelection()?.selectAllChildren(getBlockContent(e.block(2)));
+  const text = getTextElement(e.block(2));
+  const isInText = () => text.contains(getSelection()?.getRangeAt(0).commonAncestorContainer ?? null);
+  getSelection()?.setBaseAndExtent(e.block(2), 0, text, 1);
   e.editor.fixSelection();
+  expect(isInText()).toBe(false);
   e.editor.updateTextToolbar(true);
-  const anchor = await findShown("#editor-text-toolbar-popover-target");
-  expect(anchor.getBoundingClientRect().right).toBeCloseTo(pointAt(e.block(2), 3).x, 0);
+  expect(isInText()).toBe(true);
+  await button("Bold");
 });
 
 test("Link is disabled once the keys take the selection into a second block", async () => {
