@@ -116,13 +116,16 @@ export const LANGUAGES: readonly Language[] = [
   { name: "XML", key: "xml", aliases: ["xml"] },
 ];
 
+/** Of the languages that share a word, the first has it. */
+const LANGUAGE_BY_WORD = new Map(
+  LANGUAGES.toReversed().flatMap((language) =>
+    [language.name.toLowerCase(), language.key, ...(language.aliases ?? [])].map((word) => [word, language] as const),
+  ),
+);
+
 function findLanguage(input: string | null | undefined): Language | undefined {
-  if (!input) return undefined;
   // Not the locale's lower case: in Turkish "AutoIt" would stop matching its key.
-  const wanted = input.toLowerCase();
-  return LANGUAGES.find(
-    ({ name, key, aliases }) => name.toLowerCase() === wanted || key === wanted || aliases?.includes(wanted),
-  );
+  return input ? LANGUAGE_BY_WORD.get(input.toLowerCase()) : undefined;
 }
 
 /** The key for a name, key or file extension; "Plain Text" when there is none. */

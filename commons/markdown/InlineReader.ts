@@ -83,7 +83,8 @@ export class InlineReader {
   }
 
   private addText(text: string, attributes: TextAttributes): void {
-    const lines = (this.ops.length === 0 ? replaceMarkdownSafeSpaceToSpace(text) : text).split(/\r\n?|\n/);
+    const spaced = this.ops.length === 0 ? replaceMarkdownSafeSpaceToSpace(text) : text;
+    const lines = /[\r\n]/.test(spaced) ? spaced.split(/\r\n?|\n/) : [spaced];
     lines.forEach((insert, index) => {
       if (index > 0) this.addBreak();
       if (insert)

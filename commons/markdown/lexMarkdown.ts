@@ -17,6 +17,7 @@ const ESCAPE_OR_CODE = /\\[!-/:-@[-`{-~]|(`+)(?!`)[\s\S]*?(?<!`)\1(?!`)/g;
 
 /** Plain text stops before whatever may begin an element, "$" and "#" included; bare addresses begin none. */
 const TEXT = /^(?:[`~]+|[^`~])(?:(?= {2,}\n)|[\s\S]*?(?:(?=[\\<![`*~_$#]|$)|[^ ](?= {2,}\n)))/;
+const PLAIN_LINE = /^[^\\<[`*~_$#\n]+$/;
 
 /** The lexer's own link rule, with an address that may hold blanks. */
 const LINK = new RegExp(
@@ -47,6 +48,7 @@ class DialectTokenizer extends Tokenizer {
   }
 
   override link(source: string): Tokens.Link | Tokens.Image | undefined {
+    if (!/^(?:!?\[|[ \n]#)/.test(source)) return undefined;
     let match: RegExpExecArray | null;
     if ((match = UNDERLINE.exec(source))) return ours({ type: "underline", raw: match[0], text: match[1] ?? "" });
     if ((match = WIKI_LINK.exec(source))) {
@@ -82,9 +84,18 @@ class DialectTokenizer extends Tokenizer {
   }
 }
 
+/** Most labels, cells, headings and items are plain text, on which the lexer would try each of its rules. */
+class DialectLexer extends Lexer {
+  override inlineTokens(source: string, tokens: Token[] = []): Token[] {
+    if (!PLAIN_LINE.test(source) || tokens.length > 0) return super.inlineTokens(source, tokens);
+    tokens.push({ type: "text", raw: source, text: source });
+    return tokens;
+  }
+}
+
 export function lexMarkdown(markdown: string): Token[] {
   const tokenizer = new DialectTokenizer();
-  const lexer = new Lexer({ gfm: true, tokenizer });
+  const lexer = new DialectLexer({ gfm: true, tokenizer });
   tokenizer.rules = { ...tokenizer.rules, inline: { ...tokenizer.rules.inline, link: LINK, text: TEXT } };
   return lexer.lex(markdown);
 }

@@ -58,6 +58,7 @@ function percentEncode(char: string): string {
 
 /** An address for the parentheses of a link. What would end it early is percent-encoded. */
 export function writeAddress(address: string): string {
+  if (!/[\s<`()\\]/.test(address)) return address;
   const chars = address
     .trim()
     .replace(/^<|[\t\r\n`]|(?<= )"/g, percentEncode)

@@ -22,6 +22,7 @@ interface Run {
 const SEPARATOR = "<!---->";
 
 const EDGE_CHAR = /[\s\p{P}\p{S}]/u;
+const HAS_EDGE_CHAR = new RegExp(`^${EDGE_CHAR.source}|${EDGE_CHAR.source}$`, "u");
 
 function plain(text: string): Run {
   return { text, mark: "", link: "" };
@@ -65,15 +66,11 @@ function boxToRun(box: TextAttributes, escape: (text: string) => string): Run {
 }
 
 /** Runs that differ only in what the dialect cannot say become one. */
-function joinRuns(runs: Run[]): Run[] {
-  const joined: Run[] = [];
-  for (const run of runs) {
-    if (run.text === "") continue;
-    const last = joined.at(-1);
-    if (last && !last.isBox && !run.isBox && last.mark === run.mark && last.link === run.link) last.text += run.text;
-    else joined.push({ ...run });
-  }
-  return joined;
+function addRun(runs: Run[], run: Run): void {
+  if (run.text === "") return;
+  const last = runs.at(-1);
+  if (last && !last.isBox && !run.isBox && last.mark === run.mark && last.link === run.link) last.text += run.text;
+  else runs.push(run);
 }
 
 /** Whether a delimiter between this character and punctuation still opens or closes. */
@@ -96,17 +93,17 @@ function splitEdges(text: string, before: string | undefined, after: string | un
 /** Moves what a mark cannot hold at its edges into the text beside it. */
 function trimMarks(runs: Run[]): Run[] {
   const plainText = (run: Run | undefined) => (run && (isPlain(run) || isEmphasis(run)) ? run.text : undefined);
-  return joinRuns(
-    runs.flatMap((run, index) => {
-      if (!isEmphasis(run)) return run;
-      const [head, text, tail] = splitEdges(
-        run.text,
-        plainText(runs[index - 1])?.at(-1),
-        plainText(runs[index + 1])?.[0],
-      );
-      return [plain(head), { ...run, text }, plain(tail)];
-    }),
-  );
+  const trimmed: Run[] = [];
+  runs.forEach((run, index) => {
+    if (!isEmphasis(run) || !HAS_EDGE_CHAR.test(run.text)) return addRun(trimmed, { ...run });
+    const [head, text, tail] = splitEdges(
+      run.text,
+      plainText(runs[index - 1])?.at(-1),
+      plainText(runs[index + 1])?.[0],
+    );
+    for (const part of [plain(head), { ...run, text }, plain(tail)]) addRun(trimmed, part);
+  });
+  return trimmed;
 }
 
 function isEmphasis(run: Run): boolean {
@@ -149,13 +146,13 @@ function writeRuns(runs: Run[], escape: (text: string) => string): string {
 
 /** Besides the marks: a blank and "#" right after an element or an escape would begin a tag, and a tab may become blanks. */
 function escapeRun(text: string): string {
-  return escapeInline(text)
-    .replace(/(?<=(?:^|\\.|#)\s)#/gs, "\\#")
-    .replaceAll("\t", toReference);
+  const escaped = escapeInline(text);
+  return /[#\t]/.test(text) ? escaped.replace(/(?<=(?:^|\\.|#)\s)#/gs, "\\#").replaceAll("\t", toReference) : escaped;
 }
 
 /** An empty line would end the block, and a line break swallows two blanks before it and any after it. */
 function protectLines(markdown: string): string {
+  if (!markdown.includes("\n")) return markdown;
   return markdown
     .replace(/(?<= ) (?=\n)|(?<=\n)[^\S\n]/g, toReference)
     .replace(/(?<=^|\n)([^\S\n]*)\n|\n(?=[^\S\n]*$)/g, (_break, blanks = "") => `${String(blanks)}${INLINE_BREAK}`);
@@ -164,12 +161,18 @@ function protectLines(markdown: string): string {
 /** One block's text in the inline dialect. With `escapeText`, reading it back gives the same text. */
 export function richTextToMarkdown(ops: readonly TextOp[], escapeText: boolean): string {
   const escape = escapeText ? escapeRun : (text: string) => text;
-  const runs = ops.flatMap(({ insert, attributes = {} }): Run[] => {
-    if (insert === "") return [];
-    if (attributes.box) return [boxToRun(attributes, escape)];
-    const style = { mark: markOf(attributes), link: textOf(attributes.link) };
-    return insert.split(/\r\n?|\n/).flatMap((text, index) => [plain(index > 0 ? "\n" : ""), { ...style, text }]);
-  });
-  const markdown = writeRuns(trimMarks(joinRuns(runs)), escape);
+  const runs: Run[] = [];
+  for (const { insert, attributes = {} } of ops) {
+    if (attributes.box) {
+      if (insert) addRun(runs, boxToRun(attributes, escape));
+      continue;
+    }
+    const lines = /[\r\n]/.test(insert) ? insert.split(/\r\n?|\n/) : [insert];
+    lines.forEach((text, index) => {
+      if (index > 0) addRun(runs, plain("\n"));
+      addRun(runs, { text, mark: markOf(attributes), link: textOf(attributes.link) });
+    });
+  }
+  const markdown = writeRuns(trimMarks(runs), escape);
   return escapeText ? escapeLineStarts(protectLines(markdown)) : markdown;
 }

@@ -9,6 +9,7 @@ import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { findMatches, type TextSpan } from "../text/findMatches.ts";
 import type { RichTextDocument } from "../text/RichTextDocument.ts";
+import { isBoxRun } from "../text/textRuns.ts";
 import { animatedScrollTo, getScrollContainer, isVisible } from "../utils/dom.ts";
 import {
   addMark,
@@ -54,6 +55,7 @@ export function highlightText(block: HTMLElement, search: string): void {
   const text = readBlockText(block);
   const matches = text.findAll(search);
   if (matches.length > 0) searchedTexts.set(block, text);
+  else if (!text.ops.some(isBoxRun)) return;
   inOnePass(() => {
     for (const match of matches) addMark({ ...match, block, className: FOUND_CLASS });
     for (const box of getTextElement(block).children) {

@@ -66,3 +66,15 @@ test("a picture copied to another note is served there, and no token travels", a
   expect(target.stored(1).embedData).toEqual({ src });
   expect((await fetch(target.editor.buildResourceUrl(src, null, { withToken: true }))).status).toBe(200);
 });
+
+test("a paste from another note does not wait for ever for a service that never answers", async () => {
+  const target = await (await SharedNote.create([""])).open("ann");
+  Object.assign(target.editor, { addResources: () => new Promise(() => {}) });
+  const doc = {
+    blocks: [{ id: "a", type: "embed", embedType: "image", embedData: { src: "picture" } }],
+    meta: { apiServer: `${target.editor.editorServer()}/kb/other` },
+  };
+  await target.select(0, 0);
+  await paste(target, { "text/orv-editor-doc": JSON.stringify(doc) });
+  expect(target.stored(0).embedData).toEqual({ src: "picture" });
+});

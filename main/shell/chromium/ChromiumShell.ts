@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
 import { join } from "node:path";
 import { Emitter, Logger } from "../../../base/index.ts";
+import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type {
   Bounds,
   LaunchOptions,
@@ -91,6 +92,12 @@ export class ChromiumShell implements Shell {
       this.exit();
     });
     await interceptRequests(browser, rewriteHeaders, (payload) => this.answerSync(payload));
+    // Else "Paste as text" would ask for leave, as on a foreign site.
+    await browser.call("Browser.setPermission", {
+      origin: PAGE_ORIGIN,
+      permission: { name: "clipboard-read" },
+      setting: "granted",
+    });
   }
 
   async getWorkArea(): Promise<Size> {

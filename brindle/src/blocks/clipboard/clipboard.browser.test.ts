@@ -125,6 +125,14 @@ describe("a copy", () => {
     expect(htmlToFragment(clip["text/html"] ?? "").querySelector("[contenteditable], .block-tools")).toBeNull();
   });
 
+  test("has line breaks, formulas and links to notes in its plain text", async () => {
+    const boxes = [{ type: "math", tex: "x^2" }, { type: "br" }, { type: "wiki-link", name: "Plans" }];
+    const ops = boxes.map((box, at) => ({ insert: " ", attributes: { ...box, box: true, id: `_box${at}` } }));
+    const e = await openEditor([{ id: "_line", type: "text", text: [{ insert: "so " }, ...ops] }]);
+    await e.select(0, 0, 0, -1);
+    expect(copy()["text/plain"]).toBe("so $x^2$\nPlans");
+  });
+
   test("lets the host replace HTML and text, but not the document", async () => {
     const e = await openEditor(["«a»"], { callbacks: { onCopyToClipboard: () => ({ html: "", text: "other" }) } });
     const clip = copy();
@@ -224,6 +232,13 @@ describe("a paste", () => {
     await doPasteText(e.editor, { type: "mime", data }, e.editor.getSelectionDetail());
     expect(e.editor.getAllBlocks().filter(isPlaceholderBlock)).toEqual([]);
     expect(e.editor.toMarkdown()).toMatch(/^\*\*a\*\*\n\n\* x\n {3}\* x/);
+  });
+
+  test("of Markdown brings no lock, though a fence carries a document", async () => {
+    const e = await openEditor(["‸"], { markdownOnly: true });
+    const blocks = [{ id: "a", type: "text", text: [{ insert: "x" }], lock: { locked: 1, userId: "eve" } }];
+    await paste(e, { "text/plain": `~~~\n${toBase64URL(JSON.stringify({ blocks }))}\n~~~` });
+    expect([e.texts()[0], e.stored(0).lock]).toEqual(["x", undefined]);
   });
 
   test("indents a list as the empty line is", async () => {

@@ -12,6 +12,10 @@ export function flattenBlocks(doc: DocData, blocks: DocBlock[] = doc.blocks): Do
   ]);
 }
 
+export function removeLocks(doc: DocData): void {
+  for (const block of flattenBlocks(doc)) delete block.lock;
+}
+
 /** A block of a type that we don't know must not share its containers with the original either. */
 function withNewContainers(doc: DocData, { text, ...fields }: DocBlock): DocBlock {
   const data = storedToBlockData(fields);

@@ -10,8 +10,12 @@ import {
   htmlToFragment,
 } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
+import { BOX_TYPE } from "../../interface/enums.ts";
+import { formatDueDate, readDueDate } from "../box/dueDate.ts";
+import { asText } from "../box/storedFields.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
 import { selectionToDoc } from "../selection/selectionToDoc.ts";
+import { flattenBlocks } from "./cloneDocument.ts";
 import { getDocAddress } from "./pastedResources.ts";
 
 type ClipboardContent = [type: string, data: string][];
@@ -29,11 +33,24 @@ function cleanHtml(editor: Editor, html: string): string {
   return fragmentToHtml(fragment);
 }
 
+/** A document's plain text has only the `text` of its boxes. Without these, two lines would run into one word. */
+function toCopiedText(doc: DocData): string {
+  const copy = structuredClone(doc);
+  for (const { attributes: box } of flattenBlocks(copy).flatMap(({ text = [] }) => text)) {
+    if (!box?.box) continue;
+    if (box.type === BOX_TYPE.BR) box.text = "\n";
+    else if (box.type === BOX_TYPE.MATH && box.tex) box.text = `$${asText(box.tex)}$`;
+    else if (box.type === BOX_TYPE.CALENDAR) box.text = formatDueDate(readDueDate(box));
+    else box.text ??= box.name ?? box.fileName;
+  }
+  return docData2Text(copy);
+}
+
 function createContent(editor: Editor, selected: DocData): ClipboardContent {
   const apiServer = getDocAddress(editor);
   const doc = { ...selected, meta: { ...selected.meta, ...(apiServer && { apiServer }) } };
   const [json, prefix] = [JSON.stringify(doc), createEnvelopePrefix(doc)];
-  const own = { html: cleanHtml(editor, editor.selectionToHtml()), text: docData2Text(doc) };
+  const own = { html: cleanHtml(editor, editor.selectionToHtml()), text: toCopiedText(doc) };
   const { html, text } = editor.callbacks.onCopyToClipboard?.(editor, { ...own, doc: structuredClone(doc) }) ?? own;
   const content: ClipboardContent = [
     ["text/plain", text],

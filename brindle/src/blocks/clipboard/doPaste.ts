@@ -14,7 +14,7 @@ import type { PasteData } from "../BlockClass.ts";
 import { handlePaste } from "../blockHooks.ts";
 import { getParentComplexBlock } from "../blockKinds.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
-import { flattenBlocks } from "./cloneDocument.ts";
+import { removeLocks } from "./cloneDocument.ts";
 import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
 import { addResourceFromDoc } from "./pastedResources.ts";
 import { exceedsMaxLength, normalizeLineEnds, pasteText } from "./pasteText.ts";
@@ -100,7 +100,7 @@ async function replaceSelection(editor: Editor, data: PasteData): Promise<boolea
   const offered = data.doc;
   if (offered) {
     const doc = onBeforePasteDoc ? await keepingSelection(editor, () => onBeforePasteDoc(editor, offered)) : offered;
-    for (const block of flattenBlocks(doc)) delete block.lock;
+    removeLocks(doc);
     await editor.insertDoc(doc);
   } else if (data.text) {
     await (editor.isMarkdownOnly() ? editor.insertMarkdown(data.text) : pasteText(editor, data.text));

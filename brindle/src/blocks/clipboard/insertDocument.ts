@@ -27,7 +27,7 @@ import { LEVEL_MAX } from "../list/ListTree.ts";
 import { fixBrotherListStart, keepingListsNumbered } from "../list/pageLists.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { hasBlocks } from "../selection/SelectionDetail.ts";
-import { cloneDocument, flattenBlocks } from "./cloneDocument.ts";
+import { cloneDocument, flattenBlocks, removeLocks } from "./cloneDocument.ts";
 import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
 
 export interface InsertPosition {
@@ -47,7 +47,10 @@ export async function insertDoc(editor: Editor, doc: DocData, position?: InsertP
 }
 
 export function insertMarkdown(editor: Editor, markdown: string, position?: InsertPosition): Promise<void> {
-  return insertDoc(editor, markdown2Doc(markdown), position);
+  const doc = markdown2Doc(markdown);
+  // A fence or a piece of HTML may carry a whole document.
+  removeLocks(doc);
+  return insertDoc(editor, doc, position);
 }
 
 /** The caller opens the undo group. All waiting comes before the first block goes in, since others write meanwhile. */

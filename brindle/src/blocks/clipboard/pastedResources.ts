@@ -1,6 +1,10 @@
+import { delay } from "../../../../base/index.ts";
 import { changeResourceIdToUrl, type DocData, getAllResources } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { isReservedMediaSrc } from "../../interface/enums.ts";
+
+/** On a network that has stalled, the paste goes ahead after this time and the request goes on beside it. */
+const REGISTER_PATIENCE_MS = 5000;
 
 /** The HTTP address of the editor's document; "" when no service holds it. */
 export function getDocAddress(editor: Editor): string {
@@ -22,7 +26,7 @@ export async function addResourceFromDoc(editor: Editor, doc: DocData): Promise<
   const names = getAllResources(doc).filter(isResourceName);
   if (names.length === 0) return;
   if (own && source.startsWith(`${editor.editorServer()}/`)) {
-    await editor.addResources(names);
+    await Promise.race([editor.addResources(names), delay(REGISTER_PATIENCE_MS)]);
     return;
   }
   const answer = await editor.callbacks.onCopyResourcesFromOtherServer?.(editor, source, names);

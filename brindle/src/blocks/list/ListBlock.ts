@@ -22,6 +22,7 @@ import {
 import { handleListKeydown } from "./listKeys.ts";
 import { clearListHover, handleCheckboxClick, notifyCheckboxChanged, trackMarkerHover } from "./listMarker.ts";
 import { toMindmap } from "./mindmap/Mindmap.ts";
+import { isViewingAsMindmap } from "./mindmap/mindmapMarks.ts";
 import { listTree } from "./pageLists.ts";
 
 type ListData = Partial<ListBlockFields>;
@@ -110,6 +111,8 @@ export const listBlock: BlockClass = {
     place === "fixed" ? getFixedButtons(block) : textHooks.getToolbarOptions(block, detail, place),
   executeBlockCommand: executeListCommand,
   handleKeydownEvent: handleListKeydown,
+  // A map takes no paste: it would land in a text that nobody sees.
+  handlePaste: isViewingAsMindmap,
   handleBlockClicked: handleCheckboxClick,
   handleBlockMouseMove: trackMarkerHover,
   getContextMenuData: () => [],

@@ -1,6 +1,7 @@
 import { beforeEach, describe, expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { parseLines } from "../../../testing/notation.ts";
+import { paste } from "../../../testing/clipboard.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, dragPointer, expectNoPopup, findShown, movePointer } from "../../../testing/pointer.ts";
 import { getBulletRect } from "./listMarker.ts";
@@ -101,6 +102,8 @@ describe("the mind map", () => {
     expect(hidden()).toEqual(["<img src=x>", "c"]);
     expect([e.stored(1).viewAsMindmap, e.stored(3).viewAsMindmap]).toEqual([true, undefined]);
     await e.press("x", "Enter", "Backspace", "Delete", "Tab", "ArrowDown");
+    await e.select(1, 0);
+    await paste(e, { "text/plain": "unseen" });
     await e.select(4, 0);
     await e.press("Backspace");
     await e.select(0, -1);

@@ -10,6 +10,8 @@ const SVG_TYPE = "image/svg+xml";
 const REMEMBERED_FORMULAS = 500;
 /** A note full of formulas lets the page breathe this often. */
 const WORK_SLICE_MS = 20;
+/** The TeX is stored only with its picture, and must not wait for ever on a network that has stalled. */
+const UPLOAD_PATIENCE_MS = 10_000;
 
 const SKIPPED_TAGS = ["script", "noscript", "style", "textarea", "pre", "code", "annotation", "annotation-xml", "body"];
 
@@ -72,7 +74,8 @@ export async function mathjax2DataUrl(editor: Editor, tex: string): Promise<stri
 export async function svgToUrl(editor: Editor, svg: string): Promise<string> {
   try {
     if (editor.isLocal()) return await stringToDataUrl(svg, SVG_TYPE);
-    return await editor.uploadResource(new File([svg], "math.svg", { type: SVG_TYPE }));
+    const upload = editor.uploadResource(new File([svg], "math.svg", { type: SVG_TYPE }));
+    return await Promise.race([upload, delay(UPLOAD_PATIENCE_MS).then(() => "")]);
   } catch (error) {
     console.warn(`failed to store a formula: ${String(error)}`);
     return "";
