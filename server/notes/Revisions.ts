@@ -75,7 +75,8 @@ export class Revisions {
     );
   }
 
-  private latestVersion(noteId: number): number {
+  /** 0 for a note without a body. */
+  latestVersion(noteId: number): number {
     return this.db.number("SELECT max(version) AS n FROM revisions WHERE noteId = ?", noteId);
   }
 }

@@ -13,10 +13,11 @@ import type { Page } from "./Page.ts";
 const VIEW_LIFE_MS = 3_600_000;
 const NOTE_STYLE = "<style>body { font: 15px/1.6 system-ui, sans-serif; } img { max-width: 100%; }</style>";
 
-const viewClaims = z.object({ noteId: z.number(), expires: z.number() });
+/** A ticket names one revision: its holder must not see what is written after a link or a right is taken away. */
+const viewClaims = z.object({ noteId: z.number(), version: z.number(), expires: z.number() });
 
 /** A note for reading inside one of our pages. The caller has checked that the visitor may read it. */
-export function noteView({ notes, signer }: Services, page: Page, note: Note): Markup {
+export function noteView({ notes, revisions, signer }: Services, page: Page, note: Note): Markup {
   const heading = html`<h1 class="heading">${note.fields.title}</h1>`;
   if (note.fields.protected) return html`${heading}${page.notice(page.texts.encrypted)}`;
   if (isCoEdited(note.fields)) {
@@ -24,7 +25,8 @@ export function noteView({ notes, signer }: Services, page: Page, note: Note): M
     return html`${heading}
       <article>${paragraphs}</article>`;
   }
-  const ticket = signer.sign("view", { noteId: note.id, expires: Date.now() + VIEW_LIFE_MS });
+  const version = revisions.latestVersion(note.id);
+  const ticket = signer.sign("view", { noteId: note.id, version, expires: Date.now() + VIEW_LIFE_MS });
   return html`${heading}<iframe sandbox title="${note.fields.title}" src="/view/${ticket}/index.html"></iframe>`;
 }
 
@@ -32,7 +34,7 @@ export function noteView({ notes, signer }: Services, page: Page, note: Note): M
 export function mountNoteView({ signer, revisions, files }: Services, router: Router): void {
   function revisionOf(call: Call) {
     const { data: claims } = viewClaims.safeParse(signer.verify("view", call.param("ticket")));
-    return claims && claims.expires > Date.now() ? revisions.latest(claims.noteId) : undefined;
+    return claims && claims.expires > Date.now() ? revisions.get(claims.noteId, claims.version) : undefined;
   }
 
   router.download("/view/:ticket/index.html", (call) => {

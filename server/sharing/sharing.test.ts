@@ -90,3 +90,17 @@ test("a share link keeps its address and holds to its password, friends, reading
   await ann.delete(`/share/api/shares/${shareId}`);
   await expect(link()).rejects.toMatchObject({ code: 3374 });
 });
+
+test("the frame of a share page shows nothing that is written after the link is gone", async () => {
+  const note = await TestNote.create(ann, { html: "<p>for everybody</p>" });
+  const { kbGuid, docGuid } = note;
+  const link = await ann.post<{ shareId: string; shareUrl: string }>("/share/api/shares", { kbGuid, docGuid });
+  const read = async (url: string | URL) => (await fetch(url)).text();
+  const [, framePath = ""] = /src="(\/view\/[^"]+)"/.exec(await read(link.shareUrl)) ?? [];
+  const frameUrl = new URL(framePath, link.shareUrl);
+  expect(await read(frameUrl)).toContain("for everybody");
+
+  await ann.delete(`/share/api/shares/${link.shareId}`);
+  await note.upload({ html: "<p>for me alone</p>" });
+  expect(await read(frameUrl)).not.toContain("for me alone");
+});
