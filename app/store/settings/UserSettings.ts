@@ -73,9 +73,11 @@ export class UserSettings {
     this.unwritten.set(key, text);
     return this.order.run(async () => {
       const latest = this.unwritten.get(key);
-      this.unwritten.delete(key);
+      if (latest === undefined) return;
       if (latest === null) await this.user.settingsApi.del(key);
-      else if (latest !== undefined) await this.user.settingsApi.set(key, latest, "default", 0);
+      else await this.user.settingsApi.set(key, latest, "default", 0);
+      // Only now: after a failure, the next call of the burst must try again instead of reporting success.
+      if (this.unwritten.get(key) === latest) this.unwritten.delete(key);
     });
   }
 }
