@@ -130,7 +130,7 @@ describe("typed without a choice", () => {
 describe("the quick-insert menu", () => {
   test.each([
     { typed: "/bt2", rows: ["Heading 2"], lines: ["## text ‸"] },
-    { typed: "+TODO", rows: ["Todo"], lines: ["[ ] text ‸"] },
+    { typed: "+ToDO", rows: ["Todo"], lines: ["[ ] text ‸"] },
     { typed: "/quo", rows: ["Quote"], lines: ["> text ‸"] },
     { typed: "/fgx", rows: ["Line"], lines: ["text ", "<embed:hr>", "‸"] },
   ])("$typed acts in one undo step", async ({ typed, rows, lines }) => {
