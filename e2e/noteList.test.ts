@@ -166,12 +166,31 @@ test("a search marks its hits, is left for what was before, and a late answer re
   await searchesEnded();
   await expect.poll(() => list.titles()).toEqual([PLAN, LISBON, REVIEW, BREAD]);
 
+  await postToServer("/test/fail", { userId: account.userId, path: "/ks/note/search", code: 5000 });
+  await list.search("lisbon");
+  await page.getByText(/^Failed to search/).waitFor();
+  expect(await list.titles()).toEqual([PLAN, LISBON, REVIEW, BREAD]);
+});
+
+test("axe-core finds nothing in the main window with an open note and an open menu, light and dark", async () => {
+  const list = await openList(await seed());
+  const { page } = list;
+  await list.row(PLAN).click();
+  await page.getByText("Agree on the scope with design", { exact: true }).waitFor();
   await page.evaluate(axe.source);
-  const findings = await page.evaluate(async () => {
-    const { violations } = await (Reflect.get(window, "axe") as typeof axe).run(".orvella-middle-pane");
-    return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
-  });
-  expect(findings).toEqual([]);
+  // Polled, because colours fade.
+  const findings = () =>
+    page.evaluate(async () => {
+      const { violations } = await (Reflect.get(window, "axe") as typeof axe).run({ resultTypes: ["violations"] });
+      return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
+    });
+  await expect.poll(findings).toEqual([]);
+  await page.emulateMedia({ colorScheme: "dark" });
+  await page.waitForFunction(() => document.documentElement.style.colorScheme === "dark");
+  await expect.poll(findings).toEqual([]);
+  await list.row(LISBON).click({ button: "right" });
+  await list.menuEntry("Delete").waitFor();
+  await expect.poll(findings).toEqual([]);
 });
 
 test("a reader changes nothing in a group, and an author only their own notes", async () => {

@@ -1,8 +1,15 @@
 import { reaction } from "mobx";
-import type { Disposer } from "../../../base/index.ts";
-import type { DocEntity } from "../../../sdk/index.ts";
+import { type Disposer, Logger, toErrorMessage } from "../../../base/index.ts";
+import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { isSameCategory } from "../../store/categoryItem.ts";
+import { formatText } from "../../store/i18n/intl.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+
+function describeFailure(err: unknown): string {
+  if (OrvSdkError.isNetworkError(err)) return formatText("error.searchNeedsNetwork");
+  return formatText("error.failedToSearch", { message: toErrorMessage(err) });
+}
 
 /** The searches of one search field: each replaces the note list, and leaving them brings the list before back. */
 export class NoteSearch {
@@ -32,14 +39,17 @@ export class NoteSearch {
     };
   }
 
-  /** A failure leaves the list as it was. */
+  /** A failure is shown, and leaves the list as it was. */
   async search(keyword: string): Promise<void> {
     const { noteList } = this.store;
     const { docApi, kb } = this.store.requireKb();
     const search = ++this.latest;
     this.selectedBefore ??= noteList.selectedNotes;
-    const hits = await docApi.search(keyword);
-    if (search !== this.latest) return;
+    const hits = await docApi.search(keyword).catch((err: unknown) => {
+      Logger.error("Failed to search", { err });
+      if (search === this.latest) void toast.error(describeFailure(err));
+    });
+    if (!hits || search !== this.latest) return;
     // Each result starts in the server's order, which is by relevance.
     const key = `${kb.kbGuid}/search`;
     this.store.requireSettings().del(`sortType.${key}`);

@@ -3,9 +3,9 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { getNoteKbServices } from "../../notes/noteKb.ts";
 import { NotePage } from "../../notes/page/NotePage.tsx";
-import { logFailure } from "../../store/logFailure.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { toastOnError } from "../../uikit/notices/toast.ts";
 import { DesktopTitleHeader } from "../layout/DesktopTitleHeader.tsx";
 import { useWindowTitle } from "./useWindowTitle.ts";
 
@@ -30,7 +30,7 @@ export const NoteWindowPage = observer(function NoteWindowPage() {
     const docGuid = query.get("docGuid");
     if (!kbGuid || !docGuid) return;
     const open = async () => store.tabs.openNote(await getNoteKbServices(store, { kbGuid }).docApi.getDoc(docGuid));
-    logFailure(open(), "Failed to open the window's note");
+    toastOnError(open());
   }, [store, query]);
 
   // The title row shows also without a note: it holds the only button that closes the window.

@@ -58,12 +58,12 @@ test("a burst of refreshes makes one query, which keeps the selection and shows 
   expect(queries).toHaveLength(2);
 });
 
-test("a search that arrives during a query stays", async () => {
+test("a search that arrives during a query stays, even when it is not yet on show", async () => {
   const { store, queries } = await openStore();
   const chosen = store.category.setSelectedCategoryItem(folder("/A/"));
-  await store.noteList.setNotes([], { type: "searchResult", key: "search" });
+  const searched = store.noteList.setNotes([], { type: "searchResult", key: "search" });
   queries[0]?.answer("late");
-  await chosen;
+  await Promise.all([chosen, searched]);
   expect(store.noteList.notesOptions.type).toBe("searchResult");
 });
 

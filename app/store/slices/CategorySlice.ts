@@ -153,7 +153,7 @@ export class CategorySlice implements StoreSlice {
       const inPlace = !wanted && !this.queryingNotesCategoryItem;
       if (inPlace && (await this.store.noteList.rereadInPlace(changedGuids))) continue;
       const item = this.selectedCategoryItem;
-      if (item && this.store.noteList.notesOptions.type !== "searchResult") await this.showList(item);
+      if (item && this.store.noteList.requestedList.type !== "searchResult") await this.showList(item);
     }
     refresh.running = false;
   }
@@ -164,9 +164,9 @@ export class CategorySlice implements StoreSlice {
     const { queries } = this;
     const { noteList } = this.store;
     const query = ++queries.started;
-    const optionsBefore = noteList.notesOptions;
+    const listBefore = noteList.requestedList;
     const show = async (list: CategoryList | undefined) => {
-      const searchedSince = noteList.notesOptions.type === "searchResult" && noteList.notesOptions !== optionsBefore;
+      const searchedSince = noteList.requestedList.type === "searchResult" && noteList.requestedList !== listBefore;
       if (!list || this.selectedCategoryItem !== item || query < queries.shown || searchedSince) return;
       const selected = isSameCategory(item, queries.shownItem) ? noteList.selectedNotes : [];
       queries.shown = query;
@@ -175,7 +175,7 @@ export class CategorySlice implements StoreSlice {
       await noteList.setNotes(notes, source, selected, true);
     };
     try {
-      if (this.isAllNotes(item) && optionsBefore.key !== ROOT_FOLDER) await show(await this.queryFirstOfAllNotes());
+      if (this.isAllNotes(item) && listBefore.key !== ROOT_FOLDER) await show(await this.queryFirstOfAllNotes());
       if (this.selectedCategoryItem === item) await show(await this.queryList(item));
     } catch (err) {
       Logger.error("Failed to query notes", { err });

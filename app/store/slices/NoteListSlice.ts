@@ -36,6 +36,8 @@ export class NoteListSlice implements StoreSlice {
   /** What the last query gave, with the updates since. */
   notesBeforeFilter: Notes = [];
   notesOptions: NotesOptions = { type: "unknown", key: "unknown" };
+  /** Of the latest call of `setNotes`, which may still be waiting for its turn. */
+  requestedList: ListSource = this.notesOptions;
   /** The list holds only its first notes; the others are still being read. */
   isIncomplete = false;
   /** In the order in which they were selected. */
@@ -58,6 +60,7 @@ export class NoteListSlice implements StoreSlice {
         notes: observableRef,
         notesBeforeFilter: observableRef,
         notesOptions: observableStruct,
+        requestedList: false,
         selectedNotes: observableRef,
         waitForSelectNotes: observableRef,
         listLock: false,
@@ -76,6 +79,7 @@ export class NoteListSlice implements StoreSlice {
    */
   setNotes(notes: Notes, options: ListSource, selected: Notes = [], applyFilter = false): Promise<void> {
     const { type, key, isIncomplete = false } = options;
+    this.requestedList = options;
     const keepsSelection = selected === this.selectedNotes;
     return this.listLock.run(async () => {
       const settings = this.store.requireSettings();
@@ -205,7 +209,8 @@ export class NoteListSlice implements StoreSlice {
 
   resetUser(): void {
     this.notes = this.notesBeforeFilter = this.selectedNotes = [];
-    this.notesOptions = { type: "unknown", key: "unknown" };
+    this.notesOptions = this.requestedList = { type: "unknown", key: "unknown" };
+    this.isIncomplete = false;
     this.waitForSelectNotes = null;
     this.leavingGuids.clear();
   }

@@ -71,6 +71,7 @@ export const cn: typeof en = {
   "common.empty": "清空",
   "common.errorMessage": "错误信息",
   "common.loading": "正在加载…",
+  "common.menu": "菜单",
   "common.ok": "确定",
   "common.personalNotes": "个人笔记",
   "common.reLogin": "登录",

@@ -70,6 +70,7 @@ export const en = {
   "common.empty": "Empty",
   "common.errorMessage": "Error message",
   "common.loading": "Loading...",
+  "common.menu": "Menu",
   "common.ok": "OK",
   "common.personalNotes": "Personal Notes",
   "common.reLogin": "Log in",

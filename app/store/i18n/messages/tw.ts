@@ -71,6 +71,7 @@ export const tw: typeof en = {
   "common.empty": "清空",
   "common.errorMessage": "錯誤資訊",
   "common.loading": "正在載入…",
+  "common.menu": "選單",
   "common.ok": "確定",
   "common.personalNotes": "個人筆記",
   "common.reLogin": "登入",
