@@ -24,7 +24,12 @@ const dragStyles = (
 /** The one view that is drawn again at each move. */
 const DragSnap = observer(function DragSnap({ render }: { render: SnapRender }) {
   if (!dnd.status) return null;
-  return createPortal(<div style={{ pointerEvents: "none" }}>{render(dnd.status)}</div>, document.body);
+  return createPortal(
+    <div aria-hidden style={{ pointerEvents: "none" }}>
+      {render(dnd.status)}
+    </div>,
+    document.body,
+  );
 });
 
 /** Lets the drag items inside it be dragged, by the rules of `hooks`. */

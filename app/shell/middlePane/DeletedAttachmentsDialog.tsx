@@ -28,7 +28,7 @@ export function DeletedAttachmentsDialog({ open, onClose, kb: { kbGuid } }: Dele
       open={open}
       onClose={onClose}
       frameKey={frameKey}
-      title={text("dialog.manage.group.title")}
+      title={text("trash.deletedAttachments")}
       onGetUrl={getUrl}
     />
   );

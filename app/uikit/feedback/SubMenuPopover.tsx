@@ -43,9 +43,11 @@ export function SubMenuPopover({ formatId, rootOpen, paperClassName, children }:
       openedClassName="opened"
       paperClassName={paperClassName}
       detailContent={
-        <MenuList autoFocusItem={entered} onKeyDown={handleEntryKey}>
-          {children}
-        </MenuList>
+        <section aria-label={text(formatId)}>
+          <MenuList autoFocusItem={entered} onKeyDown={handleEntryKey}>
+            {children}
+          </MenuList>
+        </section>
       }
     >
       <MenuItem

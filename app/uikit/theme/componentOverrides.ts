@@ -1,4 +1,5 @@
 import type { Components } from "@mui/material/styles";
+import { formatText } from "../../store/i18n/intl.ts";
 
 /** The shadow of everything that floats: menus, lists, tooltips. */
 export const floatingShadow = "0px 3px 20px rgba(0, 0, 0, 0.15)";
@@ -28,7 +29,11 @@ export function componentOverrides(dark: boolean): Components {
     MuiIconButton: {
       styleOverrides: { root: { padding: 4, borderRadius: 4, "& .MuiTouchRipple-child": { borderRadius: 4 } } },
     },
-    MuiMenu: { styleOverrides: { paper: { boxShadow: floatingShadow, borderRadius: 10 } } },
+    MuiMenu: {
+      // An open menu hides the rest of the page from screen readers, so it has to be a landmark itself.
+      defaultProps: { slotProps: { paper: { role: "region", "aria-label": formatText("common.menu") } } },
+      styleOverrides: { paper: { boxShadow: floatingShadow, borderRadius: 10 } },
+    },
     MuiMenuItem: {
       styleOverrides: {
         root: {

@@ -1,4 +1,4 @@
-import { styled } from "@mui/material/styles";
+import { lighten, styled } from "@mui/material/styles";
 import { useLayoutEffect, useRef } from "react";
 import { classNames } from "../classNames.ts";
 
@@ -21,7 +21,8 @@ const ErrorText = styled("div")(({ theme }) => ({
   zIndex: 1,
   minHeight: 24,
   padding: 4,
-  color: theme.color.error,
+  // The pane is dark in every theme, and the usual red too dim on it.
+  color: lighten(theme.color.error, 0.2),
   backgroundColor: theme.backgroundColor.leftPane,
   fontSize: 12,
   lineHeight: "16px",

@@ -12,7 +12,7 @@ import { useAppStore } from "../../../store/useAppStore.ts";
 const Foot = styled("div")({
   padding: "0 12px 16px",
   containerType: "inline-size",
-  "& .MuiLinearProgress-root": { borderRadius: 2 },
+  "& .MuiLinearProgress-root": { borderRadius: 2, backgroundColor: "rgba(255, 255, 255, 0.2)" },
   "& .texts": {
     overflow: "hidden",
     color: "#FFFFFF",

@@ -67,6 +67,7 @@ function RowButtons({ item, expanded, busy, createLabel }: StyledTreeItemProps) 
 export const StyledTreeItem = observer(function StyledTreeItem(props: StyledTreeItemProps) {
   const { item, expanded, selected, edit } = props;
   const [errorText, setErrorText] = useState("");
+  const spokenName = item.labelSub ? `${item.label} ${item.labelSub}` : item.label;
 
   const label = (
     <>
@@ -90,7 +91,7 @@ export const StyledTreeItem = observer(function StyledTreeItem(props: StyledTree
   return (
     <div
       role="treeitem"
-      aria-label={item.labelSub ? `${item.label} ${item.labelSub}` : item.label}
+      aria-label={edit ? undefined : spokenName}
       aria-level={props.depth + 1}
       aria-posinset={props.place}
       aria-setsize={props.siblingCount}
