@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import type { DocBlock, DocData } from "../../../../commons/index.ts";
+import { copy, paste } from "../../../testing/clipboard.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
 import { tryMoveCaretToBlock } from "./caretPlacement.ts";
 import { clearContainer } from "./clearSelection.ts";
@@ -98,6 +99,23 @@ describe("around a table", () => {
     clearContainer(e.editor.getContainerById("_l") as HTMLElement);
     expect(contents()[1]).toEqual([""]);
   });
+});
+
+test("a table inside a table, which only shows as a placeholder, survives cut and paste", async () => {
+  const table = (id: string, cell: string): DocBlock => ({ id, type: "table", rows: 1, cols: 1, children: [cell] });
+  const e = await openEditor({
+    blocks: [paragraph("_above", "above"), table("_outer", "_outerCell"), paragraph("_below", "below")],
+    _outerCell: [table("_inner", "_innerCell"), paragraph("_beside", "beside")],
+    _innerCell: [paragraph("_deep", "deep")],
+    comments: {},
+    meta: {},
+  });
+  await e.select(0, 2, 2, 2);
+  await paste(e, copy("cut"));
+  const cellOf = (block?: DocBlock) => e.editor.data()[block?.children?.[0] ?? ""] as DocBlock[] | undefined;
+  const outer = e.editor.data().blocks.find(({ type }) => type === "table");
+  expect(outer?.id).not.toBe("_outer");
+  expect(cellOf(cellOf(outer)?.[0])).toMatchObject([{ text: [{ insert: "deep" }] }]);
 });
 
 test("a selection outside the editor is invalid", async () => {

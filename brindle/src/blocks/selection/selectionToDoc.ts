@@ -105,15 +105,19 @@ function copyWithSection(block: HTMLElement): DocBlock[] {
   return withFoldedSection(block).map(copyBlock);
 }
 
-/** A document of the blocks and of the child containers that they name. It shares nothing with the editor's. */
+/** A document of the blocks and their child containers, at any depth. It shares nothing with the editor's. */
 function createDoc(editor: Editor, blocks: DocBlock[]): DocData {
   const doc: DocData = { blocks, comments: {}, meta: {} };
-  for (const { children } of blocks) {
+  const addContainers = ({ children }: DocBlock) => {
     for (const id of Array.isArray(children) ? children : []) {
-      const container = getContainerBlocks(editor.data(), id);
-      if (container) doc[id] = container;
+      // A damaged block may name a container that it is in.
+      const container = !Object.hasOwn(doc, id) && getContainerBlocks(editor.data(), id);
+      if (!container) continue;
+      doc[id] = container;
+      container.forEach(addContainers);
     }
-  }
+  };
+  blocks.forEach(addContainers);
   return structuredClone(doc);
 }
 
