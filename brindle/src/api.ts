@@ -85,4 +85,19 @@ export { BlockCommands, TextCommands } from "./interface/commands.ts";
 export { EDITOR_CLASS } from "./interface/EDITOR_CLASS.ts";
 export * from "./interface/enums.ts";
 export { AccessDeniedError, InvalidParamError, NotSupportError } from "./interface/errors.ts";
-export * from "./interface/widgets.ts";
+export {
+  AgentSelector,
+  AutoSuggest,
+  BlockMenuButton,
+  CommentsContainer,
+  ContextMenu,
+  Dialog,
+  EditableToolbar,
+  FloatMenu,
+  Hidable,
+  Menu,
+  Popover,
+  TextToolbar,
+  Toolbar,
+  Tooltip,
+} from "./interface/widgets.ts";

@@ -9,6 +9,7 @@ import { insertDoc, insertMarkdown } from "../blocks/clipboard/insertDocument.ts
 import { pastePlainText } from "../blocks/clipboard/pasteText.ts";
 import { getCaretPosDeep, getCurrentBlockIndex } from "../blocks/container/caretPos.ts";
 import { getDetailCommandStatus, updateCommandStatus } from "../blocks/container/commandStatus.ts";
+import { updateBlockToolsFixedButton } from "../blocks/container/fixedButtons.ts";
 import * as navigation from "../blocks/container/navigation.ts";
 import { deleteBlock } from "../blocks/deleteBlock.ts";
 import { collapseHeadingBlock, expandHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
@@ -107,6 +108,10 @@ export class Editor extends EditorState {
   static readonly setCursor = view.setCursor;
   static readonly fixTextData = blockDataToDocBlock;
   static readonly registerBlockType = registerBlockType;
+
+  static get commandTarget(): registry.CommandTarget | null {
+    return registry.getCurrentCommandTarget();
+  }
 
   readonly options: ResolvedOptions;
   themeMode: ThemeMode;
@@ -499,6 +504,7 @@ export class Editor extends EditorState {
 
   // Popups
   readonly showDialog = this.forward(showDialog);
+  readonly updateBlockToolsFixedButton = this.forward(updateBlockToolsFixedButton);
   readonly updateTextToolbar = (force = false): void => this.textToolbar.update(this, force);
 
   closeAutoSuggest(): void {

@@ -218,3 +218,12 @@ test("a hundred editors leave no editor, listener or timer behind", async () => 
     })
     .toBe(0);
 });
+
+test("an editor stays writable on a page that cannot go full screen", async () => {
+  const { editor } = await openEditor(["a"]);
+  const enabled = vi.spyOn(document, "fullscreenEnabled", "get").mockReturnValue(false);
+  onTestFinished(() => enabled.mockRestore());
+  Object.assign(editor.rootElement, { webkitRequestFullscreen: undefined });
+  await editor.fullscreen();
+  expect(editor.isReadOnly()).toBe(false);
+});

@@ -37,7 +37,8 @@ export function setBoxData(editor: Editor, id: string, data: BoxData): void {
 
 export function getWikiBoxDataByLinkId(editor: Editor, linkId: string): BoxData | null {
   for (const data of editor.boxDataMap.values()) {
-    if (data.type === BOX_TYPE.WIKI_LINK && data.linkId === linkId) return data;
+    // The map also holds boxes that have been deleted.
+    if (data.type === BOX_TYPE.WIKI_LINK && data.linkId === linkId && getBoxById(editor, data.id)) return data;
   }
   return null;
 }

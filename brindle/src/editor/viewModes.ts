@@ -101,9 +101,9 @@ export async function fullscreen(editor: Editor): Promise<void> {
   setReadOnly(editor, true);
   try {
     await requestFullscreen(editor.rootElement);
-  } catch (error) {
+  } finally {
+    // A page that cannot go full screen sends no event, and need not throw.
     handleFullscreenChange(editor);
-    throw error;
   }
 }
 
