@@ -16,6 +16,8 @@ const LEASE_MS = 5000;
 /** A write copies the whole note, so a pause follows that grows with it: typing in a long note stays quick. */
 const BYTES_PER_PAUSE_MS = 8000;
 const LONGEST_PAUSE_MS = 400;
+/** A long note gathers for this many pauses, so that its writes cost a key no more than those of a short one. */
+const GATHER_PAUSES = 10;
 
 export interface LocalCopyOwner {
   /** The data has changed, and not through `submit`. */
@@ -172,7 +174,7 @@ export class LocalCopy {
 
       const waitMs = Math.max(this.pausedUntil, mustLetGo ? 0 : this.getWriteDeadline(now)) - now;
       // A longer wait than any that we set means that the clock was put back.
-      if (waitMs > 0 && waitMs <= retryDelayMs(failures + 1) && !this.isClosing) {
+      if (waitMs > 0 && waitMs <= Math.max(LEASE_MS, retryDelayMs(failures + 1)) && !this.isClosing) {
         await this.sleep(waitMs);
       } else if (await this.write(data)) {
         failures = 0;
@@ -194,7 +196,14 @@ export class LocalCopy {
     if (this.isUrgent || (unsafe && !isSent(unsafe))) return now;
     this.dirtySince ??= now;
     this.unsafeSince = unsafe && (this.unsafeSince ?? now);
-    return Math.min(this.dirtySince + GATHER_MS, (this.unsafeSince ?? Infinity) + ANSWER_MS);
+    return Math.min(
+      this.dirtySince + Math.max(GATHER_MS, GATHER_PAUSES * this.pauseMs),
+      (this.unsafeSince ?? Infinity) + Math.max(ANSWER_MS, this.pauseMs),
+    );
+  }
+
+  private get pauseMs(): number {
+    return Math.min(Math.floor(this.stored.snapshotBytes / BYTES_PER_PAUSE_MS), LONGEST_PAUSE_MS);
   }
 
   private takeTurn(): void {
@@ -243,9 +252,7 @@ export class LocalCopy {
       return false;
     }
     // The timers of a hidden page run late, and it would keep the lock from the page on which somebody types.
-    const pauseMs =
-      this.host.isHidden() && !this.isAlone ? 0 : Math.floor(this.stored.snapshotBytes / BYTES_PER_PAUSE_MS);
-    this.pausedUntil = this.host.now() + Math.min(pauseMs, LONGEST_PAUSE_MS);
+    this.pausedUntil = this.host.now() + (this.host.isHidden() && !this.isAlone ? 0 : this.pauseMs);
     this.dirtySince = this.unsafeSince = undefined;
     if (!this.isAlone) this.signal.send();
     if (heldBack) this.isTurnWanted = true;
