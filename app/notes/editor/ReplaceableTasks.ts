@@ -21,6 +21,10 @@ export class ReplaceableTasks<Task extends ReplaceableTask> {
     this.tasks.set(task.key, task);
   }
 
+  hasTask(key: string): boolean {
+    return this.tasks.has(key);
+  }
+
   /** Polls for the life of the page. The pauses are in ms: after a poll that ran a task, and after one that ran none. */
   start({ busyInterval, idleInterval }: { busyInterval?: number; idleInterval?: number } = {}): void {
     const pollAfter = (ms: number | undefined) => setTimeout(() => void poll(), ms || DEFAULT_INTERVAL_MS);

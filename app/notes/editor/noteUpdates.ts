@@ -59,6 +59,11 @@ export function updateNoteStatus(note: NoteKey, status: CollaborationStatus): vo
   });
 }
 
+/** Whether a clean report of the note waits in the queue. */
+export function isBeingReported(docGuid: string): boolean {
+  return updates.hasTask(`${docGuid}_normal`);
+}
+
 /** @param readText Gives the text without the title. It is called once, not for every key. */
 export function updateNoteTextAbstract(note: NoteKey, readText: () => string): void {
   // It fails for a note that was deleted meanwhile, and the server makes an abstract of its own anyway.

@@ -5,7 +5,7 @@ import { docData2TextWithoutTitle } from "../../../commons/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
 import { canEditOwnNote, getNoteKbServices } from "../noteKb.ts";
-import { type NoteKey, updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
+import { isBeingReported, type NoteKey, updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
 import { readUnreportedIds } from "./unreportedNotes.ts";
 
 const EDITOR_DATABASE = "orv-editor-ot";
@@ -42,8 +42,11 @@ async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> 
 
 /** For each of the user's notes that has unsent edits, or an unsent report of them, and no tab. */
 export async function uploadEditsOfClosedNotes(store: AppStore): Promise<void> {
-  for (const id of new Set([...(await readUnconfirmedIds()), ...readUnreportedIds()])) {
+  const unconfirmed = await readUnconfirmedIds();
+  for (const id of new Set([...unconfirmed, ...readUnreportedIds()])) {
     const [kbGuid = "", docGuid = ""] = id.split(":");
+    // Another report would replace the waiting one, and syncs in quick succession would put it off for ever.
+    if (!unconfirmed.includes(id) && isBeingReported(docGuid)) continue;
     await uploadIfLeftBehind(store, { kbGuid, docGuid }).catch((err: unknown) => {
       Logger.error("syncOfflineDoc", { err });
     });
