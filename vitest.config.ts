@@ -68,6 +68,8 @@ export default defineConfig(({ mode }) => {
           testTimeout: Math.max(timeoutMs, 120_000),
           hookTimeout: Math.max(timeoutMs, 120_000),
           expect: { poll: { timeout: 30_000 } },
+          // A journey's time goes into starting its clients. More at once only share the processor and near their limit.
+          maxConcurrency: 2,
           sequence: { groupOrder: 1 },
         }),
       ],

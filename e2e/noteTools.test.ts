@@ -1,5 +1,6 @@
 // The tools beside a note.
 import { expect, inject, type TestContext, test } from "vitest";
+import { expectSoon } from "./testing/expectSoon.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { activePane, noteLines, openNote, writeNewNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
@@ -14,7 +15,7 @@ async function startWriting(context: TestContext, ...lines: string[]) {
   return page;
 }
 
-test("the palette formats the selection, shows its state and leaves the caret in the note", async (context) => {
+test.concurrent("the palette formats the selection, shows its state and leaves the caret in the note", async (context) => {
   const page = await startWriting(context, "Plan", "three short words");
   const pane = activePane(page);
   const button = (name: string | RegExp) => page.getByRole("button", { name });
@@ -23,7 +24,7 @@ test("the palette formats the selection, shows its state and leaves the caret in
   for (let i = 0; i < "words".length; i++) await page.keyboard.press("Shift+ArrowLeft");
   await pane.getByRole("button", { name: "Style" }).click();
   await page.getByRole("dialog").getByRole("button", { name: /^Bold/ }).click();
-  await expect.poll(() => pane.locator(".style-bold").allTextContents()).toEqual(["words"]);
+  await expectSoon(() => pane.locator(".style-bold").allTextContents(), ["words"]);
   await page.getByRole("dialog").getByRole("button", { name: /^Bold/, pressed: true }).waitFor();
 
   await button("Pin beside the note").click();
@@ -39,18 +40,16 @@ test("the palette formats the selection, shows its state and leaves the caret in
   await pane.getByRole("region", { name: "Style" }).waitFor({ state: "detached" });
 });
 
-test("the outline leads to a heading, follows the scrolling, and stays pinned over a reload", async (context) => {
+test.concurrent("the outline leads to a heading, follows the scrolling, and stays pinned over a reload", async (context) => {
   const filler = Array.from({ length: 30 }, () => "x");
   const page = await startWriting(context, "Book", "## First", ...filler, "## Second", ...filler);
   const pane = activePane(page);
   await pane.getByRole("button", { name: "Outline" }).click();
-  await expect
-    .poll(() => page.getByRole("dialog").getByRole("treeitem").allTextContents())
-    .toEqual(["Book", "First", "Second"]);
+  await expectSoon(() => page.getByRole("dialog").getByRole("treeitem").allTextContents(), ["Book", "First", "Second"]);
   await page.getByRole("button", { name: "Pin beside the note" }).click();
   await pane.getByRole("treeitem", { name: "First" }).click();
   const topOf = async (text: string) => (await pane.locator("h2", { hasText: text }).boundingBox())?.y ?? Number.NaN;
-  await expect.poll(async () => Math.abs(await topOf("First"))).toBeLessThan(150);
+  await expectSoon(async () => Math.abs(await topOf("First")) < 150, true);
 
   await page.reload();
   await openNote(page, "Book");

@@ -13,10 +13,9 @@ import { createAccount, type Credentials, postToServer, signIn, waitForMainLayou
 
 const serverUrl = inject("serverUrl");
 
-/** Twelve collaborative notes, the newest first, and eight pages; teams in which the user has every role. */
-async function seed(): Promise<Credentials> {
-  const { userId, password } = await postToServer<Credentials>("/test/seed", { notes: 20 });
-  return { userId, password };
+/** Six collaborative notes. Each team adds to every sync, so only the test of the roles asks for them. */
+function seed(options: { notes?: number; coEdited?: number; teams?: boolean } = {}) {
+  return postToServer<Credentials & { kbGuid: string }>("/test/seed", { notes: 6, teams: false, ...options });
 }
 
 async function openBrowser(context: TestContext, account: Credentials) {
@@ -58,12 +57,21 @@ describe.concurrent("tabs", () => {
     await activePane(page).locator(".Pane2").getByText(third, { exact: true }).waitFor();
     await page.keyboard.press("Enter");
     await expectSoon(() => tabNames(page), [second, third]);
+    await activePane(page).locator(".desktop-editor:focus").waitFor();
     await page.keyboard.type("into no note");
 
     await page.getByRole("tab", { name: second }).click();
     await waitForCaret(page);
     await page.keyboard.type(" two.");
     expect((await noteLines(page)).at(-1)).toMatch(/One, two\.$/);
+
+    // The keyboard's way back: the key that chooses the tab is not typed into its note.
+    const written = await noteLines(page);
+    await page.getByRole("tab", { name: third }).click();
+    await page.getByRole("tab", { name: second }).press(" ");
+    await waitForCaret(page);
+    expect(await noteLines(page)).toEqual(written);
+
     await page.keyboard.press("Control+w");
     await activePane(page).locator(".Pane2 .editor-main").waitFor({ state: "detached" });
 
@@ -76,6 +84,13 @@ describe.concurrent("tabs", () => {
     await list.show("All Notes");
     await openNote(page, first);
     expect(await tabNames(page)).toEqual([second, first]);
+
+    // Closing a tab brings the caret back into the note that was being written.
+    await page.getByRole("tab", { name: second }).click();
+    await editAtEnd(page);
+    await page.getByRole("tab", { name: first }).click();
+    await page.keyboard.press("Control+w");
+    await waitForCaret(page);
   });
 
   test("neither a save nor a sync leaves the folder that is being browsed", async (context) => {
@@ -99,6 +114,7 @@ describe.concurrent("tabs", () => {
   test("a note in a window of its own is written in step with its tab", async (context) => {
     const desktop = await opened(context, launchDesktop());
     await signIn(desktop.page, await createAccount(), serverUrl);
+    await syncNow(desktop.page);
     await writeNewNote(desktop.page, "Twice", "Here");
     const opening = desktop.context.waitForEvent("page");
     await new NoteListPane(desktop.page).command("Twice", "Open in New Window");
@@ -115,7 +131,7 @@ describe.concurrent("tabs", () => {
 
 describe.concurrent("a note's page", () => {
   test("goes by the rights in the note's own knowledge base, whichever is current", async (context) => {
-    const { page, list } = await openBrowser(context, await seed());
+    const { page, list } = await openBrowser(context, await seed({ notes: 3, teams: true }));
     const [mine] = await titlesOf(list);
     await openNote(page, mine);
 
@@ -174,7 +190,7 @@ describe.concurrent("a note's page", () => {
   });
 
   test("shows deleted notes for reading, and restores one", async (context) => {
-    const account = await postToServer<Credentials>("/test/seed", { notes: 3, coEdited: 1, teams: false });
+    const account = await seed({ notes: 3, coEdited: 1 });
     const { page, list } = await openBrowser(context, account);
     const [collaborative, legacy] = await titlesOf(list);
     for (const title of [collaborative, legacy]) {
@@ -197,10 +213,13 @@ describe.concurrent("a note's page", () => {
   });
 
   test("says why a note cannot be loaded", async (context) => {
-    const account = await postToServer<Credentials>("/test/seed", { notes: 3, coEdited: 1, teams: false });
-    const { page, context: browser } = await opened(context, openBrowserClient(serverUrl));
-    await signIn(page, account);
-    const [collaborative, legacy] = await titlesOf(new NoteListPane(page));
+    const { kbGuid, ...account } = await seed({ notes: 3, coEdited: 1 });
+    // Or the download for offline reading, which follows each sync, would bring the notes.
+    for (const path of ["/ks/note/download/", `/ks/note/${kbGuid}/`]) {
+      await postToServer("/test/fail", { userId: account.userId, path, code: 500, times: 1000 });
+    }
+    const { page, list, context: browser } = await openBrowser(context, account);
+    const [collaborative, legacy] = await titlesOf(list);
     await browser.setOffline(true);
 
     for (const title of [legacy, collaborative]) {

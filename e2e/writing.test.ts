@@ -26,9 +26,13 @@ async function openBrowser(context: TestContext, account: Credentials): Promise<
 async function twoClients(context: TestContext) {
   const account = await createAccount();
   const cable = await opened(context, NetworkCable.to(serverUrl));
-  const [laptop, browser] = await Promise.all([opened(context, launchDesktop()), openBrowser(context, account)]);
-  await signIn(laptop.page, account, cable.url);
-  await syncNow(laptop.page);
+  const openLaptop = async () => {
+    const desktop = await opened(context, launchDesktop());
+    await signIn(desktop.page, account, cable.url);
+    await syncNow(desktop.page);
+    return desktop;
+  };
+  const [laptop, browser] = await Promise.all([openLaptop(), openBrowser(context, account)]);
   return { account, cable, laptop, browser };
 }
 
@@ -44,6 +48,14 @@ async function expectToArrive(page: Page, lines: [title: string, ...text: string
 
 function uploadMark(page: Page, title: string) {
   return noteRow(page, title).getByRole("img", { name: "Not uploaded yet" });
+}
+
+/** Syncs instead of waiting for the sync that follows a change by itself, which the first journey does. */
+function expectUploaded(page: Page, title: string): Promise<void> {
+  return expectSoon(async () => {
+    await syncNow(page);
+    return [await noteRow(page, title).count(), await uploadMark(page, title).count()];
+  }, [1, 0]);
 }
 
 async function closeTab(page: Page): Promise<void> {
@@ -129,7 +141,7 @@ describe.concurrent("writing a note", () => {
     await syncNow(laptop.page);
     await expectSoon(async () => (await noteLines(browser)).join(""), "KnownWritten online.And on the train.");
     await expectToArrive(browser, ["Unknown", "Begun in a tunnel."]);
-    for (const title of ["Known", "Unknown"]) await uploadMark(laptop.page, title).waitFor({ state: "detached" });
+    for (const title of ["Known", "Unknown"]) await expectUploaded(laptop.page, title);
   });
 
   test("loses neither text nor title to what comes right after the last key", async (context) => {
@@ -163,7 +175,7 @@ describe.concurrent("writing a note", () => {
       cable.mend();
       await syncNow(laptop.page);
       await expectToArrive(browser, [`Before the ${name}`, `Typed before the ${name}.`]);
-      await uploadMark(laptop.page, `Before the ${name}`).waitFor({ state: "detached" });
+      await expectUploaded(laptop.page, `Before the ${name}`);
     }
   });
 
