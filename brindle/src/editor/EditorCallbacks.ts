@@ -1,7 +1,7 @@
 import type { BoxData, CommentData, DocBlock, DocData } from "../../../commons/index.ts";
 import type { WikiLinkItem } from "../blocks/box/wikiLinkBox.ts";
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
-import type { BlockMenuItem, CommandItem } from "../interface/CommandItem.ts";
+import type { CommandItem } from "../interface/CommandItem.ts";
 import type { CommandStatus } from "../interface/commands.ts";
 import type { EditorError } from "../interface/errors.ts";
 import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
