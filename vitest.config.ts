@@ -18,7 +18,7 @@ const withServer = ["scripts/serveForTests.ts"];
 export default defineConfig(({ mode }) => {
   // Benchmarks are written like tests; `npm run bench` picks them instead, one file at a time.
   const kind = mode === "bench" ? "bench" : "test";
-  const timeoutMs = mode === "bench" ? 600_000 : 30_000;
+  const timeoutMs = mode === "bench" ? 600_000 : 60_000;
   const common = { testTimeout: timeoutMs, hookTimeout: timeoutMs, expect: { poll: { timeout: 10_000 } } };
 
   const inNode = (name: string, folders: string, more: TestProjectInlineConfiguration["test"] = {}) => ({

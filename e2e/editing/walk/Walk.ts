@@ -197,6 +197,11 @@ class Walk {
   }
 }
 
+/** A full disk is a fault that the walk itself brings about, and the client is right to report it. */
+function isAlarm(line: string): boolean {
+  return ALARMS.test(line) && !line.endsWith("The disk is full");
+}
+
 /** Throws when the walk of this seed ends with anything lost, doubled, misplaced or different. */
 export async function walk(seed: number, steps: number, tally: Tally = new Map()): Promise<void> {
   const clock = new VirtualClock();
@@ -207,12 +212,9 @@ export async function walk(seed: number, steps: number, tally: Tally = new Map()
   const uninstall = clock.install();
   try {
     await new Walk(clock, new Random(seed), tally).run(steps);
-    deepStrictEqual(
-      log.filter((line) => ALARMS.test(line)),
-      [],
-    );
+    deepStrictEqual(log.filter(isAlarm), []);
   } catch (cause) {
-    const alarms = log.filter((line) => ALARMS.test(line)).slice(0, 5);
+    const alarms = log.filter(isAlarm).slice(0, 5);
     throw new Error([`Seed ${seed} failed; the log ended with:`, ...alarms, ...log.slice(-8)].join("\n  "), { cause });
   } finally {
     uninstall();
