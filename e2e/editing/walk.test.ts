@@ -2,6 +2,7 @@ import { test } from "vitest";
 import { walk } from "./walk/Walk.ts";
 
 // `npm run walk:editing` runs any number of seeds. One that fails there is added here.
-test.each([1, 2, 3, 4, 5, 6, 1060])("nothing is lost, doubled or misplaced in the walk of seed %i", (seed) =>
-  walk(seed, 300),
+test.each([1, 2, 3, 4, 5, 6, 1060, 1193, 1286])(
+  "nothing is lost, doubled or misplaced in the walk of seed %i",
+  (seed) => walk(seed, 300),
 );

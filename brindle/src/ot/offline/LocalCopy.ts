@@ -180,6 +180,8 @@ export class LocalCopy {
         failures = 0;
         if (mustLetGo) break;
       } else if (this.isClosing) {
+        // Nobody is left here to try again, so whoever takes the lock next makes this write.
+        this.hasLeft ||= this.stored.leaveLastState(this.data, this.unstored);
         break;
       } else {
         // The lock stays ours: what others stored on top of the old row could no longer be ordered with what we have.
