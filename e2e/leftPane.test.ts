@@ -159,11 +159,13 @@ describe.concurrent("the left pane", () => {
     expect(findings).toEqual([]);
 
     await syncNow(page);
-    await postToServer("/test/delay", { userId: account.userId, path: "/ks/", ms: 3000 });
+    // Every answer is slow until the drop has been refused, so the sync cannot end before it.
+    await postToServer("/test/delay", { userId: account.userId, path: "/", ms: 5000, times: -1 });
     const syncing = syncNow(page);
     await page.locator(".orvella-userinfo [role=progressbar]").waitFor();
     await dragTo(page, treeItem(page, "Inner"), treeItem(page, "Outer"), 0.1);
     await page.getByText("Please wait for this synchronization").waitFor();
+    await postToServer("/test/reset", { userId: account.userId });
     await syncing;
 
     await page.reload();

@@ -28,11 +28,16 @@ export function movePointer(place: Place): Promise<void> {
   return sendPointerEvent("mouseMoved", place);
 }
 
+/** A click without the way there, on which a menu that follows the pointer would close by itself. */
+export async function tapOn(point: Point, button: "left" | "right" = "left"): Promise<void> {
+  await sendPointerEvent("mousePressed", point, { button, clickCount: 1 });
+  await sendPointerEvent("mouseReleased", point, { button, clickCount: 1 });
+}
+
 export async function clickOn(place: Place, button: "left" | "right" = "left"): Promise<void> {
   const point = toPoint(place);
   await movePointer(point);
-  await sendPointerEvent("mousePressed", point, { button, clickCount: 1 });
-  await sendPointerEvent("mouseReleased", point, { button, clickCount: 1 });
+  await tapOn(point, button);
 }
 
 export async function dragPointer(from: Place, ...path: Place[]): Promise<void> {

@@ -1,7 +1,7 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
-import { clickOn, expectNoPopup, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
+import { clickOn, expectNoPopup, findShown, movePointer, pointAt, tapOn } from "../../../testing/pointer.ts";
 import { listen } from "../listen.ts";
 import { getBlockCommands } from "./getBlockCommands.ts";
 
@@ -75,7 +75,7 @@ test("the sub menu follows the pointer, and its entries insert below", async () 
 
 test.each<{ name: string; act: (e: TestEditor) => unknown }>([
   { name: "the pointer leaves", act: () => movePointer(FAR_AWAY) },
-  { name: "there is a click outside", act: () => clickOn(FAR_AWAY) },
+  { name: "there is a click outside", act: () => tapOn(FAR_AWAY) },
   { name: "its block goes", act: (e: TestEditor) => e.editor.deleteBlock(e.block(1), { localAction: true }) },
   { name: "the note turns read-only", act: (e: TestEditor) => e.editor.setReadOnly(true) },
 ])("the menu closes and the caret stays when $name", async ({ act }) => {
@@ -131,7 +131,7 @@ test("the context menu keeps the selection, and gives the keys back to the note"
   const onClick = vi.fn();
   const onGetBlockCommand = (...args: unknown[]) => (args[3] === "menu" ? [{ id: "", text: "Mine", onClick }] : []);
   const e = await openEditor(["one «two» three"], { callbacks: { onGetBlockCommand } });
-  const closings = [() => e.press("Escape"), () => clickOn(FAR_AWAY), async () => clickOn(await row("Mine"))];
+  const closings = [() => e.press("Escape"), () => tapOn(FAR_AWAY), async () => clickOn(await row("Mine"))];
   for (const close of closings) {
     await clickOn(pointAt(e.block(0), 5), "right");
     await row("Cut");
