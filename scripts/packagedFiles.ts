@@ -9,6 +9,8 @@ const ADDRESS_PREFIX = "/packages/";
 
 /** Files or whole folders, relative to node_modules. */
 const PACKAGED_FILES = [
+  "chart.js/dist/chart.min.js",
+  "chart.js/LICENSE.md",
   "mathjax/es5/tex-svg-full.js",
   "mathjax/LICENSE",
   "prismjs/components",

@@ -23,8 +23,8 @@ export interface ScriptAddresses {
   prismCore?: string;
   prismLoader?: string;
   mathjax?: string;
-  chart?: string;
-  slideShow?: { js: string[]; css: string[] };
+  chartjs?: string;
+  revealjs?: { js: string[]; css: string[] };
   mermaid?: string;
   /** Base address of the rendering server. */
   plantuml?: string;

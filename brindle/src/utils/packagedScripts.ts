@@ -6,6 +6,10 @@ import { loadJsPromise } from "./loading.ts";
  * digest of the pinned release. scripts/packagedFiles.ts lists what the build copies.
  */
 const PACKAGED_SCRIPTS = {
+  chartjs: {
+    url: "/packages/chart.js/dist/chart.min.js",
+    integrity: "sha384-7NrRHqlWUj2hJl3a/dZj/a1GxuQc56mJ3aYsEnydBYrY1jR+RSt6SBvK3sHfj+mJ",
+  },
   // The full build: the small one fetches its extensions by itself, unchecked.
   mathjax: {
     url: "/packages/mathjax/es5/tex-svg-full.js",

@@ -1,0 +1,12 @@
+import type { Chart } from "chart.js";
+import { assert } from "../../../commons/index.ts";
+import type { ScriptAddresses } from "../editor/EditorOptions.ts";
+import { loadPackagedScript } from "./packagedScripts.ts";
+
+/** Answers the library's constructor, with all chart types registered. After a failure the next call tries again. */
+export async function loadChartLibrary(cdn: ScriptAddresses | undefined): Promise<typeof Chart> {
+  await loadPackagedScript(cdn, "chartjs", "editor-chartjs");
+  const library = (window as { Chart?: typeof Chart }).Chart;
+  assert(library, "the chart library did not start");
+  return library;
+}
