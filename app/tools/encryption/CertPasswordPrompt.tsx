@@ -1,10 +1,8 @@
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { useId, useState } from "react";
-import { toErrorMessage } from "../../../base/index.ts";
-import { Code, Extern, OrvSdkError } from "../../../sdk/index.ts";
+import { isCertPassword } from "../../account/security/certPasswordRules.ts";
 import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import type { Text } from "../../store/i18n/intl.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
@@ -16,8 +14,7 @@ import {
   DialogTitle,
 } from "../../uikit/dialogs/dialogKit.tsx";
 import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
-
-const PASSWORD_RULE = /^\S{6,}$/;
+import { describeCertFailure } from "./noteProtection.ts";
 
 const Card = styled(Popover)({
   "& .MuiPopover-paper": {
@@ -39,15 +36,6 @@ const Line = styled("label")(({ theme }) => ({
 }));
 
 const DangerButton = styled(DialogButton)(({ theme }) => buttonColors("white", theme.backgroundColor.danger));
-
-function describeFailure(text: Text, error: unknown): string {
-  if (error instanceof OrvSdkError) {
-    if (error.extern === Extern.Encrypt && error.code === Code.AuthError) return text("error.invalidPassword");
-    if (error.extern === Extern.Encrypt && error.code === Code.NotFound) return text("error.certNotFound");
-    if (error.code === Code.Network) return text("error.networkError");
-  }
-  return toErrorMessage(error);
-}
 
 interface CertPasswordPromptProps {
   open: boolean;
@@ -72,7 +60,7 @@ function PasswordForm({
   const [password, setPassword] = useState("");
   const [error, setError] = useState<InputErrorOptions>();
   const [busy, setBusy] = useState(false);
-  const valid = PASSWORD_RULE.test(password);
+  const valid = isCertPassword(password);
   const removesProtection = type === "decrypt" && !titleId;
   const actionId = titleId ?? `note.handle.${type}`;
   const MainButton = removesProtection ? DangerButton : DialogButton;
@@ -84,7 +72,7 @@ function PasswordForm({
       await callback(password);
       onClose({}, "ok");
     } catch (failure) {
-      setError({ helperText: describeFailure(text, failure) });
+      setError({ helperText: describeCertFailure(text, failure) });
     } finally {
       setBusy(false);
     }

@@ -1,0 +1,49 @@
+import { toErrorMessage } from "../../../base/index.ts";
+import { type CertEntity, Code, type DocEntity, Extern, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
+import type { Text } from "../../store/i18n/intl.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+
+type Notes = readonly DocEntity[];
+
+export function availableCert(cert: CertEntity | null | undefined): boolean {
+  return Boolean(cert?.d && cert.e && cert.n);
+}
+
+/** Fails only when every note has had its turn, so that a second try doesn't meet the first one's work. */
+async function changeEach(
+  notes: Notes,
+  password: string,
+  change: (note: DocEntity) => Promise<unknown>,
+): Promise<void> {
+  const changes = notes.map(async (note) => {
+    await change(note);
+    getAppStore().setCertPassword(note.kbGuid, password);
+  });
+  await Promise.allSettled(changes);
+  await Promise.all(changes);
+}
+
+/** Protects those of the notes that aren't yet, and remembers the password for this run. */
+export function encryptDocs({ docApi }: KbServices, notes: Notes, password: string): Promise<void> {
+  const open = notes.filter((note) => !note.protected);
+  return changeEach(open, password, async ({ docGuid, type }) => {
+    // Brings the body here. A co-edited note has none, and the next call refuses it in plain words.
+    if (!isCoEditNote(type)) await docApi.getHtml(docGuid);
+    await docApi.updateDocInfo(docGuid, { protected: 1, password });
+  });
+}
+
+export function decryptDocs({ docApi }: KbServices, notes: Notes, password: string): Promise<void> {
+  const locked = notes.filter((note) => note.protected);
+  return changeEach(locked, password, ({ docGuid }) => docApi.updateDocInfo(docGuid, { protected: 0, password }));
+}
+
+export function describeCertFailure(text: Text, error: unknown): string {
+  if (error instanceof OrvSdkError) {
+    if (error.extern === Extern.Encrypt && error.code === Code.AuthError) return text("error.invalidPassword");
+    if (error.extern === Extern.Encrypt && error.code === Code.NotFound) return text("error.certNotFound");
+    if (error.code === Code.Network) return text("error.networkError");
+  }
+  return toErrorMessage(error);
+}
