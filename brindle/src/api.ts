@@ -71,6 +71,8 @@ export { getFileUrlByHash, uploadDocThumbnail, uploadFile, uploadResource } from
 export { getLastDragOverBlock } from "./darg/dropTargets.ts";
 export { ImageDragTool } from "./darg/ImageDragTool.ts";
 
+export { ResizeTool } from "./plugins/embeds/ResizeTool.ts";
+
 export { PopoverDialog } from "./ui/dialog/PopoverDialog.ts";
 export { MenuItem } from "./ui/item/MenuItem.ts";
 export { tippy } from "./ui/positioning.ts";

@@ -60,7 +60,7 @@ import * as exporting from "./exporting.ts";
 import * as history from "./history.ts";
 import * as insertion from "./insertBlock.ts";
 import { insertCode } from "./insertCode.ts";
-import { insertEmbed, insertHorizontalLine } from "./insertEmbed.ts";
+import { insertEmbed, insertHorizontalLine, updateEmbedData } from "./insertEmbed.ts";
 import * as lifecycle from "./lifecycle.ts";
 import * as loading from "./loading.ts";
 import * as locks from "./locks.ts";
@@ -79,7 +79,9 @@ import * as stored from "./storedBlocks.ts";
 import * as submit from "./submit.ts";
 import * as textEdits from "./textEdits.ts";
 import { getBlockTocInfo, updateEditorToc } from "./toc.ts";
+import * as media from "./uploads/insertMedia.ts";
 import * as resourceUrls from "./uploads/resourceUrls.ts";
+import * as runningUploads from "./uploads/runningUploads.ts";
 import * as uploads from "./uploads/uploads.ts";
 import * as view from "./viewModes.ts";
 import * as waiting from "./waitingStyles.ts";
@@ -322,6 +324,7 @@ export class Editor extends EditorState {
   readonly insertCode = this.forward(insertCode);
   readonly insertEmbed = this.forward(insertEmbed);
   readonly insertHorizontalLine = this.forward(insertHorizontalLine);
+  readonly updateEmbedData = this.forward(updateEmbedData);
   readonly cloneBlock = this.forward(arranging.cloneBlock);
   readonly moveBlock = this.forward(arranging.moveBlock);
   readonly replaceBlockToText = this.forward(arranging.replaceBlockToText);
@@ -456,6 +459,15 @@ export class Editor extends EditorState {
   readonly revertVersion = this.forward(versions.revertVersion);
 
   // Files
+  readonly insertMediaFile = this.forward(media.insertMediaFile);
+  readonly insertImage = this.forward(media.insertImage);
+  readonly insertAudio = this.forward(media.createMediaInsertion("audio"));
+  readonly insertVideo = this.forward(media.createMediaInsertion("video"));
+  readonly insertOffice = this.forward(media.createMediaInsertion("office"));
+  readonly isPreviewEnabled = this.forward(media.isPreviewEnabled);
+  readonly runUpload = <Result>(work: () => Promise<Result>): Promise<Result> => runningUploads.runUpload(this, work);
+  readonly isUploading = this.forward(runningUploads.isUploading);
+  readonly waitForUploads = this.forward(runningUploads.waitForUploads);
   readonly getAccepts = this.forward(uploads.getAccepts);
   readonly verifyUploadFile = this.forward(uploads.verifyUploadFile);
   readonly uploadResource = this.forward(uploads.uploadResource);

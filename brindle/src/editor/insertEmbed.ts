@@ -1,7 +1,7 @@
 import type { EmbedData } from "../../../commons/index.ts";
 import { createEmbedBlockData } from "../blocks/blockData.ts";
 import { getNextBlock, getParentContainer } from "../blocks/container/navigation.ts";
-import type { InsertBlockOptions } from "../interface/editOptions.ts";
+import type { InsertBlockOptions, UpdateBlockDataOptions } from "../interface/editOptions.ts";
 import { BLOCK_TYPE, EMBED_TYPE } from "../interface/enums.ts";
 import type { Editor } from "./Editor.ts";
 import { requireWritable } from "./permissions.ts";
@@ -33,4 +33,16 @@ export function insertHorizontalLine(
   const next = getNextBlock(line);
   if (next) editor.selectBlock(next, 0);
   return line;
+}
+
+/** Replaces the embed's own data. What all blocks have, such as alignment, lock and comments, stays. */
+export function updateEmbedData(
+  editor: Editor,
+  block: HTMLElement,
+  embedData: EmbedData,
+  options?: UpdateBlockDataOptions,
+): void {
+  requireWritable(editor, block);
+  const data = { ...editor.getBlockData(block), embedData };
+  editor.updateBlockData(block, data, { fromUndo: false, updateBlock: true, partial: false, ...options });
 }

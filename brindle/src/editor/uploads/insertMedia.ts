@@ -1,0 +1,167 @@
+// Blocks for pictures, sounds, films and files. A file's block shows at once, and gets its source when the upload ends.
+import { toErrorMessage } from "../../../../base/index.ts";
+import { type EmbedData, imageKey } from "../../../../commons/index.ts";
+import { notify } from "../../blocks/blockHooks.ts";
+import { isEmbedBlock } from "../../blocks/blockKinds.ts";
+import { getChildEmbed } from "../../blocks/Embed.ts";
+import type { InsertBlockOptions } from "../../interface/editOptions.ts";
+import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
+import { EMBED_TYPE, FilePreviewType, ReservedMediaSrcType } from "../../interface/enums.ts";
+import { InvalidParamError, toError } from "../../interface/errors.ts";
+import { t } from "../../locale/i18n.ts";
+import { getFileExt } from "../../utils/file.ts";
+import type { Editor } from "../Editor.ts";
+import { requireWritable } from "../permissions.ts";
+
+export interface InsertMediaOptions extends InsertBlockOptions {
+  /** Where the file came from, such as "clipboard". It comes back with the notice of a failed upload. */
+  operator?: string;
+}
+
+/** May add fields to the data before it is stored. */
+type CompletionHook = (block: HTMLElement, data: EmbedData) => void;
+
+interface Upload {
+  blockId: string;
+  file: File;
+  embedType: string;
+  fileFields: EmbedData;
+  operator?: string;
+  onUploaded?: CompletionHook;
+}
+
+/** The host has heard of these from the upload itself. */
+const REPORTED_CODES = new Set(["UploadResource", "EmptyFile"]);
+
+export function isPreviewEnabled(editor: Editor, fileName: string): boolean {
+  return editor.options.previewFiles?.includes(getFileExt(fileName).toLowerCase()) ?? false;
+}
+
+/** A source given as text is not uploaded. Null when the host refuses the file. */
+export function insertMediaFile(
+  editor: Editor,
+  container: HTMLElement | null,
+  source: File | string,
+  index: number,
+  wantedType: string,
+  { operator, ...options }: InsertMediaOptions = {},
+  onUploaded?: CompletionHook,
+): HTMLElement | null {
+  requireWritable(editor);
+  if (typeof source === "string") return editor.insertEmbed(container, index, wantedType, { src: source }, options);
+
+  const embedType = editor.verifyUploadFile(source, wantedType);
+  if (editor.callbacks.verifyUploadImage?.(source) === false) return null;
+  const previewType = (isPreviewEnabled(editor, source.name) && editor.options.officeType) || FilePreviewType.CARD;
+  const fileFields = { fileName: source.name, fileSize: source.size, fileType: source.type, previewType };
+  return editor.inUndoGroup(() => {
+    const data = { src: ReservedMediaSrcType.Loading, ...fileFields };
+    const block = editor.insertEmbed(container, index, embedType, data, options);
+    void editor.runUpload(() =>
+      upload(editor, { blockId: block.id, file: source, embedType, fileFields, operator, onUploaded }),
+    );
+    return block;
+  });
+}
+
+/** One block after the other. A refused file leaves no gap and does not hold up the rest. */
+export function insertMediaFiles(
+  editor: Editor,
+  container: HTMLElement,
+  files: File[],
+  index: number,
+  embedType: string,
+): void {
+  let next = index;
+  for (const file of files) {
+    try {
+      if (insertMediaFile(editor, container, file, next, embedType)) next++;
+    } catch (error) {
+      console.warn(`failed to insert a file: ${toErrorMessage(error)}`);
+    }
+  }
+}
+
+/** By id: undo, a move or somebody else's edit may have built the block anew since the upload began. */
+export function findEmbedBlock(editor: Editor, blockId: string): HTMLElement | null {
+  const block = editor.isValid() ? editor.getBlockById(blockId) : null;
+  return block && isEmbedBlock(block) ? block : null;
+}
+
+async function upload(editor: Editor, job: Upload): Promise<void> {
+  const report = (notice: object) => {
+    const block = findEmbedBlock(editor, job.blockId);
+    if (block) notify(block, "progress", notice);
+  };
+  const previewUrl = URL.createObjectURL(job.file);
+  try {
+    report({ previewUrl, percentage: 0 });
+    const src = await editor.uploadResource(job.file, (error, percentage) => error || report({ percentage }));
+    const block = findEmbedBlock(editor, job.blockId);
+    if (!block) return;
+    const { width } = editor.getEmbedBlockEmbedData(block);
+    const data: EmbedData = { src, ...job.fileFields, ...(width !== undefined && { width }) };
+    job.onUploaded?.(block, data);
+    editor.updateEmbedData(block, data);
+    block.classList.remove(EDITOR_CLASS.RETRY);
+  } catch (thrown) {
+    const error = toError(thrown);
+    console.warn(`failed to upload resource: ${error.message}`);
+    if (!REPORTED_CODES.has(error.code ?? "")) {
+      console.error(`unknown error occurred while insert image: ${error.message}`);
+      editor.callbacks.onError?.(editor, error);
+    }
+    showFailure(editor, job);
+  } finally {
+    URL.revokeObjectURL(previewUrl);
+  }
+}
+
+function showFailure(editor: Editor, { blockId, embedType, fileFields, operator }: Upload): void {
+  const block = findEmbedBlock(editor, blockId);
+  if (!block) return;
+  const isPlayer = embedType === EMBED_TYPE.AUDIO || embedType === EMBED_TYPE.VIDEO;
+  if (editor.isBlockWritable(block)) {
+    if (!isPlayer && embedType !== EMBED_TYPE.IMAGE) return editor.deleteBlock(block, { localAction: true });
+    const exportSpec = [{ type: "text", data: t("image.imageLoadError") }];
+    editor.updateEmbedData(block, { ...(isPlayer && fileFields), src: ReservedMediaSrcType.Error, exportSpec });
+  }
+  notify(block, "resourceUploadError", { operator });
+  if (!isPlayer) return;
+  block.classList.add(EDITOR_CLASS.RETRY);
+  getChildEmbed(block).dataset.retryText = t("image.retry");
+}
+
+/** Title and link are kept for an uploaded file only. */
+export function insertImage(
+  editor: Editor,
+  container: HTMLElement | null,
+  source: File | string,
+  index: number,
+  options?: InsertMediaOptions,
+  title?: string,
+  link?: string,
+): HTMLElement | null {
+  requireWritable(editor);
+  if (typeof source === "string" && source !== ReservedMediaSrcType.Empty) {
+    const prefixes = ["http:", "https:", ...(editor.options.resourceProtocol ?? [])];
+    if (!prefixes.some((prefix) => source.startsWith(prefix))) throw new InvalidParamError();
+  }
+  // The bar separates the pictures of a row.
+  const single = typeof source === "string" ? source.replaceAll("|", "%7C") : source;
+  return insertMediaFile(editor, container, single, index, EMBED_TYPE.IMAGE, options, (_block, data) => {
+    if (title) data[imageKey(data.src ?? "", "title")] = title;
+    if (link) data[imageKey(data.src ?? "", "link")] = link;
+  });
+}
+
+/** The insertion of one embed type. */
+export function createMediaInsertion(embedType: string) {
+  return (
+    editor: Editor,
+    container: HTMLElement | null,
+    source: File | string,
+    index: number,
+    options?: InsertMediaOptions,
+  ): HTMLElement | null => insertMediaFile(editor, container, source, index, embedType, options);
+}
