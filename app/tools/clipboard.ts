@@ -1,4 +1,4 @@
-import { createEnvelopePrefix, genId } from "../../commons/index.ts";
+import { createEnvelopePrefix, type DocData, genId, readEnvelope } from "../../commons/index.ts";
 import { logFailure } from "../store/logFailure.ts";
 
 /** Writes one clipboard item with both forms. Returns at once; a failure is logged. */
@@ -18,4 +18,25 @@ export function copyInnerLinkToClipboard(links: readonly { name: string; linkId:
     text: [{ insert: " ", attributes: { box: true, id: genId(), linkId, name, type: "wiki-link" } }],
   }));
   setClipboard(createEnvelopePrefix({ blocks, meta: {}, comments: {} }), links.map(({ name }) => name).join("\n"));
+}
+
+/** Pasted into a note, these become their titles with a link, one per line; pasted elsewhere, their addresses. */
+export function setLinkClipboard(links: readonly { title: string; url: string }[]): void {
+  // Built directly: by way of Markdown, a bracket or an asterisk in a title would break the link.
+  const blocks = links.map(({ title, url }) => ({
+    id: genId(),
+    type: "text",
+    text: [{ insert: title || url, attributes: { link: url } }],
+  }));
+  setClipboard(createEnvelopePrefix({ blocks, meta: {}, comments: {} }), links.map(({ url }) => url).join("\n"));
+}
+
+/** The empty text when the clipboard holds no HTML. */
+export async function readHtmlFromClipboard(): Promise<string> {
+  const item = (await navigator.clipboard.read()).find(({ types }) => types.includes("text/html"));
+  return item ? (await item.getType("text/html")).text() : "";
+}
+
+export async function readDocFromClipboard(): Promise<DocData | null> {
+  return readEnvelope(await readHtmlFromClipboard()) ?? null;
 }
