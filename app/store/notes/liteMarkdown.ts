@@ -1,0 +1,94 @@
+// A lite note is Markdown, but every stored body is a page: this is the frame around the text, and its readers.
+import { Lexer, type MarkedToken, type Token } from "marked";
+import { htmlDecode } from "../../../commons/index.ts";
+
+const PAGE_START = `<!DOCTYPE html>
+<html>
+  <head>
+    <meta charset="utf-8" >
+    <head></head>
+  </head>
+  <body>
+    <pre>`;
+
+const PAGE_END = `</pre>
+  </body>
+</html>`;
+
+/** Escapes come first: an escaped backquote opens no code, and must not hide the picture that follows it. */
+const ESCAPE_OR_CODE = /\\[\\`]|```[^`]*```|`[^\n]*?`/g;
+const PICTURE = /!\[[^\]]*\]\(index_files\/([^)]*)\)/gi;
+
+export function markdownToHtml(markdown: string): string {
+  return PAGE_START + markdown.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;") + PAGE_END;
+}
+
+/** Empty for a page without a `pre` element. */
+export function getMarkdownFromHtml(html: string): string {
+  const start = html.indexOf("<pre>");
+  const end = html.lastIndexOf("</pre>");
+  if (start < 0 || start > end) return "";
+  const escaped = html.slice(start + "<pre>".length, end);
+  return escaped.replaceAll("&gt;", ">").replaceAll("&lt;", "<").replaceAll("&amp;", "&");
+}
+
+/** The note's own pictures, each once, in the order of the text. Those quoted in code don't count. */
+export function getResourcesFromMarkdown(markdown = ""): { name: string }[] {
+  const pictures = markdown.replace(ESCAPE_OR_CODE, "\n").matchAll(PICTURE);
+  const names = Array.from(pictures, ([, address = ""]) => address.replace(/\s=[^.]*$/, ""));
+  return Array.from(new Set(names), (name) => ({ name }));
+}
+
+function joinText(tokens: Token[], separator: string): string {
+  return (tokens as MarkedToken[])
+    .filter(({ type }) => type !== "space")
+    .map(textOf)
+    .join(separator);
+}
+
+function textOf(token: MarkedToken): string {
+  switch (token.type) {
+    case "list":
+      return joinText(token.items, "\n");
+    case "list_item":
+    case "blockquote":
+      return joinText(token.tokens, "\n");
+    case "table":
+      return [token.header, ...token.rows]
+        .map((row) => row.map((cell) => joinText(cell.tokens, "")).join(" "))
+        .join("\n");
+    case "html":
+      return htmlDecode(token.text.replace(/<[^>]*>/g, ""));
+    case "br":
+      return "\n";
+    case "code":
+    case "codespan":
+    case "escape":
+    case "image":
+      return token.text;
+    default:
+      if ("tokens" in token && token.tokens) return joinText(token.tokens, "");
+      return "text" in token ? htmlDecode(token.text) : "";
+  }
+}
+
+/** The text without its marks, a line for each block; a picture leaves its alternative text. */
+export function markdownToText(markdown: string, { removeTitle = false, title = "" } = {}): string {
+  const text = joinText(new Lexer({ gfm: true }).lex(markdown), "\n");
+  return removeTitle && title && text.startsWith(`${title}\n`) ? text.slice(title.length).trim() : text;
+}
+
+/** False for some other page that shows text, which the lite editor would take for empty and overwrite. */
+export function isValidLiteMarkdownHtml(html: string): boolean {
+  if (getMarkdownFromHtml(html).trim()) return true;
+  const body = html.indexOf("<body");
+  const start = body < 0 ? -1 : html.indexOf(">", body);
+  const end = html.lastIndexOf("</body>");
+  if (start < 0 || end < start) return true;
+  return (
+    html
+      .slice(start + 1, end)
+      .replace(/<[^>]*>?/g, "")
+      .trim() === ""
+  );
+}
