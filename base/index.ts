@@ -3,6 +3,7 @@
 export { base64ToBytes, bytesToBase64 } from "./base64.ts";
 export { delay } from "./delay.ts";
 export { Emitter } from "./Emitter.ts";
+export { ExportProgressCode } from "./ExportProgressCode.ts";
 export {
   convertToValidFilename,
   extractFileExtWithDot,

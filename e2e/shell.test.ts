@@ -52,17 +52,17 @@ test("the main window is a secure page of the page host with a bridge that canno
 
 test("failures of the main process arrive as errors with their fields", async () => {
   const url = await serve((_request, response) => response.writeHead(404).end());
-  const [missing, unregistered, empty] = await desktop.page.evaluate((url) => {
+  const [missing, noFile, empty] = await desktop.page.evaluate((url) => {
     const { utils } = window.orvApp;
     const describe = (error: Error) => ({ ...Object.fromEntries(Object.entries(error)), message: error.message });
     return Promise.all([
       utils.corsFetch({ url: `${url}/?token=secret` }).catch(describe),
-      utils.shell.readFile("/etc/hostname").catch(describe),
+      utils.shell.readFile("/no/such/file").catch(describe),
       utils.corsFetch({ url: "" }),
     ]);
   }, url);
   expect(missing).toMatchObject({ isNetworkError: true, networkStatus: 404 });
-  expect(unregistered).toMatchObject({ message: expect.stringContaining("file.readFile") as string });
+  expect(noFile).toMatchObject({ code: "ENOENT" });
   expect(empty).toMatchObject({ error: { code: "Assert", message: "" } });
   const log = await readFile(join(desktop.userDataDir, "logs", "main.log"), "utf8");
   expect(log).toContain("status code 404");

@@ -1,9 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
-import { mkdtemp, readFile, rm } from "node:fs/promises";
+import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
 import { createServer } from "node:net";
 import { tmpdir } from "node:os";
-import { join } from "node:path";
+import { delimiter, join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
 import { delay } from "../../base/index.ts";
 import { findChromium } from "../../scripts/findChromium.mjs";
@@ -52,6 +52,15 @@ export class Desktop {
     return this.child.exitCode === null && this.child.signalCode === null;
   }
 
+  get downloadsDir(): string {
+    return join(this.userDataDir, "Downloads");
+  }
+
+  /** What the application has handed to the desktop's own programs, in order. */
+  async openedOutside(): Promise<string[]> {
+    return (await readFile(join(this.userDataDir, "bin", "opened"), "utf8").catch(() => "")).split("\n").slice(0, -1);
+  }
+
   /** Starts one more main process on the same data. */
   spawnProgram(): ChildProcess {
     const { locale = "en_US", switches = [] } = this.options;
@@ -63,6 +72,8 @@ export class Desktop {
       ORVELLA_CHROMIUM: findChromium(),
       ORVELLA_CHROMIUM_ARGS: chromiumArgs.join(" "),
       ORVELLA_USER_DATA: this.userDataDir,
+      XDG_DOWNLOAD_DIR: this.downloadsDir,
+      PATH: [join(this.userDataDir, "bin"), process.env.PATH].join(delimiter),
       // Keeps the tests away from the key ring of whoever runs them.
       DBUS_SESSION_BUS_ADDRESS: "disabled:",
     };
@@ -127,6 +138,13 @@ export class Desktop {
 /** A first start on empty data. The caller disposes of it, usually with `onTestFinished`. */
 export async function launchDesktop(options: DesktopOptions = {}): Promise<Desktop> {
   const desktop = new Desktop(await mkdtemp(join(tmpdir(), "orvella-desktop-")), options);
+  await mkdir(desktop.downloadsDir);
+  // No test opens a file manager or a browser on the screen of whoever runs it.
+  const binDir = join(desktop.userDataDir, "bin");
+  await mkdir(binDir);
+  for (const name of ["xdg-open", "open"]) {
+    await writeFile(join(binDir, name), `#!/bin/sh\necho "$@" >> "${binDir}/opened"\n`, { mode: 0o700 });
+  }
   await desktop.start();
   return desktop;
 }

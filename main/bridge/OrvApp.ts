@@ -32,7 +32,7 @@ export interface RendererFetchResult {
   contentType: string;
 }
 
-/** A file's status as it crosses to pages, which compare `mtime` and `size`. */
+/** A file's status as it crosses to pages, with the two of its members that they compare. */
 export interface FileStat {
   size: number;
   mtime: Date;
@@ -50,8 +50,17 @@ export interface DialogFilter {
 }
 
 export interface ExportOptions {
+  /** The name of a global function of the page, which is called with an `ExportProgressCode` and the note's guid. */
   progressCallback?: string;
-  [option: string]: unknown;
+  pageSize?: "A3" | "A4" | "A5" | "Legal" | "Letter" | "Tabloid";
+  /** 0: the default margins, 1: none, 2: the least. */
+  marginsType?: number;
+  landscape?: boolean;
+  printBackground?: boolean;
+  /** A picture's width in pixels, its colour theme, and "auto", "light" or "dark". */
+  width?: number;
+  theme?: string;
+  systemTheme?: string;
 }
 
 /** Events of the main process by their name in the page. They arrive as `MainEventMessage`. */

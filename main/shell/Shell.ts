@@ -1,4 +1,5 @@
 import type { Emitter } from "../../base/index.ts";
+import type { DialogFilter, ExportOptions } from "../bridge/OrvApp.ts";
 import type { MainEventName } from "../bridge/relayMainEvent.ts";
 
 export interface Size {
@@ -55,10 +56,16 @@ export interface WindowOptions {
   /** Our pages get `orvApp` with these switches; an outside page only the login relay for its origin. */
   bridge: { switches: string[] } | { loginOrigin: string };
   hidden?: boolean;
+  /** Never shown, yet its page is laid out and painted at exactly the size of `bounds`. */
+  offscreen?: boolean;
   fixedSize?: boolean;
   parent?: ShellWindow;
   backgroundColor?: string;
   iconPath?: string;
+}
+
+export interface PrintOptions extends Required<Pick<ExportOptions, "pageSize" | "landscape" | "printBackground">> {
+  marginInches: number;
 }
 
 export interface WindowState {
@@ -104,6 +111,14 @@ export interface ShellWindow {
   sendEvent(event: MainEventName, args: unknown[]): void;
   /** Runs a script in the page and waits for the promise that it gives. */
   evaluate(script: string): Promise<unknown>;
+  /** The chosen path; the empty text when the person cancels. */
+  showSaveDialog(folder: string, name: string, filters: DialogFilter[]): Promise<string>;
+  /** The chosen files; none when the person cancels. The property "multiSelections" allows several. */
+  showOpenDialog(filters: DialogFilter[], properties: string[]): Promise<string[]>;
+  printToPdf(options: PrintOptions): Promise<Uint8Array>;
+  /** What is in view, as a PNG at the screen's pixel ratio. */
+  capture(): Promise<Uint8Array>;
+  readClipboardHtml(): Promise<string>;
 }
 
 export interface TrayOptions {
@@ -169,6 +184,10 @@ export interface Shell {
   /** All windows share one network session. The empty text means direct connections. */
   setProxy(rules: string): Promise<void>;
   openExternal(url: string): void;
+  /** Opens a file with its default program. A failure is not reported. */
+  openPath(path: string): void;
+  showItemInFolder(path: string): void;
+  getDownloadsDir(): string;
   quit(): void;
   /** Ends at once; with arguments, a new process is started with them. */
   exit(relaunchArgs?: string[]): void;

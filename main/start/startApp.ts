@@ -1,5 +1,7 @@
 import { Logger } from "../../base/index.ts";
 import { LOCAL_SERVER_HOST, PAGE_HOST } from "../bridge/addresses.ts";
+import { registerExportChannels } from "../exports/exportChannels.ts";
+import { registerFileChannels } from "../files/fileChannels.ts";
 import { registerCryptoChannels } from "../ipc/cryptoChannels.ts";
 import { registerFetchChannel } from "../ipc/fetchChannel.ts";
 import { handleApi } from "../ipc/handleApi.ts";
@@ -33,6 +35,8 @@ export async function startApp(shell: Shell): Promise<void> {
   registerFetchChannel(context);
   registerCryptoChannels(shell, secrets);
   registerSecondaryWindowChannels(context);
+  registerFileChannels(context, () => mainWindow.getMainWindow());
+  registerExportChannels(context);
   handleApi(context, "app.locked", (_sender, locked: boolean) => mainWindow.setAppLocked(locked));
 
   const pagePort = await startLocalServer(context, (address) => fetchByRenderer(mainWindow.getMainWindow(), address));

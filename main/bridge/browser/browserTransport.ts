@@ -4,6 +4,7 @@ import { fetchForPage } from "../fetchForPage.ts";
 import { type LoginChannel, loginChannelOf } from "../loginRelay.ts";
 import { rsaDecrypt, rsaEncrypt, rsaGenerate } from "../rsa.ts";
 import type { Transport } from "../Transport.ts";
+import { download, downloadAndReport } from "./download.ts";
 import { loadCredentialKey } from "./loadCredentialKey.ts";
 
 const SETTINGS_PREFIX = "orv-setting.";
@@ -54,6 +55,9 @@ const handlers: Record<string, (...args: never[]) => unknown> = {
   "settings.setSync": setSetting,
   "settings.getLanguage": () => getSetting("language") || matchLanguage(navigator.language),
   "settings.setLanguage": (language: string) => setSetting("language", matchLanguage(language)),
+  "file.saveFile": download,
+  "file.openFile": download,
+  saveFile: downloadAndReport,
   "remote.corsFetch": fetchForPage,
   "orv-rsa-encrypt": rsaEncrypt,
   "orv-rsa-decrypt": rsaDecrypt,

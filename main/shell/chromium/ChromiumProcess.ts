@@ -82,6 +82,12 @@ export class ChromiumProcess {
     }
   }
 
+  /** As `openWindow`, but minimized from the start. A target without any window can be neither printed nor captured. */
+  async openUnseenWindow(): Promise<string> {
+    const params = { url: "about:blank", newWindow: true, background: true, windowState: "minimized" };
+    return (await this.pipe.browser.call<TargetInfo>("Target.createTarget", params)).targetId;
+  }
+
   /** Opens a window with a blank page and gives the page's target. */
   async openWindow(backgroundColor = "Canvas"): Promise<string> {
     const { browser } = this.pipe;

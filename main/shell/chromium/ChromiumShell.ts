@@ -1,6 +1,7 @@
 import { spawn } from "node:child_process";
-import { join } from "node:path";
-import { Emitter, Logger } from "../../../base/index.ts";
+import { homedir } from "node:os";
+import { join, resolve } from "node:path";
+import { Emitter } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type {
   Bounds,
@@ -18,15 +19,13 @@ import { ChromiumProcess } from "./ChromiumProcess.ts";
 import { ChromiumWindow } from "./ChromiumWindow.ts";
 import type { TargetInfo } from "./DevToolsPipe.ts";
 import { interceptRequests } from "./interceptRequests.ts";
-import type { Answer } from "./pageProtocol.ts";
+import { describePath, findUserFolder, listFolder } from "./listFolder.ts";
+import { type Answer, PARCEL_HOST } from "./pageProtocol.ts";
+import { ParcelPost } from "./ParcelPost.ts";
 import { ProxyRelay } from "./ProxyRelay.ts";
 import { systemCredentials } from "./systemCredentials.ts";
+import { openWithSystem, showInFileManager } from "./systemOpener.ts";
 import { takeInstanceLock } from "./takeInstanceLock.ts";
-
-const OPEN_COMMANDS: Partial<Record<NodeJS.Platform, string[]>> = {
-  darwin: ["open"],
-  win32: ["rundll32", "url.dll,FileProtocolHandler"],
-};
 
 /** After this long a Chromium that was asked to close is no longer waited for. */
 const QUIT_TIMEOUT_MS = 10_000;
@@ -48,11 +47,16 @@ export class ChromiumShell implements Shell {
   private readonly windows = new Map<string, ChromiumWindow>();
   private readonly devTools = new Set<string>();
   private readonly proxy = new ProxyRelay();
+  private readonly parcels = new ParcelPost();
   private menus: MenuItem[] = [];
   private running: ChromiumProcess | undefined;
   private isQuitting = false;
 
-  constructor(private readonly program: string) {}
+  constructor(private readonly program: string) {
+    // For the file dialog that the page script draws.
+    this.handle("shell.listFolder", (_sender, [path]) => listFolder(String(path)));
+    this.handle("shell.describePath", (_sender, [folder, typed]) => describePath(String(folder), String(typed)));
+  }
 
   private get chromium(): ChromiumProcess {
     if (!this.running) throw new Error("the shell has not been launched");
@@ -77,7 +81,13 @@ export class ChromiumShell implements Shell {
   }
 
   async launch({ hostPorts, rewriteHeaders, proxyCredentials }: LaunchOptions): Promise<void> {
-    const hostRules = Object.entries(hostPorts).map(([host, port]) => `MAP ${host} 127.0.0.1:${port}`);
+    const parcelPort = await this.parcels.listen((secret) => {
+      const window = [...this.windows.values()].find((each) => each.secret === secret);
+      return window && (({ text, bytes }) => void window.receive(secret + text, bytes));
+    });
+    const hostRules = Object.entries({ ...hostPorts, [PARCEL_HOST]: parcelPort }).map(
+      ([host, port]) => `MAP ${host} 127.0.0.1:${port}`,
+    );
     this.running = new ChromiumProcess(this.program, join(this.userDataDir, "chromium"), [
       `--host-resolver-rules=${hostRules.join(",")}`,
       `--proxy-server=127.0.0.1:${await this.proxy.listen(proxyCredentials)}`,
@@ -108,13 +118,18 @@ export class ChromiumShell implements Shell {
     const { pipe } = this.chromium;
     const { browser } = pipe;
     const { x: left, y: top, ...size } = placeOnScreen(options.bounds, await this.getWorkAreas());
-    const targetId = await this.chromium.openWindow(options.backgroundColor);
+    const targetId = await (options.offscreen
+      ? this.chromium.openUnseenWindow()
+      : this.chromium.openWindow(options.backgroundColor));
     const { windowId } = await browser.call<{ windowId: number }>("Browser.getWindowForTarget", { targetId });
-    await browser.call("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
-    await browser.call("Browser.setWindowBounds", { windowId, bounds: { left, top, ...size } });
+    if (!options.offscreen) {
+      await browser.call("Browser.setWindowBounds", { windowId, bounds: { windowState: "normal" } });
+      await browser.call("Browser.setWindowBounds", { windowId, bounds: { left, top, ...size } });
+    }
     const host = {
       browser,
       handlers: this.handlers,
+      parcels: this.parcels,
       getMenus: () => this.menus,
       getDevTools: () => [...this.devTools],
     };
@@ -138,10 +153,19 @@ export class ChromiumShell implements Shell {
   }
 
   openExternal(url: string): void {
-    const [command = "xdg-open", ...args] = OPEN_COMMANDS[process.platform] ?? [];
-    spawn(command, [...args, new URL(url).href], { stdio: "ignore", detached: true })
-      .on("error", (err) => Logger.error("failed to open the browser", { err }))
-      .unref();
+    openWithSystem(new URL(url).href);
+  }
+
+  openPath(path: string): void {
+    openWithSystem(resolve(path));
+  }
+
+  showItemInFolder(path: string): void {
+    showInFileManager(path);
+  }
+
+  getDownloadsDir(): string {
+    return findUserFolder("Downloads") ?? homedir();
   }
 
   /** Lets Chromium close its pages and write its databases; its end ends this process. */

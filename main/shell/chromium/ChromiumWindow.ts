@@ -1,10 +1,20 @@
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
-import { join } from "node:path";
+import { homedir } from "node:os";
+import { dirname, join } from "node:path";
 import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
+import type { DialogFilter } from "../../bridge/OrvApp.ts";
 import type { MainEventName } from "../../bridge/relayMainEvent.ts";
-import type { MenuItem, RequestHandler, ShellWindow, WindowEvents, WindowOptions, WindowState } from "../Shell.ts";
+import type {
+  MenuItem,
+  PrintOptions,
+  RequestHandler,
+  ShellWindow,
+  WindowEvents,
+  WindowOptions,
+  WindowState,
+} from "../Shell.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { itemsWithKeys, runRole } from "./menuRoles.ts";
 import {
@@ -13,20 +23,31 @@ import {
   decode,
   type DrawnItem,
   encode,
+  FILE_DIALOG_NAME,
+  type FileDialogRequest,
+  pack,
   type PageConfig,
   type PageMessage,
   RECEIVER_NAME,
   type ShellMessage,
 } from "./pageProtocol.ts";
+import type { ParcelPost } from "./ParcelPost.ts";
+import { printToPdf } from "./printToPdf.ts";
 import { WindowFrame } from "./WindowFrame.ts";
 
 /** What a window needs of the shell that owns it. */
 export interface WindowHost {
   readonly browser: DevToolsSession;
   readonly handlers: ReadonlyMap<string, RequestHandler>;
+  readonly parcels: ParcelPost;
   getMenus(): MenuItem[];
   getDevTools(): string[];
 }
+
+const READ_CLIPBOARD_HTML = `navigator.clipboard.read({ unsanitized: ["text/html"] }).then(async (items) => {
+  const item = items.find(({ types }) => types.includes("text/html"));
+  return item ? (await item.getType("text/html")).text() : "";
+})`;
 
 interface Evaluation {
   result: { value?: unknown };
@@ -39,11 +60,12 @@ interface Evaluation {
  */
 export class ChromiumWindow extends Owner implements ShellWindow {
   readonly events = new Emitter<WindowEvents>();
-  private readonly secret = randomUUID();
+  readonly secret = randomUUID();
   private readonly frame: WindowFrame;
   private readonly shortcuts: MenuItem[] = [];
   /** The items of the menu that the page shows, by their ids. */
   private drawnItems: MenuItem[] = [];
+  private lastOpenedFolder = homedir();
 
   constructor(
     private readonly host: WindowHost,
@@ -66,7 +88,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     page.events.on("Runtime.bindingCalled", ({ payload }) => void this.receive(payload));
     page.events.on("Page.windowOpen", ({ url }) => this.events.emit("openRequested", url));
     let showsBlankPage = true;
-    page.events.on("Page.frameNavigated", ({ frame }) => (showsBlankPage &&= frame.url.startsWith("data:")));
+    page.events.on("Page.frameNavigated", ({ frame }) => (showsBlankPage &&= /^(data|about):/.test(frame.url)));
     page.events.on("Page.loadEventFired", () => {
       if (showsBlankPage) return;
       // Or the mouse's Back button would lead to the blank page that the window was opened with.
@@ -83,6 +105,11 @@ export class ChromiumWindow extends Owner implements ShellWindow {
         source: `((pageConfig) => {${script}\n})(${JSON.stringify(config)})`,
       }),
     ]);
+    if (!this.options.offscreen) return;
+    // The window stays minimized. A page that believes it has the focus is painted all the same.
+    const { width, height } = this.options.bounds;
+    await page.call("Emulation.setFocusEmulationEnabled", { enabled: true });
+    await page.call("Emulation.setDeviceMetricsOverride", { width, height, deviceScaleFactor: 0, mobile: false });
   }
 
   load(url: string): Promise<void> {
@@ -191,10 +218,37 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     return result.value;
   }
 
+  async showSaveDialog(folder: string, name: string, filters: DialogFilter[]): Promise<string> {
+    return (await this.drawFileDialog({ mode: "save", folder, name, multiple: false }, filters))[0] ?? "";
+  }
+
+  async showOpenDialog(filters: DialogFilter[], properties: string[]): Promise<string[]> {
+    const multiple = properties.includes("multiSelections");
+    const paths = await this.drawFileDialog(
+      { mode: "open", folder: this.lastOpenedFolder, name: "", multiple },
+      filters,
+    );
+    if (paths[0]) this.lastOpenedFolder = dirname(paths[0]);
+    return paths;
+  }
+
+  printToPdf(options: PrintOptions): Promise<Uint8Array> {
+    return printToPdf(this.page, options);
+  }
+
+  async capture(): Promise<Uint8Array> {
+    const { data } = await this.page.call<{ data: string }>("Page.captureScreenshot", { optimizeForSpeed: true });
+    return Buffer.from(data, "base64");
+  }
+
+  async readClipboardHtml(): Promise<string> {
+    return String(await this.evaluate(READ_CLIPBOARD_HTML));
+  }
+
   /** Acts on a message of the page script and gives the answer to a synchronous one. Nothing for a stranger's. */
-  async receive(payload: string): Promise<Answer | undefined> {
+  async receive(payload: string, bytes?: Uint8Array[]): Promise<Answer | undefined> {
     if (!payload.startsWith(this.secret)) return undefined;
-    const message = decode(payload.slice(this.secret.length)) as PageMessage;
+    const message = decode(payload.slice(this.secret.length), bytes) as PageMessage;
     if (message.kind === "send") this.events.emit("message", message.channel, message.args);
     else if ("loginOrigin" in this.options.bridge) return undefined;
     else if (message.kind === "invokeSync") return this.answer(message.channel, message.args);
@@ -221,6 +275,15 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     }
   }
 
+  private async drawFileDialog(
+    request: Omit<FileDialogRequest, "extensions">,
+    filters: DialogFilter[],
+  ): Promise<string[]> {
+    const endings = filters.flatMap((filter) => filter.extensions).map((ext) => ext.toLowerCase());
+    const whole: FileDialogRequest = { ...request, extensions: endings.includes("*") ? [] : endings };
+    return (await this.evaluate(`window.${FILE_DIALOG_NAME}(${JSON.stringify(whole)})`)) as string[];
+  }
+
   private keyedItems(): MenuItem[] {
     return [...this.shortcuts, ...itemsWithKeys(this.host.getMenus())];
   }
@@ -232,8 +295,14 @@ export class ChromiumWindow extends Owner implements ShellWindow {
 
   private tell(message: ShellMessage): void {
     if ("loginOrigin" in this.options.bridge) return;
+    const parcel = pack(message);
+    const answerId = message.kind === "answer" ? message.id : undefined;
+    const text =
+      parcel.bytes.length === 0
+        ? parcel.text
+        : encode({ kind: "parcel", ticket: this.host.parcels.deposit(parcel), answerId } satisfies ShellMessage);
     // The origin is checked in the same turn as the call: an answer must never reach a page of another site.
-    const call = `window.${RECEIVER_NAME}?.(${JSON.stringify(encode(message))})`;
+    const call = `window.${RECEIVER_NAME}?.(${JSON.stringify(text)})`;
     this.page.post("Runtime.evaluate", { expression: `location.origin === ${JSON.stringify(PAGE_ORIGIN)} && ${call}` });
   }
 }

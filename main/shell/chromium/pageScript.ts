@@ -6,6 +6,8 @@ import { installLoginRelay } from "../../bridge/loginRelay.ts";
 import { relayMainEvent } from "../../bridge/relayMainEvent.ts";
 import type { Transport } from "../../bridge/Transport.ts";
 import { drawMenu } from "./drawMenu.ts";
+import { type Disk, DrawnFileDialog } from "./DrawnFileDialog.ts";
+import { collectParcel, sendParcel } from "./pageParcels.ts";
 import { isBrowserShortcut } from "./isBrowserShortcut.ts";
 import { matchesAccelerator } from "../matchesAccelerator.ts";
 import {
@@ -13,6 +15,9 @@ import {
   BINDING_NAME,
   decode,
   encode,
+  FILE_DIALOG_NAME,
+  type FileDialogRequest,
+  pack,
   type PageConfig,
   type PageMessage,
   RECEIVER_NAME,
@@ -25,9 +30,21 @@ declare const pageConfig: PageConfig;
 const binding = Reflect.get(window, BINDING_NAME) as (payload: string) => void;
 Reflect.deleteProperty(window, BINDING_NAME);
 
-const post = (message: PageMessage) => binding(pageConfig.secret + encode(message));
 const send: Transport["send"] = (channel, args) => post({ kind: "send", channel, args });
 const openRequests = new Map<number, (answer: Answer) => void>();
+
+function settle(id: number | undefined, answer: Answer): void {
+  if (id === undefined) return void (answer.failure && console.error(answer.failure));
+  openRequests.get(id)?.(answer);
+  openRequests.delete(id);
+}
+
+function post(message: PageMessage): void {
+  const parcel = pack(message);
+  if (parcel.bytes.length === 0) return binding(pageConfig.secret + parcel.text);
+  const id = message.kind === "invoke" ? message.id : undefined;
+  sendParcel(pageConfig.secret, parcel).catch((error: Error) => settle(id, { failure: error.message }));
+}
 
 function valueOf({ value, failure }: Answer): unknown {
   if (failure !== undefined) throw new Error(failure);
@@ -51,14 +68,22 @@ const transport: Transport = {
   },
 };
 
-function receive(text: string): void {
-  const message = decode(text) as ShellMessage;
+const disk = {
+  listFolder: (path) => transport.invoke("shell.listFolder", [path]),
+  describePath: (folder, typed) => transport.invoke("shell.describePath", [folder, typed]),
+} as Disk;
+
+function receive(text: string, bytes?: Uint8Array[]): void {
+  const message = decode(text, bytes) as ShellMessage;
   if (message.kind === "event") relayMainEvent(message.event, message.args);
   else if (message.kind === "accelerators") pageConfig.accelerators = message.accelerators;
   else if (message.kind === "menu") drawMenu(message, (id) => post({ kind: "menuChoice", id }));
+  else if (message.kind === "answer") settle(message.id, message);
   else {
-    openRequests.get(message.id)?.(message);
-    openRequests.delete(message.id);
+    collectParcel(pageConfig.secret, message.ticket).then(
+      (parcel) => receive(parcel.text, parcel.bytes),
+      (error: Error) => settle(message.answerId, { failure: error.message }),
+    );
   }
 }
 
@@ -95,6 +120,9 @@ function installBridge(switches: string[]): void {
   const orvApp = createOrvApp(transport, switches);
   exposeOrvApp(orvApp);
   Object.defineProperty(window, RECEIVER_NAME, { value: receive });
+  Object.defineProperty(window, FILE_DIALOG_NAME, {
+    value: (request: FileDialogRequest) => new DrawnFileDialog(request, disk).show(),
+  });
   listenLast("keydown", (event) => handleKey(event, orvApp.platform.isMac));
   listenLast("click", handleLinkClick);
   listenLast("auxclick", handleLinkClick);

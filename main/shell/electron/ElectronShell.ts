@@ -153,6 +153,18 @@ export class ElectronShell implements Shell {
     shell.openExternal(url).catch(console.error);
   }
 
+  openPath(path: string): void {
+    shell.openPath(path).catch(console.error);
+  }
+
+  showItemInFolder(path: string): void {
+    shell.showItemInFolder(path);
+  }
+
+  getDownloadsDir(): string {
+    return app.getPath("downloads");
+  }
+
   quit(): void {
     app.quit();
   }

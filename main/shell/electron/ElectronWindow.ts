@@ -1,9 +1,18 @@
 import { join } from "node:path";
-import { type BaseWindow, BrowserWindow, Menu, type MenuItemConstructorOptions } from "electron";
+import {
+  type BaseWindow,
+  BrowserWindow,
+  clipboard,
+  dialog,
+  Menu,
+  type MenuItemConstructorOptions,
+  type OpenDialogOptions,
+} from "electron";
 import { Emitter } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
+import type { DialogFilter } from "../../bridge/OrvApp.ts";
 import { matchesAccelerator } from "../matchesAccelerator.ts";
-import type { MenuItem, ShellWindow, WindowEvents, WindowOptions, WindowState } from "../Shell.ts";
+import type { MenuItem, PrintOptions, ShellWindow, WindowEvents, WindowOptions, WindowState } from "../Shell.ts";
 
 const isMac = process.platform === "darwin";
 const windows = new WeakMap<BaseWindow, ElectronWindow>();
@@ -33,16 +42,28 @@ export class ElectronWindow implements ShellWindow {
   readonly events = new Emitter<WindowEvents>();
   private readonly native: BrowserWindow;
 
-  constructor({ bounds, frame, bridge, hidden, fixedSize, parent, backgroundColor, iconPath }: WindowOptions) {
+  constructor({
+    bounds,
+    frame,
+    bridge,
+    hidden,
+    offscreen,
+    fixedSize,
+    parent,
+    backgroundColor,
+    iconPath,
+  }: WindowOptions) {
     const native = new BrowserWindow({
       ...bounds,
       ...(frame === "own" && (isMac ? { titleBarStyle: "hidden" } : { frame: false })),
-      show: !hidden,
+      show: !hidden && !offscreen,
       resizable: !fixedSize,
       parent: parent instanceof ElectronWindow ? parent.open : undefined,
       backgroundColor,
       ...(iconPath && { icon: iconPath }),
       webPreferences: {
+        devTools: !offscreen,
+        backgroundThrottling: !offscreen,
         preload: join(import.meta.dirname, "electronPreload.cjs"),
         additionalArguments: "switches" in bridge ? bridge.switches : [`--login-origin=${bridge.loginOrigin}`],
       },
@@ -94,6 +115,26 @@ export class ElectronWindow implements ShellWindow {
   closeDevTools = () => this.open?.webContents.closeDevTools();
   paste = () => this.open?.webContents.paste();
   sendEvent = (event: string, args: unknown[]) => this.open?.webContents.send(event, ...args);
+  capture = async () => (await this.native.webContents.capturePage()).toPNG();
+  readClipboardHtml = async () => clipboard.readHTML();
+
+  async showSaveDialog(folder: string, name: string, filters: DialogFilter[]): Promise<string> {
+    const { canceled, filePath } = await dialog.showSaveDialog(this.native, {
+      defaultPath: join(folder, name),
+      filters,
+    });
+    return canceled ? "" : filePath;
+  }
+
+  async showOpenDialog(filters: DialogFilter[], properties: string[]): Promise<string[]> {
+    const options = { filters, properties: properties as OpenDialogOptions["properties"] };
+    return (await dialog.showOpenDialog(this.native, options)).filePaths;
+  }
+
+  printToPdf({ marginInches: margin, ...options }: PrintOptions): Promise<Uint8Array> {
+    const margins = { top: margin, bottom: margin, left: margin, right: margin };
+    return this.native.webContents.printToPDF({ ...options, margins });
+  }
 
   popupMenu(items: MenuItem[], x: number, y: number): void {
     buildMenu(items).popup({ window: this.open, x: Math.round(x), y: Math.round(y) });

@@ -1,0 +1,43 @@
+import { PassThrough } from "node:stream";
+import { buffer } from "node:stream/consumers";
+import type { PNG } from "pngjs";
+import type { ShellWindow } from "../shell/Shell.ts";
+
+export const PAGE_HEIGHT_PX = 600;
+
+/** Two frames, so that the first has been painted. The timer serves a window that gets no frames. */
+const WAIT_FOR_PAINT = `new Promise((done) => {
+  requestAnimationFrame(() => requestAnimationFrame(() => done()));
+  setTimeout(done, 500);
+})`;
+
+/** Scrolls through the export page and joins its screens into one PNG, at the screen's pixel ratio. */
+export async function captureNote(
+  window: Pick<ShellWindow, "evaluate" | "capture">,
+  heightPx: number,
+): Promise<Buffer> {
+  const { PNG } = await import("pngjs");
+  const pageCount = Math.ceil(heightPx / PAGE_HEIGHT_PX);
+  let picture: PNG | undefined;
+  for (let page = 0; page < pageCount; page++) {
+    const wanted = Math.max(0, Math.min(page * PAGE_HEIGHT_PX, heightPx - PAGE_HEIGHT_PX));
+    await window.evaluate(`window.viewPageScrollToTop(${wanted}), ${WAIT_FOR_PAINT}`);
+    const offset = Number(await window.evaluate("window.scrollContainer.scrollTop"));
+    const screen = PNG.sync.read(Buffer.from(await window.capture()));
+    const scale = screen.height / PAGE_HEIGHT_PX;
+    picture ??= new PNG({
+      width: screen.width,
+      height: Math.floor(heightPx * scale),
+      filterType: 2,
+      deflateLevel: 6,
+      deflateStrategy: 0,
+    });
+    const top = Math.round(offset * scale);
+    const rows = Math.min(screen.height, picture.height - top);
+    PNG.bitblt(screen, picture, 0, 0, picture.width, rows, 0, top);
+  }
+  if (!picture) throw new Error("the note has no height");
+  const encoded = new PassThrough();
+  picture.on("error", (error) => encoded.destroy(error));
+  return buffer(picture.pack().pipe(encoded));
+}

@@ -1,0 +1,54 @@
+import { Owner } from "../../base/index.ts";
+import type { ShellWindow } from "../shell/Shell.ts";
+import type { MainContext } from "../start/MainContext.ts";
+import { resolveHtmlPath } from "../start/paths.ts";
+import { openPageWindow } from "../windows/openPageWindow.ts";
+import { PAGE_HEIGHT_PX } from "./captureNote.ts";
+
+/** The page itself waits up to five minutes for its pictures. */
+const LOAD_TIMEOUT_MS = 360_000;
+
+export interface ExportView {
+  exportType: "pdf" | "photo";
+  category: string;
+  docGuid: string;
+  kbGuid: string;
+  colorTheme: string;
+  systemTheme: string;
+}
+
+/**
+ * Renders a note in a window that nobody sees, and hands that window to `use` with the note's height. Fails when the
+ * page closes itself, as it does when it cannot show the note, or when the requesting window is closed.
+ */
+export async function withExportView<Result>(
+  context: MainContext,
+  parent: ShellWindow,
+  view: ExportView,
+  width: number,
+  use: (window: ShellWindow, heightPx: number) => Promise<Result>,
+): Promise<Result> {
+  const window = await openPageWindow(context, {
+    bounds: { x: 0, y: 0, width, height: PAGE_HEIGHT_PX },
+    offscreen: true,
+    fixedSize: true,
+    frame: "own",
+    bridge: { switches: [] },
+  });
+  const open = new Owner();
+  open.own(() => window.close());
+  open.own(parent.events.on("closed", () => window.close()));
+  try {
+    const heightPx = await new Promise<number>((resolve, reject) => {
+      const timer = setTimeout(() => reject(new Error("the note did not load in time")), LOAD_TIMEOUT_MS);
+      open.own(() => clearTimeout(timer));
+      window.events.on("closed", () => reject(new Error("the note could not be shown")));
+      window.events.on("message", (channel, [height]) => channel === "onNoteLoaded" && resolve(Number(height)));
+      const query = new URLSearchParams({ page: "view", ...view }).toString().replaceAll("+", "%20");
+      window.load(resolveHtmlPath(`index.html?${query}`)).catch(reject);
+    });
+    return await use(window, heightPx);
+  } finally {
+    open.dispose();
+  }
+}

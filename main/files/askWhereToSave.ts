@@ -1,0 +1,15 @@
+import type { DialogFilter } from "../bridge/OrvApp.ts";
+import { assert } from "../ipc/assert.ts";
+import type { Shell, ShellWindow } from "../shell/Shell.ts";
+import { toPlainFileName } from "./writeTemporaryCopy.ts";
+
+/** Gives the chosen path, or the empty text. The name may come from a note, so it cannot lead to another folder. */
+export function askWhereToSave(
+  shell: Pick<Shell, "getDownloadsDir">,
+  window: Pick<ShellWindow, "showSaveDialog"> | undefined,
+  name: string,
+  filters: DialogFilter[] = [],
+): Promise<string> {
+  assert(window);
+  return window.showSaveDialog(shell.getDownloadsDir(), toPlainFileName(name), filters);
+}

@@ -1,0 +1,37 @@
+import { randomUUID } from "node:crypto";
+import { writeFile } from "node:fs/promises";
+import { join } from "node:path";
+
+/** A name from a note without its folders. The empty text when nothing is left that could name a file. */
+export function toPlainFileName(name: string): string {
+  const last = name.replace(/^.*[/\\]/s, "").replaceAll("\0", "");
+  // There, a colon would name a drive or a hidden stream of another file.
+  const plain = process.platform === "win32" ? last.replace(/[:*?"<>|]/g, " ") : last;
+  return plain === "." || plain === ".." ? "" : plain;
+}
+
+/**
+ * Writes a copy for an outside program and gives its path. The folder is shared with the machine's other users, so
+ * only its owner may read the copy, and nothing that is there already is written to.
+ */
+export async function writeTemporaryCopy(
+  folder: string,
+  bytes: Uint8Array | string,
+  ext: string,
+  name?: string,
+): Promise<string> {
+  const fileName = toPlainFileName(name ?? "") || `${randomUUID()}.${toPlainFileName(ext)}`;
+  const write = async (prefix: string) => {
+    const path = join(folder, prefix + fileName);
+    await writeFile(path, bytes, { flag: "wx", mode: 0o600 });
+    return path;
+  };
+  for (const prefix of ["", `${Date.now()}-`]) {
+    try {
+      return await write(prefix);
+    } catch (error) {
+      if ((error as NodeJS.ErrnoException).code !== "EEXIST") throw error;
+    }
+  }
+  return write(`${randomUUID()}-`);
+}
