@@ -98,7 +98,7 @@ export const embedBlock: BlockClass = {
   getContextMenuData: (block, detail, target) =>
     pluginOf(block).getContextMenuData?.(block, elementOf(block), detail, target) ?? [],
   removeComment: (block, commentId) => pluginOf(block).removeComment?.(block, elementOf(block), commentId),
-  handleBlockInserted: (block) => pluginOf(block).handleEmbedInserted?.(block, elementOf(block)),
+  handleBlockInserted: (block, options) => pluginOf(block).handleEmbedInserted?.(block, elementOf(block), options),
   handleBlockDeleted: (container, index) => Embed.deleteEmbed(getBlockByIndex(container, index)),
   handleBlockMouseDown: (block, event) =>
     pluginOf(block).handleEmbedMouseDown?.(block, elementOf(block), event) ?? false,

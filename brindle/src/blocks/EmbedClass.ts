@@ -1,6 +1,7 @@
 import type { DocData, EmbedData } from "../../../commons/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import type { BlockMenuItem, CommandItem } from "../interface/CommandItem.ts";
+import type { InsertBlockOptions } from "../interface/editOptions.ts";
 import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import type { BlockClass } from "./BlockClass.ts";
@@ -61,7 +62,7 @@ export interface EmbedClass {
   handleEmbedMouseLeave?: (block: HTMLElement, element: HTMLElement, event: MouseEvent) => void;
   handleSelectChanged?: (block: HTMLElement, detail: SelectionDetail) => void;
   handleUnselectChanged?: (block: HTMLElement, detail: SelectionDetail) => void;
-  handleEmbedInserted?: (block: HTMLElement, element: HTMLElement) => void;
+  handleEmbedInserted?: (block: HTMLElement, element: HTMLElement, options: InsertBlockOptions) => void;
   removeComment?: (block: HTMLElement, element: HTMLElement, commentId: string) => void;
 
   toMarkdown?: (

@@ -3,7 +3,7 @@ import { assert, type BlockAlign } from "../../../commons/index.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { addClass, hasClass } from "../utils/dom.ts";
 import { notify } from "./blockHooks.ts";
-import { isEmbedBlock, isSingleImageBlock, isTextTypeBlock } from "./blockKinds.ts";
+import { isEmbedBlock, isImageBlock, isTextTypeBlock } from "./blockKinds.ts";
 import { getBlockByIndex, getBlockIndex, getParentContainer, inSameContainer } from "./container/navigation.ts";
 
 export const HEADING_CLASS_PREFIX = "editor-heading-";
@@ -109,7 +109,7 @@ export function getBlockAlign(block: HTMLElement): BlockAlign | undefined {
 export function updateBlockAlign(block: HTMLElement, align?: BlockAlign | "" | null): void {
   assert(!align || ALIGNMENTS.includes(align), `not an alignment: ${align}`);
   replaceClasses(block, ALIGN_CLASS_PREFIX, align ? [ALIGN_CLASS_PREFIX + align] : []);
-  if (isSingleImageBlock(block)) notify(block, "updateAlign", null);
+  if (isImageBlock(block)) notify(block, "updateAlign", null);
 }
 
 export function getBlockInlineStyle(block: HTMLElement): string | undefined {

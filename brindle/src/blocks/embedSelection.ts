@@ -73,12 +73,8 @@ function getEmbedsInRange({ startBlock, endBlock, endOffset, range }: BlockSelec
 
 /** Leaves marks only on the embeds that the selection covers. */
 export function fixAllBlocksSelection(detail: SelectionDetail): void {
-  if (!hasBlocks(detail) || detail.startBlock === detail.endBlock) {
-    for (const block of clearMarks(new Set([detail.startBlock])))
-      getBlockEmbedClass(block).handleUnselectChanged?.(block, detail);
-    return;
-  }
-  const embeds = getEmbedsInRange(detail);
-  clearMarks(new Set(embeds));
-  for (const block of embeds) setMark(block, "full");
+  const embeds = hasBlocks(detail) && detail.startBlock !== detail.endBlock ? getEmbedsInRange(detail) : null;
+  for (const block of clearMarks(new Set(embeds ?? [detail.startBlock])))
+    getBlockEmbedClass(block).handleUnselectChanged?.(block, detail);
+  for (const block of embeds ?? []) setMark(block, "full");
 }

@@ -5,6 +5,7 @@ import type { CommandItem } from "../interface/CommandItem.ts";
 import type { CommandStatus } from "../interface/commands.ts";
 import type { EditorError } from "../interface/errors.ts";
 import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
+import type { PreviewInfo } from "../office-files/preview.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import type { RichTextDocument } from "../text/RichTextDocument.ts";
 import type { RichTextOperations } from "../text/RichTextOperations.ts";
@@ -139,7 +140,7 @@ interface BoxCallbacks {
     [
       block: HTMLElement,
       src: string,
-      allImages: unknown[],
+      allImages: { src: string; id: string }[],
       doubleClick: boolean,
       target: HTMLElement,
       event: MouseEvent,
@@ -158,7 +159,7 @@ interface MediaCallbacks {
   onUpdateMediaSrc?: Hook<[container: HTMLElement, src: string, data: Fields]>;
   onImageError?: Hook<[image: HTMLImageElement]>;
   onDownloadImage?: Hook<[src: string, download: (src: string) => Promise<File | null>], Awaitable<File | null>>;
-  onSaveImage?: Hook<[src: string]>;
+  onSaveImage?: Hook<[image: HTMLImageElement]>;
   onOpenOffice?: Handler<[blockOrBox: HTMLElement, file: Fields, event: Event]>;
   onEditOffice?: Hook<[blockOrBox: HTMLElement, file: Fields, event: Event]>;
   onSaveOffice?: Hook<[block: HTMLElement, file: Fields, event: Event]>;
@@ -166,7 +167,7 @@ interface MediaCallbacks {
   onFileCardClicked?: Handler<[src: string, file: Fields]>;
   onRenderFileCardIcon?: Hook<[file: Fields, icon: HTMLElement], Promise<string>>;
   onCreatePreviewUrl?: Hook<[block: HTMLElement, phase: "start" | "end"]>;
-  onGetPreviewInfo?: Hook<[src: string, file: Fields], Awaitable<Fields | undefined>>;
+  onGetPreviewInfo?: Hook<[src: string, file: Fields], Awaitable<PreviewInfo | undefined>>;
   onGetFileDownloadUrl?: Hook<[file: Fields], Awaitable<string | undefined>>;
   onGetChartJsData?: Hook<[sourceName: string], Awaitable<Fields>>;
   onCreateDrawIoFrame?: Hook<[], Awaitable<HTMLIFrameElement>>;

@@ -217,6 +217,7 @@ export class OtClient {
       await connection.auth(record);
       return record;
     };
-    return { token: connection.token, reAuthFunc: reAuthFunc && (() => authenticateAgain(reAuthFunc)) };
+    // A note opened without a network has no token. Its files go to the sync worker; the service would ask for one.
+    return { token: connection.token || "none", reAuthFunc: reAuthFunc && (() => authenticateAgain(reAuthFunc)) };
   }
 }

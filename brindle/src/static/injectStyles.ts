@@ -2,11 +2,14 @@ import boxes from "./css/boxes.css?inline";
 import code from "./css/code.css?inline";
 import collaboration from "./css/collaboration.css?inline";
 import controls from "./css/controls.css?inline";
+import diagrams from "./css/diagrams.css?inline";
 import darkPatch from "./css/editorDarkPatch.css?inline";
 import fullscreen from "./css/editorFullscreen.css?inline";
 import embeds from "./css/embeds.css?inline";
 import lists from "./css/lists.css?inline";
 import mathjax from "./css/mathjax.css?inline";
+import media from "./css/media.css?inline";
+import pictures from "./css/pictures.css?inline";
 import surface from "./css/surface.css?inline";
 import tables from "./css/tables.css?inline";
 import text from "./css/text.css?inline";
@@ -20,7 +23,22 @@ export function injectStyles(): void {
   const autoDark = `@media (prefers-color-scheme: dark) {${dark.replaceAll(".dark-mode", ".auto-dark-mode")}}`;
   injectStyleSheet([light, dark, autoDark].join("\n"));
   injectStyleSheet(
-    [surface, text, boxes, mathjax, lists, embeds, tables, code, controls, collaboration, versionMarks].join("\n"),
+    [
+      surface,
+      text,
+      boxes,
+      mathjax,
+      lists,
+      embeds,
+      pictures,
+      media,
+      diagrams,
+      tables,
+      code,
+      controls,
+      collaboration,
+      versionMarks,
+    ].join("\n"),
   );
   injectStyleSheet(darkPatch);
   injectStyleSheet(fullscreen);

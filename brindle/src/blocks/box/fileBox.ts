@@ -2,15 +2,13 @@ import type { BoxData } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
 import { i18n } from "../../locale/i18n.ts";
+import { download } from "../../office-files/download.ts";
 import { Icons } from "../../utils/icons.ts";
 import { getParentBlock } from "../container/navigation.ts";
 import { isOpenableAddress } from "../link/linkAddress.ts";
 import type { BoxClass } from "./BoxClass.ts";
 import { createIconChild } from "./iconChild.ts";
 import { asText } from "./storedFields.ts";
-
-/** The browser needs the address until the download has begun, and does not say when that is. */
-const DOWNLOAD_START_MS = 10_000;
 
 /** An attachment shown as a link: `src` is its resource, with `fileName`, `fileSize` and `fileType`. */
 export const fileBox: BoxClass = {
@@ -31,8 +29,9 @@ export const fileBox: BoxClass = {
     const { onFileClicked, onOpenOffice } = editor.callbacks;
     const box = editor.getBoxById(data.id);
     if (onFileClicked) onFileClicked(editor, data, block, event);
-    else if (!onOpenOffice) void download(editor, data);
-    else if (box) onOpenOffice(editor, box, data, event);
+    else if (box && onOpenOffice) onOpenOffice(editor, box, data, event);
+    else if (box && editor.isPreviewEnabled(asText(data.fileName))) void editor.fullscreenPreviewFile(box);
+    else void download(editor, asText(data.src), asText(data.fileName));
   },
 
   getToolbarOptions(editor, box) {
@@ -44,10 +43,21 @@ export const fileBox: BoxClass = {
     const save = (event: Event) => {
       if (onSaveOffice) return onSaveOffice(editor, block, boxData, event);
       hide();
-      void download(editor, boxData);
+      void download(editor, asText(boxData.src), asText(boxData.fileName));
     };
     const texts = i18n.office;
+    const action = (id: "fullscreen" | "preview" | "card", icon: string, run: () => unknown): CommandItem => ({
+      id,
+      text: texts[id],
+      icon,
+      onClick() {
+        hide();
+        run();
+      },
+    });
+    const ifPreviewable = (item: CommandItem) => (editor.isPreviewEnabled(asText(boxData.fileName)) ? [item] : []);
     const items: CommandItem[] = [
+      ...ifPreviewable(action("fullscreen", Icons.officeFullscreenIcon, () => editor.fullscreenPreviewFile(box))),
       { id: "download", text: texts.download, icon: Icons.officeDownloadIcon, onClick: save },
       {
         id: "link",
@@ -57,6 +67,8 @@ export const fileBox: BoxClass = {
         color: "style-color-4",
         onClick: hide,
       },
+      ...ifPreviewable(action("preview", Icons.officePreviewIcon, () => editor.setFileDisplayType(box, "preview"))),
+      action("card", Icons.officeCardIcon, () => editor.setFileDisplayType(box, "card")),
     ];
     if (onEditOffice) {
       const onClick = (event: Event) => onEditOffice(editor, box, boxData, event);
@@ -75,19 +87,4 @@ export const fileBox: BoxClass = {
 function getAddress(editor: Editor, data: BoxData): string | undefined {
   const src = asText(data.src);
   return isOpenableAddress(src) ? editor.buildResourceUrl(src, asText(data.fileName)) : undefined;
-}
-
-async function download(editor: Editor, data: BoxData): Promise<void> {
-  const address = getAddress(editor, data);
-  if (!address) return;
-  try {
-    const response = await fetch(address);
-    // An error page must not be saved under the file's name.
-    if (!response.ok) throw new Error(`status ${response.status}`);
-    const href = URL.createObjectURL(await response.blob());
-    Object.assign(document.createElement("a"), { href, download: asText(data.fileName) }).click();
-    window.setTimeout(() => URL.revokeObjectURL(href), DOWNLOAD_START_MS);
-  } catch (error) {
-    console.warn(`failed to download a file: ${String(error)}`);
-  }
 }

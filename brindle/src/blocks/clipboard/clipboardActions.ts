@@ -1,10 +1,13 @@
 // What events, keys and menus ask of the clipboard. A failure goes to the host and never to the caller.
-import { doc2markdown, writeImage } from "../../../../commons/index.ts";
+import { CLIPBOARD_DOC_TYPE, doc2markdown, writeImage } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
+import { isOneImageOnlyHtml } from "../../editor/html.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
 import { toError } from "../../interface/errors.ts";
 import { t } from "../../locale/i18n.ts";
 import { copyText, getClipboardText } from "../../utils/clipboard.ts";
+import { isEmbedBlock } from "../blockKinds.ts";
+import { insertFilesAt } from "../insertFilesAt.ts";
 import { doCopy, doCut } from "./doCopy.ts";
 import { doPaste, doPasteText } from "./doPaste.ts";
 import { keepingSelection } from "./keepingSelection.ts";
@@ -30,7 +33,24 @@ export function handleCut(editor: Editor, event: ClipboardEvent | null = null): 
 }
 
 export function handlePaste(editor: Editor, event: ClipboardEvent): Promise<boolean> {
-  return reportingFailure(editor, () => doPaste(editor, event, editor.getSelectionDetail()));
+  return reportingFailure(editor, async () => {
+    const files = getPastedFiles(event);
+    return files.length > 0 ? pasteFiles(editor, files) : doPaste(editor, event, editor.getSelectionDetail());
+  });
+}
+
+/** None when the files only come with content, as does the picture that a spreadsheet makes of its cells. */
+function getPastedFiles({ clipboardData: data }: ClipboardEvent): File[] {
+  if (!data?.files.length || data.getData(CLIPBOARD_DOC_TYPE)) return [];
+  const html = data.getData("text/html");
+  return !html || isOneImageOnlyHtml(html) ? [...data.files] : [];
+}
+
+function pasteFiles(editor: Editor, files: File[]): boolean {
+  const { startBlock, startOffset = 0, collapsed } = editor.getSelectionDetail();
+  if (!startBlock || !collapsed) return false;
+  // A caret on an embed has no visible side; what is pasted there follows it.
+  return insertFilesAt(editor, startBlock, isEmbedBlock(startBlock) ? 1 : startOffset, files, "clipboard");
 }
 
 export function handlePasteText(editor: Editor, text: string): Promise<boolean> {

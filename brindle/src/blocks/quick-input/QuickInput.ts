@@ -15,6 +15,7 @@ import {
   bulletList,
   checkbox,
   codeFence,
+  formulaBlock,
   heading,
   horizontalRule,
   lineBreak,
@@ -31,15 +32,18 @@ import {
   openSuggestions,
   typedMention,
 } from "./boxRules.ts";
+import { emptyImage, imageLink } from "./imageRules.ts";
 import { applyMarkerPair, codeBetweenBackticks, emphasis, markdownLink, typedAddress } from "./inlineRules.ts";
 import type { QuickInputRule } from "./QuickInputRule.ts";
 
 // In each list the first rule that applies wins.
-const ENTER_RULES: QuickInputRule[] = [codeFence, tableOfContents];
+const ENTER_RULES: QuickInputRule[] = [codeFence, formulaBlock, tableOfContents];
 const SHIFT_ENTER_RULES: QuickInputRule[] = [lineBreak];
 const TYPING_RULES: QuickInputRule[] = [
   checkbox,
   closedWikiLink,
+  emptyImage,
+  imageLink,
   markdownLink,
   formula,
   emptyFormula,

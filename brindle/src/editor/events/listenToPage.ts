@@ -31,6 +31,7 @@ export function listenToPage(editor: Editor): void {
   listen(root, "click", mouse.handleClick);
   listen(root, "dragstart", mouse.handleDragStart);
   listen(root, "dragenter", mouse.handleDragEnter);
+  listen(root, "dragover", mouse.handleDragOver);
   listen(root, "drop", mouse.handleDrop);
   listen(root, "blur", (_, event) => editor.callbacks.onBlur?.(editor, event));
 

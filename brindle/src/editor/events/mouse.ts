@@ -1,14 +1,17 @@
 import { cancelEntireSelected, isEntireSelected } from "../../blocks/blockElement.ts";
 import { handleBlockClicked, handleBlockMouseDown } from "../../blocks/blockHooks.ts";
+import { isEmbedBlock } from "../../blocks/blockKinds.ts";
 import { handleBoxClicked } from "../../blocks/box/boxActions.ts";
 import { findParentBox, getBoxId } from "../../blocks/box/boxElement.ts";
 import { getParentBlock } from "../../blocks/container/navigation.ts";
 import { tryAutoAppendNewTextBlock } from "../../blocks/container/pageEdits.ts";
+import { insertFilesAt } from "../../blocks/insertFilesAt.ts";
 import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
 import { openAddress } from "../../blocks/link/linkAddress.ts";
 import { getRange } from "../../blocks/selection/readSelection.ts";
 import { getBoxOffsetInBlock } from "../../blocks/text-element/TextRange.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
+import { toError } from "../../interface/errors.ts";
 import { isSafari } from "../../utils/browser.ts";
 import type { Editor } from "../Editor.ts";
 import { isFormField, pointOf, rememberEvent } from "./inputEvents.ts";
@@ -138,4 +141,21 @@ export function handleDrop(editor: Editor, event: DragEvent): void {
   event.preventDefault();
   editor.moveCaretTo(event.clientX, event.clientY);
   editor.fixSelection({ autoScroll: true });
+  const files = [...(event.dataTransfer?.files ?? [])];
+  if (files.length === 0) return;
+  // A drop in a gap between blocks gives no caret position.
+  const pointed = getParentBlock(elementOf(event)) ?? editor.lastDragBlock;
+  const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
+  const block = pointed?.isConnected ? pointed : startBlock;
+  if (!block) return;
+  try {
+    insertFilesAt(editor, block, block === startBlock && !isEmbedBlock(block) ? startOffset : -1, files);
+  } catch (error) {
+    editor.callbacks.onError?.(editor, toError(error));
+  }
+}
+
+/** Without it the browser lets files drop only on editable text. */
+export function handleDragOver(editor: Editor, event: DragEvent): void {
+  if (!editor.isReadOnly() && event.dataTransfer?.types.includes("Files")) event.preventDefault();
 }

@@ -19,6 +19,8 @@ export interface RequestOptions {
   headers?: Record<string, string>;
   withCredentials?: boolean;
   onUploadProgress?: (sentBytes: number) => void;
+  /** The body of a success is given as it came. */
+  responseType?: "blob";
 }
 
 export interface RequestConfig extends RequestOptions {
@@ -75,7 +77,7 @@ function sendWithProgress(
   });
 }
 
-async function send(config: RequestConfig, token: string): Promise<ServiceResponse<string>> {
+async function send(config: RequestConfig, token: string): Promise<ServiceResponse<string | Blob>> {
   const headers = new Headers(config.headers);
   headers.set(TOKEN_HEADER_KEY, token);
   const body = config.body instanceof FormData ? config.body : (JSON.stringify(config.body) as string | undefined);
@@ -83,7 +85,8 @@ async function send(config: RequestConfig, token: string): Promise<ServiceRespon
   if (config.onUploadProgress) return sendWithProgress(config, headers, body);
   const credentials = config.withCredentials ? "include" : "same-origin";
   const response = await fetch(config.url, { method: config.method, headers, body, credentials });
-  return { status: response.status, headers: response.headers, body: await response.text() };
+  const received = await (response.ok && config.responseType ? response.blob() : response.text());
+  return { status: response.status, headers: response.headers, body: received };
 }
 
 function parseBody(text: string): unknown {
@@ -109,7 +112,7 @@ export async function request<Body = unknown>(
   assert(token, "no token");
   for (let attempt = 1; ; attempt++) {
     const response = await send(config, token);
-    const body = parseBody(response.body);
+    const body = typeof response.body === "string" ? parseBody(response.body) : response.body;
     if (response.status >= 200 && response.status < 300) return { ...response, body: body as Body };
     const failure = new RequestError(response.status, body);
     if (response.status !== 403 || !auth.reAuthFunc) throw failure;

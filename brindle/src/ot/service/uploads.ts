@@ -1,10 +1,12 @@
 import { toErrorMessage } from "../../../../base/index.ts";
 import { assert } from "../../../../commons/index.ts";
 import { hashFile } from "../../utils/file.ts";
-import { baseUrlHeader, request, type RequestAuth } from "./request.ts";
+import { baseUrlHeader, request, type RequestAuth, RequestError } from "./request.ts";
 
 /** Stands for the rest of the form, and keeps the percentage below 100 until the service has answered. */
 const FORM_BYTES = 500;
+/** A larger file goes past the sync worker: straight from the disk instead of through memory, and with progress. */
+const DIRECT_BYTES = 8 * 1024 * 1024;
 
 /** 0 to 100 while the file goes out. -1 without an error: the service already holds it. */
 export type UploadProgress = (error: Error | undefined, percent: number) => void;
@@ -58,13 +60,22 @@ export async function uploadFile(
   form.append("file-size", String(file.size));
   form.append("file-hash", hash);
   form.append("file", file, file.name);
-  const { body } = await request<string | string[] | undefined>(thumbnail ? `${url}/thumbnail` : url, auth, {
-    method: "POST",
-    body: form,
-    headers,
-    withCredentials: true,
-    onUploadProgress: (sentBytes) => onProgress(undefined, Math.min(99, (100 * sentBytes) / (file.size + FORM_BYTES))),
-  });
+  const send = (target: string) =>
+    request<string | string[] | undefined>(target, auth, {
+      method: "POST",
+      body: form,
+      headers,
+      withCredentials: true,
+      onUploadProgress: (sentBytes) =>
+        onProgress(undefined, Math.min(99, (100 * sentBytes) / (file.size + FORM_BYTES))),
+    });
+  const sendDirectly = () =>
+    send(`${url}?online=1`).catch((error: unknown) => {
+      if (error instanceof RequestError && error.status < 500) throw error;
+      // The worker keeps it for later.
+      return send(url);
+    });
+  const { body } = await (thumbnail ? send(`${url}/thumbnail`) : file.size > DIRECT_BYTES ? sendDirectly() : send(url));
   onProgress(undefined, 100);
   return (Array.isArray(body) ? body[0] : body) ?? "";
 }

@@ -4,6 +4,18 @@ import { EMBED_TYPE } from "../../interface/enums.ts";
 import { t } from "../../locale/i18n.ts";
 import { type CardKind, createCardEmbed } from "./createCardEmbed.ts";
 import { horizontalRule } from "./horizontalRule.ts";
+import { imageEmbed } from "./image/imageEmbed.ts";
+import { AudioEmbed, VideoEmbed } from "./media/PlayerEmbed.ts";
+import { OfficeEmbed } from "./office/OfficeEmbed.ts";
+import { ChartEmbed } from "./ChartEmbed.ts";
+import { DrawIoEmbed } from "./drawio/DrawIoEmbed.ts";
+import { flowchartEmbed } from "./flowchart.ts";
+import { mathEmbed } from "./math.ts";
+import { mermaidEmbed } from "./mermaid.ts";
+import { plantumlEmbed } from "./plantuml.ts";
+import { snapshot } from "./snapshot.ts";
+import { tableOfContents } from "./tableOfContents.ts";
+import { WebPage } from "./webpage/WebPage.ts";
 
 const MEDIA_FIELDS = ["fileName", "src"];
 
@@ -12,63 +24,20 @@ function media(icon: string, getTitle: CardKind["getTitle"], detailFields = MEDI
   return createCardEmbed({ icon, getTitle, detailFields, getAbstractWord: getTitle });
 }
 
-function card(icon: string, getTitle: CardKind["getTitle"], ...detailFields: string[]): EmbedClass {
-  return createCardEmbed({ icon, getTitle, detailFields });
-}
-
 /** The order of registration is the order in which hosts and menus see the types. */
 export function registerEmbeds(): void {
-  registerEmbed(
-    EMBED_TYPE.IMAGE,
-    media("imageIcon", () => t("blocks.image")),
-  );
-  registerEmbed(
-    EMBED_TYPE.AUDIO,
-    media("audioIcon", () => t("blocks.audio")),
-  );
-  registerEmbed(
-    EMBED_TYPE.VIDEO,
-    media("videoIcon", () => t("blocks.video")),
-  );
-  registerEmbed(
-    EMBED_TYPE.MERMAID,
-    card("graphIcon", () => "Mermaid", "mermaidText"),
-  );
-  registerEmbed(
-    EMBED_TYPE.PLANTUML,
-    card("graphIcon", () => "PlantUML", "plantumlText"),
-  );
-  registerEmbed(
-    EMBED_TYPE.FLOWCHART,
-    card("graphIcon", () => t("blocks.flowchart"), "flowchartText"),
-  );
+  registerEmbed(EMBED_TYPE.IMAGE, imageEmbed);
+  registerEmbed(EMBED_TYPE.AUDIO, new AudioEmbed());
+  registerEmbed(EMBED_TYPE.VIDEO, new VideoEmbed());
+  registerEmbed(EMBED_TYPE.MERMAID, mermaidEmbed);
+  registerEmbed(EMBED_TYPE.PLANTUML, plantumlEmbed);
+  registerEmbed(EMBED_TYPE.FLOWCHART, flowchartEmbed);
   registerEmbed(EMBED_TYPE.HR, horizontalRule);
-  registerEmbed(
-    EMBED_TYPE.OFFICE,
-    media("officeIcon", (editor) => t(editor.options.acceptAllOfficeFiles ? "blocks.file" : "blocks.office")),
-  );
-  registerEmbed(
-    EMBED_TYPE.WEBPAGE,
-    media("webIcon", () => t("blocks.webpage"), ["src"]),
-  );
-  registerEmbed(
-    EMBED_TYPE.DRAWIO,
-    media("graphIcon", () => t("blocks.uml"), []),
-  );
-  registerEmbed(
-    EMBED_TYPE.CHARTJS,
-    createCardEmbed({ icon: "graphIcon", getTitle: () => t("blocks.chart"), getAbstractWord: () => "Embed" }),
-  );
-  registerEmbed(
-    EMBED_TYPE.TOC,
-    card("unOrderListIcon", () => t("blocks.toc")),
-  );
-  registerEmbed(
-    EMBED_TYPE.MATHJAX,
-    card("mathIcon", () => t("quickInsert.math"), "mathjaxText"),
-  );
-  registerEmbed(
-    EMBED_TYPE.SNAPSHOT,
-    card("copyIcon", () => t("blocks.snapshot")),
-  );
+  registerEmbed(EMBED_TYPE.OFFICE, new OfficeEmbed());
+  registerEmbed(EMBED_TYPE.WEBPAGE, new WebPage());
+  registerEmbed(EMBED_TYPE.DRAWIO, DrawIoEmbed);
+  registerEmbed(EMBED_TYPE.CHARTJS, new ChartEmbed());
+  registerEmbed(EMBED_TYPE.TOC, tableOfContents);
+  registerEmbed(EMBED_TYPE.MATHJAX, mathEmbed);
+  registerEmbed(EMBED_TYPE.SNAPSHOT, snapshot);
 }

@@ -6,6 +6,7 @@ import { i18n } from "../../../locale/i18n.ts";
 import { Icons } from "../../../utils/icons.ts";
 import { QUICK_INSERT_MENUS_ORDER } from "../../../utils/menuOrders.ts";
 import { getAllBlockAutoSuggestItems } from "../../blockRegistry.ts";
+import { getMediaEntries, MEDIA_ACTIONS } from "./mediaEntries.ts";
 
 /** The place of a new block that means "at the caret". */
 const AT_CARET = -2;
@@ -29,6 +30,7 @@ export const QUICK_INSERT_ACTIONS = new Map<string, Action>([
   ["link", (editor) => editor.executeTextCommand("link")],
   ["math", (editor) => editor.later(() => insertFormula(editor), FORMULA_DELAY_MS)],
   ["line", (editor) => editor.insertHorizontalLine(null, AT_CARET, { breakText: true })],
+  ...MEDIA_ACTIONS,
 ]);
 
 function insertFormula(editor: Editor): void {
@@ -64,7 +66,12 @@ function getBuiltInEntries(): QuickInsertMenuItem[] {
 
 export function findQuickInsertEntries(editor: Editor, keyword: string): QuickInsertMenuItem[] {
   const { quickInsertMenus: hostEntries = [] } = editor.options;
-  const entries = [...getBuiltInEntries(), ...getAllBlockAutoSuggestItems(editor).keys(), ...hostEntries];
+  const entries = [
+    ...getBuiltInEntries(),
+    ...getMediaEntries(editor),
+    ...getAllBlockAutoSuggestItems(editor).keys(),
+    ...hostEntries,
+  ];
   const orderOf = ({ order = QUICK_INSERT_MENUS_ORDER.MAX }: QuickInsertMenuItem) => order;
   if (hostEntries.length > 0) entries.sort((a, b) => orderOf(a) - orderOf(b));
   return entries.filter(({ text, subText, data }) => {

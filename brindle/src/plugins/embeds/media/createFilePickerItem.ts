@@ -3,7 +3,6 @@ import { getParentContainer } from "../../../blocks/container/navigation.ts";
 import { getMenuInsertIndex } from "../../../blocks/TextBlock.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { getCurrentCommandBlock, selectCurrentCommandTargetBlock } from "../../../editor/registry.ts";
-import { insertMediaFiles } from "../../../editor/uploads/insertMedia.ts";
 import type { BlockMenuItem } from "../../../interface/CommandItem.ts";
 import { uploadResource as pickFiles } from "../../../utils/file.ts";
 
@@ -14,7 +13,7 @@ export function createFilePickerItem(embedType: string, look: Omit<BlockMenuItem
     selectCurrentCommandTargetBlock();
     const files = await pickFiles(editor.getAccepts(embedType), { multiple: true });
     if (!isBlockRemoved(block))
-      insertMediaFiles(editor, getParentContainer(block), files, getMenuInsertIndex(block), embedType);
+      editor.insertMediaFiles(getParentContainer(block), files, getMenuInsertIndex(block), embedType);
   };
   return { id: "", ...look, onClick };
 }

@@ -1,0 +1,93 @@
+// Changes to an attached file: between its forms, the inline box and the block, and to new content.
+import { genId } from "../../../commons/index.ts";
+import { readBlockText } from "../blocks/blockData.ts";
+import { isBlock } from "../blocks/blockElement.ts";
+import { getBlockComments } from "../blocks/blockFields.ts";
+import { notify } from "../blocks/blockHooks.ts";
+import { getBlockIndex, getParentBlock, getParentContainer } from "../blocks/container/navigation.ts";
+import { getBoxOffsetInBlock } from "../blocks/text-element/TextRange.ts";
+import type { Editor } from "../editor/Editor.ts";
+import { requireWritable } from "../editor/permissions.ts";
+import { findEmbedBlock } from "../editor/uploads/insertMedia.ts";
+import { BLOCK_TYPE, EMBED_TYPE, FilePreviewType } from "../interface/enums.ts";
+import type { BlockData } from "../text/BlockData.ts";
+import { type FileData, toFileData } from "./FileData.ts";
+import { fullscreenPreviewOffice } from "./fullscreenPreviewOffice.ts";
+
+/** `element` is an office block or a file box. */
+function getFileData(editor: Editor, element: HTMLElement): FileData {
+  return toFileData(isBlock(element) ? editor.getEmbedBlockEmbedData(element) : editor.getBoxData(element.id));
+}
+
+export function fullscreenPreviewOfficeByElement(editor: Editor, element: HTMLElement): Promise<void> {
+  return fullscreenPreviewOffice(editor, getFileData(editor, element));
+}
+
+/** The new block shares the comments of the one that it follows. */
+function insertAfter(editor: Editor, block: HTMLElement, type: string, fields: Partial<BlockData>): HTMLElement {
+  const data = editor.createBlockData(type, { ...fields, comments: getBlockComments(block) });
+  return editor.insertBlock(getParentContainer(block), getBlockIndex(block) + 1, type, data, { localAction: true });
+}
+
+function changeBlockToFileBox(editor: Editor, block: HTMLElement): void {
+  const paragraph = insertAfter(editor, block, BLOCK_TYPE.TEXT, {});
+  editor.insertFileBox(paragraph, 0, genId(), getFileData(editor, block));
+  editor.deleteBlock(block, { localAction: true });
+  editor.selectBlock(paragraph, 0);
+}
+
+/** The text before the box stays in its block, which so remains the heading or list item that it is. */
+function changeFileBoxPreviewType(editor: Editor, box: HTMLElement, block: HTMLElement, previewType: string): void {
+  const embedData = { ...getFileData(editor, box), previewType };
+  const [before, rest] = readBlockText(block).split(getBoxOffsetInBlock(block, box));
+  const [, after] = rest.split(1);
+  editor.updateBlockText(block, before, { updateBlock: true });
+  if (after.getLength() > 0) insertAfter(editor, block, BLOCK_TYPE.TEXT, { text: after });
+  const embed = insertAfter(editor, block, BLOCK_TYPE.EMBED, { embedType: EMBED_TYPE.OFFICE, embedData });
+  if (before.getLength() === 0 && !editor.isTitleBlock(block)) editor.deleteBlock(block, { localAction: true });
+  editor.selectBlock(embed, 0, 0);
+}
+
+/** `element` is an office block or a file box. The change is one undo step. */
+export function setFileDisplayType(editor: Editor, element: HTMLElement, previewType: FilePreviewType): void {
+  const block = getParentBlock(element);
+  if (!block) return;
+  requireWritable(editor, block);
+  const toLink = previewType === FilePreviewType.LINK;
+  if (block !== element) {
+    if (!toLink) editor.inUndoGroup(() => changeFileBoxPreviewType(editor, element, block, previewType));
+  } else if (toLink) {
+    editor.inUndoGroup(() => changeBlockToFileBox(editor, block));
+  } else {
+    editor.updateEmbedData(block, { ...editor.getEmbedBlockEmbedData(block), previewType });
+  }
+  editor.textToolbar.hide(true);
+}
+
+async function updateOfficeBlock(editor: Editor, id: string, file: File): Promise<HTMLElement | null> {
+  const report = (percentage: number) => {
+    const block = findEmbedBlock(editor, id);
+    if (block) notify(block, "progress", { percentage });
+  };
+  if (!findEmbedBlock(editor, id)) return null;
+  report(0);
+  const src = await editor
+    .uploadResource(file, (error, percentage) => error || report(percentage))
+    .finally(() => report(-1));
+  const block = findEmbedBlock(editor, id);
+  if (block) editor.updateEmbedData(block, { ...editor.getEmbedBlockEmbedData(block), src, fileSize: file.size });
+  return block;
+}
+
+async function updateOfficeBox(editor: Editor, id: string, file: File): Promise<HTMLElement | null> {
+  if (!editor.getBoxById(id)) return null;
+  const src = await editor.uploadResource(file);
+  if (!editor.isValid() || !editor.getBoxById(id)) return null;
+  editor.updateBoxData(id, { src, fileSize: file.size, ...(file.type && { fileType: file.type }) });
+  return editor.getBoxById(id);
+}
+
+/** Gives a file new content. Null when its block or box is gone; rejects when the upload fails, and the file stays. */
+export function updateOffice(editor: Editor, kind: "block" | "box", id: string, file: File) {
+  return editor.runUpload(() => (kind === "block" ? updateOfficeBlock : updateOfficeBox)(editor, id, file));
+}

@@ -1,0 +1,58 @@
+import type { Editor } from "../editor/Editor.ts";
+import { t } from "../locale/i18n.ts";
+import { Dialog } from "../ui/dialog/Dialog.ts";
+import { createElement, createIconButton, fixContainerForFullscreen } from "../utils/dom.ts";
+import { Icons } from "../utils/icons.ts";
+import { formatBytes } from "../utils/number.ts";
+import { download } from "./download.ts";
+import type { FileData } from "./FileData.ts";
+import { getFileIcon } from "./getFileIcon.ts";
+import { loadPreview } from "./preview.ts";
+
+function createHeader(editor: Editor, { src, fileName, fileSize, fileType }: FileData, close: () => void): HTMLElement {
+  const header = createElement("div", ["editor-preview-header"]);
+  const closeButton = createIconButton(Icons.closeIcon, ["fullscreen-close-button"], header);
+  closeButton.ariaLabel = t("findDialog.closeButton");
+  closeButton.addEventListener("click", close);
+  createElement("div", ["fullscreen-line-side"], header);
+
+  const about = createElement("div", ["fullscreen-info-container"], header);
+  createElement("div", ["fullscreen-file-icon"], about).innerHTML = getFileIcon(fileName, fileType);
+  const info = createElement("div", ["fullscreen-file-info"], about);
+  createElement("div", ["fullscreen-file-name"], info, fileName);
+  createElement("div", ["fullscreen-file-size"], info, formatBytes(fileSize));
+
+  if (editor.options.disableOfficeDownload) return header;
+  const downloadButton = createElement("button", ["fullscreen-download-button"], header);
+  createElement("div", ["fullscreen-download-icon"], downloadButton).innerHTML = Icons.officeDownloadIcon;
+  createElement("span", null, downloadButton, t("office.download"));
+  downloadButton.addEventListener("click", () => void download(editor, src, fileName));
+  return header;
+}
+
+/** Shows the dialog once the preview has arrived, or has turned out to be impossible. */
+export async function fullscreenPreviewOffice(editor: Editor, file: FileData): Promise<void> {
+  editor.textToolbar.hide(true);
+  const { elements, release } = await loadPreview(editor, file);
+  if (!editor.isValid()) return release?.();
+
+  const content = createElement("div", ["editor-preview-fullscreen"]);
+  content.append(createHeader(editor, file, () => dialog.hide()));
+  const main = createElement("div", ["editor-preview-main"], content);
+  main.classList.toggle("editor-preview-main-scroll", elements[0] instanceof HTMLImageElement);
+  main.append(...elements);
+
+  const top = fixContainerForFullscreen(document.body) as HTMLElement;
+  const { overflow } = top.style;
+  top.style.overflow = "hidden";
+  const dialog = editor.showDialog({
+    type: "dialog",
+    content,
+    mainClass: Dialog.MAIN_FULL_SCREEN_CLASS,
+    contentClass: Dialog.CONTENT_FULL_SCREEN_CLASS,
+    onHidden() {
+      top.style.overflow = overflow;
+      release?.();
+    },
+  });
+}

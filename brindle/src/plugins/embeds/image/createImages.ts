@@ -1,0 +1,100 @@
+import type { EmbedData } from "../../../../../commons/index.ts";
+import { getParentBlock } from "../../../blocks/container/navigation.ts";
+import type { Editor } from "../../../editor/Editor.ts";
+import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
+import { ReservedMediaSrcType } from "../../../interface/enums.ts";
+import { t } from "../../../locale/i18n.ts";
+import { createButton, createElement, createIconButton } from "../../../utils/dom.ts";
+import { Icons } from "../../../utils/icons.ts";
+import { loadImage, updateLoadErrorBox } from "./imageLoading.ts";
+import {
+  fromImageData,
+  getImages,
+  getStoredSource,
+  IMAGE_CLASS,
+  isExternalSource,
+  type Picture,
+  readPictures,
+  toImageData,
+  writePicture,
+  writeSize,
+} from "./Picture.ts";
+import { showAddImageDialog } from "./showAddImageDialog.ts";
+
+export const EMPTY_CONTENT_CLASS = "editor-empty-image-container";
+export const TIP_CLASS = "editor-image-upload-error-tips";
+
+function createExternalLinkTips(wrapper: HTMLElement): void {
+  const tip = createIconButton(Icons.tipsIcon, [EDITOR_CLASS.TEXT_BUTTON, EDITOR_CLASS.TOOLTIP, TIP_CLASS], wrapper);
+  tip.ariaLabel = tip.dataset.tooltip = t("image.uploadErrorTips");
+  tip.dataset.tooltipMaxwidth = "400";
+}
+
+function createEmptyBar(editor: Editor, container: HTMLElement): void {
+  const bar = createElement("div", ["image-empty-container"], container);
+  createElement("span", ["image-empty-icon"], bar).innerHTML = Icons.imageIcon;
+  createButton(t("image.addImage"), ["image-empty-button", "editor-link-button"], bar);
+  bar.addEventListener("click", (event) => {
+    const block = getParentBlock(container);
+    if (!block || !editor.isBlockWritable(block)) return;
+    // The editor would take the focus back from the dialog.
+    event.stopPropagation();
+    editor.selectBlock(block, 0, 0);
+    showAddImageDialog(editor, block);
+  });
+}
+
+/** Stores the size of an upload's preview, so that others see a placeholder of that size. */
+function lockBlockHeight(editor: Editor, preview: HTMLImageElement): void {
+  const block = preview.isConnected ? getParentBlock(preview) : null;
+  const { width, height } = preview;
+  if (!block || !width || !height || !editor.isBlockWritable(block)) return;
+  writeSize(preview, { width, height });
+  editor.updateEmbedData(block, toImageData(readPictures(block)), { updateBlock: false });
+}
+
+function createImage(editor: Editor, container: HTMLElement, picture: Picture, previewUrl?: string): HTMLImageElement {
+  const wrapper = createElement("div", ["editor-image-content"]);
+  const image = createElement("img", [IMAGE_CLASS], wrapper);
+  if (picture.source !== ReservedMediaSrcType.Progress) {
+    loadImage(editor, container, image, picture.source);
+    if (isExternalSource(picture.source) && !editor.options.isMobile) createExternalLinkTips(wrapper);
+  } else if (previewUrl) {
+    image.addEventListener("load", () => lockBlockHeight(editor, image), { once: true });
+    image.src = previewUrl;
+  } else {
+    image.classList.add("uploading-image");
+    wrapper.dataset.placeholder = t("image.uploading");
+  }
+  return image;
+}
+
+/**
+ * Draws a block's data. A picture that is there already keeps its element, so that it neither flickers nor loses the
+ * selection. `previewUrl` is the local address of a file that this page is uploading.
+ */
+export function createImages(editor: Editor, container: HTMLElement, data: EmbedData, previewUrl?: string): void {
+  const unused = previewUrl ? [] : getImages(container);
+  const upload = unused.find((image) => image.dataset.src === ReservedMediaSrcType.Progress);
+  const wrappers = fromImageData(data).flatMap((picture) => {
+    const index = unused.findIndex((image) => image.dataset.src === picture.source);
+    const [image = createImage(editor, container, picture, previewUrl)] = index < 0 ? [] : unused.splice(index, 1);
+    writePicture(image, picture);
+    // A finished upload holds the place of its preview until it has loaded.
+    if (upload?.dataset.width && index < 0 && !picture.width) {
+      image.width = Number(upload.dataset.width);
+      image.height = Number(upload.dataset.height);
+    }
+    return image.parentElement ?? [];
+  });
+  container.replaceChildren(...wrappers);
+  container.classList.toggle("empty", wrappers.length === 0);
+  updateLoadErrorBox(container);
+
+  const source = getStoredSource(data);
+  const isEmpty = source === ReservedMediaSrcType.Empty || source === "";
+  container.parentElement?.classList.toggle(EMPTY_CONTENT_CLASS, isEmpty);
+  if (isEmpty) createEmptyBar(editor, container);
+  if (source === ReservedMediaSrcType.Error)
+    createElement("div", ["editor-image-error-placeholder"], container).innerHTML = Icons.imagePlaceHolderIcon;
+}
