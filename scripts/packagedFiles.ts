@@ -2,8 +2,10 @@
 // and during development straight from node_modules. Their digests are in brindle/src/utils/packagedScripts.ts.
 import { cp, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { once } from "es-toolkit";
 import { build, type Plugin } from "vite";
 import { rootDir } from "./folders.mjs";
+import { joinModules } from "./joinModules.ts";
 
 const ADDRESS_PREFIX = "/packages/";
 
@@ -11,17 +13,29 @@ const ADDRESS_PREFIX = "/packages/";
 const PACKAGED_FILES = [
   "chart.js/dist/chart.min.js",
   "chart.js/LICENSE.md",
+  "flowchart.js/license",
   "mathjax/es5/tex-svg-full.js",
   "mathjax/LICENSE",
+  "mermaid/dist/mermaid.min.js",
+  "mermaid/dist/mermaid.min.js.LICENSE.txt",
+  "mermaid/LICENSE",
   "prismjs/components",
   "prismjs/plugins/autoloader/prism-autoloader.min.js",
   "prismjs/LICENSE",
+  "raphael/raphael.min.js",
+  "raphael/license.txt",
+  "reveal.js/dist/reveal.js",
+  "reveal.js/dist/reveal.css",
+  "reveal.js/LICENSE",
 ];
 
 const sourceOf = (path: string) => join(rootDir, "node_modules", path);
 
-/** The script that runs the highlighter, which is ours. */
-const WORKER_FILE = "highlightWorker.js";
+/** Scripts that are made here: ours that runs the highlighter, and one of a package that ships none for pages. */
+const BUILT_FILES = new Map([
+  ["highlightWorker.js", buildHighlightWorker],
+  ["flowchartRenderer.js", () => joinModules(sourceOf("flowchart.js"), { raphael: "Raphael" })],
+]);
 
 async function buildHighlightWorker(): Promise<string> {
   const input = join(rootDir, "brindle/src/blocks/code/highlightWorker.ts");
@@ -40,7 +54,7 @@ async function buildHighlightWorker(): Promise<string> {
 export async function copyPackagedFiles(servedDir: string): Promise<void> {
   for (const path of PACKAGED_FILES)
     await cp(sourceOf(path), join(servedDir, ADDRESS_PREFIX, path), { recursive: true });
-  await writeFile(join(servedDir, ADDRESS_PREFIX, WORKER_FILE), await buildHighlightWorker());
+  for (const [name, make] of BUILT_FILES) await writeFile(join(servedDir, ADDRESS_PREFIX, name), await make());
 }
 
 /** Left to Vite the scripts would be rewritten as modules, and fail their digests. */
@@ -48,14 +62,15 @@ export function servePackagedFiles(): Plugin {
   return {
     name: "packaged-files",
     configureServer(server) {
-      let worker: Promise<string> | undefined;
+      const built = new Map([...BUILT_FILES].map(([name, make]) => [name, once(make)]));
       server.middlewares.use(ADDRESS_PREFIX, (request, response, next) => {
         const path = new URL(request.url ?? "", "http://localhost").pathname.slice(1);
         const isListed = PACKAGED_FILES.some((listed) => path === listed || path.startsWith(`${listed}/`));
-        if (!isListed && path !== WORKER_FILE) return next();
-        const content = isListed ? readFile(sourceOf(path)) : (worker ??= buildHighlightWorker());
+        const content = isListed ? readFile(sourceOf(path)) : built.get(path)?.();
+        if (!content) return next();
+        const type = path.endsWith(".css") ? "text/css" : "text/javascript";
         content.then(
-          (bytes) => response.writeHead(200, { "content-type": "text/javascript; charset=utf-8" }).end(bytes),
+          (bytes) => response.writeHead(200, { "content-type": `${type}; charset=utf-8` }).end(bytes),
           () => response.writeHead(404).end(),
         );
       });

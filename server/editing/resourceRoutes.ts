@@ -66,7 +66,9 @@ async function receiveUpload(request: IncomingMessage, files: FileStore): Promis
 
 /** By its extension alone: fetching what users name would let them reach into the server's network. */
 function recognizeLink(address: string): Reply {
-  const url = URL.canParse(address) ? new URL(address) : undefined;
+  // An address that was typed without a scheme begins with "//".
+  const whole = address.replace(/^\/\//, "https://");
+  const url = URL.canParse(whole) ? new URL(whole) : undefined;
   if (url?.protocol !== "http:" && url?.protocol !== "https:") return failure(415, "unsupported address");
   const [kind = ""] = mime.getType(extensionOf(url.pathname))?.split("/") ?? [];
   return Reply.json({ url: address, type: ["image", "video", "audio"].includes(kind) ? kind : "webpage" });
@@ -117,7 +119,10 @@ export function mountResourceRoutes(
     if (!admission.mayReadFiles(call)) return failure(403, "user auth error");
     const resource = resources.find(noteOf(call), call.param("name"));
     if (!resource) return failure(404, "no such resource");
-    const reply = Reply.file(files.path(resource.hash), resource.type);
+    const path = files.path(resource.hash);
+    // A browser's PDF viewer does not start in a sandbox, and gives the document nothing of our origin anyway.
+    const reply =
+      resource.type === "application/pdf" ? Reply.ownFile(path, resource.type) : Reply.file(path, resource.type);
     if (call.param("name") !== THUMBNAIL_NAME) reply.header("cache-control", "private, max-age=86400, immutable");
     return call.query("fileName") ? reply.header("content-disposition", attachment(call.query("fileName"))) : reply;
   });

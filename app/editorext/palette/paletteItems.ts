@@ -4,11 +4,13 @@ import {
   AlignRight,
   Bold,
   Code,
+  Globe,
   Heading1,
   Heading2,
   Heading3,
   Heading4,
   Heading5,
+  Image,
   IndentDecrease,
   IndentIncrease,
   Italic,
@@ -16,10 +18,12 @@ import {
   List,
   ListOrdered,
   type LucideIcon,
+  Paperclip,
   Quote,
   Sigma,
   SquareCheck,
   Underline,
+  Workflow,
 } from "lucide-react";
 import type { StyleCommandName } from "../../notes/editor/executeStyleCommand.ts";
 import type { MessageId } from "../../store/i18n/AppMessages.ts";
@@ -145,6 +149,7 @@ export const BLOCK_ITEMS: PaletteItem[] = [
 ];
 
 export const INSERT_ITEMS: PaletteItem[] = [
+  { key: "image", Icon: Image, command: "image", tip: tip("styleModal.image") },
   { key: "code", Icon: Code, command: "code", tip: tip("styleModal.code", undefined, "styleModal.codeInfo") },
   {
     key: "formula",
@@ -152,6 +157,9 @@ export const INSERT_ITEMS: PaletteItem[] = [
     command: "formula",
     tip: tip("styleModal.formula", undefined, "styleModal.formulaInfo"),
   },
+  { key: "mermaid", Icon: Workflow, command: "mermaid", closesPalette: true, tip: tip("styleModal.mermaid") },
+  { key: "webpage", Icon: Globe, command: "webpage", closesPalette: true, tip: tip("styleModal.webpage") },
+  { key: "office", Icon: Paperclip, command: "office", tip: tip("styleModal.file") },
 ];
 
 /** What a kind of note cannot hold. */
@@ -159,6 +167,18 @@ export function missingItems(noteType: string | undefined): ItemKey[] {
   if (isCoEditNote(noteType)) return [];
   if (isLiteNote(noteType)) return ["underline", "indent", "outdent", "align", "textColor", "backgroundColor"];
   if (isOutlineNote(noteType))
-    return ["unorderedList", "orderedList", "align", "checkbox", "link", "quoted", "code", "formula"];
-  return ["link", "quoted", "formula"];
+    return [
+      "unorderedList",
+      "orderedList",
+      "align",
+      "checkbox",
+      "link",
+      "quoted",
+      "code",
+      "formula",
+      "mermaid",
+      "webpage",
+      "office",
+    ];
+  return ["link", "quoted", "formula", "mermaid", "webpage", "office"];
 }

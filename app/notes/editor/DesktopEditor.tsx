@@ -1,10 +1,14 @@
 import { styled } from "@mui/material/styles";
 import { type CSSProperties, type KeyboardEvent, useEffect, useRef } from "react";
 import type { Editor, EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
-import { downloadObjectToFile } from "../../store/files/download.ts";
+import { getAvailablePreviewFiles } from "../../editorext/files/previewAddresses.ts";
+import { downloadObjectToFile, saveImageToFile } from "../../store/files/download.ts";
+import { closeDrawIoDialog, endInitDrawIo, showDrawIoDialog } from "../../editorext/drawio/drawIoRequest.ts";
 import { curLangToI18n } from "../../store/i18n/language.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
+import { createFileCallbacks } from "./fileCallbacks.ts";
+import { getImageMenuItems } from "./getImageMenuItems.ts";
 import { hostTexts } from "./hostTexts.ts";
 import { handleKnownEditorError } from "./knownEditorErrors.ts";
 
@@ -35,8 +39,17 @@ export interface DesktopEditorProps {
 function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
   return {
     onDownloadImage: (_editor, src) => downloadObjectToFile(src),
+    onCreateDrawIoFrame: showDrawIoDialog,
+    onCloseDrawIoFrame: closeDrawIoDialog,
+    onEndInitDrawIo: endInitDrawIo,
     onExecutePaste: () => window.orvApp.windowManager.executeCommand("paste"),
+    onSaveImage: (_editor, image) => void saveImageToFile(image.src),
+    ...createFileCallbacks(),
     ...callbacks,
+    onGetBlockCommand: (editor, block, detail, place, target, items) => [
+      ...(callbacks.onGetBlockCommand?.(editor, block, detail, place, target, items) ?? []),
+      ...getImageMenuItems(editor, place, target),
+    ],
     onError(editor, error) {
       if (!handleKnownEditorError(error)) callbacks.onError?.(editor, error);
     },
@@ -49,6 +62,7 @@ function withHostOptions(options: EditorOptions, host: HTMLElement, lang: string
     lang,
     customLangText: hostTexts[lang],
     tableExtendBoundary: { enable: true, container: host.closest<HTMLElement>(".editor-main") ?? undefined, right: 64 },
+    previewFiles: getAvailablePreviewFiles(),
     insertEmptyImageOnQuickInput: true,
     hideBlockIcon: !display.showBlockIcon,
     isMobile: window.orvApp.isMobile,

@@ -1,5 +1,6 @@
 import type { CommandParams, Editor } from "../../../brindle/index.ts";
 import { OrvSdkError } from "../../../sdk/index.ts";
+import { insertPickedFiles } from "./insertPickedFiles.ts";
 
 /** The editor's insertion index for "at the caret". */
 const AT_CARET = -2;
@@ -48,7 +49,11 @@ const STYLE_COMMANDS = {
   alignRight: onBlocks("alignRight"),
   indent: onBlocks("indent"),
   outdent: onBlocks("outdent"),
+  image: (editor) => insertPickedFiles(editor, "image"),
+  office: (editor) => insertPickedFiles(editor, "office"),
   code: (editor) => editor.insertCode(AT_CARET, "", ""),
+  mermaid: (editor) => editor.insertDrawIO(null, AT_CARET, ""),
+  webpage: onBlocks("webpage"),
 } satisfies Record<string, StyleCommand>;
 
 /** What the tools beside a note can ask of its view. */

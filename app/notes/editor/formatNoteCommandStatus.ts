@@ -19,8 +19,12 @@ const ALL_DISABLED: Required<NoteCommandStatus> = {
   backgroundColor: "disabled",
   indent: "disabled",
   outdent: "disabled",
+  image: "disabled",
+  office: "disabled",
   code: "disabled",
   formula: "disabled",
+  mermaid: "disabled",
+  webpage: "disabled",
 };
 
 /** The editor's status of its selection, in the words of the tools beside the note. */

@@ -1,6 +1,10 @@
 import { observer } from "mobx-react-lite";
 import { type ComponentType, useState } from "react";
 import { useHotkeys } from "react-hotkeys-hook";
+import { AboutHost } from "../../account/about/AboutHost.tsx";
+import { UpdateNotify } from "../../account/about/UpdateNotify.tsx";
+import { AppLockScreen } from "../../account/appLock/AppLockScreen.tsx";
+import { DrawIoDialog } from "../../editorext/drawio/DrawIoDialog.tsx";
 import { MessageProvider } from "../../store/i18n/MessageProvider.tsx";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { DialogProvider } from "../../uikit/dialogs/DialogProvider.tsx";
@@ -47,8 +51,12 @@ export function AppRoot() {
       <AppThemeProvider themeName={themeName}>
         <DialogProvider>
           <CurrentScreen />
+          <DrawIoDialog />
           <SnackbarHost />
           <CommandPalette />
+          <AboutHost />
+          <UpdateNotify />
+          <AppLockScreen />
         </DialogProvider>
       </AppThemeProvider>
     </MessageProvider>

@@ -1,5 +1,7 @@
 import { createRoot } from "react-dom/client";
 import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
+import { appLock } from "../../account/appLock/AppLock.ts";
+import { registerEncryptText } from "../../editorext/encryptText/EncryptTextEmbed.ts";
 import { startNoteUpdates } from "../../notes/editor/noteUpdates.ts";
 import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -11,9 +13,11 @@ import { startTelemetry } from "./startTelemetry.ts";
 const deviceId = LocalStore.get(KEY_ORV_DEVICE_ID);
 if (deviceId) containerHelper.setDeviceId(deviceId);
 startSyncWorker();
+appLock.start();
 answerRendererFetch();
 answerDocSync(getAppStore());
 startNoteUpdates();
+registerEncryptText();
 startTelemetry();
 
 // Views open menus of their own.

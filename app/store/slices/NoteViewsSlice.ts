@@ -33,8 +33,12 @@ export interface NoteCommandStatus {
   backgroundColor?: string;
   indent?: "disabled";
   outdent?: "disabled";
+  image?: "disabled";
+  office?: "disabled";
   code?: "disabled";
   formula?: "disabled";
+  mermaid?: "disabled";
+  webpage?: "disabled";
 }
 
 function tocSettingKey(docGuid: string): string {

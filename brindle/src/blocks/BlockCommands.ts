@@ -66,8 +66,8 @@ export function executeBlockCommand(
   command: string,
   params: CommandParams = {},
 ): unknown {
-  // The editor has no operation yet that comments on a block or inserts a web page.
-  if (command === "comment" || command === "webpage") return false;
+  // The editor has no operation yet that comments on a block.
+  if (command === "comment") return false;
   if (isCodeLineBlock(block) || isCodeBlock(block) || isPlaceholderBlock(block)) return false;
   const editor = getEditor(block);
   const action = ACTIONS.get(command);

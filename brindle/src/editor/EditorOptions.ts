@@ -30,9 +30,8 @@ export interface ScriptAddresses {
   plantuml?: string;
   /** The drawing library, then the renderer. */
   flowchart?: string[];
-  drawio?: string;
+  /** The page of the diagram editor. Like `plantuml` it is an outside service, and has no default. */
   drawioIframe?: string;
-  decompressor?: string;
 }
 
 interface SourceOptions {

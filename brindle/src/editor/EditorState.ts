@@ -7,10 +7,13 @@ import type { CompositionLock } from "./compositionLock.ts";
 import type { Editor } from "./Editor.ts";
 import type { Point, StampedEvent } from "./events/inputEvents.ts";
 import type { SelectionState } from "./SelectionState.ts";
+import type { TocEntry } from "./toc.ts";
 
 export interface EditorEvents {
   resize: [entry: ResizeObserverEntry];
   themeModeChange: [editor: Editor];
+  /** The outline is built only when somebody reads it. */
+  tocChange: [editor: Editor, readToc: () => TocEntry[]];
   /** The anchor of a popup has left the page. */
   elementRemove: [anchor: Element];
 }

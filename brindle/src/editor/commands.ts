@@ -14,6 +14,7 @@ import { AccessDeniedError, NotSupportError } from "../interface/errors.ts";
 import type { Editor } from "./Editor.ts";
 import { requireWritable } from "./permissions.ts";
 import { clientType } from "../utils/client.ts";
+import { findWebPageSite, handleShowInsertWebPageDialog } from "../plugins/embeds/webpage/webPageDialog.ts";
 
 /** Block commands that leave the caret where it belongs. */
 const PLACES_CARET =
@@ -31,6 +32,14 @@ function requireRight(editor: Editor, command: string): void {
   else if (!editor.isCommentable()) throw new AccessDeniedError();
 }
 
+function askForWebPage(editor: Editor, block: HTMLElement | null | undefined, siteType: unknown): [] {
+  const target = block ?? editor.getSelectionDetail().endBlock;
+  // Nothing but lines goes into a code block.
+  const after = target && isCodeLineBlock(target) ? getParentComplexBlock(target) : target;
+  if (after) handleShowInsertWebPageDialog(after, findWebPageSite(editor, siteType));
+  return [];
+}
+
 /** Without a block it acts on all that are selected. A block that may not change gives an empty list. */
 export function executeBlockCommand(
   editor: Editor,
@@ -43,6 +52,7 @@ export function executeBlockCommand(
     if (!editor.isBlockWritable(block) && !command.startsWith("clone")) return [];
     if (isCodeBlock(block) || isCodeLineBlock(block)) return [];
   }
+  if (command === "webpage") return askForWebPage(editor, block, params?.type);
   const selection = editor.saveSelectionState();
   // Making a list moves the selection to the starts of its items, which would take it from under the toolbar.
   const keepsRange = !block && isListConversion(command) && editor.textToolbar.isVisible();

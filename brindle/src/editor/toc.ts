@@ -1,3 +1,4 @@
+import { once } from "es-toolkit";
 import { getListNumber } from "../../../commons/index.ts";
 import { getBlockPlainText } from "../blocks/blockData.ts";
 import { getBlockContent, getBlockId, getBlockType } from "../blocks/blockElement.ts";
@@ -60,7 +61,10 @@ export function getEditorToc(editor: Editor): TocEntry[] {
 }
 
 export function updateEditorToc(editor: Editor): void {
-  if (editor.isValid() && !editor.isChildEditor()) editor.callbacks.onUpdateToc?.(editor, getEditorToc(editor));
+  if (!editor.isValid() || editor.isChildEditor()) return;
+  const readToc = once(() => getEditorToc(editor));
+  editor.events.emit("tocChange", editor, readToc);
+  editor.callbacks.onUpdateToc?.(editor, readToc());
 }
 
 /** The headings on either side of a block. A heading is its own neighbour. */

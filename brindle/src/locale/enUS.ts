@@ -248,6 +248,8 @@ export const enUS = {
     empty: "Empty Flowchart",
   },
   plantuml: {
+    noServer: "No PlantUML server is set up, so this diagram shows as text.",
+    noPicture: "The PlantUML server gave no picture. Check the text and the network.",
     empty: "Empty Plantuml",
   },
   office: {
@@ -286,7 +288,7 @@ export const enUS = {
     placeholderLocal: "",
   },
   image: {
-    copy: "Copy",
+    copy: "Copy Image",
     save: "Save Image...",
     uploading: "Uploading image...",
     addImage: "Add image",
@@ -308,6 +310,10 @@ export const enUS = {
     openImageLink: "Open original image link",
   },
   drawio: {
+    noEditor:
+      "No diagram editor is set up for this application. You can write a diagram as text instead: type ```mermaid and press Enter.",
+    noAnswer: "The diagram editor did not answer. Check the network and try again.",
+    notLoaded: "The diagram could not be loaded. Check the network and try again.",
     empty: "Empty Graph",
     loading: "Loading diagram editor...",
     hasDraft: "The data was not saved properly, please re-edit to load the latest data",

@@ -248,6 +248,8 @@ export const jaJP: typeof enUS = {
     empty: "空のフローチャート",
   },
   plantuml: {
+    noServer: "PlantUML サーバーが設定されていないため、テキストで表示しています。",
+    noPicture: "PlantUML サーバーから画像を取得できませんでした。テキストとネットワークを確認してください。",
     empty: "空の PlantUML",
   },
   office: {
@@ -286,7 +288,7 @@ export const jaJP: typeof enUS = {
     placeholderLocal: "",
   },
   image: {
-    copy: "コピー",
+    copy: "画像をコピー",
     save: "画像を保存...",
     uploading: "画像をアップロード中...",
     addImage: "画像を追加",
@@ -308,6 +310,9 @@ export const jaJP: typeof enUS = {
     openImageLink: "元の画像のリンクを開く",
   },
   drawio: {
+    noEditor: "図のエディターが設定されていません。```mermaid と入力して Enter を押すと、テキストで図を作成できます。",
+    noAnswer: "図のエディターが応答しません。ネットワークを確認して再試行してください。",
+    notLoaded: "図を読み込めませんでした。ネットワークを確認して再試行してください。",
     empty: "空の図",
     loading: "図のエディターを読み込み中...",
     hasDraft: "データが正しく保存されませんでした。もう一度編集して最新のデータを読み込んでください",

@@ -246,6 +246,8 @@ export const zhCN: typeof enUS = {
     empty: "空的流程图",
   },
   plantuml: {
+    noServer: "未配置 PlantUML 服务器，此图以文本显示。",
+    noPicture: "PlantUML 服务器未返回图片，请检查文本和网络。",
     empty: "空的 PlantUML 图",
   },
   office: {
@@ -284,7 +286,7 @@ export const zhCN: typeof enUS = {
     placeholderLocal: "",
   },
   image: {
-    copy: "复制",
+    copy: "复制图片",
     save: "保存图片...",
     uploading: "正在上传图片...",
     addImage: "添加图片",
@@ -305,6 +307,9 @@ export const zhCN: typeof enUS = {
     openImageLink: "打开原图链接",
   },
   drawio: {
+    noEditor: "此应用未配置图表编辑器。你也可以用文本绘图：输入 ```mermaid 后按回车。",
+    noAnswer: "图表编辑器没有响应，请检查网络后重试。",
+    notLoaded: "无法加载图表，请检查网络后重试。",
     empty: "空白图表",
     loading: "正在加载图表编辑器...",
     hasDraft: "数据未能正确保存，请重新编辑以载入最新数据",

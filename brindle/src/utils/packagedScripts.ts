@@ -15,6 +15,10 @@ const PACKAGED_SCRIPTS = {
     url: "/packages/mathjax/es5/tex-svg-full.js",
     integrity: "sha384-k13NcpPC0V9zRQ24+/m6CeP5t+OvYNPGQLGj5pY3t64DU6SutAI3bf3w6GLeS/Xv",
   },
+  mermaid: {
+    url: "/packages/mermaid/dist/mermaid.min.js",
+    integrity: "sha384-atOyb0FxAgN9LyAc6PEf9BjgwLISyansgdH8/VXQH8p2o5vfrRgmGIJ2Sg22L0A0",
+  },
   prismCore: {
     url: "/packages/prismjs/components/prism-core.min.js",
     integrity: "sha384-PaQZZf9KxcBHQO7CyhqHhR5hBMEzp71jme/VL0WydL8SH8SJwPE/kLH9rsbu++QU",
@@ -24,6 +28,26 @@ const PACKAGED_SCRIPTS = {
     integrity: "sha384-nfcbl2AYmBZ8nZ87MKaRzQQl3cY3S0U0tTODp4zGxOypjD+Sp6jZuVzLfeaNpqFS",
   },
 } satisfies Partial<Record<keyof ScriptAddresses, ScriptSource>>;
+
+/** The drawing library, then the renderer. */
+const FLOWCHART_SCRIPTS: ScriptSource[] = [
+  {
+    url: "/packages/raphael/raphael.min.js",
+    integrity: "sha384-5fwEhxN8gjmQlK6ngccfyi8BVu5leqLqTqliCXNoLVGCjpGfzJwJ2pS8BLDIxWSt",
+  },
+  {
+    url: "/packages/flowchartRenderer.js",
+    integrity: "sha384-wjf1UihBDPmBiLmO3v5uPplqMxZrJEBHyVXZp0TgQdXQ+LIcQ6NAvb/AY0nnUFU9",
+  },
+];
+
+const SLIDE_SHOW_SCRIPTS: ScriptSource[] = [
+  {
+    url: "/packages/reveal.js/dist/reveal.js",
+    integrity: "sha384-rZIIVPQD/+U9IL3I62KrBHuVtPgYv+xdXvER5RBiVQRszJEJfLKRrcrZwI7fhcHT",
+  },
+];
+const SLIDE_SHOW_SHEETS = ["/packages/reveal.js/dist/reveal.css"];
 
 /** Built from blocks/code/highlightWorker.ts, and served beside the packages. */
 export const HIGHLIGHT_WORKER_URL = "/packages/highlightWorker.js";
@@ -39,6 +63,18 @@ type ScriptKey = keyof typeof PACKAGED_SCRIPTS;
 export function getScriptSource(cdn: ScriptAddresses | undefined, key: ScriptKey): ScriptSource {
   const packaged = PACKAGED_SCRIPTS[key];
   return { ...packaged, url: cdn?.[key] ?? packaged.url };
+}
+
+function relocate(scripts: ScriptSource[], addresses: string[] = []): ScriptSource[] {
+  return scripts.map((script, index) => ({ ...script, url: addresses[index] ?? script.url }));
+}
+
+export function getFlowchartSources(cdn: ScriptAddresses | undefined): ScriptSource[] {
+  return relocate(FLOWCHART_SCRIPTS, cdn?.flowchart);
+}
+
+export function getSlideShowSources(cdn: ScriptAddresses | undefined): { scripts: ScriptSource[]; sheets: string[] } {
+  return { scripts: relocate(SLIDE_SHOW_SCRIPTS, cdn?.revealjs?.js), sheets: cdn?.revealjs?.css ?? SLIDE_SHOW_SHEETS };
 }
 
 export function loadPackagedScript(cdn: ScriptAddresses | undefined, key: ScriptKey, elementId: string): Promise<void> {

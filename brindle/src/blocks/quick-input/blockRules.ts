@@ -2,6 +2,7 @@
 import { getLanguageNameByInput } from "../../../../commons/index.ts";
 import { BLOCK_TYPE, BOX_TYPE, EMBED_TYPE } from "../../interface/enums.ts";
 import { createBlockData, createEmbedBlockData, saveData } from "../blockData.ts";
+import { notify } from "../blockHooks.ts";
 import { isInComplexBlock, isList } from "../blockKinds.ts";
 import { insertBoxToBlock } from "../box/boxActions.ts";
 import { getBlockIndex, getNextBlock, getParentContainer } from "../container/navigation.ts";
@@ -10,6 +11,14 @@ import { fixBrotherListStart } from "../list/pageLists.ts";
 import { deleteBlockText, unfoldHeading } from "../selection/blockTextEdits.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
 import type { QuickInputContext, QuickInputRule } from "./QuickInputRule.ts";
+
+const DIAGRAM_FENCES = new Map([
+  ["mermaid", EMBED_TYPE.MERMAID],
+  ["plantuml", EMBED_TYPE.PLANTUML],
+  ["uml", EMBED_TYPE.PLANTUML],
+  ["flow", EMBED_TYPE.FLOWCHART],
+  ["flowchart", EMBED_TYPE.FLOWCHART],
+]);
 
 export const checkbox: QuickInputRule = (context) =>
   context.before === "[] " && convert(context, "toCheckbox", { on: true });
@@ -52,9 +61,12 @@ export const horizontalRule: QuickInputRule = (context) =>
   context.before === "---" && replaceByEmbed(context, EMBED_TYPE.HR);
 
 /** Three backticks and perhaps a language. Text after the caret becomes the code. */
-export const codeFence: QuickInputRule = ({ editor, block, before, after }) => {
+export const codeFence: QuickInputRule = (context) => {
+  const { editor, block, before, after } = context;
   if (!/^```(?!`)/.test(before) || isInComplexBlock(block)) return false;
   const name = before.slice(3).trim();
+  const diagram = DIAGRAM_FENCES.get(name);
+  if (diagram) return editAsEmbed(context, diagram, `${diagram}Text`);
   const fields = { language: name && getLanguageNameByInput(name), code: after.toPlainText() };
   editor.inUndoGroup(() => {
     unfoldHeading(block);
@@ -63,6 +75,9 @@ export const codeFence: QuickInputRule = ({ editor, block, before, after }) => {
   });
   return true;
 };
+
+export const formulaBlock: QuickInputRule = (context) =>
+  context.before === "$$" && editAsEmbed(context, EMBED_TYPE.MATHJAX, "mathjaxText");
 
 export const tableOfContents: QuickInputRule = (context) =>
   context.before.trim().toLowerCase() === "[toc]" && replaceByEmbed(context, EMBED_TYPE.TOC);
@@ -83,6 +98,18 @@ function convert({ editor, block, after }: QuickInputContext, command: string, p
   editor.executeBlockCommand(command, block, { ...params, richTextData: after });
   const converted = editor.getBlockById(id);
   if (converted) selectBlock(converted, 0);
+  return true;
+}
+
+/** Opens the source of a new embed. Text after the caret becomes that source, as it becomes a code block's code. */
+function editAsEmbed({ editor, block, after }: QuickInputContext, embedType: string, sourceField: string): true {
+  const embed = editor.inUndoGroup(() => {
+    unfoldHeading(block);
+    if (!getNextBlock(block)) editor.insertTextBlock(getParentContainer(block), -1, "");
+    const data = createEmbedBlockData(editor, embedType, { [sourceField]: after.toPlainText() }, block.id);
+    return editor.replaceBlock(block, data, { focusToBlock: true });
+  });
+  notify(embed, "edit", null);
   return true;
 }
 

@@ -31,6 +31,8 @@ export const QUICK_INSERT_ACTIONS = new Map<string, Action>([
   ["math", (editor) => editor.later(() => insertFormula(editor), FORMULA_DELAY_MS)],
   ["line", (editor) => editor.insertHorizontalLine(null, AT_CARET, { breakText: true })],
   ...MEDIA_ACTIONS,
+  ["uml", (editor) => editor.insertDrawIO(null, AT_CARET, "", { breakText: true })],
+  ["web", blockCommand("webpage")],
 ]);
 
 function insertFormula(editor: Editor): void {
@@ -64,12 +66,28 @@ function getBuiltInEntries(): QuickInsertMenuItem[] {
   ];
 }
 
+function getDiagramEntry(): QuickInsertMenuItem {
+  return { ...createEntry("uml", i18n.quickInsert.uml, "", "", ""), data: { shortcut: "lct", icon: Icons.graphIcon } };
+}
+
+/** Any page, then each of the host's sites. */
+function getWebEntries({ options }: Editor): QuickInsertMenuItem[] {
+  const entry = (text: string, type: string, icon: string): QuickInsertMenuItem => {
+    const onClick = (editor: Editor) => editor.executeBlockCommand("webpage", null, { type });
+    return { id: "web", text, subText: `/${type}`, iconUrl: "", data: { shortcut: "wy", icon, onClick } };
+  };
+  const sites = options.allowedWebPages.map(({ name, type, icon }) => entry(name, type, icon || Icons.webIcon));
+  return [entry(i18n.quickInsert.web, "web", Icons.webIcon), ...sites];
+}
+
 export function findQuickInsertEntries(editor: Editor, keyword: string): QuickInsertMenuItem[] {
   const { quickInsertMenus: hostEntries = [] } = editor.options;
   const entries = [
     ...getBuiltInEntries(),
     ...getMediaEntries(editor),
+    getDiagramEntry(),
     ...getAllBlockAutoSuggestItems(editor).keys(),
+    ...getWebEntries(editor),
     ...hostEntries,
   ];
   const orderOf = ({ order = QUICK_INSERT_MENUS_ORDER.MAX }: QuickInsertMenuItem) => order;

@@ -1,0 +1,136 @@
+import Button from "@mui/material/Button";
+import IconButton from "@mui/material/IconButton";
+import InputBase from "@mui/material/InputBase";
+import { styled } from "@mui/material/styles";
+import { ChevronRight, X } from "lucide-react";
+import { type KeyboardEvent, useRef, useState } from "react";
+import { flushSync } from "react-dom";
+import { useHotkeys } from "react-hotkeys-hook";
+import { useText } from "../store/i18n/useText.ts";
+import { isComposingKey } from "../uikit/controls/isComposingKey.ts";
+
+const Bar = styled("div")(({ theme }) => ({
+  position: "absolute",
+  top: 24,
+  right: 24,
+  zIndex: theme.zIndex.appBar,
+  display: "grid",
+  gridTemplateColumns: "auto auto minmax(0, 1fr) auto",
+  gridAutoRows: 40,
+  alignItems: "center",
+  columnGap: 8,
+  boxSizing: "border-box",
+  width: 400,
+  maxWidth: "calc(100% - 48px)",
+  padding: "0 6px",
+  borderRadius: 8,
+  boxShadow: theme.shadows[4],
+  fontSize: 13,
+  color: theme.color.baseText,
+  backgroundColor: theme.palette.background.paper,
+  "&[hidden]": { display: "none" },
+  "& [aria-expanded=true] svg": { rotate: "90deg" },
+  "& > .label": { gridColumn: 2 },
+  "& > .buttons": { gridColumn: "1 / -1", display: "flex", justifyContent: "flex-end", gap: 4 },
+  "& .Mui-disabled": { pointerEvents: "auto", cursor: "not-allowed" },
+  "& input": { fontSize: 13, textOverflow: "ellipsis" },
+}));
+
+interface EditorFindDialogProps {
+  onFindInput: (text: string) => void;
+  onFind: (text: string) => void;
+  onReplace: (text: string, replacement: string) => void;
+  onReplaceAll: (text: string, replacement: string) => void;
+  onClose: () => void;
+  disabledReplace?: boolean;
+}
+
+function onEnter(action: () => void) {
+  return (event: KeyboardEvent) => {
+    if (event.key !== "Enter" || isComposingKey(event)) return;
+    event.preventDefault();
+    action();
+  };
+}
+
+/** The find and replace bar of a view that searches by itself. It opens on the find shortcut while that view shows. */
+export function EditorFindDialog(props: EditorFindDialogProps) {
+  const { onFindInput, onFind, onReplace, onReplaceAll, onClose, disabledReplace = false } = props;
+  const text = useText();
+  const [shown, setShown] = useState(false);
+  const [expanded, setExpanded] = useState(false);
+  const [keyword, setKeyword] = useState("");
+  const [replacement, setReplacement] = useState("");
+  const bar = useRef<HTMLDivElement>(null);
+  const findField = useRef<HTMLInputElement>(null);
+
+  const open = (event: Event) => {
+    // The views of the other tabs hear the key too.
+    if (!bar.current?.parentElement?.checkVisibility({ visibilityProperty: true })) return;
+    event.preventDefault();
+    flushSync(() => setShown(true));
+    findField.current?.focus();
+    findField.current?.select();
+  };
+  useHotkeys("mod+f", open, { enableOnFormTags: true, enableOnContentEditable: true });
+
+  const close = () => {
+    setShown(false);
+    onClose();
+  };
+  const find = () => onFind(keyword);
+  const replace = () => onReplace(keyword, replacement);
+  const findLabel = text("editorFindDialog.find");
+  const replaceLabel = text("editorFindDialog.replace");
+
+  return (
+    <Bar ref={bar} role="search" hidden={!shown} onKeyDown={(event) => event.key === "Escape" && close()}>
+      <IconButton
+        size="small"
+        aria-label={replaceLabel}
+        aria-expanded={expanded}
+        onClick={() => setExpanded(!expanded)}
+      >
+        <ChevronRight size={16} />
+      </IconButton>
+      <span className="label">{findLabel}</span>
+      <InputBase
+        inputRef={findField}
+        inputProps={{ "aria-label": findLabel }}
+        placeholder={text("editorFindDialog.findInputPlaceholder")}
+        value={keyword}
+        onKeyDown={onEnter(find)}
+        onChange={({ target }) => {
+          setKeyword(target.value);
+          onFindInput(target.value);
+        }}
+      />
+      <IconButton size="small" aria-label={text("dialog.close")} onClick={close}>
+        <X size={16} />
+      </IconButton>
+      {expanded && (
+        <>
+          <span className="label">{replaceLabel}</span>
+          <InputBase
+            inputProps={{ "aria-label": replaceLabel }}
+            placeholder={text("editorFindDialog.replaceInputPlaceholder")}
+            value={replacement}
+            onKeyDown={disabledReplace ? undefined : onEnter(replace)}
+            onChange={({ target }) => setReplacement(target.value)}
+          />
+          <div className="buttons">
+            <Button size="small" onClick={find}>
+              {findLabel}
+            </Button>
+            <Button size="small" disabled={disabledReplace} onClick={replace}>
+              {replaceLabel}
+            </Button>
+            <Button size="small" disabled={disabledReplace} onClick={() => onReplaceAll(keyword, replacement)}>
+              {text("editorFindDialog.replaceAll")}
+            </Button>
+          </div>
+        </>
+      )}
+    </Bar>
+  );
+}

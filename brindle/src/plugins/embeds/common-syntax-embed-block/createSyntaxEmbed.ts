@@ -1,0 +1,151 @@
+import { assert, type EmbedData } from "../../../../../commons/index.ts";
+import { isBlockHover } from "../../../blocks/blockElement.ts";
+import { getParentBlock } from "../../../blocks/container/navigation.ts";
+import type { EmbedClass } from "../../../blocks/EmbedClass.ts";
+import { openAddress } from "../../../blocks/link/linkAddress.ts";
+import { handleBlockDataChanged } from "../../../blocks/updateBlock.ts";
+import type { Editor } from "../../../editor/Editor.ts";
+import { getEditor } from "../../../editor/registry.ts";
+import { t } from "../../../locale/i18n.ts";
+import { Icons } from "../../../utils/icons.ts";
+import { ATTRIBUTE_DATA_CODE, getCode, isEditingCode, startEditCode } from "./codeEditing.ts";
+
+export interface Drawing {
+  editor: Editor;
+  element: HTMLElement;
+  /** Never blank. */
+  code: string;
+  blockId: string;
+  /** False once another drawing of the element has begun; its outcome is then of no use. */
+  isCurrent: () => boolean;
+}
+
+/** What sets one kind of embed that is drawn from a source text apart from the others. */
+export interface SyntaxKind {
+  /** The field of the embed data that holds the source. */
+  field: string;
+  emptyTextId: string;
+  helpUrl: string;
+  editorHeight: number;
+  /** The source is stored without the white space around it. */
+  trims?: boolean;
+  /** The data also names a stored picture of the drawing, in `src`. */
+  hasPicture?: boolean;
+  /** The drawing has the colours of the editor's theme in it. */
+  followsTheme?: boolean;
+  /** Fills the element. The message of what it throws shows in place of the drawing. */
+  draw: (drawing: Drawing) => Promise<void>;
+  /** After this user has changed the source, and before that is stored. */
+  onEdited?: (editor: Editor, element: HTMLElement) => void;
+  onEditEnded?: (editor: Editor, element: HTMLElement) => void;
+}
+
+const INVALID_CLASS = "editor-invalid-code";
+const latestDrawings = new WeakMap<HTMLElement, symbol>();
+
+async function render(kind: SyntaxKind, editor: Editor, element: HTMLElement, blockId: string): Promise<void> {
+  const token = Symbol();
+  latestDrawings.set(element, token);
+  const isCurrent = () => latestDrawings.get(element) === token && editor.isValid();
+  const code = getCode(element);
+  const isEmpty = !code.trim();
+  let problem: string | undefined;
+
+  element.classList.toggle("empty-embed", isEmpty);
+  element.classList.toggle("loading", !isEmpty);
+  if (isEmpty) {
+    element.dataset.emptyText = t(kind.emptyTextId);
+    element.replaceChildren();
+  } else {
+    await kind.draw({ editor, element, code, blockId, isCurrent }).catch((error: unknown) => {
+      problem = error instanceof Error ? error.message : String(error);
+    });
+    if (!isCurrent()) return;
+  }
+  element.classList.remove("loading");
+  element.classList.toggle(INVALID_CLASS, problem !== undefined);
+  if (problem === undefined) delete element.dataset.invalidText;
+  else element.dataset.invalidText = problem;
+}
+
+function edit(kind: SyntaxKind, block: HTMLElement): void {
+  const editor = getEditor(block);
+  const store = (element: HTMLElement) => {
+    kind.onEdited?.(editor, element);
+    handleBlockDataChanged(getParentBlock(element) ?? block);
+    void render(kind, editor, element, block.id);
+  };
+  startEditCode(block, store, (element) => kind.onEditEnded?.(editor, element));
+}
+
+/**
+ * Uploads the picture of a source, and names it in the block's data unless the source has changed meanwhile. That is no
+ * step of the undo history. A failure only leaves the block without the picture.
+ */
+export async function storePicture(editor: Editor, element: HTMLElement, code: string, file: File): Promise<void> {
+  const findBlock = () => {
+    const block = element.isConnected && getCode(element) === code ? getParentBlock(element) : null;
+    return block && editor.isBlockWritable(block) ? block : null;
+  };
+  try {
+    if (!findBlock() || (editor.isLocal() && !editor.callbacks.onUploadResource)) return;
+    const name = await editor.uploadResource(file);
+    const block = findBlock();
+    if (!block || name === element.dataset.src) return;
+    element.dataset.src = name;
+    editor.updateBlockData(block, editor.getBlockData(block), { fromUndo: true });
+  } catch (error) {
+    console.warn(`failed to store the picture of a diagram: ${String(error)}`);
+  }
+}
+
+export function createSyntaxEmbed(kind: SyntaxKind): EmbedClass {
+  const redrawAll = (editor: Editor) => {
+    for (const element of editor.rootContainer().querySelectorAll<HTMLElement>(`[${ATTRIBUTE_DATA_CODE}]`)) {
+      if (ownElements.has(element)) void render(kind, editor, element, getParentBlock(element)?.id ?? "");
+    }
+  };
+  const ownElements = new WeakSet<HTMLElement>();
+
+  const show = (editor: Editor, element: HTMLElement, data: EmbedData, blockId: string) => {
+    const code = data[kind.field];
+    assert(typeof code === "string", `${kind.field} is no text`);
+    const src = kind.hasPicture && typeof data.src === "string" ? data.src : "";
+    const isShown = element.getAttribute(ATTRIBUTE_DATA_CODE) === code && (element.dataset.src ?? "") === src;
+    if (isShown) return;
+    element.setAttribute(ATTRIBUTE_DATA_CODE, code);
+    if (src) element.dataset.src = src;
+    else delete element.dataset.src;
+    void render(kind, editor, element, blockId);
+  };
+
+  return {
+    createElement(editor, _container, embedData, { id }) {
+      const element = document.createElement("div");
+      show(editor, element, embedData, id);
+      if (kind.followsTheme) {
+        ownElements.add(element);
+        editor.events.off("themeModeChange", redrawAll);
+        editor.events.on("themeModeChange", redrawAll);
+      }
+      return element;
+    },
+    updateData: (editor, element, embedData, { id }) => show(editor, element, embedData, id),
+    saveData(_editor, element) {
+      const code = getCode(element);
+      const { src } = element.dataset;
+      return { [kind.field]: kind.trims ? code.trim() : code, ...(src && { src }) };
+    },
+    getEmbedOptions: () => ({ menuItems: [], editorHeight: kind.editorHeight }),
+    getToolbarOptions(block) {
+      if (!isBlockHover(block) || isEditingCode(block) || !getEditor(block).isBlockWritable(block)) return null;
+      return [
+        { id: "edit", text: t("common.edit"), icon: Icons.editIcon, data: block, onClick: () => edit(kind, block) },
+        { id: "help", text: t("common.help"), icon: Icons.helpIcon, onClick: () => openAddress(kind.helpUrl) },
+      ];
+    },
+    notify(block, _element, command) {
+      if (command === "edit") edit(kind, block);
+    },
+  };
+}

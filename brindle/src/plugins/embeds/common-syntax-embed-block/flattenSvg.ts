@@ -1,0 +1,74 @@
+import { genId } from "../../../../../commons/index.ts";
+
+const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
+
+const SHAPES = "g path rect line polygon polyline ellipse circle text tspan defs marker symbol use".split(" ");
+/** They only hold others, which are kept. */
+const WRAPPERS = ["a", "switch", "svg"];
+const GEOMETRY =
+  /^(d|points|[cd]?[xy][12]?|r[xy]?|width|height|transform|viewBox|ref[XY]|orient|marker(Width|Height|Units))$/;
+
+const INHERITED_STYLES = [
+  ..."fill fill-opacity fill-rule stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap".split(" "),
+  ..."stroke-linejoin font-family font-size font-style font-weight text-anchor dominant-baseline".split(" "),
+  ..."marker-start marker-end visibility".split(" "),
+];
+/** With the values that need not be written. */
+const OWN_STYLES = { opacity: "1", "alignment-baseline": "auto" };
+
+/** Anything else in a "url(…)" names a resource. */
+const LOCAL_REFERENCE = /^url\("?#([\w-]+)"?\)$/;
+
+function copyStyles(style: CSSStyleDeclaration, around: CSSStyleDeclaration | null, copy: Element, idPrefix: string) {
+  for (const name of INHERITED_STYLES) {
+    const value = style.getPropertyValue(name);
+    if (value === around?.getPropertyValue(name)) continue;
+    const [, id] = LOCAL_REFERENCE.exec(value) ?? [];
+    if (id) copy.setAttribute(name, `url(#${idPrefix}${id})`);
+    else if (!/url\(|\\/i.test(value)) copy.setAttribute(name, value);
+  }
+  for (const [name, initial] of Object.entries(OWN_STYLES)) {
+    const value = style.getPropertyValue(name);
+    if (value && value !== initial) copy.setAttribute(name, value);
+  }
+}
+
+function copyChildren(source: Element, around: CSSStyleDeclaration | null, target: Element, idPrefix: string): void {
+  for (const node of source.childNodes) {
+    if (node.nodeType === Node.TEXT_NODE) target.append(node.textContent ?? "");
+    if (node.nodeType !== Node.ELEMENT_NODE) continue;
+    const element = node as Element;
+    const style = getComputedStyle(element);
+    if (style.display === "none" && element.localName !== "defs") continue;
+    const isWrapper = WRAPPERS.includes(element.localName);
+    if (!isWrapper && !SHAPES.includes(element.localName)) continue;
+
+    const wrapperName = target.closest("text") ? "tspan" : "g";
+    const copy = target.appendChild(
+      document.createElementNS(SVG_NAMESPACE, isWrapper ? wrapperName : element.localName),
+    );
+    for (const { name, localName, value } of element.attributes) {
+      if (GEOMETRY.test(name)) copy.setAttribute(name, value);
+      else if (name === "id" && element.closest("defs, marker")) copy.id = idPrefix + value;
+      else if (localName === "href" && copy.localName === "use" && /^#[\w-]+$/.test(value))
+        copy.setAttribute("href", `#${idPrefix}${value.slice(1)}`);
+    }
+    copyStyles(style, around, copy, idPrefix);
+    copyChildren(element, style, copy, idPrefix);
+  }
+}
+
+/**
+ * The markup of a drawing that is laid out in some page, reduced to shapes and texts with their looks as attributes. It
+ * has no sheet, class, link or handler, and its ids are its own, so it does the same in a note as in a file.
+ */
+export function flattenSvg(source: SVGSVGElement): string {
+  const declared = source.viewBox.baseVal;
+  const { x, y, width, height } = declared?.width && declared.height ? declared : source.getBBox();
+  const svg = document.createElementNS(SVG_NAMESPACE, "svg");
+  svg.setAttribute("viewBox", `${x} ${y} ${width} ${height}`);
+  svg.setAttribute("width", String(Math.ceil(width)));
+  svg.setAttribute("height", String(Math.ceil(height)));
+  copyChildren(source, null, svg, `drawing${genId()}-`);
+  return new XMLSerializer().serializeToString(svg);
+}

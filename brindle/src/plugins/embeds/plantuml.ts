@@ -1,0 +1,69 @@
+import { bytesToBase64 } from "../../../../base/index.ts";
+import { t } from "../../locale/i18n.ts";
+import { createElement } from "../../utils/dom.ts";
+import { downloadImageToFile } from "../../utils/downloader.ts";
+import { createSyntaxEmbed, type Drawing, storePicture } from "./common-syntax-embed-block/createSyntaxEmbed.ts";
+
+const BASE64_DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/=";
+/** In the same order. A last group is filled up with zeros. */
+const SERVER_DIGITS = "0123456789ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz-_0";
+
+async function encodeSource(code: string): Promise<string> {
+  const deflated = new Blob([code]).stream().pipeThrough(new CompressionStream("deflate-raw"));
+  const base64 = bytesToBase64(new Uint8Array(await new Response(deflated).arrayBuffer()));
+  return Array.from(base64, (digit) => SERVER_DIGITS[BASE64_DIGITS.indexOf(digit)]).join("");
+}
+
+/** The id names the diagram, so that the sync worker can keep one offline copy of each. */
+async function getServerAddress(server: string, { editor, code, blockId }: Drawing): Promise<string> {
+  const id = `${encodeURIComponent(editor.docId())}-${encodeURIComponent(blockId)}`;
+  return `${server.replace(/\/$/, "")}/${await encodeSource(code)}?id=${id}`;
+}
+
+/** The last picture stays until the next has loaded. */
+async function showPicture({ element, isCurrent }: Drawing, address: string): Promise<boolean> {
+  const holder = createElement("div", ["editor-plantuml-svg"]);
+  const image = Object.assign(createElement("img", ["editor-plantuml-img"], holder), { alt: "PlantUML" });
+  const hasLoaded = await new Promise<boolean>((resolve) => {
+    image.addEventListener("load", () => resolve(true));
+    image.addEventListener("error", () => resolve(false));
+    image.src = address;
+  });
+  if (hasLoaded && isCurrent()) element.replaceChildren(holder);
+  return hasLoaded;
+}
+
+/** Without a picture the source is the best that there is to read. */
+function showSource({ element, code, isCurrent }: Drawing, reason: string): void {
+  if (!isCurrent()) return;
+  const holder = createElement("div", ["editor-plantuml-source"]);
+  createElement("pre", null, holder).textContent = code;
+  createElement("div", null, holder, reason);
+  element.replaceChildren(holder);
+}
+
+async function keepPicture({ editor, element, code }: Drawing, address: string): Promise<void> {
+  const file = editor.isReadOnly() ? null : await downloadImageToFile(address, false);
+  if (file) await storePicture(editor, element, code, file);
+}
+
+/** Drawn by the server that the host names in `cdn.plantuml`. There is none by default: it gets to read the source. */
+export const plantumlEmbed = createSyntaxEmbed({
+  field: "plantumlText",
+  emptyTextId: "plantuml.empty",
+  helpUrl: "https://plantuml.com/",
+  editorHeight: 300,
+  hasPicture: true,
+  async draw(drawing) {
+    const { editor, element } = drawing;
+    const { src } = element.dataset;
+    if (src && (await showPicture(drawing, editor.buildResourceUrl(src)))) return;
+    const server = editor.options.cdn?.plantuml;
+    if (!server) return showSource(drawing, t("plantuml.noServer"));
+    const address = await getServerAddress(server, drawing);
+    if (!(await showPicture(drawing, address))) showSource(drawing, t("plantuml.noPicture"));
+    else if (!src) void keepPicture(drawing, address);
+  },
+  // Kept beside the new source, the old picture would show for good should the server not answer now.
+  onEdited: (_editor, element) => delete element.dataset.src,
+});
