@@ -8,6 +8,7 @@ import { join, relative } from "node:path";
 import { build, type InlineConfig } from "vite";
 import { distDir, rootDir } from "./folders.mjs";
 import { copyPackagedFiles } from "./packagedFiles.ts";
+import { writeFileList } from "./writeFileList.ts";
 
 // A test run has set it to "test", which would give the journeys and benchmarks the slow development builds.
 process.env.NODE_ENV = "production";
@@ -111,7 +112,12 @@ const targets: Record<string, () => Promise<unknown>> = {
       classicScript("main/shell/electron/preload.ts", "main/electronPreload.cjs", "cjs"),
     ]),
   server: () => nodeProgram({ main: "server/main.ts" }, "server"),
-  pages: () => Promise.all([pages(), classicScript("main/bridge/browser/main.ts", "pages/bridge.js")]),
+  pages: () =>
+    Promise.all([
+      pages(),
+      classicScript("main/bridge/browser/main.ts", "pages/bridge.js"),
+      classicScript("app/sharedNote/main.ts", "pages/sharedNote.js"),
+    ]),
   worker: () => classicScript("syncworker/main.ts", "pages/sw.js"),
   brindle: () => classicScript("brindle/index.ts", "orvres/brindle/brindle.js"),
   packages: () => copyPackagedFiles(join(distDir, "orvres")),
@@ -127,6 +133,7 @@ await Promise.all(
     return target();
   }),
 );
+await writeFileList(distDir, version);
 
 // Outside the project the Node programs would find neither their packages nor their module type.
 if (relative(rootDir, distDir).startsWith("..")) {

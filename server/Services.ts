@@ -1,5 +1,6 @@
 import { mkdirSync } from "node:fs";
 import { join } from "node:path";
+import { Contacts } from "./accounts/Contacts.ts";
 import { Devices } from "./accounts/Devices.ts";
 import type { Cost } from "./accounts/passwords.ts";
 import { Sessions } from "./accounts/Sessions.ts";
@@ -23,7 +24,9 @@ import { KeyValues } from "./store/KeyValues.ts";
 import { FILES_IN_USE, SCHEMA_STEPS } from "./store/schema.ts";
 import { Signer } from "./store/Signer.ts";
 import { Certs } from "./teams/Certs.ts";
+import { Invites } from "./teams/Invites.ts";
 import { KnowledgeBases } from "./teams/KnowledgeBases.ts";
+import { Membership } from "./teams/Membership.ts";
 import { Teams } from "./teams/Teams.ts";
 import { Templates } from "./templates/Templates.ts";
 import { Deletions } from "./trash/Deletions.ts";
@@ -41,6 +44,7 @@ export class Services {
   readonly sessions: Sessions;
   readonly devices: Devices;
   readonly teams: Teams;
+  readonly invites: Invites;
   readonly certs: Certs;
   readonly messages: Messages;
   readonly documents = new Documents();
@@ -54,6 +58,8 @@ export class Services {
   readonly noteMembers: NoteMembers;
   readonly shares: Shares;
   readonly templates: Templates;
+  readonly membership: Membership;
+  readonly contacts: Contacts;
   readonly access: NoteAccess;
   readonly noteTokens: NoteTokens;
   readonly trash: Trash;
@@ -77,6 +83,7 @@ export class Services {
     this.sessions = new Sessions(db, this.users, this.signer);
     this.devices = new Devices(db, log);
     this.teams = new Teams(db, kbs);
+    this.invites = new Invites(db);
     this.certs = new Certs(db);
     this.messages = new Messages(db, kbs);
 
@@ -92,6 +99,8 @@ export class Services {
     this.templates = new Templates(db, kbs, this.documents);
 
     // These hold the rules that span several kinds of object.
+    this.membership = new Membership(this);
+    this.contacts = new Contacts(this);
     this.access = new NoteAccess(this);
     this.noteTokens = new NoteTokens(this);
     this.trash = new Trash(this);

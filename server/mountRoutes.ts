@@ -1,3 +1,4 @@
+import { mountContacts } from "./accounts/contactRoutes.ts";
 import { mountProfile } from "./accounts/profileRoutes.ts";
 import { mountSignIn } from "./accounts/signInRoutes.ts";
 import type { Router } from "./http/Router.ts";
@@ -10,9 +11,11 @@ import { mountNoteView } from "./pages/noteView.ts";
 import { mountPages } from "./pages/pageRoutes.ts";
 import type { Services } from "./Services.ts";
 import { mountNoteMembers } from "./sharing/memberRoutes.ts";
+import { mountNotePage } from "./sharing/notePageRoutes.ts";
 import { mountShares } from "./sharing/shareRoutes.ts";
 import { mountCerts } from "./teams/certRoutes.ts";
 import { mountGroups } from "./teams/groupRoutes.ts";
+import { mountInvites } from "./teams/inviteRoutes.ts";
 import { mountTeams } from "./teams/teamRoutes.ts";
 import { mountVersions } from "./teams/versionRoutes.ts";
 import { mountTemplates } from "./templates/templateRoutes.ts";
@@ -24,8 +27,10 @@ export function mountRoutes(services: Services, router: Router): void {
   const areas = [
     mountSignIn,
     mountProfile,
+    mountContacts,
     mountTeams,
     mountGroups,
+    mountInvites,
     mountCerts,
     mountVersions,
     mountNotes,
@@ -36,6 +41,7 @@ export function mountRoutes(services: Services, router: Router): void {
     mountTrash,
     mountNoteMembers,
     mountShares,
+    mountNotePage,
     mountMessages,
     mountTemplates,
     mountPages,

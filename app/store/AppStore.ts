@@ -169,6 +169,15 @@ export class AppStore {
     if (account) logFailure(this.setCurrentUser(rendererSdk.getUserService(account)), "Failed to refresh user");
   }
 
+  /** Takes over the stored account record, and leaves everything else as it is. */
+  async reloadAccount(): Promise<void> {
+    const { user } = this;
+    if (!user) return;
+    // By guid: in a browser another page may have made another account the current one.
+    const account = await rendererSdk.accountApi.getAccount(user.account.userGuid);
+    if (account) runInAction(() => (user.account = account));
+  }
+
   /** Signs the account out. Callers go on with `clear` and leave for the login page. */
   async logout(): Promise<void> {
     const { account } = this.requireUser();
@@ -189,7 +198,9 @@ export class AppStore {
   async refreshKbList(): Promise<void> {
     const user = this.requireUser();
     const kbs = await readKbList(user);
-    if (this.user === user) runInAction(() => (this.kbs = kbs));
+    if (this.user !== user) return;
+    runInAction(() => (this.kbs = kbs));
+    await this.followKbList(user, kbs);
   }
 
   setInitializingKb(initializing: boolean): void {
@@ -276,12 +287,15 @@ export class AppStore {
     this.kbSubscriptions.dispose();
   }
 
-  private async reloadAccount(): Promise<void> {
-    const { user } = this;
-    if (!user) return;
-    // By guid: in a browser another page may have made another account the current one.
-    const account = await rendererSdk.accountApi.getAccount(user.account.userGuid);
-    if (account) runInAction(() => (user.account = account));
+  /** A new name or role shows at once, and nothing stays on screen of a group that the user is no longer in. */
+  private async followKbList(user: UserServices, kbs: KbList): Promise<void> {
+    const { kb } = this;
+    const lostNotes = this.tabs.openedTabs.flatMap(({ note }) => (note && !kbs.getKb(note.kbGuid) ? note : []));
+    const listed = kb && kbs.getKb(kb.kb.kbGuid);
+    if (kb && !listed) await this.setCurrentKb(user.getKbService(kbs.personalKb));
+    else if (listed?.name !== kb?.kb.name || listed?.userGroup !== kb?.kb.userGroup)
+      await this.reloadKb(listed?.kbGuid);
+    if (lostNotes.length > 0) await this.tabs.forceCloseNotes(lostNotes);
   }
 
   private async reloadKb(kbGuid: string | undefined): Promise<void> {

@@ -1,5 +1,7 @@
 import { createEnvelopePrefix, type DocData, genId, readEnvelope } from "../../commons/index.ts";
+import { formatText } from "../store/i18n/intl.ts";
 import { logFailure } from "../store/logFailure.ts";
+import { toast, toastOnError } from "../uikit/notices/toast.ts";
 
 /** Writes one clipboard item with both forms. Returns at once; a failure is logged. */
 export function setClipboard(html: string, plainText: string): void {
@@ -8,6 +10,15 @@ export function setClipboard(html: string, plainText: string): void {
     "text/html": new Blob([html], { type: "text/html" }),
   });
   logFailure(navigator.clipboard.write([item]), "copy fail");
+}
+
+/** Copies plain text, and tells the user whether that has worked. */
+export function copyText(text: string): void {
+  const copy = async () => {
+    await navigator.clipboard.writeText(text);
+    void toast.success(formatText("setting.copySuccess"));
+  };
+  toastOnError(copy());
 }
 
 /** Pasted into a note, these become links to the notes, one per line; pasted elsewhere, their names. */

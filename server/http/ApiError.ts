@@ -2,6 +2,7 @@
 export const CODE = {
   ok: 200,
   tokenExpired: 301,
+  invalidMobile: 322,
   wrongSmsCode: 366,
   tooLarge: 413,
   tooOften: 429,
@@ -13,6 +14,7 @@ export const CODE = {
   damaged: 2006,
   teamHasGroups: 3216,
   noShareLink: 3374,
+  noInvite: 30312,
   userIdTaken: 31000,
   wrongPassword: 31002,
   deviceNotVerified: 31004,

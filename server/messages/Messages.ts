@@ -10,6 +10,7 @@ export const MESSAGE_TYPE = {
   mentionInComment: 20,
   commentReply: 30,
   joinRequest: 40,
+  joined: 50,
   system: 100,
 } as const;
 

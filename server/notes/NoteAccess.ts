@@ -8,7 +8,7 @@ import type { Note } from "./Notes.ts";
 
 type Needs = Pick<Services, "sessions" | "kbs" | "notes" | "noteMembers" | "params" | "deletions" | "templates">;
 
-/** Who may do what with a note: by their role in its knowledge base, as a member of the note, or since it is public. */
+/** Who may do what with a note: by their role in its knowledge base, or as a member of the note. */
 export class NoteAccess {
   constructor(private readonly services: Needs) {}
 
@@ -23,10 +23,14 @@ export class NoteAccess {
   }
 
   canRead(user: User, note: Note): boolean {
-    const { kbs, noteMembers, params } = this.services;
+    const { kbs, noteMembers } = this.services;
     if (kbs.role(user, note.kbGuid) <= ROLE.reader) return true;
-    if (note.trashed) return false;
-    return noteMembers.permission(note, user) !== undefined || params.value(note, "DOCUMENT_PUBLIC") === "1";
+    return !note.trashed && noteMembers.permission(note, user) !== undefined;
+  }
+
+  /** Opens the note's web page to everybody, and nothing else: not its members, its comments or its history. */
+  isPublic(note: Note): boolean {
+    return !note.trashed && this.services.params.value(note, "DOCUMENT_PUBLIC") === "1";
   }
 
   /**

@@ -20,6 +20,7 @@ button { padding: 6px 16px; border: 1px solid var(--line); border-radius: 6px; b
 button:hover { filter: brightness(0.95); }
 button.primary { border-color: transparent; background: #2f6fe4; color: #fff; }
 button.danger { border-color: transparent; background: #cf3535; color: #fff; }
+a { color: light-dark(#2f6fe4, #7fb0ff); }
 label { display: grid; gap: 4px; color: var(--faint); }
 input { padding: 8px 10px; border: 1px solid var(--line); border-radius: 6px; background: none; color: var(--ink);
   font: inherit; }
@@ -43,12 +44,32 @@ const POSTING_SCRIPT = `
 const { message, origin } = document.currentScript.dataset;
 (window.opener ?? window.parent).postMessage(JSON.parse(message), origin);`;
 
-/** A web page of the server itself, in its visitor's language. No script runs in it but the one that posts. */
+/** Sets no rule for bare elements, which would reach into the editor. */
+const EDITOR_STYLE = `
+:root { color-scheme: light dark; }
+body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14px/1.6 system-ui, sans-serif;
+  background: light-dark(#fff, #333); color: light-dark(#1f2633, #e6e8ec); }
+.bar { display: flex; gap: 8px; padding: 8px 24px; background: light-dark(#f3f6fb, #2c2f35); }
+.bar > span { flex: 1; }
+.bar > a { color: light-dark(#2f6fe4, #7fb0ff); }
+#note { flex: 1; display: flex; justify-content: center; align-items: start; overflow: hidden auto; }
+#note > .editor-main { flex: 1; min-width: 0; max-width: 960px; min-height: 100%; margin: 0; background: none; }
+#note > .editor-main > * > .root-container { padding: 32px min(56px, 6vw) 96px; }
+#note > [role=alert] { margin: auto; padding: 24px; }`;
+
+/** As in the application: notes embed outside pictures and pages, and only our own scripts run. */
+const EDITOR_POLICY = `default-src 'self'; style-src 'self' 'unsafe-inline'; font-src 'self' data:; \
+img-src http: https: data: blob:; media-src http: https: data: blob:; connect-src 'self' data: blob:; \
+frame-src http: https: blob:; object-src 'none'`;
+
+/** A web page of the server itself, in its visitor's language. It runs no script but the one that posts, or the editor. */
 export class Page {
   readonly texts: PageTexts;
+  readonly origin: string;
   private readonly nonce = randomBytes(16).toString("hex");
 
   constructor(call: Call) {
+    this.origin = call.origin;
     this.texts = pageTexts(call.query("l") || call.query("lang") || call.header("accept-language"));
   }
 
@@ -71,7 +92,22 @@ export class Page {
   }
 
   reply(title: string, body: Markup, status = 200): Reply {
-    const style = { text: `<style nonce="${this.nonce}">${STYLE}</style>` };
+    const own = `'nonce-${this.nonce}'`;
+    const policy = `default-src 'none'; script-src ${own}; style-src ${own}; frame-src 'self'; form-action 'self'`;
+    return this.document(title, body, STYLE, policy, status);
+  }
+
+  /** The page with the block editor under `bar`. Its script, a file of the build, reads `start`. */
+  editorReply(title: string, bar: Markup, start: object): Reply {
+    const body = html`${bar}
+      <main id="note" data-start="${JSON.stringify(start)}"></main>
+      <script src="/brindle/brindle.js"></script>
+      <script src="/sharedNote.js"></script>`;
+    return this.document(title, body, EDITOR_STYLE, EDITOR_POLICY, 200);
+  }
+
+  private document(title: string, body: Markup, rules: string, policy: string, status: number): Reply {
+    const style = { text: `<style nonce="${this.nonce}">${rules}</style>` };
     const page = html`<!doctype html>
       <html lang="${this.texts.language}">
         <head>
@@ -84,8 +120,6 @@ export class Page {
           ${body}
         </body>
       </html>`;
-    const own = `'nonce-${this.nonce}'`;
-    const policy = `default-src 'none'; script-src ${own}; style-src ${own}; frame-src 'self'; form-action 'self'`;
     return Reply.text(page.text, "text/html", status)
       .header("content-security-policy", `${policy}; base-uri 'none'`)
       .header("referrer-policy", "no-referrer"); // The address may hold a token.

@@ -3,19 +3,31 @@ import type { Call } from "../http/Call.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
+import { joinRequestPage, welcomePage } from "../teams/joinPages.ts";
 import { recycledAttachmentsPage, recycledNotePage } from "../trash/trashPages.ts";
 import { html } from "./Markup.ts";
 import { Page, showingRefusals } from "./Page.ts";
 
 const DESKTOP_ORIGIN = "http://orvella.localhost";
 
-/** The pages that the login form links to. */
+/** The pages that the login form and the account's settings link to. */
 const NOTICES = {
   "/login": "forgottenPassword",
   "/terms": "terms",
   "/privacy": "privacy",
   "/private-server": "privateServer",
+  "/as/thirdparty/go/bind": "noOutsideAccounts",
 } as const;
+
+/** The pages that the About dialog links to, by their name in "/pages/go". */
+const NAMED_NOTICES = new Map<string, Notice>([
+  ["orvnew", "releaseNotes"],
+  ["share-termsofuse", "terms"],
+  ["orv-privacy", "privacy"],
+  ["orvella-opensource", "openSource"],
+]);
+
+type Notice = "notOffered" | "releaseNotes" | "openSource" | (typeof NOTICES)[keyof typeof NOTICES];
 
 /** The server's own web pages, which the application shows in frames and windows. */
 export function mountPages(services: Services, router: Router): void {
@@ -33,6 +45,10 @@ export function mountPages(services: Services, router: Router): void {
         return recycledNotePage(services, call);
       case "recycle_bin_attachment":
         return recycledAttachmentsPage(services, call);
+      case "message_40":
+        return joinRequestPage(services, call);
+      case "message_50":
+        return welcomePage(services, call);
       default:
         return noticePage(call, "notOffered");
     }
@@ -65,6 +81,8 @@ export function mountPages(services: Services, router: Router): void {
   router.get("/login/thirdparty", showingRefusals(signInForApplication));
   router.post("/login/thirdparty", showingRefusals(signInForApplication));
 
+  router.get("/pages/go", (call) => noticePage(call, NAMED_NOTICES.get(call.query("blogName")) ?? "notOffered"));
+
   for (const [path, text] of Object.entries(NOTICES)) {
     router.get(path, (call) => noticePage(call, text));
   }
@@ -92,7 +110,7 @@ function articlePage(call: Call, name: "help" | "feedback" | "shortcuts"): Reply
   );
 }
 
-function noticePage(call: Call, text: "notOffered" | (typeof NOTICES)[keyof typeof NOTICES]): Reply {
+function noticePage(call: Call, text: Notice): Reply {
   const page = new Page(call);
   return page.reply("Orvella", page.notice(page.texts[text]));
 }

@@ -1,12 +1,17 @@
 import { z } from "zod";
-import { contactOf, userIdField } from "../accounts/Users.ts";
+import { contactOf, type User, userIdField } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import type { Router } from "../http/Router.ts";
 import { MESSAGE_TYPE } from "../messages/Messages.ts";
+import type { Note } from "../notes/Notes.ts";
 import type { Services } from "../Services.ts";
+import { ROLE } from "../teams/KnowledgeBases.ts";
+import { notePagePath } from "./notePageRoutes.ts";
 
 const MEMBERS = "/ks/note/:kbGuid/:docGuid/members";
+/** Marks a mention that opens a link instead of a note. */
+const LINK_MENTION_CODE = 2100;
 
 const permission = z.enum(["r", "w"]);
 const rejection = z.object({ messageId: z.coerce.number().nullish() });
@@ -18,13 +23,25 @@ const mention = z.object({
 
 /** The members of single notes, requests to become one, and mentions. */
 export function mountNoteMembers(services: Services, router: Router): void {
-  const { db, sessions, users, notes, params, access, noteMembers, messages } = services;
+  const { db, sessions, users, kbs, notes, params, access, noteMembers, messages } = services;
+
+  /** Outside its knowledge base a note opens in its web page. The link has no host: each reader knows their own. */
+  function callTo(note: Note, sender: User, receiver: User, type: number): void {
+    const isOutsider = kbs.role(receiver, note.kbGuid) === ROLE.none;
+    const link = { code: LINK_MENTION_CODE, link: `${notePagePath(note)}?tokenId={tokenId}` };
+    messages.sendAbout(note, sender, receiver, { type, body: note.fields.title, ...(isOutsider && { note: link }) });
+  }
 
   async function letIn(call: Call): Promise<void> {
     const body = await call.json(grant);
     const { user, note } = access.open(call, "manage");
     db.transaction(() => {
-      for (const memberId of body.members) noteMembers.set(note, memberId, body.permission);
+      for (const memberId of body.members) {
+        const member = users.findById(memberId);
+        const isNewcomer = member && member.userGuid !== user.userGuid && !noteMembers.permission(note, member);
+        noteMembers.set(note, memberId, body.permission);
+        if (isNewcomer) callTo(note, user, member, MESSAGE_TYPE.mention);
+      }
       if (body.messageId) messages.answerRequest(user, body.messageId, "member_apply_agree");
     });
   }
@@ -72,7 +89,7 @@ export function mountNoteMembers(services: Services, router: Router): void {
     db.transaction(() => {
       for (const receiverId of new Set(receiverIds)) {
         const receiver = users.find(receiverId); // A member who was only invited has no account yet.
-        if (receiver) messages.sendAbout(note, user, receiver, { type: messageType, body: note.fields.title });
+        if (receiver && access.canRead(receiver, note)) callTo(note, user, receiver, messageType);
       }
     });
   });

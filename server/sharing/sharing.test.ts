@@ -35,7 +35,6 @@ test("a public note is read by anybody, who may ask to join; the request records
   const members = `/ks/note/${note.path}/members`;
   await note.setParam("DOCUMENT_PUBLIC", "1");
   await note.setParam("DOCUMENT_ACCEPT_APPLICATION", "1");
-  expect(await permission(note.as(bob))).toBe("r");
 
   await bob.post(`${members}/apply`, { permission: "w" });
   const [request] = await ann.get<{ id: number }[]>("/orvmessage/messages?version=0");

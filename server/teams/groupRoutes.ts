@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { z } from "zod";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
@@ -27,6 +28,8 @@ const creation = z.object({
   note: textField,
   offlineRead: flagField.default(1),
   isEncrypt: flagField,
+  /** The names of the folders that the group begins with. */
+  folders: z.array(nameField).max(50).default([]),
 });
 const change = inGroup.extend({
   kbName: nameField.optional(),
@@ -39,7 +42,10 @@ const additions = inGroup.extend({
 const removals = inGroup.extend({ users: z.array(z.object({ userId: z.string() })) });
 
 /** The lists of knowledge bases, and the administration of those that are not personal. */
-export function mountGroups({ db, users, sessions, teams, kbs, notes }: Services, router: Router): void {
+export function mountGroups(
+  { db, users, sessions, teams, kbs, notes, tags, membership }: Services,
+  router: Router,
+): void {
   function record(call: Call, user: User, { bizGuid, ...kb }: Kb): object {
     const userGroup = kbs.role(user, kb.kbGuid);
     return {
@@ -53,25 +59,6 @@ export function mountGroups({ db, users, sessions, teams, kbs, notes }: Services
       userGroup,
       roleState: userGroup === ROLE.none ? ROLE_STATE.outside : ROLE_STATE.active,
     };
-  }
-
-  /** A team's administrators look after its groups, also after those whose notes they can't read. */
-  function requireRole(user: User, kbGuid: string, weakest: number): Kb {
-    const kb = kbs.ensure(kbGuid);
-    const leadsTeam = kb.bizGuid !== null && teams.role(user, kb.bizGuid) <= TEAM_ROLE.admin;
-    return leadsTeam ? kb : kbs.require(user, kbGuid, weakest);
-  }
-
-  function administeredGroup(user: User, kbGuid: string): Kb {
-    const kb = requireRole(user, kbGuid, ROLE.admin);
-    if (kb.type === "person") throw ApiError.noRight("do this with a personal knowledge base");
-    return kb;
-  }
-
-  function setRole(kb: Kb, member: User, role: number): void {
-    if (member.userGuid === kb.ownerGuid && role !== ROLE.admin) throw ApiError.noRight("change the owner's role");
-    if (kb.bizGuid && role !== ROLE.none) teams.add(kb.bizGuid, member.userGuid, TEAM_ROLE.member);
-    kbs.setRole(kb.kbGuid, member.userGuid, role);
   }
 
   router.get("/as/user/groups", (call) => {
@@ -104,22 +91,28 @@ export function mountGroups({ db, users, sessions, teams, kbs, notes }: Services
 
   router.post("/as/groups/create", async (call) => {
     const user = sessions.user(call);
-    const { bizGuid, kbName, ...options } = await call.json(creation);
+    const { bizGuid, kbName, folders, ...options } = await call.json(creation);
     if (bizGuid) teams.require(user, bizGuid, TEAM_ROLE.admin);
-    return record(call, user, kbs.createGroup(user, { ...options, name: kbName, bizGuid: bizGuid || null }));
+    return db.transaction(() => {
+      const kb = kbs.createGroup(user, { ...options, name: kbName, bizGuid: bizGuid || null });
+      for (const [index, name] of folders.entries()) {
+        tags.save({ kbGuid: kb.kbGuid, tagGuid: randomUUID(), parentTagGuid: null, name, pos: index + 1 });
+      }
+      return record(call, user, kb);
+    });
   });
 
   router.put("/as/groups/update", async (call) => {
     const user = sessions.user(call);
     const { kbGuid, kbName, note, offlineRead } = await call.json(change);
-    const kb = administeredGroup(user, kbGuid);
+    const kb = membership.administeredGroup(user, kbGuid);
     const readsOffline = offlineRead ?? kb.offlineRead;
     kbs.update({ ...kb, name: kbName ?? kb.name, note: note ?? kb.note, offlineRead: readsOffline ? 1 : 0 });
   });
 
   router.delete("/as/groups/delete", (call) => {
     const user = sessions.user(call);
-    const { kbGuid, ownerGuid } = administeredGroup(user, call.query("kbGuid"));
+    const { kbGuid, ownerGuid } = membership.administeredGroup(user, call.query("kbGuid"));
     if (ownerGuid !== user.userGuid) throw ApiError.noRight("delete a group that somebody else owns");
     db.transaction(() => {
       notes.removeDocumentsOf(kbGuid);
@@ -129,11 +122,11 @@ export function mountGroups({ db, users, sessions, teams, kbs, notes }: Services
 
   router.put("/as/groups/quit", async (call) => {
     const user = sessions.user(call);
-    setRole(kbs.require(user, (await call.json(inGroup)).kbGuid), user, ROLE.none);
+    membership.setRole(user, kbs.require(user, (await call.json(inGroup)).kbGuid), user, ROLE.none);
   });
 
   router.get("/as/biz/users", async (call) => {
-    const members = kbs.members(requireRole(sessions.user(call), call.query("kbGuid"), ROLE.reader).kbGuid);
+    const members = kbs.members(membership.requireRole(sessions.user(call), call.query("kbGuid"), ROLE.reader).kbGuid);
     // Its dictionary would slow down every start, and only teams need it.
     const { pinyin } = await import("pinyin-pro");
     return members.map(({ userGuid, userId, alias }) => {
@@ -143,20 +136,20 @@ export function mountGroups({ db, users, sessions, teams, kbs, notes }: Services
 
   router.get("/as/groups/get_users", (call) =>
     kbs
-      .members(requireRole(sessions.user(call), call.query("kbGuid"), ROLE.reader).kbGuid)
+      .members(membership.requireRole(sessions.user(call), call.query("kbGuid"), ROLE.reader).kbGuid)
       .map(({ userGuid, userId, alias, role }) => ({ userGuid, userId, userName: alias, userRole: role })),
   );
 
   router.post("/as/groups/add_users", async (call) => {
     const user = sessions.user(call);
     const body = await call.json(additions);
-    const kb = administeredGroup(user, body.kbGuid);
+    const kb = membership.administeredGroup(user, body.kbGuid);
     db.transaction(() => {
       for (const { userId, userGroup, alias } of body.users) {
         const member = users.ensure(userId);
         const team = kb.bizGuid ? teams.get(kb.bizGuid) : undefined;
         const joinsTeam = team && userGroup !== ROLE.none && teams.role(member, team.bizGuid) === Infinity;
-        setRole(kb, member, userGroup);
+        membership.setRole(user, kb, member, userGroup);
         if (joinsTeam && alias) teams.setAlias(team, member.userGuid, alias);
       }
     });
@@ -165,9 +158,9 @@ export function mountGroups({ db, users, sessions, teams, kbs, notes }: Services
   router.post("/as/groups/delete_users", async (call) => {
     const user = sessions.user(call);
     const body = await call.json(removals);
-    const kb = administeredGroup(user, body.kbGuid);
+    const kb = membership.administeredGroup(user, body.kbGuid);
     db.transaction(() => {
-      for (const { userId } of body.users) setRole(kb, users.ensure(userId), ROLE.none);
+      for (const { userId } of body.users) membership.setRole(user, kb, users.ensure(userId), ROLE.none);
     });
   });
 }

@@ -1,7 +1,7 @@
 import Drawer from "@mui/material/Drawer";
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
-import { type ReactNode, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useRef, useState } from "react";
 
 const Inset = styled("div")(({ theme }) => ({
   display: "flex",
@@ -38,17 +38,23 @@ interface PanelFrameProps extends PanelProps {
   /** Spoken name of the panel. */
   label: string;
   width?: number;
+  /** It does not act on the caret, so the keyboard goes to it. */
+  takesFocus?: boolean;
   children: ReactNode;
 }
 
 /** A panel to the left of the toolbar. Somebody who is writing keeps the caret, since the panel acts on it. */
-function ToolbarModal({ anchorEl, label, width = 240, onClose, children }: PanelFrameProps) {
+function ToolbarModal({ anchorEl, label, width = 240, takesFocus, onClose, children }: PanelFrameProps) {
   const [isWriting] = useState(
-    () => document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable,
+    () => !takesFocus && document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable,
   );
+  const sheet = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
       if (event.key !== "Escape" || event.isComposing) return;
+      // A menu or dialog that the panel has opened closes first.
+      const modal = event.target instanceof Element && event.target.closest(".MuiModal-root");
+      if (modal && modal !== sheet.current) return;
       event.preventDefault();
       event.stopPropagation();
       onClose?.();
@@ -60,6 +66,7 @@ function ToolbarModal({ anchorEl, label, width = 240, onClose, children }: Panel
   return (
     <Sheet
       open
+      ref={sheet}
       anchorEl={anchorEl}
       anchorOrigin={{ vertical: "top", horizontal: -8 }}
       transformOrigin={{ vertical: "top", horizontal: "right" }}
@@ -84,7 +91,7 @@ function ToolbarModal({ anchorEl, label, width = 240, onClose, children }: Panel
 function ToolbarDrawer({ label, width, onClose, children }: PanelFrameProps) {
   return (
     <Drawer open anchor="right" slotProps={{ paper: { "aria-label": label } }} onClose={onClose}>
-      <Inset style={{ width: width ?? "75vw", height: "100%" }}>{children}</Inset>
+      <Inset style={{ width: width ?? "75vw", maxWidth: "85vw", height: "100%" }}>{children}</Inset>
     </Drawer>
   );
 }

@@ -1,6 +1,7 @@
 // How the panels, the toolbar and the view of a note talk. Every listener hears every note and picks its own.
 import { type Disposer, Emitter } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
+import type { SharePageContent } from "../../tools/sharing/SharePageContent.ts";
 
 export type ModalType = "toc" | "style";
 
@@ -13,6 +14,7 @@ export interface NoteTocPosition {
 
 interface BusEvents {
   command: [name: "toggleModal", payload: { note: DocEntity; modalType: ModalType }];
+  openShareModel: [docGuid: string, page: SharePageContent];
   noteTocOpen: [docGuid: string, open: boolean];
   noteTocPosition: [docGuid: string, position: NoteTocPosition];
 }
@@ -26,6 +28,15 @@ export function addToolbarCommandListener(listener: (...command: BusEvents["comm
 /** Has the note's toolbar open or close the popover of a panel. */
 export function toggleModal(note: DocEntity, modalType: ModalType): void {
   bus.emit("command", "toggleModal", { note, modalType });
+}
+
+export function addOpenShareModelListener(listener: (docGuid: string, page: SharePageContent) => void): Disposer {
+  return bus.on("openShareModel", listener);
+}
+
+/** Has the note's toolbar open the share popover on that page. */
+export function toggleOpenShareModel(docGuid: string, page: SharePageContent): void {
+  bus.emit("openShareModel", docGuid, page);
 }
 
 export function addNoteTocOpenListener(listener: (docGuid: string, open: boolean) => void): Disposer {

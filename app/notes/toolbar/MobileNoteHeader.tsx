@@ -1,13 +1,18 @@
+import Menu from "@mui/material/Menu";
+import MenuItem from "@mui/material/MenuItem";
 import { styled } from "@mui/material/styles";
-import { ALargeSmall, ChevronLeft, TableOfContents } from "lucide-react";
+import { ALargeSmall, ChevronLeft, Ellipsis } from "lucide-react";
 import { observer } from "mobx-react-lite";
+import { useState } from "react";
 import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
-import { isOutlineNote } from "../../store/notes/noteKinds.ts";
+import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { ReadEditButton } from "./ReadEditButton.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
-import { useToolbarPanels } from "./useToolbarPanels.tsx";
+import { type PanelType, useToolbarPanels } from "./useToolbarPanels.tsx";
 
 const Bar = styled("div")(({ theme }) => ({
   display: "flex",
@@ -25,6 +30,11 @@ export const MobileNoteHeader = observer(function MobileNoteHeader() {
   const note = useCurrentNote();
   const isEditing = useAppStore().noteViews.getNoteViewState(note.docGuid)?.operationMode === "readOrWrite";
   const { togglePanel, panel } = useToolbarPanels(null);
+  const text = useText();
+  const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
+  const closeMenu = () => setMenuAnchor(null);
+  const entry = (id: MessageId, type: PanelType) => <MenuItem onClick={() => togglePanel(type)}>{text(id)}</MenuItem>;
+
   return (
     <Bar>
       <ToolbarButton tipId="button.back" onClick={() => toggleActivePane(PaneType.NODE_LIST)}>
@@ -36,11 +46,15 @@ export const MobileNoteHeader = observer(function MobileNoteHeader() {
           <ALargeSmall />
         </ToolbarButton>
       )}
-      {!isOutlineNote(note.type) && (
-        <ToolbarButton tipId="toolbar.outline" onClick={() => togglePanel("toc")}>
-          <TableOfContents />
-        </ToolbarButton>
-      )}
+      <ToolbarButton tipId="common.more" aria-haspopup="menu" onClick={(event) => setMenuAnchor(event.currentTarget)}>
+        <Ellipsis />
+      </ToolbarButton>
+      <Menu open={!!menuAnchor} anchorEl={menuAnchor} onClick={closeMenu} onClose={closeMenu}>
+        {entry("toolbar.share", "share")}
+        {!isOutlineNote(note.type) && entry("toolbar.outline", "toc")}
+        {entry("toolbar.info", "info")}
+        {!isCoEditNote(note.type) && entry("toolbar.attachment", "attachments")}
+      </Menu>
       {panel}
     </Bar>
   );

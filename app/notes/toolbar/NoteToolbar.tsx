@@ -1,10 +1,11 @@
-import { ALargeSmall, Maximize2, Minimize2, TableOfContents } from "lucide-react";
+import { ALargeSmall, Info, Maximize2, Minimize2, Share2, TableOfContents } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { isOutlineNote } from "../../store/notes/noteKinds.ts";
+import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
+import { AttachmentCountButton } from "./AttachmentCountButton.tsx";
 import { ReadEditButton } from "./ReadEditButton.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 import { useToolbarPanels } from "./useToolbarPanels.tsx";
@@ -50,6 +51,9 @@ export const NoteToolbar = observer(function NoteToolbar({ dockedType }: { docke
       >
         <ALargeSmall />
       </ToolbarButton>
+      <ToolbarButton tipId="toolbar.share" active={openPanel === "share"} onClick={() => togglePanel("share")}>
+        <Share2 />
+      </ToolbarButton>
       {!isOutlineNote(type) && (
         <ToolbarButton
           tipId="toolbar.outline"
@@ -58,6 +62,12 @@ export const NoteToolbar = observer(function NoteToolbar({ dockedType }: { docke
         >
           <TableOfContents />
         </ToolbarButton>
+      )}
+      <ToolbarButton tipId="toolbar.info" active={openPanel === "info"} onClick={() => togglePanel("info")}>
+        <Info />
+      </ToolbarButton>
+      {!isCoEditNote(type) && (
+        <AttachmentCountButton active={openPanel === "attachments"} onClick={() => togglePanel("attachments")} />
       )}
       <NoteOnlyButton />
       {panel}

@@ -1,5 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
+import { lazy, Suspense } from "react";
 import { useText } from "../../store/i18n/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
@@ -7,6 +8,10 @@ import { NewNoteButton } from "./NewNoteButton.tsx";
 import { NoteListContainer } from "./NoteListContainer.tsx";
 import { NoteSearchBar } from "./NoteSearchBar.tsx";
 import { TrashHeader } from "./TrashHeader.tsx";
+
+const MessageList = lazy(async () => ({
+  default: (await import("../../account/messages/MessageList.tsx")).MessageList,
+}));
 
 const Pane = styled("section")(({ theme }) => ({
   position: "relative",
@@ -28,7 +33,13 @@ export const MiddlePane = observer(function MiddlePane() {
     <Pane className="orvella-middle-pane" aria-label={text("noteList.label")}>
       {!isMobile && <WindowHeader withDragLayer />}
       {noteList.notesOptions.type === "trash" && !showsMessages ? <TrashHeader /> : <NoteSearchBar />}
-      {!showsMessages && <NoteListContainer />}
+      {showsMessages ? (
+        <Suspense>
+          <MessageList />
+        </Suspense>
+      ) : (
+        <NoteListContainer />
+      )}
       {isMobile && <FloatingNewNoteButton />}
     </Pane>
   );

@@ -13,7 +13,7 @@ export type ShownMessage = MessageEntity & { noteData: Record<string, unknown> }
 
 function withNoteData(message: MessageEntity): ShownMessage {
   const noteData = processMessageNote(message);
-  if (typeof noteData.code !== "number") return Object.assign(message, { noteData: {} });
+  if (typeof noteData.code !== "number") return Object.assign(message, { noteData });
   return Object.assign(message, { type: noteData.code - NOTE_CODE_BASE, noteData });
 }
 

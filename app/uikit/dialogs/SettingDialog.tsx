@@ -6,7 +6,7 @@ import { DialogCloseButton, DialogFrame } from "./DialogFrame.tsx";
 import { DialogCancelButton, DialogFooter, DialogTitle } from "./dialogKit.tsx";
 import { SettingButton } from "./settingKit.tsx";
 
-interface SettingDialogProps extends Omit<DialogProps, "onClose"> {
+export interface SettingDialogProps extends Omit<DialogProps, "onClose"> {
   titleId: MessageId;
   dialogContainerClassName?: string;
   dialogContentClassName?: string;

@@ -1,14 +1,19 @@
 import type { EditorCallbacks, SuggestItem } from "../../../../brindle/index.ts";
 import type { BoxData } from "../../../../commons/index.ts";
 import { type KbServices, MessageType } from "../../../../sdk/index.ts";
+import { toggleOpenShareModel } from "../../../editorext/toolbarKit/toolbarBuses.ts";
 import type { AppStore } from "../../../store/AppStore.ts";
 import { formatText } from "../../../store/i18n/intl.ts";
 import { logFailure } from "../../../store/logFailure.ts";
+import { SharePageContent } from "../../../tools/sharing/SharePageContent.ts";
 import { fuzzyFilter } from "../../../uikit/inputs/fuzzyFilter.ts";
 import { toast } from "../../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../noteKb.ts";
 import type { NoteKey } from "../noteUpdates.ts";
 import { type MentionNoticeEntry, MentionNotices } from "./MentionNotices.ts";
+
+/** The id of the entry that leads to the invitation page. */
+const ADD_MEMBER_KEY = "addMemberKey";
 
 interface Member {
   alias: string;
@@ -35,6 +40,10 @@ export class NoteMentions {
   readonly callbacks: EditorCallbacks = {
     onGetMentionItems: (_editor, query) => this.getItems(query),
     onMentionCreateData: (_editor, { id, iconUrl, text }) => {
+      if (id === ADD_MEMBER_KEY) {
+        toggleOpenShareModel(this.note.docGuid, SharePageContent.INVITE);
+        return null;
+      }
       const alias = this.members.find(({ userId }) => userId === id)?.alias;
       return { iconUrl, text: alias || text, mentionId: id };
     },
@@ -81,17 +90,19 @@ export class NoteMentions {
   private async getItems(query: string): Promise<SuggestItem[]> {
     // Without a network the list that was read last will do.
     this.members = await this.readMembers().catch(() => this.members);
+    const invite = { id: ADD_MEMBER_KEY, text: formatText("editor.addMember"), iconUrl: "", data: null };
     if (this.isPersonal && this.members.length === 0) {
       const text = formatText("editor.noMember");
-      return [{ id: "title", text, iconUrl: "", data: null, disabled: true, autoWrap: true }];
+      return [{ id: "title", text, iconUrl: "", data: null, disabled: true, autoWrap: true }, invite];
     }
     const { userApi } = this.store.requireUser();
-    return findMembers(this.members, query).map((member) => ({
+    const found = findMembers(this.members, query).map((member) => ({
       id: member.userId,
       text: `${member.alias}(${member.userId})`,
       iconUrl: member.userGuid && userApi.getUserAvatar(member.userGuid),
       data: member,
     }));
+    return this.isPersonal ? [...found, invite] : found;
   }
 
   private handleCreated({ id, text, mentionId }: BoxData, ele: HTMLElement): void {

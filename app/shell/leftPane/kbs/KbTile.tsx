@@ -1,8 +1,9 @@
 import ButtonBase from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
-import { Star } from "lucide-react";
+import { Settings, Star } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import type { KbEntity } from "../../../../sdk/index.ts";
+import { isGroupAdmin } from "../../../account/teams/Authority.ts";
 import { useText } from "../../../store/i18n/useText.ts";
 import { logFailure } from "../../../store/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
@@ -28,7 +29,7 @@ const Tile = styled("div")(({ theme }) => ({
     textOverflow: "ellipsis",
     whiteSpace: "nowrap",
   },
-  "& .star": { flex: "none", width: 32, color: theme.color.kbListIconButton },
+  "& .star, & .settings": { flex: "none", width: 32, color: theme.color.kbListIconButton },
   "& .star.on svg": { color: "#FFB806", fill: "currentColor" },
   "&:not(:hover) .star:not(.on, .Mui-focusVisible) svg": {
     width: 6,
@@ -39,8 +40,14 @@ const Tile = styled("div")(({ theme }) => ({
   },
 }));
 
-/** A knowledge base to choose, with the star that makes it a favorite. */
-export const KbTile = observer(function KbTile({ kb, onSelect }: { kb: KbEntity; onSelect: (kb: KbEntity) => void }) {
+interface KbTileProps {
+  kb: KbEntity;
+  onSelect: (kb: KbEntity) => void;
+  onManage: () => void;
+}
+
+/** A knowledge base to choose, with the star that makes it a favorite and, for its administrators, its settings. */
+export const KbTile = observer(function KbTile({ kb, onSelect, onManage }: KbTileProps) {
   const store = useAppStore();
   const { favoriteList } = store;
   const text = useText();
@@ -68,6 +75,11 @@ export const KbTile = observer(function KbTile({ kb, onSelect }: { kb: KbEntity;
       <ButtonBase disableRipple className="name" title={name} aria-current={current} onClick={() => onSelect(kb)}>
         {name}
       </ButtonBase>
+      {!kb.personal && isGroupAdmin(kb) && (
+        <ButtonBase disableRipple className="settings" aria-label={text("groups.manage", { name })} onClick={onManage}>
+          <Settings size={15} />
+        </ButtonBase>
+      )}
     </Tile>
   );
 });

@@ -1,0 +1,90 @@
+import { useState } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
+import { TextButton } from "../../uikit/controls/TextButton.tsx";
+import { toastOnError } from "../../uikit/notices/toast.ts";
+import { useRequest } from "../../uikit/notices/useRequest.ts";
+import { GroupCertDialog } from "./GroupCertDialog.tsx";
+import type { GroupCertValues } from "./groupCertRules.ts";
+import { refreshSidebarList } from "./refreshSidebarList.ts";
+import { Field, Form, FormDialog, Line, SwitchLine, Tip } from "./teamControls.tsx";
+
+/** Creates a group in a team. An encrypted one needs the team's certificate, which is made here the first time. */
+export function CreateGroupDialog({ bizGuid, onClose }: { bizGuid: string; onClose: () => void }) {
+  const store = useAppStore();
+  const text = useText();
+  const { busy, run } = useRequest();
+  const [{ bizApi }] = useState(() => store.requireUser());
+  const [name, setName] = useState("");
+  const [offlineRead, setOfflineRead] = useState(true);
+  const [isEncrypt, setEncrypt] = useState(false);
+  const [hasCert, setHasCert] = useState(false);
+  const [asksPassword, setAsksPassword] = useState(false);
+
+  const switchEncryption = async (on: boolean) => {
+    if (on && !hasCert && !(await bizApi.getBizCert(bizGuid))) return setAsksPassword(true);
+    if (on) setHasCert(true);
+    setEncrypt(on);
+  };
+
+  const savePassword = async ({ oldPassword, password, hint }: GroupCertValues) => {
+    if (hasCert) await bizApi.updateBizCert(bizGuid, oldPassword, password, hint);
+    else await bizApi.createBizCert(bizGuid, password, hint);
+    setHasCert(true);
+    setEncrypt(true);
+  };
+
+  const create = async () => {
+    if (!name.trim()) return;
+    await bizApi.createKb(bizGuid, name, offlineRead, isEncrypt, {});
+    refreshSidebarList(store);
+    onClose();
+  };
+
+  return (
+    <FormDialog
+      open
+      titleId="group.create.title"
+      loading={busy}
+      disabledCommitBtn={!name.trim()}
+      onCommit={() => run(create)}
+      onClose={onClose}
+    >
+      <Form>
+        <Field labelId="label.group.name">
+          <OrvInput
+            autoFocus
+            value={name}
+            inputProps={{ "aria-label": text("label.group.name") }}
+            onChange={({ target }) => setName(target.value)}
+            onEnterInput={() => run(create)}
+          />
+        </Field>
+        <div>
+          <SwitchLine labelId="label.group.offlineRead" checked={!offlineRead} onChange={(on) => setOfflineRead(!on)} />
+          <Tip>{text("group.offline.reading")}</Tip>
+        </div>
+        <div>
+          <SwitchLine
+            labelId="label.group.encrypt"
+            checked={isEncrypt}
+            onChange={(on) => toastOnError(switchEncryption(on))}
+          />
+          <Tip>{text("group.encrypt.content")}</Tip>
+        </div>
+        {isEncrypt && (
+          <Line>
+            {text("label.group.encrypted")}
+            <TextButton sx={(theme) => ({ color: theme.color.primaryActive })} onClick={() => setAsksPassword(true)}>
+              {text("button.modify")}
+            </TextButton>
+          </Line>
+        )}
+      </Form>
+      {asksPassword && (
+        <GroupCertDialog isInit={!hasCert} onSubmit={savePassword} onClose={() => setAsksPassword(false)} />
+      )}
+    </FormDialog>
+  );
+}

@@ -1,0 +1,69 @@
+import { useState } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
+import { useRequest } from "../../uikit/notices/useRequest.ts";
+import { checkGroupCert, type GroupCertProblem, type GroupCertValues } from "./groupCertRules.ts";
+import { Field, Form, FormDialog, Tip } from "./teamControls.tsx";
+
+const FIELDS = ["oldPassword", "password", "confirmPassword", "hint"] as const;
+
+interface GroupCertDialogProps {
+  /** Sets the first password instead of changing it. */
+  isInit: boolean;
+  onSubmit: (values: GroupCertValues) => Promise<void>;
+  onClose: () => void;
+}
+
+/** The password of a team's certificate. */
+export function GroupCertDialog({ isInit, onSubmit, onClose }: GroupCertDialogProps) {
+  const text = useText();
+  const { busy, run } = useRequest();
+  const [values, setValues] = useState<GroupCertValues>({
+    oldPassword: "",
+    password: "",
+    confirmPassword: "",
+    hint: "",
+  });
+  const [problem, setProblem] = useState<GroupCertProblem>();
+
+  const commit = () => {
+    const found = checkGroupCert(values, isInit);
+    setProblem(found);
+    if (!found)
+      run(() => onSubmit(values).then(onClose), isInit ? "error.creatBizCert.fail" : "error.updateBizCert.fail");
+  };
+
+  return (
+    <FormDialog
+      open
+      titleId={isInit ? "group.create.cert" : "group.update.cert"}
+      loading={busy}
+      disabledCommitBtn={!isInit && !values.oldPassword}
+      onCommit={commit}
+      onClose={onClose}
+    >
+      <Form>
+        {FIELDS.slice(isInit ? 1 : 0).map((field, index) => (
+          <Field key={field} labelId={`biz.cert.${field}`} errorId={problem?.field === field && problem.textId}>
+            <OrvInput
+              autoFocus={index === 0}
+              type={field === "hint" ? "text" : "password"}
+              value={values[field]}
+              error={problem?.field === field}
+              inputProps={{ "aria-label": text(`biz.cert.${field}`), autoComplete: "new-password" }}
+              onChange={({ target }) => {
+                setValues({ ...values, [field]: target.value });
+                setProblem(undefined);
+              }}
+              onEnterInput={commit}
+            />
+          </Field>
+        ))}
+        <div>
+          <Tip>{text("biz.cert.tip.1")}</Tip>
+          <Tip sx={(theme) => ({ color: theme.color.error })}>{text("biz.cert.tip.2")}</Tip>
+        </div>
+      </Form>
+    </FormDialog>
+  );
+}

@@ -1,0 +1,27 @@
+import { Paperclip } from "lucide-react";
+import { useEffect, useState } from "react";
+import { logFailure } from "../../store/logFailure.ts";
+import { useCurrentNote } from "../NoteContext.ts";
+import { useNoteKbServices } from "../useNoteKbServices.ts";
+import { ToolbarBadge } from "./ToolbarBadge.tsx";
+import { ToolbarButton } from "./ToolbarButton.tsx";
+
+/** Opens the attachments of the page's note, and shows how many there are. */
+export function AttachmentCountButton(button: { active: boolean; onClick: () => void }) {
+  const note = useCurrentNote();
+  const { attachmentApi } = useNoteKbServices();
+  const [count, setCount] = useState(0);
+  // Adding and removing an attachment replace the note's record.
+  useEffect(() => {
+    const reading = attachmentApi.getDocAttachments(note.docGuid).then(({ length }) => setCount(length));
+    logFailure(reading, "Failed to count the attachments");
+  }, [attachmentApi, note, button.active]);
+
+  return (
+    <ToolbarButton tipId="toolbar.attachment" {...button}>
+      <ToolbarBadge color="primary" badgeContent={count}>
+        <Paperclip />
+      </ToolbarBadge>
+    </ToolbarButton>
+  );
+}

@@ -1,0 +1,114 @@
+import MenuItem from "@mui/material/MenuItem";
+import { styled } from "@mui/material/styles";
+import { xor } from "es-toolkit";
+import { Ellipsis, SquareCheck, Trash2, Upload } from "lucide-react";
+import { observer } from "mobx-react-lite";
+import { useEffect, useRef, useState } from "react";
+import type { AttachmentEntity } from "../../../sdk/index.ts";
+import { PanelIconButton, PanelMenu, PanelNote, PanelTitle } from "../../editorext/toolbarKit/panelParts.tsx";
+import { type PanelProps, ToolbarPanel } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { LoadingSpinner } from "../../uikit/feedback/LoadingSpinner.tsx";
+import { EmptyAttachmentsImage } from "../../uikit/icons/illustrations.tsx";
+import { toastOnError } from "../../uikit/notices/toast.ts";
+import { useRequest } from "../../uikit/notices/useRequest.ts";
+import { AttachmentRow } from "./AttachmentRow.tsx";
+import type { NoteAttachments } from "./NoteAttachments.ts";
+
+const Empty = styled("div")({ marginTop: 120, textAlign: "center" });
+
+interface AttachmentPanelProps extends PanelProps {
+  attachments: NoteAttachments;
+  onEdit: (attachment: AttachmentEntity) => void;
+}
+
+/** The list of a note's attachments, with its two menus. */
+export const AttachmentPanel = observer(function AttachmentPanel(props: AttachmentPanelProps) {
+  const { attachments, onEdit, ...panel } = props;
+  const text = useText();
+  const { busy, run } = useRequest();
+  const chooser = useRef<HTMLInputElement>(null);
+  const [headerButton, setHeaderButton] = useState<HTMLElement | null>(null);
+  const [itemMenu, setItemMenu] = useState<{ button: HTMLElement; attachment: AttachmentEntity }>();
+  /** The guids that are ticked, while several are being chosen. */
+  const [checked, setChecked] = useState<string[]>();
+  const { list } = attachments;
+  const { isDesktopApp } = window.orvApp;
+
+  // A sync uploads attachments and brings others.
+  const isSyncing = useAppStore().sync.isSyncing();
+  useEffect(() => toastOnError(attachments.read()), [attachments, isSyncing]);
+  useEffect(() => () => attachments.forgetProcesses(), [attachments]);
+
+  const upload = (input: HTMLInputElement) => {
+    const file = input.files?.[0];
+    input.value = "";
+    if (file) run(() => attachments.save(file), "error.addAttachment");
+  };
+  const deleteChecked = () => {
+    const doomed = list?.filter(({ attGuid }) => checked?.includes(attGuid)) ?? [];
+    run(() => attachments.remove(doomed).finally(() => setChecked(undefined)));
+  };
+
+  return (
+    <ToolbarPanel {...panel} takesFocus width={280} label={text("AttachmentModal.attachment")}>
+      <PanelTitle>
+        <span>{text("AttachmentModal.attachment")}</span>
+        {busy && <LoadingSpinner />}
+        <PanelIconButton labelId="common.more" onClick={(event) => setHeaderButton(event.currentTarget)}>
+          <Ellipsis />
+        </PanelIconButton>
+      </PanelTitle>
+      {list?.length === 0 ? (
+        <Empty>
+          <EmptyAttachmentsImage />
+          <PanelNote>{text("attachment.list.null")}</PanelNote>
+        </Empty>
+      ) : (
+        <div role="list">
+          {list?.map((attachment) => (
+            <AttachmentRow
+              key={attachment.attGuid}
+              attachment={attachment}
+              process={attachments.process.get(attachment.attGuid)}
+              checked={checked?.includes(attachment.attGuid)}
+              onCheck={() => setChecked(xor(checked ?? [], [attachment.attGuid]))}
+              onDownload={() => toastOnError(attachments.download(attachment))}
+              onMenu={(button) => setItemMenu({ button, attachment })}
+            />
+          ))}
+        </div>
+      )}
+      <input ref={chooser} hidden type="file" onChange={({ currentTarget }) => upload(currentTarget)} />
+
+      <PanelMenu anchorEl={headerButton} onClose={() => setHeaderButton(null)}>
+        <MenuItem onClick={() => setChecked(checked ? undefined : [])}>
+          <SquareCheck />
+          {text("AttachmentModal.menuMultiple")}
+        </MenuItem>
+        <MenuItem disabled={busy} onClick={() => chooser.current?.click()}>
+          <Upload />
+          {text("AttachmentModal.menuUpload")}
+        </MenuItem>
+        <MenuItem className="dangerous" disabled={busy || !checked?.length} onClick={deleteChecked}>
+          <Trash2 />
+          {text("AttachmentModal.menuDeleteAll")}
+        </MenuItem>
+      </PanelMenu>
+      {itemMenu && (
+        <PanelMenu anchorEl={itemMenu.button.closest("[role=listitem]")} onClose={() => setItemMenu(undefined)}>
+          <MenuItem disabled={!isDesktopApp} onClick={() => toastOnError(attachments.preview(itemMenu.attachment))}>
+            {text("AttachmentModal.menuItem.preview")}
+          </MenuItem>
+          <MenuItem disabled={!isDesktopApp} onClick={() => onEdit(itemMenu.attachment)}>
+            {text("AttachmentModal.menuItem.edit")}
+          </MenuItem>
+          <MenuItem onClick={() => toastOnError(attachments.remove([itemMenu.attachment]))}>
+            {text("AttachmentModal.menuItem.remove")}
+          </MenuItem>
+        </PanelMenu>
+      )}
+    </ToolbarPanel>
+  );
+});

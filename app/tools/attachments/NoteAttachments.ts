@@ -1,0 +1,81 @@
+import { makeAutoObservable, observableRef, runInAction } from "mobx";
+import type { AttachmentEntity, KbServices } from "../../../sdk/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { extensionOf } from "./fileKinds.ts";
+
+/** What the shell reports of a file that it saves, besides the percentages. */
+export const SaveProcess = { done: -1, failed: -2, cancelled: -3 } as const;
+
+const PROGRESS_CALLBACK = "onSaveFileProcess";
+
+/** The attachments of one note, with what is going on with each. */
+export class NoteAttachments {
+  /** Nothing until it is read. */
+  list: readonly AttachmentEntity[] | undefined = undefined;
+  /** By guid: "loading" while the bytes are read, then the progress of saving them. */
+  readonly process = new Map<string, number | "loading">();
+
+  constructor(
+    private readonly store: AppStore,
+    private readonly kb: KbServices,
+    private readonly docGuid: string,
+  ) {
+    makeAutoObservable<this, "store" | "kb">(this, { store: false, kb: false, list: observableRef });
+  }
+
+  async read(): Promise<void> {
+    const list = await this.kb.attachmentApi.getDocAttachments(this.docGuid);
+    runInAction(() => (this.list = list));
+  }
+
+  /** Adds the file or, with a guid, puts it in that attachment's place. */
+  async save(file: File, attGuid?: string): Promise<void> {
+    await this.kb.attachmentApi.saveAttachment({ docGuid: this.docGuid, attGuid, name: file.name }, file);
+    await this.changed();
+  }
+
+  async remove(attachments: readonly AttachmentEntity[]): Promise<void> {
+    try {
+      await Promise.all(attachments.map((attachment) => this.kb.attachmentApi.deleteAttachment(attachment)));
+    } finally {
+      this.kb.sync();
+      await this.changed();
+    }
+  }
+
+  async bytesOf({ attGuid }: AttachmentEntity): Promise<Uint8Array> {
+    this.setProcess(attGuid, "loading");
+    try {
+      return (await this.kb.attachmentApi.getAttachmentData(this.docGuid, attGuid)).data;
+    } finally {
+      this.setProcess(attGuid, SaveProcess.cancelled);
+    }
+  }
+
+  async download(attachment: AttachmentEntity): Promise<void> {
+    const bytes = await this.bytesOf(attachment);
+    const report = (_docGuid: string, attGuid: string, process: number) => this.setProcess(attGuid, process);
+    Object.assign(window, { [PROGRESS_CALLBACK]: report });
+    window.orvApp.windowManager.saveFile(attachment.name, bytes, this.docGuid, attachment.attGuid, PROGRESS_CALLBACK);
+  }
+
+  async preview(attachment: AttachmentEntity): Promise<void> {
+    const { name } = attachment;
+    await window.orvApp.utils.shell.openFile(await this.bytesOf(attachment), extensionOf(name), name);
+  }
+
+  /** Rows that show how their download ended get their buttons back. */
+  forgetProcesses(): void {
+    this.process.clear();
+  }
+
+  private setProcess(attGuid: string, process: number | "loading"): void {
+    if (process === SaveProcess.cancelled) this.process.delete(attGuid);
+    else this.process.set(attGuid, process);
+  }
+
+  private async changed(): Promise<void> {
+    await this.read();
+    this.store.noteList.updateNote(await this.kb.docApi.getDoc(this.docGuid, "local"));
+  }
+}

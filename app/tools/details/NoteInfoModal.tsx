@@ -1,0 +1,61 @@
+import { History, LayoutTemplate, Trash2 } from "lucide-react";
+import { PanelEntry, PanelTitle } from "../../editorext/toolbarKit/panelParts.tsx";
+import { type PanelProps, ToolbarPanel } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
+import { deleteNotes } from "../../notes/list/listCommands.ts";
+import { useCurrentNote } from "../../notes/NoteContext.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+import { useConfirmedRequest, useRequest } from "../../uikit/notices/useRequest.ts";
+import { NoteFacts } from "./NoteFacts.tsx";
+import { NotePlaces } from "./NotePlaces.tsx";
+
+/** The panel with the details of the page's note, and what can be done with the note as a whole. */
+export function NoteInfoModal(panel: PanelProps) {
+  const store = useAppStore();
+  const text = useText();
+  const note = useCurrentNote();
+  const ask = useConfirmedRequest();
+  const { run } = useRequest();
+  const { kbGuid, docGuid, title } = note;
+  const makesTemplate = !window.orvApp.isMobile && kbGuid === store.personalKbGuid && note.isCollaboration;
+
+  const saveAsTemplate = async () => {
+    const draft = { docGuid, kbGuid, title, isTeam: false, bizGuid: null };
+    await store.requireUser().templateApi.addCustomizedTemplate(draft);
+    void toast.success(text("success.saveAsTemplate"));
+  };
+  const askToDelete = () =>
+    ask(
+      {
+        titleId: "noteList.deleteConfirmTitle",
+        confirmationId: "noteList.deleteConfirmDelete",
+        dangerousConfirm: true,
+      },
+      () => deleteNotes(store, [note]),
+      "error.failedToDeleteNote",
+    );
+
+  return (
+    <ToolbarPanel {...panel} takesFocus width={320} label={text("note.noteInfo")}>
+      <PanelTitle>{text("note.noteInfo")}</PanelTitle>
+      <NoteFacts />
+      <NotePlaces />
+      <PanelTitle style={{ marginTop: 8 }}>{text("note.handle")}</PanelTitle>
+      <PanelEntry>
+        <History />
+        {text("note.checkHistory")}
+      </PanelEntry>
+      {makesTemplate && (
+        <PanelEntry onClick={() => run(saveAsTemplate, "error.saveAsTemplate")}>
+          <LayoutTemplate />
+          {text("note.saveAsTemplate")}
+        </PanelEntry>
+      )}
+      <PanelEntry className="dangerous" onClick={askToDelete}>
+        <Trash2 />
+        {text("note.removeNote")}
+      </PanelEntry>
+    </ToolbarPanel>
+  );
+}

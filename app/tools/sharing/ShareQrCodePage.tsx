@@ -1,0 +1,38 @@
+import { styled } from "@mui/material/styles";
+import { useRef } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { SettingButton } from "../../uikit/dialogs/settingKit.tsx";
+import { QrCode } from "../../uikit/feedback/QrCode.tsx";
+import { toast, toastOnError } from "../../uikit/notices/toast.ts";
+import { SubPage } from "./SubPage.tsx";
+
+const Column = styled("div")({
+  display: "grid",
+  justifyItems: "center",
+  gap: 24,
+  marginTop: 32,
+  "& canvas": { padding: 10, borderRadius: 8, backgroundColor: "white" },
+  "& button": { minWidth: 180 },
+});
+
+/** The link of a note as a picture to scan or to copy. */
+export function ShareQrCodePage({ url, onGoBack }: { url: string; onGoBack: () => void }) {
+  const text = useText();
+  const canvas = useRef<HTMLCanvasElement>(null);
+
+  const copy = async () => {
+    const picture = await new Promise<Blob | null>((resolve) => canvas.current?.toBlob(resolve, "image/png"));
+    if (!picture) throw new Error("The QR code could not be drawn");
+    await navigator.clipboard.write([new ClipboardItem({ "image/png": picture })]);
+    void toast.success(text("setting.copySuccess"));
+  };
+
+  return (
+    <SubPage bar={<span>{text("note.shareQRCode")}</span>} onGoBack={onGoBack}>
+      <Column>
+        <QrCode ref={canvas} id="qrCode" text={url} size={180} label={text("note.shareLink")} />
+        <SettingButton id="note.copyQRCode" onClick={() => toastOnError(copy())} />
+      </Column>
+    </SubPage>
+  );
+}

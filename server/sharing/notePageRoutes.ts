@@ -1,0 +1,108 @@
+import {
+  changeResourceIdToUrl,
+  type DocData,
+  getAllResources,
+  isContainerKey,
+  removeComments,
+} from "../../commons/index.ts";
+import type { User } from "../accounts/Users.ts";
+import { Resources } from "../editing/Resources.ts";
+import { ApiError } from "../http/ApiError.ts";
+import type { Call } from "../http/Call.ts";
+import { Reply } from "../http/Reply.ts";
+import type { Router } from "../http/Router.ts";
+import { isCoEdited } from "../notes/noteFields.ts";
+import type { Note } from "../notes/Notes.ts";
+import { html } from "../pages/Markup.ts";
+import { noteView } from "../pages/noteView.ts";
+import { Page, showingRefusals } from "../pages/Page.ts";
+import { signInFields, signInVisitor } from "../pages/signInVisitor.ts";
+import type { Services } from "../Services.ts";
+
+const NOTE_PAGE = "/share-plus/note/:kbGuid/:docGuid";
+
+export function notePagePath({ kbGuid, docGuid }: Note): string {
+  return `/share-plus/note/${encodeURIComponent(kbGuid)}/${encodeURIComponent(docGuid)}`;
+}
+
+/**
+ * A note's own web page. Its members work there in the editor, connected to the editing service. Everybody else gets
+ * the present content of a public note, without its comments, its authors or its history.
+ */
+export function mountNotePage(services: Services, router: Router): void {
+  const { db, sessions, users, notes, documents, access, noteTokens, files } = services;
+  const resources = new Resources(db);
+
+  function noteOf(call: Call): Note | undefined {
+    const note = notes.find(call.param("kbGuid"), call.param("docGuid"));
+    return note?.trashed ? undefined : note;
+  }
+
+  function publicContent(note: Note): DocData | undefined {
+    const stored = isCoEdited(note.fields) && (documents.read(note.kbGuid, note.docGuid) as DocData | undefined);
+    if (!stored) return undefined;
+    const doc = removeComments(stored);
+    const containers = Object.entries(doc).filter(([key]) => isContainerKey(doc, key));
+    return { ...Object.fromEntries(containers), blocks: doc.blocks, comments: {} };
+  }
+
+  function memberView(page: Page, note: Note, user: User): Reply {
+    const { kbGuid, docGuid, fields } = note;
+    if (!isCoEdited(fields)) return page.reply(fields.title, noteView(services, page, note));
+    const { userGuid: userId, displayName } = user;
+    const auth = { ...noteTokens.issue(user, kbGuid, docGuid), appId: kbGuid, docId: docGuid, userId, displayName };
+    const bar = html`<header class="bar">
+      <span>${displayName}</span>${auth.permission === "w" ? page.texts.mayEdit : page.texts.mayRead}
+    </header>`;
+    return page.editorReply(fields.title, bar, { auth, ended: page.texts.accessEnded });
+  }
+
+  function publicView(page: Page, note: Note): Reply {
+    const doc = publicContent(note);
+    if (!doc) return page.reply(note.fields.title, noteView(services, page, note));
+    changeResourceIdToUrl(doc, page.origin + notePagePath(note), "");
+    const bar = html`<header class="bar">
+      <span>${page.texts.sharedNote}</span><a href="?signIn=1">${page.texts.signIn}</a>
+    </header>`;
+    return page.editorReply(note.fields.title, bar, { doc });
+  }
+
+  /** The same for a note that doesn't exist: outsiders don't learn which do. */
+  function gate(page: Page, refusal?: string): Reply {
+    const { texts } = page;
+    const form = html`<form class="card" method="post" action="?">
+      <h1>${texts.sharedNote}</h1>
+      <p class="faint">${texts.membersOnly}</p>
+      ${signInFields(page, texts.signIn, refusal)}
+    </form>`;
+    return page.reply(texts.sharedNote, form, 403);
+  }
+
+  async function visit(call: Call): Promise<Reply> {
+    const page = new Page(call);
+    const tokenId = call.query("tokenId");
+    let user: User | string | undefined;
+    if (call.method === "POST") user = await signInVisitor(users, call, page);
+    else if (tokenId) user = sessions.byToken(tokenId, "temporary").user;
+    if (typeof user === "string") return gate(page, user);
+
+    const note = noteOf(call);
+    if (note && user && access.canRead(user, note)) return memberView(page, note, user);
+    if (note && access.isPublic(note) && !call.query("signIn")) return publicView(page, note);
+    return gate(page, user && page.texts.noRight);
+  }
+
+  router.get(NOTE_PAGE, showingRefusals(visit));
+  router.post(NOTE_PAGE, showingRefusals(visit));
+
+  router.download(`${NOTE_PAGE}/resources/:name`, (call) => {
+    const [note, name] = [noteOf(call), call.param("name")];
+    // A note keeps the files of its earlier versions, which are not public.
+    const doc = note && access.isPublic(note) && publicContent(note);
+    const resource = doc && getAllResources(doc).includes(name) && resources.find(note, name);
+    if (!resource) throw ApiError.missing("The file");
+    // Served as a script, a note's file would count as one of ours.
+    const type = /^(?:image|audio|video)\//.test(resource.type) ? resource.type : "application/octet-stream";
+    return Reply.file(files.path(resource.hash), type);
+  });
+}

@@ -1,0 +1,72 @@
+import { randomBytes } from "node:crypto";
+import type { Database } from "../store/Database.ts";
+
+const SCHEMA_STEPS = [
+  `CREATE TABLE invites (
+    id INTEGER PRIMARY KEY AUTOINCREMENT,
+    kbGuid TEXT NOT NULL UNIQUE REFERENCES kbs ON DELETE CASCADE,
+    code TEXT NOT NULL UNIQUE,
+    userRole INTEGER NOT NULL,
+    needAdminPermit INTEGER NOT NULL,
+    active INTEGER NOT NULL
+  );
+  CREATE TABLE joinRequests (
+    kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+    userGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    userRole INTEGER NOT NULL,
+    PRIMARY KEY (kbGuid, userGuid)
+  );`,
+];
+
+/** A group's invitation link. */
+export interface Invite {
+  id: number;
+  kbGuid: string;
+  /** The secret in the link's address. */
+  code: string;
+  /** Given to those who join through it. */
+  userRole: number;
+  needAdminPermit: number;
+  active: number;
+}
+
+export function newInviteCode(): string {
+  return randomBytes(16).toString("hex");
+}
+
+/** Invitation links, one per group at most, and the requests made through them that wait for an administrator. */
+export class Invites {
+  constructor(private readonly db: Database) {
+    db.migrate("invites", SCHEMA_STEPS);
+  }
+
+  find(column: "id" | "kbGuid" | "code", value: string | number): Invite | undefined {
+    return this.db.get(`SELECT * FROM invites WHERE ${column} = ?`, value);
+  }
+
+  /** An existing link keeps its address. */
+  activate(kbGuid: string, userRole: number, needAdminPermit: number): void {
+    const onConflict = `ON CONFLICT (kbGuid) DO UPDATE
+      SET userRole = excluded.userRole, needAdminPermit = excluded.needAdminPermit, active = 1`;
+    this.db.insert("invites", { kbGuid, code: newInviteCode(), userRole, needAdminPermit, active: 1 }, onConflict);
+  }
+
+  update({ id, code, userRole, needAdminPermit, active }: Invite): void {
+    const sql = "UPDATE invites SET code = ?, userRole = ?, needAdminPermit = ?, active = ? WHERE id = ?";
+    this.db.run(sql, code, userRole, needAdminPermit, active, id);
+  }
+
+  /** The role that the user waits to be given, if they have asked to join. */
+  requestedRole(kbGuid: string, userGuid: string): number | undefined {
+    const sql = "SELECT userRole FROM joinRequests WHERE kbGuid = ? AND userGuid = ?";
+    return this.db.get<{ userRole: number }>(sql, kbGuid, userGuid)?.userRole;
+  }
+
+  addRequest({ kbGuid, userRole }: Invite, userGuid: string): void {
+    this.db.insert("joinRequests", { kbGuid, userGuid, userRole });
+  }
+
+  removeRequest(kbGuid: string, userGuid: string): void {
+    this.db.run("DELETE FROM joinRequests WHERE kbGuid = ? AND userGuid = ?", kbGuid, userGuid);
+  }
+}
