@@ -10,6 +10,7 @@ import {
 } from "../sdk/index.ts";
 import { DocRelays } from "./editor/DocRelays.ts";
 import { editorMessageEventListener, type Reply } from "./editor/editorMessageEventListener.ts";
+import { EditorResources } from "./editor/EditorResources.ts";
 import { EditorTokens } from "./editor/EditorTokens.ts";
 import { fetchInterceptor } from "./fetchInterceptor.ts";
 import { messageListener } from "./messageListener.ts";
@@ -23,10 +24,12 @@ const RESUME_DELAY_MS = 1000;
 /** All that the worker does, apart from the browser's events, which `main.ts` hands in. */
 export class SyncWorker {
   readonly session: WorkerSession;
+  readonly resources: EditorResources;
   private resumed: Promise<void> | undefined;
 
   constructor(platform: Platform) {
     this.session = new WorkerSession(new ContainerHelper(platform, sdkServiceRegistry));
+    this.resources = new EditorResources(this.session);
   }
 
   /**
@@ -45,6 +48,8 @@ export class SyncWorker {
     try {
       if (isMessageOfType<WorkerPing>(posted, WORKER_PING) && posted.deviceId)
         session.context.setDeviceId(posted.deviceId);
+      // Pages speak up when the network is back, when somebody has signed in, and when a note has been synchronised.
+      void this.resources.queue.processResQueue();
       await messageListener(session, posted);
       await editorMessageEventListener(session, posted, reply);
       session.context.getGlobalContainer().get(DocRelays).syncEditorDocMessageEventListener(posted);
@@ -56,12 +61,12 @@ export class SyncWorker {
   /** The answer of the first listener that takes the request; nothing leaves it to the network. */
   onFetch(request: Request): Promise<Response> | undefined {
     void this.resume();
-    return fetchInterceptor(this.session, request);
+    return this.resources.editorFetchEventListener(request) ?? fetchInterceptor(this.session, request);
   }
 
-  /** Whether a sync or an offline download is running. */
+  /** Whether a sync, an offline download or the upload of a file is running. */
   async isBusy(): Promise<boolean> {
-    if (this.session.currentUser?.get(OfflineSync).downloadingData) return true;
+    if (this.resources.queue.isBusy || this.session.currentUser?.get(OfflineSync).downloadingData) return true;
     return Boolean(await this.session.context.getAccountSettings().getSettings(SYNCING_KEY));
   }
 
@@ -74,5 +79,6 @@ export class SyncWorker {
     await this.session.context.getAccountSettings().delSettings(SYNCING_KEY);
     const user = await this.session.findUser();
     if (user) addSyncAllTask(user, RESUME_DELAY_MS);
+    void this.resources.queue.processResQueue();
   }
 }

@@ -53,6 +53,7 @@ export class TestWorker {
   stop(): void {
     this.machine.worker = undefined;
     this.worker.session.context.close();
+    this.worker.resources.close();
   }
 
   private async run(work: (sync: Sync) => Promise<void>): Promise<void> {

@@ -4,6 +4,7 @@ import { useEffect, useImperativeHandle, useLayoutEffect, useMemo, useState } fr
 import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { getNoteIcon } from "../../uikit/icons/getNoteIcon.tsx";
+import { useImagesViewer } from "../../uikit/imageViewer/useImagesViewer.ts";
 import type { NoteViewProps } from "../NoteViewProps.ts";
 import { CollabView } from "./CollabView.ts";
 import { connectCollabView } from "./connectCollabView.ts";
@@ -67,8 +68,12 @@ export const CollabNoteEditor = observer(function CollabNoteEditor(props: NoteVi
     const displayName = account.displayName || account.userId;
     return { userId: account.userGuid, displayName, avatarUrl: userApi.getUserAvatar(account.userGuid) };
   });
+  const imagesViewer = useImagesViewer();
   const kbServer = store.kbs?.getKb(note.kbGuid)?.kbServer;
-  const options = useMemo(() => (kbServer ? createCollabOptions(view, kbServer) : undefined), [view, kbServer]);
+  const options = useMemo(
+    () => (kbServer ? createCollabOptions(view, kbServer, imagesViewer) : undefined),
+    [view, kbServer, imagesViewer],
+  );
 
   const place = isExtra ? "in-extra" : noteExtraType !== "none" && "beside-extra";
   return (

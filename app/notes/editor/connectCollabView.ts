@@ -1,14 +1,26 @@
 import { reaction } from "mobx";
-import { type Disposer, Owner } from "../../../base/index.ts";
+import { delay, type Disposer, Owner } from "../../../base/index.ts";
 import { addNoteTocOpenListener, toggleNoteTocPosition } from "../../editorext/toolbarKit/toolbarBuses.ts";
 import { addNoteCommandListener, type NoteCommand } from "../../store/tabs/noteCommands.ts";
+import { formatText } from "../../store/i18n/intl.ts";
+import { toast } from "../../uikit/notices/toast.ts";
 import type { CollabView } from "./CollabView.ts";
+
+const UPLOAD_PATIENCE_MS = 1500;
 
 function runCommand(view: CollabView, command: NoteCommand, blockId: string | undefined): void {
   if (command === "edit") view.setReadOnly(!view.editor?.isReadOnly());
   else if (command === "focus") view.focus();
   else if (command === "find") view.loadedEditor?.showFindDialog();
   else if (command === "gotoBlock" && blockId) view.gotoBlock(blockId);
+}
+
+/** The editor stores every edit as it is made. Only a file on its way would be lost. */
+async function mayClose({ editor }: CollabView): Promise<boolean> {
+  if (editor?.isUploading()) await Promise.race([editor.waitForUploads(), delay(UPLOAD_PATIENCE_MS)]);
+  if (!editor?.isUploading()) return true;
+  void toast.warn(formatText("editor.stillUploading"));
+  return false;
 }
 
 function followReadingPosition({ editor, props }: CollabView, on: boolean): void {
@@ -56,8 +68,7 @@ export function connectCollabView(view: CollabView): Disposer {
       addNoteCommandListener((docGuid, command, blockId) => {
         if (docGuid !== note.docGuid) return undefined;
         runCommand(view, command, blockId);
-        // The tab may always close: the editor stores every edit as it is made.
-        return Promise.resolve(true);
+        return command === "close" ? mayClose(view) : Promise.resolve(true);
       }),
     );
   }

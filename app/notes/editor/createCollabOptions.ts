@@ -1,10 +1,12 @@
 import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
 import { formatText } from "../../store/i18n/intl.ts";
+import type { ImagesViewerControl } from "../../uikit/imageViewer/useImagesViewer.ts";
 import { getNoteKbServices } from "../noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
 import { formatNoteCommandStatus } from "./formatNoteCommandStatus.ts";
 import { getServerUrl } from "./getServerUrl.ts";
+import { showPictures } from "./showPictures.ts";
 
 const FIND_DIALOG_TOP = 60;
 const FIND_DIALOG_RIGHT = 72;
@@ -51,7 +53,7 @@ function createCallbacks(view: CollabView): EditorCallbacks {
 }
 
 /** Made once for a view: another record would mean another editor. */
-export function createCollabOptions(view: CollabView, kbServer: string): EditorOptions {
+export function createCollabOptions(view: CollabView, kbServer: string, viewer: ImagesViewerControl): EditorOptions {
   return {
     titleInEditor: true,
     lineNumber: false,
@@ -73,6 +75,6 @@ export function createCollabOptions(view: CollabView, kbServer: string): EditorO
     get readonly() {
       return !view.startsEditing;
     },
-    callbacks: createCallbacks(view),
+    callbacks: { ...createCallbacks(view), onImageClicked: showPictures(viewer, () => view.props.note.title) },
   };
 }

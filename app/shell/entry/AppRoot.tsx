@@ -5,6 +5,7 @@ import { AboutHost } from "../../account/about/AboutHost.tsx";
 import { UpdateNotify } from "../../account/about/UpdateNotify.tsx";
 import { AppLockScreen } from "../../account/appLock/AppLockScreen.tsx";
 import { DrawIoDialog } from "../../editorext/drawio/DrawIoDialog.tsx";
+import { FileDialogs } from "../../editorext/files/FileDialogs.tsx";
 import { MessageProvider } from "../../store/i18n/MessageProvider.tsx";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { DialogProvider } from "../../uikit/dialogs/DialogProvider.tsx";
@@ -54,6 +55,7 @@ export function AppRoot() {
           <DrawIoDialog />
           <SnackbarHost />
           <CommandPalette />
+          <FileDialogs />
           <AboutHost />
           <UpdateNotify />
           <AppLockScreen />

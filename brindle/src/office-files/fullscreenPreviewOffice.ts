@@ -12,7 +12,7 @@ import { loadPreview } from "./preview.ts";
 function createHeader(editor: Editor, { src, fileName, fileSize, fileType }: FileData, close: () => void): HTMLElement {
   const header = createElement("div", ["editor-preview-header"]);
   const closeButton = createIconButton(Icons.closeIcon, ["fullscreen-close-button"], header);
-  closeButton.ariaLabel = t("findDialog.closeButton");
+  closeButton.ariaLabel = t("find.closeButton");
   closeButton.addEventListener("click", close);
   createElement("div", ["fullscreen-line-side"], header);
 

@@ -1,0 +1,30 @@
+import { observer } from "mobx-react-lite";
+import { lazy, Suspense } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { closeFilePreview, outsideEdits, shownPreview } from "./fileRequests.ts";
+
+const FilePreviewDialog = lazy(async () => ({ default: (await import("./FilePreviewDialog.tsx")).FilePreviewDialog }));
+const WatchFileDialog = lazy(async () => ({ default: (await import("./WatchFileDialog.tsx")).WatchFileDialog }));
+
+/** Mounted once in a window. */
+export const FileDialogs = observer(function FileDialogs() {
+  const text = useText();
+  const preview = shownPreview.get();
+  const edit = outsideEdits.at(-1);
+  return (
+    <Suspense>
+      {preview && <FilePreviewDialog key={preview.resourceUrl} {...preview} onClose={closeFilePreview} />}
+      {edit && (
+        <WatchFileDialog
+          key={edit.watchKey}
+          watchKey={edit.watchKey}
+          fileName={edit.fileName}
+          fileStat={edit.stat}
+          finishButtonTitle={text("watchFile.updateAttachmentFile")}
+          onFinish={() => edit.finish()}
+          onCancel={() => edit.cancel()}
+        />
+      )}
+    </Suspense>
+  );
+});

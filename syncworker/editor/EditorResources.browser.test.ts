@@ -1,0 +1,107 @@
+import { expect, onTestFinished, test } from "vitest";
+import { createNote, openClient, type TestClient } from "../testing/testClient.ts";
+import { TestWorker } from "../testing/TestWorker.ts";
+
+const OFFLINE = () => Promise.reject(new TypeError("Failed to fetch"));
+
+/** The address of a new note's files. */
+async function openNote(client: TestClient): Promise<string> {
+  const { kbGuid, docGuid } = await createNote(client, "Files");
+  await client.worker.syncAll();
+  return `${client.page.login.serverUrl}/editor/${kbGuid}/${docGuid}/resources`;
+}
+
+async function ask({ worker }: TestClient, url: string, init?: RequestInit): Promise<Response> {
+  const answer = worker.worker.resources.editorFetchEventListener(new Request(url, init));
+  if (!answer) throw new Error(`left to the network: ${url}`);
+  return answer;
+}
+
+/** Of bytes that no other test has put into this browser's cache. */
+async function upload(client: TestClient, address: string, fileName: string) {
+  const content = crypto.randomUUID();
+  const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", new TextEncoder().encode(content)));
+  const hash = btoa(String.fromCharCode(...digest))
+    .replaceAll("+", "-")
+    .replaceAll("/", "_")
+    .replace("=", "");
+  const body = new FormData();
+  body.append("file-hash", hash);
+  body.append("file", new File([content], fileName));
+  return { content, hash, answer: await ask(client, address, { method: "POST", body }) };
+}
+
+async function readAtServer({ worker }: TestClient, url: string): Promise<string | number> {
+  const [, kbGuid = "", docGuid = ""] = new URL(url).pathname.split("/").slice(1);
+  const { editorToken } = await worker.worker.getEditorToken(kbGuid, docGuid);
+  const response = await fetch(`${url}?token=${editorToken}`, { cache: "no-store" });
+  return response.ok ? response.text() : response.status;
+}
+
+test("without a network a file is kept, shown and pasted on, and the next worker brings it to both notes", async () => {
+  const client = await openClient();
+  const [first, second] = [await openNote(client), await openNote(client)];
+  const { machine } = client.page;
+  const { network } = machine;
+  machine.network = OFFLINE;
+
+  // Not the usual extension of its type: the note holds this very name.
+  const { content, hash, answer } = await upload(client, first, "Photo.JPEG");
+  const name = `${hash}.jpeg`;
+  expect(await answer.json()).toEqual([name]);
+  expect(await (await ask(client, `${first}/${name}`)).text()).toBe(content);
+  expect(await (await ask(client, `${second}/${name}`, { method: "POST" })).json()).toEqual([name]);
+
+  client.worker.stop();
+  machine.network = network;
+  const next = { ...client, worker: new TestWorker(machine) };
+  onTestFinished(() => next.worker.stop());
+  expect(await readAtServer(next, `${first}/${name}`)).toBe(404);
+  await next.worker.worker.resources.queue.processResQueue();
+  for (const address of [first, second]) expect(await readAtServer(next, `${address}/${name}`)).toBe(content);
+});
+
+test("a file that was read once is at hand offline, in ranges too, and never runs as a page", async () => {
+  const author = await openClient();
+  const address = await openNote(author);
+  const { content, hash } = await upload(author, address, "page.html");
+  const reader = await openClient(author);
+  await reader.worker.syncAll();
+  const url = `${address}/${hash}.html`;
+  expect((await ask(reader, url)).headers.get("Content-Security-Policy")).toContain("sandbox");
+
+  reader.page.machine.network = OFFLINE;
+  const part = await ask(reader, url, { headers: { Range: "bytes=4-7" } });
+  expect([part.status, part.headers.get("Content-Range"), await part.text()]).toEqual([
+    206,
+    "bytes 4-7/36",
+    content.slice(4, 8),
+  ]);
+});
+
+test("a refusal reaches the editor with its reason, and nothing is kept", async () => {
+  const client = await openClient();
+  const address = await openNote(client);
+  const { hash, answer } = await upload(client, address, "setup.exe");
+  expect([answer.status, await answer.json()]).toMatchObject([415, { code: 1028 }]);
+  expect((await ask(client, `${address}/${hash}.exe`)).status).toBe(404);
+});
+
+test("no token goes to another server that a note names", async () => {
+  const client = await openClient();
+  const address = await openNote(client);
+  const sent: string[] = [];
+  client.page.machine.network = (url) => (sent.push(url), OFFLINE());
+  await expect(ask(client, `http://localhost:1${new URL(address).pathname}/a.png`)).rejects.toThrow("fetch");
+  expect(sent).toEqual([]);
+});
+
+test("a diagram is fetched again only when its text has changed", async () => {
+  const client = await openClient();
+  let fetches = 0;
+  client.page.machine.network = async () => new Response(`drawing ${++fetches}`);
+  const id = crypto.randomUUID();
+  const draw = async (text: string) =>
+    (await ask(client, `https://www.plantuml.com/plantuml/svg/${text}?id=${id}`)).text();
+  expect([await draw("one"), await draw("one"), await draw("two")]).toEqual(["drawing 1", "drawing 1", "drawing 2"]);
+});

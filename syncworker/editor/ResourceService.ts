@@ -1,0 +1,65 @@
+import type { WorkerSession } from "../WorkerSession.ts";
+import { EditorTokens } from "./EditorTokens.ts";
+import { nameOfPath, type ResourceRef } from "./resourceDb.ts";
+
+const TOKEN_HEADER = "x-brindle-token";
+/** A call that hangs would hold its row of the queue for as long as the worker lives. */
+const TIMEOUT_MS = 30_000;
+const SLOWEST_BYTES_PER_MS = 10;
+
+/** The worker's calls to the editing service about files. Each rejects when there is no token or no network. */
+export class ResourceService {
+  constructor(private readonly session: WorkerSession) {}
+
+  /** A note can name any address, and a token goes only to the server of its knowledge base. */
+  async isOwn({ baseURL, appId }: Pick<ResourceRef, "baseURL" | "appId">): Promise<boolean> {
+    const kb = await (await this.session.findUser())?.get("kb.service").getKb(appId);
+    return kb !== undefined && URL.canParse(kb.kbServer) && new URL(kb.kbServer).origin === baseURL;
+  }
+
+  /** Whether the note has the file. A server that holds it for another note gives it to this one. */
+  query(ref: ResourceRef): Promise<Response> {
+    const headers = { "Content-Type": "application/json" };
+    return this.post(ref, `/${encodeURIComponent(ref.hash)}`, JSON.stringify({ name: "" }), TIMEOUT_MS, headers);
+  }
+
+  upload(ref: ResourceRef, bytes: Blob): Promise<Response> {
+    const form = new FormData();
+    form.append("file-size", String(bytes.size));
+    form.append("file-hash", nameOfPath(ref.hash));
+    // The service takes the extension from this name, and the note holds the name already.
+    form.append("file", bytes, ref.hash);
+    return this.post(ref, "", form, TIMEOUT_MS + bytes.size / SLOWEST_BYTES_PER_MS);
+  }
+
+  read(ref: ResourceRef, range?: string): Promise<Response> {
+    const init: RequestInit = { cache: "no-store", headers: range ? { Range: range } : {} };
+    return this.call(ref, (token) => [`/${encodeURIComponent(ref.hash)}?${new URLSearchParams({ token })}`, init]);
+  }
+
+  private post(ref: ResourceRef, path: string, body: BodyInit, timeoutMs: number, headers = {}): Promise<Response> {
+    return this.call(ref, (token) => [
+      `${path}?online=1`,
+      {
+        method: "POST",
+        body,
+        headers: { ...headers, [TOKEN_HEADER]: token },
+        signal: AbortSignal.timeout(Math.ceil(timeoutMs)),
+      },
+    ]);
+  }
+
+  /** A token that has run out is replaced once. */
+  private async call(ref: ResourceRef, build: (token: string) => [path: string, init: RequestInit]): Promise<Response> {
+    const tokens = (await this.session.ensureUser()).get(EditorTokens);
+    const send = async (useCache: boolean) => {
+      const [path, init] = build((await tokens.getToken(ref.appId, ref.docId, useCache)).token);
+      return this.session.context.platform.fetch(
+        `${ref.baseURL}/editor/${ref.appId}/${ref.docId}/resources${path}`,
+        init,
+      );
+    };
+    const response = await send(true);
+    return response.status === 403 ? send(false) : response;
+  }
+}
