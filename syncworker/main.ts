@@ -1,6 +1,7 @@
 // The service worker that all pages share: the only place that synchronises. This file ties it to the browser's events.
 import { delay } from "../base/index.ts";
 import { isMessageOfType, WORKER_PING, type WorkerPing } from "../sdk/index.ts";
+import { AppCache } from "./appCache/AppCache.ts";
 import { SyncWorker } from "./SyncWorker.ts";
 import { WorkerPlatform } from "./WorkerPlatform.ts";
 
@@ -10,6 +11,10 @@ declare const self: ServiceWorkerGlobalScope;
 const MAX_PING_LIFE_MS = 90_000;
 const BUSY_CHECK_MS = 1000;
 
+/** The desktop shell has its files on disk. */
+const DESKTOP_HOST = "orvella.localhost";
+
+const appCache = location.hostname === DESKTOP_HOST ? undefined : new AppCache(self.clients);
 const platform = new WorkerPlatform(self.clients);
 const worker = new SyncWorker(platform);
 
@@ -24,7 +29,7 @@ self.addEventListener("message", (event) => {
 });
 
 self.addEventListener("fetch", (event) => {
-  const answer = worker.onFetch(event.request);
+  const answer = worker.onFetch(event.request) ?? appCache?.cacheFetchListener(event);
   if (answer) event.respondWith(answer);
 });
 
@@ -34,7 +39,9 @@ async function onPing({ credentialKey }: WorkerPing): Promise<void> {
   if (credentialKey) platform.setCredentialKey(credentialKey);
   // A page that was force-reloaded is not controlled, and would hear no notice.
   await self.clients.claim();
+  const caching = appCache?.cacheAllFiles();
   // The event stays open while there is work, so that a long upload isn't cut off between two pings.
   const end = Date.now() + MAX_PING_LIFE_MS;
   while (Date.now() < end && (await worker.isBusy())) await delay(BUSY_CHECK_MS);
+  await caching;
 }

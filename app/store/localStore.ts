@@ -6,17 +6,29 @@ export const KEY_OPEN_DESKTOP_ALWAYS = "openDesktopAlways";
 export const KEY_ORV_DEVICE_ID = "orv_device_id";
 /** Guids of the users whose app lock is on. */
 export const KEY_ORV_APP_LOCKER = "orv_device_locker";
+/** Set while the application's windows are behind the lock screen. */
+export const KEY_APP_LOCKED = "orv_app_locked";
 /** "kbGuid:docGuid" of the notes whose records have yet to say that they were edited. */
 export const KEY_UNREPORTED_NOTES = "unreportedNotes";
 /** Titles that a closing window could no longer write into their notes' records. */
 export const KEY_UNWRITTEN_TITLES = "unwrittenTitles";
+/** "kbGuid:docGuid" of the protected notes that may have a readable copy on this device. */
+export const KEY_UNLOCKED_NOTES = "unlockedNotes";
+/** Followed by "kbGuid:docGuid": the body that a closing window could no longer store. */
+export const KEY_UNWRITTEN_BODY = "unwrittenBody:";
+/** When a window last closed. Writing it tells the others. */
+export const KEY_WINDOW_CLOSED = "windowClosed";
 
 interface LocalValues {
+  [KEY_WINDOW_CLOSED]: number;
+  [KEY_UNLOCKED_NOTES]: string[];
+  [body: `${typeof KEY_UNWRITTEN_BODY}${string}`]: { json: string } | { salt: string; sealed: string };
   [KEY_UNWRITTEN_TITLES]: { kbGuid: string; docGuid: string; title: string }[];
   [KEY_UNREPORTED_NOTES]: string[];
   [KEY_OPEN_DESKTOP_ALWAYS]: boolean;
   [KEY_ORV_DEVICE_ID]: string;
   [KEY_ORV_APP_LOCKER]: string[];
+  [KEY_APP_LOCKED]: true;
   lastLogin: { userId: string; userName: string };
   [extraPaneWidth: `tab.extra.${string}.width`]: number;
 }

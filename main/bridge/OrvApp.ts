@@ -98,7 +98,8 @@ export interface WindowManager {
   exportPhoto(category: string, kbGuid: string, docGuid: string, title: string, options?: ExportOptions): void;
   exportMarkdown(title: string, markdownText: string, docGuid: string, options?: ExportOptions): void;
   saveFile(fileName: string, data: Uint8Array, id1: string, id2: string, callbackName: string): void;
-  checkUpdate(): Promise<unknown>;
+  /** Gives the release that the update feed offers, else the running one. */
+  checkUpdate(): Promise<{ version: string }>;
   quitAndInstall(): void;
 }
 

@@ -10,17 +10,17 @@ export class AppMenuBuilder {
   constructor(
     private readonly context: MainContext,
     private readonly mainWindow: ShellWindow,
+    /** Nothing may act on what is behind the lock screen, and the developer tools would get round it. */
+    private readonly locked: boolean,
   ) {}
 
-  buildMenu(devToolsOn: boolean): void {
+  buildMenu(): void {
     const isMac = process.platform === "darwin";
-    this.context.shell.setApplicationMenu(
-      isMac ? this.buildDarwinTemplate(devToolsOn) : this.buildNormalTemplate(devToolsOn),
-    );
+    this.context.shell.setApplicationMenu(isMac ? this.buildDarwinTemplate() : this.buildNormalTemplate());
   }
 
-  private buildNormalTemplate(devToolsOn: boolean): MenuItem[] {
-    const devTools = { ...this.standard("menu.toggleDevTools", "toggleDevTools", "Ctrl+F12"), enabled: devToolsOn };
+  private buildNormalTemplate(): MenuItem[] {
+    const devTools = { ...this.standard("menu.toggleDevTools", "toggleDevTools", "Ctrl+F12"), enabled: !this.locked };
     return [
       this.menu("menu.file", [this.quit()]),
       this.menu("menu.edit", this.editItems("Ctrl")),
@@ -34,8 +34,8 @@ export class AppMenuBuilder {
     ];
   }
 
-  private buildDarwinTemplate(devToolsOn: boolean): MenuItem[] {
-    const devTools = { ...this.standard("menu.toggleDevTools", "toggleDevTools"), visible: devToolsOn };
+  private buildDarwinTemplate(): MenuItem[] {
+    const devTools = { ...this.standard("menu.toggleDevTools", "toggleDevTools"), visible: !this.locked };
     return [
       this.menu("app.name", [
         this.toMainWindow("menu.about"),
@@ -82,9 +82,10 @@ export class AppMenuBuilder {
       this.standard("menu.zoomOut", "zoomOut"),
       separator,
       this.standard("menu.toggleFullscreen", "togglefullscreen"),
-      ...layouts.map((id, index) =>
-        this.item(id, (focused) => focused?.sendEvent("menuItemClicked", [id]), `${layoutModifiers}+${index + 1}`),
-      ),
+      ...layouts.map((id, index) => ({
+        ...this.item(id, (focused) => focused?.sendEvent("menuItemClicked", [id]), `${layoutModifiers}+${index + 1}`),
+        enabled: !this.locked,
+      })),
     ];
   }
 
@@ -101,7 +102,8 @@ export class AppMenuBuilder {
   }
 
   private toMainWindow(id: TextKey, accelerator?: string): MenuItem {
-    return this.item(id, () => this.mainWindow.sendEvent("menuItemClicked", [id]), accelerator);
+    const item = this.item(id, () => this.mainWindow.sendEvent("menuItemClicked", [id]), accelerator);
+    return { ...item, enabled: !this.locked };
   }
 
   private item(key: TextKey, click: MenuItem["click"], accelerator?: string): MenuItem {

@@ -184,6 +184,9 @@ export interface Shell {
   /** All windows share one network session. The empty text means direct connections. */
   setProxy(rules: string): Promise<void>;
   openExternal(url: string): void;
+  showNotification(title: string, body: string): void;
+  /** Starts a program when this one ends. A later call takes the place of an earlier one. */
+  runOnExit(program: string, args: string[]): void;
   /** Opens a file with its default program. A failure is not reported. */
   openPath(path: string): void;
   showItemInFolder(path: string): void;

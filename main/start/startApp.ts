@@ -15,6 +15,7 @@ import { getProxyCredentials } from "../settings/proxySettings.ts";
 import { Secrets } from "../settings/Secrets.ts";
 import { SettingsStore } from "../settings/SettingsStore.ts";
 import type { Shell } from "../shell/Shell.ts";
+import { UpdateChecker } from "../update/UpdateChecker.ts";
 import { MainWindow } from "../windows/MainWindow.ts";
 import { registerSecondaryWindowChannels } from "../windows/secondaryWindows.ts";
 import { FileLog } from "./FileLog.ts";
@@ -28,7 +29,8 @@ export async function startApp(shell: Shell): Promise<void> {
   const settings = new SettingsStore(shell.userDataDir, secrets, log);
   const accountServerPort = await chooseAccountServerPort();
   const context: MainContext = { shell, log, settings, translator: new Translator(), accountServerPort };
-  const mainWindow = new MainWindow(context);
+  const mainWindow = new MainWindow(context, () => updates.start());
+  const updates: UpdateChecker = new UpdateChecker(context, () => mainWindow.getMainWindow());
 
   registerSettingsChannels(context, mainWindow);
   registerWindowChannels(context);
@@ -37,7 +39,12 @@ export async function startApp(shell: Shell): Promise<void> {
   registerSecondaryWindowChannels(context);
   registerFileChannels(context, () => mainWindow.getMainWindow());
   registerExportChannels(context);
-  handleApi(context, "app.locked", (_sender, locked: boolean) => mainWindow.setAppLocked(locked));
+  handleApi(context, "app.locked", (sender, locked: boolean) => {
+    sender?.closeDevTools();
+    mainWindow.setAppLocked(locked);
+  });
+  handleApi(context, "checkUpdate", () => updates.checkUpdate());
+  handleApi(context, "quitAndInstall", () => updates.quitAndInstall());
 
   const pagePort = await startLocalServer(context, (address) => fetchByRenderer(mainWindow.getMainWindow(), address));
   if (pagePort === -1) return;

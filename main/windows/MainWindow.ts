@@ -22,7 +22,10 @@ export class MainWindow {
   /** The window was out of view, and the lock has not been checked since. */
   private pendingLockCheck = true;
 
-  constructor(private readonly context: MainContext) {}
+  constructor(
+    private readonly context: MainContext,
+    private readonly onLoaded: () => void,
+  ) {}
 
   getMainWindow(): ShellWindow | undefined {
     return this.window;
@@ -49,16 +52,15 @@ export class MainWindow {
   }
 
   setAppLocked(locked: boolean): void {
+    this.isAppLocked = locked;
     if (!this.window) return;
     this.window.closeDevTools();
-    this.isAppLocked = locked;
     this.buildMenu();
   }
 
-  /** The developer tools would get round the lock screen, so a locked application does not offer them. */
   buildMenu(): void {
     assert(this.window, "no main window");
-    new AppMenuBuilder(this.context, this.window).buildMenu(!this.isAppLocked);
+    new AppMenuBuilder(this.context, this.window, this.isAppLocked).buildMenu();
   }
 
   private async createMainWindow(pagePort: number): Promise<void> {
@@ -73,6 +75,7 @@ export class MainWindow {
       window.focus();
       if (isFirstLoad || this.isAppLocked) this.requestAppLockCheck();
       isFirstLoad = false;
+      this.onLoaded();
     });
     window.events.on("devToolsOpened", () => {
       if (this.isAppLocked) window.closeDevTools();

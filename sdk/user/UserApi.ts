@@ -1,3 +1,4 @@
+import { AuthParam } from "../account/AuthParam.ts";
 import type { Plain } from "../core/BaseEntity.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
@@ -55,8 +56,17 @@ export class UserApi extends BaseInjectClass {
     return this.server.deleteAccount(userId, password);
   }
 
-  changePassword(oldPassword: string, newPassword: string): Promise<void> {
-    return this.server.changePassword(oldPassword, newPassword);
+  /** Signs in again afterwards: the stored credential may be the old password, and the sync would end with its token. */
+  async changePassword(oldPassword: string, newPassword: string): Promise<void> {
+    await this.server.changePassword(oldPassword, newPassword);
+    const { userId, serverUrl, frontLang } = this.account;
+    const authParam = new AuthParam(userId, newPassword, serverUrl, { frontLang });
+    try {
+      await this.context.getAccountService().login(authParam, this.context.getDeviceId());
+    } catch (err) {
+      // The password is changed all the same. At worst the user is asked for it when the token runs out.
+      this.container.get("common.logger").error("failed to sign in with the new password", { class: "UserApi", err });
+    }
   }
 
   sendSmsCode(mobile: string): Promise<void> {
@@ -96,8 +106,8 @@ export class UserApi extends BaseInjectClass {
   switchSecurityLogin(
     securityLogin: boolean,
     deviceId: string,
-    deviceName: string,
-    deviceType: string,
+    deviceName?: string,
+    deviceType?: string,
   ): Promise<Plain> {
     return this.server.switchSecurityLogin(securityLogin, deviceId, deviceName, deviceType);
   }
@@ -119,7 +129,7 @@ export class UserApi extends BaseInjectClass {
   }
 
   /** A sign-in by token brings the changed profile into the stored and the current record. */
-  private async renewAccount(): Promise<void> {
+  async renewAccount(): Promise<void> {
     const { serverUrl, token, frontLang } = this.account;
     await this.context.getAccountService().tokenLogin(serverUrl, token, frontLang);
   }

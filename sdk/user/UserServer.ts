@@ -6,6 +6,12 @@ import { ServerCalls } from "../core/ServerCalls.ts";
 export interface LoginDevice extends Plain {
   id: string | number;
   deviceName: string;
+  deviceType?: string;
+  lastLoginTime: number;
+  ip?: string;
+  /** Five fields joined by "|": the first is the country, the third the region. */
+  city?: string;
+  isCurrentDevice: boolean;
 }
 
 /** What a signed-in user asks of the account server about the own account. */
@@ -71,8 +77,8 @@ export class UserServer extends ServerCalls {
   switchSecurityLogin(
     securityLogin: boolean,
     deviceId: string,
-    deviceName: string,
-    deviceType: string,
+    deviceName?: string,
+    deviceType?: string,
   ): Promise<Plain> {
     const data = { securityLogin, deviceName, deviceType, deviceId };
     return this.http.request({ url: endpoints.as.systemMessageSwitch, method: "POST", data });

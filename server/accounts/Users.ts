@@ -10,6 +10,10 @@ export interface User {
   userGuid: string;
   /** What the user signs in with: an e-mail address or a mobile number. */
   userId: string;
+  emailVerified: number;
+  verifiedMobile: string | null;
+  /** The number that the user signed in with before they had an address, and never verified. */
+  unverifiedMobile: string | null;
   displayName: string;
   passwordHash: string;
   /** The personal knowledge base. */
@@ -84,7 +88,7 @@ export class Users {
     const attemptKey = userId.trim().toLowerCase();
     this.attempts.count(attemptKey);
     const hash = this.findById(userId)?.passwordHash;
-    const matches = hash !== undefined && (await isPassword(password, hash));
+    const matches = !!hash && (await isPassword(password, hash));
     const user = this.findById(userId); // The password may have been changed while we computed.
     if (!matches || user?.passwordHash !== hash) throw new ApiError(CODE.wrongPassword, "Invalid account or password");
     this.attempts.forget(attemptKey);

@@ -5,7 +5,8 @@ import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { initialsAvatar, pictureType } from "./avatars.ts";
-import { contactOf, newPasswordField, type User } from "./Users.ts";
+import { contactsOf } from "./Contacts.ts";
+import { newPasswordField, type User } from "./Users.ts";
 
 const MAX_AVATAR_BYTES = 5 * 1024 * 1024;
 /** Five empty fields: we look no address up. */
@@ -23,9 +24,9 @@ export function profileOf(user: User, origin: string): object {
     created,
     kbGuid,
     avatarVersion,
-    ...contactOf(userId),
-    emailVerify: "unverified",
-    mobileVerify: "unverified",
+    ...contactsOf(user),
+    emailVerify: user.emailVerified ? "verified" : "unverified",
+    mobileVerify: user.verifiedMobile ? "verified" : "unverified",
     userState: 0,
     userType: "normal",
     kbServer: origin,
@@ -33,13 +34,17 @@ export function profileOf(user: User, origin: string): object {
 }
 
 /** What users read and change of their own account. */
-export function mountProfile({ db, users, sessions, devices, files }: Services, router: Router): void {
+export function mountProfile({ db, users, sessions, devices, contacts, files }: Services, router: Router): void {
   router.get("/as/user/info", (call) => ({ ...profileOf(sessions.user(call), call.origin), snsStatus: {} }));
 
   router.put("/as/users/update_info", async (call) => {
     const user = sessions.user(call);
-    const { displayName } = await call.json(z.object({ displayName: nameField }));
-    users.rename(user, displayName);
+    // A number can only be taken away here; a new one comes with its code.
+    const { displayName, mobile } = await call.json(
+      z.object({ displayName: nameField, mobile: z.literal("") }).partial(),
+    );
+    if (mobile !== undefined) contacts.removeMobile(user);
+    if (displayName !== undefined) users.rename(user, displayName);
   });
 
   router.post("/as/users/check_pwd", async (call) => {

@@ -6,9 +6,10 @@ import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import { explainRefusal, pageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
+import { contactsOf } from "./Contacts.ts";
 import { deviceFields, profileOf } from "./profileRoutes.ts";
 import { type Session, tokenOf } from "./Sessions.ts";
-import { contactOf, newPasswordField, type User, userIdField } from "./Users.ts";
+import { newPasswordField, type User, userIdField } from "./Users.ts";
 
 const COOKIE = "orv_auto_login";
 const COOKIE_LIFE_SECONDS = 365 * 86_400;
@@ -112,7 +113,7 @@ function cookie(call: Call, value: string, lifeSeconds: number): string {
 }
 
 function maskedContact(user: User): object {
-  const { email, mobile } = contactOf(user.userId);
+  const { email, mobile } = contactsOf(user);
   return {
     userGuid: user.userGuid,
     userFuzzyEmail: email.replace(/^(.).*@/u, "$1***@"),

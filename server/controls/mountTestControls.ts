@@ -60,6 +60,7 @@ export function mountTestControls(services: Services, router: Router, stopping: 
     users.setSecureLogin(users.ensure(userId), on),
   );
   control("last-code", account, ({ userId }) => devices.lastCode(users.ensure(userId)));
+  control("last-mobile-code", account, ({ userId }) => services.contacts.lastCode(users.ensure(userId)));
   control("seed", seedOptions, (options) => seedAccount(services, options));
 
   control("send-message", message, ({ userId, title, count, ...content }) => {

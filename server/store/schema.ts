@@ -281,8 +281,13 @@ CREATE TABLE templateMarks (
   PRIMARY KEY (userGuid, templateGuid)
 );`;
 
+const CONTACTS = `
+ALTER TABLE users ADD emailVerified INTEGER NOT NULL DEFAULT 0;
+ALTER TABLE users ADD verifiedMobile TEXT;
+ALTER TABLE users ADD unverifiedMobile TEXT;`;
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
-export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES];
+export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS];
 
 /** Every file that these tables name. A file missing here would be swept away. */
 export const FILES_IN_USE = `

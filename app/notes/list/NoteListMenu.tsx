@@ -1,16 +1,21 @@
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
+import { lazy, Suspense, useState } from "react";
 import { Logger } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { CertPasswordPrompt } from "../../tools/encryption/CertPasswordPrompt.tsx";
+import { useNoteExports } from "../../tools/exports/useNoteExports.tsx";
 import { MoveNotePopover } from "../../tools/places/MoveNotePopover.tsx";
 import { ContextMenu, type ContextMenuPosition } from "../../uikit/controls/ContextMenu.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../noteKb.ts";
 import { duplicateNote, needsPasswordToDuplicate } from "./duplicateNote.ts";
 import { NoteMenuEntries, TrashMenuEntries } from "./NoteMenuEntries.tsx";
+
+const ProtectNotes = lazy(async () => ({
+  default: (await import("../../tools/encryption/ProtectNotes.tsx")).ProtectNotes,
+}));
 
 const POPOVER_DROP_PX = 8;
 
@@ -33,7 +38,8 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
   const store = useAppStore();
   const text = useText();
   // It keeps its notes: a sync that changes the list doesn't close what the user is filling in.
-  const [popover, setPopover] = useState<MenuRequest & { kind: "move" | "password" }>();
+  const [popover, setPopover] = useState<MenuRequest & { kind: "move" | "password" | "encrypt" | "decrypt" }>();
+  const exports = useNoteExports({ pdf: "onNoteListPrintToPDFProgress", word: "onNoteListPrintToWordProgress" });
   const closePopover = () => setPopover(undefined);
   const anchorPosition = popover && { left: popover.position.left, top: popover.position.top + POPOVER_DROP_PX };
 
@@ -73,11 +79,14 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
               onClose={onClose}
               onOpenInNewTab={props.onOpenInNewTab}
               onDuplicate={() => startDuplicate(request)}
+              exports={exports}
               onMove={() => setPopover({ ...request, kind: "move" })}
+              onProtect={(kind) => setPopover({ ...request, kind })}
             />
           )}
         </ContextMenu>
       )}
+      {exports.dialog}
       {anchorPosition && popover.kind === "move" && (
         <MoveNotePopover
           open
@@ -86,6 +95,17 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
           curNotes={popover.notes}
           onClose={closePopover}
         />
+      )}
+      {anchorPosition && (popover.kind === "encrypt" || popover.kind === "decrypt") && (
+        <Suspense>
+          <ProtectNotes
+            type={popover.kind}
+            kb={getNoteKbServices(store, popover.target)}
+            notes={popover.notes.filter(({ kbGuid }) => kbGuid === popover.target.kbGuid)}
+            anchorPosition={anchorPosition}
+            onClose={closePopover}
+          />
+        </Suspense>
       )}
       {anchorPosition && popover.kind === "password" && (
         <CertPasswordPrompt

@@ -4,10 +4,13 @@ import { observer } from "mobx-react-lite";
 import type { DocEntity } from "../../../sdk/index.ts";
 import type { MessageId } from "../../store/i18n/AppMessages.ts";
 import { useText } from "../../store/i18n/useText.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { commonMarks } from "../../store/notes/noteMarks.ts";
 import { canMoveNotes } from "../../store/notes/noteRights.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { copyInnerLinkToClipboard } from "../../tools/clipboard.ts";
+import { ExportSubMenu } from "../../tools/exports/ExportSubMenu.tsx";
+import type { NoteExports } from "../../tools/exports/useNoteExports.tsx";
 import { useConfirmDialog } from "../../uikit/dialogs/useConfirmDialog.ts";
 import { SubMenuPopover } from "../../uikit/feedback/SubMenuPopover.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
@@ -81,6 +84,8 @@ interface NoteMenuEntriesProps extends EntriesProps {
   onOpenInNewTab: (notes: readonly DocEntity[]) => void;
   onDuplicate: () => void;
   onMove: () => void;
+  exports: NoteExports;
+  onProtect: (type: "encrypt" | "decrypt") => void;
 }
 
 export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenuEntriesProps) {
@@ -91,6 +96,7 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
   if (!kb || !user) return null;
 
   const single = notes.length === 1;
+  const protection = target.protected ? "decrypt" : "encrypt";
   const favorite = store.favoriteList.getFavoriteNotesSet().has(target.docGuid);
   // The places to choose from are those of the current knowledge base.
   const movable = notes.every((note) => note.kbGuid === kb.kb.kbGuid) && canMoveNotes(notes, kb.kb, user.account);
@@ -133,6 +139,10 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
       <Divider sx={{ marginBlock: 1 }} />
       {movable && entry("note.handle.move", props.onMove)}
       {entry("note.handle.delete", () => toastOnError(deleteNotes(store, notes), "error.failedToDeleteNote"))}
+      {target.kbGuid === user.account.kbGuid &&
+        !isCoEditNote(target.type) &&
+        entry(`note.handle.${protection}`, () => props.onProtect(protection))}
+      {single && <ExportSubMenu note={target} exports={props.exports} onClose={onClose} />}
     </>
   );
 });

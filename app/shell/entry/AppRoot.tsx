@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type ComponentType, useState } from "react";
+import { type ComponentType, lazy, Suspense, useState } from "react";
 import { useHotkeys } from "react-hotkeys-hook";
 import { AboutHost } from "../../account/about/AboutHost.tsx";
 import { UpdateNotify } from "../../account/about/UpdateNotify.tsx";
@@ -20,11 +20,20 @@ import { CommandPalette } from "../palette/CommandPalette.tsx";
 import { currentRoute, type Route } from "./route.ts";
 import { StartPage } from "./StartPage.tsx";
 
+const ViewNoteWindow = lazy(async () => ({
+  default: (await import("../../tools/exports/ViewNoteWindow.tsx")).ViewNoteWindow,
+}));
+
 const screens: Partial<Record<Route, ComponentType>> = {
   "/": StartPage,
   "/login": LoginPage,
   "/secureLogin": SecureLoginPage,
   "/note": NoteWindowPage,
+  "/view": () => (
+    <Suspense>
+      <ViewNoteWindow />
+    </Suspense>
+  ),
   "/app": MainLayout,
 };
 

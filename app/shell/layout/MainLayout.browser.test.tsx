@@ -1,6 +1,6 @@
-import { afterEach, expect, onTestFinished, test, vi } from "vitest";
+import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { addMainProcessEventListener, AppEventBus } from "../../store/eventBus.ts";
+import { AppEventBus } from "../../store/eventBus.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { renderPage } from "../../testing/renderPage.tsx";
 import { MainLayout } from "./MainLayout.tsx";
@@ -58,27 +58,4 @@ test("a drag resizes a pane within its bounds", async () => {
   await dragTo(0, 700);
   await dragTo(1, 10);
   await expect.poll(widths).toEqual([320, 200]);
-});
-
-test("the app-lock check is asked for when the mouse has rested for the idle time", () => {
-  renderPage(<MainLayout />);
-  const check = vi.fn();
-  onTestFinished(addMainProcessEventListener("shouldCheckAppLock", check));
-  vi.useFakeTimers();
-  onTestFinished(() => void vi.useRealTimers());
-  const moveAndRest = (minutes: number) => {
-    page
-      .getByRole("main")
-      .element()
-      .dispatchEvent(new MouseEvent("mousemove", { bubbles: true }));
-    vi.advanceTimersByTime(minutes * 60_000);
-  };
-
-  moveAndRest(6);
-  store.display.updateAppLockerInfo({ open: true, checkOperation: true, timer: 5, password: "x" });
-  moveAndRest(4);
-  moveAndRest(4);
-  expect(check).not.toHaveBeenCalled();
-  moveAndRest(5);
-  expect(check).toHaveBeenCalledTimes(1);
 });

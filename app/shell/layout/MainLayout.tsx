@@ -11,7 +11,6 @@ import { LeftPane } from "../leftPane/LeftPane.tsx";
 import { MiddlePane } from "../middlePane/MiddlePane.tsx";
 import { RightPane } from "./RightPane.tsx";
 import { SplitPane } from "./SplitPane.tsx";
-import { useAppLockIdleTimer } from "./useAppLockIdleTimer.ts";
 import { useLayoutCommands } from "./useLayoutCommands.ts";
 
 const Layout = styled("div")(({ theme }) => ({ position: "absolute", inset: 0, color: theme.color.baseText }));
@@ -52,12 +51,11 @@ const SideSplit = observer(function SideSplit({
 export function MainLayout() {
   const store = useAppStore();
   const dndRules = useMemo(() => new TreeDndRules(store), [store]);
-  const restartIdleTimer = useAppLockIdleTimer();
   useLayoutCommands();
   useEffect(() => addLogoutListener(() => pushRoute("/login")), []);
 
   return (
-    <Layout className="orvella-main-layout" onMouseMove={restartIdleTimer}>
+    <Layout className="orvella-main-layout">
       <DndProvider hooks={dndRules}>
         <SideSplit name="leftPane">
           <LeftPane />

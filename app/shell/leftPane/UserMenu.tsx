@@ -4,12 +4,14 @@ import ButtonBase from "@mui/material/ButtonBase";
 import Drawer from "@mui/material/Drawer";
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
-import { LogOut, MessageSquareText } from "lucide-react";
+import { LogOut, MessageSquareText, Pencil, Settings } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { useState } from "react";
+import { lazy, Suspense, useState } from "react";
 import type { UserServices } from "../../../sdk/index.ts";
+import { SettingsHost, showSettings } from "../../account/settings/SettingsHost.tsx";
+import { signOut } from "../../account/signOut.ts";
 import { MESSAGES_ITEM_ID } from "../../store/categoryItem.ts";
-import { didUserLogout } from "../../store/eventBus.ts";
+import { AppEventBus } from "../../store/eventBus.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
@@ -17,6 +19,10 @@ import { DialogButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { IconTitleButton } from "../../uikit/inputs/IconTitleButton.tsx";
 import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
 import { chooseCategory } from "./chooseCategory.ts";
+
+const MobileAccountSetting = lazy(async () => ({
+  default: (await import("../../account/profile/MobileAccountSetting.tsx")).MobileAccountSetting,
+}));
 
 const PLACEHOLDER_COLORS = ["#9dce65", "#f6bf26", "#1bd1a5", "#4dd0e1"];
 
@@ -75,23 +81,20 @@ export const UserMenu = observer(function UserMenu() {
   const { user, messageList } = store;
   const text = useText();
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
+  const [accountPageOpen, setAccountPageOpen] = useState(false);
   if (!user) return null;
   const { account } = user;
   const name = account.displayName || account.userId;
   const unread = messageList.unreadMessagesCount;
   const close = () => setAnchor(null);
 
-  const logOut = async () => {
+  const closingFor = (action: () => void) => () => {
     close();
-    await store.logout();
-    store.clear();
-    didUserLogout();
+    action();
   };
-
-  const showMessages = () => {
-    close();
-    chooseCategory(store, { type: "message", id: MESSAGES_ITEM_ID });
-  };
+  const logOut = closingFor(() => void signOut(store));
+  const showMessages = closingFor(() => chooseCategory(store, { type: "message", id: MESSAGES_ITEM_ID }));
+  const showAbout = closingFor(() => AppEventBus.emit("menuItemClicked", "menu.about"));
 
   const paper = { role: "dialog", "aria-label": text("userMenu.account") };
   return (
@@ -112,10 +115,15 @@ export const UserMenu = observer(function UserMenu() {
             {text("dialog.close")}
           </TextButton>
           <UserAvatar user={user} sizePx={98} />
-          <div className="name">{name}</div>
+          <div className="name">
+            {name}{" "}
+            <TextButton aria-label={text("setting.account")} onClick={() => setAccountPageOpen(true)}>
+              <Pencil size={16} />
+            </TextButton>
+          </div>
           {account.email && <div>{account.email}</div>}
           {account.mobile && <div>{account.mobile}</div>}
-          <DialogButton id="userMenu.logout" onClick={() => void logOut()} />
+          <DialogButton id="userMenu.logout" onClick={logOut} />
         </Sheet>
       ) : (
         <Card
@@ -127,7 +135,9 @@ export const UserMenu = observer(function UserMenu() {
         >
           <div className="first-line">
             <span className="name">{name}</span>
-            <span className="secondary">{window.orvApp.version}</span>
+            <TextButton className="secondary" title={text("aboutDialog.title")} onClick={showAbout}>
+              {window.orvApp.version}
+            </TextButton>
           </div>
           <div className="secondary">{account.userId}</div>
           <div role="menu">
@@ -143,13 +153,21 @@ export const UserMenu = observer(function UserMenu() {
             />
             <IconTitleButton
               role="menuitem"
+              title={text("userMenu.settings")}
+              icon={<Settings strokeWidth={1.5} />}
+              onClick={closingFor(showSettings)}
+            />
+            <IconTitleButton
+              role="menuitem"
               title={text("userMenu.logout")}
               icon={<LogOut strokeWidth={1.5} />}
-              onClick={() => void logOut()}
+              onClick={logOut}
             />
           </div>
         </Card>
       )}
+      <SettingsHost />
+      <Suspense>{accountPageOpen && <MobileAccountSetting open onClose={() => setAccountPageOpen(false)} />}</Suspense>
     </>
   );
 });

@@ -1,7 +1,7 @@
 import { spawn } from "node:child_process";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
-import { Emitter } from "../../../base/index.ts";
+import { Emitter, Logger } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type {
   Bounds,
@@ -15,6 +15,7 @@ import type {
 } from "../Shell.ts";
 import { findUserDataDir } from "../findUserDataDir.ts";
 import { placeOnScreen } from "../placeOnScreen.ts";
+import { runOnExit } from "../runOnExit.ts";
 import { ChromiumProcess } from "./ChromiumProcess.ts";
 import { ChromiumWindow } from "./ChromiumWindow.ts";
 import type { TargetInfo } from "./DevToolsPipe.ts";
@@ -43,6 +44,7 @@ export class ChromiumShell implements Shell {
   readonly events = new Emitter<ShellEvents>();
   readonly userDataDir = findUserDataDir();
   readonly credentials = systemCredentials;
+  readonly runOnExit = runOnExit;
   private readonly handlers = new Map<string, RequestHandler>();
   private readonly windows = new Map<string, ChromiumWindow>();
   private readonly devTools = new Set<string>();
@@ -166,6 +168,15 @@ export class ChromiumShell implements Shell {
 
   getDownloadsDir(): string {
     return findUserFolder("Downloads") ?? homedir();
+  }
+
+  /** Chromium shows only those of a page. */
+  showNotification(title: string, body: string): void {
+    const [window] = this.windows.values();
+    this.chromium.pipe.browser
+      .call("Browser.setPermission", { origin: PAGE_ORIGIN, permission: { name: "notifications" }, setting: "granted" })
+      .then(() => window?.evaluate(`void new Notification(${JSON.stringify(title)}, ${JSON.stringify({ body })})`))
+      .catch((err: unknown) => Logger.error("failed to show a notification", { err }));
   }
 
   /** Lets Chromium close its pages and write its databases; its end ends this process. */

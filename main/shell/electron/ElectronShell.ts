@@ -5,6 +5,7 @@ import {
   ipcMain,
   Menu,
   nativeTheme,
+  Notification,
   protocol,
   safeStorage,
   screen,
@@ -17,6 +18,7 @@ import { Emitter } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import { findUserDataDir } from "../findUserDataDir.ts";
 import { placeOnScreen } from "../placeOnScreen.ts";
+import { runOnExit } from "../runOnExit.ts";
 import type {
   CredentialStore,
   LaunchOptions,
@@ -51,6 +53,7 @@ function senderOf(event: IpcMainEvent | IpcMainInvokeEvent): ElectronWindow | un
 export class ElectronShell implements Shell {
   readonly events = new Emitter<ShellEvents>();
   readonly userDataDir = findUserDataDir();
+  readonly runOnExit = runOnExit;
   /** Resolves when everything that must precede Electron's readiness is done. */
   readonly configured: Promise<void>;
   private markConfigured = () => {};
@@ -163,6 +166,10 @@ export class ElectronShell implements Shell {
 
   getDownloadsDir(): string {
     return app.getPath("downloads");
+  }
+
+  showNotification(title: string, body: string): void {
+    new Notification({ title, body }).show();
   }
 
   quit(): void {

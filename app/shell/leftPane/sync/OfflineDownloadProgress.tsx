@@ -4,6 +4,8 @@ import { sum, sumBy } from "es-toolkit";
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import type { UserServices } from "../../../../sdk/index.ts";
+import { showSettings } from "../../../account/settings/SettingsHost.tsx";
+import { SettingType } from "../../../account/settings/SettingType.ts";
 import { addOfflineStateChangeEvent } from "../../../store/eventBus.ts";
 import { useText } from "../../../store/i18n/useText.ts";
 import { logFailure } from "../../../store/logFailure.ts";
@@ -20,6 +22,7 @@ const Foot = styled("div")({
     fontWeight: 500,
     lineHeight: "22px",
     whiteSpace: "nowrap",
+    cursor: "pointer",
   },
   "&:not(:hover) .texts": { visibility: "hidden" },
   "@container (width < 215px)": { "& .long": { display: "none" } },
@@ -71,7 +74,7 @@ export const OfflineDownloadProgress = observer(function OfflineDownloadProgress
   const long = text("offline.info", { info });
   return (
     <Foot>
-      <div className="texts" aria-hidden>
+      <div className="texts" aria-hidden onClick={() => showSettings(SettingType.SYNC_SETTING)}>
         <span className="long">{long}</span>
         <span className="short">{info}</span>
       </div>

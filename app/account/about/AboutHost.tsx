@@ -1,0 +1,23 @@
+import { lazy, Suspense, useEffect, useState } from "react";
+import { addMainProcessEventListener } from "../../store/eventBus.ts";
+
+const AboutDialog = lazy(async () => ({ default: (await import("./AboutDialog.tsx")).AboutDialog }));
+
+/** Loads the About dialog when a menu first asks for it. */
+export function AboutHost() {
+  const [open, setOpen] = useState<boolean>();
+  useEffect(
+    () =>
+      addMainProcessEventListener("menuItemClicked", (id) => {
+        if (id === "menu.about") setOpen(true);
+      }),
+    [],
+  );
+
+  if (open === undefined) return null;
+  return (
+    <Suspense>
+      <AboutDialog open={open} onClose={() => setOpen(false)} />
+    </Suspense>
+  );
+}

@@ -1,0 +1,27 @@
+import { act } from "react";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { addMainProcessEventListener } from "../../store/eventBus.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+import { renderPage } from "../../testing/renderPage.tsx";
+import { AppLockScreen } from "./AppLockScreen.tsx";
+
+test("the lock check is asked for when the mouse has rested for the idle time", () => {
+  const check = vi.fn();
+  onTestFinished(addMainProcessEventListener("shouldCheckAppLock", check));
+  vi.useFakeTimers();
+  vi.stubGlobal("IS_REACT_ACT_ENVIRONMENT", true);
+  onTestFinished(() => void vi.useRealTimers().unstubAllGlobals());
+  act(() => renderPage(<AppLockScreen />));
+  const moveAndRest = (minutes: number) => {
+    document.body.dispatchEvent(new MouseEvent("mousemove", { bubbles: true }));
+    vi.advanceTimersByTime(minutes * 60_000);
+  };
+
+  moveAndRest(6);
+  act(() => getAppStore().display.updateAppLockerInfo({ open: true, checkOperation: true, timer: 5, password: "x" }));
+  moveAndRest(4);
+  moveAndRest(4);
+  expect(check).not.toHaveBeenCalled();
+  moveAndRest(5);
+  expect(check).toHaveBeenCalledTimes(1);
+});

@@ -1,0 +1,47 @@
+import { useState } from "react";
+import type { UserServices } from "../../../sdk/index.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { SettingInfo } from "../../uikit/dialogs/settingKit.tsx";
+import { toast } from "../../uikit/notices/toast.ts";
+import { isPlaceholderEmail, validateEmail } from "../contactRules.ts";
+import { Refusal, toastFailure } from "../failures.ts";
+import { FormDialog, FormField } from "../FormDialog.tsx";
+import { signOut } from "../signOut.ts";
+
+/** Sets or replaces the address with which the user signs in, and then signs them out. */
+export function ChangeEmailDialog({ user, onClose }: { user: UserServices; onClose: () => void }) {
+  const store = useAppStore();
+  const text = useText();
+  const [password, setPassword] = useState("");
+  const [typedEmail, setTypedEmail] = useState("");
+
+  const change = async () => {
+    const email = typedEmail.trim();
+    if (!password.trim()) return void toast.error(text("setting.errorPasswordEmpty"));
+    if (!email) return void toast.error(text("setting.errorEmailEmpty"));
+    if (!validateEmail(email)) return void toast.error(text("setting.errorEmailValid"));
+    try {
+      // An existing password goes as it was typed: it may well end in a blank.
+      if (isPlaceholderEmail(user.account.email)) await user.userApi.bindAccount(email, password.trim());
+      else await user.userApi.changeAccount(email, password);
+    } catch (failure) {
+      return toastFailure(failure, "error.updateEmail", { [Refusal.UserExists]: "error.userExists" });
+    }
+    void toast.success(text("setting.updatedEmailSuccess"));
+    await signOut(store);
+  };
+
+  return (
+    <FormDialog
+      titleId="setting.changeEmail"
+      canCommit={!!password && !!typedEmail}
+      onCommit={change}
+      onClose={onClose}
+    >
+      <SettingInfo id="setting.updatedEmailInfo" />
+      <FormField autoFocus type="password" labelId="setting.password" value={password} onChange={setPassword} />
+      <FormField labelId="setting.Email" value={typedEmail} onChange={setTypedEmail} />
+    </FormDialog>
+  );
+}

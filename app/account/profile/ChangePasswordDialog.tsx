@@ -1,0 +1,49 @@
+import { useState } from "react";
+import type { UserServices } from "../../../sdk/index.ts";
+import { useText } from "../../store/i18n/useText.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { DialogSettingInfo } from "../../uikit/dialogs/settingKit.tsx";
+import { toast } from "../../uikit/notices/toast.ts";
+import { toastFailure } from "../failures.ts";
+import { FormDialog, FormField } from "../FormDialog.tsx";
+
+const MIN_LENGTH = 6;
+
+export function ChangePasswordDialog({ user, onClose }: { user: UserServices; onClose: () => void }) {
+  const store = useAppStore();
+  const text = useText();
+  const [oldPassword, setOldPassword] = useState("");
+  const [typed, setTyped] = useState("");
+  const [again, setAgain] = useState("");
+
+  const change = async () => {
+    const password = typed.trim();
+    if (oldPassword.length < MIN_LENGTH) return void toast.error(text("setting.errorOldPassword"));
+    if (password.length < MIN_LENGTH) return void toast.error(text("setting.errorNewPassword"));
+    if (again.trim() !== password) return void toast.error(text("setting.errorConfirmPassword"));
+    await user.userApi.changePassword(oldPassword, password);
+    await store.reloadAccount();
+    void toast.success(text("setting.updatedSuccess"));
+    onClose();
+  };
+
+  return (
+    <FormDialog
+      titleId="setting.updatedPassword"
+      canCommit={!!oldPassword && !!typed && !!again}
+      onCommit={() => change().catch(toastFailure)}
+      onClose={onClose}
+    >
+      <FormField
+        autoFocus
+        type="password"
+        labelId="setting.oldPassword"
+        value={oldPassword}
+        onChange={setOldPassword}
+      />
+      <FormField type="password" labelId="setting.newPassword" value={typed} onChange={setTyped} />
+      <FormField type="password" labelId="setting.confirmPassword" value={again} onChange={setAgain} />
+      <DialogSettingInfo id="setting.passwordInfo" />
+    </FormDialog>
+  );
+}

@@ -1,0 +1,97 @@
+import { styled } from "@mui/material/styles";
+import { observer } from "mobx-react-lite";
+import { useEffect, useState } from "react";
+import { useText } from "../../store/i18n/useText.ts";
+import { logFailure } from "../../store/logFailure.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { TextButton } from "../../uikit/controls/TextButton.tsx";
+import { SettingCheckbox } from "../../uikit/dialogs/settingKit.tsx";
+import { AutoThemeImage, DarkThemeImage, LightThemeImage } from "../../uikit/icons/illustrations.tsx";
+import { SettingGroup, SettingLine } from "./settingControls.tsx";
+
+const PREVIEW_KEY = "previewFiles";
+
+const THEMES = [
+  { mode: "light", labelId: "setting.themeLight", Picture: LightThemeImage },
+  { mode: "dark", labelId: "setting.themeDark", Picture: DarkThemeImage },
+  { mode: "auto", labelId: "setting.themeSystemAuto", Picture: AutoThemeImage },
+] as const;
+
+const ThemeButton = styled(TextButton)(({ theme }) => ({
+  display: "grid",
+  justifyItems: "center",
+  gap: 8,
+  padding: 4,
+  fontSize: 13,
+  "& svg": { width: 108, height: 72, borderRadius: 8, outline: `1px solid ${theme.borderColor.settingDivider}` },
+  "&[aria-pressed=true] svg": { outline: `2px solid ${theme.borderColor.active}`, outlineOffset: 2 },
+}));
+
+/** The one setting of this page that the store doesn't hold: it is read when a file is opened. */
+function PreviewCheckbox() {
+  const store = useAppStore();
+  const [preview, setPreview] = useState(true);
+  useEffect(
+    () => logFailure(store.requireSettings().getBool(PREVIEW_KEY, true).then(setPreview), "loadUserSettings"),
+    [store],
+  );
+
+  const change = (on: boolean) => {
+    setPreview(on);
+    logFailure(store.requireSettings().setBool(PREVIEW_KEY, on), `Failed to store setting ${PREVIEW_KEY}`);
+  };
+  return <SettingCheckbox labelId="setting.previewFiles" value={preview} onChange={change} />;
+}
+
+export const PreferenceSection = observer(function PreferenceSection() {
+  const { display } = useAppStore();
+  const text = useText();
+  const { isDesktopApp, isMobile, platform } = window.orvApp;
+  return (
+    <>
+      <SettingGroup titleId="setting.theme">
+        <SettingLine>
+          {THEMES.map(({ mode, labelId, Picture }) => (
+            <ThemeButton key={mode} aria-pressed={display.theme === mode} onClick={() => display.setTheme(mode)}>
+              <Picture />
+              {text(labelId)}
+            </ThemeButton>
+          ))}
+        </SettingLine>
+      </SettingGroup>
+      <SettingGroup titleId="setting.category">
+        <SettingCheckbox
+          labelId="setting.showNotesCount"
+          value={display.showNotesCount}
+          onChange={display.setShowNotesCount}
+        />
+        <SettingCheckbox
+          labelId="setting.showSubfolderNotes"
+          value={display.showSubfolderNotes}
+          onChange={display.setShowSubfolderNotes}
+        />
+      </SettingGroup>
+      <SettingGroup titleId="setting.preview">
+        <PreviewCheckbox />
+      </SettingGroup>
+      {!isMobile && (
+        <SettingGroup titleId="setting.templates">
+          <SettingCheckbox
+            labelId="setting.templatesInfo"
+            value={!display.hideTemplates}
+            onChange={(shown) => display.setHideTemplates(!shown)}
+          />
+        </SettingGroup>
+      )}
+      {isDesktopApp && platform.isMac && (
+        <SettingGroup titleId="setting.general">
+          <SettingCheckbox
+            labelId="setting.autoUpdateNotify"
+            value={display.closeAutoUpdateNotify}
+            onChange={display.setCloseAutoUpdateNotify}
+          />
+        </SettingGroup>
+      )}
+    </>
+  );
+});

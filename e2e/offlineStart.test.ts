@@ -1,0 +1,70 @@
+// The browser deployment's offline cache, behind a stand-in for the web host on which a test can deploy a new build.
+import { createHash } from "node:crypto";
+import { once } from "node:events";
+import { readFile } from "node:fs/promises";
+import { createServer, request } from "node:http";
+import type { AddressInfo } from "node:net";
+import { join } from "node:path";
+import type { Page } from "playwright-core";
+import { expect, inject, onTestFinished, test } from "vitest";
+import { distDir } from "../scripts/folders.mjs";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { opened } from "./testing/opened.ts";
+import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
+
+/** A piece that pages load on demand. */
+const PIECE = "/piece.js";
+
+async function startHost() {
+  const list = JSON.parse(await readFile(join(distDir, "pages", "files.json"), "utf8")) as { files: object };
+  const host = { url: "", build: "first", isUp: true, asked: [] as string[] };
+  const server = createServer((incoming, response) => {
+    const { url = "", method, headers } = incoming;
+    if (!host.isUp) return void response.destroy();
+    host.asked.push(url);
+    const files = { ...list.files, [PIECE]: createHash("sha256").update(host.build).digest("hex") };
+    if (url === "/files.json") return void response.end(JSON.stringify({ version: "1.0", build: host.build, files }));
+    if (url === PIECE) return void response.end(host.build);
+    const passed = request(inject("serverUrl") + url, { method, headers }, (answer) => {
+      answer.pipe(response.writeHead(answer.statusCode ?? 500, answer.headers));
+    });
+    incoming.pipe(passed.on("error", () => response.destroy()));
+  }).listen(0, "127.0.0.1");
+  await once(server, "listening");
+  onTestFinished(() => void server.close());
+  host.url = `http://localhost:${(server.address() as AddressInfo).port}`;
+  return host;
+}
+
+const loadPiece = (page: Page) => page.evaluate(async (path) => (await fetch(path)).text(), PIECE);
+const isCachedWhole = (page: Page, cacheName: string) =>
+  page.evaluate(async (name) => Boolean(await caches.match("/~complete", { cacheName: name })), cacheName);
+
+test("a page starts without a network, and keeps the files of its own build over an update", async (context) => {
+  const host = await startHost();
+  const { page, context: browser } = await opened(context, openBrowserClient(host.url));
+  await signIn(page, await createAccount());
+  await expectSoon(() => isCachedWhole(page, "xapp_1_0_first"), true);
+
+  host.isUp = false;
+  await page.reload();
+  await waitForMainLayout(page);
+  await page.locator(".orvella-user-menu").click();
+  await page.getByRole("menuitem", { name: "Settings" }).click();
+  await page.getByRole("tab", { name: "Preference" }).waitFor();
+
+  Object.assign(host, { isUp: true, build: "second", asked: [] });
+  const newPage = await browser.newPage();
+  await newPage.goto(host.url);
+  expect([await loadPiece(page), await loadPiece(newPage)]).toEqual(["first", "second"]);
+  await expectSoon(() => isCachedWhole(page, "xapp_1_0_second"), true);
+  expect(await loadPiece(page)).toBe("first");
+  expect(host.asked.filter((path) => path.endsWith(".js") && path !== "/sw.js")).toEqual([PIECE]);
+
+  host.isUp = false;
+  await page.reload();
+  expect(await loadPiece(page)).toBe("second");
+  const builds = () => page.evaluate(async () => (await caches.keys()).filter((name) => name.startsWith("xapp")));
+  await expectSoon(builds, ["xapp_1_0_second"]);
+});

@@ -1,0 +1,130 @@
+import { delay, Logger } from "../../base/index.ts";
+import { CACHE_PREFIX, CachedBuild, FILE_LIST_PATH, fileListSchema } from "./CachedBuild.ts";
+
+/** How long a starting page waits to hear of a newer build before it takes the cached one. */
+const LIST_TIMEOUT_MS = 2000;
+/** Lets the page that has just started load its own files and notes first. */
+const FILL_DELAY_MS = 5000;
+
+/** The server's own routes, some of which end like a file. */
+const SERVER_PATHS = /^\/(?:as|ks|api|editor|share)\//;
+
+function filePathOf({ method, url }: Request): string | undefined {
+  const { origin, pathname } = new URL(url);
+  if (method !== "GET" || origin !== location.origin || SERVER_PATHS.test(pathname)) return undefined;
+  if (pathname === "/") return "/index.html";
+  return /\.\w+$/.test(pathname) ? pathname : undefined;
+}
+
+/**
+ * Lets the pages of the browser deployment start without a network. A page is tied to one build when it is opened, the
+ * server's or else the last one that was cached whole, and gets every file from that build for as long as it lives.
+ */
+export class AppCache {
+  /** By the name of their cache, read when first needed. */
+  private builds: Promise<Map<string, CachedBuild>> | undefined;
+  private serverBuild: CachedBuild | undefined;
+  private filling: Promise<void> | undefined;
+
+  constructor(private readonly clients: Clients) {}
+
+  /** @returns Nothing for a request that can't be for a file of the application. */
+  cacheFetchListener(event: FetchEvent): Promise<Response> | undefined {
+    const path = filePathOf(event.request);
+    return path === undefined ? undefined : this.answer(event, path);
+  }
+
+  /** Caches the server's build, unless that is done or under way. Never fails: the next call tries again. */
+  cacheAllFiles(): Promise<void> {
+    this.filling ??= this.fill()
+      .catch((err: unknown) => Logger.debug("failed to cache the application's files", { err }))
+      .finally(() => (this.filling = undefined));
+    return this.filling;
+  }
+
+  /** Deletes the builds that no page runs on or could start with. */
+  async removeExpiredCache(): Promise<void> {
+    const builds = await this.openBuilds();
+    const clients = await this.clients.matchAll({ type: "all", includeUncontrolled: true });
+    const isNeeded = async (build: CachedBuild) =>
+      (await build.isComplete()) || (await Promise.all(clients.map(({ id }) => build.hasClient(id)))).includes(true);
+
+    for (const name of await caches.keys()) {
+      const build = builds.get(name);
+      if (!name.startsWith(CACHE_PREFIX) || (build && (await isNeeded(build))) || name === this.serverBuild?.name)
+        continue;
+      builds.delete(name);
+      await caches.delete(name);
+    }
+  }
+
+  private async answer({ request, clientId, resultingClientId }: FetchEvent, path: string): Promise<Response> {
+    let build: CachedBuild | undefined;
+    try {
+      // A frame belongs to the page around it, as a worker does.
+      const own = request.destination === "document" ? undefined : await this.buildOf(clientId);
+      if (own) build = own;
+      else if (request.mode === "navigate") build = await this.chooseBuild();
+      if (resultingClientId) await build?.addClient(resultingClientId);
+    } catch (err) {
+      Logger.error(`[Service Worker] Failed to fetch cache file from cache : ${path}`, { err });
+    }
+    if (build?.has(path)) return build.read(path);
+
+    return fetch(request).catch(async (failure: unknown) => {
+      // Such as the frame of a stored note, whose own page was not ours to answer.
+      const cached = await this.findBuild((candidate) => candidate.isComplete());
+      if (build || !cached?.has(path)) throw failure;
+      return cached.read(path);
+    });
+  }
+
+  private async chooseBuild(): Promise<CachedBuild | undefined> {
+    const cached = await this.findBuild((build) => build.isComplete());
+    return this.askServer(cached && AbortSignal.timeout(LIST_TIMEOUT_MS)).catch(() => cached);
+  }
+
+  private async askServer(signal?: AbortSignal): Promise<CachedBuild> {
+    const response = await fetch(FILE_LIST_PATH, { cache: "no-cache", signal });
+    const list = fileListSchema.parse(await response.json());
+    const builds = await this.openBuilds();
+    this.serverBuild = builds.get(CachedBuild.nameOf(list)) ?? (await CachedBuild.create(list));
+    builds.set(this.serverBuild.name, this.serverBuild);
+    return this.serverBuild;
+  }
+
+  private async fill(): Promise<void> {
+    const pages = await this.clients.matchAll({ type: "window" });
+    const ties = await Promise.all(pages.map(({ id }) => this.buildOf(id)));
+    // These came past us, at a first visit or by a forced reload, so they have what the server has now.
+    const untied = pages.filter((_page, index) => !ties[index]);
+    const build = this.serverBuild && untied.length === 0 ? this.serverBuild : await this.askServer();
+    await Promise.all(untied.map(({ id }) => build.addClient(id)));
+
+    if (!(await build.isComplete())) {
+      await delay(FILL_DELAY_MS);
+      await build.cacheAllFiles();
+    }
+    for (const other of (await this.openBuilds()).values()) if (other !== build) await other.retire();
+    await this.removeExpiredCache();
+  }
+
+  private async buildOf(clientId: string): Promise<CachedBuild | undefined> {
+    return clientId ? this.findBuild((build) => build.hasClient(clientId)) : undefined;
+  }
+
+  private async findBuild(isWanted: (build: CachedBuild) => Promise<boolean>): Promise<CachedBuild | undefined> {
+    for (const build of [...(await this.openBuilds()).values()].toReversed()) if (await isWanted(build)) return build;
+    return undefined;
+  }
+
+  private openBuilds(): Promise<Map<string, CachedBuild>> {
+    this.builds ??= caches.keys().then(async (names) => {
+      const opened = await Promise.all(
+        names.filter((name) => name.startsWith(CACHE_PREFIX)).map((name) => CachedBuild.open(name)),
+      );
+      return new Map(opened.flatMap((build) => (build ? [[build.name, build]] : [])));
+    });
+    return this.builds;
+  }
+}
