@@ -7,7 +7,14 @@ import { getServerUrl } from "../notes/editor/getServerUrl.ts";
 /** A public note comes as its content, a member's as a token and the text to show when that is refused. */
 type Start = { doc: DocData } | { auth: EditorAuth; ended: string };
 
-const VISITOR: EditorAuth = { appId: "public", docId: "note", userId: "", displayName: "", permission: "r", token: "" };
+const VISITOR: EditorAuth = {
+  appId: "public",
+  docId: "note",
+  userId: "visitor",
+  displayName: "visitor",
+  permission: "r",
+  token: "",
+};
 
 function open(host: HTMLElement, start: Start): void {
   const options: EditorOptions = {

@@ -33,6 +33,20 @@ async function sharedAttachment(content = "one") {
 }
 
 describe("an attachment", () => {
+  test("that is unsent when its note is deleted elsewhere comes back from the trash with the note", async () => {
+    const { a, b, docGuid, read, replace } = await sharedAttachment();
+    await replace(b, "two");
+    const added = await b.kb.attachmentApi.saveAttachment({ docGuid }, new File(["new"], "g.txt"));
+    await a.kb.docApi.deleteDoc({ kbGuid: a.kbGuid, docGuid });
+    await carry(a, b);
+    expect(await b.kb.attachmentApi.getDocAttachments(docGuid)).toEqual([]);
+
+    await a.kb.deletedApi.recoverDeleted(docGuid);
+    await download(a);
+    const { data } = await a.kb.attachmentApi.getAttachmentData(docGuid, added.attGuid);
+    expect([await read(a), textOf(data)]).toEqual(["two", "new"]);
+  });
+
   test("can be read without a network once all of them have been downloaded", async () => {
     const { b, read, record } = await sharedAttachment();
     await b.container.get("attachment.service").downloadData(b.kbGuid);

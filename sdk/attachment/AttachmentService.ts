@@ -27,6 +27,7 @@ export class AttachmentService extends BaseInjectClass {
   readonly saveServerAttachments = this.transfer.saveServerAttachments.bind(this.transfer);
   readonly downloadAttachments = this.transfer.downloadAttachments.bind(this.transfer);
   readonly uploadAttachments = this.transfer.uploadAttachments.bind(this.transfer);
+  readonly uploadIntoTrash = this.transfer.uploadIntoTrash.bind(this.transfer);
   readonly uploadAttachment = this.transfer.uploadAttachment.bind(this.transfer);
 
   async checkPermission(kbGuid: string, docGuid: string): Promise<void> {

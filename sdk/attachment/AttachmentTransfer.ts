@@ -4,6 +4,7 @@ import type { NewData } from "../data/DataEntity.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { haveSameMarks } from "../doc/changeState.ts";
+import { DocRepository } from "../doc/DocRepository.ts";
 import { RefusedUploads } from "../doc/RefusedUploads.ts";
 import type { SendNotice } from "../doc/syncCallbacks.ts";
 import { uploadEach } from "../doc/uploadEach.ts";
@@ -87,6 +88,20 @@ export class AttachmentTransfer extends BaseInjectClass {
     ];
     await uploadEach(changed, 1, (attachment) => this.uploadAttachment(attachment, send));
     return changed.length > 0;
+  }
+
+  /**
+   * For notes that were deleted elsewhere and are about to go here too: files that exist only on this device follow them
+   * into the trash, and come back with them. The server refuses those of a note that is gone for good.
+   */
+  async uploadIntoTrash(kbGuid: string, docGuids: string[]): Promise<void> {
+    const docs = this.container.get(DocRepository);
+    for (const attachment of await this.attachments.query({ kbGuid, status: "localDataModified" })) {
+      if (!docGuids.includes(attachment.docGuid)) continue;
+      // A note with an unsent text stays, and its attachments go up after it.
+      if ((await docs.get(kbGuid, attachment.docGuid))?.status === "localDataModified") continue;
+      await this.uploadAttachment(attachment, () => Promise.resolve());
+    }
   }
 
   /** A refusal that concerns only this attachment is reported through `send`; other failures are thrown. */

@@ -48,6 +48,8 @@ export class DeletedService extends BaseInjectClass {
     onDocDeleted: OnDocDeleted,
   ): Promise<DeletedEntity[]> {
     const page = await this.server.getDeletedByVersion(kbGuid, version, count);
+    const docGuids = page.flatMap(({ type, deletedGuid }) => (type === "document" ? deletedGuid : []));
+    if (docGuids.length > 0) await this.container.get("attachment.service").uploadIntoTrash(kbGuid, docGuids);
     for (const { type, deletedGuid, docGuid } of page) {
       if (type === "document") {
         const gone = await this.container.get("doc.service").deleteDocWithoutSideEffect(kbGuid, deletedGuid);

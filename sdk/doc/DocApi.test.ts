@@ -100,6 +100,7 @@ test("a mention reaches its receiver's message centre", async () => {
 
   await receiver.userContainer.get("message.service").downloadMessages(0, 200);
   expect(await receiver.user.messageApi.getMessages(0, 200)).toMatchObject([
+    { title: "Plan" }, // The invitation.
     { type: MessageType.AT, title: "Plan", kbGuid, docGuid, senderId: sender.login.userId },
   ]);
 });

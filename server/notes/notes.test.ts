@@ -172,7 +172,10 @@ test("comments tell those concerned, and replies outlive the comment that they a
   const note = await TestNote.create(author, { title: "Plan" }, await createGroup());
   await editor.put("/as/users/update_info", { displayName: "Edith" });
   const comments = () => admin.get<{ sn: number }[]>(`/ks/note/comments/${note.path}`);
-  const inbox = (client: Client) => client.get("/orvmessage/messages?version=0&pageSize=9&direction=up");
+  const inbox = async (client: Client) => {
+    const messages = await client.get<{ document_guid?: string }[]>("/orvmessage/messages?version=0&direction=up");
+    return messages.filter((message) => message.document_guid === note.docGuid);
+  };
 
   await reader.post(`/ks/comment/add/${note.path}`, { body: "Ask &#64;Edith", parentSN: null });
   const sn = (await comments())[0]?.sn;

@@ -30,10 +30,9 @@ test("a member, who may be invited before having an account, reaches that one no
   expect(await permission(note.as(cleo))).toBe(2005);
 });
 
-test("a public note is read by anybody, who may ask to join; the request records its answer", async () => {
+test("somebody may ask to join a note; the request records its answer", async () => {
   const note = await TestNote.create(ann);
   const members = `/ks/note/${note.path}/members`;
-  await note.setParam("DOCUMENT_PUBLIC", "1");
   await note.setParam("DOCUMENT_ACCEPT_APPLICATION", "1");
 
   await bob.post(`${members}/apply`, { permission: "w" });
@@ -47,11 +46,16 @@ test("a public note is read by anybody, who may ask to join; the request records
   expect(await permission(note.as(bob))).toBe(2005);
 });
 
-test("a mention makes one message for each receiver who has an account", async () => {
-  const note = await TestNote.create(ann, { title: "Plan" });
-  const receiverIds = [bob.userId, bob.userId, "nobody@example.com"];
+test("a mention makes one message for each receiver who may read the note", async () => {
+  const outsider = await server.signUp();
+  const note = await TestNote.create(ann, { title: "Plan" }, await ann.createGroup([[bob, 1000]]));
+  const receiverIds = [bob.userId, bob.userId, outsider.userId, "nobody@example.com"];
   await ann.post(`/ks/note/${note.path}/members/messages`, { messageType: 0, receiverIds });
-  expect(await bob.get("/orvmessage/messages?version=0")).toMatchObject([{ message_type: 0, title: "Plan" }]);
+  expect(await bob.get("/orvmessage/messages?version=0")).toMatchObject([
+    { message_type: 50 },
+    { message_type: 0, title: "Plan", note: "" },
+  ]);
+  expect(await outsider.get("/orvmessage/messages?version=0")).toEqual([]);
 });
 
 test("a share link keeps its address and holds to its password, friends, reading limit and expiry", async () => {

@@ -1,4 +1,4 @@
-import { lazy, Suspense, useState } from "react";
+import { lazy, Suspense } from "react";
 import type { PanelProps } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
 import type { SharePageContent } from "../../tools/sharing/SharePageContent.ts";
 
@@ -17,15 +17,11 @@ interface NoteToolPanelsProps extends PanelProps {
 
 /** The panels about the note as a whole: sharing, details and attachments. Each loads when it is first opened. */
 export function NoteToolPanels({ openPanel, sharePage, ...panel }: NoteToolPanelsProps) {
-  const [hasAttachments, setHasAttachments] = useState(false);
-  if (openPanel === "attachments" && !hasAttachments) setHasAttachments(true);
   return (
-    <>
-      <Suspense>
-        {openPanel === "share" && <ShareModal {...panel} pageType={sharePage} />}
-        {openPanel === "info" && <NoteInfoModal {...panel} />}
-      </Suspense>
-      <Suspense>{hasAttachments && <AttachmentModal {...panel} open={openPanel === "attachments"} />}</Suspense>
-    </>
+    <Suspense>
+      {openPanel === "share" && <ShareModal {...panel} pageType={sharePage} />}
+      {openPanel === "info" && <NoteInfoModal {...panel} />}
+      {openPanel === "attachments" && <AttachmentModal {...panel} />}
+    </Suspense>
   );
 }

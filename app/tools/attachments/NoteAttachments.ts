@@ -1,5 +1,6 @@
 import { makeAutoObservable, observableRef, runInAction } from "mobx";
 import type { AttachmentEntity, KbServices } from "../../../sdk/index.ts";
+import { editFileOutside } from "../../editorext/files/fileRequests.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { extensionOf } from "./fileKinds.ts";
 
@@ -64,9 +65,10 @@ export class NoteAttachments {
     await window.orvApp.utils.shell.openFile(await this.bytesOf(attachment), extensionOf(name), name);
   }
 
-  /** Rows that show how their download ended get their buttons back. */
-  forgetProcesses(): void {
-    this.process.clear();
+  /** The edit goes on when the panel closes. */
+  async editOutside(attachment: AttachmentEntity): Promise<void> {
+    const { name, attGuid } = attachment;
+    await editFileOutside(await this.bytesOf(attachment), extensionOf(name), name, (file) => this.save(file, attGuid));
   }
 
   private setProcess(attGuid: string, process: number | "loading"): void {

@@ -7,6 +7,7 @@ import { useCurrentNote } from "../../notes/NoteContext.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
+import { NoteExportSection } from "../exports/NoteExportSection.tsx";
 import { CollaboratorListPage } from "./CollaboratorListPage.tsx";
 import { InviteCollaboratorsPage } from "./InviteCollaboratorsPage.tsx";
 import { SharePageContent } from "./SharePageContent.ts";
@@ -34,6 +35,7 @@ export function ShareModal({ pageType = SHARE, ...panel }: PanelProps & { pageTy
       {page === SHARE && (
         <>
           <ShareSection {...publicShare} onPage={setPage} />
+          <NoteExportSection />
           {!isCoEditNote(note.type) && (
             <PanelNote>
               <FormattedMessage id="note.shareNotifyText" values={{ link }} />
