@@ -31,7 +31,9 @@ export function FormDialog({ titleId, commitId, canCommit, onCommit, onClose, ch
     void onCommit().finally(() => setBusy(false));
   };
   const commitOnEnter = (event: KeyboardEvent) => {
-    if (event.key === "Enter" && event.target instanceof HTMLInputElement && !isComposingKey(event)) commit();
+    // React also passes on the keys of a dialog that was opened from this one.
+    const isOwnField = event.target instanceof HTMLInputElement && event.currentTarget.contains(event.target);
+    if (event.key === "Enter" && isOwnField && !isComposingKey(event)) commit();
   };
 
   return (

@@ -137,3 +137,10 @@ test.each<[string, ConstructorParameters<typeof AuthParam>]>([
 ])("a sign-in with a bad %s is refused before anything is sent", (what, args) => {
   expect(() => new AuthParam(...args)).toThrow(`invalid ${what}, authParam`);
 });
+
+test("a device that has changed the password goes on when its token runs out", async () => {
+  const device = await signUp(serverUrl);
+  await device.user.userApi.changePassword(device.login.password, "battery staple");
+  await device.control("expire-tokens");
+  await expect((await device.reopen()).user.userApi.isSecurityLoginOpened()).resolves.toBe(false);
+});

@@ -111,7 +111,10 @@ export class Users {
 
   rename(user: User, displayName: string): void {
     this.db.transaction(() => {
-      this.db.run("UPDATE users SET displayName = ? WHERE userGuid = ?", displayName, user.userGuid);
+      // An avatar without a picture shows the name's initials.
+      const sql =
+        "UPDATE users SET displayName = ?, avatarVersion = avatarVersion + (avatarHash IS NULL) WHERE userGuid = ?";
+      this.db.run(sql, displayName, user.userGuid);
       for (const kb of this.kbs.of(user)) this.kbs.nextVersion(kb.kbGuid, "userVersion");
     });
   }

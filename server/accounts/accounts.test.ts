@@ -164,5 +164,5 @@ test("an avatar is the user's initials until a real picture is uploaded", async 
   const png = Buffer.from("89504e470d0a1a0a00", "hex");
   await upload(png);
   expect(Buffer.from(await (await avatar()).arrayBuffer())).toEqual(png);
-  expect(await profile(ann)).toMatchObject({ avatarVersion: 1 });
+  expect(await profile(ann)).toMatchObject({ avatarVersion: 2 });
 });

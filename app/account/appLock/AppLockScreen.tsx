@@ -28,12 +28,17 @@ function LockCover({ checkCount }: { checkCount: number }) {
 
   useLayoutEffect(() => {
     const dialog = cover.current;
+    const selection = getSelection();
+    const isWriting = document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable;
+    const caret = isWriting && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
     dialog?.showModal();
     const letInputThrough = holdBackInput();
     return () => {
       letInputThrough();
-      // This gives the focus back to where it was.
+      // This gives the focus back to where it was, but not a note's caret.
       dialog?.close();
+      if (caret)
+        selection?.setBaseAndExtent(caret.startContainer, caret.startOffset, caret.endContainer, caret.endOffset);
     };
   }, []);
 
