@@ -4,6 +4,8 @@ import { add, ICONS, keepFocusOnPress, text } from "./elements.ts";
 
 const CONTAINER_CLASS = "embed-encrypt-text-edit-container";
 const EDITING_CLASS = "block-tool-editing";
+/** After the editor's own scrolling to the caret, which knows nothing of the view. */
+const REVEAL_DELAY_MS = 100;
 
 /** Holds the block for this user. It closes by its disposal, by Escape, and when the focus goes elsewhere. */
 export class BlockView extends Owner {
@@ -25,6 +27,7 @@ export class BlockView extends Owner {
       editor.unexclusiveBlock(block);
     });
 
+    this.own(editor.later(() => overlay.scrollIntoView({ block: "nearest" }), REVEAL_DELAY_MS));
     // Has the editor tell when the block leaves the page.
     overlay.dataset.observeRemove = "";
     this.own(editor.addEventListener("elementRemove", (anchor) => anchor === overlay && this.dispose()));

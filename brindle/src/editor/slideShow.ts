@@ -1,7 +1,7 @@
 // The note as slides, cut at its headings. The show works on copies, in an element of its own over the whole window.
 import { assert } from "../../../commons/index.ts";
-import { getBlockContent } from "../blocks/blockElement.ts";
 import { getAllBlocks } from "../blocks/container/navigation.ts";
+import { cancelEvent } from "../blocks/keyboard/cancelEvent.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { BLOCK_ATTR } from "../interface/enums.ts";
 import { cloneAsShown } from "../utils/cloneAsShown.ts";
@@ -10,6 +10,8 @@ import { getSlideShowSources } from "../utils/packagedScripts.ts";
 import type { Editor } from "./Editor.ts";
 
 const ROOT_ID = "editor-reveal-root";
+/** Of a block's classes, those of its kind and format, not of its state. */
+const LOOK_CLASS = /-(block|embed|loaded)$|^(block-align|editor-block-padding|style)-/;
 
 interface Deck {
   initialize(): Promise<unknown>;
@@ -20,19 +22,17 @@ type DeckClass = new (root: HTMLElement, settings: object) => Deck;
 
 let endRunningShow: (() => void) | undefined;
 
+/** The copy keeps the classes that give it its look, and nothing by which an editor would know it. */
 function copyForSlide(block: HTMLElement): HTMLElement {
-  const copy = document.createElement(block.localName);
-  copy.append(cloneAsShown(getBlockContent(block)));
+  const copy = cloneAsShown(block);
   const editingParts = `.${EDITOR_CLASS.BLOCK_TOOLS}, .table-col-group, .editor-code-config, .fake-caret`;
   for (const part of copy.querySelectorAll(editingParts)) part.remove();
-  for (const inner of copy.querySelectorAll(`.${EDITOR_CLASS.BLOCK}`)) {
-    for (const name of ["class", "style"]) inner.removeAttribute(name);
-  }
-  for (const element of copy.querySelectorAll(":not(svg *)")) {
+  for (const element of [copy, ...copy.querySelectorAll(":not(svg *)")]) {
     for (const name of [BLOCK_ATTR.NODE_TYPE, "id", "contenteditable", "data-src"]) element.removeAttribute(name);
+    if (!element.classList.contains(EDITOR_CLASS.BLOCK)) continue;
+    element.removeAttribute("style");
+    element.className = [...element.classList].filter((name) => LOOK_CLASS.test(name)).join(" ");
   }
-  // Without its class a list item has no mark before it.
-  if (block.classList.contains("list-block")) copy.className = "list-block";
   return copy;
 }
 
@@ -70,7 +70,11 @@ export async function play(editor: Editor): Promise<void> {
   endRunningShow?.();
 
   const selection = editor.hasFocus() ? editor.saveSelectionState() : null;
-  const root = Object.assign(createElement("div", ["reveal", "deck1"], document.body), { id: ROOT_ID, tabIndex: -1 });
+  const root = Object.assign(createElement("div", ["reveal", "deck1", EDITOR_CLASS.DARK_MODE], document.body), {
+    id: ROOT_ID,
+    tabIndex: -1,
+  });
+  root.style.setProperty("--note-bg-color", getComputedStyle(editor.rootElement).backgroundColor);
   root.append(createSlides(editor));
   // It leaves the page's address and size alone, and takes no orders from other windows.
   const deck = new Library(root, { embedded: true, hash: false, respondToHashChanges: false, postMessage: false });
@@ -81,6 +85,10 @@ export async function play(editor: Editor): Promise<void> {
     root.remove();
     if (selection && editor.isValid()) editor.restoreSelectionState(selection);
   });
-  root.addEventListener("keydown", (event) => event.key === "Escape" && end());
+  root.addEventListener("keydown", (event) => {
+    if (event.key !== "Escape") return;
+    cancelEvent(event);
+    end();
+  });
   root.focus();
 }

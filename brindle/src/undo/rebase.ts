@@ -2,6 +2,12 @@
 import { isEqual } from "es-toolkit";
 import { type DocBlock, RichTextType, type TextOp } from "../../../commons/index.ts";
 
+/** The picture of a diagram's source is named some time after the edit. That is nobody's change. */
+function withoutDrawing(value: unknown): unknown {
+  const isDiagram = value instanceof Object && ("mermaidText" in value || "plantumlText" in value);
+  return isDiagram ? { ...value, src: undefined } : value;
+}
+
 /** Makes the change that led from `from` to `to` in `current`, a later state of `from`. */
 export function rebaseText(from: TextOp[], to: TextOp[], current: TextOp[]): TextOp[] {
   const since = RichTextType.diff(from, current);
@@ -15,7 +21,7 @@ export function rebaseRecord(from: DocBlock, to: DocBlock, current: DocBlock): D
   // Fields of one type mean nothing to another.
   if (current.type !== from.type) return current;
   const own = Object.keys({ ...from, ...to }).filter((field) => field !== "text" && !isEqual(from[field], to[field]));
-  const untouched = own.filter((field) => isEqual(from[field], current[field]));
+  const untouched = own.filter((field) => isEqual(withoutDrawing(from[field]), withoutDrawing(current[field])));
   // The fields of a grid only make sense together.
   if (own.includes("children") && untouched.length < own.length) return current;
 

@@ -22,7 +22,12 @@ export const flowchartEmbed = createSyntaxEmbed({
   editorHeight: 300,
   followsTheme: true,
   async draw({ editor, element, code, isCurrent }) {
-    const looks = { ...COLORS[getDrawingTheme(editor)], "line-width": 2, "font-family": DRAWING_FONT };
+    const looks = {
+      ...COLORS[getDrawingTheme(editor)],
+      "line-width": 2,
+      "arrow-end": "block-wide-long",
+      "font-family": DRAWING_FONT,
+    };
     const svg = await frame.draw(getFlowchartSources(editor.options.cdn), t("flowchart.invalid"), (page, holder) =>
       page.flowchart.parse(code).drawSVG(holder, looks),
     );

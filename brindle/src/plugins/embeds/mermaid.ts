@@ -12,6 +12,8 @@ import {
 } from "./common-syntax-embed-block/RenderFrame.ts";
 
 const UPLOAD_DELAY_MS = 5000;
+/** The renderer escapes its labels as for HTML, and then sets them as text. */
+const ESCAPED_TWICE = /&amp;(lt|gt|amp|quot|nbsp|#\d+);/g;
 
 interface Renderer {
   initialize(settings: object): void;
@@ -26,8 +28,14 @@ const SETTINGS = {
   htmlLabels: false,
   flowchart: { htmlLabels: false },
   fontFamily: DRAWING_FONT,
+  sequence: { actorFontFamily: DRAWING_FONT, noteFontFamily: DRAWING_FONT, messageFontFamily: DRAWING_FONT },
+  journey: { taskFontFamily: DRAWING_FONT },
   themeVariables: { fontSize: "15px" },
-  themeCSS: ".loopText, .loopText > tspan { fill: #e5484d; }",
+  themeCSS: `
+    .loopText, .loopText > tspan { fill: #e5484d; }
+    .edgeLabel rect { opacity: 1 !important; }
+    .messageText { stroke: none !important; }
+    text.journey-section { fill: #888 !important; }`,
 };
 
 const frame = new RenderFrame<{ mermaid: Renderer }>("editor-mermaid-container");
@@ -37,7 +45,7 @@ function drawMermaid(editor: Editor, code: string, theme: DrawingTheme): Promise
   const scripts = [getScriptSource(editor.options.cdn, "mermaid")];
   return frame.draw(scripts, t("mermaid.invalid"), ({ mermaid }, holder) => {
     mermaid.initialize({ ...structuredClone(SETTINGS), theme });
-    mermaid.render("diagram", code, (svg) => (holder.innerHTML = svg));
+    mermaid.render("diagram", code, (svg) => (holder.innerHTML = svg.replace(ESCAPED_TWICE, "&$1;")));
   });
 }
 

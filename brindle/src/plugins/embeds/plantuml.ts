@@ -64,6 +64,4 @@ export const plantumlEmbed = createSyntaxEmbed({
     if (!(await showPicture(drawing, address))) showSource(drawing, t("plantuml.noPicture"));
     else if (!src) void keepPicture(drawing, address);
   },
-  // Kept beside the new source, the old picture would show for good should the server not answer now.
-  onEdited: (_editor, element) => delete element.dataset.src,
 });

@@ -29,7 +29,7 @@ function createStaticCopy(block: HTMLElement): HTMLElement {
       classList.remove("table-block", "title-block");
       classList.add("table-block-snapshot");
     }
-    classList.remove(EDITOR_CLASS.EMBED_CONTAINER);
+    classList.remove(EDITOR_CLASS.EMBED_CONTAINER, "sub-container");
     for (const name of RENAMED_CLASSES) classList.replace(name, `${name}-snapshot`);
     for (const name of DROPPED_ATTRIBUTES) element.removeAttribute(name);
     if (element.id) element.id = `snapshot-${element.id}`;

@@ -19,6 +19,8 @@ export const ATTRIBUTE_DATA_CODE = "data-code";
 const EDITING_CLASS = "editing";
 const DEFAULT_HEIGHT_PX = 100;
 const APPLY_DELAY_MS = 500;
+/** After the editor's own scrolling to the caret, which knows nothing of the text area. */
+const REVEAL_DELAY_MS = 100;
 
 type EmbedCallback = (element: HTMLElement) => void;
 
@@ -115,5 +117,5 @@ export function startEditCode(block: HTMLElement, onChange: EmbedCallback, onClo
   area.focus({ preventScroll: true });
   area.setSelectionRange(0, 0);
   area.scrollTop = 0;
-  area.scrollIntoView({ block: "nearest" });
+  whileOpen.own(editor.later(() => block.scrollIntoView({ block: "nearest" }), REVEAL_DELAY_MS));
 }

@@ -35,7 +35,7 @@ export interface SyntaxKind {
   followsTheme?: boolean;
   /** Fills the element. The message of what it throws shows in place of the drawing. */
   draw: (drawing: Drawing) => Promise<void>;
-  /** After this user has changed the source, and before that is stored. */
+  /** This user has changed the source. */
   onEdited?: (editor: Editor, element: HTMLElement) => void;
   onEditEnded?: (editor: Editor, element: HTMLElement) => void;
 }
@@ -71,6 +71,8 @@ async function render(kind: SyntaxKind, editor: Editor, element: HTMLElement, bl
 function edit(kind: SyntaxKind, block: HTMLElement): void {
   const editor = getEditor(block);
   const store = (element: HTMLElement) => {
+    // Kept beside the new source, the old picture would stay for good should no new one come.
+    delete element.dataset.src;
     kind.onEdited?.(editor, element);
     handleBlockDataChanged(getParentBlock(element) ?? block);
     void render(kind, editor, element, block.id);

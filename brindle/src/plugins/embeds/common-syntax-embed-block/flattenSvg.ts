@@ -11,7 +11,7 @@ const GEOMETRY =
 const INHERITED_STYLES = [
   ..."fill fill-opacity fill-rule stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap".split(" "),
   ..."stroke-linejoin font-family font-size font-style font-weight text-anchor dominant-baseline".split(" "),
-  ..."marker-start marker-end visibility".split(" "),
+  ..."letter-spacing marker-start marker-mid marker-end visibility".split(" "),
 ];
 /** With the values that need not be written. */
 const OWN_STYLES = { opacity: "1", "alignment-baseline": "auto" };

@@ -1,0 +1,28 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { renderPage } from "../testing/renderPage.tsx";
+import { EditorFindDialog } from "./EditorFindDialog.tsx";
+
+test.each([false, true])("the bar hands its texts on and keeps them; replacing disabled: %s", async (disabled) => {
+  const host = { onFindInput: vi.fn(), onFind: vi.fn(), onReplace: vi.fn(), onReplaceAll: vi.fn(), onClose: vi.fn() };
+  renderPage(
+    <div>
+      <input aria-label="note" />
+      <EditorFindDialog {...host} disabledReplace={disabled} />
+    </div>,
+  );
+  await page.getByLabelText("note").click();
+  await userEvent.keyboard("{ControlOrMeta>}f{/ControlOrMeta}ab{Enter}");
+  expect(host.onFindInput.mock.calls).toEqual([["a"], ["ab"]]);
+  expect(host.onFind.mock.calls).toEqual([["ab"]]);
+
+  await page.getByRole("button", { expanded: false }).click();
+  await userEvent.type(page.getByPlaceholder("Replace as"), "c{Enter}");
+  expect(host.onReplace.mock.calls).toEqual(disabled ? [] : [["ab", "c"]]);
+  expect(page.getByRole("button", { name: "Replace All" }).element().matches(":disabled")).toBe(disabled);
+
+  await page.getByRole("button", { name: "Close" }).click();
+  expect(host.onClose).toHaveBeenCalledOnce();
+  await userEvent.keyboard("{ControlOrMeta>}f{/ControlOrMeta}");
+  await expect.element(page.getByRole("textbox", { name: "Find" })).toHaveValue("ab");
+});

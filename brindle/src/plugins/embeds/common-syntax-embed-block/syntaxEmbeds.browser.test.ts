@@ -1,0 +1,138 @@
+import { describe, expect, test } from "vitest";
+import { drawnEmbed, embedOf, keepUploads, serveAnything } from "../../../../testing/drawnEmbeds.ts";
+import { openEditor } from "../../../../testing/openEditor.ts";
+import { clickOn, findShown, movePointer } from "../../../../testing/pointer.ts";
+import { notify } from "../../../blocks/blockHooks.ts";
+
+const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"/>';
+const textArea = () => document.querySelector<HTMLTextAreaElement>(".embed-code-editor-mask textarea");
+
+describe("editing a source", () => {
+  test.each([
+    ["```mermaid", "mermaid", "mermaidText"],
+    ["``` uml", "plantuml", "plantumlText"],
+    ["```flow", "flowchart", "flowchartText"],
+    ["$$", "math", "mathjaxText"],
+  ])("%s and Enter opens it, and Tab goes on below", async (typed, embedType, field) => {
+    const e = await openEditor(["‸"]);
+    await e.type(`${typed}\na\nb\tc`);
+    expect(e.stored(0)).toMatchObject({ embedType, embedData: { [field]: "a\nb" } });
+    expect(e.lines()[1]).toBe("c‸");
+    expect(textArea()).toBeNull();
+  });
+
+  test("the toolbar opens it, the drawing follows the typing, and undo takes it back", async () => {
+    const e = await openEditor(["‸", embedOf("math", { mathjaxText: "x" })]);
+    const element = await drawnEmbed(e, 1);
+    await movePointer(element);
+    await clickOn(await findShown('[aria-label="Edit"]'));
+    await e.type("\\frac{");
+    await expect.poll(() => element.textContent).toContain("Missing close brace");
+    await e.press("Escape");
+    expect(e.stored(1).embedData).toEqual({ mathjaxText: "\\frac{x" });
+    while (e.stored(1).embedData?.mathjaxText !== "x") e.editor.undo();
+    await expect.poll(() => element.querySelector("svg")).not.toBeNull();
+  });
+
+  test("closing without typing keeps what another user wrote meanwhile", async () => {
+    const e = await openEditor([embedOf("math", { mathjaxText: "x" }), "‸"]);
+    notify(e.block(0), "edit");
+    e.editor.updateEmbedData(e.block(0), { mathjaxText: "theirs" }, { fromUndo: true });
+    await e.press("Escape");
+    expect(e.stored(0).embedData).toEqual({ mathjaxText: "theirs" });
+  });
+
+  test("a redraw of the note loses nothing typed", async () => {
+    const e = await openEditor(["‸"]);
+    await e.type("$$\nabc");
+    e.editor.redrawDocument();
+    await expect.poll(() => e.stored(0).embedData).toEqual({ mathjaxText: "abc" });
+    e.expectInStep();
+  });
+
+  test("a reader cannot open it", async () => {
+    const e = await openEditor([embedOf("math", { mathjaxText: "x" })], { readonly: true });
+    notify(e.block(0), "edit");
+    expect(textArea()).toBeNull();
+  });
+});
+
+describe("a diagram", () => {
+  test("follows the theme, and its stored picture is for white paper and no step of the history", async () => {
+    const { files, callbacks } = keepUploads();
+    const e = await openEditor(["‸"], { callbacks, themeMode: "dark" });
+    await e.type("```mermaid\ngraph LR;A-->B\t");
+    await expect.poll(() => e.stored(0).embedData?.src, { timeout: 30_000 }).toBe("0.svg");
+    const boxColor = (root: ParentNode) => root.querySelector("rect[fill]")?.getAttribute("fill");
+    const stored = new DOMParser().parseFromString((await files[0]?.text()) ?? "", "image/svg+xml");
+    const element = await drawnEmbed(e);
+    expect(stored.documentElement.textContent).toBe("AB");
+    expect(boxColor(element)).not.toBe(boxColor(stored));
+
+    e.editor.setThemeMode("light");
+    expect(boxColor(await drawnEmbed(e))).toBe(boxColor(stored));
+    expect(files).toHaveLength(1);
+    e.editor.undo();
+    expect(e.stored(0).embedData?.mermaidText).not.toBe("graph LR;A-->B");
+  });
+
+  test.each([
+    ["mermaid", "graph\n-->>", /^Invalid mermaid content: \nParse error/],
+    ["flowchart", "nonsense", /^Invalid flowchart content: \n./],
+  ])("in %s says what is wrong with it, until it is right", async (type, code, message) => {
+    const e = await openEditor([embedOf(type, { [`${type}Text`]: code })]);
+    expect((await drawnEmbed(e)).dataset.invalidText).toMatch(message);
+    const right = type === "mermaid" ? "graph LR;Go" : "s=>start: Go\ne=>end: .\ns->e";
+    e.editor.updateEmbedData(e.block(0), { [`${type}Text`]: right });
+    const element = await drawnEmbed(e);
+    expect(element.textContent).toContain("Go");
+    expect(element.className).not.toContain("invalid");
+  });
+
+  test.each([
+    [
+      "mermaid",
+      `%%{init: {"themeCSS": "rect { fill: url(http://localhost:1/x) }", "flowchart": {"htmlLabels": true}}}%%
+      graph LR
+      A["Go <img src=x onerror=alert(1)>"]:::editor-block --> B
+      click A "javascript:alert(1)"
+      click B "https://example.com"`,
+    ],
+    ["flowchart", "s=>start: Go:>javascript:alert(1)\ne=>end: Stop:$alert\ns->e"],
+  ])("in %s brings nothing but shapes into the note", async (type, code) => {
+    const e = await openEditor([embedOf(type, { [`${type}Text`]: code })]);
+    const svg = (await drawnEmbed(e)).querySelector("svg");
+    expect(svg?.textContent).toContain("Go");
+    expect(svg?.querySelector("a, style, script, img, image, foreignObject, [class], [style], [onclick]")).toBeNull();
+    expect(svg?.innerHTML).not.toMatch(/javascript:|example\.com|url\((?!#drawing)/);
+    const arrow = /#(.*)\)/.exec(svg?.querySelector("[marker-end^=url]")?.getAttribute("marker-end") ?? "")?.[1];
+    expect(svg?.getElementById(arrow ?? "")).not.toBeNull();
+  });
+});
+
+describe("a PlantUML diagram", () => {
+  test("shows as text while no server is set up", async () => {
+    const e = await openEditor([embedOf("plantuml", { plantumlText: "A -> B" })]);
+    expect((await drawnEmbed(e)).textContent).toMatch(/^A -> BNo PlantUML server/);
+  });
+
+  test.each([
+    { readonly: false, src: "0.svg" },
+    { readonly: true, src: undefined },
+  ])("comes from the server, and only a writer stores it: %o", async ({ readonly, src }) => {
+    const server = serveAnything(PICTURE, "image/svg+xml");
+    const { callbacks } = keepUploads();
+    const block = embedOf("plantuml", { plantumlText: "Bob -> Alice : hello" });
+    const e = await openEditor([block], { readonly, callbacks, cdn: { plantuml: `${server}/` } });
+    const address = (await drawnEmbed(e)).querySelector("img")?.src;
+    expect(address).toBe(`${server}/SyfFKj2rKt3CoKnELR1Io4ZDoSa70000?id=test-note-${block.id}`);
+    await expect.poll(() => e.stored(0).embedData?.src).toBe(src);
+  });
+
+  test("does not keep the picture of its former text", async () => {
+    const e = await openEditor([embedOf("plantuml", { plantumlText: "A", src: "0.svg" }), "‸"], keepUploads());
+    notify(e.block(0), "edit");
+    await e.type("B\t");
+    expect(e.stored(0).embedData).toEqual({ plantumlText: "BA" });
+  });
+});

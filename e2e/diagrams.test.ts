@@ -1,0 +1,84 @@
+// What only the built application has: the pages' policy, its own encrypted-text block, and a second user.
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
+import { syncNow } from "./testing/leftPane.ts";
+import { activePane, writeNewNote } from "./testing/notes.ts";
+import { createAccount, signIn } from "./testing/signIn.ts";
+
+const LAST_EDITOR = "[...Brindle.EditorImpl.editors.values()].at(-1)";
+
+let desktop: Desktop;
+let page: Page;
+
+beforeAll(async () => {
+  desktop = await launchDesktop();
+  ({ page } = desktop);
+  await signIn(page, await createAccount(), inject("serverUrl"));
+  await syncNow(page);
+});
+afterAll(() => desktop.dispose());
+
+const storedNote = () => page.evaluate<string>(`JSON.stringify(${LAST_EDITOR}.data())`);
+const pressButton = (name: string) => page.getByRole("button", { name, exact: true }).click();
+
+async function typeInto(selector: string, text: string): Promise<void> {
+  await page.locator(`${selector}:focus`).waitFor();
+  await page.keyboard.type(text);
+}
+
+test("diagrams are drawn from the build's own files, and the picture is stored at the service", async () => {
+  await writeNewNote(page, "Plans", "```mermaid", 'graph LR;A["a < b"]-->B');
+  await page.keyboard.press("Tab");
+  await page.keyboard.type("```flow\ns=>start: Go\ne=>end: Stop\ns->e");
+  await page.keyboard.press("Escape");
+  await expectSoon(() => activePane(page).locator("[data-code] svg").allTextContents(), ["a < bB", "GoStop"]);
+  await expectSoon(async () => /"src":"[\w-]+\.svg"/.test(await storedNote()), true);
+});
+
+test("a text under a password is never in the note again, and opens only with it", async () => {
+  await writeNewNote(page, "Bank", "/encrypt");
+  await page.locator(".quick-insert-item", { hasText: "/encrypt" }).click();
+  await typeInto("textarea", "open sesame");
+  await pressButton("Set Password");
+  await typeInto("input", "pw\nmy hint\n");
+  await typeInto("textarea", " please");
+  await page.keyboard.press("Escape");
+  // Takes the whole block out and brings it back, locked.
+  await page.keyboard.press("Control+z");
+  expect(await storedNote()).not.toMatch(/sesame|encrypt-text/);
+  await page.keyboard.press("Control+Shift+z");
+  expect(await storedNote()).not.toMatch(/sesame|please/);
+
+  await page.locator(".editor-encrypt-text-locked").click();
+  await page.getByText("Hint: my hint").waitFor();
+  await typeInto("input", "PW\n");
+  await page.getByText("Wrong password").waitFor();
+  await typeInto("input", "pw\n");
+  expect(await page.locator("textarea:focus").inputValue()).toBe("open sesame please");
+  await pressButton("Lock");
+  expect(await activePane(page).innerHTML()).not.toContain("sesame");
+
+  // The same note as another user has it.
+  await page.evaluate(`{
+    const host = document.body.appendChild(document.createElement("div"));
+    host.style.cssText = "position: fixed; inset: 0; z-index: 1300; background: #fff";
+    host.id = "other";
+    const auth = { appId: "kb", docId: "note", userId: "bob", displayName: "Bob", permission: "w", token: "" };
+    Brindle.createEditorPromise(host, { initLocalData: ${LAST_EDITOR}.data() }, auth).then(() => {});
+  }`);
+  const other = page.locator("#other");
+  const before = await storedNote();
+  await other.locator(".editor-encrypt-text-locked").click();
+  await other.locator("input:focus").waitFor();
+  expect(await other.textContent()).not.toContain("my hint");
+  await page.keyboard.type("pw\n");
+  await other.getByText("open sesame please").click();
+  expect(await other.locator("textarea").count()).toBe(0);
+  await page.evaluate(`{
+    const editor = ${LAST_EDITOR};
+    editor.deleteBlock(document.querySelector("#other .encrypt-text-embed"), { localAction: true });
+  }`);
+  expect(await storedNote()).toBe(before);
+});
