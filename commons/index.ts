@@ -91,7 +91,9 @@ export {
 } from "./text/richText.ts";
 export { CLIPBOARD_DOC_TYPE, createEnvelopePrefix, readEnvelope } from "./clipboard/envelope.ts";
 export { parseForeignDoc } from "./clipboard/parseForeignDoc.ts";
-export { imageKey } from "./doc/imageKey.ts";
+export { imageKey, md5Hex } from "./doc/imageKey.ts";
+export type { BackgroundImageOptions, DocxExportOptions } from "./docx/DocxExportOptions.ts";
+export type { DocxWriter } from "./docx/main.ts";
 export { fragmentToHtml, htmlToFragment } from "./html/fragments.ts";
 export { html2Doc, markdown2Doc } from "./html/html2Doc.ts";
 export { isOfficeHtml, officeHtml2Doc } from "./html/officeHtml2Doc.ts";

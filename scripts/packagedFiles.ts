@@ -1,9 +1,10 @@
 // Packages that pages load on first use, as they are. They are served under "/packages/", by the build from its copies
 // and during development straight from node_modules. Their digests are in brindle/src/utils/packagedScripts.ts.
-import { cp, readFile, writeFile } from "node:fs/promises";
+import { cp, mkdir, readFile, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { once } from "es-toolkit";
 import { build, type Plugin } from "vite";
+import { getDefaultDocXTemplate } from "../commons/docx/getDefaultDocXTemplate.ts";
 import { rootDir } from "./folders.mjs";
 import { joinModules } from "./joinModules.ts";
 
@@ -14,6 +15,8 @@ const PACKAGED_FILES = [
   "chart.js/dist/chart.min.js",
   "chart.js/LICENSE.md",
   "flowchart.js/license",
+  "html-to-image/dist/html-to-image.js",
+  "html-to-image/LICENSE",
   "mathjax/es5/tex-svg-full.js",
   "mathjax/LICENSE",
   "mermaid/dist/mermaid.min.js",
@@ -31,14 +34,15 @@ const PACKAGED_FILES = [
 
 const sourceOf = (path: string) => join(rootDir, "node_modules", path);
 
-/** Scripts that are made here: ours that runs the highlighter, and one of a package that ships none for pages. */
+/** Scripts that are made here: ours that run the highlighter and write Word files, and one of a package that ships none for pages. */
 const BUILT_FILES = new Map([
-  ["highlightWorker.js", buildHighlightWorker],
+  ["highlightWorker.js", () => buildScript("brindle/src/blocks/code/highlightWorker.ts")],
+  ["docxWriter.js", () => buildScript("commons/docx/main.ts")],
   ["flowchartRenderer.js", () => joinModules(sourceOf("flowchart.js"), { raphael: "Raphael" })],
 ]);
 
-async function buildHighlightWorker(): Promise<string> {
-  const input = join(rootDir, "brindle/src/blocks/code/highlightWorker.ts");
+async function buildScript(entry: string): Promise<string> {
+  const input = join(rootDir, entry);
   const rolldownOptions = { input, treeshake: { moduleSideEffects: false }, output: { format: "iife" as const } };
   const result = await build({
     configFile: false,
@@ -47,7 +51,7 @@ async function buildHighlightWorker(): Promise<string> {
     logLevel: "warn",
     build: { target: "es2023", write: false, modulePreload: false, rolldownOptions },
   });
-  if (!("output" in result)) throw new Error("The highlighting worker was not built.");
+  if (!("output" in result)) throw new Error(`${entry} was not built.`);
   return result.output[0].code;
 }
 
@@ -55,6 +59,9 @@ export async function copyPackagedFiles(servedDir: string): Promise<void> {
   for (const path of PACKAGED_FILES)
     await cp(sourceOf(path), join(servedDir, ADDRESS_PREFIX, path), { recursive: true });
   for (const [name, make] of BUILT_FILES) await writeFile(join(servedDir, ADDRESS_PREFIX, name), await make());
+  // A deployment may put a template of its own in this place.
+  await mkdir(join(servedDir, "docx"), { recursive: true });
+  await writeFile(join(servedDir, "docx", "template.dotx"), getDefaultDocXTemplate());
 }
 
 /** Left to Vite the scripts would be rewritten as modules, and fail their digests. */

@@ -4,6 +4,7 @@ import * as keyKinds from "./blocks/keyboard/keyboardTypes.ts";
 import * as shortcutTexts from "./blocks/keyboard/shortcutToDisplayText.ts";
 
 export { createEditor, createEditorPromise } from "./editor/createEditor.ts";
+export { doc2docx, ToDocX } from "./editor/docx.ts";
 export { Editor as EditorImpl } from "./editor/Editor.ts";
 export {
   getCurrentCommandBlock,

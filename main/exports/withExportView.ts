@@ -18,7 +18,7 @@ export interface ExportView {
 }
 
 /**
- * Renders a note in a window that nobody sees, and hands that window to `use` with the note's height. Fails when the
+ * Renders a note in a window that nobody sees, and hands that window to `work` with the note's height. Fails when the
  * page closes itself, as it does when it cannot show the note, or when the requesting window is closed.
  */
 export async function withExportView<Result>(
@@ -26,7 +26,7 @@ export async function withExportView<Result>(
   parent: ShellWindow,
   view: ExportView,
   width: number,
-  use: (window: ShellWindow, heightPx: number) => Promise<Result>,
+  work: (window: ShellWindow, heightPx: number) => Promise<Result>,
 ): Promise<Result> {
   const window = await openPageWindow(context, {
     bounds: { x: 0, y: 0, width, height: PAGE_HEIGHT_PX },
@@ -47,7 +47,7 @@ export async function withExportView<Result>(
       const query = new URLSearchParams({ page: "view", ...view }).toString().replaceAll("+", "%20");
       window.load(resolveHtmlPath(`index.html?${query}`)).catch(reject);
     });
-    return await use(window, heightPx);
+    return await work(window, heightPx);
   } finally {
     open.dispose();
   }

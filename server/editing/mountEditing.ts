@@ -1,10 +1,11 @@
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
+import { mountImportRoutes } from "../imports/importRoutes.ts";
 import type { Services } from "../Services.ts";
 import { Admission } from "./Admission.ts";
 import { mountCopyRoutes } from "./copyRoutes.ts";
 import { EditingService } from "./EditingService.ts";
-import { EditorRoutes, failure, NOTE_PATH } from "./EditorRoutes.ts";
+import { EditorRoutes, NOTE_PATH } from "./EditorRoutes.ts";
 import { mountResourceRoutes } from "./resourceRoutes.ts";
 import { Resources } from "./Resources.ts";
 import { serveSockets } from "./serveSockets.ts";
@@ -51,7 +52,7 @@ export function mountEditing(services: Services, router: Router): Editing {
     return Reply.json({ read: resourceToken }).header("set-cookie", cookie);
   });
   router.get(`${NOTE_PATH}/logout`, (call) => Reply.json({}).header("set-cookie", admission.signOut(call)));
-  routes.post("/import/docx", () => failure(501, "this server imports no Word files"));
+  mountImportRoutes(services, router, routes, service, resources);
   mountVersionRoutes(routes, service);
   mountResourceRoutes(router, routes, admission, resources, services.files);
   mountCopyRoutes(services, router, service, resources);

@@ -58,9 +58,11 @@ import { EditorUndoHost } from "./EditorUndoHost.ts";
 import * as edits from "./edits.ts";
 import { endComposition } from "./events/composition.ts";
 import * as exporting from "./exporting.ts";
+import * as wholeNote from "./wholeNoteExports.ts";
 import * as history from "./history.ts";
 import * as insertion from "./insertBlock.ts";
 import { insertCode } from "./insertCode.ts";
+import { insertLayout, insertTable } from "./insertTable.ts";
 import * as diagrams from "./insertDiagrams.ts";
 import { insertEmbed, insertHorizontalLine, updateEmbedData } from "./insertEmbed.ts";
 import * as lifecycle from "./lifecycle.ts";
@@ -327,6 +329,8 @@ export class Editor extends EditorState {
 
   // Whole blocks
   readonly insertCode = this.forward(insertCode);
+  readonly insertTable = this.forward(insertTable);
+  readonly insertLayout = this.forward(insertLayout);
   readonly insertEmbed = this.forward(insertEmbed);
   readonly insertHorizontalLine = this.forward(insertHorizontalLine);
   readonly updateEmbedData = this.forward(updateEmbedData);
@@ -370,6 +374,13 @@ export class Editor extends EditorState {
   readonly handleCut = this.forward(handleCut);
   readonly selectionToHtml = this.forward(exporting.selectionToHtml);
   readonly toMarkdown = this.forward(exporting.toMarkdown);
+  readonly toHtml = this.forward(wholeNote.toHtml);
+  readonly wrapHtml = this.forward(wholeNote.wrapHtml);
+  readonly toPlainText = this.forward(wholeNote.toPlainText);
+  readonly toImage = this.forward(wholeNote.toImage);
+  readonly updateDocThumbnail = this.forward(wholeNote.updateDocThumbnail);
+  readonly print = this.forward(wholeNote.print);
+  readonly toDocx = this.forward(wholeNote.toDocx);
 
   // Inline boxes
   readonly insertBox = this.forward(boxes.insertBox);

@@ -24,6 +24,9 @@ export interface ScriptAddresses {
   prismLoader?: string;
   mathjax?: string;
   chartjs?: string;
+  pageRenderer?: string;
+  /** The web font's style sheet for exported pages. */
+  openSans?: string;
   revealjs?: { js: string[]; css: string[] };
   mermaid?: string;
   /** Base address of the rendering server. */

@@ -12,7 +12,7 @@ export function offerDownload(blob: Blob, fileName: string): void {
 
 /** Saves a resource, or what an address holds, under the name. A failure is only logged. */
 export async function download(editor: Editor, src: string, fileName = ""): Promise<void> {
-  if (!isOpenableAddress(src) && !/^(data|blob):/.test(src)) return;
+  if (!isOpenableAddress(src)) return;
   try {
     const response = await fetch(editor.buildResourceUrl(src, fileName));
     // An error page must not be saved under the file's name.

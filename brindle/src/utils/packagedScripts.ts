@@ -19,6 +19,10 @@ const PACKAGED_SCRIPTS = {
     url: "/packages/mermaid/dist/mermaid.min.js",
     integrity: "sha384-atOyb0FxAgN9LyAc6PEf9BjgwLISyansgdH8/VXQH8p2o5vfrRgmGIJ2Sg22L0A0",
   },
+  pageRenderer: {
+    url: "/packages/html-to-image/dist/html-to-image.js",
+    integrity: "sha384-Tha/42qsYmpYmQ07pX+nJzkKumO0BzKJxK/uzVc7xyBQxVCUgQBhQIG8L7vXK+9C",
+  },
   prismCore: {
     url: "/packages/prismjs/components/prism-core.min.js",
     integrity: "sha384-PaQZZf9KxcBHQO7CyhqHhR5hBMEzp71jme/VL0WydL8SH8SJwPE/kLH9rsbu++QU",
@@ -51,6 +55,9 @@ const SLIDE_SHOW_SHEETS = ["/packages/reveal.js/dist/reveal.css"];
 
 /** Built from blocks/code/highlightWorker.ts, and served beside the packages. */
 export const HIGHLIGHT_WORKER_URL = "/packages/highlightWorker.js";
+
+/** Built from commons/docx, and served there too. */
+export const DOCX_WRITER_URL = "/packages/docxWriter.js";
 
 export interface ScriptSource {
   url: string;

@@ -1,5 +1,6 @@
 import type { Readable, Writable } from "node:stream";
 import { Emitter } from "../../../base/index.ts";
+import { MessageSplitter } from "./MessageSplitter.ts";
 
 export interface TargetInfo {
   targetId: string;
@@ -66,13 +67,8 @@ export class DevToolsPipe {
     input: Readable,
   ) {
     this.browser = this.openSession(undefined);
-    let unfinished = "";
-    input.setEncoding("utf8").on("data", (chunk: string) => {
-      const [first = "", ...others] = chunk.split("\0");
-      const texts = [unfinished + first, ...others];
-      unfinished = texts.pop() ?? "";
-      for (const text of texts) this.receive(JSON.parse(text) as Message);
-    });
+    const splitter = new MessageSplitter((text) => this.receive(JSON.parse(text) as Message));
+    input.on("data", (chunk: Buffer) => splitter.write(chunk));
     const end = () => this.sessions.forEach((session) => session.dispose());
     input.on("close", end).on("error", end);
     output.on("error", end);

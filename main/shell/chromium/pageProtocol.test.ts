@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { decode, encode } from "./pageProtocol.ts";
+import { decode, encode, pack } from "./pageProtocol.ts";
 
 test("what JSON lacks crosses too, and data that looks like our marks stays data", () => {
   const value = [
@@ -11,4 +11,14 @@ test("what JSON lacks crosses too, and data that looks like our marks stays data
     { $orv: ["date", 1], more: [new Date(6)] },
   ];
   expect(decode(encode(value))).toStrictEqual(value);
+});
+
+test("large byte arrays, also many small ones, stay out of the text", () => {
+  const value = {
+    large: new Uint8Array(1 << 20).fill(1),
+    many: Array.from({ length: 50 }, () => new Uint8Array(9999)),
+  };
+  const { text, bytes } = pack(value);
+  expect(text.length).toBeLessThan(100_000);
+  expect(encode(decode(text, bytes))).toBe(encode(value));
 });

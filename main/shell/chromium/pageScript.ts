@@ -33,17 +33,22 @@ Reflect.deleteProperty(window, BINDING_NAME);
 const send: Transport["send"] = (channel, args) => post({ kind: "send", channel, args });
 const openRequests = new Map<number, (answer: Answer) => void>();
 
-function settle(id: number | undefined, answer: Answer): void {
-  if (id === undefined) return void (answer.failure && console.error(answer.failure));
+function settle(id: number, answer: Answer): void {
   openRequests.get(id)?.(answer);
   openRequests.delete(id);
+}
+
+/** Without an id nobody waits for the message that was lost. */
+function failParcel(id: number | undefined, error: Error): void {
+  if (id === undefined) console.error(error);
+  else settle(id, { failure: error.message });
 }
 
 function post(message: PageMessage): void {
   const parcel = pack(message);
   if (parcel.bytes.length === 0) return binding(pageConfig.secret + parcel.text);
   const id = message.kind === "invoke" ? message.id : undefined;
-  sendParcel(pageConfig.secret, parcel).catch((error: Error) => settle(id, { failure: error.message }));
+  sendParcel(pageConfig.secret, parcel).catch((error: Error) => failParcel(id, error));
 }
 
 function valueOf({ value, failure }: Answer): unknown {
@@ -82,7 +87,7 @@ function receive(text: string, bytes?: Uint8Array[]): void {
   else {
     collectParcel(pageConfig.secret, message.ticket).then(
       (parcel) => receive(parcel.text, parcel.bytes),
-      (error: Error) => settle(message.answerId, { failure: error.message }),
+      (error: Error) => failParcel(message.answerId, error),
     );
   }
 }

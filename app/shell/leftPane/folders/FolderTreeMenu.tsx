@@ -6,6 +6,7 @@ import type { MessageId } from "../../../store/i18n/AppMessages.ts";
 import { useText } from "../../../store/i18n/useText.ts";
 import { logFailure } from "../../../store/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
+import { ImportSubMenu } from "../../../tools/imports/ImportSubMenu.tsx";
 import { ContextMenu } from "../../../uikit/controls/ContextMenu.tsx";
 import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
 import type { TreeContextMenuState } from "../tree/TreeView.tsx";
@@ -60,6 +61,7 @@ export const FolderTreeMenu = observer(function FolderTreeMenu({
         entry("folderMenu.moveUp", () => void stepFolder(store, folder, "up").catch(reportTreeFailure)),
         entry("folderMenu.moveDown", () => void stepFolder(store, folder, "down").catch(reportTreeFailure)),
         !folder.isSystemFolder && entry("folderMenu.delete", () => confirmDelete(() => deleteFolder(store, folder))),
+        <ImportSubMenu key="import" location={folder.location} onClose={onClose} />,
       ]}
     </ContextMenu>
   );

@@ -1,0 +1,107 @@
+import GlobalStyles from "@mui/material/GlobalStyles";
+import { styled } from "@mui/material/styles";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { Logger } from "../../../base/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { NoteContext } from "../../notes/NoteContext.ts";
+import { getNoteKbServices } from "../../notes/noteKb.ts";
+import { PureCollabNoteView } from "../../notes/views/PureCollabNoteView.tsx";
+import { PureLiteNoteView } from "../../notes/views/PureLiteNoteView.tsx";
+import { PureNormalNoteView } from "../../notes/views/PureNormalNoteView.tsx";
+import { useText } from "../../store/i18n/useText.ts";
+import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+import { classNames } from "../../uikit/classNames.ts";
+import { ErrorPanel } from "../../uikit/feedback/ErrorPanel.tsx";
+import { type ColorThemeSettings, getThemeSettings } from "../../uikit/theme/getThemeSettings.ts";
+import { overwriteEditorConfig } from "../../uikit/theme/overwriteEditorConfig.ts";
+import { readCollabDoc } from "./noteContent.ts";
+import { reportWhenComplete } from "./reportWhenComplete.ts";
+
+const Page = styled("div")({
+  boxSizing: "border-box",
+  height: "100%",
+  overflow: "hidden auto",
+  "&.view-export-photo": { padding: "40px 10px" },
+  "&.view-export-photo > .note": { padding: "32px 16px", borderRadius: 8 },
+  "&.in-window": { scrollbarWidth: "none" },
+  "& > footer": { marginTop: 32, fontSize: 16, lineHeight: "40px", textAlign: "center" },
+});
+
+/** On paper nothing scrolls: the note runs on from page to page. */
+const PRINT_STYLES = {
+  "@media print": { "html, body, #root, #root .view-note-only": { height: "auto", overflow: "visible" } },
+};
+
+/** The note, with its content on this device: a view could not tell us that it has none. */
+async function findNote(kbGuid: string, docGuid: string): Promise<DocEntity> {
+  const { docApi } = getNoteKbServices(getAppStore(), { kbGuid });
+  const note = await docApi.getDoc(docGuid);
+  await (isCoEditNote(note.type) ? readCollabDoc(note) : docApi.getHtml(docGuid));
+  return note;
+}
+
+function viewOf({ type }: DocEntity) {
+  if (isCoEditNote(type)) return PureCollabNoteView;
+  return isLiteNote(type) ? PureLiteNoteView : PureNormalNoteView;
+}
+
+interface ViewNotePageProps {
+  kbGuid: string;
+  docGuid: string;
+  exportType: string;
+  colorTheme: string;
+  /** The page of an export window, which the main process waits for. Otherwise it is a preview. */
+  isWindow?: boolean;
+}
+
+/** One note, read-only, as it looks in a PDF or a picture. */
+export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow = false }: ViewNotePageProps) {
+  const text = useText();
+  const page = useRef<HTMLDivElement>(null);
+  const [found, setFound] = useState<{ note?: DocEntity; error?: unknown }>({});
+  const isPhoto = exportType === "photo";
+
+  useEffect(() => {
+    findNote(kbGuid, docGuid).then(
+      (note) => setFound({ note }),
+      (error: unknown) => {
+        Logger.error("failed to show a note for export", { err: error });
+        setFound({ error });
+        // The main process takes this for the export's failure.
+        if (isWindow) window.orvApp.windowManager.closeWindow();
+      },
+    );
+  }, [kbGuid, docGuid, isWindow]);
+
+  const colors = useMemo(() => {
+    const settings = getThemeSettings(colorTheme, true);
+    return settings.name === "default" ? undefined : (settings as ColorThemeSettings);
+  }, [colorTheme]);
+  useEffect(() => {
+    overwriteEditorConfig(colors?.editor ?? {}, "view-note-only-style", ".view-note-only div.editor-main");
+  }, [colors]);
+
+  const onLoad = useCallback(() => {
+    if (isWindow && page.current) void reportWhenComplete(page.current);
+  }, [isWindow]);
+
+  if (found.error) return <ErrorPanel message={text("export.fail")} error={found.error} />;
+  if (!found.note) return null;
+  const View = viewOf(found.note);
+  return (
+    <Page
+      ref={page}
+      className={classNames("view-note-only", isPhoto && "view-export-photo", isWindow && "in-window")}
+      style={{ backgroundColor: colors?.backgroundColor.exportPhotoContainer }}
+    >
+      {isWindow && <GlobalStyles styles={PRINT_STYLES} />}
+      <div className="note" style={{ backgroundColor: colors?.backgroundColor.exportPhotoComponent }}>
+        <NoteContext value={found.note}>
+          <View standardScrollBar onLoad={onLoad} />
+        </NoteContext>
+      </div>
+      {isPhoto && <footer style={{ color: colors?.color.exportPowerBy }}>{text("export.powerBy")}</footer>}
+    </Page>
+  );
+}

@@ -1,0 +1,73 @@
+import {
+  createEmptyDoc,
+  doc2markdown,
+  type DocBlock,
+  type DocData,
+  genId,
+  isEmbedDocBlock,
+  markdown2Doc,
+  md5Hex,
+  type TextOp,
+} from "../../../commons/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { dataUrlToArrayBuffer } from "../../shell/bridges/uploadResource.ts";
+import { downloadObjectToArrayBuffer } from "../../store/files/download.ts";
+import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
+import { getCollabResourceUrl, readCollabDoc, readLiteMarkdown } from "./noteContent.ts";
+import { svgToBase64Png } from "./svgToPng.ts";
+
+const TEMPLATE_PATH = "/docx/template.dotx";
+
+async function readPicture(note: DocEntity, name: string): Promise<ArrayBuffer | Uint8Array | undefined> {
+  // An upload that is still under way has no bytes here. A note that others write must not name a file of this disk.
+  if (name === "loading" || name === "progress" || /^file:/i.test(name)) return undefined;
+  const url = isCoEditNote(note.type)
+    ? getCollabResourceUrl(note, name)
+    : URL.parse(name, getNoteViewUrl(note.kbGuid, note.docGuid))?.href;
+  const file = url ? await downloadObjectToArrayBuffer(url) : null;
+  if (!file || !(name.endsWith(".svg") || file.contentType.includes("/svg"))) return file?.buffer;
+  const png = await svgToBase64Png(new TextDecoder().decode(file.buffer));
+  return png ? dataUrlToArrayBuffer(png) : file.buffer;
+}
+
+/** Links to notes, files, and formulas that have no picture would each be written as a blank. */
+async function getTextsByBox({ attributes: box = {} }: TextOp): Promise<TextOp[] | undefined> {
+  const texts: Record<string, unknown> = {
+    "wiki-link": box.name,
+    file: box.fileName,
+    math: box.src ? undefined : box.tex,
+  };
+  const text = texts[String(box.type)];
+  return typeof text === "string" ? [{ insert: text }] : undefined;
+}
+
+/** An attached file stands as its name, and a formula, or a diagram that has no picture, as its source. */
+async function getDocByBlock(_appId: string, _docId: string, block: DocBlock): Promise<DocData | undefined> {
+  if (!isEmbedDocBlock(block)) return undefined;
+  const { embedType, embedData } = block;
+  const withBlocks = (...blocks: DocBlock[]) => ({ ...createEmptyDoc(), blocks });
+  const line = (insert: string) => ({ id: genId(), type: "text", text: [{ insert }] });
+  if (embedType === "office")
+    return typeof embedData.fileName === "string" ? withBlocks(line(embedData.fileName)) : undefined;
+  if (embedData.src && ["image", "drawio", "plantuml", "mermaid"].includes(embedType)) return undefined;
+  const source = /^(?:`{3}|\$\$).*\n([^]*)\n.*$/.exec(doc2markdown(withBlocks(block)).trim())?.[1];
+  if (source === undefined) return undefined;
+  return { ...withBlocks({ id: genId(), type: "code", children: ["_lines"] }), _lines: source.split("\n").map(line) };
+}
+
+export async function exportDocx(note: DocEntity): Promise<Uint8Array> {
+  if (!isCoEditNote(note.type) && !isLiteNote(note.type)) throw new Error("unsupported note type");
+  const template = await downloadObjectToArrayBuffer(location.origin + TEMPLATE_PATH);
+  const file = await window.Brindle.doc2docx({
+    appId: note.kbGuid,
+    docId: note.docGuid,
+    template: template?.buffer,
+    data: isCoEditNote(note.type) ? await readCollabDoc(note) : markdown2Doc(await readLiteMarkdown(note)),
+    md5: md5Hex,
+    readImage: (_appId, _docId, name) => readPicture(note, name),
+    getDocByBlock,
+    getTextsByBox,
+  });
+  return new Uint8Array(await file.arrayBuffer());
+}

@@ -1,0 +1,25 @@
+import { ExportProgressCode } from "../../../base/index.ts";
+
+/** The exports under way, by the name of their progress function and the note, the oldest first. */
+const running: { name: string; docGuid: string; end: (code: number) => void }[] = [];
+
+/** Saving a file reports (note, knowledge base, code); the other exports report (code, note). */
+function onProgress(name: string, args: [number, string] | [string, string, number]): void {
+  const [code, docGuid] = args.length === 3 ? [args[2], args[0]] : args;
+  const index = running.findIndex((each) => each.name === name && each.docGuid === docGuid);
+  if (code < 0 && index >= 0) running.splice(index, 1)[0]?.end(code);
+}
+
+/**
+ * Installs the global function that the main process reports to, and starts the export. Resolves when the file is
+ * written or the person has cancelled.
+ */
+export function followExport(name: string, docGuid: string, start: (callbackName: string) => void): Promise<void> {
+  Reflect.set(window, name, (...args: Parameters<typeof onProgress>[1]) => onProgress(name, args));
+  return new Promise((resolve, reject) => {
+    const end = (code: number) =>
+      code === ExportProgressCode.Failed ? reject(new Error("the export failed")) : resolve();
+    running.push({ name, docGuid, end });
+    start(name);
+  });
+}

@@ -1,0 +1,29 @@
+import type { DocData } from "../../../commons/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { getNoteKbServices } from "../../notes/noteKb.ts";
+import { getMarkdownFromHtml } from "../../store/notes/liteMarkdown.ts";
+import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+
+function kbServerOf(note: DocEntity): string {
+  return getNoteKbServices(getAppStore(), note).kb.kbServer;
+}
+
+/** The collaborative note as this device has it. One that was never opened here is fetched first. */
+export async function readCollabDoc(note: DocEntity): Promise<DocData> {
+  const { kbGuid, docGuid } = note;
+  const stored = await window.Brindle.getOfflineDocData(kbGuid, docGuid);
+  if (stored) return stored;
+  await window.Brindle.syncOfflineDoc(kbServerOf(note), kbGuid, docGuid, false);
+  const fetched = await window.Brindle.getOfflineDocData(kbGuid, docGuid);
+  if (!fetched) throw new Error("the note is not on this device, and could not be fetched");
+  return fetched;
+}
+
+export function getCollabResourceUrl(note: DocEntity, name: string): string {
+  return buildCoNoteResourceUrl(kbServerOf(note), note.kbGuid, note.docGuid, name);
+}
+
+export async function readLiteMarkdown(note: DocEntity): Promise<string> {
+  return getMarkdownFromHtml(await getNoteKbServices(getAppStore(), note).docApi.getHtml(note.docGuid));
+}

@@ -1,0 +1,79 @@
+import { lazy, type ReactNode, Suspense, useState } from "react";
+import { convertToValidFilename } from "../../../base/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { toastOnError } from "../../uikit/notices/toast.ts";
+import { followExport } from "./followExport.ts";
+
+const ExportImageDialog = lazy(async () => ({ default: (await import("./ExportImageDialog.tsx")).ExportImageDialog }));
+
+export type ExportKind = "pdf" | "word" | "photo" | "markdown";
+
+/** Word and Markdown are made from a note's document, the others by the desktop shell. */
+export function getExportKinds(note: DocEntity): ExportKind[] {
+  const { isDesktopApp, isMobile } = window.orvApp;
+  const hasDocument = isCoEditNote(note.type) || isLiteNote(note.type);
+  const offered = {
+    pdf: isDesktopApp,
+    word: hasDocument && !isMobile,
+    photo: isDesktopApp,
+    markdown: hasDocument && isDesktopApp,
+  };
+  return (["pdf", "word", "photo", "markdown"] as const).filter((kind) => offered[kind]);
+}
+
+function savePdf({ category, kbGuid, docGuid, title }: DocEntity, callbackName: string): Promise<void> {
+  return followExport(callbackName, docGuid, (progressCallback) => {
+    const options = { progressCallback, landscape: false, pageSize: "A4", printBackground: true } as const;
+    window.orvApp.windowManager.exportPdf(category, kbGuid, docGuid, title, options);
+  });
+}
+
+async function saveWord(note: DocEntity, callbackName: string): Promise<void> {
+  const { exportDocx } = await import("./exportDocx.ts");
+  const bytes = await exportDocx(note);
+  const fileName = `${convertToValidFilename(note.title)}.docx`;
+  return followExport(callbackName, note.docGuid, (name) =>
+    window.orvApp.windowManager.saveFile(fileName, bytes, note.docGuid, note.kbGuid, name),
+  );
+}
+
+async function saveMarkdown(note: DocEntity): Promise<void> {
+  await (await import("./exportMarkdown.ts")).exportMarkdown(note);
+}
+
+export interface NoteExports {
+  /** The PDF or Word export that is under way. Until it ends, no other starts from this place. */
+  busy?: { kind: ExportKind; docGuid: string };
+  /** `onEnd` is called when a PDF or Word export has ended, however it did, and at once for the other kinds. */
+  start(kind: ExportKind, note: DocEntity, onEnd?: () => void): void;
+  /** To be rendered by the caller: the dialog of the picture export. */
+  dialog: ReactNode;
+}
+
+/** The exports of one place, which names its own progress functions. A failure shows a toast, also after it has gone. */
+export function useNoteExports(callbackNames: { pdf: string; word: string }): NoteExports {
+  const [busy, setBusy] = useState<NoteExports["busy"]>();
+  const [photoNote, setPhotoNote] = useState<DocEntity>();
+
+  const start: NoteExports["start"] = (kind, note, onEnd) => {
+    if (busy) return;
+    if (kind === "photo" || kind === "markdown") {
+      onEnd?.();
+      return kind === "photo" ? setPhotoNote(note) : toastOnError(saveMarkdown(note), "export.fail");
+    }
+    setBusy({ kind, docGuid: note.docGuid });
+    const saving = (kind === "pdf" ? savePdf : saveWord)(note, callbackNames[kind]).finally(() => {
+      setBusy(undefined);
+      onEnd?.();
+    });
+    toastOnError(saving, "export.fail");
+  };
+
+  const dialog = photoNote && (
+    <Suspense>
+      <ExportImageDialog open note={photoNote} onClose={() => setPhotoNote(undefined)} />
+    </Suspense>
+  );
+  return { busy, start, dialog };
+}

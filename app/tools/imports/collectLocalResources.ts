@@ -1,0 +1,57 @@
+import { imageSize } from "image-size";
+import { extractFileExtWithoutDot, Logger, pathJoin } from "../../../base/index.ts";
+
+/** A file that an imported document refers to, under the name that it gets in the note. */
+export interface LocalResource {
+  newResName: string;
+  buffer: Uint8Array<ArrayBuffer>;
+}
+
+/** Nothing for a web or data address. */
+function toPath(folder: string, reference: string): string | undefined {
+  const decode = (text: string) => {
+    try {
+      return decodeURIComponent(text);
+    } catch {
+      // Not encoded after all: the percent sign belongs to the name.
+      return text;
+    }
+  };
+  // On Windows the path of a file address has a slash before its drive.
+  if (reference.startsWith("file:")) return decode(URL.parse(reference)?.pathname ?? "").replace(/^\/(?=[a-z]:)/i, "");
+  if (reference.includes(":") || /^[/\\]{2}/.test(reference)) return undefined;
+  return reference.startsWith("/") ? decode(reference) : folder + decode(reference);
+}
+
+function sniffPictureType(bytes: Uint8Array): string | undefined {
+  try {
+    return imageSize(bytes).type;
+  } catch {
+    // No picture of a known kind.
+    return undefined;
+  }
+}
+
+/**
+ * Reads the local files among the references, by their reference. Of what lies outside the document's folder only
+ * pictures are taken: a document from elsewhere must not carry somebody's keys or settings into a shared note.
+ *
+ * @param folder Ends with its separator.
+ */
+export async function collectLocalResources(folder: string, references: string[]): Promise<Map<string, LocalResource>> {
+  const resources = new Map<string, LocalResource>();
+  for (const reference of references) {
+    const path = toPath(folder, reference);
+    if (!path) continue;
+    try {
+      const buffer = await window.orvApp.utils.shell.readFile(path);
+      const pictureType = sniffPictureType(buffer);
+      if (!pictureType && !pathJoin(path, "").startsWith(`${pathJoin(folder, "")}/`)) throw new Error("no picture");
+      const ext = /^\w+$/.exec(extractFileExtWithoutDot(path))?.[0] ?? pictureType;
+      resources.set(reference, { newResName: crypto.randomUUID() + (ext ? `.${ext}` : ""), buffer });
+    } catch (err) {
+      Logger.error(`failed to read resource file: ${path}`, { err });
+    }
+  }
+  return resources;
+}

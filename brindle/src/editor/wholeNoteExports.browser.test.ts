@@ -1,0 +1,41 @@
+import { strFromU8, unzipSync } from "fflate";
+import { expect, test } from "vitest";
+import { openEditor } from "../../testing/openEditor.ts";
+
+test("the page holds the blocks and our styles, and cannot be edited", async () => {
+  const { editor } = await openEditor(["a $& <b>", "second"]);
+  const page = new DOMParser().parseFromString(editor.toHtml(), "text/html");
+  const lines = [...page.querySelectorAll(".editor-main > .root-container .text-element")];
+  expect(lines.map((line) => line.textContent)).toEqual(["a $& <b>", "second"]);
+  expect(page.querySelector("style")?.textContent).toContain(".editor-main");
+  expect(page.querySelector("[contenteditable=true]")).toBeNull();
+});
+
+test.each([
+  [true, "body"],
+  [false, "Title\nbody"],
+])("with the title in the editor %s, the text without the title is %j", async (titleInEditor, text) => {
+  const { editor } = await openEditor(["Title", "body"], { titleInEditor });
+  expect(editor.toPlainText({ withoutTitle: true }).trimEnd()).toBe(text);
+});
+
+test("a picture has the wanted proportions, shows the text and leaves nothing on the page", async () => {
+  const { editor } = await openEditor(["MMMMMMMM"]);
+  const children = document.body.childElementCount;
+  const bitmap = await createImageBitmap((await editor.toImage(800, 600)) ?? new Blob());
+  expect([bitmap.width / devicePixelRatio, bitmap.height / bitmap.width]).toEqual([800, 0.75]);
+  const context = new OffscreenCanvas(bitmap.width, bitmap.height).getContext("2d");
+  context?.drawImage(bitmap, 0, 0);
+  expect(new Set(context?.getImageData(0, 0, bitmap.width, 200).data).size).toBeGreaterThan(10);
+  expect(document.body.childElementCount).toBe(children);
+});
+
+test("the Word writer is loaded on first use, and takes a drawing as a PNG", async () => {
+  const { editor } = await openEditor(["中文"]);
+  const drawing = `data:image/svg+xml;base64,${btoa('<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 40 20"/>')}`;
+  editor.insertEmbed(editor.rootContainer(), 1, "image", { src: drawing });
+  expect(window).not.toHaveProperty("BrindleDocx");
+  const parts = unzipSync(new Uint8Array(await (await editor.toDocx()).arrayBuffer()));
+  expect(strFromU8(parts["word/document.xml"] ?? new Uint8Array())).toContain("中文");
+  expect(Object.keys(parts).filter((name) => /^word\/media\/.*\.png$/.test(name))).toHaveLength(1);
+});

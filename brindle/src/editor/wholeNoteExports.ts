@@ -1,0 +1,140 @@
+// The whole note as a page, as text, as a picture, on paper and as a Word file.
+import type * as PageRenderer from "html-to-image";
+import { assert, type BackgroundImageOptions, type BoxData, md5Hex } from "../../../commons/index.ts";
+import { storedToBlockData } from "../blocks/blockData.ts";
+import { toHtml as blockToHtml } from "../blocks/blockHooks.ts";
+import { getBlockClassByType, isBlockTypeRegistered } from "../blocks/blockRegistry.ts";
+import { findBoxClass } from "../blocks/box/boxRegistry.ts";
+import { getAllBlocks } from "../blocks/container/navigation.ts";
+import { FILL_CHAR } from "../constant/characters.ts";
+import { offerDownload } from "../office-files/download.ts";
+import { STYLE_SHEET_CLASS } from "../static/injectStyleSheet.ts";
+import { downloadObjectToFile } from "../utils/download-object.ts";
+import { convertImageFileToPng } from "../utils/image.ts";
+import { loadPackagedScript } from "../utils/packagedScripts.ts";
+import { loadDocxWriter, ToDocX } from "./docx.ts";
+import type { Editor } from "./Editor.ts";
+
+const PRINT_HEIGHT_PX = 800;
+/** Asks no server: the page takes the font where it is installed. */
+const LOCAL_FONT_SHEET = "data:text/css,@font-face{font-family:'Open Sans';src:local('Open Sans')}";
+
+export function toHtml(editor: Editor): string {
+  return wrapHtml(editor, getAllBlocks(editor.rootContainer()).map(blockToHtml).join("\n"));
+}
+
+/** A page of its own around the markup of blocks, with the editor's style sheets. */
+export function wrapHtml(editor: Editor, html: string): string {
+  const shell = editor.rootContainer().cloneNode() as HTMLElement;
+  shell.removeAttribute("contenteditable");
+  // Joined as text: parsed into an element, the markup would load its pictures and run its handlers.
+  const container = shell.outerHTML.replace(/<\/\w+>$/, (endTag) => html + endTag);
+  const styles = [...document.querySelectorAll(`style.${STYLE_SHEET_CLASS}`)]
+    .map((style) => style.textContent)
+    .join("\n");
+  const fontSheet = Object.assign(document.createElement("link"), { rel: "stylesheet", type: "text/css" });
+  fontSheet.href = editor.options.cdn?.openSans ?? LOCAL_FONT_SHEET;
+  const head = ['<meta charset="utf-8">', fontSheet.outerHTML, `<style>${styles}</style>`].map((line) => `  ${line}`);
+  const body = ['<div class="editor-main">', container, "</div>"];
+  return ["<!DOCTYPE html>", "<html>", "<head>", ...head, "</head>", "<body>", ...body, "</body>", "</html>"].join(
+    "\n",
+  );
+}
+
+export function toPlainText(editor: Editor, { withoutTitle = false } = {}): string {
+  assert(editor.doc, "no document is open");
+  const elements = editor.rootContainer().querySelectorAll<HTMLElement>(".text-element");
+  const lines = [...elements].map((element) => element.innerText.replaceAll(FILL_CHAR, "").replace(/\n$/, ""));
+  const text = lines.join("\n");
+  const title = withoutTitle && editor.options.titleInEditor ? editor.titleFromEditor() : "";
+  return title && text.startsWith(title) ? text.slice(title.length).trimStart() : text;
+}
+
+/** A copy of the editor at that width, where nobody sees it. The caller removes its parent. */
+function placeCopy(editor: Editor, width: number): HTMLElement {
+  const copy = editor.rootElement.cloneNode(true) as HTMLElement;
+  copy.style.width = copy.style.minWidth = `${width}px`;
+  for (const image of copy.querySelectorAll("img")) image.loading = "eager";
+  const holder = document.body.appendChild(document.createElement("div"));
+  holder.style.cssText = "opacity: 0; overflow: hidden; position: fixed; top: 1px; left: 1px; max-width: 1px";
+  holder.inert = true;
+  return holder.appendChild(copy);
+}
+
+/** A PNG. With a height too it has those proportions, and shows the top of the note. */
+export async function toImage(editor: Editor, width?: number, height?: number, download = false): Promise<Blob | null> {
+  await loadPackagedScript(editor.options.cdn, "pageRenderer", "editor-page-renderer");
+  const renderer = (window as { htmlToImage?: typeof PageRenderer }).htmlToImage;
+  assert(renderer, "the page renderer did not start");
+  const copy = width ? placeCopy(editor, width) : undefined;
+  let canvas: HTMLCanvasElement;
+  try {
+    // A picture that cannot be fetched leaves its place empty.
+    const options = {
+      skipFonts: true,
+      onImageErrorHandler: () => {},
+      fetchRequestInit: { credentials: "include" },
+    } as const;
+    canvas = await renderer.toCanvas(copy ?? editor.rootContainer(), options);
+  } finally {
+    copy?.parentElement?.remove();
+  }
+  if (width && height) {
+    const size = { width: canvas.width, height: (canvas.width / width) * height };
+    const top = Object.assign(document.createElement("canvas"), size);
+    top.getContext("2d")?.drawImage(canvas, 0, 0);
+    canvas = top;
+  }
+  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, "image/png"));
+  if (blob && download) offerDownload(blob, "");
+  return blob;
+}
+
+/** Gives the thumbnail's resource name. */
+export async function updateDocThumbnail(editor: Editor, width: number, height: number): Promise<string | null> {
+  const picture = await toImage(editor, width, height);
+  return picture && editor.uploadDocThumbnail(new File([picture], "thumbnail.png", { type: picture.type }));
+}
+
+export async function print(editor: Editor): Promise<void> {
+  const frame = document.createElement("iframe");
+  frame.sandbox.add("allow-same-origin", "allow-modals");
+  frame.style.cssText = `position: fixed; top: 0; visibility: hidden; height: ${PRINT_HEIGHT_PX}px`;
+  frame.style.width = `${editor.rootContainer().offsetWidth}px`;
+  frame.srcdoc = toHtml(editor).replaceAll(' loading="lazy"', "");
+  // The event waits for the pictures.
+  await new Promise((resolve) => document.body.appendChild(frame).addEventListener("load", resolve));
+  frame.contentWindow?.print();
+  frame.remove();
+}
+
+async function readImage(editor: Editor, source: string): Promise<ArrayBuffer | undefined> {
+  const file = await downloadObjectToFile(editor, editor.buildResourceUrl(source, null, { withToken: true }));
+  const picture = file?.type.includes("/svg") ? await convertImageFileToPng(file).catch(() => file) : file;
+  return picture?.arrayBuffer();
+}
+
+export async function toDocx(
+  editor: Editor,
+  template?: Uint8Array | ArrayBuffer | null,
+  download = false,
+  headerPicture?: BackgroundImageOptions,
+): Promise<Blob> {
+  const data = editor.data();
+  const converter = new ToDocX(
+    template ?? (await loadDocxWriter()).getDefaultDocXTemplate(),
+    data,
+    md5Hex,
+    (_appId, _docId, source) => readImage(editor, source),
+    undefined,
+    async (appId, docId, block) =>
+      isBlockTypeRegistered(block.type)
+        ? getBlockClassByType(block.type).toStandardDoc?.(editor, appId, docId, storedToBlockData(block))
+        : undefined,
+    async ({ attributes }) => findBoxClass(String(attributes?.type))?.toStandardText?.(editor, attributes as BoxData),
+    headerPicture,
+  );
+  const blob = await converter.convert(editor.auth.appId, editor.auth.docId);
+  if (download) offerDownload(blob, `${editor.titleFromEditor()}.docx`);
+  return blob;
+}

@@ -1,0 +1,69 @@
+import { ImageRun } from "docx";
+import { imageSize } from "image-size";
+import type { Bytes } from "./DocxExportOptions.ts";
+
+const WORD_TYPES = ["png", "jpg", "gif", "bmp"] as const;
+const UNKNOWN_SIZE = { width: 345, height: 230 };
+const GAP_PX = 20;
+/** Takes the 720 pixels of a note to the width between the margins of the page. */
+const PAGE_SCALE = 0.87;
+
+/** A picture that Word can show, with its size in pixels. */
+export interface ImageDim {
+  width: number;
+  height: number;
+  buffer: Uint8Array;
+  type: (typeof WORD_TYPES)[number];
+}
+
+function measure(buffer: Uint8Array) {
+  try {
+    return imageSize(buffer);
+  } catch {
+    // Not a picture, such as a server's error page: it counts as missing.
+    return undefined;
+  }
+}
+
+/** For formats that only a page can decode. */
+async function convertToPng(buffer: Uint8Array): Promise<Uint8Array | undefined> {
+  try {
+    const bitmap = await createImageBitmap(new Blob([buffer as BlobPart]));
+    const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
+    canvas.getContext("2d")?.drawImage(bitmap, 0, 0);
+    bitmap.close();
+    return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+  } catch {
+    // The picture counts as missing, and the document links to it.
+    return undefined;
+  }
+}
+
+/** A stored side stays, and a missing one follows the picture's proportions. Nothing when Word could not show it. */
+export async function getImageDim(
+  stored: { width: number; height: number },
+  bytes: Bytes,
+): Promise<ImageDim | undefined> {
+  const original = new Uint8Array(bytes);
+  const found = measure(original);
+  // Word ignores the turn that a camera has noted in the file; the page's decoder applies it.
+  const turned = (found?.orientation ?? 1) > 1 ? await convertToPng(original) : undefined;
+  const type = turned ? undefined : WORD_TYPES.find((known) => known === found?.type);
+  const buffer = type ? original : (turned ?? (await convertToPng(original)));
+  if (!buffer) return undefined;
+  const measured = type ? found : measure(buffer);
+  const own = measured?.width && measured.height ? measured : UNKNOWN_SIZE;
+  const width = stored.width || (stored.height ? (own.width * stored.height) / own.height : own.width);
+  return { width, height: stored.height || (own.height * width) / own.width, buffer, type: type ?? "png" };
+}
+
+/** Fits pictures that stand side by side into the width. */
+export function reCalculateImageDims(dims: ImageDim[], contentWidth: number): ImageDim[] {
+  const room = Math.max(contentWidth - GAP_PX * (dims.length - 1), dims.length);
+  const scale = Math.min(1, room / dims.reduce((sum, { width }) => sum + width, 0)) * PAGE_SCALE;
+  return dims.map((dim) => ({ ...dim, width: dim.width * scale, height: dim.height * scale }));
+}
+
+export function imageDimWithBufferToImageRun({ type, buffer, width, height }: ImageDim): ImageRun {
+  return new ImageRun({ type, data: buffer, transformation: { width, height } });
+}

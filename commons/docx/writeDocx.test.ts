@@ -1,0 +1,210 @@
+import { Document, Footer, Header, ImageRun, Packer, Paragraph } from "docx";
+import { strFromU8, unzipSync } from "fflate";
+import { describe, expect, test } from "vitest";
+import type { DocBlock, DocData, TextAttributes } from "../doc/DocData.ts";
+import { imageKey, md5Hex } from "../doc/imageKey.ts";
+import { fromBase64ToUint8Array } from "../support/base64.ts";
+import type { DocxExportOptions } from "./DocxExportOptions.ts";
+import { getDefaultDocXTemplate } from "./getDefaultDocXTemplate.ts";
+import { writeDocx } from "./writeDocx.ts";
+
+/** Only the head of a PNG, which is all that is read. */
+function png(width: number, height: number): Uint8Array {
+  const bytes = fromBase64ToUint8Array("iVBORw0KGgoAAAANSUhEUgAAAAAAAAAACAYAAAA=");
+  new DataView(bytes.buffer, bytes.byteOffset).setUint32(16, width);
+  new DataView(bytes.buffer, bytes.byteOffset).setUint32(20, height);
+  return bytes;
+}
+
+const PICTURES: Record<string, Uint8Array> = { a: png(400, 300), b: png(600, 400), junk: Uint8Array.of(1, 2, 3) };
+
+const text = (insert: string, attributes?: TextAttributes): DocBlock => ({
+  id: "t",
+  type: "text",
+  text: [{ insert, attributes }],
+});
+const embed = (embedType: string, embedData: object): DocBlock => ({ id: "e", type: "embed", embedType, embedData });
+const item = (fields: object): DocBlock => ({ ...text("i"), type: "list", level: 1, ...fields });
+
+async function write(blocks: DocBlock[], containers: object = {}, options: Partial<DocxExportOptions> = {}) {
+  const data: DocData = { blocks, comments: {}, ...containers };
+  const before = structuredClone(data);
+  const readImage = async (_appId: string, _docId: string, source: string) => PICTURES[source];
+  const blob = await writeDocx({ appId: "kb", docId: "doc", data, md5: md5Hex, readImage, ...options });
+  expect(data).toEqual(before);
+  const parts = unzipSync(new Uint8Array(await blob.arrayBuffer()));
+  const part = (name: string) => strFromU8(parts[`word/${name}`] ?? new Uint8Array());
+  return { parts, part, body: part("document.xml").replace(/^.*<w:body>/s, "") };
+}
+
+const all = (xml: string, pattern: RegExp) => [...xml.matchAll(pattern)].map((match) => match.slice(1).join(" "));
+const textsOf = (xml: string) => all(xml, /<w:t [^>]*>([^<]*)</g);
+const pictureSizes = (xml: string) =>
+  [...xml.matchAll(/<wp:extent cx="(\d+)" cy="(\d+)"/g)].map((match) =>
+    match.slice(1).map((emu) => Math.round(Number(emu) / 9525)),
+  );
+
+describe("text", () => {
+  test.each<[TextAttributes, string]>([
+    [{ "inline-style-font-size": "18px" }, '<w:sz w:val="27"/>'],
+    [{}, '<w:sz w:val="21"/>'],
+    [{ "style-color-3": true, "inline-style-color": "red" }, '<w:color w:val="2ea121"/>'],
+    [{ "style-bg-color-6": true }, '<w:highlight w:val="lightGray"/>'],
+    [{ "inline-style-color": "red", inlineStyle: "Color: #A1b; x" }, '<w:color w:val="aa11bb"/>'],
+    [{ "inline-style-background-color": "rgb(1, 2,255)" }, 'w:fill="0102ff"'],
+    [{ "inline-style-color": "#nonsense", "style-code": true }, '<w:rStyle w:val="InlineCode"/>'],
+    [{ box: true, type: "mention", text: "Ann" }, "> @Ann <"],
+    [{ box: true, type: "br" }, "<w:br/>"],
+  ])("with %j", async (attributes, xml) => {
+    expect((await write([text(" ", attributes)], {}, { defaultFontSize: { normal: 14 } })).body).toContain(xml);
+  });
+
+  test("loses only the characters that would make the file unreadable", async () => {
+    expect(textsOf((await write([text("中\u0000文\u000b😀\ud83d<\tb")])).body)).toEqual(["中文😀&lt;", "b"]);
+  });
+
+  test("links get a scheme, and keep one that can be opened", async () => {
+    const links = ["notes/page", "//files/x.png", "mailto:a@b.c", "file:///etc"];
+    const { part } = await write(links.map((link) => text("x", { link })));
+    expect(all(part("_rels/document.xml.rels"), /Target="([^"]*)" TargetMode/g)).toEqual([
+      "https://notes/page",
+      "https://files/x.png",
+      "mailto:a@b.c",
+      "https://file:///etc",
+    ]);
+  });
+
+  test("stands for what Word cannot hold, and for what the caller replaces", async () => {
+    const blocks = [
+      embed("image", { src: "a", exportSpec: [{ type: "text", data: "Failed" }] }),
+      embed("video", { src: "v" }),
+      embed("toc", {}),
+      embed("office", {}),
+      text(" ", { box: true, type: "file" }),
+    ];
+    const { body } = await write(
+      blocks,
+      {},
+      {
+        getDocByBlock: async (_appId, _docId, block) =>
+          block.embedType === "office" ? { blocks: [text("sheet")], comments: {} } : undefined,
+        getTextsByBox: async () => [{ insert: "file" }],
+      },
+    );
+    expect(textsOf(body)).toEqual(["Failed", "[视频暂不支持导出]", "sheet", "file"]);
+  });
+});
+
+test("every list counts by itself, from its own start", async () => {
+  const five = { groupId: "a", ordered: true, start: 5, level: 2 };
+  const { body, part } = await write([
+    item(five),
+    item({ groupId: "b", checkbox: "checked" }),
+    item({ groupId: "b", checkbox: "unchecked" }),
+    item({ ...five, start: 6 }),
+  ]);
+  const ids = all(body, /<w:numId w:val="(\d+)"/g);
+  expect([new Set(ids).size, ids[3]]).toEqual([3, ids[0]]);
+  expect(part("numbering.xml")).toMatch(/w:ilvl="1"[^>]*><w:start w:val="5"\/><w:numFmt w:val="lowerLetter"/);
+});
+
+describe("pictures", () => {
+  test.each([
+    [
+      "three that are too wide",
+      { src: "a|a|a" },
+      [
+        [197, 148],
+        [197, 148],
+        [197, 148],
+      ],
+    ],
+    ["one with only a stored width", { src: "b", [imageKey("b", "width")]: 300 }, [[261, 174]]],
+  ])("are fitted: %s", async (_name, embedData, sizes) => {
+    expect(pictureSizes((await write([embed("image", embedData)])).body)).toEqual(sizes);
+  });
+
+  test("that are missing or no pictures become links", async () => {
+    const { body } = await write([embed("image", { src: "gone|a|junk" })]);
+    expect([pictureSizes(body), textsOf(body)]).toEqual([[[348, 261]], ["gone", "junk"]]);
+  });
+});
+
+describe("a table", () => {
+  const table = {
+    id: "x",
+    type: "table",
+    rows: 2,
+    cols: 3,
+    children: ["_a", "_b", "_c", "_d"],
+    _a_colSpan: 2,
+    _b_rowSpan: 2,
+  };
+  const cells = { _a: [embed("image", { src: "a" })], _b: [text("b")], _c: [text("c")], _d: [text("d")] };
+
+  test("keeps spans, widths and shading, and fits pictures into its cells", async () => {
+    const { body } = await write(
+      [{ ...table, colsWidth: [120, 80, 0], isStripeStyle: true, _a_background: "style-bg-color-3" }],
+      cells,
+    );
+    expect(all(body, /<w:gridCol w:w="(\d+)"/g)).toEqual(["1800", "1200", "1500"]);
+    expect(body).toContain('w:w="3000"/><w:gridSpan w:val="2"/>');
+    expect(all(body, /<w:vMerge w:val="(\w+)"/g)).toEqual(["restart", "continue"]);
+    expect(all(body, /w:fill="(\w+)"/g)).toEqual(["ceefc5", "F5F8FB", "F5F8FB"]);
+    expect(pictureSizes(body)).toEqual([[157, 117]]);
+  });
+
+  test("stays on the paper", async () => {
+    const { body } = await write([{ ...table, colsWidth: [500, 500, 1000] }], cells);
+    expect(all(body, /<w:gridCol w:w="(\d+)"/g)).toEqual(["2340", "2340", "4680"]);
+  });
+
+  test("that lacks a cell fails the export", async () => {
+    await expect(write([table], { ...cells, _d: undefined })).rejects.toThrow("_d");
+  });
+});
+
+describe("a template", () => {
+  test("that is built in defines every style that the body names", async () => {
+    const headings = [1, 2, 3, 4, 5, 6, 7, 8].map((heading) => ({ ...text("h"), heading }));
+    const others = [
+      item({}),
+      text("l", { link: "x" }),
+      text("c", { "style-code": true }),
+      { id: "c", type: "code", children: ["_c"] },
+    ];
+    const { body, part } = await write(
+      [...headings, ...others],
+      { _c: [text("x")] },
+      { template: getDefaultDocXTemplate() },
+    );
+    const used = new Set(all(body, /<w:[pr]Style w:val="(\w+)"/g));
+    expect(used.size).toBe(12);
+    expect(all(part("styles.xml"), /w:styleId="(\w+)"/g)).toEqual(expect.arrayContaining([...used]));
+  });
+
+  test("brings its headers and footers with their pictures", async () => {
+    const logo = new ImageRun({ type: "png", data: png(9, 9), transformation: { width: 9, height: 9 } });
+    const headers = { first: new Header({ children: [new Paragraph({ children: [logo] })] }) };
+    const footers = { default: new Footer({ children: [new Paragraph("Company")] }) };
+    const sections = [{ properties: { titlePage: true }, headers, footers, children: [] }];
+    const { body, part, parts } = await write(
+      [text("x")],
+      {},
+      { template: await Packer.toArrayBuffer(new Document({ sections })) },
+    );
+    const targetOf = (kind: string) => {
+      const [id] = all(body, new RegExp(`<w:${kind}Reference [^>]*r:id="([^"]+)"`, "g"));
+      return all(part("_rels/document.xml.rels"), new RegExp(`Id="${id}"[^>]*Target="([^"]+)"`, "g")).join();
+    };
+    expect(textsOf(part(targetOf("footer")))).toEqual(["Company"]);
+    expect(parts[`word/${all(part(`_rels/${targetOf("header")}.rels`), /Target="([^"]+)"/g).join()}`]).toEqual(
+      png(9, 9),
+    );
+    expect(body).toContain("<w:titlePg/>");
+  });
+
+  test("that is no package fails the export", async () => {
+    await expect(write([], {}, { template: Uint8Array.of(1) })).rejects.toThrow("zip");
+  });
+});

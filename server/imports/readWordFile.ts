@@ -1,0 +1,46 @@
+import { unzipSync } from "fflate";
+import { type DocData, text2doc } from "../../commons/index.ts";
+import { ApiError } from "../http/ApiError.ts";
+import { type StorePicture, WordConverter, type WordDocument } from "./WordConverter.ts";
+
+/** A small package can unpack to more than the server's memory. */
+const MAX_UNPACKED_BYTES = 200_000_000;
+
+function isZip(bytes: Buffer): boolean {
+  return bytes.toString("latin1", 0, 2) === "PK";
+}
+
+async function parseDocx(buffer: Buffer): Promise<WordDocument> {
+  let unpackedBytes = 0;
+  const count = ({ originalSize }: { originalSize: number }) => {
+    unpackedBytes += originalSize;
+    return false;
+  };
+  unzipSync(buffer, { filter: count });
+  if (unpackedBytes > MAX_UNPACKED_BYTES) throw ApiError.tooLarge("The file");
+  const { default: mammoth } = await import("mammoth");
+  return new Promise((resolve, reject) => {
+    // Only the parsed tree is wanted, so the package is left with nothing to turn into HTML.
+    const transformDocument = (document: WordDocument) => {
+      resolve(document);
+      return { ...document, children: [] };
+    };
+    mammoth.convertToHtml({ buffer }, { transformDocument, externalFileAccess: false }).catch(reject);
+  });
+}
+
+/** Of the binary format before 2007 only the text is read. */
+async function readDocText(bytes: Buffer): Promise<string> {
+  const { default: WordExtractor } = await import("word-extractor");
+  return (await new WordExtractor().extract(bytes)).getBody().trimEnd();
+}
+
+/** The file's content as a note under that title. The bytes tell its format, whatever its name says. */
+export async function readWordFile(bytes: Buffer, title: string, storePicture: StorePicture): Promise<DocData> {
+  const content = await (isZip(bytes) ? parseDocx(bytes) : readDocText(bytes)).catch((error: unknown) => {
+    throw error instanceof ApiError ? error : ApiError.invalid("The file is no Word document that can be read");
+  });
+  return typeof content === "string"
+    ? text2doc(content, title)
+    : new WordConverter(storePicture).convert(content, title);
+}
