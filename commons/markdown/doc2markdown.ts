@@ -23,7 +23,7 @@ import {
   replaceLeadSpaceToMarkdownSafeSpace,
   toPlainText,
 } from "../text/richText.ts";
-import { toReference, writeAddress, writeFence, writeHeading, writeImage } from "./markdownSyntax.ts";
+import { INLINE_BREAK, toReference, writeAddress, writeFence, writeHeading, writeImage } from "./markdownSyntax.ts";
 import { richTextToMarkdown } from "./richTextToMarkdown.ts";
 
 export interface MarkdownOptions {
@@ -103,7 +103,9 @@ function writeListItem(item: ListDocBlock, openItems: OpenItem[]): string {
   const checkbox = item.checkbox ? (item.checkbox === "checked" ? "[x] " : "[ ] ") : "";
   openItems.push({ level, childIndent: indent + Math.max(LEVEL_INDENT, bullet.length) });
   const text = writeInline(item).replace(/^\s/, toReference);
-  const lines = item.heading ? text : text.replaceAll("\n", `\n${" ".repeat(bullet.length)}`);
+  // Code has no escapes, and in an item's further lines a reader would turn its tabs into blanks.
+  const lineBreak = text.includes("\t") ? INLINE_BREAK : `\n${" ".repeat(bullet.length)}`;
+  const lines = item.heading ? text : text.replaceAll("\n", lineBreak);
   return withBlockPrefixes(item, bullet + checkbox + lines, indent);
 }
 
@@ -119,7 +121,10 @@ function writeEmbed({ embedType, embedData }: EmbedDocBlock, options: MarkdownOp
   const textOf = (field: string) => (typeof embedData[field] === "string" ? embedData[field] : "");
   const fenceInfo = DIAGRAM_FENCES.get(embedType);
   if (fenceInfo) return writeFence(fenceInfo, textOf(`${embedType}Text`));
-  if (embedType === "math") return `$$\n${textOf("mathjaxText").trim()}\n$$`;
+  if (embedType === "math") {
+    const tex = textOf("mathjaxText").trim();
+    return tex.includes("$$") ? writeFence("math", tex) : `$$\n${tex}\n$$`;
+  }
   if (embedType === "hr") return "---";
   if (embedType === "toc") return "[toc]";
   if (embedType !== "image") return textOf("src") ? `[${embedType}](${writeAddress(textOf("src"))})` : `[${embedType}]`;

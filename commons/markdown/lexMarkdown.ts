@@ -9,6 +9,8 @@ export type DialectToken =
 
 const BLOCK_FORMULA = /^\$\$([\s\S]*?)\$\$[ \t]*(?:\n|$)/;
 const FORMULA = /^\$+([^$\n]+)\$+/;
+/** TeX that holds a "$" itself stands in a code span between the two. */
+const QUOTED_FORMULA = /^\$(`+)(?!`)(.*?[^`\n])\1\$/;
 const UNDERLINE = /^\[([^[\]\n]*)\]\{\.ul\}/;
 const WIKI_LINK = /^\[\[((?:\\.|[^\\\n])*?)\]\]/;
 const TAG = /^[ \n]#((?:\\.|[^\\#\n])+)#/;
@@ -43,6 +45,8 @@ class DialectTokenizer extends Tokenizer {
   }
 
   override codespan(source: string): Tokens.Codespan | undefined {
+    const [quoted, , quotedTex = ""] = QUOTED_FORMULA.exec(source) ?? [];
+    if (quoted) return ours({ type: "formula", raw: quoted, text: quotedTex.trim() });
     const [raw, tex = ""] = FORMULA.exec(source) ?? [];
     return raw ? ours({ type: "formula", raw, text: tex.trim() }) : super.codespan(source);
   }

@@ -187,9 +187,15 @@ describe("the way there and back", () => {
       "code(visual-basic) ```¶\tx",
       "after",
     ]);
+    for (const doc of [
+      code("javascript", "a", "  ", "\t", "b", " "),
+      docOf([embed("math", { mathjaxText: "a$$b" })]),
+    ]) {
+      expect(outline(read(doc2markdown(doc)))).toEqual(outline(doc));
+    }
     const table = docOf([{ id: "_t", type: "table", rows: 1, cols: 2, children: ["_a", "_b"] }], {
       _a: [text("a|b\\|")],
-      _b: [text(run("|", "code"))],
+      _b: [text(run("|a\\|b", "code"), box("math", { tex: "\\|x\\|" }))],
     });
     expect(outline(read(doc2markdown(table)))).toEqual(outline(table));
   });
@@ -265,15 +271,11 @@ describe("the way there and back", () => {
         Math.floor((((state = Math.imul(state, 1664525) + 1013904223) >>> 0) / 2 ** 32) * count);
       const pick = <T>(list: T[]) => list[below(list.length)] as T;
       const some = <T>(most: number, make: () => T) => Array.from({ length: 1 + below(most) }, make);
-      // Code has no escapes, and inside a list the lexer turns its tabs into blanks.
-      const styled = (styles: string[]) =>
-        run(
-          some(4, () => pick(PIECES))
-            .join("")
-            .replaceAll("\t", styles.includes("code") ? " " : "\t"),
-          ...styles,
-        );
-      const anyRun = () => (below(8) === 0 ? pick([br, br, box("math", { tex: "x_1*y" })]) : styled(pick(STYLES)));
+      const styled = (styles: string[]) => run(some(4, () => pick(PIECES)).join(""), ...styles);
+      const anyRun = () =>
+        below(8) === 0
+          ? pick([br, br, box("math", { tex: pick(["x_1*y", "\\$5", "\\text{$a$}", "`a"]) })])
+          : styled(pick(STYLES));
       const blocks = some(3, () => ({
         ...item("", {}),
         ...text(...some(5, anyRun), below(2) ? "z" : run("z", "bold")),

@@ -43,7 +43,7 @@ function backquotesAround(code: string, least: number): string {
 export function writeCodeSpan(code: string): string {
   const fence = backquotesAround(code, 1);
   // A reader takes one blank off each side when both have one.
-  const pad = /^`|`$/.test(code) || (code.startsWith(" ") && code.endsWith(" ") && code.trim() !== "") ? " " : "";
+  const pad = /^`|`$/.test(code) || (code.startsWith(" ") && code.endsWith(" ") && /[^ ]/.test(code)) ? " " : "";
   return fence + pad + code + pad + fence;
 }
 

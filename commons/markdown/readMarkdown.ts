@@ -21,6 +21,8 @@ import { type DialectToken, lexMarkdown } from "./lexMarkdown.ts";
 export interface MarkdownImportOptions {
   /** Empty lines make no empty blocks. */
   ignoreEmptyLine?: boolean;
+  /** Hears, in order, each top-level stretch of the text and the blocks made of it, which may be none. */
+  onStretch?: (text: string, blocks: DocBlock[]) => void;
 }
 
 /** The two things for which reading Markdown needs a page. */
@@ -41,6 +43,9 @@ interface BlockContext {
   quoted?: true;
   heading?: number;
 }
+
+/** A line of blanks counts as empty, except in code. */
+const FENCE_OR_BLANK_LINE = /^ {0,3}(`{3,}(?=[^`\n]*\n)|~{3,})[^]*?(?:\n {0,3}\1|$(?![^]))|^[^\S\r\n]+$/gm;
 
 const DIAGRAM_TYPES = new Map([
   ["mermaid", "mermaid"],
@@ -177,6 +182,7 @@ class DocBuilder implements InlineHost {
   private addCode(code: string, info: string): void {
     const carried = decodeFence(code);
     if (carried) return this.addBlocks(carried, carried.blocks);
+    if (info === "math") return this.addEmbed("math", { mathjaxText: code });
     const diagramType = DIAGRAM_TYPES.get(info);
     if (diagramType) return this.addEmbed(diagramType, { [`${diagramType}Text`]: code });
     const lines = code.split("\n").map((line) => ({ id: genId(), type: "code-line", text: createRichText(line) }));
@@ -200,7 +206,8 @@ class DocBuilder implements InlineHost {
 
   private readCell(tokens: Token[]): DocBlock[] {
     const markdown = tokens.map(({ type, raw }) => (type === "html" && raw === "<br>" ? "\n" : raw)).join("");
-    const blocks = readMarkdown(markdown, {}, this.html).blocks.filter((block) => {
+    // The writer's word joiner has kept a backslash of code from escaping the bar.
+    const blocks = readMarkdown(markdown.replaceAll("\\\u2060|", "\\|"), {}, this.html).blocks.filter((block) => {
       if (block.children) Logger.warn(`unsupported block in table: ${JSON.stringify(block)}`);
       return !block.children;
     });
@@ -238,6 +245,12 @@ class DocBuilder implements InlineHost {
 /** Reads our dialect, and GitHub's Markdown beyond it. */
 export function readMarkdown(markdown: string, options: MarkdownImportOptions, html: HtmlTools): DocData {
   const builder = new DocBuilder(options, html);
-  builder.walk(lexMarkdown(markdown.replace(/^[^\S\r\n]+$/gm, "")), { level: 0 });
+  const text = markdown.replace(FENCE_OR_BLANK_LINE, (match) => (match.trim() ? match : ""));
+  const { blocks } = builder.doc;
+  for (const token of lexMarkdown(text)) {
+    const start = blocks.length;
+    builder.walk([token], { level: 0 });
+    options.onStretch?.(token.raw, blocks.slice(start));
+  }
   return builder.doc;
 }

@@ -52,7 +52,7 @@ function boxToRun(box: TextAttributes, escape: (text: string) => string): Run {
       const tex = textOf(box.tex)
         .trim()
         .replace(/\r?\n|\r/g, " ");
-      return written(tex && `$${tex}$`);
+      return written(tex && `$${/[$`]/.test(tex) ? writeCodeSpan(tex) : tex}$`);
     }
     case "wiki-link":
       return written(`[[${escape(textOf(box.name))}${box.linkId ? ` id=${textOf(box.linkId)}` : ""}]]`);
