@@ -116,6 +116,7 @@ const targets: Record<string, () => Promise<unknown>> = {
     Promise.all([
       pages(),
       classicScript("main/bridge/browser/main.ts", "pages/bridge.js"),
+      classicScript("app/notes/legacy/page/main.ts", "orvres/orvDocument/notePage.js"),
       classicScript("app/sharedNote/main.ts", "pages/sharedNote.js"),
     ]),
   worker: () => classicScript("syncworker/main.ts", "pages/sw.js"),

@@ -14,6 +14,8 @@ export interface NoteViewerHandle {
   setTypewriterMode(on: boolean): void;
   /** Scrolls the heading with this element id to the top. */
   scrollToTitle(id: string): void;
+  /** Only the view of an outline note has this. */
+  setMindMapMode?(on: boolean): void;
   toMarkdown(): string;
   getAuth(): EditorAuth | undefined;
   getFixedUserColor: Editor["getFixedUserColor"];

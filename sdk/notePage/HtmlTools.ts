@@ -3,7 +3,6 @@ import { CLIPPED_NOTE_STYLES, ordinaryNoteStyles } from "./noteStyles.ts";
 import { xssFilter } from "./xssFilter.ts";
 
 const DEFAULT_SPACING_PX = 16;
-const PAGE_SCRIPTS = ["shortcuts.js", "markdownToText.js", "notePage.js"];
 
 /**
  * A comment that a browser ends before its "-->": by one of the irregular endings, or because it stands in an
@@ -39,8 +38,7 @@ function removeScripts(html: string): string {
 /** Anybody can link to a note page with a query of their own, so the prefix must be a plain path of this origin. */
 function pageScripts(resourcesPath: string): string {
   const isPlainPath = /^(\/[\w-]+)*$/.test(resourcesPath) && !resourcesPath.includes("/ks/");
-  const folder = `${isPlainPath ? resourcesPath : ""}/orvDocument/`;
-  return PAGE_SCRIPTS.map((name) => `<script orv_style="unsave" src="${folder}${name}"></script>`).join("");
+  return `<script orv_style="unsave" src="${isPlainPath ? resourcesPath : ""}/orvDocument/notePage.js"></script>`;
 }
 
 function assemblePage(html: string, styles: string, scripts: string): string {

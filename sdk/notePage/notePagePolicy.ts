@@ -2,11 +2,13 @@
 // behind the HTML filter.
 
 const DEPLOYMENT_PREFIXES = ["", "/xapp", "/mapp"];
+/** The page's own, and the typesetter that it loads for formulas. */
+const PAGE_SCRIPTS = ["/orvDocument/", "/packages/mathjax/es5/tex-svg-full.js"];
 
 /** Content-Security-Policy of a note's page: it runs the application's note scripts and none of the note. */
 export function notePagePolicy(origin: string): string {
-  const scriptFolders = DEPLOYMENT_PREFIXES.map((prefix) => `${origin}${prefix}/orvDocument/`).join(" ");
-  return `script-src ${scriptFolders}; object-src 'none'; base-uri 'none'; form-action 'none'`;
+  const scripts = DEPLOYMENT_PREFIXES.flatMap((prefix) => PAGE_SCRIPTS.map((path) => origin + prefix + path));
+  return `script-src ${scripts.join(" ")}; object-src 'none'; base-uri 'none'; form-action 'none'`;
 }
 
 /** Content-Security-Policy of a note's resources: one named ".html" or ".svg" can be opened as a document. */

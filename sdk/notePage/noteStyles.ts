@@ -34,15 +34,18 @@ html .orv-editor-body { padding-left: 48px; padding-right: 48px; }
 .orv-editor-body .orv-image-container { display: inline-flex; flex-direction: column; align-items: center; max-width: 100%; }
 .orv-editor-body .orv-image-title { color: #777; font-size: 10pt; text-align: center; }
 .orv-hide { display: none !important; }
-.orv-editor-outline .node { position: relative; margin: 0; padding-left: 28px; }
-.orv-editor-outline .node .row { position: relative; margin: 0; }
-.orv-editor-outline .node .switch { position: absolute; top: 4px; left: -44px; width: 18px; height: 18px; margin: 0; cursor: pointer; transition: transform 200ms; }
-.orv-editor-outline .node .switch::before { content: ""; position: absolute; top: 7px; left: 4px; border: 5px solid transparent; border-top-color: #888; }
-.orv-editor-outline .node.collapsed > .row .switch { transform: rotate(-90deg); }
-.orv-editor-outline .node.collapsed > .children { display: none; }
-.orv-editor-outline .node .dot { position: absolute; top: 10px; left: -18px; width: 6px; height: 6px; margin: 0; border-radius: 50%; background: #505f79; }
-.orv-editor-outline .node .children { margin: 0 0 0 -16px; padding-left: 15px; border-left: 1px solid #e6e9ed; }
-.orv-editor-outline .node.completed > .row { color: #a7afbc; text-decoration: line-through; }
+html body.orv-editor-outline > * { --indent: calc(var(--level, 0) * 28px); position: relative; margin: 0; padding: 3px 0 3px calc(var(--indent) + 28px); background: repeating-linear-gradient(to right, transparent 0 13px, #8884 13px 14px, transparent 14px 28px) 0 0 / var(--indent) 100% no-repeat; }
+.orv-editor-outline > *::before { content: ""; position: absolute; top: 0.8em; left: calc(var(--indent) + 11px); width: 6px; height: 6px; border-radius: 50%; background: #7c889c; }
+.orv-editor-outline > .parent::after { content: ""; position: absolute; top: calc(0.8em + 1px); left: calc(var(--indent) - 6px); border: 5px solid transparent; border-top-color: #888; transform-origin: 50% 25%; opacity: 0; cursor: pointer; transition: transform 200ms; }
+.orv-editor-outline > .parent:hover::after { opacity: 1; }
+.orv-editor-outline > .collapsed::before { box-shadow: 0 0 0 4px #8884; }
+.orv-editor-outline > .parent.collapsed::after { transform: rotate(-90deg); opacity: 1; }
+.orv-editor-outline > .completed { color: #8b95a5; text-decoration: line-through; }
+.orv-editor-outline > [data-heading] { font-weight: bold; }
+.orv-editor-outline > [data-heading="1"] { font-size: 20pt; }
+.orv-editor-outline > [data-heading="2"] { font-size: 18pt; }
+.orv-editor-outline > [data-heading="3"] { font-size: 15pt; }
+.orv-editor-outline > [data-heading="4"] { font-size: 14pt; }
 </style>`;
 
 const BODY_STYLE = `<style name="orv_unsave_style">

@@ -1,13 +1,14 @@
 import { debounce } from "es-toolkit";
 import { Logger, Owner } from "../../../base/index.ts";
 import type { Editor, EditorError, SelectionDetail } from "../../../brindle/index.ts";
-import { docData2TextWithoutTitle } from "../../../commons/index.ts";
+import { type DocData, docData2TextWithoutTitle } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../store/i18n/intl.ts";
 import { logFailure } from "../../store/logFailure.ts";
 import { isCustomStyleNote, loadCustomDataFromDoc } from "../../store/notes/customStyle.ts";
 import { clearInitEdit, clearNoteInitPosition, getNoteInitPosition, isInitEdit } from "../../store/notes/openFlags.ts";
+import { getKbReferences } from "../../store/references/KbReferences.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { isFocusLost } from "../isFocusLost.ts";
@@ -21,6 +22,7 @@ import { uploadOfflineEdits } from "./uploadOfflineEdits.ts";
 
 /** Reading the whole text takes long in a long note, so it waits for a pause in the typing. */
 const WORD_COUNT_DELAY_MS = 300;
+const INDEX_DELAY_MS = 700;
 const GOTO_BLOCK_DELAY_MS = 100;
 
 /**
@@ -43,6 +45,13 @@ export class CollabView {
     const editor = this.loadedEditor;
     if (editor) this.props.updateWordCounter?.(docData2TextWithoutTitle(editor.data()));
   }, WORD_COUNT_DELAY_MS);
+
+  /** It walks the whole note, so it too waits for a pause. */
+  readonly indexReferences = debounce((stored: { ver: number; syncVer: number; data: DocData }) => {
+    const { kbGuid, docGuid, deletedInfo } = this.props.note;
+    const doc = { ...stored, appId: kbGuid, docId: docGuid };
+    if (!deletedInfo) logFailure(getKbReferences(kbGuid).updateDatumByDoc(doc), "Failed to update the reference index");
+  }, INDEX_DELAY_MS);
 
   constructor(
     readonly store: AppStore,
@@ -89,15 +98,18 @@ export class CollabView {
   };
 
   readonly release = (editor: Editor): void => {
-    const { store } = this;
     const { note, isExtra } = this.props;
+    this.indexReferences.flush();
     this.whileHeld.dispose();
     this.editor = undefined;
-    if (!isExtra) store.noteViews.forgetView(note.docGuid);
-    // The confirmation of the last keys will find no editor to report it.
-    const kb = store.user && editor.isDirty() ? store.kbs?.getKb(note.kbGuid) : undefined;
-    if (kb) logFailure(uploadOfflineEdits(kb.kbServer, note), "syncOfflineDoc");
+    if (!isExtra) this.store.noteViews.forgetView(note.docGuid);
+    this.handleLastEdits(editor);
   };
+
+  /** Whether all edits are stored, as here each one is when it is made. */
+  mayClose(): Promise<boolean> {
+    return Promise.resolve(true);
+  }
 
   /** The second note of a tab reports nothing: its note may have a tab, and tools, of its own. */
   setViewState(changes: NoteViewState): void {
@@ -181,6 +193,13 @@ export class CollabView {
 
   rememberCaret({ startBlock, startOffset = 0 }: SelectionDetail): void {
     if (startBlock) this.lastCaret = { blockId: startBlock.id, offset: startOffset };
+  }
+
+  /** The confirmation of the last keys will find no editor to report it. */
+  protected handleLastEdits(editor: Editor): void {
+    const { store, props } = this;
+    const kb = store.user && editor.isDirty() ? store.kbs?.getKb(props.note.kbGuid) : undefined;
+    if (kb) logFailure(uploadOfflineEdits(kb.kbServer, props.note), "syncOfflineDoc");
   }
 
   private handleDoubleClick({ target, clientX, clientY }: MouseEvent): void {

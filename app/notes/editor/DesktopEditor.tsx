@@ -11,6 +11,7 @@ import { createFileCallbacks } from "./fileCallbacks.ts";
 import { getImageMenuItems } from "./getImageMenuItems.ts";
 import { hostTexts } from "./hostTexts.ts";
 import { handleKnownEditorError } from "./knownEditorErrors.ts";
+import { linkClickCallbacks, setWikiLinkTexts } from "./linkCallbacks.ts";
 
 const Host = styled("div")({ outline: "none" });
 
@@ -45,6 +46,7 @@ function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
     onExecutePaste: () => window.orvApp.windowManager.executeCommand("paste"),
     onSaveImage: (_editor, image) => void saveImageToFile(image.src),
     ...createFileCallbacks(),
+    ...linkClickCallbacks,
     ...callbacks,
     onGetBlockCommand: (editor, block, detail, place, target, items) => [
       ...(callbacks.onGetBlockCommand?.(editor, block, detail, place, target, items) ?? []),
@@ -82,6 +84,7 @@ export function DesktopEditor(props: DesktopEditorProps) {
 
   useEffect(() => {
     if (!host.current) return undefined;
+    setWikiLinkTexts();
     const auth = { appId, docId, userId, displayName, avatarUrl, token: accessToken, permission, userData };
     const editor = window.Brindle.createEditor(host.current, withHostOptions(options, host.current, lang), auth);
     held.current = editor;

@@ -15,10 +15,11 @@ function runCommand(view: CollabView, command: NoteCommand, blockId: string | un
   else if (command === "gotoBlock" && blockId) view.gotoBlock(blockId);
 }
 
-/** The editor stores every edit as it is made. Only a file on its way would be lost. */
-async function mayClose({ editor }: CollabView): Promise<boolean> {
+/** A file on its way would be lost. */
+async function mayClose(view: CollabView): Promise<boolean> {
+  const { editor } = view;
   if (editor?.isUploading()) await Promise.race([editor.waitForUploads(), delay(UPLOAD_PATIENCE_MS)]);
-  if (!editor?.isUploading()) return true;
+  if (!editor?.isUploading()) return view.mayClose();
   void toast.warn(formatText("editor.stillUploading"));
   return false;
 }

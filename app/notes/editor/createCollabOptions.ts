@@ -6,6 +6,7 @@ import { getNoteKbServices } from "../noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
 import { formatNoteCommandStatus } from "./formatNoteCommandStatus.ts";
 import { getServerUrl } from "./getServerUrl.ts";
+import { createLinkCallbacks } from "./linkCallbacks.ts";
 import { showPictures } from "./showPictures.ts";
 
 const FIND_DIALOG_TOP = 60;
@@ -32,12 +33,16 @@ function createCallbacks(view: CollabView): EditorCallbacks {
   const { docGuid } = note;
   return {
     ...view.mentions.callbacks,
+    ...createLinkCallbacks(store, note.kbGuid),
     onReauth: async () => (await getNoteKbServices(store, note).docApi.getEditorToken(docGuid)).editorToken,
     onError: (_editor, error) => view.handleError(error),
     onLoad: (editor) => view.handleLoad(editor),
     onTitleChanged: (_editor, _docGuid, title) => view.handleTitle(title),
     onStatusChanged: (editor, dirty) => view.handleStatus(editor, dirty),
-    onLocalDataUpdated: () => view.reportText(),
+    onLocalDataUpdated(_editor, stored) {
+      view.reportText();
+      view.indexReferences(stored);
+    },
     onSelectionChanged: (_editor, detail) => view.rememberCaret(detail),
     onKeyDown: (_editor, event) => passOnEditKey(event),
     onUpdateLayout: (_editor, { comments }) => view.setViewState({ showComment: comments }),

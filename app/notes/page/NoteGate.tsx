@@ -1,8 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { holdUnlocked } from "../body/unlockedNotes.ts";
 import { NoteContext } from "../NoteContext.ts";
 import { NotePasswordView } from "../views/NotePasswordView.tsx";
 import { RecycledNoteView } from "../views/RecycledNoteView.tsx";
@@ -10,9 +11,16 @@ import { NoteErrorBoundary } from "./NoteErrorBoundary.tsx";
 
 /** Provides the note, and shows its children unless the note is locked or only the server can show it. */
 export const NoteGate = observer(function NoteGate({ note, children }: { note: DocEntity; children: ReactNode }) {
-  const { user, kbs } = useAppStore();
+  const store = useAppStore();
   const [isUnlocked, setUnlocked] = useState(false);
-  if (!user || !kbs?.getKb(note.kbGuid)) return null;
+  const { kbGuid, docGuid } = note;
+  const hasKb = Boolean(store.user && store.kbs?.getKb(kbGuid));
+  const needsLock = hasKb && Boolean(note.protected) && !note.deletedInfo;
+  useEffect(
+    () => (needsLock ? holdUnlocked(store, { kbGuid, docGuid }) : undefined),
+    [store, kbGuid, docGuid, needsLock],
+  );
+  if (!hasKb) return null;
 
   let content = children;
   // The trash comes first: a deleted note has no package on this device that a password could open.

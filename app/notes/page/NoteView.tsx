@@ -1,11 +1,23 @@
-import { isCoEditNote } from "../../store/notes/noteKinds.ts";
+import { lazy, Suspense } from "react";
+import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { CollabNoteEditor } from "../editor/CollabNoteEditor.tsx";
 import type { NoteViewProps } from "../NoteViewProps.ts";
-import { StoredPageView } from "../views/StoredPageView.tsx";
+
+const LiteMarkdownEditor = lazy(async () => ({
+  default: (await import("../lite/LiteMarkdownEditor.tsx")).LiteMarkdownEditor,
+}));
+const NormalNoteEditor = lazy(async () => ({
+  default: (await import("../legacy/NormalNoteEditor.tsx")).NormalNoteEditor,
+}));
 
 /** The view that fits the note's kind. */
 export function NoteView(props: Omit<NoteViewProps, "className">) {
-  const View = isCoEditNote(props.note.type) ? CollabNoteEditor : StoredPageView;
-  // A note that comes back from the trash needs a new connection: the one it had could only read.
-  return <View key={props.note.deletedInfo ? "deleted" : "live"} className="note-root-container" {...props} />;
+  const { type, deletedInfo } = props.note;
+  const View = isCoEditNote(type) ? CollabNoteEditor : isLiteNote(type) ? LiteMarkdownEditor : NormalNoteEditor;
+  return (
+    <Suspense>
+      {/* A note that comes back from the trash needs a new connection: the one it had could only read. */}
+      <View key={deletedInfo ? "deleted" : "live"} className="note-root-container" {...props} />
+    </Suspense>
+  );
 }

@@ -10,6 +10,7 @@ import { useText } from "../../store/i18n/useText.ts";
 import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
+import { KindButtons } from "./KindButtons.tsx";
 import { ReadEditButton } from "./ReadEditButton.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 import { type PanelType, useToolbarPanels } from "./useToolbarPanels.tsx";
@@ -41,6 +42,7 @@ export const MobileNoteHeader = observer(function MobileNoteHeader() {
         <ChevronLeft />
       </ToolbarButton>
       <ReadEditButton />
+      {isOutlineNote(note.type) && <KindButtons />}
       {isEditing && (
         <ToolbarButton tipId="styleModal.style" onClick={() => togglePanel("style")}>
           <ALargeSmall />

@@ -6,6 +6,7 @@ import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { AttachmentCountButton } from "./AttachmentCountButton.tsx";
+import { KindButtons } from "./KindButtons.tsx";
 import { ReadEditButton } from "./ReadEditButton.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 import { useToolbarPanels } from "./useToolbarPanels.tsx";
@@ -54,6 +55,7 @@ export const NoteToolbar = observer(function NoteToolbar({ dockedType }: { docke
       <ToolbarButton tipId="toolbar.share" active={openPanel === "share"} onClick={() => togglePanel("share")}>
         <Share2 />
       </ToolbarButton>
+      <KindButtons />
       {!isOutlineNote(type) && (
         <ToolbarButton
           tipId="toolbar.outline"

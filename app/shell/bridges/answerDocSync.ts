@@ -3,6 +3,8 @@ import { Logger } from "../../../base/index.ts";
 import { isMessageOfType } from "../../../sdk/index.ts";
 import { uploadEditsOfClosedNotes, uploadOfflineEdits } from "../../notes/editor/uploadOfflineEdits.ts";
 import type { AppStore } from "../../store/AppStore.ts";
+import { logFailure } from "../../store/logFailure.ts";
+import { getKbReferences } from "../../store/references/KbReferences.ts";
 
 const EDITOR_SYNC = "orv-ds-editor-sync-doc";
 
@@ -29,7 +31,9 @@ async function merge({ ksURL, appId, docId, upload, timeout }: EditorSyncRequest
 
 async function answer({ data, source }: MessageEvent<unknown>): Promise<void> {
   if (!window.orvApp.isMainWindow || !isMessageOfType<EditorSyncRequest>(data, EDITOR_SYNC)) return;
-  source?.postMessage({ type: EDITOR_SYNC, appId: data.appId, docId: data.docId, success: await merge(data) });
+  const { appId, docId } = data;
+  source?.postMessage({ type: EDITOR_SYNC, appId, docId, success: await merge(data) });
+  logFailure(getKbReferences(appId).onDocIdChanged(docId), "Failed to update the reference index");
 }
 
 /**

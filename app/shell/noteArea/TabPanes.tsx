@@ -1,8 +1,12 @@
 import { styled } from "@mui/material/styles";
-import { memo } from "react";
+import { lazy, memo, Suspense } from "react";
 import { NotePage } from "../../notes/page/NotePage.tsx";
 import { OrvIFrame } from "../../notes/views/OrvIFrame.tsx";
 import { type OpenedTab, tabKey, type TabList, tabName } from "../../store/tabs/tabList.ts";
+
+const KeywordLinksPanel = lazy(async () => ({
+  default: (await import("../../editorext/links/LinksPanel.tsx")).KeywordLinksPanel,
+}));
 
 const Stack = styled("div")(({ theme }) => ({
   position: "relative",
@@ -17,10 +21,15 @@ const Stack = styled("div")(({ theme }) => ({
 const LinkFrame = styled(OrvIFrame)({ display: "block", width: "100%", height: "100%", border: 0 });
 
 const TabPane = memo(function TabPane({ tab, active }: { tab: OpenedTab; active: boolean }) {
-  const { note, link } = tab;
+  const { note, link, keyword } = tab;
   return (
     <div role="tabpanel" aria-label={tabName(tab)} aria-hidden={!active} className={active ? "active" : undefined}>
       {note && <NotePage note={note} />}
+      {keyword && (
+        <Suspense>
+          <KeywordLinksPanel keyword={keyword} />
+        </Suspense>
+      )}
       {link && <LinkFrame src={link.url} title={link.title} frameKey={link.key} scrolling="auto" />}
     </div>
   );

@@ -11,6 +11,8 @@ export interface NoteViewState {
   isFocusMode?: boolean;
   isTypewriterMode?: boolean;
   showComment?: boolean;
+  showNoteLinks?: boolean;
+  isMindMapMode?: boolean;
   busy?: boolean;
 }
 

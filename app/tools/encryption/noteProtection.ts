@@ -1,5 +1,6 @@
 import { toErrorMessage } from "../../../base/index.ts";
 import { type CertEntity, Code, type DocEntity, Extern, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
+import { lockUnlessShown } from "../../notes/body/unlockedNotes.ts";
 import type { Text } from "../../store/i18n/intl.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -27,10 +28,11 @@ async function changeEach(
 /** Protects those of the notes that aren't yet, and remembers the password for this run. */
 export function encryptDocs({ docApi }: KbServices, notes: Notes, password: string): Promise<void> {
   const open = notes.filter((note) => !note.protected);
-  return changeEach(open, password, async ({ docGuid, type }) => {
+  return changeEach(open, password, async ({ kbGuid, docGuid, type }) => {
     // Brings the body here. A co-edited note has none, and the next call refuses it in plain words.
     if (!isCoEditNote(type)) await docApi.getHtml(docGuid);
     await docApi.updateDocInfo(docGuid, { protected: 1, password });
+    await lockUnlessShown(getAppStore(), { kbGuid, docGuid });
   });
 }
 

@@ -25,7 +25,7 @@ export async function addResourceFromDoc(editor: Editor, doc: DocData): Promise<
   if (typeof source !== "string" || !/^https?:\/\//.test(source) || source === own) return;
   const names = getAllResources(doc).filter(isResourceName);
   if (names.length === 0) return;
-  if (own && source.startsWith(`${editor.editorServer()}/`)) {
+  if (own && !editor.isLocal() && source.startsWith(`${editor.editorServer()}/`)) {
     await Promise.race([editor.addResources(names), delay(REGISTER_PATIENCE_MS)]);
     return;
   }

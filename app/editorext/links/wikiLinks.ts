@@ -1,0 +1,79 @@
+// What the editor asks about wiki links while somebody types one, and when it draws one.
+import { escapeRegExp, uniqBy } from "es-toolkit";
+import type { WikiLinkItem } from "../../../brindle/index.ts";
+import { type KbServices, OrvCrypto } from "../../../sdk/index.ts";
+import { getKbReferences } from "../../store/references/KbReferences.ts";
+
+/** Of notes, and of blocks. One letter may match thousands, and the list is drawn whole at every key. */
+const MOST_HITS = 50;
+
+export interface WikiLink {
+  name: string;
+  /** The guid of a note, which may not exist yet. */
+  linkId: string;
+  blockId: string;
+}
+
+function icon(path: string): string {
+  const look = 'fill="none" stroke="#7C889C" stroke-width="1.6" stroke-linecap="round" stroke-linejoin="round"';
+  const svg = `<svg xmlns="http://www.w3.org/2000/svg" viewBox="0 0 24 24" ${look}><path d="${path}"/></svg>`;
+  return `data:image/svg+xml,${encodeURIComponent(svg)}`;
+}
+
+const NOTE_ICON = icon("M6 4h8l4 4v12H6zM14 4v4h4M9 13h6M9 16h4");
+const BLOCK_ICON = icon("M5 8h14M5 12h14M5 16h8");
+
+/** The fields of a box as a link; a stored box may hold anything. */
+export function toWikiLink(box: Record<string, unknown>): WikiLink {
+  const field = (name: string) => (typeof box[name] === "string" ? box[name] : "");
+  return { name: field("name"), linkId: field("linkId"), blockId: field("blockId") };
+}
+
+/** The notes whose title holds a word of the query, then the blocks that do. */
+export async function getWikiLinks({ kb, docApi }: KbServices, query: string): Promise<WikiLinkItem[]> {
+  const references = getKbReferences(kb.kbGuid);
+  const ready = references.catchUpTitles(docApi);
+  const words = query.split(" ").filter(Boolean);
+  if (words.length === 0) return [];
+  await ready;
+
+  const { index } = references;
+  const anyWord = new RegExp(`(${words.map(escapeRegExp).join("|")})`);
+  const highlight = (name: string) =>
+    name.split(anyWord).flatMap((text, place) => (text ? { text, highlight: place % 2 === 1 } : []));
+  const notes = uniqBy(
+    words.flatMap((word) => index.findDocByTitle(word)),
+    (note) => note.id,
+  );
+  const blocks = uniqBy(
+    words.flatMap((word) => index.findBlockByText(word, MOST_HITS)),
+    (block) => block.blockId,
+  );
+  return [
+    ...notes
+      .slice(0, MOST_HITS)
+      .map(({ id, title }) => ({ name: title, linkId: id, iconUrl: NOTE_ICON, parts: highlight(title) })),
+    ...blocks.slice(0, MOST_HITS).map(({ id, title, blockId, blockText }) => ({
+      name: blockText,
+      linkId: id,
+      blockId: blockId.slice(id.length + 1),
+      secondaryName: title,
+      iconUrl: BLOCK_ICON,
+      parts: highlight(blockText),
+    })),
+  ];
+}
+
+/** The guid of the note with this title; without one, an id that all links to this name share. */
+export async function createWikiLinkIdByName({ docApi }: KbServices, name: string): Promise<string> {
+  if (!name) return "";
+  const [note] = await docApi.getDocByTitle(name);
+  return note?.docGuid ?? OrvCrypto.md5(name).replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+}
+
+/** The present title of the note, or text of the block; nothing when the index lacks it. */
+export function getWikiLinkName(kbGuid: string, { linkId, blockId }: WikiLink): string | undefined {
+  if (!linkId) return "";
+  const { index } = getKbReferences(kbGuid);
+  return blockId ? index.getBlockTextById(linkId, blockId) : index.getDocTitleByDocId(linkId);
+}

@@ -1,0 +1,32 @@
+import { debounce } from "es-toolkit";
+import { reaction } from "mobx";
+import type { AppStore } from "../../store/AppStore.ts";
+import { KEY_WINDOW_CLOSED, LocalStore } from "../../store/localStore.ts";
+import { logFailure } from "../../store/logFailure.ts";
+import { listUnlockedNotes, lockUnlessShown } from "./unlockedNotes.ts";
+import { listUnwrittenBodies, storeUnwrittenBody } from "./unwrittenBodies.ts";
+
+/** A window's locks end a moment after its last word. */
+const CLOSING_MS = 1000;
+
+function cleanUp(store: AppStore): void {
+  // What belongs to this device's other users waits for them.
+  const isOwn = ({ kbGuid }: { kbGuid: string }) => store.user && store.kbs?.getKb(kbGuid);
+  for (const note of listUnwrittenBodies().filter(isOwn)) {
+    logFailure(storeUnwrittenBody(store, note), "Failed to store the note's last changes");
+  }
+  for (const note of listUnlockedNotes().filter(isOwn)) {
+    logFailure(lockUnlessShown(store, note), "Failed to lock the note again");
+  }
+}
+
+/** Finishes what closed windows have left undone: after signing in, and whenever another window has closed. */
+export function startBodyCleanUp(store: AppStore): void {
+  reaction(
+    () => store.user && store.kbs,
+    () => cleanUp(store),
+  );
+  const cleanUpSoon = debounce(() => cleanUp(store), CLOSING_MS);
+  window.addEventListener("storage", ({ key }) => key === KEY_WINDOW_CLOSED && cleanUpSoon());
+  window.addEventListener("pagehide", () => LocalStore.set(KEY_WINDOW_CLOSED, Date.now()));
+}

@@ -1,0 +1,100 @@
+import { styled } from "@mui/material/styles";
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useImperativeHandle, useLayoutEffect } from "react";
+import type { EditorOptions } from "../../../brindle/index.ts";
+import { classNames } from "../../uikit/classNames.ts";
+import { getNoteIcon } from "../../uikit/icons/getNoteIcon.tsx";
+import type { NoteViewProps } from "../NoteViewProps.ts";
+import type { CollabView } from "./CollabView.ts";
+import { connectCollabView } from "./connectCollabView.ts";
+import { createCollabHandle } from "./createCollabHandle.ts";
+import { DesktopEditor } from "./DesktopEditor.tsx";
+import { useEditorAuthor } from "./useEditorAuthor.ts";
+
+const COLUMN_WIDTH = "min(var(--editor-width, 1024px), 100%)";
+
+const Scroller = styled("div")(({ theme }) => {
+  const { rightSidebarWidth, rightSidebarRight, commentMiniWidth } = theme.editor;
+  return {
+    "--gutter": "48px",
+    position: "absolute",
+    inset: 0,
+    // Whatever the editor does inside lays out nothing around it.
+    contain: "strict",
+    overflow: "hidden scroll",
+    scrollbarWidth: "thin",
+    scrollbarColor: "transparent transparent",
+    "&:hover": { scrollbarColor: `${theme.backgroundColor.scrollbarThumb} transparent` },
+    "& > .editor-area": {
+      position: "relative",
+      display: "flex",
+      minHeight: "100%",
+      marginRight: theme.isMobile ? 0 : rightSidebarWidth + rightSidebarRight + commentMiniWidth,
+    },
+    "& > .note-links": { marginRight: theme.isMobile ? 0 : rightSidebarWidth + rightSidebarRight + commentMiniWidth },
+    "&.beside-extra > :is(.editor-area, .note-links)": { marginRight: commentMiniWidth },
+    // The tools lie over the side pane. A note that is only read there needs no room for the buttons of its blocks.
+    "&.in-extra": { "--gutter": "32px" },
+    "&.in-extra > .editor-area": { marginRight: rightSidebarWidth + rightSidebarRight },
+    "& .note-kind-icon": {
+      position: "absolute",
+      top: 18,
+      left: `calc((100% - ${COLUMN_WIDTH}) / 2 + var(--gutter) + 2px)`,
+      zIndex: 1,
+      display: "flex",
+      color: theme.color.noteTitleIcon,
+      pointerEvents: "none",
+    },
+    "& .desktop-editor": { display: "flex", flex: 1, minWidth: 0 },
+    "& .desktop-editor > .editor-main": { minWidth: 0, margin: 0, backgroundColor: "transparent" },
+    "& .desktop-editor > .editor-main > .root-container-extend": { maxWidth: COLUMN_WIDTH },
+    "& .desktop-editor > .editor-main > * > .root-container": { padding: "40px 8px 96px var(--gutter)" },
+    "& .root-container > .text-block:not(.title-block)": {
+      textIndent: "calc(var(--editor-block-text-indent, 0) * var(--editor-font-size) / 2)",
+    },
+    // Boxes and carets in a line would each inherit the indent for a first line of their own.
+    "& :where(.text-element) > *": { textIndent: 0 },
+    "& .hide-shift-enter-icon .editor-box-br img": { opacity: 0 },
+  };
+});
+
+interface EditorPaneProps {
+  view: CollabView;
+  viewProps: NoteViewProps;
+  /** There is no editor without them. */
+  options: EditorOptions | undefined;
+  /** What follows the note's text. */
+  children?: ReactNode;
+}
+
+/** The scrolling pane of a note that is shown in the block editor. It ties the view to the store and the tools. */
+export const EditorPane = observer(function EditorPane({ view, viewProps, options, children }: EditorPaneProps) {
+  const { note, isExtra, noteExtraType, noteViewerRef, className } = viewProps;
+  useLayoutEffect(() => view.setProps(viewProps));
+  useEffect(() => connectCollabView(view), [view]);
+  useImperativeHandle(noteViewerRef, () => createCollabHandle(view), [view]);
+  const author = useEditorAuthor();
+
+  const place = isExtra ? "in-extra" : noteExtraType !== "none" && "beside-extra";
+  return (
+    <Scroller className={classNames(className, "note-scroller", place)}>
+      {options && (
+        <div className="editor-area">
+          <span className="note-kind-icon">{getNoteIcon(note, "outline")}</span>
+          <DesktopEditor
+            {...author}
+            appId={note.kbGuid}
+            docId={note.docGuid}
+            accessToken=""
+            permission={isExtra ? "r" : "w"}
+            options={options}
+            onCreate={view.hold}
+            onDestroy={view.release}
+            containerClassName={classNames(view.store.display.hideShiftEnterSymbol && "hide-shift-enter-icon")}
+          />
+        </div>
+      )}
+      {children}
+    </Scroller>
+  );
+});

@@ -1,0 +1,76 @@
+import { debounce } from "es-toolkit";
+import { readHeadings } from "./headings.ts";
+import { post, query } from "./host.ts";
+import { tidyOutline } from "./outline.ts";
+import { getRange, readLines, select, serializePage } from "./pageDom.ts";
+import { fitFrame, keepTextReadable } from "./pageLook.ts";
+import type { PageContent } from "./protocol.ts";
+import { showForReading, showInstead } from "./readingView.ts";
+import { readCommandStatus } from "./styleCommands.ts";
+
+const STATUS_DELAY_MS = 100;
+const HEADINGS_DELAY_MS = 500;
+
+/** The state of the page: whether it is being edited, and whether it has changes that are not stored. */
+export class NotePage {
+  readonly isOutline = query.get("readerType") === "outline";
+  isReadOnly = true;
+  /** Counts the changes. */
+  revision = 0;
+  savedRevision = 0;
+  hotkeys: string[] = [];
+  /** Where the double click was that asked for editing. */
+  wantedCaret: Range | undefined;
+
+  readonly reportStatus = debounce(() => post("NoteStatusChanged", readCommandStatus()), STATUS_DELAY_MS);
+  readonly reportHeadings = debounce(() => post("NoteUpdateToc", readHeadings()), HEADINGS_DELAY_MS);
+
+  setReadOnly(readOnly: boolean): void {
+    if (readOnly === this.isReadOnly) return;
+    this.isReadOnly = readOnly;
+    document.body.contentEditable = String(!readOnly);
+    void this.showNote();
+  }
+
+  /** As its mode asks: the text to edit, or what is rendered from it. */
+  async showNote(): Promise<void> {
+    if (this.isReadOnly) await showForReading();
+    else showInstead();
+    keepTextReadable();
+    fitFrame();
+    post("NoteUpdateToc", readHeadings());
+  }
+
+  /** The caret stays where it was, if it was anywhere. */
+  focus(atStart = false): void {
+    const range = this.wantedCaret ?? getRange();
+    this.wantedCaret = undefined;
+    window.focus();
+    if (this.isReadOnly) return;
+    document.body.focus({ preventScroll: true });
+    if (range && !atStart) return select(range);
+    getSelection()?.collapse(document.body.firstElementChild ?? document.body, 0);
+    if (document.body.firstChild instanceof Text) getSelection()?.modify("move", "backward", "documentboundary");
+  }
+
+  markModified(): void {
+    this.revision++;
+    fitFrame();
+    post("NoteModified");
+    this.reportStatus();
+    this.reportHeadings();
+  }
+
+  /** Runs a change that is not plain typing, unless the note is only read. */
+  edit(change: () => unknown): void {
+    if (this.isReadOnly) return;
+    change();
+    if (this.isOutline) tidyOutline();
+    keepTextReadable();
+    this.markModified();
+  }
+
+  readUnsaved(): PageContent | undefined {
+    return this.revision === this.savedRevision ? undefined : { html: serializePage(), text: readLines(document.body) };
+  }
+}

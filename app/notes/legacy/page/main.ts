@@ -1,0 +1,103 @@
+// The one script of a legacy note's page. The build makes it a file of its own, and the page's policy lets no other run.
+import { find, findNext, replace } from "./findInPage.ts";
+import { getHeadingOffset } from "./headings.ts";
+import { type Answers, listen, post } from "./host.ts";
+import { drawMindMap } from "./mindMap.ts";
+import { NotePage } from "./NotePage.ts";
+import { startOutline } from "./outline.ts";
+import { exec, readLines, sanitize } from "./pageDom.ts";
+import { listenToPerson } from "./pageEvents.ts";
+import { installLook, keepTextReadable, setDarkMode, setParagraphSpacing, setThemeMode } from "./pageLook.ts";
+import { insertTransfer, readClipboard } from "./pasting.ts";
+import type { Handlers, PageWindow, ToPage } from "./protocol.ts";
+import { getMarkdownSource, getShownRoot, showInstead } from "./readingView.ts";
+import { runCommand } from "./styleCommands.ts";
+
+function createHandlers(page: NotePage): Handlers<ToPage> {
+  const atCaret = (change: () => unknown) =>
+    page.edit(() => {
+      page.focus();
+      change();
+    });
+  return {
+    setReadOnly({ readOnly, needEditorFocus }) {
+      page.setReadOnly(readOnly);
+      if (needEditorFocus && !readOnly) page.focus();
+    },
+    setParagraphSpacing,
+    setThemeMode,
+    setDarkMode: () => setDarkMode(true),
+    closeDarkMode: () => setDarkMode(false),
+    setHotkeys: ({ hotkeys }) => (page.hotkeys = hotkeys),
+    find: ({ keyword }) => find(keyword),
+    findNext: ({ keyword }) => findNext(keyword),
+    replace: ({ keyword, replaceContent }) => page.edit(() => replace(keyword, replaceContent, false)),
+    replaceAll: ({ keyword, replaceContent }) => page.edit(() => replace(keyword, replaceContent, true)),
+    closeFind: () => find(""),
+    selectAll() {
+      page.focus();
+      getSelection()?.selectAllChildren(getShownRoot());
+    },
+    focus: ({ isSelectStart }) => page.focus(isSelectStart),
+    executeCommand({ command, params }) {
+      if (command !== "uploadImagesBySrcFinished") return atCaret(() => runCommand(command, params));
+      // The person may have moved on, or gone back to reading, while the pictures were fetched.
+      runCommand(command, params);
+      page.markModified();
+    },
+    showMindMap: ({ isShowMindMap, title }) => (isShowMindMap ? showInstead(drawMindMap(title)) : page.showNote()),
+    copy() {
+      page.focus();
+      exec("copy");
+    },
+    cut: () => atCaret(() => exec("cut")),
+    async paste() {
+      page.focus();
+      const data = await readClipboard();
+      atCaret(() => insertTransfer(data));
+    },
+    setUnModified: ({ saveHtmlId }) => (page.savedRevision = Math.max(page.savedRevision, saveHtmlId)),
+    htmlViewer({ documentBody }) {
+      showInstead(sanitize(documentBody));
+      keepTextReadable();
+    },
+  };
+}
+
+function createAnswers(page: NotePage): Answers {
+  return {
+    getContentHtml: () => page.readUnsaved() ?? {},
+    getContentText: () => ({ text: readLines(document.body) }),
+    getSaveHtmlId: () => page.revision,
+    getMarkdownSrc: getMarkdownSource,
+    scrollToTitle: getHeadingOffset,
+  };
+}
+
+/** A picture or form named "body", say, would hide the document's own member from this script. */
+function removeShadowingNames(): void {
+  const named: NodeListOf<Element> = Document.prototype.querySelectorAll.call(
+    document,
+    ":is(img, form, embed, object, iframe)[name]",
+  );
+  for (const element of named) {
+    if ((element.getAttribute("name") ?? "") in Document.prototype) element.removeAttribute("name");
+  }
+}
+
+async function start(): Promise<void> {
+  removeShadowingNames();
+  document.getElementById("note-loading")?.remove();
+  const page = new NotePage();
+  installLook();
+  if (page.isOutline) startOutline();
+  document.body.contentEditable = "false";
+  listen(createHandlers(page), createAnswers(page));
+  listenToPerson(page);
+  (window as PageWindow).readUnsavedContent = () => page.readUnsaved();
+  await page.showNote();
+  post("getReadOnlyStatus");
+  post("OrvDocumentInitialized", { isReadOnly: page.isReadOnly });
+}
+
+addEventListener("DOMContentLoaded", () => void start());

@@ -1,0 +1,182 @@
+// An outline is a flat list: each child of the body is a row, and its depth is a style property. Typing, splitting,
+// joining and their undo are therefore the browser's own; only depth, folding and the marks of a row are handled here.
+import { exec, getRange, isCaretAt, readLines } from "./pageDom.ts";
+
+const FOLDED = "collapsed";
+const HIDDEN = "orv-hide";
+const DONE = "completed";
+/** The width of one level, and of the room for a row's dot. */
+const LEVEL_PX = 28;
+
+const levelOf = (row: HTMLElement) => Number(row.style.getPropertyValue("--level")) || 0;
+
+function getRows(): HTMLElement[] {
+  return [...document.body.children]
+    .filter((row) => row instanceof HTMLElement)
+    .filter((row) => row.localName !== "style");
+}
+
+function rowOf(node: Node | null | undefined): HTMLElement | undefined {
+  let row = node;
+  while (row && row.parentNode !== document.body) row = row.parentNode;
+  return row instanceof HTMLElement ? row : undefined;
+}
+
+const asRow = (element: Element | null) => (element instanceof HTMLElement ? element : undefined);
+
+function descendantsOf(row: HTMLElement): HTMLElement[] {
+  const found: HTMLElement[] = [];
+  for (
+    let next = asRow(row.nextElementSibling);
+    next && levelOf(next) > levelOf(row);
+    next = asRow(next.nextElementSibling)
+  ) {
+    found.push(next);
+  }
+  return found;
+}
+
+export function getSelectedRows(): HTMLElement[] {
+  const range = getRange();
+  const only = rowOf(range?.commonAncestorContainer);
+  return only ? [only] : getRows().filter((row) => range?.intersectsNode(row));
+}
+
+function setClass(row: HTMLElement, name: string, isOn: boolean): void {
+  if (row.classList.contains(name) !== isOn) row.classList.toggle(name, isOn);
+}
+
+function setLevel(row: HTMLElement, level: number): void {
+  if (level !== levelOf(row)) row.style.setProperty("--level", String(level));
+}
+
+/** Makes every row at most one deeper than the one before, and hides those below a folded one. */
+export function tidyOutline(): void {
+  const rows = getRows();
+  let foldedLevel = Infinity;
+  let deepest = 0;
+  rows.forEach((row, index) => {
+    const level = Math.min(levelOf(row), deepest);
+    setLevel(row, level);
+    deepest = level + 1;
+    const next = rows[index + 1];
+    const isParent = next !== undefined && levelOf(next) > level;
+    setClass(row, "parent", isParent);
+    if (!isParent) setClass(row, FOLDED, false);
+    if (level <= foldedLevel) foldedLevel = row.classList.contains(FOLDED) ? level : Infinity;
+    setClass(row, HIDDEN, level > foldedLevel);
+  });
+}
+
+export function startOutline(): void {
+  const { body } = document;
+  body.classList.add("orv-editor-outline");
+  let row: HTMLElement | undefined;
+  for (const node of Array.from(body.childNodes)) {
+    if (node instanceof Element && getComputedStyle(node).display !== "inline") row = undefined;
+    else if (row || node instanceof Element || (node instanceof Text && node.data.trim())) {
+      row ??= body.insertBefore(document.createElement("div"), node);
+      row.append(node);
+    }
+  }
+  if (getRows().length === 0) body.appendChild(document.createElement("div")).append(document.createElement("br"));
+  tidyOutline();
+}
+
+/** Moves the selected rows, with those below them, one level in or out. @returns Whether there was room. */
+export function shiftRows(step: 1 | -1): boolean {
+  const rows = getSelectedRows();
+  const [first] = rows;
+  const before = asRow(first?.previousElementSibling ?? null);
+  if (!first || (step > 0 ? !before || levelOf(before) < levelOf(first) : levelOf(first) === 0)) return false;
+  const moved = new Set(rows.flatMap((row) => [row, ...descendantsOf(row)]));
+  for (const row of moved) setLevel(row, Math.max(levelOf(row) + step, 0));
+  tidyOutline();
+  reveal(first);
+  return true;
+}
+
+/** Unfolds whatever hides this node. */
+export function reveal(node: Node | null): void {
+  const row = rowOf(node);
+  if (!row?.classList.contains(HIDDEN)) return;
+  let level = levelOf(row);
+  for (let above = asRow(row.previousElementSibling); above && level > 0; above = asRow(above.previousElementSibling)) {
+    if (levelOf(above) >= level) continue;
+    level = levelOf(above);
+    setClass(above, FOLDED, false);
+  }
+  tidyOutline();
+}
+
+export function toggleDone(): void {
+  const rows = getSelectedRows();
+  const isDone = rows[0]?.classList.contains(DONE);
+  for (const row of rows) setClass(row, DONE, !isDone);
+}
+
+export function setRowHeading(level: number): void {
+  for (const row of getSelectedRows()) {
+    if (level) row.dataset.heading = String(level);
+    else delete row.dataset.heading;
+  }
+}
+
+/** Folds or unfolds the row whose dot or switch is under the pointer. @returns Whether there was one. */
+export function foldAt({ target, clientX }: MouseEvent): boolean {
+  const row = rowOf(target as Node);
+  if (!row?.classList.contains("parent")) return false;
+  const x = clientX - row.getBoundingClientRect().left - levelOf(row) * LEVEL_PX;
+  if (x < -LEVEL_PX / 2 || x > LEVEL_PX - 6) return false;
+  row.classList.toggle(FOLDED);
+  tidyOutline();
+  return true;
+}
+
+function splitRow(row: HTMLElement): void {
+  const [isAtStart, isAtEnd] = [isCaretAt("start", row), isCaretAt("end", row)];
+  if (isAtStart && isAtEnd && shiftRows(-1)) return;
+  const isParent = row.classList.contains("parent");
+  reveal(row.nextElementSibling);
+  exec("insertParagraph");
+  const [added] = getSelectedRows();
+  if (!added || !isAtEnd) return;
+  setClass(added, DONE, false);
+  delete added.dataset.heading;
+  // Otherwise the new row would take the children over.
+  if (isParent) setLevel(added, levelOf(added) + 1);
+}
+
+/** @returns Whether the input has been handled in the browser's place. */
+export function handleOutlineInput(inputType: string): boolean {
+  const [row] = getSelectedRows();
+  if (!row) return false;
+  if (inputType === "insertParagraph") {
+    splitRow(row);
+    return true;
+  }
+  // Joining two rows would delete the hidden ones between them.
+  const isBackward = inputType.endsWith("Backward");
+  if (!inputType.startsWith("delete") || !isCaretAt(isBackward ? "start" : "end", row)) return false;
+  reveal(isBackward ? row.previousElementSibling : row.nextElementSibling);
+  return false;
+}
+
+export interface OutlineNode {
+  text: string;
+  isDone: boolean;
+  children: OutlineNode[];
+}
+
+export function readOutline(): OutlineNode[] {
+  const top: OutlineNode[] = [];
+  const path: OutlineNode[] = [];
+  for (const row of getRows()) {
+    const node = { text: readLines(row).trim(), isDone: row.classList.contains(DONE), children: [] };
+    if (!node.text && !row.classList.contains("parent")) continue;
+    path.length = Math.min(path.length, levelOf(row));
+    (path.at(-1)?.children ?? top).push(node);
+    path.push(node);
+  }
+  return top;
+}

@@ -1,0 +1,111 @@
+import DOMPurify from "dompurify";
+
+/** What the page builder and this script have added to the note. */
+const UNSAVED = '[orv_style="unsave"], [orv_style="orv_unsave_style"], [name="orv_unsave_style"]';
+/** Attributes that mark an element of the note for this script. */
+export const PASSING_MARKS = { tone: "data-orv-tone", upload: "data-orv-upload" };
+
+const SAFE_ADDRESS = /^(?:(?:https?|ftp|mailto|tel|orv|orvella):|[^a-z]|[a-z+.-]+(?:[^a-z+.:-]|$))/i;
+
+/** The browser's own editing commands are the only changes that its undo history holds. */
+export function exec(command: string, value?: string): void {
+  // oxlint-disable-next-line typescript/no-deprecated -- nothing else edits with undo
+  document.execCommand(command, false, value);
+}
+
+export function isCommandOn(command: string): boolean {
+  // oxlint-disable-next-line typescript/no-deprecated -- the counterpart of `exec`
+  return document.queryCommandState(command);
+}
+
+export function createUnsaved<Tag extends keyof HTMLElementTagNameMap>(
+  tag: Tag,
+  parent: Element,
+): HTMLElementTagNameMap[Tag] {
+  const element = document.createElement(tag);
+  element.setAttribute("orv_style", "unsave");
+  return parent.appendChild(element);
+}
+
+/** Markup from anywhere, without what could run. */
+export function sanitize(html: string): DocumentFragment {
+  return (
+    DOMPurify.sanitize(html, {
+      RETURN_DOM_FRAGMENT: true,
+      FORBID_TAGS: ["style", "form"],
+      ALLOWED_URI_REGEXP: SAFE_ADDRESS,
+    }) ?? new DocumentFragment()
+  );
+}
+
+export function toHtml(...nodes: Node[]): string {
+  const holder = document.createElement("template");
+  holder.content.append(...nodes);
+  return holder.innerHTML;
+}
+
+/** The note as it is stored. */
+export function serializePage(): string {
+  // Into a document without a window, where the copy's pictures don't load.
+  const page = document.implementation.createHTMLDocument().importNode(document.documentElement, true);
+  for (const element of page.querySelectorAll(UNSAVED)) element.remove();
+  for (const name of ["contenteditable", ...Object.values(PASSING_MARKS)]) {
+    for (const element of page.querySelectorAll(`[${name}]`)) element.removeAttribute(name);
+  }
+  return `<!DOCTYPE html>${page.outerHTML}`;
+}
+
+const BLOCK = /^(p|div|li|h[1-6]|pre|blockquote|tr|table|[uod]l|d[dt]|section|article|hr)$/;
+
+/**
+ * The text of an element, a line for each block, whether it is shown or not.
+ * @param writePicture What stands for a picture.
+ */
+export function readLines(root: Element, writePicture: (picture: HTMLImageElement) => string = () => ""): string {
+  const parts: string[] = [];
+  const isLineStart = () => parts.at(-1)?.endsWith("\n") ?? true;
+  const add = (text: string) => text && parts.push(text);
+  const walk = (node: Node, keepsSpace: boolean): void => {
+    if (node instanceof Text) {
+      const text = keepsSpace ? node.data : node.data.replace(/\s*\n\s*/g, " ");
+      return void add(text === " " && text !== node.data && isLineStart() ? "" : text.replaceAll("\u00a0", " "));
+    }
+    if (!(node instanceof Element) || node.localName === "style") return;
+    if (node instanceof HTMLImageElement) return void add(writePicture(node));
+    if (node.localName === "br") return void add("\n");
+    const isBlock = BLOCK.test(node.localName);
+    if (isBlock && !isLineStart()) add("\n");
+    for (const child of node.childNodes) walk(child, keepsSpace || node.localName === "pre");
+    if (isBlock && !isLineStart()) add("\n");
+    if (node instanceof HTMLTableCellElement && node.nextElementSibling) add("\t");
+  };
+  walk(root, false);
+  return parts.join("").replace(/\n$/, "");
+}
+
+/** The selection, if it is in the note. */
+export function getRange(): Range | undefined {
+  const selection = getSelection();
+  const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
+  return range && document.body.contains(range.commonAncestorContainer) ? range : undefined;
+}
+
+export function select(range: Range): void {
+  getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
+}
+
+export function getCaretElement(): Element | undefined {
+  const node = getRange()?.startContainer;
+  return (node instanceof Element ? node : node?.parentElement) ?? undefined;
+}
+
+/** Whether the caret has neither text nor a picture between itself and that edge of the element. */
+export function isCaretAt(edge: "start" | "end", element: Element): boolean {
+  const caret = getRange();
+  if (!caret?.collapsed) return false;
+  const rest = new Range();
+  rest.selectNodeContents(element);
+  if (edge === "start") rest.setEnd(caret.startContainer, caret.startOffset);
+  else rest.setStart(caret.startContainer, caret.startOffset);
+  return rest.toString() === "" && !rest.cloneContents().querySelector("img");
+}

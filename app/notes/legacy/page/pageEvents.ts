@@ -1,0 +1,154 @@
+// What the person does in the page.
+import { post } from "./host.ts";
+import type { NotePage } from "./NotePage.ts";
+import { foldAt, handleOutlineInput, tidyOutline, toggleDone } from "./outline.ts";
+import { exec, getCaretElement, isCaretAt } from "./pageDom.ts";
+import { getPictureFiles, insertTransfer } from "./pasting.ts";
+import { getShownRoot } from "./readingView.ts";
+import { runCommand } from "./styleCommands.ts";
+
+/** The shortcuts that the style palette names. "mod" is Command on a Mac, else Ctrl. */
+const SHORTCUTS = new Map([
+  ...[1, 2, 3, 4, 5].map((level) => [`mod+${level}`, `heading${level}`] as const),
+  ["mod+b", "bold"],
+  ["mod+i", "italic"],
+  ["mod+u", "underline"],
+  ["mod+shift+l", "unorderedList"],
+  ["mod+shift+u", "orderedList"],
+  ["mod+alt+t", "checkedBox"],
+  ["mod+alt+l", "alignLeft"],
+  ["mod+alt+e", "alignCenter"],
+  ["mod+alt+r", "alignRight"],
+  ["tab", "indent"],
+  ["shift+tab", "outdent"],
+]);
+
+const MOD = /Mac|iPhone|iPad/.test(navigator.userAgent) ? /^command/ : /^ctrl/;
+
+function describeKey({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
+  // With Shift or Option the key is some other character than its name.
+  const name = /^[a-z]$/i.test(key) ? key : (/^(?:Key|Digit)(.)$/.exec(code)?.[1] ?? key.replace("Escape", "esc"));
+  return [ctrlKey && "ctrl", metaKey && "command", altKey && "alt", shiftKey && "shift", name.toLowerCase()]
+    .filter(Boolean)
+    .join("+");
+}
+
+function handleKey(page: NotePage, event: KeyboardEvent): void {
+  if (event.isComposing || event.getModifierState("AltGraph")) return;
+  const described = describeKey(event);
+  const shortcut = described.replace(MOD, "mod");
+  const command = SHORTCUTS.get(shortcut);
+  // The browser selects at once; by way of the view the next key could come first.
+  if (shortcut === "mod+a") return;
+  if (page.hotkeys.includes(described)) {
+    const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
+    post("Hotkeys", { key: described, event: { key, code, ctrlKey, metaKey, altKey, shiftKey } });
+  } else if (page.isReadOnly) return;
+  else if (command) page.edit(() => runCommand(command));
+  else if (shortcut === "mod+enter" && page.isOutline) page.edit(toggleDone);
+  else if (described === "arrowup" && isCaretAt("start", document.body) && isInFirstLine()) post("setTitleFocus");
+  else return;
+  event.preventDefault();
+}
+
+function isInFirstLine(): boolean {
+  const element = getCaretElement();
+  return element === document.body || Boolean(element && document.body.firstElementChild?.contains(element));
+}
+
+function handleClick(page: NotePage, event: MouseEvent): void {
+  const { target, metaKey, ctrlKey } = event;
+  if (target instanceof HTMLInputElement) {
+    if (page.isReadOnly) event.preventDefault();
+    else page.edit(() => target.toggleAttribute("checked", target.checked));
+    return;
+  }
+  const link = target instanceof Element ? target.closest("a, area") : null;
+  if (!link) return;
+  // The frame never leaves the note.
+  event.preventDefault();
+  const href = link.getAttribute("href") ?? "";
+  if (href.startsWith("#"))
+    getShownRoot()
+      .querySelector(`[id="${CSS.escape(href.slice(1))}"], [name="${CSS.escape(href.slice(1))}"]`)
+      ?.scrollIntoView();
+  else if (getSelection()?.isCollapsed !== false) post("NoteOpenUrl", { href, metaKey, ctrlKey });
+}
+
+function handleMouseDown(page: NotePage, event: MouseEvent): void {
+  if (event.button !== 0) return;
+  if (page.isOutline && foldAt(event)) {
+    event.preventDefault();
+    if (!page.isReadOnly) page.markModified();
+  } else if (event.target === document.documentElement && !page.isReadOnly) {
+    // The room below the text.
+    event.preventDefault();
+    page.focus();
+    getSelection()?.modify("move", "forward", "documentboundary");
+  }
+}
+
+function caretAt({ clientX, clientY }: MouseEvent): Range | undefined {
+  const point = document.caretPositionFromPoint(clientX, clientY);
+  if (!point || !document.body.contains(point.offsetNode)) return undefined;
+  const range = new Range();
+  range.setStart(point.offsetNode, point.offset);
+  return range;
+}
+
+function handleDoubleClick(page: NotePage, event: MouseEvent): void {
+  if (event.target instanceof HTMLImageElement) {
+    const pictures = [...getShownRoot().querySelectorAll("img")];
+    post("DbClickImage", { images: pictures.map(({ src }) => src), index: pictures.indexOf(event.target) });
+  } else if (page.isReadOnly) {
+    page.wantedCaret = caretAt(event);
+    post("DblclickEditor");
+  }
+}
+
+function handleDrop(page: NotePage, event: DragEvent): void {
+  // The frame would go to a file that is dropped on it.
+  if (event.dataTransfer?.files.length === 0) return;
+  event.preventDefault();
+  const files = getPictureFiles(event.dataTransfer);
+  if (page.isReadOnly || files.length === 0) return;
+  page.wantedCaret = caretAt(event);
+  post("NoteUploadImages", files);
+}
+
+function handleContextMenu(event: MouseEvent): void {
+  event.preventDefault();
+  const { clientX, clientY, target } = event;
+  const img = target instanceof HTMLImageElement ? { src: target.src } : undefined;
+  post("ContextMenuEditor", { clientX, clientY, isCanCopy: getSelection()?.isCollapsed === false, img });
+}
+
+export function listenToPerson(page: NotePage): void {
+  exec("defaultParagraphSeparator", "div");
+  addEventListener("keydown", (event) => handleKey(page, event));
+  addEventListener("click", (event) => handleClick(page, event));
+  addEventListener("mousedown", (event) => handleMouseDown(page, event));
+  addEventListener("dblclick", (event) => handleDoubleClick(page, event));
+  addEventListener("contextmenu", handleContextMenu);
+  addEventListener("dragover", (event) => event.dataTransfer?.types.includes("Files") && event.preventDefault());
+  addEventListener("drop", (event) => handleDrop(page, event));
+  document.addEventListener("selectionchange", () => page.isReadOnly || page.reportStatus());
+  document.addEventListener("paste", (event) => {
+    const { clipboardData } = event;
+    event.preventDefault();
+    if (clipboardData) page.edit(() => insertTransfer(clipboardData));
+  });
+  addEventListener("beforeinput", (event) => {
+    if (page.isReadOnly) return event.preventDefault();
+    if (!page.isOutline || !handleOutlineInput(event.inputType)) return;
+    event.preventDefault();
+    tidyOutline();
+    page.markModified();
+  });
+  addEventListener("input", (event) => {
+    if (page.isReadOnly) return;
+    const isTyping = event instanceof InputEvent && event.inputType === "insertText";
+    if (page.isOutline && !isTyping) tidyOutline();
+    page.markModified();
+  });
+}

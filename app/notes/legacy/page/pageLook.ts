@@ -1,0 +1,106 @@
+// The styles that the page needs while it is shown, the dark theme, and the frame's height.
+import { query } from "./host.ts";
+import { createUnsaved, PASSING_MARKS } from "./pageDom.ts";
+
+const PAGE_STYLE = `
+html { display: flow-root !important; height: auto !important; min-height: 0 !important; overflow: hidden !important; }
+html { padding-bottom: 72px; }
+html > body, html > .orv-stand-in { height: auto !important; min-height: 1.6em !important; overflow: auto hidden !important; outline: none; overflow-wrap: break-word; }
+html > .orv-editor-body { padding-right: 16px; }
+html:has(> .orv-stand-in) > body { display: none !important; }
+.orv-stand-in > :first-child { margin-top: 0 !important; }
+.orv-stand-in pre { padding: 12px; border-radius: 4px; overflow-x: auto; background: #8882; }
+.orv-stand-in blockquote { padding-left: 12px; border-left: 3px solid #8886; }
+::highlight(found) { color: #121212; background-color: #fff48e; }
+::highlight(current) { color: #121212; background-color: #ffa72b; }`;
+
+/** A Markdown note's text is a line for each block, and no paragraphs. */
+const SOURCE_STYLE = `html > body.orv-editor-body :is(div, p) { margin: 0; }`;
+
+const DARK_TEXT = /^#[\da-f]{6}$/i.test(query.get("darkTextColor") ?? "") ? query.get("darkTextColor") : "#f0f0f0";
+
+const DARK_STYLE = `
+html { color-scheme: dark; color: ${DARK_TEXT}; }
+[${PASSING_MARKS.tone}=light] { color: ${DARK_TEXT} !important; }
+[${PASSING_MARKS.tone}=dark] { color: #121212 !important; }`;
+
+/** Top and bottom margins, as multiples of the paragraph spacing. */
+const MARGINS = [
+  ["div, p, ul, ol, dl", 1, 0.5],
+  ["li", 0.25, 0],
+  ["h1, h2", 1.5, 0.5],
+  ["h3, h4", 1.25, 0.5],
+  ["h5, h6", 1, 0.5],
+] as const;
+
+let darkStyle: HTMLStyleElement | undefined;
+let spacingStyle: HTMLStyleElement | undefined;
+let fittedHeight = -1;
+
+export function addStyle(css: string): HTMLStyleElement {
+  return Object.assign(createUnsaved("style", document.head), { textContent: css });
+}
+
+export function installLook(): void {
+  addStyle(PAGE_STYLE + (query.get("readerType") === "markdown" ? SOURCE_STYLE : ""));
+  if (!query.get("isFromOrvClipper")) document.body.classList.add("orv-editor-body");
+  new ResizeObserver(fitFrame).observe(document.documentElement);
+  setThemeMode(query.get("themeMode"));
+}
+
+/** Makes the frame as tall as the page, so that the view scrolls it together with the title. */
+export function fitFrame(): void {
+  const measure = () => Math.ceil(document.documentElement.getBoundingClientRect().height);
+  const height = measure();
+  // A hidden tab has no size.
+  if (!frameElement || height === fittedHeight || innerWidth === 0) return;
+  (frameElement as HTMLElement).style.height = `${height}px`;
+  // Content that is sized by the window has just grown with it, and must not make it grow again.
+  fittedHeight = measure();
+  document.documentElement.scrollTop = 0;
+}
+
+export function setParagraphSpacing(spacingPx: number): void {
+  if (query.get("isFromOrvClipper")) return;
+  spacingStyle ??= addStyle("");
+  spacingStyle.textContent = MARGINS.map(
+    ([tags, top, bottom]) =>
+      `.orv-editor-body :is(${tags}) { margin-top: ${spacingPx * top}px; margin-bottom: ${spacingPx * bottom}px; }`,
+  ).join("\n");
+}
+
+export function setThemeMode(mode: string | null): void {
+  setDarkMode(mode === "dark" || (mode === "auto" && matchMedia("(prefers-color-scheme: dark)").matches));
+}
+
+export function setDarkMode(isDark: boolean): void {
+  if (isDark === Boolean(darkStyle)) return;
+  darkStyle?.remove();
+  darkStyle = isDark ? addStyle(DARK_STYLE) : undefined;
+  keepTextReadable();
+}
+
+/** From 0 to 255; nothing for a colour through which the ground shows. */
+function brightness(color: string): number | undefined {
+  const [red = 0, green = 0, blue = 0, alpha = 1] = color.match(/[\d.]+/g)?.map(Number) ?? [];
+  return alpha < 0.5 ? undefined : 0.3 * red + 0.59 * green + 0.11 * blue;
+}
+
+/** A note's own colours expect a white ground. In the dark theme, text that would vanish takes the opposite tone. */
+export function keepTextReadable(): void {
+  for (const element of document.querySelectorAll(`[${PASSING_MARKS.tone}]`))
+    element.removeAttribute(PASSING_MARKS.tone);
+  if (!darkStyle) return;
+  const marks: [Element, string][] = [];
+  const walk = (element: Element, outerGround: number, isMarked: boolean) => {
+    const { color, backgroundColor } = getComputedStyle(element);
+    const [text = 128, ground = outerGround] = [brightness(color), brightness(backgroundColor)];
+    const vanishes = ground > 140 ? text > 200 : text < 100;
+    if (vanishes) marks.push([element, ground > 140 ? "dark" : "light"]);
+    // It would inherit a tone that was chosen for another ground.
+    else if (isMarked && ground > 140 !== outerGround > 140) marks.push([element, ground > 140 ? "dark" : "light"]);
+    for (const child of element.children) walk(child, ground, isMarked || vanishes);
+  };
+  walk(document.documentElement, 0, false);
+  for (const [element, tone] of marks) element.setAttribute(PASSING_MARKS.tone, tone);
+}

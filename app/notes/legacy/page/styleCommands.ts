@@ -1,0 +1,159 @@
+// What the style palette's commands do in each kind of note, and which of them are on at the caret.
+import { escape } from "es-toolkit";
+import type { NoteCommandStatus } from "../../../store/slices/NoteViewsSlice.ts";
+import { query } from "./host.ts";
+import { getSelectedRows, setRowHeading, shiftRows } from "./outline.ts";
+import { exec, getCaretElement, getRange, isCommandOn, PASSING_MARKS } from "./pageDom.ts";
+import type { CommandParams, KeyedPicture } from "./protocol.ts";
+
+type Commands = Record<string, (params: CommandParams) => unknown>;
+
+const LINE = "li, p, div, h1, h2, h3, h4, h5, h6, td, th, pre, body";
+const CHECKBOX = "input[type=checkbox]";
+const kind = query.get("readerType");
+
+function headings(set: (level: number) => void): Commands {
+  const entries = [1, 2, 3, 4, 5].map((level) => [`heading${level}`, () => set(level)] as const);
+  return { ...Object.fromEntries(entries), bodyText: () => set(0) };
+}
+
+function setColor(command: string, color: string | undefined): void {
+  if (!color) return;
+  exec("styleWithCSS", "true");
+  exec(command, color);
+  exec("styleWithCSS", "false");
+}
+
+function getLineCheckbox(): Element | null | undefined {
+  return getCaretElement()?.closest(LINE)?.querySelector(`:scope > ${CHECKBOX}`);
+}
+
+function toggleCheckbox(): void {
+  const selection = getSelection();
+  const box = getLineCheckbox();
+  if (box) getRange()?.selectNode(box);
+  else selection?.modify("move", "backward", "paragraphboundary");
+  if (box) exec("delete");
+  else exec("insertHTML", '<input type="checkbox">&nbsp;');
+  selection?.modify("move", "forward", "paragraphboundary");
+}
+
+function clearList(): void {
+  if (getLineCheckbox()) toggleCheckbox();
+  for (const list of ["insertOrderedList", "insertUnorderedList"]) if (isCommandOn(list)) exec(list);
+}
+
+function insertImages({ images = [] }: CommandParams): void {
+  for (const src of images as string[]) exec("insertHTML", `<img src="${escape(src)}">`);
+}
+
+/** A picture that could not be fetched keeps its address. */
+function pointAtStoredImages({ images = [] }: CommandParams): void {
+  for (const { key, src } of images as KeyedPicture[]) {
+    const picture = document.querySelector(`img[${PASSING_MARKS.upload}="${CSS.escape(key)}"]`);
+    if (src) picture?.setAttribute("src", src);
+  }
+}
+
+const PICTURE_COMMANDS: Commands = { insertImage: insertImages, uploadImagesBySrcFinished: pointAtStoredImages };
+
+const TEXT_COMMANDS: Commands = {
+  bold: () => exec("bold"),
+  italic: () => exec("italic"),
+  underline: () => exec("underline"),
+  textColor: ({ color }) => setColor("foreColor", color),
+  backgroundColor: ({ color }) => setColor("hiliteColor", color),
+
+  clearColor: () => setColor("foreColor", "inherit"),
+  clearBackground: () => setColor("hiliteColor", "transparent"),
+  clearFormat: () => exec("removeFormat"),
+  unlink: () => exec("unlink"),
+};
+
+const HTML_COMMANDS: Commands = {
+  ...TEXT_COMMANDS,
+  ...headings((level) => exec("formatBlock", level ? `h${level}` : "div")),
+  unorderedList: () => exec("insertUnorderedList"),
+  orderedList: () => exec("insertOrderedList"),
+  checkedBox: toggleCheckbox,
+  clearList,
+  alignLeft: () => exec("justifyLeft"),
+  alignCenter: () => exec("justifyCenter"),
+  alignRight: () => exec("justifyRight"),
+  indent: () => exec("indent"),
+  outdent: () => exec("outdent"),
+  code: () => exec("formatBlock", getCaretElement()?.closest("pre") ? "div" : "pre"),
+};
+
+const OUTLINE_COMMANDS: Commands = {
+  ...TEXT_COMMANDS,
+  ...headings(setRowHeading),
+  indent: () => shiftRows(1),
+  outdent: () => shiftRows(-1),
+};
+
+function wrapSource(before: string, after = before): void {
+  const text = getSelection()?.toString() ?? "";
+  exec("insertText", before + text + after);
+  if (!text) for (let left = after.length; left > 0; left--) getSelection()?.modify("move", "backward", "character");
+}
+
+/** Rewrites the start of the caret's line of Markdown. */
+function editLineStart(old: RegExp, mark: string): void {
+  const selection = getSelection();
+  selection?.modify("move", "backward", "paragraphboundary");
+  selection?.modify("extend", "forward", "paragraphboundary");
+  const line = selection?.toString().replaceAll("\u00a0", " ") ?? "";
+  selection?.collapseToStart();
+  const { length } = old.exec(line)?.[0] ?? "";
+  for (let left = length; left > 0; left--) selection?.modify("extend", "forward", "character");
+  if (mark) exec("insertText", mark);
+  else if (length > 0) exec("delete");
+  selection?.modify("move", "forward", "paragraphboundary");
+}
+
+const setLineMark = (mark: string) => editLineStart(/^(#{1,6}|[-*+]( \[[ x]\])?|\d+\.) /, mark);
+
+const MARKDOWN_COMMANDS: Commands = {
+  ...headings((level) => setLineMark(level ? `${"#".repeat(level)} ` : "")),
+  bold: () => wrapSource("**"),
+  italic: () => wrapSource("*"),
+  underline: () => wrapSource("<u>", "</u>"),
+  code: () => wrapSource("`"),
+  unorderedList: () => setLineMark("- "),
+  orderedList: () => setLineMark("1. "),
+  checkedBox: () => setLineMark("- [ ] "),
+  clearList: () => setLineMark(""),
+  indent: () => editLineStart(/^/, "    "),
+  outdent: () => editLineStart(/^ {1,4}/, ""),
+};
+
+const COMMANDS = new Map(
+  Object.entries({
+    ...PICTURE_COMMANDS,
+    ...(kind === "markdown" ? MARKDOWN_COMMANDS : kind === "outline" ? OUTLINE_COMMANDS : HTML_COMMANDS),
+  }),
+);
+
+/** Does nothing for a command that this kind of note lacks. */
+export function runCommand(name: string, params: CommandParams = {}): void {
+  COMMANDS.get(name)?.(params);
+}
+
+export function readCommandStatus(): NoteCommandStatus {
+  if (kind === "markdown") return { align: "disabled", textColor: "disabled", backgroundColor: "disabled" };
+  const heading =
+    kind === "outline"
+      ? getSelectedRows()[0]?.dataset.heading
+      : getCaretElement()?.closest("h1, h2, h3, h4, h5")?.localName[1];
+  return {
+    heading: Number(heading) || undefined,
+    bold: isCommandOn("bold"),
+    italic: isCommandOn("italic"),
+    underline: isCommandOn("underline"),
+    unorderedList: isCommandOn("insertUnorderedList"),
+    orderedList: isCommandOn("insertOrderedList"),
+    checkbox: Boolean(getLineCheckbox()),
+    align: isCommandOn("justifyCenter") ? "center" : isCommandOn("justifyRight") ? "right" : "left",
+  };
+}

@@ -1,0 +1,105 @@
+import type { Editor } from "../../../brindle/index.ts";
+import { docData2TextWithoutTitle, type DocData } from "../../../commons/index.ts";
+import { getResourcesFromMarkdown, isValidLiteMarkdownHtml, markdownToHtml } from "../../store/notes/liteMarkdown.ts";
+import { isLiteNote } from "../../store/notes/noteKinds.ts";
+import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
+import { closeCancelUpgradeSnackbar } from "../../store/notes/upgradeSnackbar.ts";
+import { BodyKeeper } from "../body/BodyKeeper.ts";
+import type { NoteBody } from "../body/unwrittenBodies.ts";
+import { CollabView } from "../editor/CollabView.ts";
+import type { MarkdownSource } from "./MarkdownSource.ts";
+import { readLiteNote } from "./readLiteNote.ts";
+
+/** The view of a note in the block editor, for a document that no service holds: it is the note's Markdown. */
+export class LiteView extends CollabView {
+  readonly body = new BodyKeeper(this.store, this.props.note, () => this.readUnsaved());
+  /** What the next editor starts with. */
+  doc: DocData | undefined;
+  private source: MarkdownSource | undefined;
+  /** As `source` writes what is stored, so that a note that was only opened counts as unchanged. */
+  private savedMarkdown = "";
+  private isTouched = false;
+
+  /** Shows the stored Markdown, unless the editor has that or something newer. @returns Whether there is a document. */
+  async load(): Promise<boolean> {
+    const html = await this.body.loadIfChanged();
+    if (html === undefined) return this.doc !== undefined;
+    if (!isValidLiteMarkdownHtml(html)) {
+      await this.handOverToLegacyView();
+      return false;
+    }
+    this.source = readLiteNote(html, this.props.note.title);
+    this.doc = this.source.doc;
+    this.savedMarkdown = this.source.write(this.doc);
+    this.isTouched = false;
+    await this.loadedEditor?.loadLocalData(this.doc);
+    return true;
+  }
+
+  /** @returns False when storing fails. */
+  save(): Promise<boolean> {
+    const markdown = this.writeIfChanged();
+    this.isTouched = false;
+    if (markdown === undefined) return this.body.save();
+    this.savedMarkdown = markdown;
+    // Going back to the page from before the upgrade would now throw this edit away.
+    closeCancelUpgradeSnackbar(this.props.note);
+    return this.body.save(this.toBody(markdown));
+  }
+
+  override handleTitle(title: string): void {
+    super.handleTitle(title.endsWith(".md") ? title : `${title}.md`);
+  }
+
+  override handleStatus(_editor: Editor, dirty: boolean): void {
+    if (!dirty) return;
+    this.isTouched = true;
+    this.reportText();
+  }
+
+  override mayClose(): Promise<boolean> {
+    return this.save();
+  }
+
+  protected override handleLastEdits(editor: Editor): void {
+    if (editor.loaded) this.doc = editor.data();
+    void this.save();
+  }
+
+  private currentDoc(): DocData | undefined {
+    return this.loadedEditor?.data() ?? this.doc;
+  }
+
+  private writeIfChanged(): string | undefined {
+    const doc = this.currentDoc();
+    if (!this.isTouched || !doc || this.props.isExtra) return undefined;
+    const markdown = this.source?.write(doc);
+    return markdown === this.savedMarkdown ? undefined : markdown;
+  }
+
+  private readUnsaved(): NoteBody | undefined {
+    const markdown = this.writeIfChanged();
+    return markdown === undefined ? undefined : this.toBody(markdown);
+  }
+
+  private toBody(written: string): NoteBody {
+    const { kbGuid, docGuid } = this.props.note;
+    const doc = this.currentDoc();
+    // A picture that was pasted by its address.
+    const markdown = written.replaceAll(getNoteViewUrl(kbGuid, docGuid), "");
+    return {
+      html: markdownToHtml(markdown),
+      text: doc ? docData2TextWithoutTitle(doc) : "",
+      resourceNames: getResourcesFromMarkdown(markdown).map(({ name }) => name),
+    };
+  }
+
+  /** The page holds something else than Markdown. */
+  private async handOverToLegacyView(): Promise<void> {
+    const { docApi } = this.body;
+    const stored = await docApi.getDoc(this.props.note.docGuid);
+    // The record is ahead of this view when an upgrade has just been cancelled.
+    const note = isLiteNote(stored.type) ? await docApi.updateDocInfo(stored.docGuid, { type: "markdown" }) : stored;
+    this.store.noteList.updateNote(note);
+  }
+}

@@ -1,0 +1,86 @@
+import { expect, test } from "vitest";
+import { createTextBlockData, type DocBlock, type DocData } from "../../../commons/index.ts";
+import { MarkdownSource } from "./MarkdownSource.ts";
+
+const line = (text: string, fields = {}): DocBlock => ({ ...createTextBlockData(text), ...fields });
+
+function edit(markdown: string, change: (blocks: DocBlock[], doc: DocData) => unknown): string {
+  const source = new MarkdownSource(markdown, line("Title", { heading: 1 }));
+  const doc = structuredClone(source.doc);
+  change(doc.blocks, doc);
+  return source.write(doc);
+}
+
+const FOREIGN = `Plan
+====
+
+![a cat](cat.png "Tom") and **\`bold code\`**, [a reference][r]
+
+<details><summary>More</summary>Inside</details>
+
+- one
+  > quoted in an item
+- two
+
+\`\`\`brainlang title=x
++ +
+\`\`\`
+<!-- a remark -->
+
+[r]: http://h/
+
+`;
+
+test("what the blocks can't hold survives the edit of another passage", () => {
+  expect(edit(`${FOREIGN}last\n`, () => {})).toBe(`${FOREIGN}last\n`);
+  expect(edit(`${FOREIGN}last\n`, (blocks) => blocks.splice(-1, 1, line("new"), line("")))).toBe(`${FOREIGN}new`);
+});
+
+test.each<[string, string, Parameters<typeof edit>[1], string]>([
+  ["a missing title is added", "text", () => {}, "# Title\n\ntext"],
+  ["empty lines above the title add none", "\n\n\n\n# T\ntext", () => {}, "# T\ntext"],
+  ["a deleted passage goes", "# T\n\na\n\n_b_\n\nc", (blocks) => blocks.splice(1, 1), "# T\n\n_b_\n\nc"],
+  [
+    "moved passages stay apart",
+    "# T\n\n_a_\n\n_b_",
+    (blocks) => blocks.push(...blocks.splice(1, 1)),
+    "# T\n\n_b_\n\n_a_\n\n",
+  ],
+  ["an empty line is kept", "# T\n\na\n\nb", (blocks) => blocks.splice(2, 0, line("")), "# T\n\na\n\n\n\nb"],
+  [
+    "a new item joins its list",
+    "# T\n\n- a\n",
+    (blocks) => blocks.push(line("b", { type: "list", level: 2, groupId: "_g" })),
+    "# T\n\n* a\n   * b",
+  ],
+  [
+    "an open fence is closed before new text",
+    "# T\n\n```js\na",
+    (blocks) => blocks.push(line("b")),
+    "# T\n\n```javascript\na\n```\nb",
+  ],
+  [
+    "an edit inside code is seen",
+    "# T\n\n~~~js\na\n~~~",
+    (blocks, doc) => (doc[blocks[1]?.children?.[0] ?? ""] = [line("b", { type: "code-line" })]),
+    "# T\n\n```javascript\nb\n```",
+  ],
+  [
+    "a remark outlives the passage before it",
+    "# T\n\na\n\n<!-- x -->\n",
+    (blocks) => (blocks[1] = line("b")),
+    "# T\n\nb\n\n<!-- x -->",
+  ],
+  [
+    "a file becomes a link",
+    "# T",
+    (blocks) =>
+      blocks.push({
+        id: "_f",
+        type: "embed",
+        embedType: "office",
+        embedData: { src: "index_files/1.pdf", fileName: "Bill.pdf" },
+      }),
+    "# T\n\n[Bill.pdf](index_files/1.pdf)",
+  ],
+])("%s", (_name, markdown, change, expected) => expect(edit(markdown, change)).toBe(expected));

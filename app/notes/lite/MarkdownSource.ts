@@ -1,0 +1,150 @@
+import { dropRightWhile, isEqual } from "es-toolkit";
+import {
+  doc2markdown,
+  type DocBlock,
+  type DocData,
+  getContainerBlocks,
+  isEmbedDocBlock,
+  markdown2Doc,
+  type TextOp,
+} from "../../../commons/index.ts";
+
+/** A paragraph, list, table or the like as it was written, up to the start of the next. */
+interface Passage {
+  text: string;
+  blocks: DocBlock[];
+  /** What stands in it without making a block: definitions of links, comments. */
+  unseen: string[];
+}
+
+const isListItem = (block: DocBlock | undefined) => block?.type === "list";
+const isEmptyLine = ({ type, heading, text }: DocBlock) =>
+  type === "text" && !heading && !text?.some((op) => op.insert);
+
+/** Text that follows it would become part of it. */
+const OPEN_FENCE = /^ {0,3}(`{3,}|~{3,})(?![^]*\n {0,3}\1)/;
+
+function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}
+
+function fileLink(src: string, fileName: unknown): TextOp {
+  return { insert: textOf(fileName) || src, attributes: { link: src } };
+}
+
+/** Markdown has no form for a file, so it becomes a link under its name. */
+function withFilesAsLinks(block: DocBlock): DocBlock {
+  if (isEmbedDocBlock(block)) {
+    const { src, fileName } = block.embedData;
+    return block.embedType === "image" || !src
+      ? block
+      : { id: block.id, type: "text", text: [fileLink(src, fileName)] };
+  }
+  const isFile = ({ attributes }: TextOp) => attributes?.box && textOf(attributes.src);
+  if (!block.text?.some(isFile)) return block;
+  const text = block.text.map((op) =>
+    isFile(op) ? fileLink(textOf(op.attributes?.src), op.attributes?.fileName) : op,
+  );
+  return { ...block, text };
+}
+
+function writeAnew(doc: DocData, blocks: DocBlock[]): string {
+  const part: DocData = { ...doc, blocks: blocks.map(withFilesAsLinks) };
+  for (const id of blocks.flatMap((block) => block.children ?? [])) {
+    part[id] = getContainerBlocks(doc, id)?.map(withFilesAsLinks);
+  }
+  return doc2markdown(part, { keepImageSize: true });
+}
+
+/**
+ * A Markdown text and the document read from it. The editor's blocks can't hold all that Markdown can say (the text of
+ * a picture, HTML, an unknown language of code), so writing keeps each passage that was not edited letter for letter.
+ */
+export class MarkdownSource {
+  /** Never change it: it is what later documents are compared with. */
+  readonly doc: DocData;
+  private readonly passages: Passage[] = [];
+  private readonly byFirstBlock = new Map<string, number>();
+
+  /** @param titleBlock Goes in front unless the text begins with a heading of level 1. */
+  constructor(markdown: string, titleBlock: DocBlock) {
+    const lead: Passage = { text: "", blocks: [], unseen: [] };
+    const doc = markdown2Doc(markdown, {
+      onStretch: (text, blocks) => {
+        const isBlank = text.trim() === "";
+        if (!isBlank && blocks[0]) {
+          this.byFirstBlock.set(blocks[0].id, this.passages.length);
+          return void this.passages.push({ text, blocks, unseen: [] });
+        }
+        const last = this.passages.at(-1) ?? lead;
+        last.text += text;
+        last.blocks.push(...blocks);
+        if (!isBlank) last.unseen.push(text.trim());
+      },
+    });
+    if (lead.unseen.length > 0) this.passages.push({ ...lead, blocks: [] });
+    // Empty lines above the heading are no reason for a second one.
+    const blocks = doc.blocks.slice(lead.blocks.length);
+    this.doc = { ...doc, blocks: blocks[0]?.heading === 1 ? blocks : [titleBlock, ...blocks] };
+  }
+
+  write(doc: DocData): string {
+    const { blocks } = doc;
+    const kept = new Set<Passage>();
+    let markdown = "";
+    let edited: DocBlock[] = [];
+    /** The line breaks that are missing to an empty line after the text so far. */
+    let gap = "";
+    const append = (text: string, follows: boolean) => {
+      markdown += follows ? text : gap + text;
+      gap = "\n\n".slice(/\n*$/.exec(text.slice(-2))?.[0].length);
+    };
+    const appendEdited = () => {
+      if (edited.length === 0) return;
+      markdown += gap + writeAnew(doc, edited);
+      gap = "\n\n";
+      edited = [];
+    };
+
+    let previous: number | undefined;
+    for (let index = 0; index < blocks.length;) {
+      const number = this.findUnedited(doc, index);
+      const passage = this.passages[number];
+      if (!passage) {
+        edited.push(...blocks.slice(index, ++index));
+        previous = undefined;
+        continue;
+      }
+      appendEdited();
+      append(passage.text, previous === number - 1);
+      kept.add(passage);
+      previous = number;
+      index += passage.blocks.length;
+    }
+    // The editor keeps an empty line at the end, to write in.
+    edited = dropRightWhile(edited, isEmptyLine);
+    appendEdited();
+    for (const passage of this.passages) if (!kept.has(passage)) for (const text of passage.unseen) append(text, false);
+    return markdown;
+  }
+
+  /** The number of the passage that stands unchanged at this index and would still be read the same there, or -1. */
+  private findUnedited(doc: DocData, index: number): number {
+    const number = this.byFirstBlock.get(doc.blocks[index]?.id ?? "") ?? -1;
+    const passage = this.passages[number];
+    if (!passage) return -1;
+    const { text, blocks } = passage;
+    const isSame = (block: DocBlock, offset: number) =>
+      isEqual(block, doc.blocks[index + offset]) &&
+      (block.children ?? []).every((id) => isEqual(this.doc[id], doc[id]));
+    if (!blocks.every(isSame)) return -1;
+
+    const [before, after] = [doc.blocks[index - 1], doc.blocks[index + blocks.length]];
+    const hasNewBefore = before?.id !== this.passages[number - 1]?.blocks.at(-1)?.id;
+    const hasNewAfter = after?.id !== this.passages[number + 1]?.blocks[0]?.id;
+    // A new item belongs to the list beside it, and what is indented would be taken for a part of one.
+    if (hasNewBefore && isListItem(before) && (isListItem(blocks[0]) || /^\s/.test(text))) return -1;
+    if (hasNewAfter && isListItem(after) && isListItem(blocks.at(-1))) return -1;
+    return after && OPEN_FENCE.test(text) ? -1 : number;
+  }
+}

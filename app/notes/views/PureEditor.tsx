@@ -1,0 +1,33 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import type { EditorOptions } from "../../../brindle/index.ts";
+import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { DesktopEditor } from "../editor/DesktopEditor.tsx";
+import { useEditorAuthor } from "../editor/useEditorAuthor.ts";
+import { useCurrentNote } from "../NoteContext.ts";
+
+/** The block editor without anything that helps with writing. @param source Where the document is; read once. */
+export function PureEditor({ source, onLoad }: { source: EditorOptions; onLoad: () => void }) {
+  const { display } = useAppStore();
+  const { kbGuid, docGuid } = useCurrentNote();
+  const author = useEditorAuthor();
+  const latestOnLoad = useRef(onLoad);
+  useLayoutEffect(() => void (latestOnLoad.current = onLoad));
+
+  const [options] = useState<EditorOptions>(() => ({
+    titleInEditor: true,
+    lineNumber: false,
+    readonly: true,
+    hideBlockIcon: true,
+    hideComments: true,
+    disableMarker: true,
+    disableVideo: true,
+    // Most of the note is never scrolled to.
+    disableLazyLoading: true,
+    themeMode: display.theme,
+    cdn: CdnUrlConfig,
+    ...source,
+    callbacks: { ...source.callbacks, onLoad: () => latestOnLoad.current() },
+  }));
+  return <DesktopEditor {...author} appId={kbGuid} docId={docGuid} accessToken="" permission="w" options={options} />;
+}

@@ -1,0 +1,23 @@
+import { styled } from "@mui/material/styles";
+import type { CSSProperties, ReactNode } from "react";
+import { CustomScroller } from "../../uikit/list/CustomScroller.tsx";
+
+/** What the views take that only show the context's note, as for an export. */
+export interface PureViewProps {
+  /** The note is on the screen; its pictures may still be loading. */
+  onLoad: () => void;
+  /** The view is as tall as the note, and whatever holds it scrolls. */
+  standardScrollBar?: boolean;
+  className?: string;
+  style?: CSSProperties;
+}
+
+const Root = styled("div")({ display: "flex", flexDirection: "column", minHeight: 0 });
+
+export function PureView({ standardScrollBar, className, style, children }: PureViewProps & { children: ReactNode }) {
+  return (
+    <Root className={className} style={style}>
+      {standardScrollBar ? children : <CustomScroller>{children}</CustomScroller>}
+    </Root>
+  );
+}

@@ -1,0 +1,45 @@
+import { expect, test } from "vitest";
+import {
+  getMarkdownFromHtml,
+  getResourcesFromMarkdown,
+  isValidLiteMarkdownHtml,
+  markdownToHtml,
+  markdownToText,
+} from "./liteMarkdown.ts";
+import { buildCoNoteResourceUrl, buildNormalNoteResourceUrl } from "./resourceUrls.ts";
+
+test("the page holds the text escaped on its eighth line, and gives any text back", () => {
+  expect(markdownToHtml("a<b & c>d").split("\n")[7]).toBe("    <pre>a&lt;b &amp; c&gt;d</pre>");
+  for (const markdown of ["", "x &lt; y", " </pre> $& \r\n\t"])
+    expect(getMarkdownFromHtml(markdownToHtml(markdown))).toBe(markdown);
+  expect(getMarkdownFromHtml("</pre>a<pre>")).toBe("");
+});
+
+test.each([
+  ["![p](index_files/a.png =300x200) ![q](index_files/a.png) ![r](INDEX_FILES/b.png =3x)", ["a.png", "b.png"]],
+  ["```\n![p](index_files/a.png)\n```\n`![p](index_files/b.png)`", []],
+  ["\\` ![p](index_files/a.png) \\`", ["a.png"]],
+])("the resources of %j", (markdown, names) => {
+  expect(getResourcesFromMarkdown(markdown).map(({ name }) => name)).toEqual(names);
+});
+
+test.each([
+  ["", true],
+  [markdownToHtml(""), true],
+  ['<body class="a"><br></body>', true],
+  ["<body><p>word</p></body>", false],
+])("%j is a lite page: %s", (html, isValid) => expect(isValidLiteMarkdownHtml(html)).toBe(isValid));
+
+test("plain text has no marks, and no title if asked", () => {
+  const markdown = "# My note\n\n- **a** &amp; ![cat](x.png)\n- `b<c`";
+  expect(markdownToText(markdown)).toBe("My note\na & cat\nb<c");
+  expect(markdownToText(markdown, { removeTitle: true, title: "My note" })).toBe("a & cat\nb<c");
+});
+
+test("only the editing service's addresses encode the name; an address stays as it is", () => {
+  expect(buildCoNoteResourceUrl("http://h", "k", "d", ["a b.png"])).toBe("http://h/editor/k/d/resources/a%20b.png");
+  expect(buildNormalNoteResourceUrl("k", "d", "a b.png")).toBe(
+    `${location.origin}/ks/note/view/k/d/index_files/a b.png`,
+  );
+  for (const name of ["loading", "data:,x"]) expect(buildNormalNoteResourceUrl("k", "d", name)).toBe(name);
+});

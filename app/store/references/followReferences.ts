@@ -1,0 +1,40 @@
+import { reaction } from "mobx";
+import { isMessageOfType } from "../../../sdk/index.ts";
+import type { AppStore } from "../AppStore.ts";
+import { logFailure } from "../logFailure.ts";
+import { getKbReferences } from "./KbReferences.ts";
+
+const NORMAL_SYNC = "orv-ds-normal-sync-doc";
+const DELETE = "orv-ds-delete-doc";
+
+interface DocNotice<Type extends string> {
+  type: Type;
+  appId: string;
+  docId: string;
+  title: string;
+  version: number;
+}
+
+async function handleNotice(data: unknown): Promise<void> {
+  if (isMessageOfType<DocNotice<typeof NORMAL_SYNC>>(data, NORMAL_SYNC)) {
+    await getKbReferences(data.appId).onNormalDocChanged(data.docId, data.title, data.version);
+  } else if (isMessageOfType<DocNotice<typeof DELETE>>(data, DELETE)) {
+    await getKbReferences(data.appId).onDeleteDoc(data.docId);
+  }
+}
+
+/** Has the index of each knowledge base built when that becomes current, and passes the sync worker's notices on. */
+export function followReferences(store: AppStore): void {
+  reaction(
+    () => (store.initializingKb ? null : store.kb),
+    (kb) =>
+      // The first screen does not need it.
+      kb &&
+      requestIdleCallback(() => logFailure(getKbReferences(kb.kb.kbGuid).reIndexAllDocs(kb.docApi), "reIndexAllDocs")),
+  );
+  // Missing on pages that are not served securely.
+  const channel = navigator.serviceWorker as ServiceWorkerContainer | undefined;
+  channel?.addEventListener("message", ({ data }: MessageEvent<unknown>) => {
+    if (window.orvApp.isMainWindow) logFailure(handleNotice(data), "Failed to update the reference index");
+  });
+}

@@ -1,1 +1,0 @@
-// Keyboard shortcuts of the page of an HTML note. A page that is only read has none.
