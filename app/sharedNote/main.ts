@@ -3,9 +3,16 @@ import type { EditorAuth, EditorOptions } from "../../brindle/index.ts";
 import type { DocData } from "../../commons/index.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
 import { getServerUrl } from "../notes/editor/getServerUrl.ts";
+import { getMarkdownFromHtml } from "../store/notes/liteMarkdown.ts";
 
-/** A public note comes as its content, a member's as a token and the text to show when that is refused. */
-type Start = { doc: DocData } | { auth: EditorAuth; ended: string };
+/** A public note comes as its content: a document, or the stored page of a lite note. */
+type PublicStart = { filesPath: string } & ({ doc: DocData } | { litePage: string });
+
+interface MemberStart {
+  auth: EditorAuth;
+  /** What to say when the token is no longer taken. */
+  ended: string;
+}
 
 const VISITOR: EditorAuth = {
   appId: "public",
@@ -16,37 +23,54 @@ const VISITOR: EditorAuth = {
   token: "",
 };
 
-function open(host: HTMLElement, start: Start): void {
-  const options: EditorOptions = {
-    lang: document.documentElement.lang.replace(/^en$/, "en-US"),
-    themeMode: "auto",
-    titleInEditor: true,
-    lineNumber: false,
-    cdn: CdnUrlConfig,
-  };
-  if ("doc" in start) {
-    window.Brindle.createEditor(host, { ...options, initLocalData: start.doc, readonly: true }, VISITOR);
-    return;
-  }
+const COMMON: EditorOptions = {
+  lang: document.documentElement.lang.replace(/^en$/, "en-US"),
+  themeMode: "auto",
+  lineNumber: false,
+  cdn: CdnUrlConfig,
+};
 
-  const online: EditorOptions = {
+function showContent(host: HTMLElement, start: PublicStart): void {
+  const options: EditorOptions = {
+    ...COMMON,
+    readonly: true,
+    hideBlockIcon: true,
+    titleInEditor: "doc" in start,
+    initLocalData: "doc" in start ? start.doc : window.Brindle.markdown2Doc(getMarkdownFromHtml(start.litePage)),
+    callbacks: {
+      onBuildResourceUrl: (_editor, name) =>
+        `${location.origin}${start.filesPath}/${encodeURIComponent(name.replace(/^index_files\//, ""))}`,
+    },
+  };
+  window.Brindle.createEditor(host, options, VISITOR);
+}
+
+function connect(host: HTMLElement, { auth, ended }: MemberStart): void {
+  const options: EditorOptions = {
+    ...COMMON,
+    titleInEditor: true,
     serverUrl: getServerUrl({ kbServer: location.origin }),
     disableAutoCreateDoc: true,
     disableMarker: true,
-    readonly: start.auth.permission !== "w",
+    readonly: auth.permission !== "w",
     callbacks: {
       // The page has one token. Being asked for another means that the service no longer takes it.
       onReauth() {
         editor.destroy();
-        host.replaceChildren(Object.assign(document.createElement("p"), { role: "alert", textContent: start.ended }));
-        return Promise.reject(new Error(start.ended));
+        host.replaceChildren(Object.assign(document.createElement("p"), { role: "alert", textContent: ended }));
+        return Promise.reject(new Error(ended));
       },
     },
   };
-  const editor = window.Brindle.createEditor(host, { ...options, ...online }, start.auth);
+  const editor = window.Brindle.createEditor(host, options, auth);
 }
 
-const host = document.getElementById("note");
-if (host?.dataset.start) open(host, JSON.parse(host.dataset.start) as Start);
 // Whoever copies the address must not pass on the token in it, which signs its holder in.
 history.replaceState(null, "", location.pathname);
+
+const host = document.getElementById("note");
+if (host?.dataset.start) {
+  const start = JSON.parse(host.dataset.start) as PublicStart | MemberStart;
+  if ("auth" in start) connect(host, start);
+  else showContent(host, start);
+}

@@ -30,7 +30,8 @@ export function provideDocuments(services: Services): { service: EditingService;
   services.documents.provide({
     has: (kbGuid, docGuid) => service.storage.has({ kbGuid, docGuid }),
     read: (kbGuid, docGuid) => service.storage.read({ kbGuid, docGuid }).data,
-    async create(kbGuid, docGuid, data, userId) {
+    async create(kbGuid, docGuid, data, userId, sourceGuid) {
+      if (sourceGuid) resources.copy({ kbGuid, docGuid: sourceGuid }, { kbGuid, docGuid });
       service.replace({ kbGuid, docGuid }, data, { userId, displayName: users.get(userId)?.displayName ?? "" });
     },
     remove(kbGuid, docGuid) {

@@ -3,7 +3,8 @@ export interface DocumentStore {
   has(kbGuid: string, docGuid: string): boolean;
   /** The latest state, or undefined when there is no such document. */
   read(kbGuid: string, docGuid: string): unknown;
-  create(kbGuid: string, docGuid: string, data: unknown, userGuid: string): Promise<void>;
+  /** @param sourceGuid The note of the same knowledge base whose files the new document gets too. */
+  create(kbGuid: string, docGuid: string, data: unknown, userGuid: string, sourceGuid?: string): Promise<void>;
   /** Called inside the transaction that deletes the note for good. */
   remove(kbGuid: string, docGuid: string): void;
 }
@@ -27,8 +28,8 @@ export class Documents implements DocumentStore {
     return this.store.read(kbGuid, docGuid);
   }
 
-  create(kbGuid: string, docGuid: string, data: unknown, userGuid: string): Promise<void> {
-    return this.store.create(kbGuid, docGuid, data, userGuid);
+  create(kbGuid: string, docGuid: string, data: unknown, userGuid: string, sourceGuid?: string): Promise<void> {
+    return this.store.create(kbGuid, docGuid, data, userGuid, sourceGuid);
   }
 
   remove(kbGuid: string, docGuid: string): void {

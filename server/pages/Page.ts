@@ -65,11 +65,9 @@ frame-src http: https: blob:; object-src 'none'`;
 /** A web page of the server itself, in its visitor's language. It runs no script but the one that posts, or the editor. */
 export class Page {
   readonly texts: PageTexts;
-  readonly origin: string;
   private readonly nonce = randomBytes(16).toString("hex");
 
   constructor(call: Call) {
-    this.origin = call.origin;
     this.texts = pageTexts(call.query("l") || call.query("lang") || call.header("accept-language"));
   }
 

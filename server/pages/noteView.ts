@@ -16,18 +16,34 @@ const NOTE_STYLE = "<style>body { font: 15px/1.6 system-ui, sans-serif; } img { 
 /** A ticket names one revision: its holder must not see what is written after a link or a right is taken away. */
 const viewClaims = z.object({ noteId: z.number(), version: z.number(), expires: z.number() });
 
+function viewPath({ revisions, signer }: Services, note: Note): string {
+  const version = revisions.latestVersion(note.id);
+  return `/view/${signer.sign("view", { noteId: note.id, version, expires: Date.now() + VIEW_LIFE_MS })}`;
+}
+
 /** A note for reading inside one of our pages. The caller has checked that the visitor may read it. */
-export function noteView({ notes, revisions, signer }: Services, page: Page, note: Note): Markup {
+export function noteView(services: Services, page: Page, note: Note): Markup {
   const heading = html`<h1 class="heading">${note.fields.title}</h1>`;
   if (note.fields.protected) return html`${heading}${page.notice(page.texts.encrypted)}`;
   if (isCoEdited(note.fields)) {
-    const paragraphs = notes.bodyLines(note).flatMap((line) => (line ? [html`<p>${line}</p>`] : []));
+    const paragraphs = services.notes.bodyLines(note).flatMap((line) => (line ? [html`<p>${line}</p>`] : []));
     return html`${heading}
       <article>${paragraphs}</article>`;
   }
-  const version = revisions.latestVersion(note.id);
-  const ticket = signer.sign("view", { noteId: note.id, version, expires: Date.now() + VIEW_LIFE_MS });
-  return html`${heading}<iframe sandbox title="${note.fields.title}" src="/view/${ticket}/index.html"></iframe>`;
+  return html`${heading}<iframe
+      sandbox
+      title="${note.fields.title}"
+      src="${viewPath(services, note)}/index.html"
+    ></iframe>`;
+}
+
+/** A whole page for a shared note. The Markdown of a lite note is drawn by the editor. */
+export function sharedNoteReply(services: Services, page: Page, note: Note): Reply {
+  const { title, type } = note.fields;
+  const litePage = /^lite(?:\/|$)/.test(type) && services.revisions.latest(note.id)?.html;
+  if (!litePage) return page.reply(title, noteView(services, page, note));
+  const bar = html`<header class="bar">${page.texts.sharedNote}</header>`;
+  return page.editorReply(title, bar, { litePage, filesPath: `${viewPath(services, note)}/index_files` });
 }
 
 /** What the frame of `noteView` loads. A page is sent as it was written, so the sandbox is what makes it harmless. */

@@ -1,10 +1,4 @@
-import {
-  changeResourceIdToUrl,
-  type DocData,
-  getAllResources,
-  isContainerKey,
-  removeComments,
-} from "../../commons/index.ts";
+import { type DocData, getAllResources, isContainerKey, removeComments } from "../../commons/index.ts";
 import type { User } from "../accounts/Users.ts";
 import { Resources } from "../editing/Resources.ts";
 import { ApiError } from "../http/ApiError.ts";
@@ -14,7 +8,7 @@ import type { Router } from "../http/Router.ts";
 import { isCoEdited } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import { html } from "../pages/Markup.ts";
-import { noteView } from "../pages/noteView.ts";
+import { sharedNoteReply } from "../pages/noteView.ts";
 import { Page, showingRefusals } from "../pages/Page.ts";
 import { signInFields, signInVisitor } from "../pages/signInVisitor.ts";
 import type { Services } from "../Services.ts";
@@ -48,7 +42,7 @@ export function mountNotePage(services: Services, router: Router): void {
 
   function memberView(page: Page, note: Note, user: User): Reply {
     const { kbGuid, docGuid, fields } = note;
-    if (!isCoEdited(fields)) return page.reply(fields.title, noteView(services, page, note));
+    if (!isCoEdited(fields)) return sharedNoteReply(services, page, note);
     const { userGuid: userId, displayName } = user;
     const auth = { ...noteTokens.issue(user, kbGuid, docGuid), appId: kbGuid, docId: docGuid, userId, displayName };
     const bar = html`<header class="bar">
@@ -59,12 +53,11 @@ export function mountNotePage(services: Services, router: Router): void {
 
   function publicView(page: Page, note: Note): Reply {
     const doc = publicContent(note);
-    if (!doc) return page.reply(note.fields.title, noteView(services, page, note));
-    changeResourceIdToUrl(doc, page.origin + notePagePath(note), "");
+    if (!doc) return sharedNoteReply(services, page, note);
     const bar = html`<header class="bar">
       <span>${page.texts.sharedNote}</span><a href="?signIn=1">${page.texts.signIn}</a>
     </header>`;
-    return page.editorReply(note.fields.title, bar, { doc });
+    return page.editorReply(note.fields.title, bar, { doc, filesPath: `${notePagePath(note)}/resources` });
   }
 
   /** The same for a note that doesn't exist: outsiders don't learn which do. */

@@ -7,7 +7,7 @@ import type { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import type { Note } from "../notes/Notes.ts";
 import { html } from "../pages/Markup.ts";
-import { noteView } from "../pages/noteView.ts";
+import { sharedNoteReply } from "../pages/noteView.ts";
 import { Page, showingRefusals } from "../pages/Page.ts";
 import type { Services } from "../Services.ts";
 import { type Share, shareOptions } from "./Shares.ts";
@@ -60,8 +60,7 @@ export function mountShares(services: Services, router: Router): void {
   function show(call: Call): Reply {
     const { share, note } = openShare(call);
     shares.countReading(share);
-    const page = new Page(call);
-    return page.reply(note.fields.title, noteView(services, page, note));
+    return sharedNoteReply(services, new Page(call), note);
   }
 
   router.get("/share/api/shares", (call) =>

@@ -60,9 +60,9 @@ export class Templates {
     return { data, kbGuid, docGuid: templateGuid };
   }
 
-  async create(user: User, fields: NewTemplate, data: unknown): Promise<Template> {
+  async create(user: User, fields: NewTemplate, data: unknown, sourceGuid?: string): Promise<Template> {
     const templateGuid = randomUUID();
-    await this.documents.create(fields.kbGuid, templateGuid, data, user.userGuid);
+    await this.documents.create(fields.kbGuid, templateGuid, data, user.userGuid, sourceGuid);
     const template = { ...fields, templateGuid, creatorGuid: user.userGuid, version: 1, created: Date.now() };
     this.db.insert("templates", template);
     return template;

@@ -1,4 +1,6 @@
 import { z } from "zod";
+import { type DocData, removeComments } from "../../commons/index.ts";
+import { ApiError } from "../http/ApiError.ts";
 import { type Call, parseJson } from "../http/Call.ts";
 import { flagField, guidField, textField } from "../http/fields.ts";
 import { Reply } from "../http/Reply.ts";
@@ -13,7 +15,9 @@ const creation = z.object({
   description: textField,
   isTeam: flagField,
   isPublish: flagField,
-  templateData: z.string(),
+  /** Without it the template is made from the note `docGuid`. */
+  templateData: textField,
+  docGuid: textField,
 });
 const flagChange = z
   .union([z.boolean(), z.number()])
@@ -30,7 +34,7 @@ const document = z.looseObject({ blocks: z.array(z.unknown()) });
 const mark = z.object({ kbGuid: textField, templateGuid: guidField, docGuid: textField });
 
 /** Templates and the users' marks on them. Calls with a body may carry an unfilled query, so only the body counts. */
-export function mountTemplates({ db, sessions, kbs, templates }: Services, router: Router): void {
+export function mountTemplates({ db, sessions, kbs, templates, documents }: Services, router: Router): void {
   const queriedTemplates = (call: Call) => templates.of(kbs.require(sessions.user(call), call.query("kbGuid")).kbGuid);
 
   router.get("/as/template_plus/kb", (call) => queriedTemplates(call).map(record));
@@ -46,9 +50,12 @@ export function mountTemplates({ db, sessions, kbs, templates }: Services, route
 
   router.post("/as/template_plus/kb", async (call) => {
     const user = sessions.user(call);
-    const { templateData, ...fields } = await call.json(creation);
+    const { templateData, docGuid, ...fields } = await call.json(creation);
     kbs.require(user, fields.kbGuid, ROLE.author);
-    return record(await templates.create(user, fields, parseJson(templateData, document)));
+    if (templateData) return record(await templates.create(user, fields, parseJson(templateData, document)));
+    const source = documents.read(fields.kbGuid, docGuid) as DocData | undefined;
+    if (!source) throw ApiError.missing("The note's document");
+    return record(await templates.create(user, fields, { ...removeComments(source), meta: {} }, docGuid));
   });
 
   router.put("/as/template_plus/kb", async (call) => {

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { RawEditor } from "../editing/testing/RawEditor.ts";
 import { TestNote } from "../testing/TestNote.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
 
@@ -11,6 +12,18 @@ function addTemplate(kbGuid: string, title: string): Promise<{ templateGuid: str
   const record = { docGuid: null, bizGuid: null, kbGuid, title, isTeam: false, isPublish: true, templateData };
   return ann.post("/as/template_plus/kb?kbGuid=:kbGuid&isPublish=false", record);
 }
+
+test("a template is made from a note, by those who may write in its knowledge base", async () => {
+  const { kbGuid, docGuid } = new TestNote(ann);
+  const editor = await (await RawEditor.of(ann, kbGuid, docGuid)).connect();
+  await editor.write(0, { create: { type: "ot-json1", data: JSON.parse(templateData) as unknown } });
+  const draft = { kbGuid, docGuid, title: "Copy", templateData: null };
+  await expect(bob.post("/as/template_plus/kb", draft)).rejects.toMatchObject({ code: 2005 });
+
+  const { templateGuid } = await ann.post<{ templateGuid: string }>("/as/template_plus/kb", draft);
+  const template = await RawEditor.of(ann, kbGuid, templateGuid);
+  expect(await template.json("/versions/latest")).toMatchObject({ data: expect.stringContaining("_12345678") });
+});
 
 test("a template is made, renamed, found and deleted by whoever may edit it", async () => {
   const kbGuid = await ann.createGroup([[bob, 100]]);

@@ -115,7 +115,8 @@ export function InviteMembersDialog({ bizGuid, kb, bizUsers, groupUsers, ...prop
             <TextField
               {...field}
               autoFocus
-              placeholder={placeholder}
+              placeholder={entries.length === 0 ? placeholder : undefined}
+              slotProps={{ ...field.slotProps, htmlInput: { ...field.slotProps.htmlInput, "aria-label": placeholder } }}
               error={isRefused}
               helperText={isRefused && text("setting.errorEmailValid")}
               sx={{ "& .MuiInputBase-root": { fontSize: 14, borderRadius: "6px" } }}

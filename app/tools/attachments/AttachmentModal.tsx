@@ -30,7 +30,7 @@ export const AttachmentModal = observer(function AttachmentModal(panel: PanelPro
   const { busy, run } = useRequest();
   const chooser = useRef<HTMLInputElement>(null);
   const [headerButton, setHeaderButton] = useState<HTMLElement | null>(null);
-  const [itemMenu, setItemMenu] = useState<{ button: HTMLElement; attachment: AttachmentEntity }>();
+  const [itemMenu, setItemMenu] = useState<{ row: Element | null; attachment: AttachmentEntity }>();
   /** The guids that are ticked, while several are being chosen. */
   const [checked, setChecked] = useState<string[]>();
   const { list } = attachments;
@@ -74,7 +74,7 @@ export const AttachmentModal = observer(function AttachmentModal(panel: PanelPro
               checked={checked?.includes(attachment.attGuid)}
               onCheck={() => setChecked(xor(checked ?? [], [attachment.attGuid]))}
               onDownload={() => toastOnError(attachments.download(attachment))}
-              onMenu={(button) => setItemMenu({ button, attachment })}
+              onMenu={(button) => setItemMenu({ row: button.closest("[role=listitem]"), attachment })}
             />
           ))}
         </div>
@@ -96,7 +96,7 @@ export const AttachmentModal = observer(function AttachmentModal(panel: PanelPro
         </MenuItem>
       </PanelMenu>
       {itemMenu && (
-        <PanelMenu anchorEl={itemMenu.button.closest("[role=listitem]")} onClose={() => setItemMenu(undefined)}>
+        <PanelMenu anchorEl={itemMenu.row} onClose={() => setItemMenu(undefined)}>
           <MenuItem disabled={!isDesktopApp} onClick={() => toastOnError(attachments.preview(itemMenu.attachment))}>
             {text("AttachmentModal.menuItem.preview")}
           </MenuItem>

@@ -21,7 +21,7 @@ import { useNoteChange } from "./useNoteChange.ts";
 const DATE_FORMAT = "yyyy-mm-dd h:MM";
 
 const Row = styled(PanelRow)(({ theme }) => ({
-  "& > :first-of-type": { color: theme.color.toolbarModalSubTitle },
+  "& > span:first-of-type": { color: theme.color.toolbarModalSubTitle },
   "& button, & a": { color: theme.color.primaryActive },
 }));
 
@@ -60,7 +60,12 @@ export const NoteFacts = observer(function NoteFacts() {
   const [linkButton, setLinkButton] = useState<HTMLElement | null>(null);
   const [protection, setProtection] = useState<{ type: "encrypt" | "decrypt"; left: number; top: number }>();
   const { title, url = "" } = note;
-  const switchType = note.protected ? "decrypt" : "encrypt";
+  // The tab keeps its record when the protection changes, so that the note stays open for reading.
+  const [stored, setStored] = useState(note);
+  useEffect(() => {
+    if (!protection) logFailure(kb.docApi.getDoc(note.docGuid).then(setStored), "Failed to read the note");
+  }, [kb, note, protection]);
+  const switchType = stored.protected ? "decrypt" : "encrypt";
 
   const switchProtection = ({ currentTarget }: MouseEvent) => {
     const { left, bottom } = currentTarget.getBoundingClientRect();
@@ -82,7 +87,7 @@ export const NoteFacts = observer(function NoteFacts() {
       <Fact labelId="note.editDate" value={fromNowString(text, note.dataModified, DATE_FORMAT)} />
       <Fact labelId="note.author" value={useAuthor()} />
       {!isCoEditNote(note.type) && (
-        <Fact labelId="note.encryptStatus" value={text(note.protected ? "note.protected" : "note.notProtected")}>
+        <Fact labelId="note.encryptStatus" value={text(stored.protected ? "note.protected" : "note.notProtected")}>
           {canEdit && <TextButton onClick={switchProtection}>{text(`button.${switchType}`)}</TextButton>}
         </Fact>
       )}
@@ -107,7 +112,7 @@ export const NoteFacts = observer(function NoteFacts() {
         <ProtectNotes
           type={protection.type}
           kb={kb}
-          notes={[note]}
+          notes={[stored]}
           anchorPosition={protection}
           onClose={() => setProtection(undefined)}
         />

@@ -4,6 +4,7 @@ import { type PanelProps, ToolbarPanel } from "../../editorext/toolbarKit/Toolba
 import { deleteNotes } from "../../notes/list/listCommands.ts";
 import { useCurrentNote } from "../../notes/NoteContext.ts";
 import { useText } from "../../store/i18n/useText.ts";
+import { logFailure } from "../../store/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { useConfirmedRequest, useRequest } from "../../uikit/notices/useRequest.ts";
@@ -24,6 +25,7 @@ export function NoteInfoModal(panel: PanelProps) {
     const draft = { docGuid, kbGuid, title, isTeam: false, bizGuid: null };
     await store.requireUser().templateApi.addCustomizedTemplate(draft);
     void toast.success(text("success.saveAsTemplate"));
+    logFailure(store.templates.getKbTemplates(), "Failed to read the templates");
   };
   const askToDelete = () =>
     ask(

@@ -1,0 +1,210 @@
+// Two people work together: in a team's group, and in a single shared note. The journeys build on each other.
+import type { FrameLocator, Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { switchKb, syncNow } from "./testing/leftPane.ts";
+import { activePane, editAtEnd, noteLines, writeNewNote } from "./testing/notes.ts";
+import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
+import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
+
+const GROUP = "Team Knowledge";
+const clients: BrowserClient[] = [];
+let ann: Page;
+let bob: Page;
+let bobsAccount: Credentials;
+
+async function arrive(account: Credentials): Promise<Page> {
+  const client = await openBrowserClient(inject("serverUrl"), { permissions: ["clipboard-read", "clipboard-write"] });
+  clients.push(client);
+  await signIn(client.page, account);
+  await syncNow(client.page);
+  return client.page;
+}
+
+beforeAll(async () => {
+  bobsAccount = await createAccount();
+  [ann, bob] = await Promise.all([createAccount().then(arrive), arrive(bobsAccount)]);
+}, 120_000);
+
+afterAll(() => Promise.all(clients.map((client) => client.dispose())));
+
+function button(within: Page | Locator | FrameLocator, name: string | RegExp): Locator {
+  return within.getByRole("button", { name, exact: true });
+}
+
+async function copied(page: Page, buttonName: string): Promise<string> {
+  await page.evaluate(() => navigator.clipboard.writeText(""));
+  await button(page, buttonName).click();
+  const read = () => page.evaluate(() => navigator.clipboard.readText());
+  await expectSoon(read, expect.stringMatching(/^http/));
+  return read();
+}
+
+async function closeDialogs(page: Page): Promise<void> {
+  await expectSoon(async () => {
+    const open = await page.locator(".MuiModal-root").count();
+    if (open > 0)
+      await page
+        .locator(".MuiModal-root")
+        .last()
+        .click({ position: { x: 2, y: 300 }, timeout: 1000 });
+    return open;
+  }, 0);
+}
+
+/** Syncs until the message has come, and opens it. */
+async function openMessage(page: Page, text: string): Promise<void> {
+  await page.locator(".orvella-user-menu").click();
+  await page.getByRole("menuitem", { name: "Message" }).click();
+  const row = page.getByRole("row").filter({ hasText: text });
+  await expectSoon(async () => (await syncNow(page), row.count()), 1);
+  await row.click();
+}
+
+async function chooseForBob(entry: string): Promise<void> {
+  await button(ann, /switch kb/).click();
+  await button(ann, `Settings of ${GROUP}`).click();
+  await button(ann.getByRole("row").filter({ hasText: bobsAccount.userId }), /Editor|Reader/).click();
+  const answered = ann.waitForResponse(/\/as\/groups\/\w+_users/);
+  await ann.getByRole("menuitem", { name: entry }).click();
+  await answered;
+  await closeDialogs(ann);
+  await syncNow(bob);
+}
+
+test("a team is created, and somebody joins its group by the link, with its owner's consent", async () => {
+  await button(ann, /switch kb/).click();
+  await button(ann, "Create Team").click();
+  await ann.getByLabel("Team Name").fill("Lighthouse");
+  await ann.getByLabel("Phone").fill("+1-5550100");
+  await button(ann, "Next").click();
+  await button(ann, GROUP).waitFor();
+  await button(ann, "Next").click();
+  const link = await copied(ann, "Copy Link");
+  await button(ann, "Done").click();
+  await closeDialogs(ann);
+
+  const invitation = await bob.context().newPage();
+  await invitation.goto(link);
+  await invitation.getByLabel("Email").fill(bobsAccount.userId);
+  await invitation.getByLabel("Password").fill(bobsAccount.password);
+  await button(invitation, "Ask to join").click();
+  await invitation.getByRole("status").waitFor();
+  await invitation.close();
+
+  await openMessage(ann, `Apply for joining group "${GROUP}"`);
+  await button(activePane(ann).frameLocator("iframe"), "Agree").click();
+  await openMessage(bob, `Agreed for joining "${GROUP}"`);
+  await activePane(bob).frameLocator("iframe").getByText("You are a member of this group").waitFor();
+  await bob.getByText("Unread 0").waitFor();
+});
+
+test("a mention leads to the note, where its receiver writes until they are made a reader, and then removed", async () => {
+  await switchKb(ann, GROUP);
+  await syncNow(ann);
+  await writeNewNote(ann, "Plan", "Ask ");
+  await ann.keyboard.type("@");
+  await ann.getByText(`(${bobsAccount.userId})`).click();
+  await syncNow(ann);
+
+  await openMessage(bob, "Plan");
+  await editAtEnd(bob);
+  await bob.keyboard.type("\nOn it");
+  await expectSoon(() => noteLines(ann), expect.arrayContaining(["On it"]));
+
+  await chooseForBob("Reader");
+  await button(activePane(bob), "No Edit Permission").waitFor();
+  await switchKb(bob, GROUP);
+  await chooseForBob("Remove");
+  await button(bob, /^Personal Notes, switch kb/).waitFor();
+  await expectSoon(() => noteLines(bob), []);
+});
+
+test("a personal note is shared with a collaborator and by its link, and taken back", async () => {
+  await switchKb(ann, "Personal Notes");
+  await writeNewNote(ann, "Recipe", "Two eggs");
+  await syncNow(ann);
+  await button(activePane(ann), "Share").click();
+  await button(ann, "Invite Collaborators").click();
+  await ann.getByRole("textbox", { name: /Enter email/ }).fill(bobsAccount.userId);
+  await ann.keyboard.press("Enter");
+  await ann.getByRole("combobox", { name: "Permission" }).click();
+  await ann.getByRole("option", { name: "Edit permission" }).click();
+  await button(ann, "Add").click();
+
+  await openMessage(bob, "Recipe");
+  const bobsView = activePane(bob).frameLocator("iframe");
+  await bobsView.getByText("Two eggs").click();
+  await bob.keyboard.press("End");
+  await bob.keyboard.type(" and salt");
+  await expectSoon(() => noteLines(ann), ["Recipe", "Two eggs and salt"]);
+
+  await button(ann, "Back").click();
+  const publicShare = ann.getByRole("switch", { name: "Public Share" });
+  await publicShare.click();
+  await ann.getByText("Turned on").waitFor();
+  const visitor = await bob.context().newPage();
+  await visitor.goto(await copied(ann, "Copy Share Link"));
+  await visitor.locator(".editor-block").getByText("Two eggs and salt").waitFor();
+
+  await publicShare.click();
+  await ann.getByText("Turned off").waitFor();
+  await visitor.reload();
+  await visitor.getByText("Only its collaborators can open this note").waitFor();
+  await visitor.close();
+
+  await button(ann, "Collaborate Members(1)").click();
+  await button(ann, "More").click();
+  await ann.getByRole("menuitem", { name: "Delete all" }).click();
+  await button(ann, "Confirm").click();
+  await ann.getByText("No collaborators yet").waitFor();
+  await bobsView.getByText("Two eggs").click();
+  await bob.keyboard.type("!");
+  await bobsView.getByRole("alert").waitFor();
+  expect(await noteLines(ann)).toEqual(["Recipe", "Two eggs and salt"]);
+});
+
+test("the owner adds a group and fills it, renames it, and hands the team over", async () => {
+  await closeDialogs(ann);
+  await button(ann, /switch kb/).click();
+  await button(ann, "Settings of Lighthouse").click();
+  await button(ann, "Create Group").click();
+  await ann.getByLabel("Group Name").fill("Vault");
+  await ann.getByRole("switch", { name: "Encrypted Group" }).click();
+  await ann.getByLabel("Password", { exact: true }).fill("sesame");
+  await ann.getByLabel("Confirm Password").fill("sesame");
+  await button(ann, "Ok").click();
+  await ann.getByText("Password of encrypted group is set").waitFor();
+  await button(ann, "Ok").click();
+  await button(ann, "Vault").click();
+
+  await button(ann, "Invite Member").click();
+  await ann.getByRole("menuitem", { name: "Email Invite" }).click();
+  await ann.getByPlaceholder("Enter the email").fill(bobsAccount.userId);
+  await ann.keyboard.press("Enter");
+  await button(ann, "Ok").click();
+  const bobsRow = ann.getByRole("row").filter({ hasText: bobsAccount.userId });
+  await button(bobsRow, "Editor").waitFor();
+
+  await ann.getByRole("tab", { name: "Group Setting" }).click();
+  await ann.getByLabel("Group Name").fill("Safe");
+  await button(ann, "Confirm").click();
+  await button(ann, "Safe").waitFor();
+
+  await button(ann, "Lighthouse").click();
+  await bobsRow.getByRole("checkbox").check();
+  await button(ann, "Assign to Group").click();
+  await button(ann, GROUP).click();
+  await button(ann, "Ok").click();
+
+  await ann.getByRole("tab", { name: "Team Setting" }).click();
+  await button(ann, "Transfer Team").click();
+  await button(ann.getByRole("dialog", { name: "Hand Over" }), /choices/i).click();
+  await ann.getByRole("menuitem", { name: bobsAccount.userId }).click();
+  await button(ann, "Ok").click();
+  await ann.getByText("Delete Team").waitFor({ state: "detached" });
+
+  await syncNow(bob);
+  await button(bob, /switch kb/).click();
+  for (const name of ["Settings of Lighthouse", "Safe", GROUP]) await button(bob, name).waitFor();
+});
