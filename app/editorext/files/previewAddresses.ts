@@ -40,6 +40,8 @@ export async function openPreview(
   if (!response.ok) throw new Error(`status ${response.status}`);
   const bytes = await response.blob();
   // The address has this page's origin, so the type is never the one that came with the file.
-  const iframeUrl = URL.createObjectURL(bytes.slice(0, bytes.size, "application/pdf"));
-  return { iframeUrl, release: () => URL.revokeObjectURL(iframeUrl) };
+  const address = URL.createObjectURL(bytes.slice(0, bytes.size, "application/pdf"));
+  // Inside a note the viewer's list of pages would take half of the room.
+  const iframeUrl = mode === "embed" ? `${address}#navpanes=0&view=FitH` : address;
+  return { iframeUrl, release: () => URL.revokeObjectURL(address) };
 }

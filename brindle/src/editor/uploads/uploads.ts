@@ -49,6 +49,16 @@ export async function uploadResource(
   onProgress: UploadProgress = () => {},
 ): Promise<string> {
   if (editor.isReadOnly()) throw new AccessDeniedError();
+  return upload(editor, file, onProgress);
+}
+
+/** Comments are written while the note is only being read, too. */
+export async function uploadForComment(editor: Editor, file: File): Promise<string> {
+  if (!editor.isWritable() || !editor.isCommentable()) throw new AccessDeniedError();
+  return upload(editor, file, () => {});
+}
+
+async function upload(editor: Editor, file: File, onProgress: UploadProgress): Promise<string> {
   if (file.size === 0) throw reported(editor, errorWithCode("Failed to upload resource: file is empty", "EmptyFile"));
   await editor.callbacks.onBeforeUploadResource?.(editor, file);
   if (!editor.isLocal()) return uploadToService(editor, file, onProgress);

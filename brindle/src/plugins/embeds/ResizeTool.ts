@@ -131,6 +131,8 @@ export class ResizeTool {
       listening,
     };
     this.drag = drag;
+    // At once: the first move may already end over a frame.
+    this.getResizeTool(block).classList.add(MOVING_CLASS);
     getEditor(block).selectBlock(block, 0, 0);
     for (const type of ["mousemove", "mouseup"] as const) {
       const options = { capture: true, signal: listening.signal };
@@ -144,7 +146,6 @@ export class ResizeTool {
     try {
       // Somebody else may have deleted the block under the drag.
       if (!block.isConnected) return;
-      root.classList.add(MOVING_CLASS);
       this.handleResizeCb?.(this.measure(event, drag, block), isEnd ? "end" : "resizing");
       this.updateResizeTool(block, element);
     } finally {

@@ -4,14 +4,8 @@ import { getEditor } from "../../../editor/registry.ts";
 import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
 import { ReservedMediaSrcType } from "../../../interface/enums.ts";
 import { createElement, fixContainerForFullscreen } from "../../../utils/dom.ts";
-import {
-  getAspectRatio,
-  getImageContainerMaxWidth,
-  MIN_WIDTH,
-  PICTURE_SPACING_PX,
-  storePictureSizes,
-} from "./fitImages.ts";
-import { getImages, writeSize } from "./Picture.ts";
+import { getAspectRatio, getImageContainerMaxWidth, MIN_WIDTH, PICTURE_SPACING_PX } from "./fitImages.ts";
+import { getImages, readPictures, toImageData, writeSize } from "./Picture.ts";
 
 const CORNERS = ["left-top", "right-top", "left-bottom", "right-bottom"];
 const SELECTED_CLASS = "editor-image-selected";
@@ -36,6 +30,7 @@ class ImageResizeTool {
       knob.addEventListener("pointerdown", (event) => this.startDrag(event, knob, corner.startsWith("left") ? -1 : 1));
     }
     image.parentElement?.classList.add(SELECTED_CLASS);
+    this.fixToolSize();
     // A picture also moves when its neighbours or its block change size.
     for (const element of [block, ...getImages(block)]) this.observer.observe(element);
   }
@@ -72,7 +67,8 @@ class ImageResizeTool {
     };
     const end = () => {
       knob.removeEventListener("pointermove", move);
-      if (hasMoved && this.editor.isBlockWritable(this.block)) storePictureSizes(this.block);
+      if (hasMoved && this.editor.isBlockWritable(this.block))
+        this.editor.updateEmbedData(this.block, toImageData(readPictures(this.block)), { updateBlock: false });
     };
     knob.addEventListener("pointermove", move);
     knob.addEventListener("lostpointercapture", end, { once: true });

@@ -5,6 +5,7 @@ import { getChildEmbed } from "../../../blocks/Embed.ts";
 import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
 import { ReservedMediaSrcType } from "../../../interface/enums.ts";
 import { t } from "../../../locale/i18n.ts";
+import { getDataToSave, keepData } from "../media/keptData.ts";
 
 export interface Picture {
   /** A resource name or an address. */
@@ -86,6 +87,16 @@ export function readPicture(image: HTMLImageElement): Picture {
 
 export function readPictures(parent: HTMLElement): Picture[] {
   return getImages(parent).map(readPicture);
+}
+
+/** The data of an images container, to the letter as stored while its pictures are unchanged. */
+export function saveImageData(container: HTMLElement): ImageEmbedData {
+  return getDataToSave(container, toImageData(readPictures(container)));
+}
+
+/** Declares that the pictures as they are now stand for this stored data. */
+export function keepImageData(container: HTMLElement, stored: EmbedData): void {
+  keepData(container, stored, toImageData(readPictures(container)));
 }
 
 function writeAttribute(image: HTMLImageElement, name: string, value: string | number | undefined): void {

@@ -13,6 +13,7 @@ import {
   getStoredSource,
   IMAGE_CLASS,
   isExternalSource,
+  keepImageData,
   type Picture,
   readPictures,
   toImageData,
@@ -89,6 +90,7 @@ export function createImages(editor: Editor, container: HTMLElement, data: Embed
   });
   container.replaceChildren(...wrappers);
   container.classList.toggle("empty", wrappers.length === 0);
+  keepImageData(container, data);
   updateLoadErrorBox(container);
 
   const source = getStoredSource(data);

@@ -81,7 +81,6 @@ function drop(editor: Editor, block: HTMLElement, image: HTMLImageElement, targe
     return;
   }
 
-  clearAllTools(editor);
   editor.inUndoGroup(() => {
     let result = target;
     if (target === block && index !== null) {
@@ -121,6 +120,7 @@ export function dragImage(editor: Editor, block: HTMLElement, image: HTMLImageEl
     if (target) drop(editor, block, image, target, dropIndex);
   };
 
+  clearAllTools(editor);
   editor.setDragging(true);
   ImageDragTool.createImageDragTool(start, editor.rootContainer(), image, move, end);
   image.classList.add(EDITOR_CLASS.ON_DRAGGING);

@@ -2,10 +2,9 @@
 import { getBlockContent } from "../../../blocks/blockElement.ts";
 import { getParentComplexBlock, isTableBlock } from "../../../blocks/blockKinds.ts";
 import { getParentBlock } from "../../../blocks/container/navigation.ts";
-import { handleBlockDataChanged } from "../../../blocks/updateBlock.ts";
+import { storeColumnWidths, widenColumn } from "../../../blocks/table/columnWidths.ts";
 import type { Editor } from "../../../editor/Editor.ts";
-import { getEditor } from "../../../editor/registry.ts";
-import { getImages, readPictures, toImageData, writeSize } from "./Picture.ts";
+import { getImages, keepImageData, readPictures, saveImageData, toImageData, writeSize } from "./Picture.ts";
 
 export const MIN_WIDTH = 50;
 /** What a picture takes beside its own width: its borders and the gap to the next. */
@@ -33,29 +32,26 @@ export function getRowSizes(block: HTMLElement, images: HTMLImageElement[]): { w
   return ratios.map((ratio) => ({ width: height * ratio, height }));
 }
 
-/** On the page only; the block's next save stores the sizes. */
-export function fitImagesToRow(block: HTMLElement): void {
+/** On the page only: the sizes are stored with the next change to a picture of the row. */
+export function fitImagesToRow(block: HTMLElement, container: HTMLElement): void {
+  const stored = saveImageData(container);
   const images = getImages(block).filter((image) => image.naturalWidth > 0);
   getRowSizes(block, images).forEach((size, index) => {
     const image = images[index];
     // In a background tab the block measures nothing.
     if (image && size.width > 0) writeSize(image, size);
   });
+  keepImageData(container, stored);
 }
 
-export function getParentTable(block: HTMLElement): HTMLElement | null {
-  const owner = getParentComplexBlock(block);
-  return owner && isTableBlock(owner) ? owner : null;
-}
-
-/** Stores what the page shows. A table is stored along, since the picture may have widened its column. */
-export function storePictureSizes(block: HTMLElement): void {
-  const editor = getEditor(block);
-  editor.inUndoGroup(() => {
-    editor.updateEmbedData(block, toImageData(readPictures(block)), { updateBlock: false });
-    const table = getParentTable(block);
-    if (table) handleBlockDataChanged(table);
-  });
+/** In a table, widens the block's column to the stored widths of its pictures. */
+export function fixTableColWidth(block: HTMLElement): void {
+  const table = getParentComplexBlock(block);
+  if (!table || !isTableBlock(table)) return;
+  const picturesPx = readPictures(block).reduce((sum, { width = 0 }) => sum + width + PICTURE_SPACING_PX, 0);
+  if (picturesPx <= getImageContainerMaxWidth(block)) return;
+  widenColumn(block, picturesPx + getInlinePadding(block) + getInlinePadding(getBlockContent(block)));
+  storeColumnWidths(table);
 }
 
 /** After a cell has changed width: its pictures keep the size in which they show now. */

@@ -1,6 +1,7 @@
 import { assert, type EmbedData, imageKey } from "../../../../../commons/index.ts";
 import { getBlockContent, isEntireSelected } from "../../../blocks/blockElement.ts";
 import { getParentBlock } from "../../../blocks/container/navigation.ts";
+import { getChildEmbed } from "../../../blocks/Embed.ts";
 import type { EmbedClass } from "../../../blocks/EmbedClass.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { findEditor, getEditor } from "../../../editor/registry.ts";
@@ -14,11 +15,20 @@ import { type ProgressNotice, removeUploadMarker, showUploadProgress } from "../
 import { createImages, EMPTY_CONTENT_CLASS, TIP_CLASS } from "./createImages.ts";
 import { removeImageFromBlock } from "./dragImage.ts";
 import { renderLoadErrorTips } from "./errorBox.ts";
+import { fixTableColWidth } from "./fitImages.ts";
 import { reloadFailedImages } from "./imageLoading.ts";
 import { getBlockMenuItem, getContextMenuItems } from "./imageMenus.ts";
 import { handleClick, handleMousedown } from "./imagePointer.ts";
 import { clearAllTools, clearTool, getSelectedImage, selectImage, updateImageResizeTool } from "./ImageResizeTool.ts";
-import { getImages, isExternalSource, readPicture, readPictures, toImageData, writeComments } from "./Picture.ts";
+import {
+  getImages,
+  isExternalSource,
+  keepImageData,
+  readPicture,
+  readPictures,
+  saveImageData,
+  writeComments,
+} from "./Picture.ts";
 import { showAddImageDialog } from "./showAddImageDialog.ts";
 import { uploadRemoteImage } from "./uploadRemoteImage.ts";
 
@@ -66,12 +76,13 @@ function storeComments(block: HTMLElement, image: HTMLImageElement, ids: string[
   writeComments(image, ids);
   const stored = getStoredBlock(editor, block).embedData as EmbedData;
   const embedData = { ...stored, [imageKey(readPicture(image).source, "comments")]: ids };
+  keepImageData(getChildEmbed(block), embedData);
   editor.updateBlockData(block, { embedData }, { partial: true, fromUndo });
 }
 
 function addComment(block: HTMLElement, { image, commentId }: { image: HTMLImageElement; commentId: string }): void {
   assert(block.contains(image), "the picture belongs to another block");
-  storeComments(block, image, [...readPicture(image).comments, commentId], false);
+  storeComments(block, image, [...readPicture(image).comments, commentId], true);
 }
 
 /** One picture, or a row of them. Each picture's fields live on its image element, and so move with it. */
@@ -92,11 +103,11 @@ export const imageEmbed: EmbedClass = {
     updateImageResizeTool(editor);
   },
 
-  saveData: (_editor, container) => toImageData(readPictures(container)),
+  saveData: (_editor, container) => saveImageData(container),
 
   saveSelectionData(editor, container) {
     const image = getPartSelected(editor, container);
-    return image ? { src: readPicture(image).source } : toImageData(readPictures(container));
+    return image ? { src: readPicture(image).source } : saveImageData(container);
   },
 
   clearSelection(editor, container) {
@@ -115,10 +126,11 @@ export const imageEmbed: EmbedClass = {
     clearTool(getEditor(block), block);
   },
 
-  handleEmbedInserted(block, container, { localAction }) {
+  handleEmbedInserted(block, container, { localAction, fromUndo }) {
     const editor = getEditor(block);
     // Fetching what somebody else names, and handing it to the note, would let them read this machine's network.
     if (!localAction || editor.isReadOnly()) return;
+    if (!fromUndo) fixTableColWidth(block);
     for (const { source } of readPictures(container)) {
       if (isExternalSource(source)) void uploadRemoteImage(editor, block.id, source);
     }

@@ -39,11 +39,13 @@ function handleImageLoad(container: HTMLElement, image: HTMLImageElement): void 
   // Ends the stand-by size of a finished upload.
   writeSize(image, readPicture(image));
   const block = getParentBlock(image);
-  if (!block || !findEditor(block)) return;
+  const editor = block && findEditor(block);
+  if (!block || !editor) return;
+  (editor.parentEditor ?? editor).updateCommentsPosition();
   if (hasErrorBox(container)) updateLoadErrorBox(container);
   const images = getImages(container);
   const isComplete = images.every(({ naturalWidth }) => naturalWidth > 0);
-  if (images.length > 1 && isComplete && images.some(({ dataset }) => !dataset.width)) fitImagesToRow(block);
+  if (images.length > 1 && isComplete && images.some(({ dataset }) => !dataset.width)) fitImagesToRow(block, container);
 }
 
 function handleImageLoadError(editor: Editor, container: HTMLElement, image: HTMLImageElement): void {

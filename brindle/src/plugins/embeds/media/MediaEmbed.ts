@@ -10,6 +10,7 @@ import { FilePreviewType, ReservedMediaSrcType } from "../../../interface/enums.
 import { createFilePickerItem } from "./createFilePickerItem.ts";
 import { appendInfoBar } from "./fileNameElements.ts";
 import { handleRetryUploadResource } from "./handleRetryUploadResource.ts";
+import { getDataToSave, keepData } from "./keptData.ts";
 import { type ProgressNotice, removeUploadMarker, showUploadProgress } from "./uploadMarker.ts";
 
 const UPLOADING_CLASS = "container-on-uploading";
@@ -56,29 +57,20 @@ export abstract class MediaEmbed implements EmbedClass {
   createElement(editor: Editor, container: HTMLElement, data: EmbedData): HTMLElement {
     const element = container.appendChild(document.createElement("div"));
     this.updateMedia(editor, container, element, toMediaData(data));
+    keepData(element, data, this.readData(element));
     const retry = handleRetryUploadResource(editor, this.getAccept(editor));
     element.addEventListener("click", (event) => void retry(event));
     return element;
   }
 
   saveData(_editor: Editor, element: HTMLElement): MediaEmbedData {
-    const { src, fileName = "", fileSize, fileType = "", previewType } = element.dataset;
-    assert(src, "the embed has no source");
-    const [width, height] = [this.getWidth(element), this.getHeight(element)];
-    return {
-      src,
-      ...(width && { width }),
-      ...(height && { height }),
-      fileName,
-      fileSize: Math.trunc(asSize(fileSize) ?? 0),
-      fileType,
-      ...(previewType && { previewType }),
-    };
+    return getDataToSave(element, this.readData(element));
   }
 
   updateData(editor: Editor, element: HTMLElement, data: EmbedData): void {
     assert(element.parentElement, "the embed is in no block");
     this.updateMedia(editor, element.parentElement, element, toMediaData(data));
+    keepData(element, data, this.readData(element));
   }
 
   deleteElement(block: HTMLElement): void {
@@ -191,6 +183,21 @@ export abstract class MediaEmbed implements EmbedClass {
     data: MediaEmbedData,
   ): void {
     appendInfoBar(element, data.fileName ?? "");
+  }
+
+  private readData(element: HTMLElement): MediaEmbedData {
+    const { src, fileName = "", fileSize, fileType = "", previewType } = element.dataset;
+    assert(src, "the embed has no source");
+    const [width, height] = [this.getWidth(element), this.getHeight(element)];
+    return {
+      src,
+      ...(width && { width }),
+      ...(height && { height }),
+      fileName,
+      fileSize: Math.trunc(asSize(fileSize) ?? 0),
+      fileType,
+      ...(previewType && { previewType }),
+    };
   }
 }
 

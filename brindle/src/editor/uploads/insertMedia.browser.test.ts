@@ -1,0 +1,160 @@
+import { describe, expect, test, vi } from "vitest";
+import { imageKey } from "../../../../commons/index.ts";
+import { embedDataOf, openMediaEditor, pictureFile, sources } from "../../../testing/media.ts";
+import type { TestEditor } from "../../../testing/openEditor.ts";
+import { findShown, pointAt } from "../../../testing/pointer.ts";
+
+function carry(files: File[], html = ""): DataTransfer {
+  const data = new DataTransfer();
+  for (const file of files) data.items.add(file);
+  if (html) data.setData("text/html", html);
+  return data;
+}
+
+function paste({ editor }: TestEditor, clipboardData: DataTransfer): void {
+  editor.rootContainer().dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true, cancelable: true }));
+}
+
+const song = () => new File(["la"], "song.mp3", { type: "audio/mpeg" });
+const report = () => new File(["text"], "report.txt", { type: "text/plain" });
+
+describe("files that are pasted", () => {
+  test("split the paragraph once, keep their order, and undo as one step", async () => {
+    const note = await openMediaEditor(["be‸fore"]);
+    paste(note, carry([pictureFile("a.svg"), song(), report()]));
+    await note.finishUploads(3);
+    expect(sources(note)).toEqual(["be", "<a.svg>", "<song.mp3>", "<report.txt>", "fore"]);
+    expect(note.editor.getSelectionDetail().startBlock).toBe(note.block(4));
+    note.editor.undo();
+    expect(sources(note)).toEqual(["before"]);
+    note.editor.redo();
+    expect(sources(note)).toEqual(["be", "<a.svg>", "<song.mp3>", "<report.txt>", "fore"]);
+  });
+
+  test.each([
+    {
+      name: "win over markup that is only their picture",
+      html: '<img src="https://a.test/b.png">',
+      lines: ["<a.svg>", ""],
+    },
+    { name: "lose against markup with text", html: "<p>cells</p>", lines: ["cells"] },
+  ])("$name", async ({ html, lines }) => {
+    const note = await openMediaEditor(["‸"]);
+    paste(note, carry([pictureFile("a.svg")], html));
+    if (lines.length > 1) await note.finishUploads();
+    await expect.poll(() => sources(note)).toEqual(lines);
+  });
+
+  test("go below the title, whose text stays whole", async () => {
+    const note = await openMediaEditor(["# Ti‸tle", "text"], { titleInEditor: true });
+    paste(note, carry([pictureFile("a.svg")]));
+    await note.finishUploads();
+    expect(sources(note)).toEqual(["Title", "<a.svg>", "text"]);
+  });
+});
+
+test("dropped files land at the pointer, and a refused one changes nothing", async () => {
+  const onError = vi.fn();
+  const note = await openMediaEditor(["‸one", "two words"], { disableDropOfficeFile: true, callbacks: { onError } });
+  const drop = (files: File[]) => {
+    const { x: clientX, y: clientY } = pointAt(note.block(1), 3);
+    const init = { dataTransfer: carry(files), clientX, clientY, bubbles: true, cancelable: true };
+    note.block(1).dispatchEvent(new DragEvent("drop", init));
+  };
+  drop([report()]);
+  expect(onError.mock.calls[0]?.[1]).toMatchObject({ code: "DropOfficeFileNotAllowed" });
+  drop([pictureFile("a.svg"), pictureFile("b.svg")]);
+  await note.finishUploads(2);
+  expect(sources(note)).toEqual(["one", "two", "<a.svg>", "<b.svg>", " words"]);
+});
+
+describe("an upload", () => {
+  test("shows its progress, gives others a placeholder of its size, and stores title and link", async () => {
+    const note = await openMediaEditor(["‸"]);
+    const block = note.editor.insertImage(null, pictureFile("a-300x150.svg"), 0, {}, "Dawn", "https://a.test/");
+    const upload = await note.nextUpload();
+    upload.report(42.7);
+    expect(block?.querySelector("[role=progressbar]")?.ariaValueNow).toBe("42");
+    await expect
+      .poll(() => embedDataOf(note, 0))
+      .toMatchObject({ src: "progress", [imageKey("progress", "width")]: 300 });
+
+    upload.finish();
+    await note.editor.waitForUploads();
+    const key = (field: string) => imageKey("a-300x150.svg", field);
+    expect(embedDataOf(note, 0)).toMatchObject({ [key("title")]: "Dawn", [key("link")]: "https://a.test/" });
+    await expect.poll(() => block?.querySelector(".upload-loading")).toBeNull();
+  });
+
+  test("finds its block after undo and redo, and leaves a deleted one alone", async () => {
+    const note = await openMediaEditor(["‸"]);
+    note.editor.insertAudio(null, song(), 0);
+    note.editor.undo();
+    note.editor.redo();
+    const second = note.editor.insertOffice(null, report(), 0);
+    if (second) note.editor.deleteBlock(second, { localAction: true });
+    await note.finishUploads(2);
+    expect(sources(note)).toEqual(["<song.mp3>", ""]);
+    expect(note.editor.undoState.hasGroup()).toBe(false);
+  });
+
+  test.each([
+    { type: "image", file: pictureFile("a.svg"), left: ["<error>", ""], shown: ".upload-error .editor-image-error" },
+    { type: "audio", file: song(), left: ["<error>", ""], shown: '.retry [data-retry-text="Retry"]' },
+    { type: "office", file: report(), left: [""], shown: ".editor-block" },
+  ])("of $type that fails says so", async ({ type, file, left, shown }) => {
+    const onError = vi.fn();
+    const note = await openMediaEditor(["‸"], { callbacks: { onError } });
+    note.editor.insertMediaFile(null, file, 0, type);
+    (await note.nextUpload()).fail();
+    await note.editor.waitForUploads();
+    expect(sources(note)).toEqual(left);
+    expect(note.editor.rootContainer().querySelector(shown)).not.toBeNull();
+    expect(note.editor.rootContainer().querySelector(".upload-loading")).toBeNull();
+    expect(onError).toHaveBeenCalledOnce();
+  });
+
+  test("that failed is replaced by the file that a click asks for", async () => {
+    const note = await openMediaEditor(["‸"]);
+    note.editor.insertAudio(null, song(), 0);
+    (await note.nextUpload()).fail();
+    await note.editor.waitForUploads();
+    const picker = vi.spyOn(HTMLInputElement.prototype, "click").mockImplementation(function (this: HTMLInputElement) {
+      this.files = carry([song()]).files;
+      this.dispatchEvent(new Event("change"));
+    });
+    note.block(0).querySelector<HTMLElement>(".editor-embed")?.click();
+    await note.finishUploads();
+    picker.mockRestore();
+    expect(sources(note)).toEqual(["<song.mp3>", ""]);
+    expect(note.block(0).querySelector("audio")).not.toBeNull();
+  });
+});
+
+test("a source that is no address is refused", async () => {
+  const { editor } = await openMediaEditor(["‸"]);
+  expect(() => editor.insertImage(null, "javascript:alert(1)", 0)).toThrow("Invalid Param");
+});
+
+describe("typing", () => {
+  test("a Markdown picture fetches it and makes it a resource", async () => {
+    const onDownloadImage = vi.fn(() => pictureFile("fetched.svg"));
+    const note = await openMediaEditor(["see ‸"], { callbacks: { onDownloadImage } });
+    await note.type('![a](http://localhost:1/a.png "Title") ');
+    expect(sources(note)).toEqual(["see ", "<http://localhost:1/a.png>", ""]);
+    (await note.nextUpload()).finish();
+    await expect.poll(() => sources(note)).toEqual(["see ", "<fetched.svg>", ""]);
+    await expect.poll(() => note.block(1).querySelector(".editor-image-error, .editor-tooltip")).toBeNull();
+  });
+
+  test("an empty one asks for an address", async () => {
+    const note = await openMediaEditor(["‸"], { insertEmptyImageOnQuickInput: true });
+    await note.type("![] ");
+    (await findShown("button", "Remote image")).click();
+    await note.type("ftp://a\n");
+    expect(sources(note)).toEqual(["<empty>", ""]);
+    await note.press("Control+a");
+    await note.type("http://localhost:1/a|b\n");
+    expect(sources(note)).toEqual(["<http://localhost:1/a%7Cb>", ""]);
+  });
+});

@@ -1,0 +1,133 @@
+import { describe, expect, test, vi } from "vitest";
+import { assert, imageKey } from "../../../../../commons/index.ts";
+import {
+  embedBlock,
+  embedDataOf,
+  openMediaEditor,
+  pictureBlock,
+  sources,
+  waitForPictures,
+} from "../../../../testing/media.ts";
+import type { TestEditor } from "../../../../testing/openEditor.ts";
+import { clickOn, dragPointer, type Point } from "../../../../testing/pointer.ts";
+import { handleBlockInserted } from "../../../blocks/blockEvents.ts";
+import { notify } from "../../../blocks/blockHooks.ts";
+
+const [A, B, C] = ["a-200x100.svg", "b-100x100.svg", "c-100x50.svg"];
+
+function find({ editor }: TestEditor, selector: string): HTMLElement {
+  const element = editor.rootContainer().querySelector<HTMLElement>(selector);
+  assert(element, `nothing matches ${selector}`);
+  return element;
+}
+
+const picture = (note: TestEditor, source: string) => find(note, `img[data-src="${source}"]`);
+
+/** `across` goes from 0 at the left edge to 1 at the right. */
+function pointIn(element: Element, across = 0.5, dx = 0): Point {
+  const { left, top, width, height } = element.getBoundingClientRect();
+  return { x: left + width * across + dx, y: top + height / 2 };
+}
+
+async function drag(note: TestEditor, source: string, to: Point): Promise<void> {
+  const image = picture(note, source);
+  await dragPointer(image, pointIn(image, 0.5, 10), to, to);
+  await note.settle();
+  await waitForPictures(note);
+}
+
+test("a picture that fails to load keeps its fields, and shows when its file has arrived", async () => {
+  const fields = { src: `${A}|missing.svg`, [imageKey("missing.svg", "alt")]: "Dusk" };
+  const note = await openMediaEditor([embedBlock("image", fields), ""]);
+  expect(find(note, ".editor-image-error").textContent).toContain("Failed to load image");
+  expect(note.editor.getEmbedBlockEmbedData(note.block(0))).toMatchObject(fields);
+
+  const image = picture(note, "missing.svg");
+  image.setAttribute("src", note.editor.buildResourceUrl(B));
+  await expect.poll(() => note.block(0).querySelector(".editor-image-error")).toBeNull();
+  expect(image.offsetWidth).toBeGreaterThan(0);
+});
+
+test("an outside picture that somebody else has inserted is not fetched for them", async () => {
+  const onDownloadImage = vi.fn(() => null);
+  const note = await openMediaEditor([pictureBlock(["file:///secret.png"]), ""], { callbacks: { onDownloadImage } });
+  handleBlockInserted(note.block(0), { localAction: false });
+  expect(onDownloadImage).not.toHaveBeenCalled();
+});
+
+describe("resizing", () => {
+  test.each([
+    { name: "a centred picture grows on both sides", align: "center", dx: 20, width: 240 },
+    { name: "one at the left follows the pointer", align: "left", dx: 20, width: 220 },
+    { name: "none gets narrower than 50", align: "left", dx: -190, width: 50 },
+  ])("$name", async ({ align, dx, width }) => {
+    const note = await openMediaEditor([pictureBlock([A], [], { align }), "‸"]);
+    await clickOn(picture(note, A));
+    const knob = find(note, ".image-circular-right-bottom");
+    await dragPointer(knob, pointIn(knob, 0.5, dx));
+    await expect
+      .poll(() => embedDataOf(note, 0))
+      .toMatchObject({ [imageKey(A, "width")]: width, [imageKey(A, "height")]: width / 2 });
+    note.editor.undo();
+    expect((picture(note, A) as HTMLImageElement).width).toBe(200);
+  });
+});
+
+describe("in a row", () => {
+  const openRow = () => openMediaEditor([pictureBlock([A, B, C], [200, 100, 100]), "‸text"]);
+
+  test("the arrows go from picture to picture, and copy and Backspace mean the selected one", async () => {
+    const note = await openRow();
+    await clickOn(picture(note, B));
+    await note.settle();
+    await note.press("ArrowRight");
+    expect(note.editor.getFocusedImage()).toBe(picture(note, C));
+    await note.press("ArrowLeft");
+    expect(note.editor.selectionToDoc().blocks).toMatchObject([{ embedData: { src: B } }]);
+    await note.press("Backspace");
+    expect(sources(note)).toEqual([`<${A}|${C}>`, "text"]);
+    await note.select(1, 0, 1, 2);
+    expect(note.editor.getFocusedImage()).toBeNull();
+    expect(note.editor.rootContainer().querySelector(".image-resize-tool")).toBeNull();
+  });
+
+  test("a comment stays with its picture when that is dragged to another place and out of the row", async () => {
+    const note = await openRow();
+    notify(note.block(0), "comment", { image: picture(note, A), commentId: "Thread1" });
+    await drag(note, A, pointIn(picture(note, B), 0.8));
+    expect(sources(note)).toEqual([`<${B}|${A}|${C}>`, "text"]);
+    await drag(note, A, pointIn(note.block(1)));
+    expect(sources(note)).toEqual([`<${B}|${C}>`, "text", `<${A}>`, ""]);
+    expect(embedDataOf(note, 2)[imageKey(A, "comments")]).toEqual(["Thread1"]);
+    note.editor.undo();
+    expect(sources(note)).toEqual([`<${B}|${A}|${C}>`, "text"]);
+  });
+
+  test("a picture from another block joins at equal height, unless the row is full", async () => {
+    const six = [1, 2, 3, 4, 5, 6].map((index) => `${index}-60x60.svg`);
+    const note = await openMediaEditor([
+      pictureBlock([A]),
+      pictureBlock([B]),
+      pictureBlock(
+        six,
+        six.map(() => 60),
+      ),
+      "‸",
+    ]);
+    await drag(note, B, pointIn(picture(note, "3-60x60.svg")));
+    expect(sources(note)).toHaveLength(4);
+    await drag(note, B, pointIn(picture(note, A), 0.2));
+    expect(sources(note).slice(0, 2)).toEqual([`<${B}|${A}>`, `<${six.join("|")}>`]);
+    expect(Math.abs(picture(note, A).offsetHeight - picture(note, B).offsetHeight)).toBeLessThan(3);
+  });
+});
+
+test("a reader's click selects nothing and opens the picture's link", async () => {
+  const open = vi.spyOn(window, "open").mockReturnValue(null);
+  const block = embedBlock("image", { src: A, [imageKey(A, "link")]: "https://a.test/" });
+  const note = await openMediaEditor([block], { readonly: true });
+  await clickOn(picture(note, A));
+  expect(open.mock.calls.map(([address]) => address)).toEqual(["https://a.test/"]);
+  expect(note.editor.getFocusedImage()).toBeNull();
+  open.mockRestore();
+});

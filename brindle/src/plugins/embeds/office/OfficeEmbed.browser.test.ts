@@ -1,0 +1,102 @@
+import { expect, test, vi } from "vitest";
+import { assert } from "../../../../../commons/index.ts";
+import { embedBlock, embedDataOf, openMediaEditor, sources } from "../../../../testing/media.ts";
+import type { TestEditor } from "../../../../testing/openEditor.ts";
+import { clickOn, dragPointer, expectNoPopup, findShown } from "../../../../testing/pointer.ts";
+import type { PreviewInfo } from "../../../office-files/preview.ts";
+
+const FILE = { src: "old.pdf", fileName: "quarterly-report.pdf", fileSize: 1536, fileType: "application/pdf" };
+const previewFiles = ["pdf"];
+
+const fileBlock = (fields: object = {}, blockFields: object = {}) =>
+  embedBlock("office", { ...FILE, previewType: "card", ...fields }, blockFields);
+
+function find({ editor }: TestEditor, selector: string): HTMLElement {
+  const element = editor.rootContainer().querySelector<HTMLElement>(selector);
+  assert(element, `nothing matches ${selector}`);
+  return element;
+}
+
+test("a card names its file, offers what the host can do, and opens with a click", async () => {
+  const onOpenOffice = vi.fn(() => true);
+  const note = await openMediaEditor([fileBlock(), "‸"], { callbacks: { onOpenOffice, onEditOffice() {} } });
+  const texts = (selector: string, read = (element: Element) => element.textContent) =>
+    [...note.block(0).querySelectorAll(selector)].map(read);
+  expect(texts(".office-card-name > span, .office-card-size")).toEqual(["quarterly-repo", "rt.pdf", "1.5 KB"]);
+  expect(texts("button", (button) => button.ariaLabel ?? "")).toEqual(["Save as", "Edit", "Open"]);
+  await clickOn(find(note, ".office-card-icon"));
+  expect(onOpenOffice).toHaveBeenCalledExactlyOnceWith(
+    note.editor,
+    note.block(0),
+    expect.objectContaining(FILE),
+    expect.anything(),
+  );
+});
+
+test("a dragged card moves with its comments in one step, and does not open", async () => {
+  const onOpenOffice = vi.fn(() => true);
+  const note = await openMediaEditor([fileBlock({}, { comments: ["c1"] }), "one", "‸two"], {
+    callbacks: { onOpenOffice },
+  });
+  await dragPointer(find(note, ".office-card-icon"), note.block(1), note.block(1));
+  expect(sources(note)).toEqual(["one", "<old.pdf>", "two"]);
+  expect(note.stored(1).comments).toEqual(["c1"]);
+  expect(onOpenOffice).not.toHaveBeenCalled();
+  note.editor.undo();
+  expect(sources(note)).toEqual(["<old.pdf>", "one", "two"]);
+});
+
+test("a file goes from card to link and back without loss of what stands around it", async () => {
+  const note = await openMediaEditor([fileBlock(), "‸end"]);
+  note.editor.setFileDisplayType(note.block(0), "link");
+  await note.type("see ");
+  await note.select(0, -1);
+  await note.type(" now");
+  note.editor.setFileDisplayType(find(note, ".box-file"), "card");
+  expect(sources(note)).toEqual(["see ", "<old.pdf>", " now", "end"]);
+  expect(embedDataOf(note, 1)).toEqual({ ...FILE, previewType: "card" });
+  note.editor.undo();
+  expect(note.stored(0).text).toMatchObject([{ insert: "see " }, { attributes: FILE }, { insert: " now" }]);
+});
+
+test("a preview keeps its height through being a card, and one that comes too late is dropped", async () => {
+  const answers: ((info: PreviewInfo) => void)[] = [];
+  const onGetPreviewInfo = () => new Promise<PreviewInfo>((resolve) => answers.push(resolve));
+  const block = fileBlock({ previewType: "preview", height: 350 });
+  const note = await openMediaEditor([block, "‸"], { previewFiles, callbacks: { onGetPreviewInfo } });
+  note.editor.setFileDisplayType(note.block(0), "card");
+  const release = vi.fn();
+  answers.shift()?.({ html: "<p>late</p>", release });
+  await expect.poll(() => release).toHaveBeenCalled();
+  expect(note.block(0).querySelector("iframe")).toBeNull();
+
+  note.editor.setFileDisplayType(note.block(0), "preview");
+  answers.shift()?.({ html: "<script>parent.hacked = true</script>" });
+  expect((await findShown("iframe")).getAttribute("sandbox")).toBe("");
+  expect(find(note, ".editor-embed").offsetHeight).toBe(350);
+  const grip = find(note, ".editor-preview-drag").getBoundingClientRect();
+  await dragPointer({ x: grip.x + 9, y: grip.y + 2 }, { x: grip.x + 9, y: grip.y + 42 });
+  await expect.poll(() => embedDataOf(note, 0).height).toBe(390);
+});
+
+test("the full-screen preview says when there is none, and Escape gives the page back", async () => {
+  const note = await openMediaEditor([fileBlock(), "‸"], { previewFiles });
+  await clickOn(find(note, ".office-card-icon"));
+  await findShown(".editor-preview-no-support", "Can not preview this file: quarterly-report.pdf");
+  await note.press("Escape");
+  await expectNoPopup();
+  expect(document.body.style.overflow).toBe("");
+});
+
+test("new content replaces the file, and a failed upload leaves the old one and is not hushed up", async () => {
+  const note = await openMediaEditor([fileBlock(), "‸"]);
+  const update = () => note.editor.updateOffice("block", note.block(0).id, new File(["new"], "new.pdf"));
+  const failing = update();
+  (await note.nextUpload()).fail();
+  await expect(failing).rejects.toThrow("no network");
+  expect(note.block(0).querySelector(".upload-loading")).toBeNull();
+  expect(embedDataOf(note, 0)).toMatchObject(FILE);
+
+  await Promise.all([update(), note.finishUploads()]);
+  expect(embedDataOf(note, 0)).toMatchObject({ ...FILE, src: "new.pdf", fileSize: 3 });
+});

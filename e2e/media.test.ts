@@ -1,0 +1,112 @@
+// Pictures and files of a note, from one client's clipboard to the screen of another.
+import { appendFile, readFile } from "node:fs/promises";
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
+import { syncNow } from "./testing/leftPane.ts";
+import { NetworkCable } from "./testing/NetworkCable.ts";
+import { activePane, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
+import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
+import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
+import { waitUntil } from "./testing/waitUntil.ts";
+
+let cable: NetworkCable;
+let laptop: Desktop;
+let browser: BrowserClient;
+
+beforeAll(async () => {
+  const account = await createAccount();
+  cable = await NetworkCable.to(inject("serverUrl"));
+  [laptop, browser] = await Promise.all([launchDesktop(), openBrowserClient(inject("serverUrl"))]);
+  await Promise.all([signIn(laptop.page, account, cable.url), signIn(browser.page, account)]);
+  await Promise.all([syncNow(laptop.page), syncNow(browser.page)]);
+}, 120_000);
+
+afterAll(async () => {
+  cable.dispose();
+  await Promise.all([laptop.dispose(), browser.dispose()]);
+});
+
+function pasteFile(page: Page, name: string, type: string, content: string): Promise<void> {
+  return page.evaluate(
+    (file) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([file.content], file.name, { type: file.type }));
+      document.activeElement?.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+    },
+    { name, type, content },
+  );
+}
+
+function storedPictures(page: Page): Locator {
+  return activePane(page).locator('img.editor-image[data-src$=".svg"]');
+}
+
+function expectPicture(page: Page, width: number): Promise<void> {
+  const read = (images: HTMLImageElement[]) => images.map((image) => image.naturalWidth);
+  return expectSoon(() => storedPictures(page).evaluateAll(read), [width]);
+}
+
+async function closeTab(page: Page): Promise<void> {
+  await page.keyboard.press("Control+w");
+  await activePane(page).waitFor({ state: "detached" });
+}
+
+async function openElsewhere(title: string): Promise<void> {
+  await waitUntil(
+    async () => (await syncNow(laptop.page), await syncNow(browser.page), noteRow(browser.page, title).count()),
+  );
+  await openNote(browser.page, title);
+}
+
+test("a picture pasted without a network, and from there into another note, reaches a second client", async () => {
+  cable.cut();
+  await writeNewNote(laptop.page, "Tunnel", "");
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="123" height="80"><circle r="80"/></svg>';
+  await pasteFile(laptop.page, "view.svg", "image/svg+xml", picture);
+  await expectPicture(laptop.page, 123);
+  await storedPictures(laptop.page).click();
+  await laptop.page.keyboard.press("Control+c");
+  await writeNewNote(laptop.page, "Copy", "");
+  await laptop.page.keyboard.press("Control+v");
+  await expectPicture(laptop.page, 123);
+  await closeTab(laptop.page);
+
+  await laptop.restart();
+  await waitForMainLayout(laptop.page);
+  await openNote(laptop.page, "Tunnel");
+  await expectPicture(laptop.page, 123);
+
+  cable.mend();
+  for (const title of ["Copy", "Tunnel"]) {
+    await openElsewhere(title);
+    await expectPicture(browser.page, 123);
+    // The browser would answer the second from its cache, so the service is asked itself.
+    const address = await storedPictures(browser.page).getAttribute("src");
+    await expectSoon(() => browser.page.evaluate(async (url) => (await fetch(`${url}?online=1`)).status, address), 200);
+  }
+});
+
+test("a file is edited in another program and goes back into its note", async () => {
+  const { page } = laptop;
+  await writeNewNote(page, "Minutes", "");
+  await pasteFile(page, "minutes.txt", "text/plain", "Present: Ann");
+  await activePane(page).locator(".embed-office-card").getByRole("button", { name: "Edit" }).click();
+  const update = page
+    .getByRole("dialog", { name: "Editing file: minutes.txt" })
+    .getByRole("button", { name: "Update file" });
+  expect(await update.isDisabled()).toBe(true);
+
+  const path = await waitUntil(async () => (await laptop.openedOutside()).at(-1));
+  expect(await readFile(path, "utf8")).toBe("Present: Ann");
+  await appendFile(path, ", Bob");
+  await update.click();
+  await update.waitFor({ state: "detached" });
+
+  await openElsewhere("Minutes");
+  await activePane(browser.page).getByText("17 Bytes").waitFor();
+  const saving = browser.page.waitForEvent("download");
+  await activePane(browser.page).getByRole("button", { name: "Download" }).click();
+  expect(await readFile(await (await saving).path(), "utf8")).toBe("Present: Ann, Bob");
+});
