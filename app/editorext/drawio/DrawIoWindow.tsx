@@ -23,7 +23,11 @@ export function DrawIoWindow({ fulfil, ready }: DrawIoRequest) {
     <Dialog open fullScreen onClose={closeDrawIoDialog} slotProps={{ paper: { "aria-label": "drawio" } }}>
       <DesktopTitleHeader />
       <Content>
-        <iframe ref={(frame) => void (frame && fulfil(frame))} title="drawio" style={{ opacity: ready ? 1 : 0 }} />
+        <iframe
+          ref={(frame) => (frame ? fulfil(frame) : undefined)}
+          title="drawio"
+          style={{ opacity: ready ? 1 : 0 }}
+        />
         {!ready && (
           <div role="status">
             <Loading size={24} />

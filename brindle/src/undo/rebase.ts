@@ -1,10 +1,10 @@
 // Undo and redo carry one's own change over to the present, so that what others wrote in the meantime stays.
-import { isEqual } from "es-toolkit";
-import { type DocBlock, RichTextType, type TextOp } from "../../../commons/index.ts";
+import { isEqual, isPlainObject } from "es-toolkit";
+import { type DocBlock, isGridField, RichTextType, type TextOp } from "../../../commons/index.ts";
 
 /** The picture of a diagram's source is named some time after the edit. That is nobody's change. */
 function withoutDrawing(value: unknown): unknown {
-  const isDiagram = value instanceof Object && ("mermaidText" in value || "plantumlText" in value);
+  const isDiagram = isPlainObject(value) && ("mermaidText" in value || "plantumlText" in value);
   return isDiagram ? { ...value, src: undefined } : value;
 }
 
@@ -16,14 +16,22 @@ export function rebaseText(from: TextOp[], to: TextOp[], current: TextOp[]): Tex
   return RichTextType.apply(current, change) as TextOp[];
 }
 
-/** The same for a block's record. A field that somebody has changed since keeps its value. */
+/** Whether the two differ in their child containers, or in how these are laid out. */
+export function changesGrid(from: DocBlock, to: DocBlock): boolean {
+  return Object.keys({ ...from, ...to }).some((field) => isGridField(field) && !isEqual(from[field], to[field]));
+}
+
+/**
+ * The same for a block's record. A field that somebody has changed since keeps its value. Answers `current` itself when
+ * the change no longer fits.
+ */
 export function rebaseRecord(from: DocBlock, to: DocBlock, current: DocBlock): DocBlock {
   // Fields of one type mean nothing to another.
   if (current.type !== from.type) return current;
   const own = Object.keys({ ...from, ...to }).filter((field) => field !== "text" && !isEqual(from[field], to[field]));
   const untouched = own.filter((field) => isEqual(withoutDrawing(from[field]), withoutDrawing(current[field])));
   // The fields of a grid only make sense together.
-  if (own.includes("children") && untouched.length < own.length) return current;
+  if (own.some(isGridField) && (untouched.length < own.length || changesGrid(from, current))) return current;
 
   const result: DocBlock = { ...current };
   for (const field of from.type === to.type ? untouched : own) {
