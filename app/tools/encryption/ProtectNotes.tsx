@@ -7,6 +7,8 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { CertPasswordPrompt } from "./CertPasswordPrompt.tsx";
 import { availableCert, decryptDocs, describeCertFailure, encryptDocs } from "./noteProtection.ts";
 
+type Question = "certificate" | "password";
+
 interface ProtectNotesProps {
   type: "encrypt" | "decrypt";
   kb: KbServices;
@@ -19,31 +21,35 @@ interface ProtectNotesProps {
 export function ProtectNotes({ type, kb, notes, anchorPosition, onClose }: ProtectNotesProps) {
   const store = useAppStore();
   const text = useText();
-  const [asking, setAsking] = useState<"certificate" | "password" | undefined>(
-    type === "decrypt" ? "password" : undefined,
-  );
+  const [asking, setAsking] = useState<Question | undefined>(type === "decrypt" ? "password" : undefined);
 
   const fail = (error: unknown) => {
     void toast.error(describeCertFailure(text, error));
     onClose();
   };
 
-  const encrypt = async (withoutCertificate: () => void) => {
-    if (!availableCert(await kb.certApi.getCert())) return withoutCertificate();
+  /** @returns What the user has to give first; nothing when the notes are encrypted. */
+  const tryToEncrypt = async (): Promise<Question | undefined> => {
+    if (!availableCert(await kb.certApi.getCert())) return "certificate";
     const password = store.getCertPassword(kb.kb.kbGuid);
-    if (!password) return setAsking("password");
-    // It may have been changed on another device; the prompt says what else is wrong.
-    await encryptDocs(kb, notes, password).then(onClose, () => setAsking("password"));
+    if (!password) return "password";
+    try {
+      await encryptDocs(kb, notes, password);
+      return undefined;
+    } catch {
+      // It may have been changed on another device; the prompt says what else is wrong.
+      return "password";
+    }
   };
 
   const start = useEffectEvent(() => {
-    if (type === "encrypt") encrypt(() => setAsking("certificate")).catch(fail);
+    if (type === "encrypt") tryToEncrypt().then((question) => (question ? setAsking(question) : onClose()), fail);
   });
   useEffect(() => start(), []);
 
   const afterCertificate = () => {
     setAsking(undefined);
-    encrypt(onClose).catch(fail);
+    tryToEncrypt().then((question) => (question === "password" ? setAsking(question) : onClose()), fail);
   };
 
   return (

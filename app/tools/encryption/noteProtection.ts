@@ -12,33 +12,32 @@ export function availableCert(cert: CertEntity | null | undefined): boolean {
 }
 
 /** Fails only when every note has had its turn, so that a second try doesn't meet the first one's work. */
-async function changeEach(
-  notes: Notes,
-  password: string,
-  change: (note: DocEntity) => Promise<unknown>,
-): Promise<void> {
-  const changes = notes.map(async (note) => {
-    await change(note);
-    getAppStore().setCertPassword(note.kbGuid, password);
-  });
+async function changeEach(notes: Notes, change: (note: DocEntity) => Promise<void>): Promise<void> {
+  const changes = notes.map(change);
   await Promise.allSettled(changes);
   await Promise.all(changes);
 }
 
 /** Protects those of the notes that aren't yet, and remembers the password for this run. */
 export function encryptDocs({ docApi }: KbServices, notes: Notes, password: string): Promise<void> {
+  const store = getAppStore();
   const open = notes.filter((note) => !note.protected);
-  return changeEach(open, password, async ({ kbGuid, docGuid, type }) => {
+  return changeEach(open, async (note) => {
     // Brings the body here. A co-edited note has none, and the next call refuses it in plain words.
-    if (!isCoEditNote(type)) await docApi.getHtml(docGuid);
-    await docApi.updateDocInfo(docGuid, { protected: 1, password });
-    await lockUnlessShown(getAppStore(), { kbGuid, docGuid });
+    if (!isCoEditNote(note.type)) await docApi.getHtml(note.docGuid);
+    await docApi.updateDocInfo(note.docGuid, { protected: 1, password });
+    store.setCertPassword(note.kbGuid, password);
+    // Or its readable copy would stay on this device until somebody opens and closes the note.
+    await lockUnlessShown(store, note);
   });
 }
 
 export function decryptDocs({ docApi }: KbServices, notes: Notes, password: string): Promise<void> {
   const locked = notes.filter((note) => note.protected);
-  return changeEach(locked, password, ({ docGuid }) => docApi.updateDocInfo(docGuid, { protected: 0, password }));
+  return changeEach(locked, async ({ kbGuid, docGuid }) => {
+    await docApi.updateDocInfo(docGuid, { protected: 0, password });
+    getAppStore().setCertPassword(kbGuid, password);
+  });
 }
 
 export function describeCertFailure(text: Text, error: unknown): string {
