@@ -103,9 +103,9 @@ test("a mention leads to the note, where its receiver writes until they are made
   await switchKb(ann, GROUP);
   await syncNow(ann);
   await writeNewNote(ann, "Plan", "Ask ");
+  await syncNow(ann);
   await ann.keyboard.type("@");
   await ann.getByText(`(${bobsAccount.userId})`).click();
-  await syncNow(ann);
 
   await openMessage(bob, "Plan");
   await editAtEnd(bob);

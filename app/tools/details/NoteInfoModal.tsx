@@ -1,8 +1,10 @@
 import { History, LayoutTemplate, Trash2 } from "lucide-react";
+import { lazy, Suspense, useState } from "react";
 import { PanelEntry, PanelTitle } from "../../editorext/toolbarKit/panelParts.tsx";
 import { type PanelProps, ToolbarPanel } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
 import { deleteNotes } from "../../notes/list/listCommands.ts";
 import { useCurrentNote } from "../../notes/NoteContext.ts";
+import { useNoteViewer } from "../../notes/NoteViewerHandle.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { logFailure } from "../../store/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -11,6 +13,10 @@ import { useConfirmedRequest, useRequest } from "../../uikit/notices/useRequest.
 import { NoteFacts } from "./NoteFacts.tsx";
 import { NotePlaces } from "./NotePlaces.tsx";
 
+const NormalNoteVersionDialog = lazy(async () => ({
+  default: (await import("../history/NormalNoteVersionDialog.tsx")).NormalNoteVersionDialog,
+}));
+
 /** The panel with the details of the page's note, and what can be done with the note as a whole. */
 export function NoteInfoModal(panel: PanelProps) {
   const store = useAppStore();
@@ -18,9 +24,17 @@ export function NoteInfoModal(panel: PanelProps) {
   const note = useCurrentNote();
   const ask = useConfirmedRequest();
   const { run } = useRequest();
+  const viewer = useNoteViewer();
+  const [showsVersions, setShowsVersions] = useState(false);
   const { kbGuid, docGuid, title } = note;
   const makesTemplate = !window.orvApp.isMobile && kbGuid === store.personalKbGuid && note.isCollaboration;
 
+  const close = () => panel.onClose?.();
+  const showHistory = () => {
+    if (!note.isCollaboration) return setShowsVersions(true);
+    close();
+    viewer?.showVersionsDialog();
+  };
   const saveAsTemplate = async () => {
     const draft = { docGuid, kbGuid, title, isTeam: false, bizGuid: null };
     await store.requireUser().templateApi.addCustomizedTemplate(draft);
@@ -44,7 +58,7 @@ export function NoteInfoModal(panel: PanelProps) {
       <NoteFacts />
       <NotePlaces />
       <PanelTitle style={{ marginTop: 8 }}>{text("note.handle")}</PanelTitle>
-      <PanelEntry>
+      <PanelEntry onClick={showHistory}>
         <History />
         {text("note.checkHistory")}
       </PanelEntry>
@@ -58,6 +72,7 @@ export function NoteInfoModal(panel: PanelProps) {
         <Trash2 />
         {text("note.removeNote")}
       </PanelEntry>
+      <Suspense>{showsVersions && <NormalNoteVersionDialog onClose={close} />}</Suspense>
     </ToolbarPanel>
   );
 }
