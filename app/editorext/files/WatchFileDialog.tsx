@@ -46,7 +46,10 @@ export function WatchFileDialog(props: WatchFileDialogProps) {
   const [isFinishing, setFinishing] = useState(false);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
   useEffect(
-    () => addMainProcessEventListener("fileChanged", (_path, key, stat) => void (key === watchKey && setLatest(stat))),
+    () =>
+      addMainProcessEventListener("fileChanged", (_path, key, stat) => {
+        if (key === watchKey) setLatest(stat);
+      }),
     [watchKey],
   );
   useEffect(() => {

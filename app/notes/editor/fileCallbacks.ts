@@ -23,13 +23,13 @@ function readFields({ src, fileName, fileSize }: Fields) {
 function withOfficeFile(
   editor: Editor,
   fields: Fields,
-  use: (bytes: Uint8Array, ext: string, fileName: string) => Promise<unknown>,
+  consume: (bytes: Uint8Array, ext: string, fileName: string) => Promise<unknown>,
 ): void {
   const { src, fileName } = readFields(fields);
   const download = async () => {
     const file = await downloadObjectToArrayBuffer(editor.buildResourceUrl(src));
     if (!file) throw new Error(formatText("error.failedToDownloadFile", { message: fileName }));
-    await use(new Uint8Array(file.buffer), getFileExt(fileName) || file.ext, fileName);
+    await consume(new Uint8Array(file.buffer), getFileExt(fileName) || file.ext, fileName);
   };
   toastOnError(download());
 }

@@ -1,17 +1,22 @@
 /** Rules that insert a picture. */
 import { EMBED_TYPE } from "../../interface/enums.ts";
 import { uploadResource as pickFiles } from "../../utils/file.ts";
+import { isEmptyTextBlock } from "../blockData.ts";
 import { isBlockRemoved } from "../blockKinds.ts";
-import { getParentContainer } from "../container/navigation.ts";
+import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
 import { deleteBlockText } from "../selection/blockTextEdits.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
-import { getMenuInsertIndex } from "../TextBlock.ts";
 import type { QuickInputContext, QuickInputRule } from "./QuickInputRule.ts";
 
 const EMPTY_IMAGE = "![] ";
 /** The title in quotes is no part of the address. */
 const IMAGE_LINK = /!\[[^\]]*\]\(\s*(https?:\S+?)(?:\s+"[^"]*")?\s*\) $/;
 const AT_CARET = -2;
+
+/** A paragraph that is left empty comes after the picture. */
+function getInsertIndex(block: HTMLElement): number {
+  return getBlockIndex(block) + (isEmptyTextBlock(block) ? 0 : 1);
+}
 
 function deleteTyped({ block, before }: QuickInputContext, length: number): void {
   deleteBlockText(block, before.length - length, before.length);
@@ -21,7 +26,7 @@ function deleteTyped({ block, before }: QuickInputContext, length: number): void
 async function pickImage({ editor, block }: QuickInputContext): Promise<void> {
   const files = await pickFiles(editor.getAccepts(EMBED_TYPE.IMAGE));
   if (!isBlockRemoved(block))
-    editor.insertMediaFiles(getParentContainer(block), files, getMenuInsertIndex(block), EMBED_TYPE.IMAGE);
+    editor.insertMediaFiles(getParentContainer(block), files, getInsertIndex(block), EMBED_TYPE.IMAGE);
 }
 
 export const emptyImage: QuickInputRule = (context) => {
@@ -29,7 +34,7 @@ export const emptyImage: QuickInputRule = (context) => {
   if (typed !== " " || !before.endsWith(EMPTY_IMAGE)) return false;
   editor.inUndoGroup(() => {
     deleteTyped(context, EMPTY_IMAGE.length);
-    const [container, index] = [getParentContainer(block), getMenuInsertIndex(block)];
+    const [container, index] = [getParentContainer(block), getInsertIndex(block)];
     const { onSelectFileUpload } = editor.callbacks;
     if (onSelectFileUpload) onSelectFileUpload(editor, container, index, EMBED_TYPE.IMAGE);
     else if (editor.options.insertEmptyImageOnQuickInput) editor.insertEmptyImage(container, index);

@@ -21,5 +21,6 @@ export function isUploading(editor: Editor): boolean {
 }
 
 export async function waitForUploads(editor: Editor): Promise<void> {
-  while (isUploading(editor)) await Promise.allSettled(running.get(editor) ?? []);
+  const uploads = running.get(editor);
+  while (uploads?.size) await Promise.allSettled(uploads);
 }

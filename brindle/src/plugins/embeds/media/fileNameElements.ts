@@ -7,7 +7,7 @@ const TAIL_BEFORE_EXTENSION = 3;
 
 /** Writes the name in two parts, so that the front can be shortened while the end stays readable. */
 export function appendFileName(parent: HTMLElement, name: string, frontClass: string): void {
-  const characters = [...name];
+  const characters = Array.from(name);
   const cut = characters.length - getFileExt(name).length - TAIL_BEFORE_EXTENSION;
   createElement("span", [frontClass], parent).textContent = cut > 0 ? characters.slice(0, cut).join("") : name;
   if (cut > 0) createElement("span", null, parent).textContent = characters.slice(cut).join("");
