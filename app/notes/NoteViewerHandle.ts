@@ -22,6 +22,10 @@ export interface NoteViewerHandle {
   getVersions(): Promise<VersionRecord[]>;
   getVersionOps(version: number, from?: number): ReturnType<Editor["getVersionOps"]> | undefined;
   revertVersion(version: number): Promise<void>;
+  showVersionsDialog(): void;
+  /** The threads in the view's own editor. */
+  getComments(): ReturnType<Editor["getComments"]>;
+  setCommentsVisible(visible: boolean): void;
 }
 
 /** The handle of a view that only shows. Others spread it and replace what they can do. */
@@ -40,6 +44,9 @@ export const placeholderHandle: NoteViewerHandle = {
   getVersions: () => Promise.resolve([]),
   getVersionOps: () => undefined,
   revertVersion: () => Promise.resolve(),
+  showVersionsDialog: () => {},
+  getComments: () => [],
+  setCommentsVisible: () => {},
 };
 
 export const NoteViewerContext = createContext<NoteViewerHandle | undefined>(undefined);

@@ -142,6 +142,8 @@ export interface DocMeta {
   docId?: string;
   title?: string;
   firstBlockId?: string;
+  /** In a comment: the block that it returns to when its mark is lost. */
+  blockId?: string;
   /** Who brought back the version that this document was created from. */
   revertedBy?: { userId: string; displayName: string };
   [field: string]: unknown;

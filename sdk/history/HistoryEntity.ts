@@ -9,6 +9,7 @@ export interface VersionEntity {
   objType: string;
   /** Not 0 when this version is encrypted. */
   encryption: number;
+  authors?: { userId: string; displayName: string }[];
 }
 
 /** The versions of one object of a note; for the note's own history that object is the note. */

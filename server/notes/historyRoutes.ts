@@ -15,7 +15,7 @@ export function writerOf(call: Call, user: User): Writer {
 }
 
 /** Earlier bodies of notes that are not co-edited. */
-export function mountHistory({ access, notes, revisions }: Services, router: Router): void {
+export function mountHistory({ access, notes, revisions, users }: Services, router: Router): void {
   /** Version 0 stands for the present body. */
   function revisionOf(note: Note, version: number): Revision {
     const revision = version ? revisions.get(note.id, version) : revisions.latest(note.id);
@@ -28,7 +28,8 @@ export function mountHistory({ access, notes, revisions }: Services, router: Rou
     if (call.query("objType") === "attachment") throw ApiError.invalid("Only notes have a history");
     const object = { objGuid: docGuid, objType: "document" };
     const versionInfos = revisions.list(id).map(({ version, editorGuid, clientType, clientVersion, packageHash }) => {
-      return { ...object, version, editorGuid, clientType, clientVersion, encryption: packageHash ? 1 : 0 };
+      const authors = [{ userId: editorGuid, displayName: users.get(editorGuid)?.displayName ?? "" }];
+      return { ...object, version, editorGuid, clientType, clientVersion, authors, encryption: packageHash ? 1 : 0 };
     });
     return { ...object, kbGuid, docGuid, objTitle: fields.title, encryption: fields.protected, versionInfos };
   });

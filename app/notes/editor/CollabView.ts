@@ -123,7 +123,7 @@ export class CollabView {
       operationMode: editor.isReadOnly() ? "readonly" : "readOrWrite",
       isFocusMode: editor.isFocusMode(),
       isTypewriterMode: editor.isTypewriterMode(),
-      showComment: false,
+      showComment: editor.isCommentsVisible(),
     });
     this.reportText();
 

@@ -113,6 +113,7 @@ export function DesktopEditor(props: DesktopEditorProps) {
   const handleReadingKey = (event: KeyboardEvent) => {
     const editor = held.current;
     if (!editor?.loaded || !editor.isReadOnly()) return;
+    if (event.target instanceof Element && editor.isInComment(event.target)) return;
     if ((event.key !== "a" && event.key !== "f") || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event.nativeEvent))
       return;
     event.preventDefault();

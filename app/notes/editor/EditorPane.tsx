@@ -36,6 +36,14 @@ const Scroller = styled("div")(({ theme }) => {
     // The tools lie over the side pane. A note that is only read there needs no room for the buttons of its blocks.
     "&.in-extra": { "--gutter": "32px" },
     "&.in-extra > .editor-area": { marginRight: rightSidebarWidth + rightSidebarRight },
+    // The comments use the margin that is kept free for them.
+    "& .editor-main > .comment-root": { marginRight: theme.isMobile ? 0 : -commentMiniWidth },
+    "& .editor-main > .comment-root:not(.comment-mini)": {
+      marginLeft: 24,
+      paddingRight: 4,
+      backgroundColor: "transparent",
+    },
+    "&.in-extra .editor-main > .comment-root": { marginRight: 0 },
     "& .note-kind-icon": {
       position: "absolute",
       top: 18,

@@ -40,5 +40,8 @@ export function createCollabHandle(view: CollabView): NoteViewerHandle {
     getVersions: async () => view.editor?.getVersions() ?? [],
     getVersionOps: (version, from) => view.editor?.getVersionOps(version, from),
     revertVersion: async (version) => view.editor?.revertVersion(version),
+    showVersionsDialog: () => void view.loadedEditor?.showVersions(),
+    getComments: () => view.loadedEditor?.getComments() ?? [],
+    setCommentsVisible: (visible) => view.loadedEditor?.setCommentsVisible(visible),
   };
 }

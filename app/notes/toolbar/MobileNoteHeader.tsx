@@ -56,6 +56,7 @@ export const MobileNoteHeader = observer(function MobileNoteHeader() {
         {!isOutlineNote(note.type) && entry("toolbar.outline", "toc")}
         {entry("toolbar.info", "info")}
         {!isCoEditNote(note.type) && entry("toolbar.attachment", "attachments")}
+        {entry("toolbar.comment", "comments")}
       </Menu>
       {panel}
     </Bar>

@@ -1,6 +1,8 @@
 import { lazy, Suspense } from "react";
 import type { PanelProps } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
 import type { SharePageContent } from "../../tools/sharing/SharePageContent.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
+import { useCurrentNote } from "../NoteContext.ts";
 
 const ShareModal = lazy(async () => ({ default: (await import("../../tools/sharing/ShareModal.tsx")).ShareModal }));
 const NoteInfoModal = lazy(async () => ({
@@ -10,18 +12,27 @@ const AttachmentModal = lazy(async () => ({
   default: (await import("../../tools/attachments/AttachmentModal.tsx")).AttachmentModal,
 }));
 
+const CommentDialog = lazy(async () => ({
+  default: (await import("../../tools/comments/CommentDialog.tsx")).CommentDialog,
+}));
+const CommentInfoModal = lazy(async () => ({
+  default: (await import("../../tools/comments/CommentInfoModal.tsx")).CommentInfoModal,
+}));
+
 interface NoteToolPanelsProps extends PanelProps {
   openPanel: string | undefined;
   sharePage: SharePageContent | undefined;
 }
 
-/** The panels about the note as a whole: sharing, details and attachments. Each loads when it is first opened. */
+/** The panels about the note as a whole: sharing, details, attachments, comments. Each loads when it is first opened. */
 export function NoteToolPanels({ openPanel, sharePage, ...panel }: NoteToolPanelsProps) {
+  const Comments = isCoEditNote(useCurrentNote().type) ? CommentInfoModal : CommentDialog;
   return (
     <Suspense>
       {openPanel === "share" && <ShareModal {...panel} pageType={sharePage} />}
       {openPanel === "info" && <NoteInfoModal {...panel} />}
       {openPanel === "attachments" && <AttachmentModal {...panel} />}
+      {openPanel === "comments" && <Comments {...panel} />}
     </Suspense>
   );
 }

@@ -6,6 +6,7 @@ import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { AttachmentCountButton } from "./AttachmentCountButton.tsx";
+import { CommentButton } from "./CommentButton.tsx";
 import { KindButtons } from "./KindButtons.tsx";
 import { ReadEditButton } from "./ReadEditButton.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
@@ -71,6 +72,7 @@ export const NoteToolbar = observer(function NoteToolbar({ dockedType }: { docke
       {!isCoEditNote(type) && (
         <AttachmentCountButton active={openPanel === "attachments"} onClick={() => togglePanel("attachments")} />
       )}
+      <CommentButton isPopoverOpen={openPanel === "comments"} onTogglePopover={() => togglePanel("comments")} />
       <NoteOnlyButton />
       {panel}
     </div>

@@ -12,7 +12,7 @@ import type { SharePageContent } from "../../tools/sharing/SharePageContent.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { NoteToolPanels } from "./NoteToolPanels.tsx";
 
-export type PanelType = ModalType | "share" | "info" | "attachments";
+export type PanelType = ModalType | "share" | "info" | "attachments" | "comments";
 
 /** The popover that a note's toolbar has open. There is one at most, and none once its tab is left or its mode changes. */
 export function useToolbarPanels(anchorEl: HTMLElement | null) {

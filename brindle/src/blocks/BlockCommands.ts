@@ -66,8 +66,7 @@ export function executeBlockCommand(
   command: string,
   params: CommandParams = {},
 ): unknown {
-  // The editor has no operation yet that comments on a block.
-  if (command === "comment") return false;
+  if (command === "comment" && !isCodeLineBlock(block)) return Boolean(getEditor(block).addBlockComment(block));
   if (isCodeLineBlock(block) || isCodeBlock(block) || isPlaceholderBlock(block)) return false;
   const editor = getEditor(block);
   const action = ACTIONS.get(command);

@@ -12,7 +12,7 @@ import { getAlignItems, getListItems } from "./blockStyleItems.ts";
 import { createColorPalette, getRememberedColors } from "./colorPalette.ts";
 import type { SelectionDetail } from "./selection/SelectionDetail.ts";
 
-const DROP_DOWN = { subItemsArrow: true, data: { autoHideSubItems: true, placementSubItems: "top" } };
+export const DROP_DOWN = { subItemsArrow: true, data: { autoHideSubItems: true, placementSubItems: "top" } };
 
 function getStyleState(id: string, status: CommandStatus): Pick<CommandItem, "checked" | "disabled"> {
   return { checked: status[id] === true, disabled: status[id] === "disabled" };
@@ -42,6 +42,17 @@ function createColorItem(editor: Editor, status: CommandStatus): CommandItem {
   };
 }
 
+function createCommentItem(editor: Editor, detail: SelectionDetail): CommandItem {
+  return {
+    id: "",
+    text: t("fontType.addComment"),
+    icon: Icons.addCommentIcon,
+    disabled: detail.collapsed,
+    updateStatus: (_editor, item) => (item.disabled = editor.getSelectionDetail().collapsed),
+    onClick: () => editor.executeTextCommand("comment"),
+  };
+}
+
 export function getToolbarOptions(
   block: HTMLElement,
   detail: SelectionDetail,
@@ -49,7 +60,10 @@ export function getToolbarOptions(
 ): CommandItem[] | null {
   if (place === "fixed") return null;
   const editor = getEditor(block);
-  if (!editor.isBlockWritable(block) || editor.isTitleBlock(block)) return null;
+  if (editor.isTitleBlock(block)) return null;
+  // What cannot be changed can still be commented on.
+  if (!editor.isBlockWritable(block))
+    return editor.offersComments() && !detail.collapsed ? [createCommentItem(editor, detail)] : null;
   const status = editor.getDetailCommandStatus(detail);
   const isRich = !editor.isMarkdownOnly();
 
@@ -87,5 +101,6 @@ export function getToolbarOptions(
       updateStatus: (_editor, item) => (item.disabled = !canLink(editor.getSelectionDetail())),
       onClick: () => editor.executeTextCommand("link"),
     },
+    ...(editor.offersComments() ? [createCommentItem(editor, detail)] : []),
   ];
 }

@@ -46,13 +46,14 @@ function removeBlockAnchors(editor: Editor, block: HTMLElement, commentId: strin
   const [first] = touched;
   if (touched.length > 1) console.warn(`too more blocks effected after delete one comment: ${touched.length}`);
   else if (first && first !== block) console.warn(`effected block is not the passed block: ${first.id}, ${block.id}`);
-  for (const other of touched) {
-    editor.updateBlockData(
-      other,
-      { comments: getBlockComments(other) },
-      { fromUndo: false, updateBlock: false, partial: true },
-    );
-  }
+  for (const other of touched) storeBlockComments(editor, other);
+}
+
+/** Stores the threads that the block shows and no other field, since somebody who may only comment does it too. */
+export function storeBlockComments(editor: Editor, block: HTMLElement): void {
+  const { comments: _old, ...stored } = editor.getBlockDataFromDoc(block);
+  const comments = getBlockComments(block);
+  editor.updateBlockData(block, comments ? { ...stored, comments } : stored, { fromUndo: true, updateBlock: false });
 }
 
 /** Removes and stores the removal of every anchor that the comment has in the block. */

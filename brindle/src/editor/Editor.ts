@@ -1,4 +1,4 @@
-import { assert, type CommentData, type DocData, type DocMeta, type DocOp } from "../../../commons/index.ts";
+import { assert, type DocData, type DocMeta, type DocOp } from "../../../commons/index.ts";
 import { createBlockData, saveData } from "../blocks/blockData.ts";
 import { getBlockId, isBlockExclusive, isEntireSelected } from "../blocks/blockElement.ts";
 import { getBlockInlineStyle, isBlockQuoted } from "../blocks/blockFields.ts";
@@ -23,6 +23,7 @@ import { getSelectedBlocks, isSelectionWritable } from "../blocks/selection/sele
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import { getSelectedText, selectionToDoc } from "../blocks/selection/selectionToDoc.ts";
 import { adjustAllTextInputSize } from "../blocks/text-element/TextInput.ts";
+import { EditorBlockCommentButton } from "../comment/EditorBlockCommentButton.ts";
 import { EDITOR_VERSION } from "../constant/version.ts";
 import { FindDialog } from "../find/FindDialog.ts";
 import { clearHighlight, highlightEditorText } from "../find/highlight.ts";
@@ -45,10 +46,13 @@ import { Tooltip } from "../ui/Tooltip.ts";
 import { UndoState } from "../undo/UndoState.ts";
 import { createElement } from "../utils/dom.ts";
 import { setIcons } from "../utils/icons.ts";
+import { getAllChanges, highlightChanges } from "../version/changeMarks.ts";
+import { showOps } from "../version/showOps.ts";
 import * as arranging from "./blockArranging.ts";
 import * as properties from "./blockProperties.ts";
 import * as boxes from "./boxes.ts";
 import * as commands from "./commands.ts";
+import * as comments from "./comments.ts";
 import * as compositionLock from "./compositionLock.ts";
 import type { EditorCallbacks } from "./EditorCallbacks.ts";
 import { createRootContainer, createRootElement } from "./editorElements.ts";
@@ -143,6 +147,7 @@ export class Editor extends EditorState {
   readonly floatMenu: widgets.FloatMenu;
   readonly findDialog: FindDialog;
   readonly blockMenuButton: widgets.BlockMenuButton | null;
+  readonly blockCommentButton: EditorBlockCommentButton | null;
 
   /** Empties the host element and starts to load. The outcome goes to `onLoad` or `onError`. */
   constructor(
@@ -167,6 +172,13 @@ export class Editor extends EditorState {
     this.contextMenu = options.contextMenu ?? new ContextMenu();
     this.floatMenu = options.floatMenu ?? new FloatMenu();
     this.blockMenuButton = options.hideBlockMenuButton ? null : new BlockMenuButton(this);
+    const hasCommentButton = !(
+      parentEditor ||
+      options.hideComments ||
+      options.hideBlockCommentButton ||
+      options.markdownOnly
+    );
+    this.blockCommentButton = hasCommentButton ? new EditorBlockCommentButton(this) : null;
     this.findDialog = new FindDialog(this);
     this.headingScroll = parentEditor ? null : new HeadingBlockScroll(this);
     this.agentSelector = new AgentSelector(this);
@@ -231,6 +243,11 @@ export class Editor extends EditorState {
     return new Editor(element, { ...inherited, ...options, local: true, initLocalData: data }, this.auth, this);
   }
 
+  /** An editor of its own in which the same user only reads, as for an earlier version. */
+  createReader(element: HTMLElement, options: EditorOptions): Editor {
+    return new Editor(element, options, { ...this.auth, permission: "r" });
+  }
+
   // The document
   readonly docId = (): string => this.auth.docId;
   readonly data = (): DocData => stored.getOpenDoc(this).data();
@@ -242,7 +259,6 @@ export class Editor extends EditorState {
   readonly getChildContainerData = this.forward(stored.getChildContainerData);
   readonly getChildEditorData = this.getChildContainerData;
   readonly getRootObjectName = navigation.getContainerKey;
-  readonly getGroupComments = (groupId: string): CommentData[] => this.doc?.getGroupComments(groupId) ?? [];
 
   // Rights
   readonly setReadOnly = this.forward(view.setReadOnly);
@@ -363,6 +379,7 @@ export class Editor extends EditorState {
   readonly pastePlainText = this.forward(pastePlainText);
   readonly deleteBlockText = this.forward(textEdits.deleteBlockText);
   readonly insertTextBlock = this.forward(textEdits.insertTextBlock);
+  readonly insertCheckbox = this.forward(textEdits.insertCheckbox);
   readonly replaceBoxToText = this.forward(textEdits.replaceBoxToText);
   readonly recognizeNormalLink = this.forward(textEdits.recognizeNormalLink);
   readonly setLinkInfo = this.forward(setLinkInfo);
@@ -396,6 +413,30 @@ export class Editor extends EditorState {
   readonly insertAnchorBox = this.forward(boxes.insertAnchorBox);
   readonly insertFileBox = this.forward(boxes.insertFileBox);
   readonly insertWikiLink = this.forward(boxes.insertWikiLink);
+
+  // Comments
+  readonly checkCommentable = this.forward(comments.checkCommentable);
+  readonly offersComments = (): boolean => this.isCommentable() && !this.options.hideComments && !this.isMarkdownOnly();
+  readonly getComments = this.forward(comments.getComments);
+  readonly getGroupComments = this.forward(comments.getGroupComments);
+  readonly hasThread = (groupId: string): boolean => this.getGroupComments(groupId).length > 0;
+  readonly getCommentData = this.forward(comments.getCommentData);
+  readonly createComment = this.forward(comments.createComment);
+  readonly addBlockComment = this.forward(comments.addBlockComment);
+  readonly addCommentToBlock = this.forward(comments.addCommentToBlock);
+  readonly commentImage = this.forward(comments.commentImage);
+  readonly editComment = this.forward(comments.editComment);
+  readonly updateCommentText = this.forward(comments.updateCommentText);
+  readonly deleteComment = this.forward(comments.deleteComment);
+  readonly updateCommentsCore = this.forward(comments.updateCommentsCore);
+  readonly updateCommentsSoon = this.debounced(this.updateCommentsCore, 100);
+  readonly updateCommentsAfterPause = this.debounced(this.updateCommentsCore, 1000);
+  readonly updateComments = this.forward(comments.updateComments);
+  readonly refreshComments = this.forward(comments.refreshComments);
+  readonly updateCommentsPosition = (): void => this.commentsContainer?.fixGroupsPosition();
+  readonly isCommentsVisible = (): boolean => this.commentsContainer?.isVisible() ?? false;
+  readonly setCommentsVisible = this.forward(comments.setCommentsVisible);
+  readonly isInComment = comments.isInComment;
 
   // Finding
   readonly showFindDialog = (): void => this.findDialog.show();
@@ -478,6 +519,10 @@ export class Editor extends EditorState {
   readonly getVersionOps: OtClient["getVersionOps"] = (version, from) => this.otClient.getVersionOps(version, from);
   readonly createVersion: OtClient["createVersion"] = (tag, publish) => this.otClient.createVersion(tag, publish);
   readonly revertVersion = this.forward(versions.revertVersion);
+  readonly showVersions = this.forward(versions.showVersions);
+  readonly showOps = this.forward(showOps);
+  readonly getChanges = this.forward(getAllChanges);
+  readonly highlightChanges = this.forward(highlightChanges);
 
   // Files
   readonly insertMediaFile = this.forward(media.insertMediaFile);

@@ -5,6 +5,7 @@ import type { QuickInsertMenuItem } from "../interface/QuickInsertMenuItem.ts";
 import type { AutoSuggest, ContextMenu, FloatMenu, ModalDialog, TextToolbar, Tooltip } from "../interface/widgets.ts";
 import type { MessageTable } from "../locale/i18n.ts";
 import type { EditorCallbacks } from "./EditorCallbacks.ts";
+import type { OpRecord } from "../ot/service/records.ts";
 
 export type ThemeMode = "auto" | "dark" | "light";
 export type MediaKind = "image" | "video" | "audio" | "office";
@@ -46,7 +47,7 @@ interface SourceOptions {
   /** Content of a local document; implies `local`. */
   initLocalData?: DocData;
   /** Stored operations to show on top of `initLocalData`, as a version. */
-  initLocalDataOps?: unknown[];
+  initLocalDataOps?: OpRecord[];
   playOps?: boolean;
   /** In ms between two played operations. */
   playOpsSpeed?: number;

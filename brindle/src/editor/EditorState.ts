@@ -8,6 +8,8 @@ import type { Editor } from "./Editor.ts";
 import type { Point, StampedEvent } from "./events/inputEvents.ts";
 import type { SelectionState } from "./SelectionState.ts";
 import type { TocEntry } from "./toc.ts";
+import type { CommentsContainer } from "../comment/CommentsContainer.ts";
+import type { VersionDialog } from "../version/VersionDialog.ts";
 
 export interface EditorEvents {
   resize: [entry: ResizeObserverEntry];
@@ -73,6 +75,10 @@ export class EditorState {
   /** A block is being dragged by its handle. */
   dragging = false;
   linkDialogShow = false;
+  /** Made when the note first has a comment. */
+  commentsContainer: CommentsContainer | null = null;
+  /** Made when the history is first opened. */
+  versionDialog: VersionDialog | null = null;
 
   /** An input method is composing. */
   compositing = false;

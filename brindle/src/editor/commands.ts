@@ -10,7 +10,6 @@ import { selectBlocks } from "../blocks/selection/selectBlocks.ts";
 import { assert } from "../../../commons/index.ts";
 import type { CommandParams } from "../interface/commands.ts";
 import { BOX_TYPE } from "../interface/enums.ts";
-import { AccessDeniedError, NotSupportError } from "../interface/errors.ts";
 import type { Editor } from "./Editor.ts";
 import { requireWritable } from "./permissions.ts";
 import { clientType } from "../utils/client.ts";
@@ -18,7 +17,7 @@ import { findWebPageSite, handleShowInsertWebPageDialog } from "../plugins/embed
 
 /** Block commands that leave the caret where it belongs. */
 const PLACES_CARET =
-  /to(BodyText|Heading[1-8]|Quoted|OrderedList|UnorderedList|Checkbox)|indent|outdent|list\/|cloneBlock(Above|Below)|moveBlock(Up|Down)|align(Left|Center|Right)/;
+  /to(BodyText|Heading[1-8]|Quoted|OrderedList|UnorderedList|Checkbox)|indent|outdent|list\/|table\/|cloneBlock(Above|Below)|moveBlock(Up|Down)|align(Left|Center|Right)/;
 
 const BOX_TYPES_BY_COMMAND = new Map<string, BOX_TYPE>([
   ["inline-math", BOX_TYPE.MATH],
@@ -27,9 +26,8 @@ const BOX_TYPES_BY_COMMAND = new Map<string, BOX_TYPE>([
 ]);
 
 function requireRight(editor: Editor, command: string): void {
-  if (command !== "comment") requireWritable(editor);
-  else if (editor.isChildEditor()) throw new NotSupportError();
-  else if (!editor.isCommentable()) throw new AccessDeniedError();
+  if (command === "comment") editor.checkCommentable();
+  else requireWritable(editor);
 }
 
 function askForWebPage(editor: Editor, block: HTMLElement | null | undefined, siteType: unknown): [] {
@@ -53,11 +51,12 @@ export function executeBlockCommand(
     if (isCodeBlock(block) || isCodeLineBlock(block)) return [];
   }
   if (command === "webpage") return askForWebPage(editor, block, params?.type);
-  const selection = editor.saveSelectionState();
+  // Selected cells stay as they are; the state saved last would be that of some earlier caret.
+  const selection = editor.getAgentSelector().isSelected() ? null : editor.saveSelectionState();
   // Making a list moves the selection to the starts of its items, which would take it from under the toolbar.
   const keepsRange = !block && isListConversion(command) && editor.textToolbar.isVisible();
   const results = editor.inUndoGroup(() => dispatch.executeBlockCommand(editor, command, block, params));
-  if (keepsRange || !PLACES_CARET.test(command)) editor.restoreSelectionState(selection);
+  if (selection && (keepsRange || !PLACES_CARET.test(command))) editor.restoreSelectionState(selection);
   editor.updateTextToolbar(true);
   return results;
 }

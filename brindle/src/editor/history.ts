@@ -12,6 +12,7 @@ function replay(editor: Editor, step: () => boolean): boolean {
   if (getBlockCount(root) === 0) {
     editor.insertBlock(root, 0, BLOCK_TYPE.TEXT, null, { fromUndo: true, focusToBlock: true, localAction: true });
   }
+  editor.refreshComments({ refreshNow: true });
   editor.updateCommandStatus();
   return changed;
 }

@@ -72,6 +72,7 @@ export function clearEditorPlugin(editor: Editor): void {
   editor.contextMenu.destroy();
   editor.findDialog.destroy();
   editor.blockMenuButton?.destroy();
+  editor.blockCommentButton?.hide();
   closeEditorPopups(editor);
 }
 
@@ -98,6 +99,7 @@ export function destroy(editor: Editor): void {
   editor.textToolbar.destroy();
   editor.floatMenu.destroy();
   editor.headingScroll?.destroy();
+  editor.commentsContainer?.destroy();
   editor.getAgentSelector().destroy();
   editor.resources.dispose();
   cancelSelectionRepair(editor);

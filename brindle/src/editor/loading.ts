@@ -90,6 +90,9 @@ export async function loadDocument(editor: Editor): Promise<void> {
 
   editor.loaded = true;
   editor.setReadOnly(editor.auth.permission !== "w" || editor.readonly);
+  editor.updateCommentsCore();
+  const { initLocalDataOps: ops, playOps: play, playOpsSpeed: speed } = editor.options;
+  if (ops) editor.showOps(ops, { play, speed }).catch(console.error);
   editor.callbacks.onLoad?.(editor, editor.data());
 }
 
@@ -155,6 +158,7 @@ export function redrawDocument(editor: Editor): void {
   renderDocument(editor);
   editor.loaded = true;
   if (selection) editor.restoreSelectionState(selection);
+  editor.updateCommentsCore();
   editor.updateCommandStatus();
 }
 

@@ -12,7 +12,7 @@ import { getBlockPlace } from "./EditorUndoHost.ts";
 import { getOpenDoc, getStoredBlock, getStoredBlockAt } from "./storedBlocks.ts";
 
 /** An edit does not wait for its operation. A refusal that matters comes back as a write conflict, which reloads. */
-function send(submission: Promise<void>): void {
+export function send(submission: Promise<void>): void {
   submission.catch((error: unknown) => console.error(`failed to submit an edit: ${toError(error).message}`));
 }
 
@@ -125,6 +125,7 @@ export function onDirty(editor: Editor, skipDirtyCallback = false): void {
   editor.dirty = true;
   if (!skipDirtyCallback) notify(() => editor.callbacks.onStatusChanged?.(editor, true));
   editor.onChange();
+  editor.updateComments();
 }
 
 export function onClean(editor: Editor): void {

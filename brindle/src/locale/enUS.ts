@@ -112,6 +112,9 @@ export const enUS = {
     clipboard: "Clipboard",
   },
   comment: {
+    more: "More",
+    previous: "Previous comment",
+    next: "Next comment",
     count: "Comments ({num})",
     hide: "Hide",
     show: "Show",
@@ -271,6 +274,8 @@ export const enUS = {
     expand: "Expand",
   },
   version: {
+    loadFailed: "The history could not be loaded. Check the connection and try again.",
+    revertFailed: "The version could not be restored. The note is unchanged.",
     latest: "Latest",
     insert: "Added by {name}",
     delete: "Deleted by {name}",

@@ -113,6 +113,9 @@ export const jaJP: typeof enUS = {
     clipboard: "クリップボード",
   },
   comment: {
+    more: "その他",
+    previous: "前のコメント",
+    next: "次のコメント",
     count: "コメント ({num})",
     hide: "隠す",
     show: "表示",
@@ -271,6 +274,8 @@ export const jaJP: typeof enUS = {
     expand: "展開",
   },
   version: {
+    loadFailed: "履歴を読み込めませんでした。接続を確認して再試行してください。",
+    revertFailed: "このバージョンを復元できませんでした。ノートは変更されていません。",
     latest: "最新",
     insert: "{name} が追加",
     delete: "{name} が削除",

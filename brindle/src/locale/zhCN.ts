@@ -113,6 +113,9 @@ export const zhCN: typeof enUS = {
     clipboard: "剪贴板",
   },
   comment: {
+    more: "更多",
+    previous: "上一条批注",
+    next: "下一条批注",
     count: "批注 ({num})",
     hide: "隐藏",
     show: "显示",
@@ -269,6 +272,8 @@ export const zhCN: typeof enUS = {
     expand: "展开",
   },
   version: {
+    loadFailed: "无法加载历史版本，请检查网络后重试。",
+    revertFailed: "无法恢复该版本，笔记未作更改。",
     latest: "最新",
     insert: "由 {name} 添加",
     delete: "由 {name} 删除",

@@ -109,7 +109,7 @@ export class LocalDocContainer implements DocContainer {
   updateComment(id: string, content: DocData): Promise<void> {
     const comment = this.getComment(id);
     assert(comment, `no comment ${id}`);
-    this.doc.comments[id] = { ...comment, ...cloneDeep(content) };
+    this.doc.comments[id] = { ...comment, ...cloneDeep(content), modified: Date.now() };
     return Promise.resolve();
   }
 

@@ -139,7 +139,7 @@ export class RemoteDocContainer implements DocContainer {
   }
 
   getGroupComments(groupId: string): CommentData[] {
-    return Object.values(this.data().comments).filter((comment) => comment.groupId === groupId);
+    return Object.values(this.data().comments ?? {}).filter((comment) => comment.groupId === groupId);
   }
 
   onOp(listener: (op: DocOp, source: boolean) => void): void {

@@ -7,9 +7,9 @@ import {
 } from "../../../commons/index.ts";
 
 function threadsOfBlock(block: DocBlock): unknown[] {
-  if (block.comments?.length) return block.comments;
-  if (!isEmbedDocBlock(block) || block.embedType !== "image") return [];
-  return Object.entries(block.embedData).flatMap(([key, ids]) => (key.endsWith("_comments") ? ids : []));
+  const own = block.comments ?? [];
+  if (!isEmbedDocBlock(block) || block.embedType !== "image") return own;
+  return [...own, ...Object.entries(block.embedData).flatMap(([key, ids]) => (key.endsWith("_comments") ? ids : []))];
 }
 
 /** The threads in the order of their anchors, each oldest comment first. A thread without an anchor is left out. */

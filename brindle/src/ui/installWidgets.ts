@@ -4,12 +4,15 @@ import autoSuggest from "./css/autoSuggest.css?inline";
 import buttonContainer from "./css/buttonContainer.css?inline";
 import calendar from "./css/calendar.css?inline";
 import calendarBox from "./css/calendarBox.css?inline";
+import comment from "./css/comment.css?inline";
 import dialog from "./css/dialog.css?inline";
 import find from "./css/find.css?inline";
 import linkInput from "./css/linkInput.css?inline";
 import loading from "./css/loading.css?inline";
+import mobileComment from "./css/mobileComment.css?inline";
 import popover from "./css/popover.css?inline";
 import tooltip from "./css/tooltip.css?inline";
+import version from "./css/version.css?inline";
 import { registerSubPopup } from "./item/ItemContainer.ts";
 import { Menu } from "./menu/Menu.ts";
 import { Toolbar } from "./toolbar/Toolbar.ts";
@@ -27,6 +30,9 @@ const SHEETS = [
   find,
   calendar,
   calendarBox,
+  comment,
+  mobileComment,
+  version,
 ];
 
 /** Once for the page, after the sheets of the editing surface. */

@@ -47,7 +47,8 @@ export class NoteMentions {
       const alias = this.members.find(({ userId }) => userId === id)?.alias;
       return { iconUrl, text: alias || text, mentionId: id };
     },
-    onMentionCreated: (_editor, data, box) => this.handleCreated(data, box),
+    onMentionCreated: (editor, data, box) =>
+      editor.isInComment(box) ? this.handleCreatedInComment(data) : this.handleCreated(data, box),
   };
 
   /** As they were last read. */
@@ -103,6 +104,13 @@ export class NoteMentions {
       data: member,
     }));
     return this.isPersonal ? [...found, invite] : found;
+  }
+
+  /** At once: a card has no room for the countdown. */
+  private handleCreatedInComment({ mentionId }: BoxData): void {
+    if (typeof mentionId !== "string" || !mentionId) return;
+    const sending = this.services.docApi.sendMessage(this.note.docGuid, MessageType.AT_IN_COMMENT, [mentionId]);
+    logFailure(sending, "Failed to notify the mentioned member");
   }
 
   private handleCreated({ id, text, mentionId }: BoxData, ele: HTMLElement): void {

@@ -517,6 +517,7 @@ export const cn: typeof en = {
   "note.readPermission": "阅读权限",
   "note.recoverSuccess": "恢复成功",
   "note.removeNote": "移除笔记",
+  "note.mention": "提及某人",
   "note.reply": "回复",
   "note.saveAsTemplate": "添加为模板",
   "note.search.placeholder": "搜索",

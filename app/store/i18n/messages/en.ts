@@ -527,6 +527,7 @@ export const en = {
   "note.readPermission": "Read permission",
   "note.recoverSuccess": "Recover Success",
   "note.removeNote": "Remove Note",
+  "note.mention": "Mention somebody",
   "note.reply": "Reply",
   "note.saveAsTemplate": "Add as Template",
   "note.search.placeholder": "Search",

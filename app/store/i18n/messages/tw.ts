@@ -517,6 +517,7 @@ export const tw: typeof en = {
   "note.readPermission": "閱讀權限",
   "note.recoverSuccess": "恢復成功",
   "note.removeNote": "移除筆記",
+  "note.mention": "提及某人",
   "note.reply": "回覆",
   "note.saveAsTemplate": "新增為範本",
   "note.search.placeholder": "搜尋",

@@ -2,6 +2,7 @@ import { BOX_TYPE } from "../../interface/enums.ts";
 import { anchorBox } from "./anchorBox.ts";
 import { registerBoxType } from "./boxRegistry.ts";
 import { calendarBox } from "./calendarBox.ts";
+import { deletedTextBox } from "./deletedTextBox.ts";
 import { fileBox } from "./fileBox.ts";
 import { imageBox } from "./imageBox.ts";
 import { inputBox } from "./inputBox.ts";
@@ -25,5 +26,6 @@ export function registerBoxTypes(): void {
   registerBoxType(BOX_TYPE.BR, lineBreakBox);
   registerBoxType(BOX_TYPE.IMAGE, imageBox);
   registerBoxType(BOX_TYPE.ANCHOR, anchorBox);
+  registerBoxType(BOX_TYPE.HISTORY_DELETED, deletedTextBox);
   for (const prefix of ["/", "+", "、"]) registerBoxType(`quick-insert-${prefix}`, createQuickInsertBox(prefix));
 }

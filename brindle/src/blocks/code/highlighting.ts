@@ -28,6 +28,8 @@ const pendingRequests = new WeakMap<HTMLElement, Disposer>();
 
 /** Colouring very long code makes typing slow, so it is only done while nobody types. */
 export function isHighlightAffordable(editor: Editor): boolean {
+  // Colours would paint over the marks of what changed.
+  if (editor.options.initLocalDataOps?.length) return false;
   const limit = editor.options.highlightMaxCodeLines || DEFAULT_MAX_HIGHLIGHTED_LINES;
   return editor.isReadOnly() || editor.rootContainer().querySelectorAll(".code-line-block").length <= limit;
 }

@@ -13,8 +13,13 @@ import { convertBlockToList } from "../list/convertBlockToList.ts";
 import { isListConversion } from "../list/listElement.ts";
 import { keepingListsNumbered } from "../list/pageLists.ts";
 import { insertBlockRichText } from "../selection/blockTextEdits.ts";
-import { getSelectedBlocksInDeep, getSelectedTextBlocks } from "../selection/selectedBlocks.ts";
+import {
+  getSelectedBlocksInDeep,
+  getSelectedBlocksInRoot,
+  getSelectedTextBlocks,
+} from "../selection/selectedBlocks.ts";
 import type { SelectedBlockRange } from "../selection/SelectionDetail.ts";
+import { createCommentToSelectedBlocks } from "../createCommentToSelectedBlocks.ts";
 
 const TITLE_COMMANDS = new Set(["comment", "alignLeft", "alignCenter", "alignRight"]);
 
@@ -109,11 +114,8 @@ function askForLink(editor: Editor, entry: SelectedBlockRange): void {
 }
 
 /** Runs a text command on the selected text. Without a value in `params` it toggles what the first block has. */
-export function executeTextCommand(
-  editor: Editor,
-  command: string,
-  params: CommandParams = {},
-): { blockId: string; result: unknown }[] {
+export function executeTextCommand(editor: Editor, command: string, params: CommandParams = {}): unknown[] {
+  if (command === "comment") return createCommentToSelectedBlocks(editor, getSelectedBlocksInRoot(editor));
   let entries = getWritableTextEntries(editor);
   const [first] = entries;
   if (!first || entries.some(({ block }) => isCodeLineBlock(block))) return [];

@@ -107,7 +107,11 @@ function removeLink({ block, text, start, end }: Target): void {
 function addCommentMark({ block, text, start, end }: Target, { commentId }: CommandParams): void {
   if (start === end) return reportError(block, "No text selected before add comment");
   assert(typeof commentId === "string", "no comment id");
-  writeBlockText(block, text.addStyle(start, end, `comment-${commentId.toLowerCase()}`, commentId));
+  const editor = getEditor(block);
+  const marked = text.addStyle(start, end, `comment-${commentId.toLowerCase()}`, commentId);
+  // No undo step: a comment goes by being deleted.
+  editor.updateBlockText(block, marked, { fromUndo: true, updateBlock: true });
+  editor.updateCommentsSoon();
 }
 
 function reportError(block: HTMLElement, message: string): void {

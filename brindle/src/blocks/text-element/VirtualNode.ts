@@ -81,7 +81,7 @@ function createNodeOfRun(editor: Editor, run: TextOp): VirtualElement | [] {
   // A damaged box of another length would put the offsets of page and text out of step.
   if (isBoxData(run) && run.insert === (run.attributes.fake ? "" : " "))
     return createVirtualNode(editor, run.attributes);
-  return run.insert ? createRunNode(run.insert, run.attributes) : [];
+  return run.insert ? createRunNode(run.insert, run.attributes, editor.hasThread) : [];
 }
 
 function createRemoteCaretNode(editor: Editor, caret: CaretRecord): VirtualElement {

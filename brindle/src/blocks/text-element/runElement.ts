@@ -9,15 +9,24 @@ const PLAIN_RUN_CLASS = "editor-text-node";
 const READ_STYLE_PROPERTIES = ["color", "background-color", "font-size", "font-family", "--op-color"];
 
 /** Spaces stay as they are: the style sheet keeps a text element from collapsing them. */
-export function createRunNode(text: string, attributes?: TextAttributes): VirtualElement {
+export function createRunNode(
+  text: string,
+  attributes?: TextAttributes,
+  hasThread?: (groupId: string) => boolean,
+): VirtualElement {
   if (!attributes) return { tag: "span", attributes: { class: PLAIN_RUN_CLASS }, children: [text], run: {} };
   const { [EDITOR_CLASS.COMPOSITION]: composing, ...run } = attributes;
   const classes: string[] = [];
   const shown: Record<string, string | undefined> = { style: getInlineDeclarations(run).join(";") || undefined };
   let tag = "span";
   for (const [key, value] of Object.entries(run)) {
-    if (value === undefined || value === null || key.startsWith("inline-style-") || isCommentKey(key)) continue;
-    if (key.startsWith("style-")) {
+    if (value === undefined || value === null || key.startsWith("inline-style-")) continue;
+    if (isCommentKey(key)) {
+      // The mark of a thread that is gone shows nothing.
+      if (typeof value !== "string" || !hasThread?.(value)) continue;
+      shown[`comment-${value.toLowerCase()}`] = value;
+      if (!classes.includes(EDITOR_CLASS.COMMENT)) classes.push(EDITOR_CLASS.COMMENT);
+    } else if (key.startsWith("style-")) {
       if (value) classes.push(key);
     } else if (key !== "link") {
       shown[dataKeyFromCamelKey(key)] = toAttributeText(value);

@@ -19,6 +19,7 @@ export function handleMouseMove(editor: Editor, event: MouseEvent): void {
   if (!inside && target instanceof Element && isInEditorPopover(target, editor)) return;
   const toolbarShows = editor.textToolbar.isVisible() && editor.textToolbar.isVisibleForTextBlock();
   if (inside && !toolbarShows) editor.blockMenuButton?.handleMouseMove(event);
+  editor.blockCommentButton?.handleMouseMove(event);
   trackHoveredBlock(editor, block, event);
   trackHoveredImage(editor, block, target);
   if (!editor.options.textToolbar && !editor.linkDialogShow) editor.editableToolbar.handleMouseMove(event);

@@ -46,6 +46,7 @@ export function handleSelectionChanged(editor: Editor): void {
   followSelection(editor, detail);
   updateEntireSelection(editor, detail, now);
   editor.blockMenuButton?.handleSelectionChanged(detail);
+  editor.commentsContainer?.handleSelectionChanged();
   editor.updateCommandStatus();
   moveFocus(editor, detail.startBlock ?? null);
   const inText = detail.type === SelectionDetailType.ONE_TEXT_BLOCK || editor.textToolbar.isVisibleForTextBlock();

@@ -41,7 +41,6 @@ function createHandlers(
   editor: Editor,
   changes: { shrunk: Set<HTMLElement>; hasNewBlocks: boolean },
 ): RemoteOpHandlers<HTMLElement> {
-  const noCommentPanel = () => {};
   return {
     onUpdateBlockText(container, index, change) {
       editor.presence.remoteCaretPos.followTextChange(getBlockId(getBlockByIndex(container, index)), change);
@@ -65,9 +64,9 @@ function createHandlers(
     },
     // The page keeps a container until its table or code block goes.
     onDeleteContainer: (key) => console.debug(`delete container: ${key}`),
-    onUpdateComment: noCommentPanel,
-    onUpdateCommentText: noCommentPanel,
-    onDeleteComment: noCommentPanel,
+    onUpdateComment: editor.updateCommentsSoon,
+    onUpdateCommentText: editor.updateCommentsSoon,
+    onDeleteComment: editor.updateCommentsSoon,
   };
 }
 
@@ -111,6 +110,7 @@ export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: bool
   if (changes.hasNewBlocks) editor.presence.showOnPage();
   editor.presence.caretLayer.updateRemoteCaret();
   editor.findDialog.research();
+  editor.updateComments();
   if (hadFocus && changes.shrunk.size > 0) editor.fixSelection({ autoScroll: false });
   if (editor.textToolbar.isVisible()) editor.updateTextToolbar();
 }

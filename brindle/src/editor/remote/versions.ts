@@ -1,8 +1,12 @@
-import { uniqBy } from "es-toolkit";
+import { delay, uniqBy } from "es-toolkit";
 import { assert } from "../../../../commons/index.ts";
 import type { RecognizedLink } from "../../ot/OtClient.ts";
 import type { VersionRecord, VersionUser } from "../../ot/service/records.ts";
+import { VersionDialog, type VersionOptions } from "../../version/VersionDialog.ts";
 import type { Editor } from "../Editor.ts";
+
+const SAVE_TIMEOUT_MS = 5000;
+const SAVE_POLL_MS = 50;
 
 /** Some services list authors as bare texts, which nothing can be done with. */
 function authorsOf({ authors = [] }: VersionRecord): VersionUser[] {
@@ -39,7 +43,23 @@ export async function getVersions(editor: Editor, options: { groupVersions?: boo
 
 /** Does nothing for a reader. The service replaces the document, and every editor of it shows the result. */
 export async function revertVersion(editor: Editor, version: number): Promise<void> {
-  if (editor.isWritable()) await editor.otClient.revertVersion(version);
+  if (!editor.isWritable()) return;
+  // The service keeps the present state as a version, but only as much of it as has arrived.
+  const deadline = Date.now() + SAVE_TIMEOUT_MS;
+  while (editor.isDirty() && Date.now() < deadline) await delay(SAVE_POLL_MS);
+  if (editor.isDirty()) throw new Error("the latest edits have not been saved yet");
+  await editor.otClient.revertVersion(version);
+}
+
+/** Without a container the history fills the window. */
+export function showVersions(
+  editor: Editor,
+  container: HTMLElement | null = null,
+  options?: VersionOptions,
+): VersionDialog {
+  const dialog = (editor.versionDialog ??= new VersionDialog(editor));
+  dialog.show(container, options);
+  return dialog;
 }
 
 export function recognizeWebPageLink(editor: Editor, address: string): Promise<RecognizedLink> {

@@ -59,5 +59,8 @@ export function getOperationItems(editor: Editor, block: HTMLElement): CommandIt
       onClick: () => deleteBlock(editor, block),
     },
     ...(editor.isMarkdownOnly() ? [] : [getLockItem(editor, block, disabled.lock)]),
+    ...(editor.offersComments()
+      ? [{ id: "", text: t("fontType.addComment"), onClick: () => editor.executeBlockCommand("comment", block) }]
+      : []),
   ];
 }

@@ -1,0 +1,113 @@
+import { styled } from "@mui/material/styles";
+import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
+import type { KbServices, VersionEntity } from "../../../sdk/index.ts";
+import { NormalNoteIFrame } from "../../notes/legacy/NormalNoteIFrame.tsx";
+import { useCurrentNote } from "../../notes/NoteContext.ts";
+import { useNoteViewer } from "../../notes/NoteViewerHandle.ts";
+import { useNoteKbServices } from "../../notes/useNoteKbServices.ts";
+import type { OrvIFrameHandle } from "../../notes/views/OrvIFrame.tsx";
+import { useText } from "../../store/i18n/useText.ts";
+import { getNoteType } from "../../store/notes/noteKinds.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { toast, toastOnError } from "../../uikit/notices/toast.ts";
+import { diffHtml } from "./diffHtml.ts";
+import { NoteVersionPanel } from "./NoteVersionPanel.tsx";
+import { NoteVersionTree } from "./NoteVersionTree.tsx";
+import { restoreVersion } from "./restoreVersion.ts";
+
+const Viewer = styled("div")({
+  display: "flex",
+  flex: 1,
+  flexDirection: "column",
+  overflowY: "auto",
+  scrollbarWidth: "none",
+  "& > p": { margin: "auto" },
+  "& > .waiting": { visibility: "hidden" },
+});
+
+/** The version at `index`, with its changes against the one before it where that can be read. */
+async function readMarkedHtml({ historyApi }: KbServices, docGuid: string, versions: VersionEntity[], index: number) {
+  const read = async (version: VersionEntity | undefined, isCurrent = false) =>
+    version && !version.encryption
+      ? (await historyApi.getVersionData(docGuid, { ...version }, isCurrent)).html
+      : undefined;
+  const [html, older] = await Promise.all([read(versions[index], index === 0), read(versions[index + 1])]);
+  return html === undefined || older === undefined ? html : diffHtml(older, html);
+}
+
+/** The history of a note that is not co-edited. It is open while it is mounted. */
+export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
+  const text = useText();
+  const store = useAppStore();
+  const note = useCurrentNote();
+  const { docGuid } = note;
+  const viewer = useNoteViewer();
+  const services = useNoteKbServices();
+  const kb = store.kbs?.getKb(note.kbGuid);
+  const frame = useRef<OrvIFrameHandle>(null);
+  const [versions, setVersions] = useState<VersionEntity[]>();
+  const [index, setIndex] = useState(0);
+  const [html, setHtml] = useState<string>();
+  const [isFrameReady, setFrameReady] = useState(false);
+  const [isBusy, setBusy] = useState(false);
+
+  const readHistory = useCallback(async () => {
+    setVersions((await services.historyApi.getHistory(docGuid, docGuid, "document")).versionInfos);
+    setIndex(0);
+  }, [services, docGuid]);
+  const giveUp = useEffectEvent((error: unknown) => {
+    onClose();
+    throw error;
+  });
+  useEffect(() => toastOnError(readHistory().catch((error: unknown) => giveUp(error))), [readHistory]);
+
+  useEffect(() => {
+    let isWanted = true;
+    if (versions)
+      toastOnError(readMarkedHtml(services, docGuid, versions, index).then((read) => isWanted && setHtml(read)));
+    return () => void (isWanted = false);
+  }, [services, docGuid, versions, index]);
+  useEffect(() => {
+    if (isFrameReady && html !== undefined)
+      void frame.current?.postMessage({ type: "htmlViewer", data: { documentBody: html } });
+  }, [isFrameReady, html]);
+
+  if (!versions || !kb) return null;
+  const selected = versions[index];
+  const revert = async (version: VersionEntity) => {
+    setBusy(true);
+    try {
+      await restoreVersion(services, docGuid, version);
+      void toast.success(text("noteVersion.revertSuccess"));
+      viewer?.reload();
+      toastOnError(readHistory());
+    } finally {
+      setBusy(false);
+    }
+  };
+
+  return (
+    <NoteVersionPanel
+      versionCount={versions.length}
+      list={<NoteVersionTree versions={versions} selectedIndex={index} onSelect={setIndex} />}
+      loading={isBusy}
+      revertable={index > 0}
+      onRevertVersion={() => selected && toastOnError(revert(selected), "noteVersion.revertError")}
+      onClose={onClose}
+    >
+      <Viewer className="normal-note-container">
+        {Boolean(selected?.encryption) && <p>{text("note.history.encryption")}</p>}
+        <NormalNoteIFrame
+          ref={frame}
+          className={selected?.encryption || html === undefined ? "waiting" : undefined}
+          frameKey={`normal_note_version_${docGuid}`}
+          kb={kb}
+          note={note}
+          noteType={getNoteType(note)}
+          canEdit={false}
+          onMessage={({ type }) => void (type === "OrvDocumentInitialized" && setFrameReady(true))}
+        />
+      </Viewer>
+    </NoteVersionPanel>
+  );
+}

@@ -1,0 +1,81 @@
+import { type CommentData, createTextBlockData, type DocData, type TextOp } from "../../../commons/index.ts";
+import { boxDataToRichTextOp, createBoxData } from "../blocks/box/boxData.ts";
+import { getParentBlock } from "../blocks/container/navigation.ts";
+import type { Editor } from "../editor/Editor.ts";
+import { BOX_TYPE } from "../interface/enums.ts";
+import { createElement } from "../utils/dom.ts";
+import { getAllCommentTarget } from "./anchors.ts";
+import { COMMENT_CLASS } from "./COMMENT_CLASS.ts";
+import { isEmptyComment } from "./commentContent.ts";
+import { CommentField } from "./CommentField.ts";
+
+function getCommentMentionData(editor: Editor, { userId, displayName, avatarUrl }: CommentData): TextOp {
+  const fields = editor.callbacks.onCreateReplyCommentMention?.(editor, userId, displayName, avatarUrl) ?? {
+    iconUrl: editor.getUserAvatarUrl(avatarUrl, userId),
+    text: displayName,
+    mentionId: userId,
+  };
+  return boxDataToRichTextOp(createBoxData(BOX_TYPE.MENTION, null, fields));
+}
+
+/** The field at the end of a card in which an answer is written. */
+export class ReplyEditor {
+  private readonly element: HTMLElement;
+  private readonly field: CommentField;
+  /** Where the thread is now. It may have been deleted by the time that the reply is sent. */
+  private readonly blockId: string | undefined;
+
+  constructor(
+    private readonly editor: Editor,
+    card: HTMLElement,
+    private readonly answered: CommentData,
+    private readonly handlers: { onResize(): void; onClose(): void },
+  ) {
+    this.element = createElement("div", [COMMENT_CLASS.REPLY_EDITOR], card);
+    this.element.dataset.replyCommentId = answered.id;
+    this.blockId = getParentBlock(getAllCommentTarget(editor, answered.groupId)[0])?.id;
+    this.field = new CommentField(editor, this.element, true, {
+      onSend: (content) => this.send(content),
+      onCancel: () => this.cancel(),
+      onLeftEmpty: () => this.cancel(),
+      onResize: () => handlers.onResize(),
+    });
+  }
+
+  get hasDraft(): boolean {
+    return !this.field.isEmpty;
+  }
+
+  /** Takes the caret, and puts a mention of that comment's author before what is written so far. */
+  open(mentioned: CommentData | null): void {
+    const content = this.field.content ?? { blocks: [createTextBlockData()], comments: {}, meta: {} };
+    const [first, ...rest] = content.blocks;
+    const mention = mentioned ? [getCommentMentionData(this.editor, mentioned)] : [];
+    const blocks = first?.text ? [{ ...first, text: [...mention, ...first.text] }, ...rest] : content.blocks;
+    this.field.show({ ...content, blocks }, true);
+  }
+
+  destroy(): void {
+    this.field.destroy();
+    this.element.remove();
+  }
+
+  private cancel(): void {
+    this.handlers.onClose();
+    this.editor.callbacks.onCancelComment?.(this.editor);
+  }
+
+  private send(content: DocData): void {
+    const { editor, answered } = this;
+    if (!isEmptyComment(content)) {
+      const id = editor.createComment(
+        answered.groupId,
+        answered.id,
+        { ...content, meta: { blockId: this.blockId } },
+        answered.abstract,
+      );
+      editor.callbacks.onReplyComment?.(editor, editor.getCommentData(id), content.blocks);
+    }
+    this.handlers.onClose();
+  }
+}

@@ -1,0 +1,87 @@
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
+import { openEditor } from "../../testing/openEditor.ts";
+
+test("a comment is written from the toolbar, answered, edited and deleted", async () => {
+  const callbacks = { onCommentInserted: vi.fn(), onCommentReplied: vi.fn(), onLoad: vi.fn() };
+  const e = await openEditor(["one «two» three"], { callbacks: { ...callbacks } });
+  expect(e.editor.commentsContainer).toBeNull();
+  e.editor.updateTextToolbar(true);
+  await page.getByRole("button", { name: "Comment", exact: true }).click();
+  await expectWriting(e);
+  await e.type("why?\n");
+  expect([threads(e), marked(e)]).toEqual([[["why?"]], ["two"]]);
+  expect(callbacks.onCommentInserted.mock.calls).toMatchObject([[{}, expect.any(String), "two", "why?", e.block(0)]]);
+
+  await startReply(e);
+  await e.type("so\n");
+  expect(callbacks.onCommentReplied.mock.calls).toMatchObject([[{}, "ann", "why?", "so"]]);
+
+  const choose = async (entry: string) => {
+    all(e, ".comment-item-more")[0]?.click();
+    await page.getByRole("button", { name: entry }).click();
+  };
+  await choose("Edit");
+  await expectWriting(e);
+  await e.type("!\n");
+  expect(threads(e)).toEqual([["why?!", "so"]]);
+  await choose("Delete");
+  expect([threads(e), marked(e)]).toEqual([[["so"]], ["two"]]);
+  await choose("Delete");
+  expect(e.stored(0).text).toEqual([{ insert: "one two three" }]);
+  expect(e.editor.isCommentsVisible()).toBe(false);
+  expect([callbacks.onLoad.mock.calls.length, callbacks.onCommentInserted.mock.calls.length]).toEqual([1, 1]);
+});
+
+test("a block comment that is left empty goes without a trace", async () => {
+  const e = await openEditor(["one‸", "two"]);
+  const before = structuredClone(e.editor.data());
+  e.editor.executeBlockCommand("comment", e.block(0));
+  await expectWriting(e);
+  await e.select(1, 1);
+  await expect.poll(() => e.editor.data()).toEqual(before);
+});
+
+test("undo neither takes a comment nor forgets it when its text comes back", async () => {
+  const e = await openEditor(["one‸", "two", "three"]);
+  await e.type("!");
+  await e.select(0, 1, 2, 2);
+  await comment(e, "all");
+  e.editor.undo();
+  expect([threads(e), marked(e), e.stored(1).comments?.length]).toEqual([[["all"]], ["ne", "th"], 1]);
+
+  await e.select(0, 0, 2, -1);
+  await e.press("Backspace");
+  expect(threads(e)).toEqual([]);
+  e.editor.undo();
+  expect([marked(e), all(e, ".comment-group-container").length]).toEqual([["ne", "th"], 1]);
+});
+
+test("a note opens with badges and no editors; the caret in marked text opens its card", async () => {
+  const first = await openEditor(["«one» two"]);
+  await comment(first, "a");
+  await first.select(0, 4, 0, 7);
+  const id = await comment(first, "b");
+  const e = await openEditor(first.editor.data());
+  expect(
+    all(e, ".comment-group-container:not(.editor-hidden) > .comment-count").map((badge) => badge.textContent),
+  ).toEqual(["2"]);
+  expect(all(e, ".comment-editor")).toEqual([]);
+  await e.select(0, 5);
+  await expect.poll(() => all(e, ".comment-group-container.active").map((card) => card.dataset.groupId)).toEqual([id]);
+  expect(e.editor.isCommentsVisible()).toBe(true);
+});
+
+test("on a phone a tap shows the thread, and a tap beside it gives the note back", async () => {
+  const first = await openEditor(["«one» two"]);
+  await comment(first, "hello");
+  const e = await openEditor(first.editor.data(), { isMobile: true });
+  all(e, "span.comment")[0]?.click();
+  await expect
+    .poll(() => document.querySelector(".comment-mobile-root.active .root-container")?.textContent)
+    .toBe("hello");
+  expect(e.editor.isReadOnly()).toBe(true);
+  await userEvent.click(document.querySelector(".mobile-comment-group-space") ?? document.body);
+  expect(e.editor.isReadOnly()).toBe(false);
+});

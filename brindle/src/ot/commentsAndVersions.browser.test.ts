@@ -1,0 +1,78 @@
+import { expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
+import { createTextBlockData, type DocData } from "../../../commons/index.ts";
+import { all, comment, marked, startReply, threads } from "../../testing/comments.ts";
+import { readChanges } from "../../testing/readChanges.ts";
+import { SharedNote } from "./testing/SharedNote.ts";
+
+const content = (text: string): DocData => ({ blocks: [createTextBlockData(text)], comments: {} });
+
+test("comments written offline meet others' edits, also two on one block", async () => {
+  const note = await SharedNote.create(["one two", "block"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  await bob.editor.setOffline(true);
+  await bob.select(0, 4, 0, 7);
+  await comment(bob, "word");
+  bob.editor.addCommentToBlock(bob.block(1), bob.editor.addBlockComment(bob.block(1), "bob"), { noEditComment: true });
+  ann.editor.insertBlockText(ann.block(0), 0, "zero ");
+  ann.editor.addBlockComment(ann.block(1), "ann");
+  await expect.poll(() => ann.editor.isDirty()).toBe(false);
+  await bob.editor.setOffline(false);
+  for (const e of [ann, bob]) {
+    await expect.poll(() => threads(e).flat().sort(), { timeout: 10_000 }).toEqual(["ann", "bob", "word"]);
+    expect(marked(e)).toEqual(["two"]);
+  }
+});
+
+test("a reply being written outlives the deletion of its thread", async () => {
+  const note = await SharedNote.create(["one two"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  await ann.select(0, 0, 0, 3);
+  const id = await comment(ann, "first");
+  await expect.poll(() => all(bob, ".comment-item")).toHaveLength(1);
+  expect(() => bob.editor.deleteComment(id)).toThrow("Access Denied");
+  await startReply(bob);
+  await bob.type("wait");
+  ann.editor.deleteComment(id);
+  await expect.poll(() => threads(bob)).toEqual([]);
+  bob.editor.updateCommentsCore();
+  await bob.type("!\n");
+  await expect.poll(() => threads(ann)).toEqual([["wait!"]]);
+});
+
+test("a reader comments on text and blocks, and takes the comments back", async () => {
+  const note = await SharedNote.create(["one two", "- item"]);
+  const [ann, reader] = [await note.open("ann"), await note.open("reader", { readonly: true }, { permission: "w" })];
+  await reader.select(0, 0, 0, 3);
+  const id = await comment(reader, "text");
+  const blockId = reader.editor.addBlockComment(reader.block(1), "block");
+  reader.editor.createComment(id, id, content("more"), "");
+  await expect.poll(() => threads(ann)).toEqual([["text", "more"], ["block"]]);
+  reader.editor.deleteComment(blockId);
+  await expect.poll(async () => (await note.onServer()).blocks[1]?.comments).toBeUndefined();
+});
+
+test("the history shows what changed, and a revert keeps the present state as a version", async () => {
+  const note = await SharedNote.create(["first"]);
+  const onLoad = vi.fn();
+  const ann = await note.open("ann", { callbacks: { onLoad } });
+  await ann.editor.createVersion("", false);
+  ann.editor.insertBlockText(ann.block(0), -1, " second");
+  await expect.poll(() => ann.editor.isDirty()).toBe(false);
+  const shown = () => readChanges(document.querySelector(".version-dialog-editor") ?? document.createElement("div"));
+
+  ann.editor.showVersions();
+  await expect.poll(shown).toEqual(["first[+ second]"]);
+  await expect.element(page.getByRole("button", { name: "Revert" })).toBeDisabled();
+  await page.getByRole("option").nth(1).click();
+  await expect.poll(shown).toEqual(["first"]);
+  ann.editor.insertBlockText(ann.block(0), -1, " unsent");
+  document.querySelector<HTMLElement>(".version-revert")?.click();
+  await expect.poll(() => [ann.texts(), shown()]).toEqual([["first"], []]);
+
+  ann.editor.showVersions(null, { hideOps: true });
+  await expect.element(page.getByRole("option").first()).toHaveTextContent("Reverted from");
+  await page.getByRole("option").nth(1).click();
+  await expect.poll(shown).toEqual(["first second unsent"]);
+  expect(onLoad).toHaveBeenCalledOnce();
+});

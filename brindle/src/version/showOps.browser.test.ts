@@ -1,0 +1,36 @@
+import { expect, test } from "vitest";
+import { deleteBlockOp, type DocOp, editTextOp, insertBlockOp } from "../../../commons/index.ts";
+import { openEditor } from "../../testing/openEditor.ts";
+import { readChanges } from "../../testing/readChanges.ts";
+
+const edit = (index: number, ...change: Parameters<typeof editTextOp>[2]) => editTextOp("blocks", index, change);
+const insert = (index: number, text: string, id = "_new") =>
+  insertBlockOp("blocks", index, { id, type: "text", text: [{ insert: text }] });
+const remove = (index: number) => deleteBlockOp("blocks", index);
+
+test.each<[string, DocOp[], string[]]>([
+  [
+    "offsets skip deleted text",
+    [edit(0, { delete: 1 }), edit(0, { delete: 1 }), edit(0, { retain: 1 }, { insert: "!" })],
+    ["[-on]e[+!]", "two"],
+  ],
+  [
+    "what came and went leaves nothing",
+    [edit(0, { insert: "x" }), edit(0, { delete: 1 }), insert(1, "y"), remove(1)],
+    ["one", "two"],
+  ],
+  ["indexes skip deleted blocks", [remove(0), edit(0, { insert: "x" }), insert(0, "y")], ["+[+y]", "-one", "[+x]two"]],
+  ["a deletion that was undone is none", [remove(1), insert(1, "two", "_two")], ["one", "two"]],
+])("%s", async (_name, ops, lines) => {
+  for (const play of [false, true]) {
+    const blocks = ["one", "two"].map((text) => ({ id: `_${text}`, type: "text", text: [{ insert: text }] }));
+    const { editor } = await openEditor(blocks, { readonly: true });
+    const meta = { createdBy: { userId: "bob", displayName: "Bob" } };
+    await editor.showOps(
+      ops.map((op, v) => ({ v, op, meta })),
+      { play, speed: 0 },
+    );
+    expect(readChanges(editor.rootElement)).toEqual(lines);
+    for (const change of editor.getChanges()) expect(change.dataset.opDescription).toMatch(/^(Added|Deleted) by Bob$/);
+  }
+});
