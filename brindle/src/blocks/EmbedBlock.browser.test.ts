@@ -1,10 +1,14 @@
 import { expect, test, vi } from "vitest";
 import { openEditor } from "../../testing/openEditor.ts";
-import { createCardEmbed } from "../plugins/embeds/createCardEmbed.ts";
 import { getAllBlockMenuItems } from "./blockRegistry.ts";
 import { registerEmbed } from "./Embed.ts";
+import type { EmbedClass } from "./EmbedClass.ts";
 
-const card = createCardEmbed({ icon: "textIcon", getTitle: () => "Secret", detailFields: ["hint"] });
+const card = {
+  createElement: (_editor, _container, { hint }) => Object.assign(document.createElement("div"), { textContent: hint }),
+  updateData: (_editor, element, { hint }) => element.replaceChildren(String(hint)),
+  saveData: (_editor, element) => ({ hint: element.textContent }),
+} satisfies EmbedClass;
 const secret = { id: "_s", type: "embed", embedType: "secret", embedData: { hint: "<b>old</b>" } };
 
 test("a host's plug-in draws, updates and guards its blocks, also after it is replaced", async () => {

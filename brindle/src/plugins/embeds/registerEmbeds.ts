@@ -1,8 +1,5 @@
 import { registerEmbed } from "../../blocks/Embed.ts";
-import type { EmbedClass } from "../../blocks/EmbedClass.ts";
 import { EMBED_TYPE } from "../../interface/enums.ts";
-import { t } from "../../locale/i18n.ts";
-import { type CardKind, createCardEmbed } from "./createCardEmbed.ts";
 import { horizontalRule } from "./horizontalRule.ts";
 import { imageEmbed } from "./image/imageEmbed.ts";
 import { AudioEmbed, VideoEmbed } from "./media/PlayerEmbed.ts";
@@ -16,13 +13,6 @@ import { plantumlEmbed } from "./plantuml.ts";
 import { snapshot } from "./snapshot.ts";
 import { tableOfContents } from "./tableOfContents.ts";
 import { WebPage } from "./webpage/WebPage.ts";
-
-const MEDIA_FIELDS = ["fileName", "src"];
-
-/** A kind whose title also stands for it in abstracts. */
-function media(icon: string, getTitle: CardKind["getTitle"], detailFields = MEDIA_FIELDS): EmbedClass {
-  return createCardEmbed({ icon, getTitle, detailFields, getAbstractWord: getTitle });
-}
 
 /** The order of registration is the order in which hosts and menus see the types. */
 export function registerEmbeds(): void {
