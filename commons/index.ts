@@ -2,6 +2,7 @@
 // Nothing here touches a page while it loads, so workers and the server can import it.
 
 export { type Language, LANGUAGES, getLanguageKeyByInput, getLanguageNameByInput } from "./code/languages.ts";
+export { isGridField } from "./ot/tableStructure.ts";
 export { type CellPosition, type GridCell, CellRow, CellGrid } from "./doc/CellGrid.ts";
 export {
   type TextAttributes,

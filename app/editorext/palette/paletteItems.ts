@@ -22,6 +22,7 @@ import {
   Quote,
   Sigma,
   SquareCheck,
+  Table,
   Underline,
   Workflow,
 } from "lucide-react";
@@ -150,6 +151,7 @@ export const BLOCK_ITEMS: PaletteItem[] = [
 
 export const INSERT_ITEMS: PaletteItem[] = [
   { key: "image", Icon: Image, command: "image", tip: tip("styleModal.image") },
+  { key: "table", Icon: Table, command: "table", tip: tip("styleModal.table") },
   { key: "code", Icon: Code, command: "code", tip: tip("styleModal.code", undefined, "styleModal.codeInfo") },
   {
     key: "formula",
@@ -174,6 +176,7 @@ export function missingItems(noteType: string | undefined): ItemKey[] {
       "checkbox",
       "link",
       "quoted",
+      "table",
       "code",
       "formula",
       "mermaid",

@@ -51,6 +51,7 @@ const STYLE_COMMANDS = {
   outdent: onBlocks("outdent"),
   image: (editor) => insertPickedFiles(editor, "image"),
   office: (editor) => insertPickedFiles(editor, "office"),
+  table: (editor, params) => editor.insertTable(AT_CARET, Number(params?.cols ?? 5), Number(params?.rows ?? 4)),
   code: (editor) => editor.insertCode(AT_CARET, "", ""),
   mermaid: (editor) => editor.insertDrawIO(null, AT_CARET, ""),
   webpage: onBlocks("webpage"),

@@ -21,6 +21,7 @@ const ALL_DISABLED: Required<NoteCommandStatus> = {
   outdent: "disabled",
   image: "disabled",
   office: "disabled",
+  table: "disabled",
   code: "disabled",
   formula: "disabled",
   mermaid: "disabled",
@@ -29,7 +30,7 @@ const ALL_DISABLED: Required<NoteCommandStatus> = {
 
 /** The editor's status of its selection, in the words of the tools beside the note. */
 export function formatNoteCommandStatus(editor: Editor, status: CommandStatus): NoteCommandStatus {
-  const { startBlock, endBlock } = editor.getSelectionDetail();
+  const { startBlock, endBlock, startComplexBlock, endComplexBlock } = editor.getSelectionDetail();
   if (!startBlock || !endBlock) return ALL_DISABLED;
   const isList = status.type === "list";
   return {
@@ -43,6 +44,7 @@ export function formatNoteCommandStatus(editor: Editor, status: CommandStatus): 
     checkbox: Boolean(status.checkbox),
     link: Boolean(status.link) && status.link !== "disabled" && status.link !== "enabled",
     quoted: status.quoted === true,
+    table: startComplexBlock || endComplexBlock ? "disabled" : undefined,
     textColor: FontColorArr.find(({ key }) => status[key] === true)?.key,
     backgroundColor: BACKGROUNDS.find(({ key }) => status[key] === true)?.key,
   };

@@ -37,6 +37,7 @@ export interface NoteCommandStatus {
   outdent?: "disabled";
   image?: "disabled";
   office?: "disabled";
+  table?: "disabled";
   code?: "disabled";
   formula?: "disabled";
   mermaid?: "disabled";

@@ -7,6 +7,7 @@ import { t } from "../locale/i18n.ts";
 import { createButton, createElement } from "../utils/dom.ts";
 import { Icons } from "../utils/icons.ts";
 import * as storage from "../utils/storage.ts";
+import { notify } from "./blockHooks.ts";
 
 /** Names of styles, such as "style-color-3". */
 export interface PaletteColors {
@@ -38,35 +39,60 @@ function unmark(parent: HTMLElement): void {
   for (const swatch of parent.querySelectorAll(`.${EDITOR_CLASS.ACTIVE}`)) swatch.classList.remove(EDITOR_CLASS.ACTIVE);
 }
 
-function fillGroup(editor: Editor, group: HTMLElement, field: keyof PaletteColors, current?: string): void {
-  for (const name of NAMES[field]) {
-    const swatch = createElement("div", ["editor-color-palette-item", name], group);
-    swatch.dataset.color = name;
-    swatch.innerHTML = field === "color" ? Icons.fontColorIcon : Icons.checkIcon;
-    swatch.classList.toggle(EDITOR_CLASS.ACTIVE, name === current);
-    swatch.addEventListener("click", () => {
-      storage.set(getStorageKey(editor), { ...readStored(editor), [field]: name });
-      editor.executeTextCommand(name);
-      // A second click has taken the colour off again.
-      const isApplied = editor.getDetailCommandStatus(editor.getSelectionDetail())[name] === true;
-      unmark(group);
-      swatch.classList.toggle(EDITOR_CLASS.ACTIVE, isApplied);
-    });
-  }
+interface PaletteActions {
+  /** Answers whether the colour is on afterwards. */
+  pick: (field: keyof PaletteColors, name: string) => boolean;
+  clear: () => void;
 }
 
-export function createColorPalette(editor: Editor, current: PaletteColors): HTMLElement {
+export function createPaletteElement(current: PaletteColors, { pick, clear }: PaletteActions): HTMLElement {
   const palette = createElement("div", ["editor-color-palette"]);
-  createElement("div", ["editor-color-palette-title"], palette, t("command.fontColor"));
-  fillGroup(editor, createElement("div", ["editor-color-palette-colors"], palette), "color", current.color);
-  createElement("div", ["editor-color-palette-title"], palette, t("command.fontBackgroundColor"));
-  fillGroup(editor, createElement("div", ["editor-color-palette-bg-colors"], palette), "bgColor", current.bgColor);
+  const addGroup = (field: keyof PaletteColors, titleId: string, className: string) => {
+    createElement("div", ["editor-color-palette-title"], palette, t(titleId));
+    const group = createElement("div", [className], palette);
+    for (const name of NAMES[field]) {
+      const swatch = createElement("div", ["editor-color-palette-item", name], group);
+      swatch.dataset.color = name;
+      swatch.innerHTML = field === "color" ? Icons.fontColorIcon : Icons.checkIcon;
+      swatch.classList.toggle(EDITOR_CLASS.ACTIVE, name === current[field]);
+      swatch.addEventListener("click", () => {
+        unmark(group);
+        swatch.classList.toggle(EDITOR_CLASS.ACTIVE, pick(field, name));
+      });
+    }
+  };
+  addGroup("color", "command.fontColor", "editor-color-palette-colors");
+  addGroup("bgColor", "command.fontBackgroundColor", "editor-color-palette-bg-colors");
 
   const tools = createElement("div", ["editor-color-palette-tools"], palette);
   createButton(t("command.clearColor"), ["editor-color-palette-clear"], tools).addEventListener("click", () => {
     unmark(palette);
-    // Taking one colour off takes off all of its group.
-    for (const name of ["style-color-1", "style-bg-color-1"]) editor.executeTextCommand(name, { [name]: null });
+    clear();
   });
   return palette;
+}
+
+/** Takes text colour and background off the selected text. */
+export function removeTextColors(editor: Editor): void {
+  // Taking one colour off takes off all of its group.
+  for (const name of ["style-color-1", "style-bg-color-1"]) editor.executeTextCommand(name, { [name]: null });
+}
+
+/** The palette for selected text. */
+export function createColorPalette(editor: Editor, current: PaletteColors): HTMLElement {
+  return createPaletteElement(current, {
+    pick(field, name) {
+      storage.set(getStorageKey(editor), { ...readStored(editor), [field]: name });
+      editor.executeTextCommand(name);
+      // A second click has taken the colour off again.
+      return editor.getDetailCommandStatus(editor.getSelectionDetail())[name] === true;
+    },
+    clear: () =>
+      editor.inUndoGroup(() => {
+        removeTextColors(editor);
+        // In a table the text would go on showing the colour of its cell.
+        const { startComplexBlock } = editor.getSelectionDetail();
+        if (startComplexBlock) notify(startComplexBlock, "clearCellFontColor");
+      }),
+  });
 }

@@ -1,4 +1,4 @@
-import { assert, genId, getContainerBlocks } from "../../../commons/index.ts";
+import { assert, genId } from "../../../commons/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
 import type { BlockClass } from "./BlockClass.ts";
@@ -10,8 +10,8 @@ import { createRange, getCaretPos } from "./EmbedBlock.ts";
 
 /** Builds a child container from the stored document. A missing one fails, which makes its block a placeholder. */
 export function loadChildContainer(editor: Editor, parent: HTMLElement, id: string): void {
-  const blocks = id.startsWith("_") ? getContainerBlocks(editor.data(), id) : undefined;
-  assert(blocks, `no child container ${id}`);
+  assert(id.startsWith("_"), `no child container ${id}`);
+  const blocks = editor.getChildContainerData(id);
   // This also ends the descent into a container that names itself.
   assert(!blocks.some((block) => isComplexBlockType(block?.type)), "complex blocks do not nest");
   editor.createChildContainer(parent, id, blocks);

@@ -1,6 +1,7 @@
 import type { BoxData, CommentData, DocBlock, DocData } from "../../../commons/index.ts";
 import type { WikiLinkItem } from "../blocks/box/wikiLinkBox.ts";
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
+import type { TableSelection } from "../blocks/table/TableSelection.ts";
 import type { CommandItem } from "../interface/CommandItem.ts";
 import type { CommandStatus } from "../interface/commands.ts";
 import type { EditorError } from "../interface/errors.ts";
@@ -60,7 +61,7 @@ interface ViewCallbacks {
   onBlockFocusChanged?: Hook<[block: HTMLElement, focused: boolean]>;
   onBlockMouseEnter?: Hook<[block: HTMLElement, event: MouseEvent]>;
   onBlockMouseLeave?: Hook<[block: HTMLElement, event: MouseEvent]>;
-  onTableSelectionChanged?: Hook<[cells: unknown, rect: DOMRect | null]>;
+  onTableSelectionChanged?: Hook<[cells: TableSelection | null, rect: DOMRect | null]>;
   onUpdateToc?: Hook<[toc: TocEntry[]]>;
   onClickTocItem?: Hook<[event: MouseEvent, heading: HTMLElement, link: HTMLElement]>;
   onUpdateLayout?: Hook<[layout: { comments: boolean }]>;

@@ -1,4 +1,4 @@
-import { assert, type DocBlock, type TextOp } from "../../../commons/index.ts";
+import { assert, type DocBlock, getContainerBlocks, type TextOp } from "../../../commons/index.ts";
 import { getBlockId } from "../blocks/blockElement.ts";
 import { isComplexBlock } from "../blocks/blockKinds.ts";
 import {
@@ -40,6 +40,10 @@ export class EditorUndoHost implements UndoHost {
     // A table with a locked cell cannot be deleted, and the refusal would end a step half way.
     const parts = isComplexBlock(block) ? [block, ...getAllBlocksInComplexBlock(block)] : [block];
     return parts.every((part) => this.editor.isBlockWritable(part)) ? getStoredBlock(this.editor, block) : null;
+  }
+
+  readContainer(containerId: string): DocBlock[] {
+    return getContainerBlocks(this.editor.data(), containerId) ?? [];
   }
 
   writeText(blockId: string, text: TextOp[]): void {

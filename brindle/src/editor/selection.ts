@@ -35,6 +35,10 @@ export function hasFocus(editor: Editor): boolean {
 /** A selection that is in the editor stays. Otherwise the caret goes to the start for 0, to the end for other numbers. */
 export function focus(editor: Editor, where = 0): void {
   const root = editor.rootContainer();
+  const selector = editor.getAgentSelector();
+  const table = hasFocus(editor) ? null : selector.getSelectedBlock();
+  // The caret that the browser sets with the focus would end a selection of cells.
+  if (table && selector.updateSelection(table, selector.getDetail())) return;
   if (!hasFocus(editor) && editor.loaded) {
     if (where === 0) selectBlock(getFirstBlock(root), 0);
     else selectBlock(getLastBlock(root), -1);

@@ -104,3 +104,14 @@ export async function recognizeNormalLink(
 export function countCharacters(editor: Editor): number {
   return editor.rootContainer().textContent.replace(/[\r\n]/g, "").length;
 }
+
+export function insertCheckbox(
+  editor: Editor,
+  container: HTMLElement | null,
+  index: number,
+  checked: boolean,
+  text: string,
+): HTMLElement {
+  const data = { type: BLOCK_TYPE.LIST, checkbox: checked ? "checked" : "unchecked" };
+  return insertTextBlock(editor, container, index, text, data);
+}

@@ -46,6 +46,8 @@ export abstract class ModalDialog extends Dialog {
 
 /** The handle beside a block. */
 export abstract class BlockMenuButton {
+  /** Call when the table that it stands beside has moved. */
+  abstract updatedXOffset(): void;
   abstract handleMouseMove(event: MouseEvent): boolean;
   abstract handleSelectionChanged(detail: SelectionDetail): boolean;
   abstract isShowMenu(): boolean;

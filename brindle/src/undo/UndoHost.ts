@@ -12,6 +12,8 @@ export interface BlockPlace {
 export interface UndoHost {
   /** The stored record; null when the block is gone or this user may no longer change it. */
   readBlock(blockId: string): DocBlock | null;
+  /** The stored blocks of a child container, whether or not it is on the page. */
+  readContainer(containerId: string): DocBlock[];
   writeText(blockId: string, text: TextOp[]): void;
   writeData(block: DocBlock): void;
   replaceBlock(block: DocBlock): void;

@@ -85,16 +85,16 @@ export class UndoState {
 
   onUpdateBlockDataAction(before: DocBlock, after: DocBlock): void {
     assert(before.id === after.id && before.type === after.type, "a data update changes neither id nor type");
-    this.addAction(new UpdateBlockDataAction(before, after));
+    this.addAction(new UpdateBlockDataAction(this.host, before, after));
   }
 
   onReplaceBlockAction(before: DocBlock, after: DocBlock): void {
     assert(before.id === after.id, "a replaced block keeps its id");
-    this.addAction(new ReplaceBlockAction(before, after));
+    this.addAction(new ReplaceBlockAction(this.host, before, after));
   }
 
   onCreateBlockAction(block: DocBlock): void {
-    this.addAction(new CreateBlockAction(block));
+    this.addAction(new CreateBlockAction(this.host, block));
   }
 
   onDeleteBlockAction(block: DocBlock, place: BlockPlace): void {

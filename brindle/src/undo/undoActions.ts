@@ -2,7 +2,8 @@ import { isEqual } from "es-toolkit";
 import { type DocBlock, RichTextType, type TextChangeOp, type TextOp } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { calType, type TypingKind } from "./calType.ts";
-import { rebaseRecord, rebaseText } from "./rebase.ts";
+import { ChildContent } from "./ChildContent.ts";
+import { changesGrid, rebaseRecord, rebaseText } from "./rebase.ts";
 import type { BlockPlace, UndoHost } from "./UndoHost.ts";
 
 /** A change that is not in the history, and the text that it was made to. */
@@ -20,6 +21,11 @@ export abstract class UndoAction {
 
   abstract undo(host: UndoHost): boolean;
   abstract redo(host: UndoHost): boolean;
+
+  /** What others have done to a table or a code block stands in its way, and in that of all that depends on it. */
+  isBlocked(_host: UndoHost, _direction: "undo" | "redo"): boolean {
+    return false;
+  }
 }
 
 /** A change of one block's text. Each replay renews the two texts, so that they hold what others have added. */
@@ -96,27 +102,41 @@ export class UpdateBlockTextAction extends UndoAction {
 }
 
 abstract class BlockRecordAction extends UndoAction {
+  /** The containers that the next replay takes off the page. */
+  private added: ChildContent;
+
   constructor(
+    host: UndoHost,
     private readonly before: DocBlock,
     private readonly after: DocBlock,
   ) {
     super();
+    this.added = new ChildContent(host, after, before);
   }
 
   undo(host: UndoHost): boolean {
-    return this.replay(host, this.after, this.before);
+    return !this.isBlocked(host, "undo") && this.replay(host, this.after, this.before);
   }
 
   redo(host: UndoHost): boolean {
-    return this.replay(host, this.before, this.after);
+    return !this.isBlocked(host, "redo") && this.replay(host, this.before, this.after);
+  }
+
+  override isBlocked(host: UndoHost, direction: "undo" | "redo"): boolean {
+    const [from, to] = direction === "undo" ? [this.after, this.before] : [this.before, this.after];
+    if (!changesGrid(from, to)) return false;
+    const current = host.readBlock(from.id);
+    return !current || rebaseRecord(from, to, current) === current || this.added.isWrittenByOthers(host);
   }
 
   protected abstract write(host: UndoHost, block: DocBlock): void;
 
   private replay(host: UndoHost, from: DocBlock, to: DocBlock): boolean {
     const current = host.readBlock(from.id);
-    if (current) this.write(host, rebaseRecord(from, to, current));
-    return current !== null;
+    if (!current) return false;
+    this.write(host, rebaseRecord(from, to, current));
+    this.added = new ChildContent(host, to, from);
+    return true;
   }
 }
 
@@ -134,10 +154,12 @@ export class ReplaceBlockAction extends BlockRecordAction {
   }
 }
 
-/** A block comes or goes. One in which others have written since stays, with only their text in it. */
+/** A block comes or goes. One in which others have written since stays: a line with only their text in it, a table whole. */
 abstract class BlockListAction extends UndoAction {
   /** Set while the block stays for the sake of others. */
   private takenOut: UpdateBlockTextAction | null = null;
+  /** Set while the block is in the document. */
+  protected children: ChildContent | null = null;
 
   constructor(
     /** As it was when it last came or went. */
@@ -148,15 +170,20 @@ abstract class BlockListAction extends UndoAction {
     super();
   }
 
+  override isBlocked(host: UndoHost): boolean {
+    return this.children?.isWrittenByOthers(host) ?? false;
+  }
+
   protected remove(host: UndoHost): boolean {
     const current = host.readBlock(this.block.id);
-    if (!current) return false;
+    if (!current || this.isBlocked(host)) return false;
     const own = this.block.text;
     if (own && current.text && !isEqual(own, current.text) && rebaseText(own, [], current.text).length > 0) {
       this.takenOut = new UpdateBlockTextAction(current.id, [], own);
       return this.takenOut.undo(host);
     }
     this.block = current;
+    this.children = null;
     this.place = host.removeBlock(current.id);
     return true;
   }
@@ -165,14 +192,17 @@ abstract class BlockListAction extends UndoAction {
     const { takenOut, place } = this;
     this.takenOut = this.place = null;
     if (takenOut) return takenOut.redo(host);
-    return place !== null && host.restoreBlock(this.block, place);
+    if (!place || !host.restoreBlock(this.block, place)) return false;
+    this.children = new ChildContent(host, this.block);
+    return true;
   }
 }
 
 /** A block was inserted. */
 export class CreateBlockAction extends BlockListAction {
-  constructor(block: DocBlock) {
+  constructor(host: UndoHost, block: DocBlock) {
     super(block, null);
+    this.children = new ChildContent(host, block);
   }
 
   undo(host: UndoHost): boolean {
@@ -198,12 +228,26 @@ export class DeleteBlockAction extends BlockListAction {
 /** Changes that are one step to the user. */
 export class UndoGroupAction extends UndoAction {
   readonly actions: UndoAction[] = [];
+  /** How many of the last actions are undone. A replay that is blocked stops part of the way. */
+  private undoneCount = 0;
 
   undo(host: UndoHost): boolean {
-    return this.actions.reduceRight((changed, action) => action.undo(host) || changed, false);
+    let changed = false;
+    for (const action of this.actions.toReversed().slice(this.undoneCount)) {
+      if (action.isBlocked(host, "undo")) break;
+      changed = action.undo(host) || changed;
+      this.undoneCount++;
+    }
+    return changed;
   }
 
   redo(host: UndoHost): boolean {
-    return this.actions.reduce((changed, action) => action.redo(host) || changed, false);
+    let changed = false;
+    for (const action of this.actions.slice(this.actions.length - this.undoneCount)) {
+      if (action.isBlocked(host, "redo")) break;
+      changed = action.redo(host) || changed;
+      this.undoneCount--;
+    }
+    return changed;
   }
 }

@@ -22,6 +22,7 @@ import {
   numberedList,
   quote,
   tableOfContents,
+  tableRow,
 } from "./blockRules.ts";
 import {
   blockTrigger,
@@ -37,7 +38,7 @@ import { applyMarkerPair, codeBetweenBackticks, emphasis, markdownLink, typedAdd
 import type { QuickInputRule } from "./QuickInputRule.ts";
 
 // In each list the first rule that applies wins.
-const ENTER_RULES: QuickInputRule[] = [codeFence, formulaBlock, tableOfContents];
+const ENTER_RULES: QuickInputRule[] = [codeFence, formulaBlock, tableRow, tableOfContents];
 const SHIFT_ENTER_RULES: QuickInputRule[] = [lineBreak];
 const TYPING_RULES: QuickInputRule[] = [
   checkbox,

@@ -1,11 +1,17 @@
 /** Rules that change what kind of block a line is. */
 import { getLanguageNameByInput } from "../../../../commons/index.ts";
+import { FILL_CHAR } from "../../constant/characters.ts";
 import { BLOCK_TYPE, BOX_TYPE, EMBED_TYPE } from "../../interface/enums.ts";
 import { createBlockData, createEmbedBlockData, saveData } from "../blockData.ts";
 import { notify } from "../blockHooks.ts";
 import { isInComplexBlock, isList } from "../blockKinds.ts";
 import { insertBoxToBlock } from "../box/boxActions.ts";
-import { getBlockIndex, getNextBlock, getParentContainer } from "../container/navigation.ts";
+import {
+  getAllBlocksInComplexBlock,
+  getBlockIndex,
+  getNextBlock,
+  getParentContainer,
+} from "../container/navigation.ts";
 import { isCheckbox, isOrdered, isTextOnly } from "../list/listElement.ts";
 import { fixBrotherListStart } from "../list/pageLists.ts";
 import { deleteBlockText, unfoldHeading } from "../selection/blockTextEdits.ts";
@@ -78,6 +84,26 @@ export const codeFence: QuickInputRule = (context) => {
 
 export const formulaBlock: QuickInputRule = (context) =>
   context.before === "$$" && editAsEmbed(context, EMBED_TYPE.MATHJAX, "mathjaxText");
+
+/** Titles between bars become the first row of a table. Text after the caret moves below it. */
+export const tableRow: QuickInputRule = ({ editor, block, before, after }) => {
+  if (!/^\|.+\|$/.test(before) || isInComplexBlock(block)) return false;
+  const titles = before.split("|").filter((piece) => piece.trim());
+  // A box has no plain text that a title could keep.
+  if (titles.length === 0 || before.includes(FILL_CHAR)) return false;
+  editor.inUndoGroup(() => {
+    unfoldHeading(block);
+    if (after.getLength() > 0 || !getNextBlock(block))
+      editor.insertTextBlock(getParentContainer(block), getBlockIndex(block) + 1, after);
+    const data = createBlockData(editor, BLOCK_TYPE.TABLE, { rows: 3, cols: titles.length }, block.id);
+    getAllBlocksInComplexBlock(editor.replaceBlock(block, data)).forEach((line, index) => {
+      const title = titles[index];
+      if (title) editor.insertBlockText(line, 0, title);
+      else if (index === titles.length) selectBlock(line, 0);
+    });
+  });
+  return true;
+};
 
 export const tableOfContents: QuickInputRule = (context) =>
   context.before.trim().toLowerCase() === "[toc]" && replaceByEmbed(context, EMBED_TYPE.TOC);

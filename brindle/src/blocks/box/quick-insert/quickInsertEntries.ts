@@ -32,6 +32,8 @@ export const QUICK_INSERT_ACTIONS = new Map<string, Action>([
   ["line", (editor) => editor.insertHorizontalLine(null, AT_CARET, { breakText: true })],
   ...MEDIA_ACTIONS,
   ["uml", (editor) => editor.insertDrawIO(null, AT_CARET, "", { breakText: true })],
+  ["table", (editor) => editor.insertTable(AT_CARET, 4, 4)],
+  ["column", (editor) => editor.insertLayout(AT_CARET, 2)],
   ["web", blockCommand("webpage")],
 ]);
 
@@ -86,6 +88,7 @@ export function findQuickInsertEntries(editor: Editor, keyword: string): QuickIn
     ...getBuiltInEntries(),
     ...getMediaEntries(editor),
     getDiagramEntry(),
+    createEntry("table", i18n.quickInsert.table, i18n.quickInsert.tableInfo, "bg", Icons.tableIcon),
     ...getAllBlockAutoSuggestItems(editor).keys(),
     ...getWebEntries(editor),
     ...hostEntries,

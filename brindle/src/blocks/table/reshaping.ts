@@ -1,0 +1,110 @@
+// The changes of a table's shape, from data to data. Each edits the grid of cell ids, in which a merged cell is simply
+// an id that fills a rectangle; `children` and the spans are derived from that, so they cannot disagree.
+import { memoize, omitBy, range } from "es-toolkit";
+import { type CellRange, isSpanned, TableCellGrid, type TableFields } from "./TableCellGrid.ts";
+import { getAllColsWidth } from "./tableFields.ts";
+
+type IdGrid = string[][];
+
+/** What a change needs for the cells and columns that it adds. */
+export interface NewCells {
+  /** Makes an empty cell and answers its id. */
+  create: () => string;
+  width: number;
+}
+
+const CELL_KEY = /^(.+)_(colSpan|rowSpan|align|background|fontColor)$/;
+
+function idsOf(data: TableFields): IdGrid {
+  return TableCellGrid.fromData(data).toIds();
+}
+
+function transpose(ids: IdGrid): IdGrid {
+  return (ids[0] ?? []).map((_, col) => ids.map((row) => row[col] ?? ""));
+}
+
+/** The data with this grid in place of its own. Cells that are gone take their looks along. */
+export function withGrid(data: TableFields, ids: IdGrid): TableFields {
+  const cells = new Map<string, { row: number; col: number; rowSpan: number; colSpan: number }>();
+  ids.forEach((line, row) =>
+    line.forEach((id, col) => {
+      const first = cells.get(id) ?? { row, col };
+      cells.set(id, { ...first, rowSpan: row - first.row + 1, colSpan: col - first.col + 1 });
+    }),
+  );
+  const kept = omitBy(data, (_, key) => {
+    const [, cellId, suffix] = CELL_KEY.exec(String(key)) ?? [];
+    return cellId !== undefined && (!cells.has(cellId) || suffix === "colSpan" || suffix === "rowSpan");
+  });
+  const shaped: TableFields = { ...kept, rows: ids.length, cols: ids[0]?.length ?? 0, children: [...cells.keys()] };
+  for (const [id, { rowSpan, colSpan }] of cells) {
+    if (rowSpan * colSpan > 1) Object.assign(shaped, { [`${id}_rowSpan`]: rowSpan, [`${id}_colSpan`]: colSpan });
+  }
+  return shaped;
+}
+
+/** A cell that lies on both sides of the new lines grows over them. */
+function insertLines(ids: IdGrid, index: number, count: number, fresh: NewCells): IdGrid {
+  const [before, after] = [ids[index - 1], ids[index]];
+  const createLine = () =>
+    (ids[0] ?? []).map((_, at) => {
+      const id = before?.[at];
+      return id !== undefined && id === after?.[at] ? id : fresh.create();
+    });
+  return ids.toSpliced(index, 0, ...range(count).map(createLine));
+}
+
+/** A cell that begins in the lines goes with them, and an empty one covers what it leaves. */
+function deleteLines(ids: IdGrid, first: number, last: number, fresh: NewCells): IdGrid {
+  const earlier = new Set(ids[first - 1]);
+  const cut = new Set(ids[last]?.filter((id) => !earlier.has(id)));
+  const replace = memoize((_id: string) => fresh.create());
+  return ids.toSpliced(first, last - first + 1).map((line) => line.map((id) => (cut.has(id) ? replace(id) : id)));
+}
+
+export function withNewRows(data: TableFields, index: number, count: number, fresh: NewCells): TableFields {
+  return withGrid(data, insertLines(idsOf(data), index, count, fresh));
+}
+
+export function withNewColumns(data: TableFields, index: number, count: number, fresh: NewCells): TableFields {
+  const colsWidth = getAllColsWidth(data, fresh.width).toSpliced(index, 0, ...range(count).map(() => fresh.width));
+  return withGrid({ ...data, colsWidth }, transpose(insertLines(transpose(idsOf(data)), index, count, fresh)));
+}
+
+export function withoutRows(data: TableFields, { startRow, endRow }: CellRange, fresh: NewCells): TableFields {
+  return withGrid(data, deleteLines(idsOf(data), startRow, endRow, fresh));
+}
+
+export function withoutColumns(data: TableFields, { startCol, endCol }: CellRange, fresh: NewCells): TableFields {
+  const colsWidth = getAllColsWidth(data, fresh.width).toSpliced(startCol, endCol - startCol + 1);
+  return withGrid({ ...data, colsWidth }, transpose(deleteLines(transpose(idsOf(data)), startCol, endCol, fresh)));
+}
+
+/** Every merged cell that has a slot in the range keeps only its first; the other slots get empty cells. */
+export function withSplitCells(data: TableFields, area: CellRange, fresh: NewCells): TableFields {
+  const grid = TableCellGrid.fromData(data);
+  const merged = new Set(grid.getCellsIn(area).filter(isSpanned));
+  const splitSlot = (id: string, row: number, col: number) => {
+    const cell = grid.getRealCell({ row, col });
+    return merged.has(cell) && (cell.row !== row || cell.col !== col) ? fresh.create() : id;
+  };
+  const ids = grid.toIds().map((line, row) => line.map((id, col) => splitSlot(id, row, col)));
+  return withGrid(data, ids);
+}
+
+/** The first cell of the range covers all of it. No cell may stick out of the range. */
+export function withMergedCells(data: TableFields, area: CellRange): TableFields {
+  const grid = TableCellGrid.fromData(data);
+  const { cellId } = grid.getRealCell({ row: area.startRow, col: area.startCol });
+  const ids = grid.toIds();
+  for (const line of ids.slice(area.startRow, area.endRow + 1)) line.fill(cellId, area.startCol, area.endCol + 1);
+  return withGrid(data, ids);
+}
+
+/** Grows the table to hold the range, and makes each slot of the range a cell of its own. */
+export function withRoomFor(data: TableFields, area: CellRange, fresh: NewCells): TableFields {
+  let grown = withSplitCells(data, area, fresh);
+  if (area.endCol >= data.cols) grown = withNewColumns(grown, data.cols, area.endCol + 1 - data.cols, fresh);
+  if (area.endRow >= data.rows) grown = withNewRows(grown, data.rows, area.endRow + 1 - data.rows, fresh);
+  return grown;
+}

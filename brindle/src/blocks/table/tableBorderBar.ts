@@ -1,0 +1,270 @@
+// The strips above and beside a table. Pressing them selects columns or rows; resting on them offers to insert one.
+import { minBy, range } from "es-toolkit";
+import { Owner } from "../../../../base/index.ts";
+import { getEditor } from "../../editor/registry.ts";
+import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
+import { t } from "../../locale/i18n.ts";
+import { getEventElement, listen } from "../../ui/listen.ts";
+import { setTooltip } from "../../ui/tooltipAttributes.ts";
+import { createElement } from "../../utils/elements.ts";
+import { getBlockContent, getBlockToolsContainer, isBlockFocused, isBlockHover } from "../blockElement.ts";
+import { getSlidingTool } from "../blockTools.ts";
+import { insertColumn, insertRow } from "./structureEdits.ts";
+import type { CellRange, TableCellGrid } from "./TableCellGrid.ts";
+import { getColumns, getGrid, getTable } from "./tableElement.ts";
+import { getSlidingElement, measure, place } from "./tableGeometry.ts";
+import { getTableSelection } from "./TableSelection.ts";
+
+type TableBarType = "col" | "row";
+
+/** Where a column or row begins, in px from the table's edge. The last one is the table's far edge. */
+interface Boundary {
+  index: number;
+  offset: number;
+}
+
+/** What differs between the two bars. */
+const AXES = {
+  col: { start: "left", size: "width", span: "colSpan", insert: insertColumn, tip: "table.insertCol" },
+  row: { start: "top", size: "height", span: "rowSpan", insert: insertRow, tip: "table.insertRow" },
+} as const;
+
+/** The whole columns or rows between two, both included. */
+function getLines(grid: TableCellGrid, type: TableBarType, first: number, last: number): CellRange {
+  const lines = type === "col" ? { startCol: first, endCol: last } : { startRow: first, endRow: last };
+  return { ...grid.wholeRange, ...lines };
+}
+
+/** One of the two bars of a table. */
+class Bar {
+  private readonly view: HTMLElement;
+  private readonly strips: HTMLElement;
+  private readonly buttonView: HTMLElement;
+  private readonly buttonLayer: HTMLElement;
+  private readonly points: HTMLElement;
+  private readonly addButton: HTMLElement;
+  private boundaries: Boundary[] = [];
+  /** Where the add button would insert, while it shows. */
+  private offered: number | null = null;
+
+  constructor(
+    private readonly block: HTMLElement,
+    private readonly type: TableBarType,
+    root: HTMLElement,
+  ) {
+    this.view = createElement("div", [`table-${type}-bar`], root);
+    this.strips = createElement("div", [`table-${type}-bar-container`], this.view);
+    this.buttonView = createElement("div", [`table-${type}-bar-btn`], root);
+    this.buttonLayer = createElement("div", [`table-${type}-bar-btn-container`], this.buttonView);
+    this.points = createElement("div", ["table-bar-point-container"], this.buttonLayer);
+    this.addButton = createElement("button", ["table-bar-button"], this.buttonLayer);
+    Object.assign(this.addButton, { type: "button", tabIndex: -1, ariaLabel: t(AXES[type].tip) });
+    this.addButton.dataset.type = type;
+    setTooltip(this.addButton, t(AXES[type].tip));
+
+    for (const element of [this.view, this.points])
+      element.addEventListener("mousemove", (event) => this.offerAt(event));
+    this.strips.addEventListener("mousedown", (event) => this.startSelecting(event));
+    this.addButton.addEventListener("mouseenter", () => this.showHover(true));
+    this.addButton.addEventListener("mouseleave", () => this.showHover(false));
+    this.addButton.addEventListener("click", () => this.insert());
+  }
+
+  /** A line in which no cell begins belongs to the strip before it. */
+  measure(): void {
+    const { block, type } = this;
+    const { start, size } = AXES[type];
+    const table = getTable(block);
+    const lines: Element[] = type === "col" ? getColumns(table) : [...table.rows];
+    const starts = new Set(getGrid(block).realCells.map((cell) => cell[type]));
+    this.boundaries = lines.flatMap((line, index) => {
+      const box = measure(line, table);
+      const own = starts.has(index) ? [{ index, offset: box[start] }] : [];
+      return index < lines.length - 1 ? own : [...own, { index: lines.length, offset: box[start] + box[size] }];
+    });
+  }
+
+  draw(): void {
+    const { type, boundaries } = this;
+    const { start, size } = AXES[type];
+    this.strips.replaceChildren();
+    this.points.replaceChildren();
+    boundaries.forEach(({ index, offset }, at) => {
+      const point = createElement("div", [`table-${type}-bar-point-item`], this.points);
+      point.dataset.index = String(index);
+      place(point, { [start]: offset });
+      const next = boundaries[at + 1];
+      if (!next) return;
+      const strip = createElement("div", [`table-${type}-bar-item`], this.strips);
+      strip.dataset.index = String(index);
+      place(strip, { [start]: offset, [size]: next.offset - offset });
+    });
+    this.showSelection();
+    if (this.offered !== null) this.offer(this.offered);
+  }
+
+  /** The bars span the visible part of the table, from `left` to `right` in the block. `shift` is what is scrolled away. */
+  align(left: number, right: number, shift: number, height: number): void {
+    const isCol = this.type === "col";
+    for (const view of [this.view, this.buttonView])
+      place(view, isCol ? { left, width: right - left } : { left, height });
+    if (isCol) for (const layer of [this.strips, this.buttonLayer]) layer.style.transform = `translateX(${shift}px)`;
+  }
+
+  showSelection(): void {
+    const grid = getGrid(this.block);
+    const area = getTableSelection(this.block);
+    const [first, last] = this.type === "col" ? [area?.startCol, area?.endCol] : [area?.startRow, area?.endRow];
+    const isWhole = area && (this.type === "col" ? grid.hasAllRows(area) : grid.hasAllCols(area));
+    const selected = new Set(isWhole ? range(first ?? 0, (last ?? 0) + 1) : []);
+    for (const strip of this.strips.querySelectorAll("div")) {
+      strip.classList.toggle(EDITOR_CLASS.ACTIVE, selected.has(Number(strip.dataset.index)));
+    }
+  }
+
+  withdraw(): void {
+    if (this.offered === null) return;
+    this.offered = null;
+    for (const element of [this.addButton, this.getLine()]) element.classList.remove(EDITOR_CLASS.ACTIVE);
+  }
+
+  private getLine(): HTMLElement {
+    return getSlidingElement(this.block, `table-${this.type}-bar-line`, (line) => {
+      line.classList.add("table-bar-line");
+      line.dataset.type = this.type;
+    });
+  }
+
+  private showHover(on: boolean): void {
+    for (const element of [this.addButton, this.getLine()]) element.classList.toggle(EDITOR_CLASS.HOVER, on);
+  }
+
+  /** How far along the table the pointer is, in the unit of the boundaries. */
+  private getPointerOffset(event: MouseEvent): number {
+    const { left, top } = getTable(this.block).getBoundingClientRect();
+    return (this.type === "col" ? event.clientX - left : event.clientY - top) / getEditor(this.block).getCurrentScale();
+  }
+
+  private offerAt(event: MouseEvent): void {
+    const editor = getEditor(this.block);
+    if (event.buttons !== 0 || !editor.isBlockWritable(this.block) || editor.getAgentSelector().isMultiSelected())
+      return this.withdraw();
+    const pointer = this.getPointerOffset(event);
+    const nearest = minBy(this.boundaries, ({ offset }) => Math.abs(offset - pointer));
+    if (nearest && nearest.index !== this.offered) this.offer(nearest.index);
+  }
+
+  private offer(index: number): void {
+    const boundary = this.boundaries.find((candidate) => candidate.index === index);
+    if (!boundary) return this.withdraw();
+    const { start } = AXES[this.type];
+    const line = this.getLine();
+    const table = measure(getTable(this.block), getSlidingTool(this.block));
+    const across = this.type === "col" ? { height: table.height } : { left: table.left, width: table.width };
+    place(line, { ...across, [start]: table[start] + boundary.offset });
+    place(this.addButton, { [start]: boundary.offset });
+    this.offered = index;
+    for (const element of [this.addButton, line]) element.classList.add(EDITOR_CLASS.ACTIVE);
+  }
+
+  /** The button stays, so that a second click inserts another. */
+  private insert(): void {
+    if (this.offered !== null) AXES[this.type].insert(this.block, this.offered);
+    getEditor(this.block).updateCommandStatus();
+  }
+
+  /** The strip at the pointer, or the nearest: a drag need not stay on a bar that is 6 px thin. */
+  private getStripAt(event: MouseEvent): number {
+    const pointer = this.getPointerOffset(event);
+    return this.boundaries.slice(0, -1).findLast(({ offset }) => offset <= pointer)?.index ?? 0;
+  }
+
+  private startSelecting(press: MouseEvent): void {
+    if (press.button !== 0 || getEventElement(press) === this.strips) return;
+    const { block, type } = this;
+    const from = this.getStripAt(press);
+    const select = (event: MouseEvent) => {
+      if (!block.isConnected) return;
+      const grid = getGrid(block);
+      const to = this.getStripAt(event);
+      const last = Math.max(from, to);
+      // Up to the end of the narrowest cell there, or no cell might be selected whole.
+      const ends = grid.getCellsIn(getLines(grid, type, last, last)).map((cell) => cell[type] + cell[AXES[type].span]);
+      if (ends.length === 0) return;
+      getEditor(block)
+        .getAgentSelector()
+        .updateSelection(block, getLines(grid, type, Math.min(from, to), Math.min(...ends) - 1));
+    };
+    const drag = new Owner();
+    drag.own(listen(document, "mousemove", select));
+    drag.own(listen(document, "mouseup", () => drag.dispose()));
+    this.withdraw();
+    select(press);
+  }
+}
+
+/** Both bars of one table. They are made when first shown, and drawn only while they show. */
+class TableBorderBar {
+  private readonly bars: Bar[];
+  private readonly corner: HTMLElement;
+  private isStale = true;
+  private frame: number | null = null;
+
+  constructor(private readonly block: HTMLElement) {
+    const root = createElement("div", [EDITOR_CLASS.TABLE_TOOLBAR], getBlockToolsContainer(block, true));
+    this.corner = createElement("div", ["table-block-menu-button-bg"], root);
+    this.bars = [new Bar(block, "col", root), new Bar(block, "row", root)];
+    root.addEventListener("mouseleave", () => this.withdraw());
+  }
+
+  setVisible(on: boolean): void {
+    this.block.classList.toggle(EDITOR_CLASS.TABLE_TOOLBAR_ACTIVE, on);
+    if (!on) return this.withdraw();
+    if (this.isStale) this.updated();
+    else for (const bar of this.bars) bar.showSelection();
+  }
+
+  updated(): void {
+    this.isStale = true;
+    if (this.block.classList.contains(EDITOR_CLASS.TABLE_TOOLBAR_ACTIVE))
+      this.frame ??= requestAnimationFrame(() => this.draw());
+  }
+
+  updatedXOffset(): void {
+    const { block } = this;
+    const [table, content] = [measure(getTable(block), block), measure(getBlockContent(block), block)];
+    const left = Math.max(table.left, content.left);
+    const right = Math.min(table.left + table.width, content.left + content.width);
+    place(this.corner, { left });
+    for (const bar of this.bars) bar.align(left, right, table.left - left, table.height);
+  }
+
+  private withdraw(): void {
+    for (const bar of this.bars) bar.withdraw();
+  }
+
+  private draw(): void {
+    this.frame = null;
+    if (!this.block.isConnected) return;
+    this.isStale = false;
+    for (const bar of this.bars) bar.measure();
+    this.updatedXOffset();
+    for (const bar of this.bars) bar.draw();
+  }
+}
+
+const barsByBlock = new WeakMap<HTMLElement, TableBorderBar>();
+
+/** Undefined until the table's bars have shown once. */
+export function findBorderBar(block: HTMLElement): TableBorderBar | undefined {
+  return barsByBlock.get(block);
+}
+
+/** The bars show while the table has the pointer, the caret or selected cells. Call when one of these changes. */
+export function updateBorderBar(block: HTMLElement): void {
+  const editor = getEditor(block);
+  const isInUse = isBlockHover(block) || isBlockFocused(block) || getTableSelection(block) !== null;
+  const shows = isInUse && !editor.options.disableTableBorderBar && !editor.isReadOnly();
+  if (shows && !barsByBlock.has(block)) barsByBlock.set(block, new TableBorderBar(block));
+  barsByBlock.get(block)?.setVisible(shows);
+}

@@ -1,0 +1,137 @@
+// Tables under the pointer: selecting cells, the toolbar and the menus, the bars, resizing, scrolling and the chart.
+import { expect, test } from "vitest";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { clickOn, dragPointer, expectNoPopup, findShown, movePointer } from "../../../testing/pointer.ts";
+import { cellAt, createTableDoc, lineAt, putCaret, readCells } from "../../../testing/tables.ts";
+import { getBlockContent } from "../blockElement.ts";
+
+const PLAIN = ["a|b|c", "d|e|f", "g|h|i"];
+
+function selectedTexts(e: TestEditor): string {
+  return [...e.block(1).querySelectorAll(".table-selected-cell")].map((cell) => cell.textContent).join("");
+}
+
+function button(name: string): Promise<HTMLElement> {
+  return findShown(`.toolbar-button[aria-label="${name}"]`);
+}
+
+test("a drag selects cells, merged ones whole, and the toolbar aligns, colours and merges them", async () => {
+  const e = await openEditor(createTableDoc(["a|b|c", "d|e|e", "g|h|i"]));
+  await dragPointer(cellAt(e, 0, 0), cellAt(e, 0, 1), cellAt(e, 1, 1));
+  await clickOn(await button("Align right"));
+  expect(selectedTexts(e)).toBe("abcde");
+  expect(getComputedStyle(lineAt(e, 1, 1)).textAlign).toBe("right");
+  await movePointer(await findShown(".menu-font-color"));
+  await clickOn(await findShown('[data-color="style-bg-color-3"]'));
+  expect(e.stored(1)[`${e.stored(1).children?.[0]}_background`]).toBe("style-bg-color-3");
+  await clickOn(await findShown(".editor-color-palette-clear"));
+  expect(e.block(1).querySelector(".style-bg-color-3")).toBeNull();
+
+  await clickOn(await button("Merge cells"));
+  expect(readCells(e)[1]).toBe("a+b+c+d+e|a+b+c+d+e|a+b+c+d+e");
+  await expectNoPopup();
+});
+
+test("a drag out of the table selects its first cell, a right click keeps that, and a click ends it", async () => {
+  const e = await openEditor(createTableDoc(PLAIN));
+  await dragPointer(cellAt(e, 2, 1), cellAt(e, 2, 2), e.block(2));
+  await clickOn(cellAt(e, 2, 1), "right");
+  await findShown(".menu-text", "Copy");
+  expect(selectedTexts(e)).toBe("h");
+  await e.press("Escape");
+  await clickOn(e.block(0));
+  await expect.poll(() => selectedTexts(e)).toBe("");
+  await expectNoPopup();
+});
+
+test("the bars insert at the nearest boundary, and select what the toolbar then deletes", async () => {
+  const e = await openEditor(createTableDoc(PLAIN));
+  await movePointer(cellAt(e, 0, 0));
+  const { right, top } = (await findShown('.table-col-bar-item[data-index="0"]')).getBoundingClientRect();
+  await movePointer({ x: right - 20, y: top + 3 });
+  await findShown(".table-bar-button.active");
+  await expect.poll(() => document.getAnimations()).toEqual([]);
+  await clickOn(await findShown(".table-bar-button.active"));
+  expect(readCells(e)).toEqual(["a||b|c", "d||e|f", "g||h|i"]);
+
+  await findShown('.table-col-bar-item[data-index="3"]');
+  await dragPointer(
+    await findShown('.table-row-bar-item[data-index="2"]'),
+    await findShown('.table-row-bar-item[data-index="1"]'),
+  );
+  expect(e.block(1).querySelectorAll(".table-row-bar-item.active")).toHaveLength(2);
+  await clickOn(await button("Delete row"));
+  await e.type("x");
+  expect(readCells(e)).toEqual(["xa||b|c"]);
+});
+
+test("a column is resized at its edge, down to a least width, in one undo step", async () => {
+  const e = await openEditor(createTableDoc(PLAIN));
+  const dragEdge = async (byPx: number) => {
+    const { right, top } = cellAt(e, 1, 0).getBoundingClientRect();
+    await movePointer({ x: right - 3, y: top + 10 });
+    await dragPointer({ x: right, y: top + 10 }, { x: right + byPx / 2, y: top }, { x: right + byPx, y: top });
+  };
+  await dragEdge(60);
+  expect(e.stored(1).colsWidth).toEqual([160, 100, 100]);
+  await dragEdge(-150);
+  expect(e.stored(1).colsWidth).toEqual([40, 100, 100]);
+  e.editor.undo();
+  expect(cellAt(e, 0, 0).offsetWidth).toBe(160);
+});
+
+test("a read-only table offers no tools", async () => {
+  const e = await openEditor(createTableDoc(PLAIN), { readonly: true });
+  await dragPointer(cellAt(e, 0, 0), cellAt(e, 1, 1));
+  const { right, top } = cellAt(e, 1, 0).getBoundingClientRect();
+  await movePointer({ x: right - 3, y: top + 10 });
+  expect(e.block(1).querySelector(".table-selected-cell, .table-toolbar, .table-resize-tool")).toBeNull();
+});
+
+test("the block menu draws up a new table, and the handle selects one whole", async () => {
+  const e = await openEditor(["above", "‸"]);
+  await movePointer(e.block(1));
+  await movePointer(await findShown(".block-menu-button"));
+  await movePointer(await findShown(".menu-text", "Table"));
+  await clickOn(await findShown("#table-creator-cell-2-1"));
+  expect(readCells(e)).toEqual(["|", "|", "|"]);
+  await expectNoPopup();
+
+  await movePointer(cellAt(e, 0, 0));
+  await clickOn(await findShown(".block-menu-button.for-table"));
+  expect(e.block(1).querySelectorAll(".table-selected-cell")).toHaveLength(6);
+  await e.press("Delete");
+  expect(e.texts()).not.toContain("<table>");
+  await expectNoPopup();
+});
+
+test("the context menu shows a chart, which follows the cells", async () => {
+  const e = await openEditor(createTableDoc(["bar|x|y", "s|1|2"]));
+  const toggleChart = async (name: string) => {
+    await clickOn(cellAt(e, 1, 1), "right");
+    await movePointer(await findShown(".menu-text", "Table"));
+    await clickOn(await findShown(".menu-text", name));
+    await expectNoPopup();
+  };
+  await toggleChart("Show chart");
+  const canvas = (await findShown(".editor-chartjs-canvas")) as HTMLCanvasElement;
+  const { Chart } = window as unknown as typeof import("chart.js");
+  await putCaret(e, 1, 2);
+  await e.type("0");
+  await expect.poll(() => Chart.getChart(canvas)?.data.datasets[0]?.data, { timeout: 5000 }).toEqual([1, 20]);
+  await toggleChart("Hide chart");
+  expect([canvas.isConnected, Chart.getChart(canvas)]).toEqual([false, undefined]);
+});
+
+test("a wide table and its scrollbar follow each other, with a shadow where it goes on", async () => {
+  const e = await openEditor(createTableDoc(["a|b|c"], { colsWidth: [500, 500, 500] }));
+  const bar = await findShown(".editor-block-scrollbar");
+  const content = getBlockContent(e.block(1));
+  const shadows = () => [...e.block(1).querySelectorAll(".table-border-shadow")].map((one) => one.matches(".active"));
+  expect(shadows()).toEqual([false, true]);
+  content.scrollLeft = 300;
+  await expect.poll(() => [bar.scrollLeft, shadows()]).toEqual([300, [true, true]]);
+  bar.scrollLeft = 5000;
+  await expect.poll(shadows).toEqual([true, false]);
+  expect(content.scrollLeft).toBe(content.scrollWidth - content.clientWidth);
+});

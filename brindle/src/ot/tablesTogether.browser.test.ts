@@ -1,0 +1,93 @@
+// Two people in one table.
+import { expect, test, vi } from "vitest";
+import type { TestEditor } from "../../testing/openEditor.ts";
+import { createTableDoc, lineAt, putCaret, readCells, selectCells } from "../../testing/tables.ts";
+import { getBlockPlainText } from "../blocks/blockData.ts";
+import { getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
+import { insertColumn, insertRow, mergeCells } from "../blocks/table/structureEdits.ts";
+import { SharedNote } from "./testing/SharedNote.ts";
+
+const LINES = ["above", "<table>", "below"];
+const FIRST_ROW = { startRow: 0, startCol: 0, endRow: 0, endCol: 1 };
+
+async function openTogether() {
+  const note = await SharedNote.create(createTableDoc(["a|b", "c|d"]));
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const expectCells = async (...outcomes: string[][]) => {
+    await vi.waitFor(() => {
+      expect(outcomes).toContainEqual(readCells(ann));
+      expect(readCells(bob)).toEqual(readCells(ann));
+    }, 10_000);
+    await note.expectEverywhere([ann, bob], LINES);
+  };
+  return { note, ann, bob, expectCells };
+}
+
+function write(e: TestEditor, row: number, col: number, text: string): void {
+  e.editor.insertBlockText(lineAt(e, row, col), 0, text);
+}
+
+test("of two changes of shape at once one wins whole, and no text is lost", async () => {
+  const { ann, bob, expectCells } = await openTogether();
+  mergeCells(ann.block(1), FIRST_ROW);
+  insertColumn(bob.block(1), 1);
+  write(bob, 1, 2, "!");
+  await expectCells(["a+b|a+b", "c|!d"], ["a+b||b", "c||!d"]);
+});
+
+test("a caret, a composition and selected cells outlast what another does to the table", async () => {
+  const { ann, bob, expectCells } = await openTogether();
+  await putCaret(ann, 1, 1);
+  insertRow(bob.block(1), 0);
+  await expectCells(["|", "a|b", "c|d"]);
+  await ann.compose(["n"]);
+  insertColumn(bob.block(1), 0);
+  await expect.poll(() => ann.stored(1).cols).toBe(3);
+  await ann.compose([], "你");
+  await expectCells(["||", "|a|b", "|c|d你"]);
+
+  selectCells(ann, 1, 1, 2, 1);
+  insertRow(bob.block(1), 2);
+  await expect.poll(() => ann.block(1).querySelectorAll(".table-selected-cell")).toHaveLength(3);
+});
+
+test("a caret whose row another deletes goes to the nearest cell", async () => {
+  const { ann, bob, expectCells } = await openTogether();
+  selectCells(bob, 1, 0, 1, 1);
+  bob.editor.executeBlockCommand("table/deleteSelectedRows");
+  ann.editor.rootContainer().focus();
+  ann.editor.selectBlock(lineAt(ann, 1, 1), 0);
+  await expectCells(["a|b"]);
+  await ann.type("x");
+  await expectCells(["a|xb"]);
+});
+
+test("an undo takes away no row that another has written in, and no text of a merge that it cannot part", async () => {
+  const { ann, bob, expectCells } = await openTogether();
+  insertRow(ann.block(1), 2);
+  await expectCells(["a|b", "c|d", "|"]);
+  write(bob, 2, 0, "mine");
+  await expectCells(["a|b", "c|d", "mine|"]);
+  expect(ann.editor.undo()).toBe(false);
+
+  mergeCells(ann.block(1), FIRST_ROW);
+  await expectCells(["a+b|a+b", "c|d", "mine|"]);
+  insertRow(bob.block(1), 1);
+  await expectCells(["a+b|a+b", "|", "c|d", "mine|"]);
+  expect([ann.editor.undo(), ann.editor.redo()]).toEqual([false, false]);
+  await expectCells(["a+b|a+b", "|", "c|d", "mine|"]);
+});
+
+test.each(["table", "code"])("undoing the insertion of a %s leaves it once another has written in it", async (type) => {
+  const note = await SharedNote.create(["above", "below"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const textsIn = (e: TestEditor) => getAllBlocksInComplexBlock(e.block(1)).map(getBlockPlainText).join("");
+  const block = type === "table" ? ann.editor.insertTable(1, 2, 2) : ann.editor.insertCode(1, "", "");
+  for (const line of getAllBlocksInComplexBlock(block).slice(0, 1)) ann.editor.insertBlockText(line, 0, "ann");
+  await expect.poll(() => textsIn(bob)).toBe("ann");
+  for (const line of getAllBlocksInComplexBlock(bob.block(1)).slice(0, 1)) bob.editor.insertBlockText(line, 3, "bob");
+  await expect.poll(() => textsIn(ann)).toBe("annbob");
+  while (ann.editor.undo());
+  await note.expectEverywhere([ann, bob], ["above", `<${type}>`, "below"]);
+  expect(textsIn(bob)).toBe("bob");
+});

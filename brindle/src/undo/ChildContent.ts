@@ -1,0 +1,29 @@
+import type { DocBlock } from "../../../commons/index.ts";
+import type { UndoHost } from "./UndoHost.ts";
+
+/** Empty for a container of blank lines. */
+function describe(host: UndoHost, containerId: string): string {
+  const lines = host
+    .readContainer(containerId)
+    .map(({ type, text }) => text?.map((run) => run.insert).join("") ?? type);
+  return lines.join("\n").trim();
+}
+
+/**
+ * What the cells of a table, or the lines of a code block, held when a step brought them onto the page. By the time the
+ * step is taken back so are the user's own later edits, and whatever differs then is somebody else's.
+ */
+export class ChildContent {
+  private readonly contents: [containerId: string, content: string][];
+
+  /** Of the containers that the block has now and `earlier` had not. */
+  constructor(host: UndoHost, block: DocBlock, earlier?: DocBlock) {
+    const idsOf = (record?: DocBlock) => (Array.isArray(record?.children) ? record.children : []);
+    const old = new Set(idsOf(earlier));
+    this.contents = idsOf(block).flatMap((id) => (old.has(id) ? [] : [[id, describe(host, id)]]));
+  }
+
+  isWrittenByOthers(host: UndoHost): boolean {
+    return this.contents.some(([id, content]) => ![content, ""].includes(describe(host, id)));
+  }
+}
