@@ -5,9 +5,10 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { DesktopEditor } from "../editor/DesktopEditor.tsx";
 import { useEditorAuthor } from "../editor/useEditorAuthor.ts";
 import { useCurrentNote } from "../NoteContext.ts";
+import type { PureViewProps } from "./PureView.tsx";
 
 /** The block editor without anything that helps with writing. @param source Where the document is; read once. */
-export function PureEditor({ source, onLoad }: { source: EditorOptions; onLoad: () => void }) {
+export function PureEditor({ source, onLoad, themeMode }: PureViewProps & { source: EditorOptions }) {
   const { display } = useAppStore();
   const { kbGuid, docGuid } = useCurrentNote();
   const author = useEditorAuthor();
@@ -24,7 +25,7 @@ export function PureEditor({ source, onLoad }: { source: EditorOptions; onLoad: 
     disableVideo: true,
     // Most of the note is never scrolled to.
     disableLazyLoading: true,
-    themeMode: display.theme,
+    themeMode: themeMode ?? display.theme,
     cdn: CdnUrlConfig,
     ...source,
     callbacks: { ...source.callbacks, onLoad: () => latestOnLoad.current() },

@@ -24,5 +24,9 @@ export function PureLiteNoteView(props: PureViewProps) {
     );
     logFailure(reading, "lite note initData");
   }, [docApi, kbGuid, docGuid, title]);
-  return <PureView {...props}>{source && <PureEditor source={source} onLoad={props.onLoad} />}</PureView>;
+  return (
+    <PureView {...props}>
+      {source && <PureEditor source={source} onLoad={props.onLoad} themeMode={props.themeMode} />}
+    </PureView>
+  );
 }

@@ -12,7 +12,8 @@ import { PureView, type PureViewProps } from "./PureView.tsx";
 export function PureNormalNoteView(props: PureViewProps) {
   const note = useCurrentNote();
   const { kb } = useNoteKbServices();
-  const isDark = useTheme().palette.mode === "dark";
+  const { palette } = useTheme();
+  const isDark = (props.themeMode ?? palette.mode) === "dark";
   const frame = useRef<OrvIFrameHandle>(null);
 
   const handleMessage = ({ type }: OrvFrameMessage) => {

@@ -8,6 +8,8 @@ export interface PureViewProps {
   onLoad: () => void;
   /** The view is as tall as the note, and whatever holds it scrolls. */
   standardScrollBar?: boolean;
+  /** In place of the user's setting, for a view on a ground of its own. Read once. */
+  themeMode?: "light" | "dark";
   className?: string;
   style?: CSSProperties;
 }

@@ -24,6 +24,7 @@ const Page = styled("div")({
   overflow: "hidden auto",
   "&.view-export-photo": { padding: "40px 10px" },
   "&.view-export-photo > .note": { padding: "32px 16px", borderRadius: 8 },
+  "&.view-export-photo .editor-main .root-container": { padding: 0 },
   "&.in-window": { scrollbarWidth: "none" },
   "& > footer": { marginTop: 32, fontSize: 16, lineHeight: "40px", textAlign: "center" },
 });
@@ -83,11 +84,13 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
   }, [colors]);
 
   const onLoad = useCallback(() => {
-    if (isWindow && page.current) void reportWhenComplete(page.current);
-  }, [isWindow]);
+    if (isWindow && page.current) void reportWhenComplete(page.current, !isPhoto);
+  }, [isWindow, isPhoto]);
 
   if (found.error) return <ErrorPanel message={text("export.fail")} error={found.error} />;
   if (!found.note) return null;
+  // The colours that a theme does not set must suit its ground, whatever the interface has.
+  const themeMode = colors && (colors.name === "black" ? "dark" : "light");
   const View = viewOf(found.note);
   return (
     <Page
@@ -96,9 +99,12 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
       style={{ backgroundColor: colors?.backgroundColor.exportPhotoContainer }}
     >
       {isWindow && <GlobalStyles styles={PRINT_STYLES} />}
-      <div className="note" style={{ backgroundColor: colors?.backgroundColor.exportPhotoComponent }}>
+      <div
+        className="note"
+        style={{ backgroundColor: colors?.backgroundColor.exportPhotoComponent, colorScheme: themeMode }}
+      >
         <NoteContext value={found.note}>
-          <View standardScrollBar onLoad={onLoad} />
+          <View key={themeMode} themeMode={themeMode} standardScrollBar onLoad={onLoad} />
         </NoteContext>
       </div>
       {isPhoto && <footer style={{ color: colors?.color.exportPowerBy }}>{text("export.powerBy")}</footer>}

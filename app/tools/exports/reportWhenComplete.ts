@@ -1,4 +1,5 @@
 import { delay } from "../../../base/index.ts";
+import { flattenFrame } from "./flattenFrame.ts";
 
 const POLL_MS = 100;
 /** Formulas, code colours and charts arrive on their own. They are taken to be there after this long a quiet. */
@@ -9,16 +10,30 @@ const MAX_RESTLESS_MS = 10_000;
 
 /** Also starts the pictures that would wait until they are scrolled to. */
 function isLoading(page: HTMLElement): boolean {
-  const pictures = [...page.querySelectorAll("img")].filter((image) => !image.complete);
+  const pictures = [page, page.querySelector("iframe")?.contentDocument]
+    .flatMap((scope) => [...(scope?.querySelectorAll("img") ?? [])])
+    .filter((image) => !image.complete);
   for (const image of pictures) image.loading = "eager";
   return pictures.length > 0 || page.querySelector(".editor-embed.loading") !== null;
+}
+
+/** Nobody can scroll a picture or a sheet of paper, so wide tables and long lines of code are made smaller. */
+function shrinkWhatScrolls(page: HTMLElement): void {
+  const scrollers = [...page.querySelectorAll<HTMLElement>(".editor-block *")]
+    .filter((each) => each.clientWidth > 0 && each.scrollWidth > each.clientWidth + 1)
+    .filter((each) => ["auto", "scroll"].includes(getComputedStyle(each).overflowX))
+    .map((scroller) => ({ scroller, zoom: (scroller.clientWidth - 2) / scroller.scrollWidth }));
+  for (const { scroller, zoom } of scrollers) {
+    scroller.style.scrollbarWidth = "none";
+    for (const child of scroller.children) if (child instanceof HTMLElement) child.style.zoom = String(zoom);
+  }
 }
 
 /**
  * Waits for the note's pictures and drawings, then tells the main process its height and lets it scroll the page.
  * Embedded web pages are taken out.
  */
-export async function reportWhenComplete(page: HTMLElement): Promise<void> {
+export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean): Promise<void> {
   const start = performance.now();
   let lastChange = start;
   let lastLoading = start;
@@ -31,7 +46,10 @@ export async function reportWhenComplete(page: HTMLElement): Promise<void> {
     await delay(POLL_MS);
   }
   observer.disconnect();
+  // What is left is the frame of a legacy note.
+  if (isForPaper) await Promise.all([...page.querySelectorAll("iframe")].map(flattenFrame));
   await document.fonts.ready;
+  shrinkWhatScrolls(page);
   Object.assign(window, { scrollContainer: page, viewPageScrollToTop: (top: number) => page.scrollTo({ top }) });
   // The scroll height is never less than the window's, and a short note makes a short picture.
   const contentEnd = page.lastElementChild?.getBoundingClientRect().bottom ?? 0;

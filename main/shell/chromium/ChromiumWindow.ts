@@ -65,6 +65,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   private readonly shortcuts: MenuItem[] = [];
   /** The items of the menu that the page shows, by their ids. */
   private drawnItems: MenuItem[] = [];
+  private watching: Promise<void> | undefined;
   private lastOpenedFolder = homedir();
 
   constructor(
@@ -106,6 +107,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
       }),
     ]);
     if (!this.options.offscreen) return;
+    page.events.on("Page.screencastFrame", ({ sessionId }) => page.post("Page.screencastFrameAck", { sessionId }));
     // The window stays minimized. A page that believes it has the focus is painted all the same.
     const { width, height } = this.options.bounds;
     await page.call("Emulation.setFocusEmulationEnabled", { enabled: true });
@@ -237,6 +239,8 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   }
 
   async capture(): Promise<Uint8Array> {
+    // A minimized window draws no frame to be captured unless somebody watches it, however small.
+    await (this.watching ??= this.page.call("Page.startScreencast", { maxWidth: 16, maxHeight: 16 }));
     const { data } = await this.page.call<{ data: string }>("Page.captureScreenshot", { optimizeForSpeed: true });
     return Buffer.from(data, "base64");
   }

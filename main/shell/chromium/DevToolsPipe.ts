@@ -25,6 +25,7 @@ interface ProtocolEvents {
   "Fetch.requestPaused": [PausedRequest];
   "Page.frameNavigated": [{ frame: { url: string } }];
   "Page.loadEventFired": [];
+  "Page.screencastFrame": [{ sessionId: number }];
   "Page.windowOpen": [{ url: string }];
   "Runtime.bindingCalled": [{ payload: string }];
   "Inspector.targetCrashed": [];

@@ -71,6 +71,7 @@ export class DrawnFileDialog {
   private build(): void {
     const { dialog, texts, list, nameField, request } = this;
     dialog.ariaLabel = request.mode === "save" ? texts.saveTitle : texts.openTitle;
+    dialog.classList.toggle("dark", getComputedStyle(document.documentElement).colorScheme === "dark");
     list.multiple = request.multiple;
     nameField.value = request.name;
     nameField.spellcheck = false;

@@ -1,0 +1,32 @@
+function rulesOf(sheet: CSSStyleSheet): string {
+  try {
+    return [...sheet.cssRules].map(({ cssText }) => cssText).join("\n");
+  } catch {
+    // A sheet of another site cannot be read; the text is printed without it.
+    return "";
+  }
+}
+
+/**
+ * Puts a copy of a frame's page in its place, under the frame's own styles. A frame is printed like one tall picture:
+ * it would begin on a new sheet, and be cut through its lines.
+ */
+export async function flattenFrame(frame: HTMLIFrameElement): Promise<void> {
+  const source = frame.contentDocument;
+  if (!source) return;
+  const copy = document.importNode(source.documentElement, true);
+  const pictures = [...copy.querySelectorAll("img")];
+  // Their addresses are relative to the frame's.
+  for (const [index, image] of pictures.entries()) image.src = source.images[index]?.src ?? "";
+  for (const unwanted of copy.querySelectorAll("head, script, link, style")) unwanted.remove();
+
+  const sheet = new CSSStyleSheet();
+  const rules = [...source.styleSheets].map(rulesOf).join("\n").replaceAll(":root", "html");
+  sheet.replaceSync(`${rules}\nhtml, body { height: auto !important; overflow: visible !important }`);
+  const host = document.createElement("div");
+  const root = host.attachShadow({ mode: "open" });
+  root.adoptedStyleSheets = [sheet];
+  root.append(copy);
+  frame.replaceWith(host);
+  await Promise.allSettled(pictures.map((image) => image.decode()));
+}

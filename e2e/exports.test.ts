@@ -1,0 +1,178 @@
+// Files through the shell: imports into a folder, and a note's exports.
+import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { join } from "node:path";
+import { strFromU8, unzipSync } from "fflate";
+import type { Page } from "playwright-core";
+import { PNG } from "pngjs";
+import { afterAll, beforeAll, describe, expect, inject, test } from "vitest";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { cancelFileDialog, chooseFile, fileDialog } from "./testing/fileDialog.ts";
+import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
+import { treeItem } from "./testing/leftPane.ts";
+import { activePane, noteRow } from "./testing/notes.ts";
+import { createAccount, signIn } from "./testing/signIn.ts";
+import { waitUntil } from "./testing/waitUntil.ts";
+
+const PARAGRAPHS = Array.from({ length: 80 }, (_each, index) => `Paragraph ${index}`).join("\n\n");
+const MARKDOWN = `# Plan\n\n中文 **bold**\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n`;
+
+let desktop: Desktop;
+let page: Page;
+let sources: string;
+
+const saved = (name: string) => join(desktop.downloadsDir, name);
+
+function redPicture(): Buffer {
+  const picture = new PNG({ width: 60, height: 60 });
+  picture.data.fill(Buffer.from([255, 0, 0, 255]));
+  return PNG.sync.write(picture);
+}
+
+async function importFiles(entry: string, path: string, ...more: string[]): Promise<void> {
+  await treeItem(page, "My Notes").click();
+  await treeItem(page, "My Notes").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Import files" }).hover();
+  await page.getByRole("menuitem", { name: entry }).click();
+  await chooseFile(page, path, ...more);
+}
+
+async function startExport(title: string, entry: string): Promise<void> {
+  await noteRow(page, title).click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Export", exact: true }).hover();
+  await page.getByRole("menuitem", { name: entry }).click();
+}
+
+/** A file appears under its name only when it is whole. */
+async function saveAs(name: string): Promise<Buffer> {
+  await chooseFile(page, saved(name));
+  const bytes = await waitUntil(() => readFile(saved(name)));
+  await page.getByRole("menu").first().waitFor({ state: "detached" });
+  return bytes;
+}
+
+beforeAll(async () => {
+  desktop = await launchDesktop();
+  ({ page } = desktop);
+  await signIn(page, await createAccount(), inject("serverUrl"));
+  sources = join(desktop.userDataDir, "sources");
+  await mkdir(join(sources, "img"), { recursive: true });
+  await writeFile(join(sources, "Plan.MD"), MARKDOWN);
+  await writeFile(join(sources, "img", "red dot"), redPicture());
+  await writeFile(join(desktop.userDataDir, "secret.txt"), "secret");
+  await importFiles("Import Markdown", join(sources, "Plan.MD"));
+  await page.getByText("Import complete").waitFor();
+});
+afterAll(() => desktop.dispose());
+
+describe("the shell", () => {
+  test("saves and reads a large file, and a name cannot leave the folder that is offered", async () => {
+    const saving = page.evaluate(async () => {
+      const { shell } = window.orvApp.utils;
+      const bytes = new Uint8Array(1_000_000).fill(7).fill(255, -1);
+      const path = await shell.saveFile(bytes, "", "../../large.bin");
+      const read = await shell.readFile(path);
+      return [path, read.length, read.at(0), read.at(-1)];
+    });
+    await fileDialog(page).getByRole("button", { name: "Save" }).click();
+    expect(await saving).toEqual([saved("large.bin"), 1_000_000, 7, 255]);
+  });
+
+  test("asks before it replaces a file", async () => {
+    await writeFile(saved("kept.txt"), "old");
+    const saving = page.evaluate(() => window.orvApp.utils.shell.saveFile(Uint8Array.of(1), "", "kept.txt"));
+    await fileDialog(page).getByRole("button", { name: "Save" }).click();
+    await fileDialog(page).getByRole("button", { name: "Replace" }).waitFor();
+    await cancelFileDialog(page);
+    expect([await saving, await readFile(saved("kept.txt"), "utf8")]).toEqual(["", "old"]);
+  });
+
+  test("reads the document that a copied link puts on the clipboard", async () => {
+    await noteRow(page, "Plan.md").click({ button: "right" });
+    await page.getByRole("menuitem", { name: "Copy Note Inner Link" }).click();
+    await expect.poll(() => page.evaluate(() => window.orvApp.utils.clipboard.readDoc())).toContain('"name":"Plan.md"');
+  });
+});
+
+test("a file that is no text is named, and the others are imported", async () => {
+  const files = { "a.txt": "one\r\ntwo", "b.txt": "\0\u0001", "c.txt": "three" };
+  for (const [name, content] of Object.entries(files)) await writeFile(join(sources, name), content);
+  await importFiles("Import Txt", join(sources, "a.txt"), join(sources, "b.txt"), join(sources, "c.txt"));
+  await page.getByRole("button", { name: "Show detail" }).click();
+  await page.getByText(`1. unknown encoding for file: ${join(sources, "b.txt")}`).waitFor();
+  await page.getByRole("alert").getByRole("button", { name: "Close" }).click();
+  await Promise.all(["a.md", "c.md"].map((title) => noteRow(page, title).waitFor()));
+});
+
+describe("an imported note is exported", () => {
+  test("as Markdown with its picture, and without the file that was no picture", async () => {
+    await startExport("Plan.md", "Export as Markdown");
+    const markdown = String(await saveAs("Plan.md"));
+    const [picture = "", ...others] = await readdir(saved("images"));
+    expect(others).toEqual([]);
+    expect(markdown).toContain(`(images/${picture})`);
+    expect(picture).toMatch(/\.png$/);
+    expect(await readFile(saved(`images/${picture}`))).toEqual(redPicture());
+  });
+
+  test("to Word, and that file comes back as a collaborative note that can be exported in turn", async () => {
+    await startExport("Plan.md", "Export to Word");
+    await saveAs("Round trip.docx");
+    await importFiles("Import Word", saved("Round trip.docx"));
+    await noteRow(page, "Round trip").waitFor();
+    // It has never been opened on this device.
+    await startExport("Round trip", "Export to Word");
+    const parts = unzipSync(await saveAs("Again.docx"));
+    expect(strFromU8(parts["word/document.xml"] ?? new Uint8Array())).toMatch(
+      /中文.*<w:tbl>.*Paragraph 79.*<w:drawing>/s,
+    );
+    await noteRow(page, "Round trip").click();
+    await activePane(page).getByText("Paragraph 79").waitFor();
+  });
+
+  test("as a PDF of several pages, but not when the dialog is cancelled", async () => {
+    const before = await readdir(desktop.downloadsDir);
+    await startExport("Round trip", "Export as PDF");
+    await cancelFileDialog(page);
+    await page.getByRole("menu").first().waitFor({ state: "detached" });
+    expect(await readdir(desktop.downloadsDir)).toEqual(before);
+
+    await startExport("Round trip", "Export as PDF");
+    const pdf = (await saveAs("Plan.pdf")).toString("latin1");
+    expect(pdf.match(/\/Type \/Page\b/g)?.length).toBeGreaterThan(1);
+    expect(pdf).toContain("/Subtype /Image");
+    await expectSoon(async () => desktop.context.pages().length, 1);
+  });
+
+  test("as one picture in the chosen width and colours", async () => {
+    await startExport("Plan.md", "Export as Photo");
+    const dialog = page.getByRole("dialog", { name: "Export Photo" });
+    await dialog.getByText("Paragraph 79").waitFor();
+    await dialog.getByRole("combobox", { name: "Width" }).click();
+    await page.getByRole("option", { name: "Mobile", exact: true }).click();
+    await dialog.getByRole("button", { name: "Black" }).click();
+    await dialog.getByRole("button", { name: "Export Photo" }).click();
+    const { width, height, data } = PNG.sync.read(await saveAs("Plan.png"));
+    await dialog.waitFor({ state: "detached" });
+    expect([width, data.toString("hex", 0, 4), data.subarray(-4).toString("hex")]).toEqual([
+      375,
+      "121212ff",
+      "121212ff",
+    ]);
+    // The picture at the note's end, which no first screen would have loaded.
+    expect(data.indexOf(Buffer.from("ff0000ff".repeat(20), "hex")) / 4 / width).toBeGreaterThan(
+      Math.max(height / 2, 1200),
+    );
+  });
+});
+
+test("an export whose note cannot be shown ends as failed", async () => {
+  const codes = await page.evaluate(
+    () =>
+      new Promise((resolve) => {
+        const seen: number[] = [];
+        Object.assign(window, { onTestProgress: (code: number) => seen.push(code) && code < 0 && resolve(seen) });
+        window.orvApp.windowManager.exportPdf("/", "no-kb", "no-note", "x", { progressCallback: "onTestProgress" });
+      }),
+  );
+  expect(codes).toEqual([0, -2]);
+});
