@@ -4,6 +4,7 @@ import type { CommandItem, Editor } from "../../../brindle/index.ts";
 import { docData2Text, type DocBlock, type DocData, parseForeignDoc } from "../../../commons/index.ts";
 import type { DocApi, DocEntity } from "../../../sdk/index.ts";
 import { formatText } from "../../store/i18n/intl.ts";
+import { readDocFromClipboard } from "../../tools/clipboard.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 
 /** The editor's insertion index for "at the caret". */
@@ -15,9 +16,18 @@ interface CopiedBlock {
   source: DocEntity;
 }
 
+async function readCopiedDoc(): Promise<DocData | null> {
+  if (window.orvApp.isDesktopApp) {
+    const json = await window.orvApp.utils.clipboard.readDoc();
+    return json ? parseForeignDoc(json) : null;
+  }
+  // A browser would ask for the permission at a mere right click.
+  const { state } = await navigator.permissions.query({ name: "clipboard-read" as PermissionName });
+  return state === "granted" ? readDocFromClipboard() : null;
+}
+
 async function readCopiedBlock(editor: Editor, docApi: DocApi): Promise<CopiedBlock | undefined> {
-  const json = await window.orvApp.utils.clipboard.readDoc();
-  const doc = json ? parseForeignDoc(json) : undefined;
+  const doc = await readCopiedDoc();
   const { appId, docId } = doc?.meta ?? {};
   const [block, second] = doc?.blocks ?? [];
   if (!doc || !block || second || appId !== editor.auth.appId || typeof docId !== "string") return undefined;

@@ -1,6 +1,6 @@
 import { delay } from "../../../base/index.ts";
 import type { Editor } from "../../../brindle/index.ts";
-import { Code, type DocEntity, GuidTools, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
+import { Code, type DocEntity, GuidTools, type KbServices, OrvSdkError, ServerCode } from "../../../sdk/index.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../notes/noteKb.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { setNoteInitPosition } from "../../store/notes/openFlags.ts";
@@ -55,8 +55,9 @@ export async function openWikiLink(
     try {
       return await showNote(store, await docApi.getDoc(linkId, "default"), blockId);
     } catch (err) {
-      // Without a network the note may well exist, and the link must go on pointing at it.
-      isMissing = OrvSdkError.from(err).code !== Code.Network;
+      // After any other failure the note may well exist, and the link must go on pointing at it.
+      const { code } = OrvSdkError.from(err);
+      isMissing = code === ServerCode.NotExistError || code === Code.NotFound;
     }
   }
   const named = await docApi.getDocByTitle(name);

@@ -12,7 +12,7 @@ const NoteLinksPanel = lazy(async () => ({
   default: (await import("../../editorext/links/LinksPanel.tsx")).NoteLinksPanel,
 }));
 
-const scrollTo = (element: HTMLElement | null) => void element?.scrollIntoView({ behavior: "smooth", block: "start" });
+const scrollTo = (element: HTMLElement | null) => element?.parentElement?.scrollTo({ top: element.offsetTop });
 
 /** The view of a collaborative note: the block editor, connected to the knowledge base's editing service. */
 export const CollabNoteEditor = observer(function CollabNoteEditor(props: NoteViewProps) {

@@ -146,8 +146,9 @@ export class LegacyView {
     this.sendSettings();
     this.reportMode();
     if (isExtra || !this.store.tabs.isActiveNote(note.docGuid)) return;
-    if (this.isReadOnly || this.pageNumber > 1) return void (isFocusLost() && this.focus());
-    if (!this.title || this.titleField === document.activeElement) this.titleField?.focus();
+    if (this.isReadOnly || this.pageNumber > 1) {
+      if (isFocusLost()) this.focus();
+    } else if (!this.title || this.titleField === document.activeElement) this.titleField?.focus();
     else this.focus();
   }
 

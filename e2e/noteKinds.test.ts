@@ -1,0 +1,304 @@
+// Notes that are not collaborative, and the links between notes.
+import type { Locator, Page } from "playwright-core";
+import { afterAll, beforeAll, describe, expect, inject, test } from "vitest";
+import { signIn as signInDevice, type TestDevice } from "../sdk/testing/TestDevice.ts";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { syncNow } from "./testing/leftPane.ts";
+import { activePane, editAtEnd, noteLines, noteRow, waitForCaret, writeNewNote } from "./testing/notes.ts";
+import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
+import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
+
+const serverUrl = inject("serverUrl");
+const PASSWORD = "open sesame";
+const LITE = '# Recipe\n\n![a cake](index_files/cake.png "Mine")\n\n<kbd>Stir</kbd> __well__\n\nBake';
+const PICTURE = Buffer.from(
+  "iVBORw0KGgoAAAANSUhEUgAAAAEAAAABCAYAAAAfFcSJAAAADUlEQVR42mNk+M9QDwADhgGAWjR9awAAAABJRU5ErkJggg==",
+  "base64",
+);
+const litePage = (markdown: string) => `<html><body><pre>${markdown.replaceAll("<", "&lt;")}</pre></body></html>`;
+
+let client: BrowserClient;
+let page: Page;
+let device: TestDevice;
+const guids = new Map<string, string>();
+
+const frame = () => activePane(page).frameLocator("iframe");
+const button = (name: string | RegExp) => activePane(page).getByRole("button", { name });
+
+function fetchStored(title: string, file = "index.html"): Promise<string> {
+  const path = `/ks/note/view/${device.kbGuid}/${guids.get(title)}/${file}`;
+  return page.evaluate(async (address) => (await fetch(address)).text(), path);
+}
+
+const isStored = async (title: string, text: string) => (await fetchStored(title)).includes(text);
+
+async function upload(): Promise<void> {
+  const ignore = () => Promise.resolve();
+  await device.container.get("doc.service").uploadDocuments(device.kbGuid, ignore, ignore, async () => false);
+}
+
+async function closeTab(): Promise<void> {
+  await page.keyboard.press("Control+w");
+  await activePane(page).waitFor({ state: "detached" });
+}
+
+async function reopenWindow(): Promise<void> {
+  await page.reload();
+  await waitForMainLayout(page);
+}
+
+async function editPageAtEnd(): Promise<void> {
+  await button(/^Edit/).click();
+  await frame().locator("body[contenteditable=true]:focus").waitFor();
+  await page.keyboard.press("Control+End");
+}
+
+beforeAll(async () => {
+  const account = await createAccount();
+  device = await signInDevice({ ...account, serverUrl });
+  const { docApi, certApi } = device.kb;
+  const place = { kbGuid: device.kbGuid, category: "/My Notes/" };
+  const resources = [{ name: "cake.png", buffer: new Uint8Array(PICTURE) }];
+  const hostile = '<script>parent.hacked=1</script><img name="body" src="x" onerror="parent.hacked=1">';
+  for (const fields of [
+    { title: "Recipe.md", type: "lite/markdown", html: litePage(LITE), resources },
+    { title: "Shot.md", type: "lite/markdown", html: litePage("![](index_files/cake.png)\n\nTaken"), resources },
+    { title: "Mislabelled.md", type: "lite/markdown", html: "<body><div>## Not lite</div><div>$x_1*y_2$</div></body>" },
+    {
+      title: "Letter",
+      html: `<h2>Dear all</h2><p style="color:#000">red <b>fi</b>sh, blue fish</p>${hostile}<p>Yours</p>`,
+    },
+    { title: "Old", html: '<p>Some <b>bold</b></p><p><img src="index_files/cake.png"></p>', resources },
+  ]) {
+    guids.set(fields.title, (await docApi.createDoc({ ...place, ...fields })).docGuid);
+  }
+  await certApi.initCert(PASSWORD, "the cave", "");
+  guids.set(
+    "Diary",
+    (await docApi.createProtectedDoc({ ...place, title: "Diary", html: "<p>Dear diary</p>" }, PASSWORD)).docGuid,
+  );
+  await upload();
+
+  client = await openBrowserClient(serverUrl, { permissions: ["clipboard-read", "clipboard-write"] });
+  ({ page } = client);
+  await signIn(page, account);
+  await syncNow(page);
+}, 120_000);
+
+afterAll(() => client.dispose());
+
+describe("a lite note", () => {
+  test("is not rewritten by opening it, and keeps the last keys and all that was not edited", async () => {
+    const before = await fetchStored("Recipe.md");
+    await noteRow(page, "Recipe.md").click();
+    await activePane(page).locator("img[src$='index_files/cake.png']").waitFor();
+    await editAtEnd(page);
+    await closeTab();
+    expect(await fetchStored("Recipe.md")).toBe(before);
+
+    await noteRow(page, "Recipe.md").click();
+    await editAtEnd(page);
+    await page.keyboard.type(" long");
+    await closeTab();
+    expect(await fetchStored("Recipe.md")).toContain(
+      'cake.png "Mine")\n\n&lt;kbd&gt;Stir&lt;/kbd&gt; __well__\n\nBake long</pre>',
+    );
+
+    await noteRow(page, "Recipe.md").click();
+    await editAtEnd(page);
+    await page.keyboard.type(" and hot");
+    await reopenWindow();
+    await expectSoon(() => isStored("Recipe.md", "Bake long and hot"), true);
+    expect(await fetchStored("Recipe.md", "index_files/cake.png")).toContain("PNG");
+  });
+
+  test("shows what another device has written, and names its title", async () => {
+    await noteRow(page, "Recipe.md").click();
+    await syncNow(page);
+    const docGuid = guids.get("Recipe.md") ?? "";
+    await device.kb.docApi.getDoc(docGuid, "remote");
+    await device.kb.docApi.saveHtml(docGuid, litePage("# Recipe\n\nBuy one"), "Buy one", []);
+    await upload();
+    await syncNow(page);
+    await expectSoon(() => noteLines(page), ["Recipe", "Buy one"]);
+
+    await editAtEnd(page);
+    await activePane(page).locator(".title-block").click();
+    await page.keyboard.press("End");
+    await page.keyboard.type("s");
+    await page.getByRole("tabpanel", { name: "Recipes.md" }).waitFor();
+    await closeTab();
+  });
+
+  test("that holds another page becomes a legacy Markdown note, rendered for reading and edited as text", async () => {
+    await noteRow(page, "Mislabelled.md").click();
+    await frame().getByRole("heading", { name: "Not lite" }).waitFor();
+    await frame().locator("mjx-container svg").waitFor();
+    await editPageAtEnd();
+    await page.keyboard.type("\nEnd");
+    await page.keyboard.press("Control+3");
+    await page.keyboard.press("Control+e");
+    await frame().getByRole("heading", { name: "End", level: 3 }).waitFor();
+    await closeTab();
+    expect(await fetchStored("Mislabelled.md")).not.toMatch(/mjx|<h[23]/i);
+  });
+});
+
+describe("a legacy note", () => {
+  test("runs none of its scripts, is edited, searched, and keeps the last keys", async () => {
+    const before = await fetchStored("Letter");
+    await noteRow(page, "Letter").click();
+    await frame().getByText("Yours").dblclick();
+    await frame().locator("body[contenteditable=true]:focus").waitFor();
+    expect(await page.evaluate(() => "hacked" in window)).toBe(false);
+    await closeTab();
+    expect(await fetchStored("Letter")).toBe(before);
+
+    await noteRow(page, "Letter").click();
+    await editPageAtEnd();
+    await page.keyboard.press("Control+f");
+    await page.getByRole("search").getByRole("textbox", { name: "Find" }).fill("fish");
+    await page.getByRole("search").getByRole("button", { name: "Replace" }).click();
+    await page.getByRole("search").getByRole("textbox", { name: "Replace" }).fill("fishes");
+    await page.getByRole("button", { name: "Replace all" }).click();
+    await frame().getByText("red fishes, blue fishes").click();
+    await page.keyboard.press("Control+End");
+    await page.keyboard.press("Control+b");
+    await page.keyboard.type("!");
+    await closeTab();
+    expect(await fetchStored("Letter")).toMatch(/blue fishes.*Yours<b>!<\/b>/s);
+
+    await noteRow(page, "Letter").click();
+    await editPageAtEnd();
+    await page.keyboard.type("Bye");
+    await reopenWindow();
+    await expectSoon(() => isStored("Letter", "Bye"), true);
+  });
+
+  test("is upgraded to lite Markdown, and back", async () => {
+    await noteRow(page, "Old").click();
+    await frame().getByText("bold").waitFor();
+    await button("Upgrade to Lite Markdown").click();
+    await expectSoon(() => noteLines(page), ["Old", "Some bold"]);
+    expect(await fetchStored("Old")).toContain("# Old\nSome **bold**\n\n![image](index_files/cake.png)");
+    await page.getByRole("button", { name: "Cancel Upgrade" }).click();
+    await frame().locator("b", { hasText: "bold" }).waitFor();
+    expect(await fetchStored("Old", "index_files/cake.png")).toContain("PNG");
+    await closeTab();
+  });
+
+  test("that is protected leaves nothing readable when its window closes, and loses nothing", async () => {
+    const unlock = async () => {
+      await noteRow(page, "Diary").click();
+      await page.getByLabel(/^Encryption password/).fill(PASSWORD);
+      await page.keyboard.press("Enter");
+    };
+    await unlock();
+    await editPageAtEnd();
+    await page.keyboard.type(", a secret");
+    await reopenWindow();
+    expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain("a secret");
+    await expectSoon(() => isStored("Diary", "Dear diary"), false);
+    await unlock();
+    await frame().getByText("Dear diary, a secret").waitFor();
+    await closeTab();
+  });
+
+  test("that is an outline nests and folds its rows, and shows them as a map", async () => {
+    await page.locator("button.kinds").click();
+    await page.getByRole("menuitem", { name: /Outline/ }).click();
+    await frame().locator("body[contenteditable=true]:focus").waitFor();
+    for (const keys of ["Fruit\n", "Apple\nPear\n\nBread\n"]) {
+      await page.keyboard.type(keys);
+      await page.keyboard.press("Tab");
+    }
+    await page.keyboard.type("Rye");
+    const rows = frame().locator("body > div:visible");
+    await rows.first().click({ position: { x: 14, y: 14 } });
+    await expectSoon(() => rows.allInnerTexts(), ["Fruit", "Bread", "Rye"]);
+    // Joining with the row above takes the last one that was folded away, and deletes none.
+    await rows.nth(1).click();
+    await page.keyboard.press("Home");
+    await page.keyboard.press("Backspace");
+    await expectSoon(() => rows.allInnerTexts(), ["Fruit", "Apple", "PearBread", "Rye"]);
+    await page.keyboard.press("Control+z");
+
+    await button("Mind Map").click();
+    const topics = frame().locator("main > orv-branch > orv-twigs > orv-branch");
+    await expectSoon(() => topics.allTextContents(), ["FruitApplePear", "BreadRye"]);
+    await closeTab();
+  });
+});
+
+test("a copied picture is stored with each kind of note that it is pasted into", async () => {
+  const copyAll = async () => {
+    for (const key of ["a", "a", "c"]) await page.keyboard.press(`Control+${key}`);
+  };
+  const waitForPicture = (picture: Locator, address: RegExp) =>
+    expectSoon(
+      () => picture.evaluate(({ naturalWidth, src }: HTMLImageElement) => naturalWidth && src),
+      expect.stringMatching(address),
+    );
+  const ownPicture = (title: string) => new RegExp(`${guids.get(title)}/index_files/[\\w-]{36}\\.png$`);
+
+  await noteRow(page, "Shot.md").click();
+  await editAtEnd(page);
+  await copyAll();
+  await writeNewNote(page, "Album", "");
+  await page.keyboard.press("Control+v");
+  await waitForPicture(
+    activePane(page).locator("img.editor-image"),
+    /\/editor\/[\w-]+\/[\w-]+\/resources\/[\w-]+\.png/,
+  );
+  await copyAll();
+
+  await noteRow(page, "Recipes.md").click();
+  await expectSoon(async () => (await noteLines(page))[0], "Recipes");
+  await editAtEnd(page);
+  await page.keyboard.press("Control+v");
+  await waitForPicture(activePane(page).locator("img.editor-image"), ownPicture("Recipe.md"));
+  await copyAll();
+
+  await noteRow(page, "Letter").click();
+  await frame().getByText("Dear all").waitFor();
+  await editPageAtEnd();
+  await frame().getByText("Yours").click({ button: "right" });
+  await page.getByRole("menuitem", { name: "Paste" }).click();
+  await waitForPicture(frame().locator("img").last(), ownPicture("Letter"));
+  await closeTab();
+  expect(await fetchStored("Recipe.md")).toMatch(/\]\(index_files\/[\w-]{36}\.png/);
+});
+
+test("wiki links are suggested and followed, listed as backlinks, and make notes from keywords", async () => {
+  await writeNewNote(page, "Hub", "See [[Lett");
+  await page.locator("[data-tippy-root]").getByText("Letter").waitFor();
+  await page.keyboard.press("Enter");
+  await page.keyboard.type(" and [[Someday]]");
+  const links = activePane(page).locator(".box-wiki-link");
+  await expectSoon(() => links.allInnerTexts(), ["Letter", "Someday"]);
+  await links.first().click();
+  await frame().getByText("Dear all").waitFor();
+  await page.getByRole("tab", { name: "Hub" }).click();
+
+  await links.last().click();
+  await activePane(page).getByText("1 notes refers [[Someday]]").waitFor();
+  await button("Create Note from Keyword").click();
+  await waitForCaret(page);
+  await button("Note Links").click();
+  await activePane(page).getByText("1 notes refers Someday").waitFor();
+  await activePane(page).getByRole("link", { name: "Hub" }).waitFor();
+  await button(/^Hub/).click();
+  await activePane(page).locator(".editor-block.highlight", { hasText: "See" }).waitFor();
+
+  await activePane(page).locator(".editor-block", { hasText: "See" }).click();
+  await page.keyboard.press("End");
+  await page.keyboard.type("\nA step");
+  await page.keyboard.press("Shift+Home");
+  await page.keyboard.press("Control+c");
+  await page.getByRole("tab", { name: "Someday" }).click();
+  await activePane(page).locator(".editor-block").nth(1).click({ button: "right" });
+  await page.getByText("Clipboard").hover();
+  await page.locator(".menu-item:not(.disabled)", { hasText: "Paste block link" }).click();
+  await links.getByText("A step").click();
+  await activePane(page).locator(".editor-block.highlight", { hasText: "A step" }).waitFor();
+});
