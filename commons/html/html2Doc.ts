@@ -18,7 +18,7 @@ const HIGHLIGHTED =
 
 /** Only whole references count: in Markdown "?a=1&copy=2" is text. */
 function decodeReferences(text: string): string {
-  return text.replace(/&#?\w+;/g, htmlDecode);
+  return text.includes("&") ? text.replace(/&#?\w+;/g, htmlDecode) : text;
 }
 
 const markdownTools: HtmlTools = { html2Doc, htmlDecode: decodeReferences };

@@ -12,6 +12,7 @@ export interface InlineHost {
   addHtml(html: string): void;
 }
 
+const PLAIN: TextAttributes = {};
 const STYLES = { em: "style-italic", strong: "style-bold", del: "style-strikethrough" };
 
 /** An address may hold blanks, so the lexer leaves a title in it. */
@@ -32,7 +33,7 @@ export class InlineReader {
     return text;
   }
 
-  read(tokens: Token[], attributes: TextAttributes = {}): void {
+  read(tokens: Token[], attributes = PLAIN): void {
     for (const token of tokens as (MarkedToken | DialectToken)[]) this.readToken(token, attributes);
   }
 
@@ -84,12 +85,15 @@ export class InlineReader {
 
   private addText(text: string, attributes: TextAttributes): void {
     const spaced = this.ops.length === 0 ? replaceMarkdownSafeSpaceToSpace(text) : text;
-    const lines = /[\r\n]/.test(spaced) ? spaced.split(/\r\n?|\n/) : [spaced];
-    lines.forEach((insert, index) => {
+    if (!/[\r\n]/.test(spaced)) return this.addRun(spaced, attributes);
+    spaced.split(/\r\n?|\n/).forEach((line, index) => {
       if (index > 0) this.addBreak();
-      if (insert)
-        this.ops.push(Object.keys(attributes).length > 0 ? { insert, attributes: { ...attributes } } : { insert });
+      this.addRun(line, attributes);
     });
+  }
+
+  private addRun(insert: string, attributes: TextAttributes): void {
+    if (insert) this.ops.push(attributes === PLAIN ? { insert } : { insert, attributes: { ...attributes } });
   }
 
   private addBreak(): void {

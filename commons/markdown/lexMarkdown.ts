@@ -19,6 +19,9 @@ const ESCAPE_OR_CODE = /\\[!-/:-@[-`{-~]|(`+)(?!`)[\s\S]*?(?<!`)\1(?!`)/g;
 
 /** Plain text stops before whatever may begin an element, "$" and "#" included; bare addresses begin none. */
 const TEXT = /^(?:[`~]+|[^`~])(?:(?= {2,}\n)|[\s\S]*?(?:(?=[\\<![`*~_$#]|$)|[^ ](?= {2,}\n)))/;
+/** Marks around plain text that begins and ends with a letter or digit: they open and close wherever they stand. */
+const PLAIN_EMPHASIS = /^(\*\*?)([\p{L}\p{N}](?:[^\\<[`*\n]*[\p{L}\p{N}])?)\1(?!\*)/u;
+const NOTHING = /$./g;
 const PLAIN_LINE = /^[^\\<[`*~_$#\n]+$/;
 
 /** The lexer's own link rule, with an address that may hold blanks. */
@@ -45,10 +48,11 @@ class DialectTokenizer extends Tokenizer {
   }
 
   override codespan(source: string): Tokens.Codespan | undefined {
+    if (source[0] !== "$") return source[0] === "`" ? super.codespan(source) : undefined;
     const [quoted, , quotedTex = ""] = QUOTED_FORMULA.exec(source) ?? [];
     if (quoted) return ours({ type: "formula", raw: quoted, text: quotedTex.trim() });
     const [raw, tex = ""] = FORMULA.exec(source) ?? [];
-    return raw ? ours({ type: "formula", raw, text: tex.trim() }) : super.codespan(source);
+    return raw ? ours({ type: "formula", raw, text: tex.trim() }) : undefined;
   }
 
   override link(source: string): Tokens.Link | Tokens.Image | undefined {
@@ -72,15 +76,15 @@ class DialectTokenizer extends Tokenizer {
     return super.link(source);
   }
 
-  /** The lexer hides code from its search for the closing mark, but misses code with backquotes or backslashes in it. */
+  /** Code and links are hidden from the search for the closing mark here, and only when the search could meet any. */
   override emStrong(source: string, masked: string, previousChar?: string): Tokens.Em | Tokens.Strong | undefined {
-    if (!/^[*_]/.test(source) || !source.includes("`")) return super.emStrong(source, masked, previousChar);
-    const hide = (text: string) => "+".repeat(text.length);
-    return super.emStrong(
-      source,
-      source.replace(ESCAPE_OR_CODE, hide).replace(this.rules.inline.blockSkip, hide),
-      previousChar,
-    );
+    if (source[0] !== "*" && source[0] !== "_") return undefined;
+    const [raw, mark, text = ""] = (previousChar !== "*" && PLAIN_EMPHASIS.exec(source)) || [];
+    if (raw) return { type: mark === "*" ? "em" : "strong", raw, text, tokens: this.lexer.inlineTokens(text) };
+    const hide = (hidden: string) => "+".repeat(hidden.length);
+    // The lexer has hidden escapes and references, but takes a backslash in code for an escape too.
+    const rest = source.includes("`") ? source.replace(ESCAPE_OR_CODE, hide) : masked.slice(-source.length);
+    return super.emStrong(source, rest.replace(Lexer.rules.inline.gfm.blockSkip, hide), previousChar);
   }
 
   override url(): undefined {
@@ -100,6 +104,9 @@ class DialectLexer extends Lexer {
 export function lexMarkdown(markdown: string): Token[] {
   const tokenizer = new DialectTokenizer();
   const lexer = new DialectLexer({ gfm: true, tokenizer });
-  tokenizer.rules = { ...tokenizer.rules, inline: { ...tokenizer.rules.inline, link: LINK, text: TEXT } };
+  tokenizer.rules = {
+    ...tokenizer.rules,
+    inline: { ...tokenizer.rules.inline, link: LINK, text: TEXT, blockSkip: NOTHING },
+  };
   return lexer.lex(markdown);
 }

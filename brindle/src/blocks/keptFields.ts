@@ -11,8 +11,8 @@ const keptByBlock = new WeakMap<HTMLElement, Fields>();
 
 /** Call with the whole record whenever the element is drawn from one. */
 export function keepFields(block: HTMLElement, data: Fields): void {
-  const entries = Object.entries(data).filter(([key, value]) => value !== undefined && !ALWAYS_SHOWN.has(key));
-  if (entries.length > 0) keptByBlock.set(block, Object.fromEntries(entries));
+  const keys = Object.keys(data).filter((key) => data[key] !== undefined && !ALWAYS_SHOWN.has(key));
+  if (keys.length > 0) keptByBlock.set(block, Object.fromEntries(keys.map((key) => [key, data[key]])));
   else keptByBlock.delete(block);
 }
 

@@ -1,6 +1,7 @@
 import { addAssertionFailureListener, removeAssertionFailureListener } from "../../../commons/index.ts";
 import { destroyContainer } from "../blocks/container/Container.ts";
 import { cancelSelectionRepair } from "../blocks/container/fixSelection.ts";
+import { cancelWait } from "../blocks/container/waitingBlocks.ts";
 import { editorResizeObserver } from "../core/EditorResizeObserver.ts";
 import { editorScrollTopObserver } from "../core/EditorScrollTopObserver.ts";
 import { EDITOR_EVENT } from "../interface/enums.ts";
@@ -57,6 +58,7 @@ export function clearPage(editor: Editor): void {
   editor.hoverImage = editor.lastDragBlock = editor.lastSelectionDetail = editor.compositionLockData = null;
   editor.compositionData.block = editor.compositionData.complexBlock = null;
   editor.compositing = false;
+  cancelWait(editor.rootContainer());
   editor.rootContainer().replaceChildren();
   editor.boxDataMap.clear();
 }

@@ -8,7 +8,7 @@ import {
 } from "../../../commons/index.ts";
 import { isHeadingBlock } from "../blocks/blockFields.ts";
 import { tryRestoreCaretPos } from "../blocks/container/caretPos.ts";
-import { getAllBlocks, getBlockCount, getFirstBlock } from "../blocks/container/navigation.ts";
+import { getAllBlocks, getBlockCount, getFirstBlock, layOutGradually } from "../blocks/container/navigation.ts";
 import { loadBlocks } from "../blocks/container/pageEdits.ts";
 import { collapseHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
 import { errorWithCode, toError } from "../interface/errors.ts";
@@ -78,7 +78,7 @@ export async function loadDocument(editor: Editor): Promise<void> {
     if (!isOvertaken()) await subscribe(doc);
     if (isOvertaken()) return;
     editor.rootElement.classList.toggle("line-number", Boolean(editor.options.lineNumber));
-    renderDocument(editor);
+    renderDocument(editor, { opening: true });
     listenToDocument(editor, doc);
   } catch (error) {
     if (isOvertaken()) return;
@@ -96,19 +96,24 @@ export async function loadDocument(editor: Editor): Promise<void> {
   editor.callbacks.onLoad?.(editor, editor.data());
 }
 
-function renderDocument(editor: Editor): void {
+function renderDocument(editor: Editor, { opening = false } = {}): void {
   const root = editor.rootContainer();
-  loadBlocks(editor, root, editor.data().blocks);
+  const { blocks } = editor.data();
+  loadBlocks(editor, root, blocks);
+  // Neither is needed for the first picture.
+  const finish = () =>
+    editor.later(() => {
+      processHeadingBlocks(editor);
+      editor.updateToc();
+    });
+  // A note that is drawn anew keeps its scroll position, and a fold may reach to its end: both need every block.
+  if (opening && !blocks.some((block) => block?.headingCollapsed)) layOutGradually(root, finish);
+  else finish();
   root.style.display = "";
   markTitleBlock(editor);
   editor.adjustTextInputSize();
   editor.missedRemoteOps = false;
   editor.presence.showOnPage();
-  // Neither is needed for the first picture.
-  editor.later(() => {
-    processHeadingBlocks(editor);
-    editor.updateToc();
-  });
 }
 
 export function markTitleBlock(editor: Editor): void {

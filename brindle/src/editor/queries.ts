@@ -4,6 +4,7 @@ import { isBox } from "../blocks/box/boxElement.ts";
 import { getAllBlocks as getBlocksOf, getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
 import { BOX_TYPE } from "../interface/enums.ts";
 import { fromNowString } from "../utils/date.ts";
+import { withBox } from "../blocks/container/waitingBlocks.ts";
 import type { Editor } from "./Editor.ts";
 
 /** With `deep`, the blocks inside a complex block follow it. */
@@ -20,7 +21,7 @@ export function getEmbedBlockEmbedData(editor: Editor, block: HTMLElement): Embe
 
 export function getBoxById(editor: Editor, id: string): HTMLElement | null {
   const element = editor.rootContainer().querySelector<HTMLElement>(`[id="${CSS.escape(id)}"]`);
-  return isBox(element) ? element : null;
+  return isBox(element) ? withBox(element) : null;
 }
 
 export function getBoxData(editor: Editor, id: string): BoxData {

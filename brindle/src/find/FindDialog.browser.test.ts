@@ -36,6 +36,19 @@ describe("finding", () => {
     expect(all(".editor-highlight, .editor-find-dialog")).toEqual([]);
   });
 
+  test("counts every match of a long note, and marks the far ones when they are reached", async () => {
+    const e = await openEditor(Array.from({ length: 400 }, () => "a needle"));
+    await search(e, "needle");
+    await expectCounter("1/400");
+    const isMarked = (index: number) => e.block(index).querySelector(".editor-highlight-child") !== null;
+    expect(isMarked(300)).toBe(false);
+    // Again and again, since the dialog may still be scrolling to the first match.
+    await expect.poll(() => (e.block(300).scrollIntoView(), isMarked(300))).toBe(true);
+    await button("Previous match").click();
+    await expectCounter("400/400");
+    expect(e.block(399).querySelector(".editor-highlight.active .editor-highlight-child")).not.toBeNull();
+  });
+
   test("takes the selected text, and marks exactly it", async () => {
     const e = await openEditor(["İİ «needle» x"]);
     const text = getSelection()?.getRangeAt(0).getBoundingClientRect();

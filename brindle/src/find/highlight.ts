@@ -13,7 +13,9 @@ import { isBoxRun } from "../text/textRuns.ts";
 import { animatedScrollTo, getScrollContainer, isVisible } from "../utils/dom.ts";
 import {
   addMark,
+  drawMarks,
   FOUND_CLASS,
+  getMarkBlock,
   getMarks,
   getMarkSpan,
   inOnePass,
@@ -109,6 +111,7 @@ export function gotoHighlight(editor: Editor, index: number, { scroll = true } =
   if (!mark) return;
   marks.find(isCurrent)?.classList.remove(CURRENT_CLASS);
   mark.classList.add(CURRENT_CLASS);
+  drawMarks([mark]);
   if (scroll) scrollToMark(editor, mark);
 }
 
@@ -139,10 +142,10 @@ export function getNextHighlightIndexAfterSelection(
 ): number {
   const { endBlock, endOffset = 0 } = detail ?? {};
   if (!endBlock || !editor.isInEditor(endBlock)) return 0;
+  const blocks = editor.getAllBlocks({ deep: true });
+  const later = new Set(blocks.slice(blocks.findIndex((block) => endBlock.contains(block))));
   const isBehind = (mark: HTMLElement) =>
-    endBlock.contains(mark)
-      ? getMarkSpan(mark).end >= endOffset
-      : Boolean(endBlock.compareDocumentPosition(mark) & Node.DOCUMENT_POSITION_FOLLOWING);
+    getMarkBlock(mark) === endBlock ? getMarkSpan(mark).end >= endOffset : later.has(getMarkBlock(mark));
   return Math.max(0, getMarks(editor, FOUND_CLASS).findIndex(isBehind));
 }
 

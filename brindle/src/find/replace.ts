@@ -1,7 +1,6 @@
 import { readBlockText } from "../blocks/blockData.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getBlockTextLength } from "../blocks/blockText.ts";
-import { getParentBlock } from "../blocks/container/navigation.ts";
 import { writeBlockText } from "../blocks/selection/blockTextEdits.ts";
 import { rewritingManyTexts } from "../blocks/text-element/keepSelection.ts";
 import type { Editor } from "../editor/Editor.ts";
@@ -15,7 +14,16 @@ import {
   isReadonlyHighlight,
   locateHighlight,
 } from "./highlight.ts";
-import { addMark, FOUND_CLASS, getBlockMarks, getMarkSpan, inOnePass, REPLACED_CLASS } from "./marks.ts";
+import {
+  addMark,
+  FOUND_CLASS,
+  getBlockMarks,
+  getMarkBlock,
+  getMarkSpan,
+  inOnePass,
+  removeBlockMarks,
+  REPLACED_CLASS,
+} from "./marks.ts";
 
 /**
  * Replaces the current match, and makes the one behind the replacement current. A match in a box stays as it is.
@@ -23,7 +31,7 @@ import { addMark, FOUND_CLASS, getBlockMarks, getMarkSpan, inOnePass, REPLACED_C
  */
 export function replaceCurrentHighlightText(editor: Editor, search: string, replacement: string): boolean {
   const mark = getCurrentHighligh(editor);
-  const block = getParentBlock(mark);
+  const block = mark && getMarkBlock(mark);
   if (!mark || !block || !editor.isBlockWritable(block)) return false;
   if (isReadonlyHighlight(mark)) return true;
 
@@ -32,11 +40,11 @@ export function replaceCurrentHighlightText(editor: Editor, search: string, repl
   const marked = text.toPlainTextWithFillChar().slice(start, end);
   if (marked.length !== search.length || findMatches(marked, search).length === 0) return false;
 
-  const oldMarks = getBlockMarks(block, FOUND_CLASS);
-  const firstOfBlock = getCurrentHighlighIndex(editor) - oldMarks.indexOf(mark);
+  const firstOfBlock = getCurrentHighlighIndex(editor) - getBlockMarks(block, FOUND_CLASS).indexOf(mark);
   const earlier = getBlockMarks(block, REPLACED_CLASS);
   editor.inUndoGroup(() => writeBlockText(block, text.replace(start, end, replacement)));
-  for (const old of [...oldMarks, ...earlier]) old.remove();
+  removeBlockMarks(block, FOUND_CLASS);
+  removeBlockMarks(block, REPLACED_CLASS);
   inOnePass(() => {
     highlightText(block, search);
     // The text may have wrapped anew. Those behind this one have moved with it.
@@ -66,7 +74,7 @@ export function replaceAll(editor: Editor, search: string, replacement: string):
     if (replaced.toPlainText() === text.toPlainText()) return;
     writeBlockText(block, replaced);
     count += matches.length;
-    for (const earlier of getBlockMarks(block, REPLACED_CLASS)) earlier.remove();
+    removeBlockMarks(block, REPLACED_CLASS);
     const growth = replacement.length - search.length;
     matches.forEach(({ start }, index) => markReplaced(block, start + index * growth, replacement.length));
   };

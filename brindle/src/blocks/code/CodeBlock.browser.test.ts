@@ -174,6 +174,20 @@ describe("colours", () => {
     expect(document.getSelection()?.toString()).toBe("t a = ");
   });
 
+  test("follow the screen in a long block, and cover it for a reader", async () => {
+    const e = await openCode(
+      Array.from({ length: 300 }, () => "let a"),
+      "js",
+    );
+    const isColored = (line: number) => codeLine(e, line).querySelector(".style-keyword") !== null;
+    await expect.poll(() => [0, 20, 299].map(isColored)).toEqual([true, true, false]);
+    codeLine(e, 299).scrollIntoView();
+    await expect.poll(() => [0, 280, 299].map(isColored)).toEqual([false, true, true]);
+    e.expectInStep();
+    e.editor.setReadOnly(true);
+    await expectTokens(e, "keyword").toHaveLength(300);
+  });
+
   test("are for readers only when the code is long", async () => {
     const e = await openCode(["let a", "let b", "let c"], "js", { highlightMaxCodeLines: 2 });
     e.editor.setReadOnly(true);

@@ -16,7 +16,7 @@ import { getKeptField } from "../keptFields.ts";
 import { getMenuInsertIndex } from "../TextBlock.ts";
 import { getCode, splitLines, toLanguage } from "./codeElement.ts";
 import { createCodeToolbar, getLastLanguage, setLastLanguage, showCodeFields } from "./codeToolbar.ts";
-import { isHighlighted, removeHighlight, updateHighlight } from "./highlighting.ts";
+import { ensureHighlight, removeHighlight, updateHighlight } from "./highlighting.ts";
 
 /** Never into a table's cell: from there it goes behind the table. */
 function insertCodeByMenu(editor: Editor): void {
@@ -93,7 +93,7 @@ export const codeBlock: BlockClass = {
   handleChildBlockChanged: (block) => updateHighlight(getEditor(block), block),
 
   notify(block, command) {
-    if (command === "highlight" && !isHighlighted(block)) updateHighlight(getEditor(block), block);
+    if (command === "highlight") ensureHighlight(getEditor(block), block);
     if (command === "removeHighlight") removeHighlight(getEditor(block), block);
   },
 

@@ -15,6 +15,7 @@ import {
   patchTextElement,
   textElementToRichTextDocument,
 } from "../text-element/VirtualNode.ts";
+import { CodeColoring } from "./CodeColoring.ts";
 import { getCode, getGrammarKey } from "./codeElement.ts";
 import { HighlightClient } from "./HighlightClient.ts";
 import { processHighlightHtml } from "./processHighlightHtml.ts";
@@ -24,6 +25,7 @@ const REQUEST_DELAY_MS = 300;
 const DEFAULT_MAX_HIGHLIGHTED_LINES = 500;
 
 const client = new HighlightClient(applyReply);
+const colorings = new WeakMap<HTMLElement, CodeColoring>();
 const pendingRequests = new WeakMap<HTMLElement, Disposer>();
 
 /** Colouring very long code makes typing slow, so it is only done while nobody types. */
@@ -34,7 +36,7 @@ export function isHighlightAffordable(editor: Editor): boolean {
   return editor.isReadOnly() || editor.rootContainer().querySelectorAll(".code-line-block").length <= limit;
 }
 
-export function isHighlighted(block: HTMLElement): boolean {
+function isHighlighted(block: HTMLElement): boolean {
   return block.classList.contains(HIGHLIGHTED_CLASS);
 }
 
@@ -47,11 +49,17 @@ export function updateHighlight(editor: Editor, block: HTMLElement): void {
   );
 }
 
+/** For a change between reading and editing, which leaves the code as it is. */
+export function ensureHighlight(editor: Editor, block: HTMLElement): void {
+  if (isHighlighted(block)) colorings.get(block)?.update();
+  else updateHighlight(editor, block);
+}
+
 export function removeHighlight(editor: Editor, block: HTMLElement): void {
   if (!isHighlighted(block)) return;
-  for (const line of getAllBlocksInComplexBlock(block).filter(isCodeLineBlock)) {
-    showRuns(editor, line, getBlockRichText(line).ops);
-  }
+  colorings.get(block)?.dispose();
+  colorings.delete(block);
+  for (const line of getAllBlocksInComplexBlock(block).filter(isCodeLineBlock)) showLine(editor, line);
   block.classList.remove(HIGHLIGHTED_CLASS);
 }
 
@@ -73,13 +81,20 @@ function applyReply(editorId: string, blockId: string, html: string): void {
   const lines = getAllBlocksInComplexBlock(block);
   const runsByLine = processHighlightHtml(html);
   if (runsByLine.length !== lines.length) return;
-  for (const [index, line] of lines.entries()) {
-    if (!isCodeLineBlock(line)) continue;
-    const runs = fitRuns(runsByLine[index] ?? [], getBlockRichText(line).toPlainText());
-    if (runs) showRuns(editor, line, runs);
-    else console.log("text changed, skip to highlight");
-  }
+  const coloring =
+    colorings.get(block) ?? new CodeColoring(editor, block, (line, runs) => showLine(editor, line, runs));
+  colorings.set(block, coloring);
+  coloring.show(new Map(lines.map((line, index) => [line, runsByLine[index] ?? []])));
   block.classList.add(HIGHLIGHTED_CLASS);
+}
+
+/** Without runs, the line shows plain. */
+function showLine(editor: Editor, line: HTMLElement, runs?: readonly TextOp[]): void {
+  if (!isCodeLineBlock(line)) return;
+  const text = getBlockRichText(line);
+  const fitted = runs ? fitRuns(runs, text.toPlainText()) : text.ops;
+  if (fitted) showRuns(editor, line, fitted);
+  else console.log("text changed, skip to highlight");
 }
 
 /** The runs with the line's own characters, for the highlighter makes spaces of no-break spaces. Null for other text. */

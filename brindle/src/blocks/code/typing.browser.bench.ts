@@ -15,8 +15,11 @@ test("typing in paragraphs", async () => {
 
 test("typing in code", async () => {
   const e = await openEditor(createCodeDoc(LINES, "js"));
-  await expect.poll(() => tokens(e, "keyword"), { timeout: 60_000 }).toHaveLength(LINES.length);
+  await expect.poll(() => tokens(e, "keyword"), { timeout: 60_000 }).not.toHaveLength(0);
   codeLine(e, 250).scrollIntoView({ block: "center" });
   await selectInCode(e, 250, 8);
   await reportTypingCost("code");
+  e.block(-1).scrollIntoView({ block: "center" });
+  await e.select(-1, 2);
+  await reportTypingCost("a paragraph of the same note");
 });

@@ -6,6 +6,7 @@ import { BLOCK_ATTR, NODE_TYPE } from "../../interface/enums.ts";
 import { getClosestElement, hasClass } from "../../utils/dom.ts";
 import { isBlock, isContainer } from "../blockElement.ts";
 import { BlockList } from "./BlockList.ts";
+import { endWait, letFarBlocksWait, withBox } from "./waitingBlocks.ts";
 
 const BLOCK_SELECTOR = `[${BLOCK_ATTR.NODE_TYPE}="${NODE_TYPE.BLOCK}"]`;
 const CONTAINER_SELECTOR = `.${EDITOR_CLASS.CONTAINER}`;
@@ -70,7 +71,7 @@ export function getBlockByIndex(container: HTMLElement, index: number): HTMLElem
   const blocks = listOf(container).all;
   const block = blocks[index === -1 ? blocks.length - 1 : index];
   assert(block, `no block at index ${index}`);
-  return block;
+  return withBox(block);
 }
 
 export function getBlockIndex(block: HTMLElement): number {
@@ -87,13 +88,19 @@ export function getLastBlock(container: HTMLElement): HTMLElement {
 
 /** A copy, so the container may change while it is walked. */
 export function getAllBlocks(container: HTMLElement): HTMLElement[] {
+  endWait(container);
   return listOf(container).all.slice();
+}
+
+/** For a note that opens: its first screen is painted before the rest is laid out. `onDone` runs when all of it is. */
+export function layOutGradually(container: HTMLElement, onDone: () => void): void {
+  letFarBlocksWait(container, listOf(container).all, onDone);
 }
 
 function step(block: HTMLElement, side: "previousElementSibling" | "nextElementSibling"): HTMLElement | null {
   let sibling = block[side];
   while (sibling && !isBlock(sibling)) sibling = sibling[side];
-  return sibling instanceof HTMLElement ? sibling : null;
+  return sibling instanceof HTMLElement ? withBox(sibling) : null;
 }
 
 export function getPreviousBlock(block: HTMLElement): HTMLElement | null {
@@ -123,13 +130,13 @@ function findById(root: HTMLElement, id: string): HTMLElement | null {
 
 export function findBlockById(root: HTMLElement, id: string): HTMLElement | null {
   const element = findById(root, id);
-  return isBlock(element) ? element : null;
+  return isBlock(element) ? withBox(element) : null;
 }
 
 /** The stored key "blocks" names the root too. */
 export function findContainerById(root: HTMLElement, id: string): HTMLElement | null {
   const element = id === ROOT_CONTAINER ? root : findById(root, id);
-  return isContainer(element) ? element : null;
+  return isContainer(element) ? withBox(element) : null;
 }
 
 /** The blocks of the container that were filed under the group with `setBlockGroup`, in document order. Not a copy. */
