@@ -20,7 +20,7 @@ import { toError } from "../interface/errors.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import { caretPositionFromPoint } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
-import { type CommandTarget, registerCurrentCommandTarget } from "./registry.ts";
+import { type CommandTarget, findEditor, registerCurrentCommandTarget } from "./registry.ts";
 import type { SelectionState } from "./SelectionState.ts";
 
 export function isInEditor(editor: Editor, node: EventTarget | null | undefined): boolean {
@@ -35,11 +35,7 @@ export function hasFocus(editor: Editor): boolean {
 /** A selection that is in the editor stays. Otherwise the caret goes to the start for 0, to the end for other numbers. */
 export function focus(editor: Editor, where = 0): void {
   const root = editor.rootContainer();
-  const selector = editor.getAgentSelector();
-  const table = hasFocus(editor) ? null : selector.getSelectedBlock();
-  // The caret that the browser sets with the focus would end a selection of cells.
-  if (table && selector.updateSelection(table, selector.getDetail())) return;
-  if (!hasFocus(editor) && editor.loaded) {
+  if (!hasFocus(editor) && !editor.getAgentSelector().isSelected() && editor.loaded) {
     if (where === 0) selectBlock(getFirstBlock(root), 0);
     else selectBlock(getLastBlock(root), -1);
   }
@@ -47,6 +43,9 @@ export function focus(editor: Editor, where = 0): void {
 }
 
 export function selectBlock(block: HTMLElement, offset: number, endOffset = offset): void {
+  const editor = findEditor(block);
+  // Selected cells would not notice a caret that stays in the first of them.
+  if (editor && !editor.entireSelectedBlock) editor.getAgentSelector().clearSelection();
   try {
     selectInBlock(block, offset, endOffset);
   } catch (error) {

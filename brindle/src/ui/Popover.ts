@@ -262,9 +262,8 @@ export class Popover extends PopoverBase {
   /** A press on a menu row takes the focus but leaves the selection, which would then take no keys. */
   private returnFocus(popup: Popup): void {
     const { editor } = this;
-    if (!editor || !popup.popper.contains(document.activeElement)) return;
-    if (!editor.hasFocus() && editor.getAgentSelector().isSelected()) editor.focus();
-    else if (editor.isInEditor(getSelection()?.focusNode)) editor.rootContainer().focus({ preventScroll: true });
+    if (!popup.popper.contains(document.activeElement) || !editor?.isInEditor(getSelection()?.focusNode)) return;
+    editor.rootContainer().focus({ preventScroll: true });
   }
 
   /** Sub menus and tooltips are anchored inside the box. */

@@ -46,11 +46,18 @@ export function getSelectionDetail(editor: Editor): SelectionDetail {
     !range ||
     !editor.rootContainer().contains(range.startContainer) ||
     nodeInBlockTools(range.startContainer) ||
-    nodeInBlockTools(range.endContainer)
+    nodeInBlockTools(range.endContainer) ||
+    isParkedInCells(editor)
   ) {
     return { type: SelectionDetailType.INVALID, selection, range: new Range(), collapsed: false, direction };
   }
   return { ...getRangeDetail(range, direction), selection };
+}
+
+/** Selected cells keep a caret in the page that means nothing. That of a table selected whole stands for the table. */
+function isParkedInCells(editor: Editor): boolean {
+  const table = editor.getAgentSelector().getSelectedBlock();
+  return table !== null && !isEntireSelected(table);
 }
 
 export function getRangeDetail(range: Range, direction: SelectionDirection): SelectionDetail {

@@ -119,7 +119,9 @@ describe("selected cells", () => {
     await e.type("x");
     selectCells(e, 2, 0, 2, 0);
     await e.press("Delete");
-    expect(readCells(e)).toEqual(["a|x|", "d||", "|h|i"]);
+    selectCells(e, 2, 1, 2, 2);
+    await e.compose(["n"], "你");
+    expect(readCells(e)).toEqual(["a|x|", "d||", "|你|"]);
   });
 
   test("take formats, and give way to a caret at an arrow key", async () => {

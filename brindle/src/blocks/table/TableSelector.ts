@@ -8,11 +8,12 @@ import { isFormField } from "../../editor/events/inputEvents.ts";
 import { cancelEntireSelected, isEntireSelected } from "../blockElement.ts";
 import { isTableBlock } from "../blockKinds.ts";
 import { getSlidingTool } from "../blockTools.ts";
-import { getAllBlocks } from "../container/navigation.ts";
+import { getAllBlocks, getFirstBlock } from "../container/navigation.ts";
 import { cancelEvent } from "../keyboard/cancelEvent.ts";
 import { isControlEvent, isEscape, isNavigationKey, isTab } from "../keyboard/keyboardTypes.ts";
 import type { SpecialSelector } from "../selection/AgentSelector.ts";
-import { getSelection } from "../selection/readSelection.ts";
+import { getRange } from "../selection/readSelection.ts";
+import { selectBlock } from "../selection/selectBlocks.ts";
 import { selectionToDoc, selectionToHtml } from "./cellClipboard.ts";
 import { selectCell } from "./cellContent.ts";
 import { CellDrag } from "./CellDrag.ts";
@@ -31,14 +32,15 @@ export function getTableSelector(editor: Editor): TableSelector {
   return selector;
 }
 
-/** Shows nothing. It lies over the selected cells for the toolbar to point at, and holds the page's selection. */
-function getMask(block: HTMLElement): HTMLElement {
-  return getSlidingElement(block, EDITOR_CLASS.TABLE_SELECTION_MASK);
+/** Removing the page's selection would not do: the browser gives a focused editor a new caret at its start. */
+function parkCaret({ block, startRow, startCol }: TableSelection): void {
+  selectBlock(getFirstBlock(getCellContainer(block, { row: startRow, col: startCol })), 0);
 }
 
-/** Removing the selection would not do: the browser gives a focused editor a new caret at its start. */
-function parkPageSelection(block: HTMLElement): void {
-  getSelection().collapse(getMask(block), 0);
+function isCaretParked({ startCell }: TableSelection): boolean {
+  // Not `isCollapsed`, for which the browser lays the page out.
+  const range = getRange();
+  return range !== null && range.collapsed && startCell.contains(range.startContainer);
 }
 
 function isSameRange(a: CellRange, b: CellRange): boolean {
@@ -46,8 +48,8 @@ function isSameRange(a: CellRange, b: CellRange): boolean {
 }
 
 /**
- * The selected cells of one editor. While there are some the page's selection is parked in the table's tools, unless
- * the table is selected whole, and they end when it moves on. Without them this listens to nothing.
+ * The selected cells of one editor. While there are some, the page's caret is parked unseen in the first, where it
+ * keeps keys and clipboard events coming; they end when it moves on. Without them this listens to nothing.
  */
 export class TableSelector implements SpecialSelector {
   private selection: TableSelection | null = null;
@@ -66,9 +68,11 @@ export class TableSelector implements SpecialSelector {
     this.toolbar?.destroy();
   }
 
-  /** Null too when the table has left the page. */
+  /** Looks first whether the table and the caret are still there, since the page tells of that only later. */
   getDetail(): TableSelection | null {
-    if (this.selection && !this.selection.block.isConnected) this.clearSelection();
+    const { selection } = this;
+    if (selection && !(selection.block.isConnected && (this.isMultiSelecting() || isCaretParked(selection))))
+      this.clearSelection();
     return this.selection;
   }
 
@@ -189,7 +193,7 @@ export class TableSelector implements SpecialSelector {
 
   private endDrag(): void {
     // The browser has gone on selecting text to the last.
-    if (this.isMultiSelecting() && this.selection) parkPageSelection(this.selection.block);
+    if (this.isMultiSelecting() && this.selection) parkCaret(this.selection);
     this.drag?.dispose();
     this.drag = null;
   }
@@ -199,12 +203,12 @@ export class TableSelector implements SpecialSelector {
     this.editor.entireSelectedBlock = null;
   }
 
-  /** Selects cells in place of whatever the page has selected. Keys go on arriving, as the editor keeps the focus. */
+  /** Selects cells in place of whatever the page has selected. */
   private takeOver(block: HTMLElement, area: CellRange): void {
     this.endEntireSelection();
     this.editor.rootContainer().focus({ preventScroll: true });
-    parkPageSelection(block);
     if (this.selection?.block !== block || !isSameRange(this.selection, area)) this.setSelection(block, area);
+    else parkCaret(this.selection);
   }
 
   private setSelection(block: HTMLElement, { startRow, startCol, endRow, endCol }: CellRange): void {
@@ -217,6 +221,7 @@ export class TableSelector implements SpecialSelector {
     const startCell = getCellElement(block, { row: startRow, col: startCol });
     const endCell = getCellElement(block, { row: endRow, col: endCol });
     const selection = (this.selection = { block, startCell, endCell, startRow, startCol, endRow, endCol });
+    if (!isCaretParked(selection)) parkCaret(selection);
     this.mark(
       getGrid(block)
         .getFullySelectedCells(selection)
@@ -238,6 +243,8 @@ export class TableSelector implements SpecialSelector {
     document.addEventListener("selectionchange", handleSelectionChange);
     whileSelected.own(() => document.removeEventListener("selectionchange", handleSelectionChange));
     whileSelected.own(listen(editor.rootContainer(), "keydown", (key) => this.handleKeydown(key), { capture: true }));
+    for (const name of ["beforeinput", "compositionstart"] as const)
+      whileSelected.own(listen(editor.rootContainer(), name, (event) => this.handleInput(event), { capture: true }));
     whileSelected.own(
       listen(document, "mouseup", () => this.toolbar?.isVisible() || editor.later(() => this.announce())),
     );
@@ -245,11 +252,18 @@ export class TableSelector implements SpecialSelector {
 
   private handleSelectionChange(): void {
     const selection = this.getDetail();
-    if (!selection || isEntireSelected(selection.block)) return;
-    const { anchorNode, focusNode } = getSelection();
-    if (anchorNode === focusNode && anchorNode === getMask(selection.block)) return;
-    if (this.isMultiSelecting()) parkPageSelection(selection.block);
-    else this.clearSelection();
+    // During a drag the browser goes on selecting text.
+    if (selection && !isCaretParked(selection)) parkCaret(selection);
+  }
+
+  /** Input that came without a key of ours, as from an input method, replaces the content of the cells too. */
+  private handleInput(event: Event): void {
+    const type = event instanceof InputEvent ? event.inputType : "";
+    const selection = this.getDetail();
+    if (!selection || isEntireSelected(selection.block) || isFormField(event.target) || type.startsWith("history"))
+      return;
+    this.editor.getAgentSelector().deleteSelectedContents();
+    if (type.startsWith("delete") || this.isSelected()) cancelEvent(event);
   }
 
   /** Keys that would move a caret bring one back; those that replace a selection empty the cells. */
@@ -259,9 +273,6 @@ export class TableSelector implements SpecialSelector {
     if (isEscape(event) || isTab(event) || isNavigationKey(event.key)) {
       cancelEvent(event);
       this.leave(["ArrowLeft", "ArrowUp", "Home", "PageUp"].includes(event.key) ? "start" : "end");
-    } else if (event.key === "Process") {
-      // An input method is about to compose, and needs a caret for it.
-      this.editor.getAgentSelector().deleteSelectedContents();
     } else if (!isControlEvent(event) && this.editor.getAgentSelector().handleMultiBlocksEvent(event)) {
       // A character goes on into the first cell, which now has the caret.
       if (event.key.length > 1 || this.isSelected()) cancelEvent(event);
@@ -281,8 +292,9 @@ export class TableSelector implements SpecialSelector {
     this.marked = cells;
   }
 
+  /** The mask shows nothing; it is what the toolbar points at. */
   private placeMask({ block, startCell, endCell }: TableSelection): HTMLElement {
-    const mask = getMask(block);
+    const mask = getSlidingElement(block, EDITOR_CLASS.TABLE_SELECTION_MASK);
     const layer = getSlidingTool(block);
     const [{ left, top }, last] = [measure(startCell, layer), measure(endCell, layer)];
     place(mask, { left, top, width: last.left + last.width - left, height: last.top + last.height - top });

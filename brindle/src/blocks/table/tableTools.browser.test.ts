@@ -59,7 +59,7 @@ test("the bars insert at the nearest boundary, and select what the toolbar then 
     await findShown('.table-row-bar-item[data-index="2"]'),
     await findShown('.table-row-bar-item[data-index="1"]'),
   );
-  expect(e.block(1).querySelectorAll(".table-row-bar-item.active")).toHaveLength(2);
+  await expect.poll(() => e.block(1).querySelectorAll(".table-row-bar-item.active")).toHaveLength(2);
   await clickOn(await button("Delete row"));
   await e.type("x");
   expect(readCells(e)).toEqual(["xa||b|c"]);

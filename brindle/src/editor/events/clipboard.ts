@@ -10,10 +10,8 @@ import { isFormField } from "./inputEvents.ts";
 /** Clipboard events reach every editor of the page. */
 function isOurs(editor: Editor, { target }: ClipboardEvent): boolean {
   const node = target === document.body ? document.getSelection()?.focusNode : target;
-  if (node instanceof Node && isFormField(node)) return false;
-  if (node instanceof Node && editor.isInEditor(node) && !nodeInBlockTools(node)) return true;
-  // Selected cells outlast a change of tabs, which hides their editor.
-  return editor.getAgentSelector().isSelected() && editor.rootContainer().checkVisibility();
+  if (!(node instanceof Node) || isFormField(node)) return false;
+  return editor.isInEditor(node) ? !nodeInBlockTools(node) : editor.getAgentSelector().isSelected();
 }
 
 function isVetoed(
