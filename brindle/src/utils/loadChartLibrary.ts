@@ -8,5 +8,8 @@ export async function loadChartLibrary(cdn: ScriptAddresses | undefined): Promis
   await loadPackagedScript(cdn, "chartjs", "editor-chartjs");
   const library = (window as { Chart?: typeof Chart }).Chart;
   assert(library, "the chart library did not start");
+  // Greys that can be read on a light and on a dark page; its own are for a light one.
+  library.defaults.color = "#8f959e";
+  library.defaults.borderColor = "#8f959e33";
   return library;
 }

@@ -208,7 +208,7 @@ class TableBorderBar {
   private readonly bars: Bar[];
   private readonly corner: HTMLElement;
   private isStale = true;
-  private frame: number | null = null;
+  private isDrawDue = false;
 
   constructor(private readonly block: HTMLElement) {
     const root = createElement("div", [EDITOR_CLASS.TABLE_TOOLBAR], getBlockToolsContainer(block, true));
@@ -226,8 +226,9 @@ class TableBorderBar {
 
   updated(): void {
     this.isStale = true;
-    if (this.block.classList.contains(EDITOR_CLASS.TABLE_TOOLBAR_ACTIVE))
-      this.frame ??= requestAnimationFrame(() => this.draw());
+    if (this.isDrawDue || !this.block.classList.contains(EDITOR_CLASS.TABLE_TOOLBAR_ACTIVE)) return;
+    this.isDrawDue = true;
+    requestAnimationFrame(() => this.draw());
   }
 
   updatedXOffset(): void {
@@ -244,7 +245,7 @@ class TableBorderBar {
   }
 
   private draw(): void {
-    this.frame = null;
+    this.isDrawDue = false;
     if (!this.block.isConnected) return;
     this.isStale = false;
     for (const bar of this.bars) bar.measure();

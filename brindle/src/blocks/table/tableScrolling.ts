@@ -123,7 +123,7 @@ function layOut(block: HTMLElement, reach: Reach | null): void {
 /** Knows which tables are in view, and lays them out when they or the page around them change size. */
 class TableScrollListener {
   private readonly inView = new Set<HTMLElement>();
-  private frame: number | null = null;
+  private isLayoutDue = false;
   // Observers hold their elements weakly, so a table that leaves the page needs no farewell.
   private readonly sizes = new ResizeObserver(() => this.requestLayout());
   private readonly visibility = new IntersectionObserver((entries) => entries.forEach((entry) => this.note(entry)));
@@ -150,8 +150,10 @@ class TableScrollListener {
   }
 
   private requestLayout(): void {
-    this.frame ??= requestAnimationFrame(() => {
-      this.frame = null;
+    if (this.isLayoutDue) return;
+    this.isLayoutDue = true;
+    requestAnimationFrame(() => {
+      this.isLayoutDue = false;
       const blocks = [...this.inView].filter((block) => block.isConnected);
       const reaches = blocks.map(getOriginBoundaryData);
       blocks.forEach((block, index) => layOut(block, reaches[index] ?? null));

@@ -108,6 +108,9 @@ test("the block menu draws up a new table, and the handle selects one whole", as
 test("the context menu shows a chart, which follows the cells", async () => {
   const e = await openEditor(createTableDoc(["bar|x|y", "s|1|2"]));
   const toggleChart = async (name: string) => {
+    // A menu closes when it hears late of the caret that its own click has moved.
+    await clickOn(cellAt(e, 1, 1));
+    await e.settle();
     await clickOn(cellAt(e, 1, 1), "right");
     await movePointer(await findShown(".menu-text", "Table"));
     await clickOn(await findShown(".menu-text", name));
