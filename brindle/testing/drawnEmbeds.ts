@@ -31,3 +31,7 @@ export function keepUploads(): { files: File[]; callbacks: EditorCallbacks } {
   };
   return { files, callbacks };
 }
+
+export function storedData(e: TestEditor): EmbedData {
+  return e.stored(0).embedData as EmbedData;
+}

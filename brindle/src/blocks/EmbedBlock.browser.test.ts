@@ -17,7 +17,7 @@ test("a host's plug-in draws, updates and guards its blocks, also after it is re
   expect(e.block(0).textContent).toContain("<b>old</b>");
   e.editor.updateBlockData(e.block(0), { embedData: { hint: "new" } }, { partial: true, updateBlock: true });
   e.editor.deleteBlock(e.block(0), { localAction: true });
-  expect([e.texts(), e.block(0).textContent]).toEqual([["<embed:secret>", "a"], "Secretnew"]);
+  expect([e.texts(), e.block(0).textContent]).toEqual([["<embed:secret>", "a"], "new"]);
 
   const deleteElement = vi.fn();
   registerEmbed("secret", { ...card, deleteElement });

@@ -23,10 +23,7 @@ export const enUS = {
     dateWeeksAgo: "{num} weeks ago",
   },
   blocks: {
-    flowchart: "Flowchart",
-    chart: "Chart",
     toc: "Table of contents",
-    snapshot: "Snapshot",
     unknown: "This block can't be shown. Its content is kept.",
     text: "Text",
     webpage: "Web Page",

@@ -24,10 +24,7 @@ export const jaJP: typeof enUS = {
     dateWeeksAgo: "{num}週間前",
   },
   blocks: {
-    flowchart: "フローチャート",
-    chart: "グラフ",
     toc: "目次",
-    snapshot: "スナップショット",
     unknown: "このブロックは表示できません。内容は保持されています。",
     text: "テキスト",
     webpage: "ウェブページ",

@@ -24,10 +24,7 @@ export const zhCN: typeof enUS = {
     dateWeeksAgo: "{num} 周前",
   },
   blocks: {
-    flowchart: "流程图",
-    chart: "图表",
     toc: "目录",
-    snapshot: "快照",
     unknown: "无法显示此区块，其内容已保留。",
     text: "文本",
     webpage: "网页",

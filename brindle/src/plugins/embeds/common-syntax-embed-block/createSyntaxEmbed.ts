@@ -112,12 +112,12 @@ export function createSyntaxEmbed(kind: SyntaxKind): EmbedClass {
   const show = (editor: Editor, element: HTMLElement, data: EmbedData, blockId: string) => {
     const code = data[kind.field];
     assert(typeof code === "string", `${kind.field} is no text`);
-    const src = kind.hasPicture && typeof data.src === "string" ? data.src : "";
-    const isShown = element.getAttribute(ATTRIBUTE_DATA_CODE) === code && (element.dataset.src ?? "") === src;
+    const src = kind.hasPicture && typeof data.src === "string" ? data.src : undefined;
+    const isShown = element.getAttribute(ATTRIBUTE_DATA_CODE) === code && element.dataset.src === src;
     if (isShown) return;
     element.setAttribute(ATTRIBUTE_DATA_CODE, code);
-    if (src) element.dataset.src = src;
-    else delete element.dataset.src;
+    if (src === undefined) delete element.dataset.src;
+    else element.dataset.src = src;
     void render(kind, editor, element, blockId);
   };
 
@@ -136,7 +136,7 @@ export function createSyntaxEmbed(kind: SyntaxKind): EmbedClass {
     saveData(_editor, element) {
       const code = getCode(element);
       const { src } = element.dataset;
-      return { [kind.field]: kind.trims ? code.trim() : code, ...(src && { src }) };
+      return { [kind.field]: kind.trims ? code.trim() : code, ...(src !== undefined && { src }) };
     },
     getEmbedOptions: () => ({ menuItems: [], editorHeight: kind.editorHeight }),
     getToolbarOptions(block) {

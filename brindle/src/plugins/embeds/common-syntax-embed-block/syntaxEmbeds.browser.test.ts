@@ -1,5 +1,5 @@
 import { describe, expect, test } from "vitest";
-import { drawnEmbed, embedOf, keepUploads, serveAnything } from "../../../../testing/drawnEmbeds.ts";
+import { drawnEmbed, embedOf, keepUploads, serveAnything, storedData } from "../../../../testing/drawnEmbeds.ts";
 import { openEditor } from "../../../../testing/openEditor.ts";
 import { clickOn, findShown, movePointer } from "../../../../testing/pointer.ts";
 import { notify } from "../../../blocks/blockHooks.ts";
@@ -30,7 +30,9 @@ describe("editing a source", () => {
     await expect.poll(() => element.textContent).toContain("Missing close brace");
     await e.press("Escape");
     expect(e.stored(1).embedData).toEqual({ mathjaxText: "\\frac{x" });
-    while (e.stored(1).embedData?.mathjaxText !== "x") e.editor.undo();
+    // Each pause in the typing made a step.
+    for (const _key of "\\frac{") e.editor.undo();
+    expect(e.stored(1).embedData).toEqual({ mathjaxText: "x" });
     await expect.poll(() => element.querySelector("svg")).not.toBeNull();
   });
 
@@ -62,7 +64,7 @@ describe("a diagram", () => {
     const { files, callbacks } = keepUploads();
     const e = await openEditor(["‸"], { callbacks, themeMode: "dark" });
     await e.type("```mermaid\ngraph LR;A-->B\t");
-    await expect.poll(() => e.stored(0).embedData?.src, { timeout: 30_000 }).toBe("0.svg");
+    await expect.poll(() => storedData(e).src, { timeout: 30_000 }).toBe("0.svg");
     const boxColor = (root: ParentNode) => root.querySelector("rect[fill]")?.getAttribute("fill");
     const stored = new DOMParser().parseFromString((await files[0]?.text()) ?? "", "image/svg+xml");
     const element = await drawnEmbed(e);
@@ -73,7 +75,7 @@ describe("a diagram", () => {
     expect(boxColor(await drawnEmbed(e))).toBe(boxColor(stored));
     expect(files).toHaveLength(1);
     e.editor.undo();
-    expect(e.stored(0).embedData?.mermaidText).not.toBe("graph LR;A-->B");
+    expect(storedData(e).mermaidText).not.toBe("graph LR;A-->B");
   });
 
   test.each([
@@ -126,7 +128,7 @@ describe("a PlantUML diagram", () => {
     const e = await openEditor([block], { readonly, callbacks, cdn: { plantuml: `${server}/` } });
     const address = (await drawnEmbed(e)).querySelector("img")?.src;
     expect(address).toBe(`${server}/SyfFKj2rKt3CoKnELR1Io4ZDoSa70000?id=test-note-${block.id}`);
-    await expect.poll(() => e.stored(0).embedData?.src).toBe(src);
+    await expect.poll(() => storedData(e).src).toBe(src);
   });
 
   test("does not keep the picture of its former text", async () => {

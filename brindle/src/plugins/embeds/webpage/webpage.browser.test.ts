@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { embedOf } from "../../../../testing/drawnEmbeds.ts";
+import { embedOf, storedData } from "../../../../testing/drawnEmbeds.ts";
 import { openEditor } from "../../../../testing/openEditor.ts";
 import { dragPointer, expectNoPopup, findShown, movePointer } from "../../../../testing/pointer.ts";
 import { RequestError } from "../../../ot/service/request.ts";
@@ -66,5 +66,5 @@ test("a loaded page is resized in one step, and keeps its custom type", async ()
   expect(e.stored(0).embedData).toMatchObject({ height: 300, customType: "map" });
   expect(block.querySelector(".editor-webpage-custom-map > iframe")).toBe(frame);
   e.editor.undo();
-  expect(e.stored(0).embedData?.height).toBeUndefined();
+  expect(storedData(e).height).toBeUndefined();
 });
