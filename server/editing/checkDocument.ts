@@ -29,6 +29,7 @@ function changedBlocks(blocks: unknown[], before: unknown): unknown[] {
  */
 export function isSoundDocument(doc: unknown, before: Fields = {}): boolean {
   if (!isRecord(doc) || !Array.isArray(doc.blocks) || !isRecord(doc.comments ?? {})) return false;
+  if (doc.comments !== before.comments && !Object.values(doc.comments ?? {}).every(isRecord)) return false;
   return Object.entries(doc).every(([key, value]) => {
     const isContainer = (key === "blocks" || key.startsWith("_")) && Array.isArray(value);
     return !isContainer || value === before[key] || changedBlocks(value, before[key]).every(isBlock);

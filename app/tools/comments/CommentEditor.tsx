@@ -14,7 +14,11 @@ const Frame = styled("div")(({ theme }) => ({
   "& .editor-main": { margin: 0, backgroundColor: "transparent", fontSize: 14 },
   "& .root-container": { padding: 0 },
   "& .editor-block": { margin: 0 },
-  "&.writing": { border: `1px solid ${theme.palette.divider}`, borderRadius: 6 },
+  "&.writing": {
+    border: `1px solid ${theme.palette.divider}`,
+    borderRadius: 6,
+    backgroundColor: theme.palette.mode === "dark" ? "#000" : undefined,
+  },
   "&.writing:focus-within": { borderColor: theme.palette.primary.main },
   "&.writing .root-container": { minHeight: 32, padding: "4px 8px" },
 }));

@@ -1,5 +1,5 @@
 import { styled } from "@mui/material/styles";
-import { useCallback, useEffect, useEffectEvent, useRef, useState } from "react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { KbServices, VersionEntity } from "../../../sdk/index.ts";
 import { NormalNoteIFrame } from "../../notes/legacy/NormalNoteIFrame.tsx";
 import { useCurrentNote } from "../../notes/NoteContext.ts";
@@ -51,15 +51,19 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
   const [isFrameReady, setFrameReady] = useState(false);
   const [isBusy, setBusy] = useState(false);
 
-  const readHistory = useCallback(async () => {
-    setVersions((await services.historyApi.getHistory(docGuid, docGuid, "document")).versionInfos);
-    setIndex(0);
-  }, [services, docGuid]);
-  const giveUp = useEffectEvent((error: unknown) => {
-    onClose();
-    throw error;
-  });
-  useEffect(() => toastOnError(readHistory().catch((error: unknown) => giveUp(error))), [readHistory]);
+  const readHistory = () =>
+    services.historyApi.getHistory(docGuid, docGuid, "document").then(
+      ({ versionInfos }) => {
+        setVersions(versionInfos);
+        setIndex(0);
+      },
+      (error: unknown) => {
+        if (!versions) onClose();
+        throw error;
+      },
+    );
+  const readFirst = useEffectEvent(readHistory);
+  useEffect(() => toastOnError(readFirst()), []);
 
   useEffect(() => {
     let isWanted = true;
@@ -105,7 +109,9 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
           note={note}
           noteType={getNoteType(note)}
           canEdit={false}
-          onMessage={({ type }) => void (type === "OrvDocumentInitialized" && setFrameReady(true))}
+          onMessage={({ type }) => {
+            if (type === "OrvDocumentInitialized") setFrameReady(true);
+          }}
         />
       </Viewer>
     </NoteVersionPanel>

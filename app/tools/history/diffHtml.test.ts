@@ -9,9 +9,5 @@ test.each([
   ['<img src="a">&lt;', '<img src="b">&lt;', '<del><img src="a"></del><ins><img src="b"></ins>&lt;'],
   ["<style>a{}</style>x", "<style>b{}</style>x", "<style>b{}</style>x"],
 ])("%s to %s", (older, newer, marked) => {
-  expect(diffHtml(older, newer).split("\n<style>")[0]).toBe(marked);
-});
-
-test("the colours go inside the body", () => {
-  expect(diffHtml("<body>a</body>", "<body>b</body>")).toMatch(/<\/style>\n<\/body>$/);
+  expect(diffHtml(older, newer).replaceAll(/ style="[^"]*"/g, "")).toBe(marked);
 });

@@ -7,8 +7,11 @@ const MAX_EDITS = 3000;
 const TOKEN =
   /<!--.*?-->|<(head|style|script|svg|textarea)\b.*?<\/\1\s*>|<[a-z/!](?:"[^"]*"|'[^']*'|[^"'>])*>|&#?\w+;|[\p{sc=Latin}\p{sc=Cyrillic}\p{sc=Greek}\d]+|\s+|./gisu;
 
-const MARK_STYLE =
-  "\n<style>ins { background-color: #c6ffc6; text-decoration: none; } del { background-color: #ffc6c6; text-decoration: line-through; }</style>\n";
+/** On the marks themselves: the page that shows them drops style elements. */
+const MARK_STYLES = {
+  ins: "background-color:#c6ffc6;color:#000;text-decoration:none",
+  del: "background-color:#ffc6c6;color:#000;text-decoration:line-through",
+};
 
 function isContent(token: string): boolean {
   return !token.startsWith("<") || /^<img\b/i.test(token);
@@ -18,7 +21,7 @@ function isContent(token: string): boolean {
 function mark(tokens: string[], tag: "ins" | "del"): string {
   let [html, run] = ["", ""];
   const endRun = (lineEnd = "") => {
-    html += run.trim() ? `<${tag}>${run}${lineEnd}</${tag}>` : tag === "ins" ? run : "";
+    html += run.trim() ? `<${tag} style="${MARK_STYLES[tag]}">${run}${lineEnd}</${tag}>` : tag === "ins" ? run : "";
     run = "";
   };
   for (const token of tokens) {
@@ -39,9 +42,7 @@ function mark(tokens: string[], tag: "ins" | "del"): string {
 export function diffHtml(older: string, newer: string): string {
   const changes = diffArrays(older.match(TOKEN) ?? [], newer.match(TOKEN) ?? [], { maxEditLength: MAX_EDITS });
   if (!changes) return newer;
-  const html = changes
+  return changes
     .map(({ value, added, removed }) => (added || removed ? mark(value, added ? "ins" : "del") : value.join("")))
     .join("");
-  const end = html.lastIndexOf("</body>");
-  return end < 0 ? html + MARK_STYLE : html.slice(0, end) + MARK_STYLE + html.slice(end);
 }

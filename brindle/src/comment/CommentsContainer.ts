@@ -204,7 +204,7 @@ export class CommentsContainer extends CommentsContainerBase {
     this.highlighted = group;
     if (!group) return this.highlightStyle.remove();
     group.element.classList.add(EDITOR_CLASS.ACTIVE);
-    this.highlightStyle.textContent = getHighlightRules(group.groupId);
+    this.highlightStyle.textContent = getHighlightRules(this.editor, group.groupId);
     this.rootElement.append(this.highlightStyle);
   }
 }

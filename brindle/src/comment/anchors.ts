@@ -24,16 +24,17 @@ export function getAllCommentTarget(editor: Editor, groupId: string): HTMLElemen
 }
 
 /** The rules that colour the anchors of one thread. The id comes from the document, so it may hold anything. */
-export function getHighlightRules(groupId: string): string {
-  const marked = `.comment[${CSS.escape(ATTRIBUTE_PREFIX + groupId)}]`;
-  const block = `.comment.${CSS.escape(`editor-comment-${groupId}`)}`;
+export function getHighlightRules(editor: Editor, groupId: string): string {
+  const root = `#${CSS.escape(editor.id)}`;
+  const marked = `${root} .comment[${CSS.escape(ATTRIBUTE_PREFIX + groupId)}]`;
+  const block = `${root} .comment.${CSS.escape(`editor-comment-${groupId}`)}`;
   const embeds = ".editor-image, .embed-office-card, .editor-embed:not([data-embed-type=image])";
   return `
     ${marked}:not(img), ${block}:not(.embed-block) .text-element > :is(span, a) {
       background-color: var(--editor-comment-text-bg-color) !important;
       border-color: var(--editor-comment-text-border-color-active) !important;
     }
-    img${marked}, ${block} .embed-container :is(${embeds}) {
+    ${marked}:is(img), ${block} .embed-container :is(${embeds}) {
       outline: 4px solid var(--editor-comment-text-bg-color);
       border-color: var(--editor-comment-text-bg-color);
     }`;

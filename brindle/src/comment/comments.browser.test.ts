@@ -35,10 +35,12 @@ test("a comment is written from the toolbar, answered, edited and deleted", asyn
 });
 
 test("a block comment that is left empty goes without a trace", async () => {
-  const e = await openEditor(["one‸", "two"]);
+  const e = await openEditor(["‸", "two"]);
+  await e.type("one");
   const before = structuredClone(e.editor.data());
   e.editor.executeBlockCommand("comment", e.block(0));
   await expectWriting(e);
+  expect(getComputedStyle(all(e, ".comment span")[0] ?? e.block(0)).borderBottomWidth).toBe("2px");
   await e.select(1, 1);
   await expect.poll(() => e.editor.data()).toEqual(before);
 });

@@ -127,6 +127,7 @@ export class DragHandler {
     const { scrollTop } = scrollElement;
     try {
       const moved = moveBlocksAfter(editor, block, target);
+      editor.refreshComments({ refreshNow: true });
       if (moved) onMoved?.(moved);
     } finally {
       scrollElement.scrollTop = scrollTop;

@@ -9,11 +9,13 @@ import { getBlockAbstract, notify } from "../blocks/blockHooks.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { toText } from "../blocks/blockText.ts";
 import { getParentBlock } from "../blocks/container/navigation.ts";
+import { updateBlockText } from "../blocks/updateBlock.ts";
 import { getAllCommentTarget } from "../comment/anchors.ts";
 import { COMMENT_CLASS } from "../comment/COMMENT_CLASS.ts";
 import { getCommentText } from "../comment/commentContent.ts";
 import { CommentsContainer } from "../comment/CommentsContainer.ts";
 import { AccessDeniedError, NotSupportError } from "../interface/errors.ts";
+import { RichTextOperations } from "../text/RichTextOperations.ts";
 import type { Editor } from "./Editor.ts";
 import { getOpenDoc } from "./storedBlocks.ts";
 import { send } from "./submit.ts";
@@ -110,6 +112,8 @@ export function addCommentToBlock(
   assert(getOpenDoc(editor).getGroupComments(groupId).length > 0, `no comment ${groupId}`);
   markBlock(block, groupId);
   storeBlockComments(editor, block);
+  // Text typed into an empty line has no element yet that could be underlined.
+  if (isTextTypeBlock(block)) updateBlockText(block, new RichTextOperations());
   // A selection of many blocks comes here once for each.
   if (noEditComment) return editor.updateCommentsSoon();
   updateCommentsCore(editor);

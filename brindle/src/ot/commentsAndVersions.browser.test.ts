@@ -10,14 +10,14 @@ const content = (text: string): DocData => ({ blocks: [createTextBlockData(text)
 test("comments written offline meet others' edits, also two on one block", async () => {
   const note = await SharedNote.create(["one two", "block"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];
-  await bob.editor.setOffline(true);
+  bob.editor.setOffline(true);
   await bob.select(0, 4, 0, 7);
   await comment(bob, "word");
   bob.editor.addCommentToBlock(bob.block(1), bob.editor.addBlockComment(bob.block(1), "bob"), { noEditComment: true });
   ann.editor.insertBlockText(ann.block(0), 0, "zero ");
   ann.editor.addBlockComment(ann.block(1), "ann");
   await expect.poll(() => ann.editor.isDirty()).toBe(false);
-  await bob.editor.setOffline(false);
+  bob.editor.setOffline(false);
   for (const e of [ann, bob]) {
     await expect.poll(() => threads(e).flat().sort(), { timeout: 10_000 }).toEqual(["ann", "bob", "word"]);
     expect(marked(e)).toEqual(["two"]);

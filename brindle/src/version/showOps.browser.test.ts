@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { deleteBlockOp, type DocOp, editTextOp, insertBlockOp } from "../../../commons/index.ts";
+import { deleteBlockOp, type DocOp, editTextOp, insertBlockOp, insertContainerOp } from "../../../commons/index.ts";
 import { openEditor } from "../../testing/openEditor.ts";
 import { readChanges } from "../../testing/readChanges.ts";
 
@@ -33,4 +33,26 @@ test.each<[string, DocOp[], string[]]>([
     expect(readChanges(editor.rootElement)).toEqual(lines);
     for (const change of editor.getChanges()) expect(change.dataset.opDescription).toMatch(/^(Added|Deleted) by Bob$/);
   }
+});
+
+test("tables and code keep their marks", async () => {
+  const line = (id: string, type: string) => [{ id, type, text: [{ insert: "let a" }] }];
+  const table = (id: string, cell: string) => ({ id, type: "table", rows: 1, cols: 1, children: [cell] });
+  const code = { id: "_code", type: "code", language: "javascript", children: ["_lines"] };
+  const doc = { blocks: [code, table("_old", "_cell1")], _lines: line("_l", "code-line"), _cell1: line("_a", "text") };
+  const ops = [
+    editTextOp("_lines", 0, [{ retain: 4 }, { insert: "b" }, { delete: 1 }]),
+    remove(1),
+    insertContainerOp("_cell2", line("_b", "text")),
+    insertBlockOp("blocks", 1, table("_new", "_cell2")),
+  ];
+  const initLocalDataOps = ops.map((op, v) => ({ v, op, meta: { createdBy: { userId: "bob", displayName: "Bob" } } }));
+  const { editor } = await openEditor({ ...doc, comments: {} }, { readonly: true, initLocalDataOps });
+  const texts = (selector: string) =>
+    [...editor.rootElement.querySelectorAll(selector)].map((mark) => mark.textContent);
+  expect(texts(".code-block :is(.style-history-new, .style-history-deleted)")).toEqual(["b", "a"]);
+  expect(texts(".history-new .history-new-child .text-element, .history-deleted .text-element")).toEqual([
+    "let a",
+    "let a",
+  ]);
 });

@@ -113,7 +113,7 @@ test("which entries a block gets", async () => {
     getBlockCommands(e.block(index)).map(({ text, disabled }) => (disabled ? `(${text})` : text));
   expect(texts(0).join()).toMatch(/^Styles,,Common,Early,.*Link,.*Y,Z/);
   expect(texts(0)).not.toContain("Text");
-  expect(texts(1)).toEqual(["Actions", "Copy", "(Cut)", "(Delete)", "(Locked by Bob)", "-", "Insert below"]);
+  expect(texts(1)).toEqual(["Actions", "Copy", "(Cut)", "(Delete)", "(Locked by Bob)", "Comment", "-", "Insert below"]);
 });
 
 test("the handle skips the title, and a click on it selects the block", async () => {
