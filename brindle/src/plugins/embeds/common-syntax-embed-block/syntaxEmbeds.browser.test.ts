@@ -31,7 +31,7 @@ describe("editing a source", () => {
     await e.press("Escape");
     expect(e.stored(1).embedData).toEqual({ mathjaxText: "\\frac{x" });
     // Each pause in the typing made a step.
-    for (const _key of "\\frac{") e.editor.undo();
+    for (let step = 0; step < 6; step++) e.editor.undo();
     expect(e.stored(1).embedData).toEqual({ mathjaxText: "x" });
     await expect.poll(() => element.querySelector("svg")).not.toBeNull();
   });
