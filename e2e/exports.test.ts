@@ -1,16 +1,18 @@
 // Files through the shell: imports into a folder, and a note's exports.
-import { mkdir, readdir, readFile, writeFile } from "node:fs/promises";
+import { mkdir, readdir, readFile, rm, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { strFromU8, unzipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { PNG } from "pngjs";
-import { afterAll, beforeAll, describe, expect, inject, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, inject, onTestFinished, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog, chooseFile, fileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { treeItem } from "./testing/leftPane.ts";
 import { activePane, noteRow } from "./testing/notes.ts";
-import { createAccount, signIn } from "./testing/signIn.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { opened } from "./testing/opened.ts";
+import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
 
 const PARAGRAPHS = Array.from({ length: 80 }, (_each, index) => `Paragraph ${index}`).join("\n\n");
@@ -18,6 +20,7 @@ const MARKDOWN = `# Plan\n\n中文 **bold**\n\n| a | b |\n|---|---|\n| 1 | 2 |\n
 
 let desktop: Desktop;
 let page: Page;
+let account: Credentials;
 let sources: string;
 
 const saved = (name: string) => join(desktop.downloadsDir, name);
@@ -53,7 +56,8 @@ async function saveAs(name: string): Promise<Buffer> {
 beforeAll(async () => {
   desktop = await launchDesktop();
   ({ page } = desktop);
-  await signIn(page, await createAccount(), inject("serverUrl"));
+  account = await createAccount();
+  await signIn(page, account, inject("serverUrl"));
   sources = join(desktop.userDataDir, "sources");
   await mkdir(join(sources, "img"), { recursive: true });
   await writeFile(join(sources, "Plan.MD"), MARKDOWN);
@@ -86,6 +90,26 @@ describe("the shell", () => {
     expect([await saving, await readFile(saved("kept.txt"), "utf8")]).toEqual(["", "old"]);
   });
 
+  test("hands a copy to an outside program, and reports what that saves", async () => {
+    const { fileName, key } = await page.evaluate(async () => {
+      const { shell, watchFile } = window.orvApp.utils;
+      const { fileName } = await shell.editFile(Uint8Array.of(1), "txt");
+      addEventListener("message", ({ data }: MessageEvent<{ event?: string; args: unknown[] }>) => {
+        if (data.event === "fileChanged") Object.assign(window, { change: data.args });
+      });
+      return { fileName, key: await watchFile.watchFile(fileName) };
+    });
+    onTestFinished(() => rm(fileName));
+    await expectSoon(async () => (await desktop.openedOutside()).at(-1), fileName);
+    const change = await waitUntil(async () => {
+      await writeFile(fileName, "edited");
+      return page.evaluate(() => Reflect.get(window, "change") as unknown[] | undefined);
+    });
+    expect(change).toMatchObject([fileName, key, { mtime: expect.any(Date) as Date }, {}]);
+    const readLength = async (key: string) => (await window.orvApp.utils.watchFile.loadWatchedFile(key)).length;
+    expect(await page.evaluate(readLength, key)).toBe(6);
+  });
+
   test("reads the document that a copied link puts on the clipboard", async () => {
     await noteRow(page, "Plan.md").click({ button: "right" });
     await page.getByRole("menuitem", { name: "Copy Note Inner Link" }).click();
@@ -101,6 +125,14 @@ test("a file that is no text is named, and the others are imported", async () =>
   await page.getByText(`1. unknown encoding for file: ${join(sources, "b.txt")}`).waitFor();
   await page.getByRole("alert").getByRole("button", { name: "Close" }).click();
   await Promise.all(["a.md", "c.md"].map((title) => noteRow(page, title).waitFor()));
+});
+
+test("a web page is imported under its title, with its picture", async () => {
+  await writeFile(join(sources, "index.html"), '<title>A &amp; B</title><p>Hello</p><p><img src="img/red dot"></p>');
+  await importFiles("Import Html", join(sources, "index.html"));
+  await noteRow(page, "A & B.md").click();
+  const picture = activePane(page).locator("img[src*=index_files]");
+  await expectSoon(() => picture.evaluate((image: HTMLImageElement) => image.naturalWidth), 60);
 });
 
 describe("an imported note is exported", () => {
@@ -129,13 +161,16 @@ describe("an imported note is exported", () => {
     await activePane(page).getByText("Paragraph 79").waitFor();
   });
 
-  test("as a PDF of several pages, but not when the dialog is cancelled", async () => {
+  test("to no file when the dialog is cancelled", async () => {
     const before = await readdir(desktop.downloadsDir);
-    await startExport("Round trip", "Export as PDF");
+    await startExport("Round trip", "Export to Word");
     await cancelFileDialog(page);
     await page.getByRole("menu").first().waitFor({ state: "detached" });
     expect(await readdir(desktop.downloadsDir)).toEqual(before);
+    expect(await page.getByText("Export fail").count()).toBe(0);
+  });
 
+  test("as a PDF of several pages", async () => {
     await startExport("Round trip", "Export as PDF");
     const pdf = (await saveAs("Plan.pdf")).toString("latin1");
     expect(pdf.match(/\/Type \/Page\b/g)?.length).toBeGreaterThan(1);
@@ -163,6 +198,18 @@ describe("an imported note is exported", () => {
       Math.max(height / 2, 1200),
     );
   });
+});
+
+test("in a browser only Word is offered, as a download", async (context) => {
+  const tab = (await opened(context, openBrowserClient(inject("serverUrl")))).page;
+  await signIn(tab, account);
+  await noteRow(tab, "Round trip").click({ button: "right" });
+  await tab.getByRole("menuitem", { name: "Export", exact: true }).hover();
+  const downloading = tab.waitForEvent("download");
+  await tab.getByRole("menuitem", { name: /^Export (as|to)/ }).click();
+  const download = await downloading;
+  expect(download.suggestedFilename()).toBe("Round trip.docx");
+  expect(Object.keys(unzipSync(await readFile(await download.path()))).join()).toMatch(/word\/media\/\w+\.png/);
 });
 
 test("an export whose note cannot be shown ends as failed", async () => {

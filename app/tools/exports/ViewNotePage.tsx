@@ -3,11 +3,12 @@ import { styled } from "@mui/material/styles";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import { Logger } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { NoteContext } from "../../notes/NoteContext.ts";
+import { NoteContext, useCurrentNote } from "../../notes/NoteContext.ts";
 import { getNoteKbServices } from "../../notes/noteKb.ts";
 import { PureCollabNoteView } from "../../notes/views/PureCollabNoteView.tsx";
 import { PureLiteNoteView } from "../../notes/views/PureLiteNoteView.tsx";
 import { PureNormalNoteView } from "../../notes/views/PureNormalNoteView.tsx";
+import type { PureViewProps } from "../../notes/views/PureView.tsx";
 import { useText } from "../../store/i18n/useText.ts";
 import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -42,9 +43,10 @@ async function findNote(kbGuid: string, docGuid: string): Promise<DocEntity> {
   return note;
 }
 
-function viewOf({ type }: DocEntity) {
-  if (isCoEditNote(type)) return PureCollabNoteView;
-  return isLiteNote(type) ? PureLiteNoteView : PureNormalNoteView;
+function ViewOfKind(props: PureViewProps) {
+  const { type } = useCurrentNote();
+  if (isCoEditNote(type)) return <PureCollabNoteView {...props} />;
+  return isLiteNote(type) ? <PureLiteNoteView {...props} /> : <PureNormalNoteView {...props} />;
 }
 
 interface ViewNotePageProps {
@@ -91,7 +93,6 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
   if (!found.note) return null;
   // The colours that a theme does not set must suit its ground, whatever the interface has.
   const themeMode = colors && (colors.name === "black" ? "dark" : "light");
-  const View = viewOf(found.note);
   return (
     <Page
       ref={page}
@@ -104,7 +105,7 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
         style={{ backgroundColor: colors?.backgroundColor.exportPhotoComponent, colorScheme: themeMode }}
       >
         <NoteContext value={found.note}>
-          <View key={themeMode} themeMode={themeMode} standardScrollBar onLoad={onLoad} />
+          <ViewOfKind key={themeMode} themeMode={themeMode} standardScrollBar onLoad={onLoad} />
         </NoteContext>
       </div>
       {isPhoto && <footer style={{ color: colors?.color.exportPowerBy }}>{text("export.powerBy")}</footer>}

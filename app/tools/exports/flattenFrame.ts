@@ -18,7 +18,7 @@ export async function flattenFrame(frame: HTMLIFrameElement): Promise<void> {
   const pictures = [...copy.querySelectorAll("img")];
   // Their addresses are relative to the frame's.
   for (const [index, image] of pictures.entries()) image.src = source.images[index]?.src ?? "";
-  for (const unwanted of copy.querySelectorAll("head, script, link, style")) unwanted.remove();
+  for (const unwanted of copy.querySelectorAll("head, script, link, style, iframe")) unwanted.remove();
 
   const sheet = new CSSStyleSheet();
   const rules = [...source.styleSheets].map(rulesOf).join("\n").replaceAll(":root", "html");

@@ -18,6 +18,8 @@ const QUIET_SWITCHES = [
   "--disable-extensions",
   "--disable-sync",
   "--disable-quic",
+  // An export window is minimized, yet somebody waits for it.
+  "--disable-renderer-backgrounding",
   "--disable-breakpad",
   "--hide-crash-restore-bubble",
   "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,LocalNetworkAccessChecks",
