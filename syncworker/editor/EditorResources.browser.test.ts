@@ -79,6 +79,19 @@ test("a file that was read once is at hand offline, in ranges too, and never run
   ]);
 });
 
+test("a large file may come without a form", async () => {
+  const client = await openClient();
+  const address = await openNote(client);
+  client.page.machine.network = OFFLINE;
+  const hash = crypto.randomUUID();
+  const answer = await ask(client, `${address}?file-hash=${hash}&file-name=Film.MP4`, {
+    method: "POST",
+    body: "frames",
+  });
+  expect(await answer.json()).toEqual([`${hash}.mp4`]);
+  expect(await (await ask(client, `${address}/${hash}.mp4`)).text()).toBe("frames");
+});
+
 test("a refusal reaches the editor with its reason, and nothing is kept", async () => {
   const client = await openClient();
   const address = await openNote(client);

@@ -24,6 +24,18 @@ function getExtension(fileName: string): string {
   return /\.[a-z\d]{1,10}$/.exec(fileName.toLowerCase())?.[0] ?? "";
 }
 
+/** A form, or for a large file the bytes alone, which then stream to the disk. */
+async function readUpload(request: Request): Promise<{ hash: unknown; fileName: string; bytes?: BodyInit | null }> {
+  const query = new URL(request.url).searchParams;
+  const fileName = query.get("file-name");
+  // Not every browser gives a request's body as a stream.
+  if (fileName !== null)
+    return { hash: query.get("file-hash"), fileName, bytes: request.body ?? (await request.blob()) };
+  const form = await request.formData().catch(() => undefined);
+  const [hash, file] = [form?.get("file-hash"), form?.get("file")];
+  return file instanceof File ? { hash, fileName: file.name, bytes: file } : { hash, fileName: "" };
+}
+
 /**
  * Stands between the editors and the files of their notes: it answers reads from a cache, and keeps what is uploaded
  * until the editing service has it.
@@ -76,14 +88,13 @@ export class EditorResources {
 
   /** The file is on the disk before anything is sent, so only the service's refusal can fail it. */
   private async handleResourceCreate(request: Request, note: ResourceRef): Promise<Response> {
-    const form = await request.formData().catch(() => undefined);
-    const [file, hash] = [form?.get("file"), form?.get("file-hash")];
-    if (!(file instanceof File) || typeof hash !== "string" || !/^[\w-]+$/.test(hash))
+    const { hash, fileName, bytes } = await readUpload(request);
+    if (!bytes || typeof hash !== "string" || !/^[\w-]+$/.test(hash))
       return new Response("error, file, file-size, file-hash must exists", { status: 500 });
 
-    const name = hash + getExtension(file.name);
+    const name = hash + getExtension(fileName);
     const wasCached = (await this.cache.get(hash)) !== undefined;
-    if (!wasCached) await this.cache.put(hash, mediaTypeOf(name) || UNKNOWN_TYPE, file);
+    if (!wasCached) await this.cache.put(hash, mediaTypeOf(name) || UNKNOWN_TYPE, bytes);
     const delivery = await this.deliver({ ...note, hash: name });
     if (!(delivery instanceof Response)) return Response.json([name]);
     if (!wasCached) await this.cache.delete(hash);

@@ -14,7 +14,7 @@ export interface RequestAuth {
 
 export interface RequestOptions {
   method?: "GET" | "POST";
-  /** A form is sent as it is, anything else as JSON. */
+  /** A form or a file is sent as it is, anything else as JSON. */
   body?: unknown;
   headers?: Record<string, string>;
   withCredentials?: boolean;
@@ -58,7 +58,7 @@ export function baseUrlHeader(httpBaseUrl: string): Record<string, string> {
 function sendWithProgress(
   config: RequestConfig,
   headers: Headers,
-  body?: FormData | string,
+  body?: FormData | Blob | string,
 ): Promise<ServiceResponse<string>> {
   return new Promise((resolve, reject) => {
     const xhr = new XMLHttpRequest();
@@ -80,7 +80,9 @@ function sendWithProgress(
 async function send(config: RequestConfig, token: string): Promise<ServiceResponse<string | Blob>> {
   const headers = new Headers(config.headers);
   headers.set(TOKEN_HEADER_KEY, token);
-  const body = config.body instanceof FormData ? config.body : (JSON.stringify(config.body) as string | undefined);
+  const given = config.body;
+  const body =
+    given instanceof FormData || given instanceof Blob ? given : (JSON.stringify(given) as string | undefined);
   if (typeof body === "string") headers.set("content-type", "application/json");
   if (config.onUploadProgress) return sendWithProgress(config, headers, body);
   const credentials = config.withCredentials ? "include" : "same-origin";

@@ -71,9 +71,11 @@ export async function uploadFile(
     });
   const sendDirectly = () =>
     send(`${url}?online=1`).catch((error: unknown) => {
-      if (error instanceof RequestError && error.status < 500) throw error;
-      // The worker keeps it for later.
-      return send(url);
+      const isRefused = error instanceof RequestError && error.status < 500;
+      if (isRefused || !navigator.serviceWorker?.controller) throw error;
+      // The worker keeps it for later. It gets the bare file, since it would have to read a form into memory.
+      const query = new URLSearchParams({ "file-hash": hash, "file-name": file.name });
+      return request<string[]>(`${url}?${query}`, auth, { method: "POST", body: file, headers });
     });
   const { body } = await (thumbnail ? send(`${url}/thumbnail`) : file.size > DIRECT_BYTES ? sendDirectly() : send(url));
   onProgress(undefined, 100);
