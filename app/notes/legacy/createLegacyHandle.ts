@@ -29,7 +29,7 @@ export function createLegacyHandle(view: LegacyView): NoteViewerHandle {
     executeCommand(command, params) {
       if (command === "image") return logFailure(pickPictures(view, view.noteType !== NoteType.Outline), "image");
       const { key, value } = COLORS.find((color) => color.key === params?.colorName) ?? {};
-      view.send("executeCommand", { command, params: { colorName: key, color: value } });
+      view.send("executeCommand", { command, params: { ...params, colorName: key, color: value } });
     },
     setMindMapMode(isMindMapMode) {
       view.send("showMindMap", { isShowMindMap: isMindMapMode, title: view.title });

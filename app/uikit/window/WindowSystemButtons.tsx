@@ -2,6 +2,7 @@ import ButtonBase from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
 import { useState } from "react";
 import { useText } from "../../store/i18n/useText.ts";
+import { saveAndCloseWindow } from "../../store/tabs/saveAndCloseWindow.ts";
 import { DragLayer, toggleWindowSize } from "./DragLayer.tsx";
 import type { WindowState } from "./useWindowState.ts";
 import { WindowHeader } from "./WindowHeader.tsx";
@@ -73,7 +74,7 @@ export function WindowSystemButtons({ classes = {} }: WindowSystemButtonsProps) 
         <CloseButton
           className={classes.closeButtonRoot}
           aria-label={text("dialog.close")}
-          onClick={() => windowManager.closeWindow()}
+          onClick={() => void saveAndCloseWindow()}
         >
           <CloseIcon />
         </CloseButton>

@@ -2,7 +2,7 @@ import { debounce } from "es-toolkit";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { tidyOutline } from "./outline.ts";
-import { getRange, readLines, select, serializePage } from "./pageDom.ts";
+import { getCaretElement, getRange, readLines, select, serializePage } from "./pageDom.ts";
 import { fitFrame, keepTextReadable } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
 import { showForReading, showInstead } from "./readingView.ts";
@@ -68,6 +68,9 @@ export class NotePage {
     if (this.isOutline) tidyOutline();
     keepTextReadable();
     this.markModified();
+    // The browser follows the caret only while it is typed with.
+    const line = getCaretElement();
+    if (line && line.clientHeight < parent.innerHeight / 2) line.scrollIntoView({ block: "nearest" });
   }
 
   readUnsaved(): PageContent | undefined {

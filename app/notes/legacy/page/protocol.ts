@@ -12,6 +12,8 @@ export interface KeyedPicture {
 export interface CommandParams {
   color?: string;
   colorName?: string;
+  cols?: number;
+  rows?: number;
   images?: string[] | KeyedPicture[];
 }
 

@@ -34,13 +34,18 @@ function toggleCheckbox(): void {
   if (box) getRange()?.selectNode(box);
   else selection?.modify("move", "backward", "paragraphboundary");
   if (box) exec("delete");
-  else exec("insertHTML", '<input type="checkbox">&nbsp;');
+  else exec("insertHTML", '<input type="checkbox">');
   selection?.modify("move", "forward", "paragraphboundary");
 }
 
 function clearList(): void {
   if (getLineCheckbox()) toggleCheckbox();
   for (const list of ["insertOrderedList", "insertUnorderedList"]) if (isCommandOn(list)) exec(list);
+}
+
+function insertTable({ cols = 5, rows = 4 }: CommandParams): void {
+  const row = `<tr>${"<td><br></td>".repeat(cols)}</tr>`;
+  exec("insertHTML", `<table style="width: 100%"><tbody>${row.repeat(rows)}</tbody></table><div><br></div>`);
 }
 
 function insertImages({ images = [] }: CommandParams): void {
@@ -76,6 +81,7 @@ const HTML_COMMANDS: Commands = {
   unorderedList: () => exec("insertUnorderedList"),
   orderedList: () => exec("insertOrderedList"),
   checkedBox: toggleCheckbox,
+  table: insertTable,
   clearList,
   alignLeft: () => exec("justifyLeft"),
   alignCenter: () => exec("justifyCenter"),
@@ -120,6 +126,10 @@ const MARKDOWN_COMMANDS: Commands = {
   italic: () => wrapSource("*"),
   underline: () => wrapSource("<u>", "</u>"),
   code: () => wrapSource("`"),
+  table: ({ cols = 5, rows = 4 }) => {
+    const row = (cell: string) => `\n${`| ${cell} `.repeat(cols)}|`;
+    exec("insertText", `\n${row("")}${row("---")}${row("").repeat(rows - 1)}\n`);
+  },
   unorderedList: () => setLineMark("- "),
   orderedList: () => setLineMark("1. "),
   checkedBox: () => setLineMark("- [ ] "),
