@@ -1,5 +1,6 @@
 import { expect, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { assert } from "../../../commons/index.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { openEditor } from "../../testing/openEditor.ts";
 
@@ -86,4 +87,19 @@ test("on a phone a tap shows the thread, and a tap beside it gives the note back
   expect(e.editor.isReadOnly()).toBe(true);
   await userEvent.click(document.querySelector(".mobile-comment-group-space") ?? document.body);
   expect(e.editor.isReadOnly()).toBe(false);
+});
+
+test("a picture takes a comment, and a click on it opens the card", async () => {
+  const src = "data:image/gif;base64,R0lGODlhAQABAAAAACH5BAEKAAEALAAAAAABAAEAAAICTAEAOw==";
+  const e = await openEditor(["one", { id: "_picture", type: "embed", embedType: "image", embedData: { src } }]);
+  const [picture] = all(e, "img.editor-image");
+  assert(picture, "no picture");
+  const id = e.editor.commentImage(e.block(1), picture);
+  await expectWriting(e);
+  await e.type("nice\n");
+  e.editor.setCommentsVisible(false);
+  all(e, "img.comment")[0]?.click();
+  expect([threads(e), e.editor.isCommentsVisible()]).toEqual([[["nice"]], true]);
+  e.editor.deleteComment(id);
+  expect(JSON.stringify(e.editor.data())).not.toContain(id);
 });
