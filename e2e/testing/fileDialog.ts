@@ -10,6 +10,8 @@ export function fileDialog(page: Page): Locator {
 export async function chooseFile(page: Page, path: string, ...morePaths: string[]): Promise<void> {
   const dialog = fileDialog(page);
   const name = dialog.getByLabel("File name");
+  // An export first loads its note in a window of its own.
+  await dialog.waitFor({ timeout: 90_000 });
   await name.fill(morePaths.length > 0 ? dirname(path) : path);
   await name.press("Enter");
   if (morePaths.length > 0) {
