@@ -62,6 +62,7 @@ import { EditorUndoHost } from "./EditorUndoHost.ts";
 import * as edits from "./edits.ts";
 import { endComposition } from "./events/composition.ts";
 import * as exporting from "./exporting.ts";
+import { setDocTemplates } from "./templates/selectTemplate.ts";
 import * as wholeNote from "./wholeNoteExports.ts";
 import * as history from "./history.ts";
 import * as insertion from "./insertBlock.ts";
@@ -577,6 +578,7 @@ export class Editor extends EditorState {
   readonly fullscreen = this.forward(view.fullscreen);
   readonly play = this.forward(play);
   readonly updatePlaceholder = this.forward(updatePlaceholder);
+  readonly setDocTemplates = this.forward(setDocTemplates);
   readonly adjustTextInputSize = this.forward(adjustAllTextInputSize);
   readonly scheduleCodeHighlightUpdate = this.debounced(() => view.updateCodeHighlightForPerformance(this), 1000);
   readonly scrollToMiddleView = this.forward(scrolling.scrollToMiddleView);

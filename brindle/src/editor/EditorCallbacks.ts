@@ -13,6 +13,7 @@ import type { RichTextOperations } from "../text/RichTextOperations.ts";
 import type { SuggestItem } from "../ui/suggest/SuggestOptions.ts";
 import type { Editor } from "./Editor.ts";
 import type { WebPageSite } from "./EditorOptions.ts";
+import type { DocTemplate } from "./templates/DocTemplatesOptions.ts";
 import type { TocEntry } from "./toc.ts";
 
 type Hook<Args extends unknown[] = [], Answer = void> = (editor: Editor, ...args: Args) => Answer;
@@ -192,7 +193,7 @@ interface CommentCallbacks {
 }
 
 interface ToolCallbacks {
-  onApplyTemplate?: Hook<[template: unknown], Awaitable<void>>;
+  onApplyTemplate?: Hook<[template: DocTemplate], Awaitable<void>>;
   onChooseTemplate?: Hook;
   onCreateTemplate?: Hook;
   onTemplateChooserStatusChanged?: Hook<[chooser: HTMLElement | null, status: "visible" | "hide"]>;

@@ -248,7 +248,7 @@ describe("a paste", () => {
     expect(e.texts().slice(0, 3)).toEqual(["    - a", "      - b", "    - c"]);
   });
 
-  test("of a spreadsheet makes a table, but none inside a cell", async () => {
+  test("of a spreadsheet makes a table, and inside one it fills the cells", async () => {
     const e = await openEditor(["‸"]);
     const clip = html(
       office("<table><col><tr><td colspan=2 width=80>a</td></tr><tr><td>1</td><td>2</td></tr></table>"),
@@ -257,10 +257,10 @@ describe("a paste", () => {
     expect(e.stored(0)).toMatchObject({ type: "table", rows: 2, cols: 2, colsWidth: [100, 100] });
     const cells = getAllBlocksInComplexBlock(e.block(0));
     expect(cells.map((cell) => cell.textContent)).toEqual(["a", "1", "2"]);
-    const before = structuredClone(e.editor.data());
     e.editor.selectBlock(cells[1] ?? e.block(0), 0);
     await paste(e, clip);
-    expect(e.editor.data()).toEqual(before);
+    expect(getAllBlocksInComplexBlock(e.block(0)).map((cell) => cell.textContent)).toEqual(["a", "a", "2", "1", "2"]);
+    expect(e.texts()).toEqual(["<table>", ""]);
   });
 
   test("uploads each embedded picture once, and lands where it was made whatever happens meanwhile", async () => {

@@ -47,18 +47,21 @@ test("a drag out of the table selects its first cell, a right click keeps that, 
 test("the bars insert at the nearest boundary, and select what the toolbar then deletes", async () => {
   const e = await openEditor(createTableDoc(PLAIN));
   await movePointer(cellAt(e, 0, 0));
-  const { right, top } = (await findShown('.table-col-bar-item[data-index="0"]')).getBoundingClientRect();
-  await movePointer({ x: right - 20, y: top + 3 });
+  await findShown(".table-col-bar-item");
+  const { right, top } = cellAt(e, 0, 0).getBoundingClientRect();
+  await movePointer({ x: right - 20, y: top - 3 });
   await findShown(".table-bar-button.active");
   await expect.poll(() => document.getAnimations()).toEqual([]);
   await clickOn(await findShown(".table-bar-button.active"));
   expect(readCells(e)).toEqual(["a||b|c", "d||e|f", "g||h|i"]);
 
   await findShown('.table-col-bar-item[data-index="3"]');
-  await dragPointer(
-    await findShown('.table-row-bar-item[data-index="2"]'),
-    await findShown('.table-row-bar-item[data-index="1"]'),
-  );
+  // By their places: the strips are drawn anew whenever the table's size has changed.
+  const besideRow = (row: number) => {
+    const { x, y } = cellAt(e, row, 0).getBoundingClientRect();
+    return { x: x - 3, y: y + 20 };
+  };
+  await dragPointer(besideRow(2), besideRow(1));
   await expect.poll(() => e.block(1).querySelectorAll(".table-row-bar-item.active")).toHaveLength(2);
   await clickOn(await button("Delete row"));
   await e.type("x");
