@@ -87,12 +87,11 @@ export function createColorPalette(editor: Editor, current: PaletteColors): HTML
       // A second click has taken the colour off again.
       return editor.getDetailCommandStatus(editor.getSelectionDetail())[name] === true;
     },
-    clear: () =>
-      editor.inUndoGroup(() => {
-        removeTextColors(editor);
-        // In a table the text would go on showing the colour of its cell.
-        const { startComplexBlock } = editor.getSelectionDetail();
-        if (startComplexBlock) notify(startComplexBlock, "clearCellFontColor");
-      }),
+    clear() {
+      removeTextColors(editor);
+      // In a table the text would go on showing the colour of its cell.
+      const { startComplexBlock } = editor.getSelectionDetail();
+      if (startComplexBlock) notify(startComplexBlock, "clearCellFontColor");
+    },
   });
 }
