@@ -8,6 +8,19 @@ import { Owner } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import { DevToolsPipe, type TargetInfo } from "./DevToolsPipe.ts";
 
+const UNUSED_FEATURES = [
+  "Translate",
+  "MediaRouter",
+  "OptimizationHints",
+  "AutofillServerCommunication",
+  "LocalNetworkAccessChecks",
+  // Each would keep a process ready, for an address bar and for a next tab that never come.
+  "WebUIOmniboxPopup",
+  "WebUIOmniboxAimPopup",
+  "PreloadTopChromeWebUI",
+  "SpareRendererForSitePerProcess",
+];
+
 /** An application's window, not a browser: no first-run pages, no services of the browser's maker. */
 const QUIET_SWITCHES = [
   "--no-first-run",
@@ -22,7 +35,7 @@ const QUIET_SWITCHES = [
   "--disable-renderer-backgrounding",
   "--disable-breakpad",
   "--hide-crash-restore-bubble",
-  "--disable-features=Translate,MediaRouter,OptimizationHints,AutofillServerCommunication,LocalNetworkAccessChecks",
+  `--disable-features=${UNUSED_FEATURES.join(",")}`,
 ];
 
 const ALLOWED = { [`${PAGE_ORIGIN}:80,*`]: { setting: 1 } };
