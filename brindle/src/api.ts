@@ -72,6 +72,12 @@ export { getFileUrlByHash, uploadDocThumbnail, uploadFile, uploadResource } from
 export { getLastDragOverBlock } from "./darg/dropTargets.ts";
 export { ImageDragTool } from "./darg/ImageDragTool.ts";
 
+export {
+  CHOOSE_TEMPLATE_IMAGE_SRC,
+  CREATE_TEMPLATE_IMAGE_SRC,
+  TEMPLATE_PLACEHOLDER,
+} from "./editor/templates/templateCards.ts";
+
 export { ResizeTool } from "./plugins/embeds/ResizeTool.ts";
 
 export { PopoverDialog } from "./ui/dialog/PopoverDialog.ts";

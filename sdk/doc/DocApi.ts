@@ -84,9 +84,10 @@ export class DocApi extends KbScopedApi {
     return resources.map(({ dataId, data }) => ({ name: dataId, buffer: data }));
   }
 
-  getEditorToken(docGuid: string): Promise<EditorToken> {
+  /** @param kbGuid That of a common template, which this knowledge base's server holds too. */
+  getEditorToken(docGuid: string, kbGuid = this.kbGuid): Promise<EditorToken> {
     this.debug(`get editor token: ${docGuid}`);
-    return this.docs.getEditorToken(this.kbGuid, docGuid);
+    return this.docs.getEditorToken(kbGuid, docGuid);
   }
 
   async createDoc(params: CreateDocParams): Promise<DocEntity> {

@@ -42,7 +42,6 @@ test("a preview is fetched once per number, and one that fails costs only its ow
     created: 1,
     pos: 1,
   };
-  // The local server draws no previews.
   device.machine.network = async () => new Response("picture", { headers: { "content-type": "image/png" } });
   for (const abstractImage of [1, 2]) await templateApi.getTemplatesAbstractImageUrl([{ ...template, abstractImage }]);
   expect(await cachedIds(device)).toEqual(["2"]);

@@ -59,5 +59,6 @@ export function mountCopyRoutes(
     if (access.permission(user, note.kbGuid, note.docGuid) !== "w") throw ApiError.noRight("edit this note");
     const { data, ...source } = templates.content(user, templateGuid);
     fill(user, note, source, removeComments(data as DocData));
+    templates.mark(user, { ...source, templateGuid, lastUsed: Date.now() });
   });
 }

@@ -50,6 +50,7 @@ export class NoteAccess {
       if (!note.trashed && this.canEdit(user, note)) return "w";
       return this.canRead(user, note) ? "r" : undefined;
     }
+    if (templates.isBuiltInDocument(kbGuid, docGuid)) return "r";
     const template = templates.get(docGuid);
     if (template?.kbGuid === kbGuid) return templates.permission(user, template);
     return kbs.role(user, kbGuid) <= ROLE.author && !deletions.find(kbGuid, docGuid, "document") ? "w" : undefined;

@@ -2,9 +2,11 @@ import { randomUUID } from "node:crypto";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Documents } from "../notes/Documents.ts";
+import { articleDocument } from "../seed/renderArticle.ts";
 import type { Permission } from "../sharing/NoteMembers.ts";
 import type { Database } from "../store/Database.ts";
 import { type KnowledgeBases, ROLE } from "../teams/KnowledgeBases.ts";
+import { BUILT_IN_KB_GUID, BUILT_IN_TEMPLATES, type BuiltInTemplate, findBuiltIn } from "./builtInTemplates.ts";
 
 export interface Template {
   /** Also the guid of its document at the editing service. */
@@ -21,7 +23,12 @@ export interface Template {
 
 type NewTemplate = Omit<Template, "templateGuid" | "creatorGuid" | "version" | "created">;
 
-/** The templates that users keep in a knowledge base. */
+type TemplateMark = { kbGuid: string; templateGuid: string; docGuid: string } & (
+  | { isStar: number }
+  | { lastUsed: number }
+);
+
+/** The templates that users keep in a knowledge base, and the documents of the built-in ones. */
 export class Templates {
   constructor(
     private readonly db: Database,
@@ -54,10 +61,30 @@ export class Templates {
 
   /** What a note made from the template starts with. */
   content(user: User, templateGuid: string): { data: unknown; kbGuid: string; docGuid: string } {
-    const { kbGuid } = this.require(user, templateGuid, "r");
-    const data = this.documents.read(kbGuid, templateGuid);
+    const builtIn = findBuiltIn(templateGuid);
+    const kbGuid = builtIn ? BUILT_IN_KB_GUID : this.require(user, templateGuid, "r").kbGuid;
+    const docGuid = builtIn?.docGuid ?? templateGuid;
+    const data = this.documents.read(kbGuid, docGuid);
     if (data === undefined) throw ApiError.missing("The template's document");
-    return { data, kbGuid, docGuid: templateGuid };
+    return { data, kbGuid, docGuid };
+  }
+
+  /** Their documents are written when somebody first asks for them. */
+  async builtIn(): Promise<BuiltInTemplate[]> {
+    for (const { docGuid, title, text } of BUILT_IN_TEMPLATES) {
+      if (!this.documents.has(BUILT_IN_KB_GUID, docGuid))
+        await this.documents.create(BUILT_IN_KB_GUID, docGuid, articleDocument(title, text), "");
+    }
+    return BUILT_IN_TEMPLATES;
+  }
+
+  isBuiltInDocument(kbGuid: string, docGuid: string): boolean {
+    return kbGuid === BUILT_IN_KB_GUID && BUILT_IN_TEMPLATES.some((template) => template.docGuid === docGuid);
+  }
+
+  /** What the mark leaves out stays as it was. Marks on built-in templates belong to no knowledge base. */
+  mark({ userGuid }: User, mark: TemplateMark): void {
+    this.db.upsert("templateMarks", { ...mark, userGuid, kbGuid: findBuiltIn(mark.templateGuid) ? "" : mark.kbGuid });
   }
 
   async create(user: User, fields: NewTemplate, data: unknown, sourceGuid?: string): Promise<Template> {

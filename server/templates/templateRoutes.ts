@@ -7,6 +7,8 @@ import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
+import { BUILT_IN_KB_GUID, type BuiltInTemplate } from "./builtInTemplates.ts";
+import { drawPreview } from "./drawPreview.ts";
 import type { Template } from "./Templates.ts";
 
 const creation = z.object({
@@ -39,13 +41,17 @@ export function mountTemplates({ db, sessions, kbs, templates, documents }: Serv
 
   router.get("/as/template_plus/kb", (call) => queriedTemplates(call).map(record));
 
-  router.get("/as/template_plus/kb/common", (call) => {
+  router.get("/as/template_plus/kb/common", async (call) => {
     sessions.user(call);
     const keyword = call.query("ss").toLowerCase();
     const custom = call.query("kbGuid") ? queriedTemplates(call) : [];
     const found = custom.filter(({ title, description }) => `${title} ${description}`.toLowerCase().includes(keyword));
-    // This server brings no templates of its own.
-    return { templates: {}, customTemplates: found.map(record) };
+    const groups: Record<string, object[]> = {};
+    for (const [pos, template] of (await templates.builtIn()).entries()) {
+      const group = (groups[template.category] ??= []);
+      if (template.title.toLowerCase().includes(keyword)) group.push(builtInRecord(template, pos));
+    }
+    return { templates: groups, customTemplates: found.map(record) };
   });
 
   router.post("/as/template_plus/kb", async (call) => {
@@ -70,10 +76,9 @@ export function mountTemplates({ db, sessions, kbs, templates, documents }: Serv
     templates.remove(templates.require(sessions.user(call), call.param("templateGuid"), "w")),
   );
 
-  // No renderer runs here. An empty preview makes clients show their default cover.
   router.download("/ks/template/abstract/:kbGuid/:templateGuid", (call) => {
-    templates.require(sessions.user(call), call.param("templateGuid"), "r");
-    return Reply.bytes(new Uint8Array(), "image/png");
+    const { data } = templates.content(sessions.user(call), call.param("templateGuid"));
+    return Reply.bytes(Buffer.from(drawPreview(data as DocData)), "image/svg+xml");
   });
 
   router.get("/as/template_plus/user", (call) => {
@@ -82,16 +87,30 @@ export function mountTemplates({ db, sessions, kbs, templates, documents }: Serv
   });
 
   router.put("/as/template_plus/user", async (call) => {
-    const { userGuid } = sessions.user(call);
-    db.upsert("templateMarks", { userGuid, ...(await call.json(mark.extend({ isStar: flagField }))) });
+    templates.mark(sessions.user(call), await call.json(mark.extend({ isStar: flagField })));
   });
 
   router.post("/as/template_plus/user", async (call) => {
-    const { userGuid } = sessions.user(call);
-    db.upsert("templateMarks", { userGuid, ...(await call.json(mark.extend({ lastUsed: z.number() }))) });
+    templates.mark(sessions.user(call), await call.json(mark.extend({ lastUsed: z.number() })));
   });
 }
 
 function record(template: Template): object {
-  return { ...template, docGuid: template.templateGuid, category: "", pos: template.created, abstractImage: 0 };
+  const { templateGuid, created, version } = template;
+  return { ...template, docGuid: templateGuid, category: "", pos: created, abstractImage: version };
+}
+
+function builtInRecord({ templateGuid, docGuid, title, category, lang }: BuiltInTemplate, pos: number): object {
+  return {
+    templateGuid,
+    kbGuid: BUILT_IN_KB_GUID,
+    docGuid,
+    title,
+    category,
+    lang,
+    pos,
+    version: 1,
+    created: 0,
+    abstractImage: 1,
+  };
 }

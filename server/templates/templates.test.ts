@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { RawEditor } from "../editing/testing/RawEditor.ts";
 import { TestNote } from "../testing/TestNote.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
+import { drawPreview } from "./drawPreview.ts";
 
 const server = await serveThisFile();
 const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);
@@ -56,4 +57,34 @@ test("a star and the time of last use are each user's own, and come back as numb
     { ...mark, isStar: 1, lastUsed: 1234 },
   ]);
   expect(await bob.get(`/as/template_plus/user?kbGuid=${ann.kbGuid}`)).toEqual([]);
+});
+
+test("a built-in template is read, starred and used by anybody, and changed by nobody", async () => {
+  type Found = { templates: Record<string, { templateGuid: string; kbGuid: string; docGuid: string }[]> };
+  const { templates } = await bob.get<Found>("/as/template_plus/kb/common?ss=MINUTES&&kbGuid=");
+  expect(Object.values(templates).flat()).toMatchObject([{ title: "Meeting Minutes", lang: "en" }]);
+  const { templateGuid, kbGuid, docGuid } = templates.Work?.[0] ?? expect.unreachable();
+
+  expect(await new TestNote(bob, kbGuid, docGuid).token()).toMatchObject({ editorPermission: "r" });
+  await expect(bob.delete(`/as/template_plus/kb/${templateGuid}`)).rejects.toThrow("template");
+  await expect(bob.post(`/ks/template/${kbGuid}`, { templateGuid, doc: { docGuid } })).rejects.toMatchObject({
+    code: 2005,
+  });
+
+  const note = new TestNote(bob);
+  await bob.put("/as/template_plus/user", { kbGuid, templateGuid, docGuid, isStar: true });
+  await bob.post(`/ks/template/${note.kbGuid}`, { templateGuid, doc: { docGuid: note.docGuid } });
+  const editor = await RawEditor.of(bob, note.kbGuid, note.docGuid);
+  expect(await editor.json("/versions/latest")).toMatchObject({ data: expect.stringContaining("By when") });
+  expect(await bob.get("/as/template_plus/user?kbGuid=")).toMatchObject([
+    { templateGuid, isStar: 1, lastUsed: expect.toSatisfy((time: number) => time > 0) },
+  ]);
+});
+
+test("a preview shows a template's words as text, never as markup", () => {
+  const svg = drawPreview({
+    blocks: [{ id: "_1", type: "text", text: [{ insert: "<script>a\u0001&" }] }],
+    comments: {},
+  });
+  expect(svg).toContain("&#60;script&#62;a &#38;");
 });

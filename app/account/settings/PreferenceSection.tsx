@@ -1,13 +1,15 @@
 import { styled } from "@mui/material/styles";
+import { LayoutTemplate } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
+import { showTemplatesSettings } from "../../store/eventBus.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { logFailure } from "../../store/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { SettingCheckbox } from "../../uikit/dialogs/settingKit.tsx";
 import { AutoThemeImage, DarkThemeImage, LightThemeImage } from "../../uikit/icons/illustrations.tsx";
-import { SettingGroup, SettingLine } from "./settingControls.tsx";
+import { LinkButton, SettingGroup, SettingLine } from "./settingControls.tsx";
 
 const PREVIEW_KEY = "previewFiles";
 
@@ -26,6 +28,14 @@ const ThemeButton = styled(TextButton)(({ theme }) => ({
   "& svg": { width: 108, height: 72, borderRadius: 8, outline: `1px solid ${theme.borderColor.settingDivider}` },
   "&[aria-pressed=true] svg": { outline: `2px solid ${theme.borderColor.active}`, outlineOffset: 2 },
 }));
+
+const ManagerButton = styled(LinkButton)({
+  display: "flex",
+  alignItems: "center",
+  gap: 4,
+  marginLeft: 8,
+  fontSize: 14,
+});
 
 /** The one setting of this page that the store doesn't hold: it is read when a file is opened. */
 function PreviewCheckbox() {
@@ -74,15 +84,23 @@ export const PreferenceSection = observer(function PreferenceSection() {
       <SettingGroup titleId="setting.preview">
         <PreviewCheckbox />
       </SettingGroup>
-      {!isMobile && (
-        <SettingGroup titleId="setting.templates">
+      <SettingGroup
+        titleId="setting.templates"
+        beside={
+          <ManagerButton onClick={() => showTemplatesSettings()}>
+            <LayoutTemplate size={16} />
+            {text("templates.all")}
+          </ManagerButton>
+        }
+      >
+        {!isMobile && (
           <SettingCheckbox
             labelId="setting.templatesInfo"
             value={!display.hideTemplates}
             onChange={(shown) => display.setHideTemplates(!shown)}
           />
-        </SettingGroup>
-      )}
+        )}
+      </SettingGroup>
       {isDesktopApp && platform.isMac && (
         <SettingGroup titleId="setting.general">
           <SettingCheckbox

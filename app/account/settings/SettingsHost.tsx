@@ -1,6 +1,7 @@
 import { lazy, Suspense, useEffect, useState } from "react";
 import { Emitter } from "../../../base/index.ts";
-import { addMainProcessEventListener } from "../../store/eventBus.ts";
+import { addMainProcessEventListener, addShowTemplatesListener } from "../../store/eventBus.ts";
+import { LazyTemplatesDialog } from "../../tools/templates/LazyTemplatesDialog.tsx";
 import { SettingType } from "./SettingType.ts";
 
 const SettingsDialog = lazy(async () => ({ default: (await import("./SettingsDialog.tsx")).SettingsDialog }));
@@ -16,6 +17,7 @@ export function showSettings(type?: SettingType): void {
 export function SettingsHost() {
   const [open, setOpen] = useState<boolean>();
   const [type, setType] = useState<SettingType>(SettingType.ACCOUNT);
+  const [showTemplatesView, setShowTemplatesView] = useState(false);
 
   useEffect(
     () =>
@@ -32,11 +34,26 @@ export function SettingsHost() {
       }),
     [],
   );
+  useEffect(
+    () =>
+      addShowTemplatesListener((fromDocGuid) => {
+        if (fromDocGuid) return;
+        showSettings(SettingType.PREFERENCE);
+        setShowTemplatesView(true);
+      }),
+    [],
+  );
+
+  const closeTemplates = (done: boolean) => {
+    setShowTemplatesView(false);
+    if (done) setOpen(false);
+  };
 
   if (open === undefined) return null;
   return (
     <Suspense>
       <SettingsDialog open={open} type={type} onTypeChange={setType} onClose={() => setOpen(false)} />
+      {showTemplatesView && <LazyTemplatesDialog onClose={closeTemplates} />}
     </Suspense>
   );
 }

@@ -57,6 +57,8 @@ const Scroller = styled("div")(({ theme }) => {
     "& .desktop-editor > .editor-main": { minWidth: 0, margin: 0, backgroundColor: "transparent" },
     "& .desktop-editor > .editor-main > .root-container-extend": { maxWidth: COLUMN_WIDTH },
     "& .desktop-editor > .editor-main > * > .root-container": { padding: "40px 8px 96px var(--gutter)" },
+    // The first card lines up with the text.
+    "& .editor-templates": { left: `calc((100% - ${COLUMN_WIDTH}) / 2 + var(--gutter) - 20px)` },
     "& .root-container > .text-block:not(.title-block)": {
       textIndent: "calc(var(--editor-block-text-indent, 0) * var(--editor-font-size) / 2)",
     },

@@ -7,6 +7,7 @@ import type { CollabView } from "./CollabView.ts";
 import { formatNoteCommandStatus } from "./formatNoteCommandStatus.ts";
 import { getServerUrl } from "./getServerUrl.ts";
 import { createLinkCallbacks } from "./linkCallbacks.ts";
+import type { NoteTemplates } from "./NoteTemplates.ts";
 import { showPictures } from "./showPictures.ts";
 
 const FIND_DIALOG_TOP = 60;
@@ -58,7 +59,12 @@ function createCallbacks(view: CollabView): EditorCallbacks {
 }
 
 /** Made once for a view: another record would mean another editor. */
-export function createCollabOptions(view: CollabView, kbServer: string, viewer: ImagesViewerControl): EditorOptions {
+export function createCollabOptions(
+  view: CollabView,
+  kbServer: string,
+  viewer: ImagesViewerControl,
+  templates?: NoteTemplates,
+): EditorOptions {
   return {
     titleInEditor: true,
     lineNumber: false,
@@ -80,6 +86,13 @@ export function createCollabOptions(view: CollabView, kbServer: string, viewer: 
     get readonly() {
       return !view.startsEditing;
     },
-    callbacks: { ...createCallbacks(view), onImageClicked: showPictures(viewer, () => view.props.note.title) },
+    get docTemplates() {
+      return templates?.docTemplates;
+    },
+    callbacks: {
+      ...createCallbacks(view),
+      ...templates?.callbacks,
+      onImageClicked: showPictures(viewer, () => view.props.note.title),
+    },
   };
 }

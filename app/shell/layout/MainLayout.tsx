@@ -11,6 +11,7 @@ import { LeftPane } from "../leftPane/LeftPane.tsx";
 import { MiddlePane } from "../middlePane/MiddlePane.tsx";
 import { RightPane } from "./RightPane.tsx";
 import { SplitPane } from "./SplitPane.tsx";
+import { TemplateEditingCover } from "./TemplateEditingCover.tsx";
 import { useLayoutCommands } from "./useLayoutCommands.ts";
 
 const Layout = styled("div")(({ theme }) => ({ position: "absolute", inset: 0, color: theme.color.baseText }));
@@ -56,15 +57,17 @@ export function MainLayout() {
 
   return (
     <Layout className="orvella-main-layout">
-      <DndProvider hooks={dndRules}>
-        <SideSplit name="leftPane">
-          <LeftPane />
-          <SideSplit name="middlePane">
-            <MiddlePane />
-            <RightPane />
+      <TemplateEditingCover>
+        <DndProvider hooks={dndRules}>
+          <SideSplit name="leftPane">
+            <LeftPane />
+            <SideSplit name="middlePane">
+              <MiddlePane />
+              <RightPane />
+            </SideSplit>
           </SideSplit>
-        </SideSplit>
-      </DndProvider>
+        </DndProvider>
+      </TemplateEditingCover>
     </Layout>
   );
 }

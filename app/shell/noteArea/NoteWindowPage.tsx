@@ -7,6 +7,7 @@ import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { DesktopTitleHeader } from "../layout/DesktopTitleHeader.tsx";
+import { TemplateEditingCover } from "../layout/TemplateEditingCover.tsx";
 import { useWindowTitle } from "./useWindowTitle.ts";
 
 const Page = styled("main")(({ theme }) => ({
@@ -15,7 +16,7 @@ const Page = styled("main")(({ theme }) => ({
   height: "100%",
   color: theme.color.baseText,
   backgroundColor: theme.backgroundColor.rightPane,
-  "& > .note": { position: "relative", flex: 1, minHeight: 0 },
+  "& > * > .note": { position: "relative", flex: 1, minHeight: 0 },
 }));
 
 /** A note in a window of its own. It is the window's only tab, so it is refreshed and has a side pane like any. */
@@ -36,8 +37,10 @@ export const NoteWindowPage = observer(function NoteWindowPage() {
   // The title row shows also without a note: it holds the only button that closes the window.
   return (
     <Page className="orvella-note-window">
-      <DesktopTitleHeader />
-      <div className="note">{note && <NotePage key={note.docGuid} note={note} />}</div>
+      <TemplateEditingCover>
+        <DesktopTitleHeader />
+        <div className="note">{note && <NotePage key={note.docGuid} note={note} />}</div>
+      </TemplateEditingCover>
     </Page>
   );
 });

@@ -61,11 +61,16 @@ export async function createNote(
   if (!isCoEditNote(kind)) fields.html = getNoteTemplate();
   const note = await (password ? docApi.createProtectedDoc(fields, password) : docApi.createDoc(fields));
 
+  const createDocument = () => window.Brindle.newOfflineDoc(kbGuid, note.docGuid, docData);
   if (template) {
     note.template = template;
-    await docApi.createTemplateDoc(kbGuid, template, note);
-  }
-  if (isCoEditNote(note.type)) await window.Brindle.newOfflineDoc(kbGuid, note.docGuid, docData);
+    // The server makes the document. When it can't, the note gets an empty one: without any it would never open.
+    await docApi.createTemplateDoc(kbGuid, template, note).catch(async (err: unknown) => {
+      await createDocument();
+      throw err;
+    });
+    note.title = template.title;
+  } else if (isCoEditNote(note.type)) await createDocument();
   if (store.user !== user) return;
 
   enableInitEdit(note);

@@ -12,6 +12,10 @@ export interface EditingTemplateNote {
   fromDocGuid?: string;
 }
 
+export function defaultTemplatePicture(): string {
+  return `${window.orvApp.getResourcesPath()}/images/svg/template-default-abstract.svg`;
+}
+
 async function toTemplateItems(
   { account, templateApi }: UserServices,
   templates: TemplateEntity[],
@@ -26,8 +30,7 @@ async function toTemplateItems(
       docId: template.templateGuid,
       name: template.title,
       token: "unused",
-      thumbnailUrl:
-        template.abstractImageUrl || `${window.orvApp.getResourcesPath()}/images/svg/template-default-abstract.svg`,
+      thumbnailUrl: template.abstractImageUrl || defaultTemplatePicture(),
       isStarred: !!mark?.isStar,
       lastUsedDate: mark?.lastUsed || undefined,
       version: template.version,
@@ -59,6 +62,7 @@ export class TemplatesSlice implements StoreSlice {
       const items = await toTemplateItems(user, templates);
       if (this.store.user !== user) return;
       runInAction(() => {
+        this.resetKbTemplates();
         this.kbTemplates = templates;
         this.currentDocTemplates = items;
       });
@@ -68,7 +72,13 @@ export class TemplatesSlice implements StoreSlice {
     }
   }
 
+  /** After a change of the templates or of the user's marks on them. */
+  refresh(): void {
+    logFailure(this.getKbTemplates(), "Failed to read the templates");
+  }
+
   resetKbTemplates(): void {
+    for (const { abstractImageUrl } of this.kbTemplates) if (abstractImageUrl) URL.revokeObjectURL(abstractImageUrl);
     this.kbTemplates = [];
     this.currentDocTemplates = [];
   }

@@ -6,7 +6,6 @@ import { deleteNotes } from "../../notes/list/listCommands.ts";
 import { useCurrentNote } from "../../notes/NoteContext.ts";
 import { useNoteViewer } from "../../notes/NoteViewerHandle.ts";
 import { useText } from "../../store/i18n/useText.ts";
-import { logFailure } from "../../store/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { useConfirmedRequest, useRequest } from "../../uikit/notices/useRequest.ts";
@@ -39,7 +38,7 @@ export function NoteInfoModal(panel: PanelProps) {
     const draft = { docGuid, kbGuid, title, isTeam: false, bizGuid: null };
     await store.requireUser().templateApi.addCustomizedTemplate(draft);
     void toast.success(text("success.saveAsTemplate"));
-    logFailure(store.templates.getKbTemplates(), "Failed to read the templates");
+    store.templates.refresh();
   };
   const askToDelete = () =>
     ask(

@@ -6,6 +6,7 @@ import type { AutoSuggest, ContextMenu, FloatMenu, ModalDialog, TextToolbar, Too
 import type { MessageTable } from "../locale/i18n.ts";
 import type { EditorCallbacks } from "./EditorCallbacks.ts";
 import type { OpRecord } from "../ot/service/records.ts";
+import type { DocTemplatesOptions } from "./templates/DocTemplatesOptions.ts";
 
 export type ThemeMode = "auto" | "dark" | "light";
 export type MediaKind = "image" | "video" | "audio" | "office";
@@ -163,15 +164,7 @@ interface EditingOptions {
     popoverTarget?: HTMLElement;
     getReferenceClientRect?: (target: HTMLElement, panel: HTMLElement) => DOMRect;
   };
-  docTemplates?: {
-    templates?: unknown[];
-    hideTemplates?: boolean;
-    hideWhenReadOnly?: boolean;
-    showTemplateOperator?: boolean;
-    customizedMarkText?: string;
-    placeHolderImageSrc?: string;
-    showTemplateTitleAttr?: boolean;
-  };
+  docTemplates?: DocTemplatesOptions;
 }
 
 interface MediaOptions {

@@ -12,6 +12,7 @@ import { listenToPage } from "./events/listenToPage.ts";
 import { writePlaceholders } from "./placeholders.ts";
 import { editors, getCurrentCommandTarget, registerCurrentCommandTarget, removeEditor, setEditor } from "./registry.ts";
 import { createOtClient } from "./remote/connection.ts";
+import { autoShowHideTemplates } from "./templates/selectTemplate.ts";
 
 /** Makes a new editor known to the page and lets it listen. It has no document yet. */
 export function attach(editor: Editor): void {
@@ -24,6 +25,7 @@ export function attach(editor: Editor): void {
     editor.editableToolbar.hide();
   });
   editor.events.on(EDITOR_EVENT.ELEMENT_REMOVE, handleElementRemoveEvents);
+  editor.events.on(EDITOR_EVENT.RESIZE, () => autoShowHideTemplates(editor, { reset: true }));
   writePlaceholders(editor);
   listenToPage(editor);
   editorResizeObserver.observe(editor, editor.rootContainer(), (entry) =>

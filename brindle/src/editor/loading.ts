@@ -18,6 +18,7 @@ import { clearPage } from "./lifecycle.ts";
 import { setEditor } from "./registry.ts";
 import { openRemoteDocument } from "./remote/connection.ts";
 import { ignoresOthers } from "./remote/Presence.ts";
+import { autoShowHideTemplates } from "./templates/selectTemplate.ts";
 
 /** A quick load shows no ring at all. */
 const LOADER_DELAY_MS = 800;
@@ -165,6 +166,7 @@ export function redrawDocument(editor: Editor): void {
   if (selection) editor.restoreSelectionState(selection);
   editor.updateCommentsCore();
   editor.updateCommandStatus();
+  autoShowHideTemplates(editor);
 }
 
 export function reportLoadFailure(editor: Editor, error: unknown): void {

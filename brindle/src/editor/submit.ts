@@ -10,6 +10,7 @@ import type { RichTextOperations } from "../text/RichTextOperations.ts";
 import type { Editor } from "./Editor.ts";
 import { getBlockPlace } from "./EditorUndoHost.ts";
 import { getOpenDoc, getStoredBlock, getStoredBlockAt } from "./storedBlocks.ts";
+import { autoShowHideTemplates } from "./templates/selectTemplate.ts";
 
 /** An edit does not wait for its operation. A refusal that matters comes back as a write conflict, which reloads. */
 export function send(submission: Promise<void>): void {
@@ -126,6 +127,7 @@ export function onDirty(editor: Editor, skipDirtyCallback = false): void {
   if (!skipDirtyCallback) notify(() => editor.callbacks.onStatusChanged?.(editor, true));
   editor.onChange();
   editor.updateComments();
+  autoShowHideTemplates(editor);
 }
 
 export function onClean(editor: Editor): void {

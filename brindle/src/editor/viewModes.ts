@@ -10,6 +10,7 @@ import type { ThemeMode } from "./EditorOptions.ts";
 import { updatePlaceholder } from "./placeholders.ts";
 import { getCurrentCommandTarget } from "./registry.ts";
 import { scrollToMiddleView } from "./scrolling.ts";
+import { autoShowHideTemplates } from "./templates/selectTemplate.ts";
 
 const CURSOR_STYLE_ID = "editor-cursor";
 
@@ -46,6 +47,7 @@ export function setReadOnly(editor: Editor, readonly: boolean): void {
     editor.getAgentSelector().clearSelection();
   }
   editor.scheduleCodeHighlightUpdate();
+  autoShowHideTemplates(editor);
   editor.callbacks.onReadonlyChange?.(editor, readonly);
   for (const element of rootElement.querySelectorAll<HTMLElement>(".hide-when-readonly")) {
     element.style.opacity = inEffect ? "0" : "1";

@@ -11,6 +11,7 @@ import linkInput from "./css/linkInput.css?inline";
 import loading from "./css/loading.css?inline";
 import mobileComment from "./css/mobileComment.css?inline";
 import popover from "./css/popover.css?inline";
+import templates from "./css/templates.css?inline";
 import tooltip from "./css/tooltip.css?inline";
 import version from "./css/version.css?inline";
 import { registerSubPopup } from "./item/ItemContainer.ts";
@@ -33,6 +34,7 @@ const SHEETS = [
   comment,
   mobileComment,
   version,
+  templates,
 ];
 
 /** Once for the page, after the sheets of the editing surface. */

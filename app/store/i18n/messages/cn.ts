@@ -945,6 +945,7 @@ export const cn: typeof en = {
   "template.unStar": "取消收藏",
   "template.unStarSuccess": "已取消收藏",
   "template.use": "使用",
+  "template.use.error.encrypted": "加密群组中无法使用模板",
   "template.use.error.network": "网络错误，无法使用模板",
   "templates.all": "全部笔记模板",
   "templates.group": "{group} 的笔记模板",

@@ -968,6 +968,7 @@ export const en = {
   "template.unStar": "Remove from favorites",
   "template.unStarSuccess": "Removed from favorites",
   "template.use": "Use",
+  "template.use.error.encrypted": "Templates cannot be used in an encrypted group",
   "template.use.error.network": "Network error, unable to use template",
   "templates.all": "All Note Template",
   "templates.group": "{group} Note Template",

@@ -945,6 +945,7 @@ export const tw: typeof en = {
   "template.unStar": "取消收藏",
   "template.unStarSuccess": "已取消收藏",
   "template.use": "使用",
+  "template.use.error.encrypted": "加密群組中無法使用範本",
   "template.use.error.network": "網路錯誤，無法使用範本",
   "templates.all": "全部筆記範本",
   "templates.group": "{group} 的筆記範本",

@@ -19,6 +19,7 @@ import { getScrollContainer } from "../../utils/dom.ts";
 import type { Editor } from "../Editor.ts";
 import { markTitleBlock, redrawDocument } from "../loading.ts";
 import { getStoredBlockAt } from "../storedBlocks.ts";
+import { autoShowHideTemplates } from "../templates/selectTemplate.ts";
 
 /** A block's element is built for these; it cannot be changed to show others. */
 const STRUCTURAL_FIELDS = ["id", "type", "heading", "embedType", "text"];
@@ -111,6 +112,7 @@ export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: bool
   editor.presence.caretLayer.updateRemoteCaret();
   editor.findDialog.research();
   editor.updateComments();
+  autoShowHideTemplates(editor);
   if (hadFocus && changes.shrunk.size > 0) editor.fixSelection({ autoScroll: false });
   if (editor.textToolbar.isVisible()) editor.updateTextToolbar();
 }
