@@ -28,12 +28,6 @@ export class NoteAccess {
     return !note.trashed && noteMembers.permission(note, user) !== undefined;
   }
 
-  /** Whoever may read a note may comment on it, while it is not in the trash. */
-  canComment(user: User, kbGuid: string, docGuid: string): boolean {
-    const note = this.services.notes.find(kbGuid, docGuid);
-    return note !== undefined && !note.trashed && this.canRead(user, note);
-  }
-
   /** Opens the note's web page to everybody, and nothing else: not its members, its comments or its history. */
   isPublic(note: Note): boolean {
     return !note.trashed && this.services.params.value(note, "DOCUMENT_PUBLIC") === "1";

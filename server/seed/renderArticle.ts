@@ -2,7 +2,7 @@ import { randomBytes } from "node:crypto";
 import { html } from "../pages/Markup.ts";
 
 const LINE = /^(## |- |> |\[[ x]\] )?(.*)$/s;
-const TABLE_WIDTH = 600;
+const TABLE_WIDTH = 450;
 
 /** A sample as the page of a note that is not co-edited. */
 export function articlePage(title: string, text: string): string {

@@ -109,7 +109,8 @@ function builtInRecord({ templateGuid, docGuid, title, category, lang }: BuiltIn
     category,
     lang,
     pos,
-    version: 1,
+    // Clients list higher versions first, so the user's own templates come before these.
+    version: 0,
     created: 0,
     abstractImage: 1,
   };

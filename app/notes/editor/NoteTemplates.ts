@@ -1,12 +1,14 @@
 import { action, makeObservable, observable, reaction } from "mobx";
 import { type Disposer, Logger, Owner } from "../../../base/index.ts";
 import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
+import { isEmptyDocForAddingTemplate } from "../../../commons/index.ts";
 import type { TemplateEntity } from "../../../sdk/index.ts";
 import { addShowTemplatesListener } from "../../store/eventBus.ts";
 import { formatText } from "../../store/i18n/intl.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
+import { ensureEditsUploaded } from "./uploadOfflineEdits.ts";
 
 /** The templates that a note offers while it is empty, and how it is filled from one. */
 export class NoteTemplates {
@@ -67,8 +69,12 @@ export class NoteTemplates {
     this.isApplying = true;
     onLoadingChanged?.(true);
     try {
+      await ensureEditsUploaded(view.store, note);
+      // Somebody may have begun to write meanwhile.
+      const editor = view.loadedEditor;
+      if (!editor || !isEmptyDocForAddingTemplate(editor.data())) return;
       await getNoteKbServices(view.store, note).docApi.createTemplateDoc(note.kbGuid, template, note);
-      await view.editor?.reload();
+      await editor.reload();
       view.handleTitle(template.title);
       view.setReadOnly(false);
       view.store.templates.refresh();

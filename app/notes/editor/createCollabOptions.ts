@@ -79,6 +79,12 @@ export function createCollabOptions(
     acceptAllOfficeFiles: true,
     cdn: CdnUrlConfig,
     findDialog: { getReferenceClientRect: placeFindDialog },
+    commentsOptions: {
+      // A comment is an edit of the note, which the service takes from no reader.
+      get disableForReadonly() {
+        return !view.mayEdit;
+      },
+    },
     // Read when an editor is made, which may happen again later in the view's life.
     get themeMode() {
       return view.store.display.theme;

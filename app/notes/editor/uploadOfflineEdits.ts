@@ -9,6 +9,7 @@ import { isBeingReported, type NoteKey, updateNoteStatus, updateNoteTextAbstract
 import { readUnreportedIds } from "./unreportedNotes.ts";
 
 const EDITOR_DATABASE = "orv-editor-ot";
+const UPLOAD_PATIENCE_MS = 6000;
 
 /** "kbGuid:docGuid" of each document with edits that the service has not confirmed. */
 async function readUnconfirmedIds(): Promise<string[]> {
@@ -30,6 +31,13 @@ export async function uploadOfflineEdits(serverUrl: string, note: NoteKey, timeo
   updateNoteStatus(note, "normal");
   if (doc) updateNoteTextAbstract(note, () => docData2TextWithoutTitle(doc));
   return true;
+}
+
+/** Before the server is asked to copy or replace a note's document. @throws When it has not got all edits in time. */
+export async function ensureEditsUploaded(store: AppStore, note: NoteKey): Promise<void> {
+  const { kbServer } = getNoteKbServices(store, note).kb;
+  if (!(await window.Brindle.syncOfflineDoc(kbServer, note.kbGuid, note.docGuid, true, UPLOAD_PATIENCE_MS)))
+    throw new Error("the note's edits have not reached the server");
 }
 
 async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> {

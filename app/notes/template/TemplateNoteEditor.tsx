@@ -39,7 +39,7 @@ const Root = styled("div")(({ theme }) => ({
     gap: 8,
     padding: "4px 24px 8px 16px",
     borderBottom: `1px solid ${theme.borderColor.settingDivider}`,
-    "& > :first-of-type": { marginRight: "auto" },
+    "& > button:first-of-type": { marginRight: "auto" },
   },
   "& > .template-body": { position: "relative", flex: 1 },
   "& .note-kind-icon.note-kind-icon": { display: "none" },

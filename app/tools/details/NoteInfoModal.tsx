@@ -2,6 +2,7 @@ import { History, LayoutTemplate, Trash2 } from "lucide-react";
 import { lazy, Suspense, useState } from "react";
 import { PanelEntry, PanelTitle } from "../../editorext/toolbarKit/panelParts.tsx";
 import { type PanelProps, ToolbarPanel } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
+import { ensureEditsUploaded } from "../../notes/editor/uploadOfflineEdits.ts";
 import { deleteNotes } from "../../notes/list/listCommands.ts";
 import { useCurrentNote } from "../../notes/NoteContext.ts";
 import { useNoteViewer } from "../../notes/NoteViewerHandle.ts";
@@ -35,6 +36,7 @@ export function NoteInfoModal(panel: PanelProps) {
     viewer?.showVersionsDialog();
   };
   const saveAsTemplate = async () => {
+    await ensureEditsUploaded(store, note);
     const draft = { docGuid, kbGuid, title, isTeam: false, bizGuid: null };
     await store.requireUser().templateApi.addCustomizedTemplate(draft);
     void toast.success(text("success.saveAsTemplate"));

@@ -8,7 +8,7 @@ import { NewTemplateCard, TemplateCard } from "./TemplateCard.tsx";
 import type { TemplateGallery } from "./TemplateGallery.ts";
 import { isCustomTemplate } from "./templateRules.ts";
 
-const Grid = styled("ul")({ display: "flex", flexWrap: "wrap", gap: "20px 4px", margin: 0, padding: "8px 0 24px" });
+const Grid = styled("ul")({ display: "flex", flexWrap: "wrap", gap: "20px 8px", margin: 0, padding: "8px 0 24px" });
 
 export const TemplatePlaceholder = styled("p")(({ theme }) => ({
   margin: "auto",

@@ -19,7 +19,7 @@ const Frame = styled(DialogFrame)(({ theme }) => ({
   "& .template-column": { display: "flex", flex: 1, flexDirection: "column", minWidth: 0 },
   "& .template-gallery": {
     boxSizing: "border-box",
-    padding: "0 16px 0 24px",
+    padding: "0 4px 0 24px",
     "& > :not(:last-child)": { flex: "none" },
     ...(!theme.isMobile && {
       flex: "0 0 60%",

@@ -23,7 +23,12 @@ export function writePlaceholders(editor: Editor): void {
   if (options.titleInEditor) {
     writePlaceholder("editor-content-placeholder", options.contentPlaceholder);
     writePlaceholder("editor-title-placeholder", options.titlePlaceholder);
-    writePlaceholder("editor-title-placeholder-readonly", options.readonlyTitlePlaceholder);
+    // Its own, since an untitled template is called differently from the untitled notes that are open beside it.
+    if (options.readonlyTitlePlaceholder !== undefined)
+      editor.rootElement.style.setProperty(
+        "--editor-title-placeholder-readonly",
+        toCssString(options.readonlyTitlePlaceholder),
+      );
   } else {
     updatePlaceholder(editor);
   }
