@@ -39,8 +39,8 @@ export function noteView(services: Services, page: Page, note: Note): Markup {
 
 /** A whole page for a shared note. The Markdown of a lite note is drawn by the editor. */
 export function sharedNoteReply(services: Services, page: Page, note: Note): Reply {
-  const { title, type } = note.fields;
-  const litePage = /^lite(?:\/|$)/.test(type) && services.revisions.latest(note.id)?.html;
+  const { title, type, protected: isEncrypted } = note.fields;
+  const litePage = !isEncrypted && /^lite(?:\/|$)/.test(type) && services.revisions.latest(note.id)?.html;
   if (!litePage) return page.reply(title, noteView(services, page, note));
   const bar = html`<header class="bar">${page.texts.sharedNote}</header>`;
   return page.editorReply(title, bar, { litePage, filesPath: `${viewPath(services, note)}/index_files` });

@@ -20,17 +20,22 @@ async function uploadPicture(note: TestNote, content: string): Promise<string> {
   return name;
 }
 
-/** A collaborative note with a picture, a comment, and a file that it no longer shows. */
+/** A collaborative note with a picture, a lock, a comment, and a cell and a file that it no longer shows. */
 async function createNote() {
   const note = new TestNote(ann, ann.kbGuid, randomUUID());
   const [shown, removed] = [await uploadPicture(note, "shown"), await uploadPicture(note, "removed")];
   const blocks = [
-    { id: "_1", type: "text", text: [{ insert: "Two eggs" }] },
+    { id: "_1", type: "code", children: ["_lines"] },
     { id: "_2", type: "embed", embedType: "image", embedData: { src: shown } },
   ];
+  const lock = { locked: 1, userId: ann.userGuid, displayName: "Ann", password: "a digest" };
+  const containers = {
+    _lines: [{ id: "_4", type: "code-line", text: [{ insert: "Two eggs" }], lock }],
+    _lost: [{ id: "_5", type: "text", text: [{ insert: "a deleted cell" }] }],
+  };
   const comments = { c: { id: "c", blocks: [{ id: "_3", type: "text", text: [{ insert: "a remark" }] }] } };
   const editor = await (await RawEditor.of(ann, note.kbGuid, note.docGuid)).connect();
-  await editor.write(0, { create: { type: "ot-json1", data: { blocks, comments } } });
+  await editor.write(0, { create: { type: "ot-json1", data: { blocks, comments, ...containers } } });
   await ann.post(`/ks/note/upload/${note.path}`, { title: "Recipe", type: "collaboration" });
 
   const path = `/share-plus/note/${note.path}`;
@@ -49,7 +54,7 @@ test("a public note shows its present content and files, and nothing else, for a
   await note.setParam("DOCUMENT_PUBLIC", "1");
   for (const page of [await visit(), await visit(bob)]) {
     expect(page).toContain("Two eggs");
-    expect(page).not.toMatch(/a remark|permission/);
+    expect(page).not.toMatch(/a remark|a deleted cell|a digest|permission/);
   }
   expect(await fileStatuses()).toEqual([200, 404]);
   for (const attempt of [

@@ -1,4 +1,4 @@
-import { type DocData, getAllResources, isContainerKey, removeComments } from "../../commons/index.ts";
+import { type DocData, getAllResources } from "../../commons/index.ts";
 import type { User } from "../accounts/Users.ts";
 import { Resources } from "../editing/Resources.ts";
 import { ApiError } from "../http/ApiError.ts";
@@ -12,6 +12,7 @@ import { sharedNoteReply } from "../pages/noteView.ts";
 import { Page, showingRefusals } from "../pages/Page.ts";
 import { signInFields, signInVisitor } from "../pages/signInVisitor.ts";
 import type { Services } from "../Services.ts";
+import { publicContent } from "./publicContent.ts";
 
 const NOTE_PAGE = "/share-plus/note/:kbGuid/:docGuid";
 
@@ -32,12 +33,9 @@ export function mountNotePage(services: Services, router: Router): void {
     return note?.trashed ? undefined : note;
   }
 
-  function publicContent(note: Note): DocData | undefined {
+  function contentOf(note: Note): DocData | undefined {
     const stored = isCoEdited(note.fields) && (documents.read(note.kbGuid, note.docGuid) as DocData | undefined);
-    if (!stored) return undefined;
-    const doc = removeComments(stored);
-    const containers = Object.entries(doc).filter(([key]) => isContainerKey(doc, key));
-    return { ...Object.fromEntries(containers), blocks: doc.blocks, comments: {} };
+    return stored ? publicContent(stored) : undefined;
   }
 
   function memberView(page: Page, note: Note, user: User): Reply {
@@ -52,7 +50,7 @@ export function mountNotePage(services: Services, router: Router): void {
   }
 
   function publicView(page: Page, note: Note): Reply {
-    const doc = publicContent(note);
+    const doc = contentOf(note);
     if (!doc) return sharedNoteReply(services, page, note);
     const bar = html`<header class="bar">
       <span>${page.texts.sharedNote}</span><a href="?signIn=1">${page.texts.signIn}</a>
@@ -91,7 +89,7 @@ export function mountNotePage(services: Services, router: Router): void {
   router.download(`${NOTE_PAGE}/resources/:name`, (call) => {
     const [note, name] = [noteOf(call), call.param("name")];
     // A note keeps the files of its earlier versions, which are not public.
-    const doc = note && access.isPublic(note) && publicContent(note);
+    const doc = note && access.isPublic(note) && contentOf(note);
     const resource = doc && getAllResources(doc).includes(name) && resources.find(note, name);
     if (!resource) throw ApiError.missing("The file");
     // Served as a script, a note's file would count as one of ours.

@@ -45,8 +45,10 @@ export function mountShares(services: Services, router: Router): void {
       attempts.forget(attemptKey);
     }
     if (share.friends.length > 0) {
-      const { userGuid } = await users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "");
-      if (!share.friends.some((id) => users.find(id)?.userGuid === userGuid)) throw ApiError.noRight("read this note");
+      const user = await users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "");
+      const isFriend = share.friends.some((id) => users.find(id)?.userGuid === user.userGuid);
+      // With two-step verification a password alone proves nothing.
+      if (!isFriend || user.secureLogin) throw ApiError.noRight("read this note");
     }
   }
 

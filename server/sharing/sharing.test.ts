@@ -84,6 +84,11 @@ test("a share link keeps its address and holds to its password, friends, reading
   const as = ({ userId }: { userId: string }) => shows({ userId, password: PASSWORD });
   expect([await shows(), await as(await server.signUp()), await as(bob)]).toEqual([false, false, true]);
 
+  const careful = await server.signUp();
+  await careful.post("/as/users/sys_message_switch", { securityLogin: true });
+  await share({ friends: [careful.userId] });
+  expect(await as(careful)).toBe(false);
+
   await share({ friends: [], readCountLimit: 4 });
   expect([await shows(), await shows()]).toEqual([true, false]);
   await share({ readCountLimit: null, expireAt: Date.now() - 1 });
