@@ -94,13 +94,18 @@ export class Contacts {
   }
 
   private changeUserId(user: User, userId: string): void {
-    const { db, users, kbs } = this.services;
+    const { db, users, kbs, notes, invites } = this.services;
     const holder = users.findById(userId);
     if (holder && holder.userGuid !== user.userGuid)
       throw new ApiError(CODE.userIdTaken, "This account already exists");
     db.run("UPDATE users SET userId = ? WHERE userGuid = ?", userId, user.userGuid);
     // Notes are shared with a sign-in id: they follow the user, and never pass to whoever takes the old one.
     db.run("UPDATE OR REPLACE noteMembers SET memberId = ? WHERE memberId = ?", userId, user.userId);
-    for (const kb of kbs.of(user)) kbs.nextVersion(kb.kbGuid, "userVersion");
+    // The administrators' messages name the old id, so these could never be answered, nor made again.
+    invites.removeRequestsOf(user.userGuid);
+    for (const { kbGuid, type } of kbs.of(user)) {
+      kbs.nextVersion(kbGuid, "userVersion");
+      if (type !== "person") notes.announceOwnedBy(user, kbGuid);
+    }
   }
 }

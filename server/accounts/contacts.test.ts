@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import { Client, PASSWORD } from "../testing/Client.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
+import { TestNote } from "../testing/TestNote.ts";
 
 const server = await serveThisFile();
 
@@ -30,6 +31,32 @@ describe("an e-mail address", () => {
     const again = await Client.signIn(server.url, "anna@example.com");
     expect(await profile(again)).toMatchObject({ userGuid: ann.userGuid, emailVerify: "unverified" });
     await expect(Client.signIn(server.url, "ann@example.com")).rejects.toMatchObject({ code: 31002 });
+  });
+
+  test("takes an author's notes and a wish to join along", async () => {
+    const [admin, author] = [await server.signUp(), await server.signUp()];
+    const kbGuid = await admin.createGroup([[author, 100]]);
+    await TestNote.create(author, {}, kbGuid);
+    const [known] = await author.changes("note", kbGuid);
+
+    const terms = { kbGuid: await admin.createGroup([]), userRole: 50, needAdminPermit: true };
+    const { code } = await admin.post<{ code: string }>("/as/groups/invites", terms);
+    const ask = (userId: string) =>
+      server.visitor.fetch(
+        "POST",
+        `/wapp/pages/applyJoinGroup?code=${code}`,
+        new URLSearchParams({ userId, password: PASSWORD }),
+      );
+    await ask(author.userId);
+
+    await changeEmail(author, "moved@example.com");
+    const [renewed] = await author.changes("note", kbGuid);
+    expect(renewed).toMatchObject({ owner: "moved@example.com", version: (known?.version ?? 0) + 1 });
+    await ask("moved@example.com");
+    expect(await admin.get("/orvmessage/messages?version=0")).toMatchObject([
+      { sender_id: author.userId },
+      { sender_id: "moved@example.com" },
+    ]);
   });
 
   test("is changed only with the password, and not to somebody else's", async () => {

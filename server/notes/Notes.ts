@@ -121,6 +121,12 @@ export class Notes {
     });
   }
 
+  /** A record names its owner by their sign-in id, and by that an author's device knows what they may edit. */
+  announceOwnedBy({ userGuid }: User, kbGuid: string): void {
+    const sql = "SELECT id, kbGuid FROM notes WHERE kbGuid = ? AND ownerGuid = ? AND NOT trashed";
+    for (const note of this.db.all<Pick<Note, "id" | "kbGuid">>(sql, kbGuid, userGuid)) this.announce(note);
+  }
+
   /** @returns the cover's version, which is 0 for no cover and otherwise never repeats. */
   setCover(note: Note, hash: string | null): number {
     return this.db.transaction(() => {

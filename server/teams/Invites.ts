@@ -69,4 +69,8 @@ export class Invites {
   removeRequest(kbGuid: string, userGuid: string): void {
     this.db.run("DELETE FROM joinRequests WHERE kbGuid = ? AND userGuid = ?", kbGuid, userGuid);
   }
+
+  removeRequestsOf(userGuid: string): void {
+    this.db.run("DELETE FROM joinRequests WHERE userGuid = ?", userGuid);
+  }
 }
