@@ -13,7 +13,7 @@ import { signIn } from "./testing/signIn.ts";
 
 const serverUrl = inject("serverUrl");
 
-test("a note gets a tag, an origin and an attachment, is shared by a link, and deleted", async (context) => {
+test("a note gets a tag, an origin and an attachment, is shared by a link, encrypted, and deleted", async (context) => {
   const device = await newDevice(serverUrl);
   const { docGuid } = await addNote(device, { title: "Receipts" });
   await upload(device);
@@ -72,6 +72,23 @@ test("a note gets a tag, an origin and an attachment, is shared by a link, and d
   await closePanel();
 
   await click("Info");
+  await click("Encrypt");
+  for (const name of ["Password", "Password again"]) await page.getByPlaceholder(name, { exact: true }).fill("sesame");
+  await page.keyboard.press("Enter");
+  await page.getByLabel("Input Password").fill("sesame");
+  await page.keyboard.press("Enter");
+  await page.getByText("Encrypted", { exact: true }).waitFor();
+  await closePanel();
+  await click("Share");
+  await page.getByRole("switch").click();
+  await page.getByText("Unable to share encrypted notes").waitFor();
+  await closePanel();
+
+  await click("Info");
+  await click("Cancel");
+  await page.getByLabel("Input Password").fill("sesame");
+  await page.keyboard.press("Enter");
+  await page.getByText("Not Encrypted").waitFor();
   await click("Remove Note");
   await click("Delete");
   await noteRow(page, "Receipts").waitFor({ state: "detached" });

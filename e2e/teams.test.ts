@@ -114,6 +114,7 @@ test("a mention leads to the note, where its receiver writes until they are made
 
   await chooseForBob("Reader");
   await button(activePane(bob), "No Edit Permission").waitFor();
+  await activePane(bob).locator(".editor-main.comment-readonly").waitFor();
   await switchKb(bob, GROUP);
   await chooseForBob("Remove");
   await button(bob, /^Personal Notes, switch kb/).waitFor();
@@ -196,6 +197,11 @@ test("the owner adds a group and fills it, renames it, and hands the team over",
   await button(ann, "Assign to Group").click();
   await button(ann, GROUP).click();
   await button(ann, "Ok").click();
+  await bobsRow.getByRole("checkbox").check();
+  await button(ann, "Assign to Group").click();
+  await ann.getByRole("tab", { name: "Joined" }).click();
+  await button(ann, GROUP).click();
+  await button(ann, "Ok").click();
 
   await ann.getByRole("tab", { name: "Team Setting" }).click();
   await button(ann, "Transfer Team").click();
@@ -206,5 +212,41 @@ test("the owner adds a group and fills it, renames it, and hands the team over",
 
   await syncNow(bob);
   await button(bob, /switch kb/).click();
-  for (const name of ["Settings of Lighthouse", "Safe", GROUP]) await button(bob, name).waitFor();
+  for (const name of ["Settings of Lighthouse", "Safe"]) await button(bob, name).waitFor();
+  expect(await button(bob, GROUP).count()).toBe(0);
+});
+
+test("a link is switched off, a group is left, and the groups and the team are deleted", async () => {
+  await button(ann, GROUP).click();
+  await button(ann, "Invite Member").click();
+  await ann.getByRole("menuitem", { name: "Link Invite" }).click();
+  const link = await copied(ann, "Copy Link");
+  await button(ann, "Disable the link").click();
+  await button(ann, "Enable link").waitFor();
+  expect((await fetch(link)).status).toBe(404);
+  await button(ann.getByRole("dialog", { name: "Invite", exact: true }), "Close").click();
+
+  const confirm = async (page: Page, action: string) => {
+    await button(page, action).click();
+    await button(page.getByRole("dialog", { name: action }), "Confirm").click();
+    await page.getByRole("dialog", { name: action }).waitFor({ state: "detached" });
+  };
+  await button(bob, "Settings of Lighthouse").click();
+  await button(bob.getByRole("navigation"), "Safe").click();
+  await bob.getByRole("tab", { name: "Group Setting" }).click();
+  await confirm(bob, "Quit Group");
+  await bob.getByText("My Authority").waitFor({ state: "detached" });
+  await button(bob, "Lighthouse").click();
+  await bob.getByRole("tab", { name: "Team Setting" }).click();
+  await confirm(bob, "Delete Team");
+  await bob.getByText("Please remove ALL the groups").waitFor();
+
+  for (const name of [GROUP, "Safe"]) {
+    await button(ann, name).click();
+    await ann.getByRole("tab", { name: "Group Setting" }).click();
+    await confirm(ann, "Delete Group");
+    await button(ann, name).waitFor({ state: "detached" });
+  }
+  await confirm(bob, "Delete Team");
+  await button(bob, "Create Team").waitFor();
 });

@@ -11,7 +11,7 @@ import { Authority } from "./Authority.ts";
 import { ChoiceGrid } from "./ChoiceGrid.tsx";
 import type { MemberRow } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
-import { Form, FormDialog, GroupRoleSelect, Tip } from "./teamControls.tsx";
+import { Form, TeamDialog, GroupRoleSelect, Tip } from "./teamControls.tsx";
 
 interface AssignGroupsDialogProps {
   bizGuid: string;
@@ -57,7 +57,7 @@ export const AssignGroupsDialog = observer(function AssignGroupsDialog(props: As
   };
 
   return (
-    <FormDialog
+    <TeamDialog
       open
       titleId="team.setGroups.title"
       loading={busy}
@@ -100,6 +100,6 @@ export const AssignGroupsDialog = observer(function AssignGroupsDialog(props: As
         </ChoiceGrid>
         {!showsJoined && <GroupRoleSelect role={role} onChange={setRole} />}
       </Form>
-    </FormDialog>
+    </TeamDialog>
   );
 });

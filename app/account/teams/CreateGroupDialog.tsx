@@ -8,7 +8,7 @@ import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { GroupCertDialog } from "./GroupCertDialog.tsx";
 import type { GroupCertValues } from "./groupCertRules.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
-import { Field, Form, FormDialog, Line, SwitchLine, Tip } from "./teamControls.tsx";
+import { Field, Form, TeamDialog, Line, SwitchLine, Tip } from "./teamControls.tsx";
 
 /** Creates a group in a team. An encrypted one needs the team's certificate, which is made here the first time. */
 export function CreateGroupDialog({ bizGuid, onClose }: { bizGuid: string; onClose: () => void }) {
@@ -43,7 +43,7 @@ export function CreateGroupDialog({ bizGuid, onClose }: { bizGuid: string; onClo
   };
 
   return (
-    <FormDialog
+    <TeamDialog
       open
       titleId="group.create.title"
       loading={busy}
@@ -85,6 +85,6 @@ export function CreateGroupDialog({ bizGuid, onClose }: { bizGuid: string; onClo
       {asksPassword && (
         <GroupCertDialog isInit={!hasCert} onSubmit={savePassword} onClose={() => setAsksPassword(false)} />
       )}
-    </FormDialog>
+    </TeamDialog>
   );
 }

@@ -3,7 +3,7 @@ import { useText } from "../../store/i18n/useText.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { checkGroupCert, type GroupCertProblem, type GroupCertValues } from "./groupCertRules.ts";
-import { Field, Form, FormDialog, Tip } from "./teamControls.tsx";
+import { Field, Form, TeamDialog, Tip } from "./teamControls.tsx";
 
 const FIELDS = ["oldPassword", "password", "confirmPassword", "hint"] as const;
 
@@ -34,7 +34,7 @@ export function GroupCertDialog({ isInit, onSubmit, onClose }: GroupCertDialogPr
   };
 
   return (
-    <FormDialog
+    <TeamDialog
       open
       titleId={isInit ? "group.create.cert" : "group.update.cert"}
       loading={busy}
@@ -64,6 +64,6 @@ export function GroupCertDialog({ isInit, onSubmit, onClose }: GroupCertDialogPr
           <Tip sx={(theme) => ({ color: theme.color.error })}>{text("biz.cert.tip.2")}</Tip>
         </div>
       </Form>
-    </FormDialog>
+    </TeamDialog>
   );
 }

@@ -9,7 +9,7 @@ import { toastOnError } from "../../uikit/notices/toast.ts";
 import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { Authority } from "./Authority.ts";
 import { inviteLink, type KbInviteRecord, kbInviteRecord } from "./KbInviteRecord.ts";
-import { Form, FormDialog, GroupRoleSelect, Line, SwitchLine } from "./teamControls.tsx";
+import { Form, TeamDialog, GroupRoleSelect, Line, SwitchLine } from "./teamControls.tsx";
 
 const NO_INVITE = 30312;
 
@@ -40,7 +40,7 @@ export function InviteLinkDialog({ kbGuid, onClose }: { kbGuid: string; onClose:
     });
 
   return (
-    <FormDialog open disableFooterButton titleId="group.linkInvite.title" onClose={onClose}>
+    <TeamDialog open disableFooterButton titleId="group.linkInvite.title" onClose={onClose}>
       {record?.active === false && (
         <Form>
           {text("group.inviteLink.stopped")}
@@ -66,6 +66,6 @@ export function InviteLinkDialog({ kbGuid, onClose }: { kbGuid: string; onClose:
           </DialogFooter>
         </>
       )}
-    </FormDialog>
+    </TeamDialog>
   );
 }

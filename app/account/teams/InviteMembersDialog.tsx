@@ -12,7 +12,7 @@ import { MemberAvatar } from "../MemberAvatar.tsx";
 import { Authority } from "./Authority.ts";
 import type { MemberRow } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
-import { Form, FormDialog, GroupRoleSelect } from "./teamControls.tsx";
+import { Form, TeamDialog, GroupRoleSelect } from "./teamControls.tsx";
 
 /** A member of the team, or a typed address, which has no guid. */
 type Entry = Omit<MemberRow, "role">;
@@ -68,7 +68,7 @@ export function InviteMembersDialog({ bizGuid, kb, bizUsers, groupUsers, ...prop
 
   const placeholder = text("team.emailInvite.placeholder");
   return (
-    <FormDialog
+    <TeamDialog
       open
       titleId="group.invite.title"
       loading={busy}
@@ -125,6 +125,6 @@ export function InviteMembersDialog({ bizGuid, kb, bizUsers, groupUsers, ...prop
         />
         {kb && <GroupRoleSelect role={role} onChange={setRole} />}
       </Form>
-    </FormDialog>
+    </TeamDialog>
   );
 }

@@ -7,7 +7,7 @@ import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { MemberAvatar } from "../MemberAvatar.tsx";
 import type { MemberRow } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
-import { FormDialog, Tip } from "./teamControls.tsx";
+import { TeamDialog, Tip } from "./teamControls.tsx";
 
 /** Hands the user's team to another of its members. */
 export function TransferTeamDialog({ bizUsers, onClose }: { bizUsers: readonly MemberRow[]; onClose: () => void }) {
@@ -24,7 +24,7 @@ export function TransferTeamDialog({ bizUsers, onClose }: { bizUsers: readonly M
   };
 
   return (
-    <FormDialog
+    <TeamDialog
       open
       titleId="team.transfer.title"
       sx={{ "& .MuiDialog-paper": { overflow: "visible" } }}
@@ -51,6 +51,6 @@ export function TransferTeamDialog({ bizUsers, onClose }: { bizUsers: readonly M
         onChange={({ target }) => setChoice(target.value)}
       />
       <Tip>{text("team.transfer.tips")}</Tip>
-    </FormDialog>
+    </TeamDialog>
   );
 }

@@ -10,7 +10,7 @@ import { OrvSelect } from "../../uikit/inputs/OrvSelect.tsx";
 import { StyledSwitch } from "../../uikit/inputs/StyledSwitch.tsx";
 import { Authority, roleText } from "./Authority.ts";
 
-export const FormDialog = styled(SettingDialog)({ "& .MuiDialog-paper": { width: 440 } });
+export const TeamDialog = styled(SettingDialog)({ "& .MuiDialog-paper": { width: 440 } });
 
 export const Form = styled("div")({ display: "grid", gridTemplateColumns: "100%", gap: 16, fontSize: 14 });
 

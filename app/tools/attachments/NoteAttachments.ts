@@ -77,6 +77,9 @@ export class NoteAttachments {
   }
 
   private async changed(): Promise<void> {
+    for (const [attGuid, process] of this.process) {
+      if (process === SaveProcess.done || process === SaveProcess.failed) this.process.delete(attGuid);
+    }
     await this.read();
     this.store.noteList.updateNote(await this.kb.docApi.getDoc(this.docGuid, "local"));
   }

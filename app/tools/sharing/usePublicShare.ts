@@ -36,7 +36,9 @@ async function switchShare(kb: KbServices, note: DocEntity, share: PublicShare):
     return readShare(kb, docGuid, true);
   }
   if (share.shareId) return kb.shareApi.oldShareDel(share.shareId).then(() => ofLink());
-  if (!note.protected) return ofLink(await kb.shareApi.oldShareCreateOrUpdate(docGuid));
+  // A tab keeps its record when the protection changes.
+  const stored = await kb.docApi.getDoc(docGuid);
+  if (!stored.protected) return ofLink(await kb.shareApi.oldShareCreateOrUpdate(docGuid));
   void toast.error(formatText("error.encryptedNoteNoPublicShare"));
   return share;
 }

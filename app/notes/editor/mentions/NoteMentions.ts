@@ -11,6 +11,7 @@ import { toast } from "../../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../noteKb.ts";
 import type { NoteKey } from "../noteUpdates.ts";
 import { type MentionNoticeEntry, MentionNotices } from "./MentionNotices.ts";
+import "./mentionList.css";
 
 /** The id of the entry that leads to the invitation page. */
 const ADD_MEMBER_KEY = "addMemberKey";
@@ -91,7 +92,13 @@ export class NoteMentions {
   private async getItems(query: string): Promise<SuggestItem[]> {
     // Without a network the list that was read last will do.
     this.members = await this.readMembers().catch(() => this.members);
-    const invite = { id: ADD_MEMBER_KEY, text: formatText("editor.addMember"), iconUrl: "", data: null };
+    const invite = {
+      id: ADD_MEMBER_KEY,
+      text: formatText("editor.addMember"),
+      iconUrl: "",
+      data: null,
+      className: "add-member",
+    };
     if (this.isPersonal && this.members.length === 0) {
       const text = formatText("editor.noMember");
       return [{ id: "title", text, iconUrl: "", data: null, disabled: true, autoWrap: true }, invite];
