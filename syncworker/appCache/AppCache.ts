@@ -69,7 +69,11 @@ export class AppCache {
     } catch (err) {
       Logger.error(`[Service Worker] Failed to fetch cache file from cache : ${path}`, { err });
     }
-    if (build?.has(path)) return build.read(path);
+    if (build?.has(path)) {
+      const reading = build.read(path);
+      // A damaged cache, or a proxy that rewrites pages, must not keep the application from ever starting.
+      return request.destination === "document" ? reading.catch(() => fetch(request)) : reading;
+    }
 
     return fetch(request).catch(async (failure: unknown) => {
       // Such as the frame of a stored note, whose own page was not ours to answer.
