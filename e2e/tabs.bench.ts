@@ -61,14 +61,26 @@ async function timeClicks(session: CDPSession, titles: string[], find: (title: s
   return `${median(wall).toFixed(0)} ms (processor ${median(cpu).toFixed(0)} ms)`;
 }
 
-async function costPerKey(page: Page, session: CDPSession): Promise<number> {
+/** Medians in ms: from a key until its frame is painted, and the processor time until the next key. */
+async function costPerKey(page: Page, session: CDPSession): Promise<{ painted: number; cpu: number }> {
   await page.keyboard.type(TYPED);
-  await delay(5000);
-  return (await cpuOf(session, () => page.keyboard.type(TYPED, { delay: KEY_PAUSE_MS }))) / TYPED.length;
+  // The record of the note is written and synchronised some seconds after a pause.
+  await delay(12_000);
+  const painted = await page.evaluateHandle(() => {
+    const times: number[] = [];
+    const onKey = ({ timeStamp }: Event) =>
+      requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp)));
+    window.addEventListener("keydown", onKey, { capture: true });
+    return times;
+  });
+  const cpu = [];
+  for (const key of TYPED)
+    cpu.push(await cpuOf(session, () => page.keyboard.press(key).then(() => delay(KEY_PAUSE_MS))));
+  return { painted: median(await painted.jsonValue()), cpu: median(cpu) };
 }
 
 /** The same note in an editor that is connected as the application's is, and has the page to itself. */
-async function costPerKeyAlone(page: Page, kbGuid: string, docGuid: string): Promise<number> {
+async function costPerKeyAlone(page: Page, kbGuid: string, docGuid: string) {
   await page.goto(`${serverUrl}/index.html?page=login`);
   await page.locator(".orvella-login-page").waitFor();
   await page.evaluate(
@@ -149,8 +161,9 @@ test("notes in tabs", async (context) => {
   const root = activePane(page).locator(".root-container");
   const docGuid = await root.evaluate((element: HTMLElement) => window.Brindle.getEditor(element).docId());
   const alone = await costPerKeyAlone(page, kbGuid, docGuid);
-  const ratio = (inApp / alone).toFixed(2);
-  console.log(
-    `processor time per key: ${inApp.toFixed(2)} ms with ${TABS} tabs, ${alone.toFixed(2)} ms alone: ${ratio}`,
-  );
+  for (const measure of ["painted", "cpu"] as const) {
+    const [ours, bare] = [inApp[measure], alone[measure]];
+    const figures = `${ours.toFixed(2)} ms with ${TABS} tabs, ${bare.toFixed(2)} ms alone: ${(ours / bare).toFixed(2)}`;
+    console.log(`${measure === "cpu" ? "processor time per key" : "from a key to its frame"}: ${figures}`);
+  }
 });

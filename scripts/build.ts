@@ -30,13 +30,15 @@ const checks = { bundlerTimings: false };
 
 /** Without this, whoever imports anything from base or commons would get every package that those folders use. */
 const treeshake = {
-  moduleSideEffects: (id: string) => (/^(base|commons)[/\\]/.test(relative(rootDir, id)) ? false : undefined),
+  moduleSideEffects: (id: string) =>
+    /^(base|commons|node_modules[/\\](dexie|mime))[/\\]/.test(relative(rootDir, id)) ? false : undefined,
 };
 
-/** A program for Node. Its packages stay in node_modules. */
+/** A program for Node. Its packages stay in node_modules, but for those whose many files would slow its start. */
 function nodeProgram(entries: Record<string, string>, folder: string) {
   return build({
     ...common,
+    ssr: { noExternal: ["zod", "dexie", "mime", "es-toolkit"] },
     build: {
       ...output,
       ssr: true,
@@ -77,16 +79,18 @@ function classicScript(entry: string, file: string, format: "iife" | "cjs" = "ii
   });
 }
 
-function pages() {
+/** A page with its scripts. Each is built by itself, so that none loads the code of another. */
+function page(folder: string, file: string) {
   const flat = { entryFileNames: "[name].js", chunkFileNames: "[name].js", assetFileNames: "[name][extname]" };
   return build({
     ...common,
-    root: join(rootDir, "app"),
+    root: join(rootDir, folder),
     worker: { rolldownOptions: { output: flat } },
     build: {
       ...output,
       outDir: join(distDir, "pages"),
       rolldownOptions: {
+        input: join(rootDir, folder, file),
         output: flat,
         treeshake,
         checks,
@@ -114,7 +118,8 @@ const targets: Record<string, () => Promise<unknown>> = {
   server: () => nodeProgram({ main: "server/main.ts" }, "server"),
   pages: () =>
     Promise.all([
-      pages(),
+      page("app", "index.html"),
+      page("imageeditor", "image-editor.html"),
       classicScript("main/bridge/browser/main.ts", "pages/bridge.js"),
       classicScript("app/notes/legacy/page/main.ts", "orvres/orvDocument/notePage.js"),
       classicScript("app/sharedNote/main.ts", "pages/sharedNote.js"),

@@ -18,7 +18,7 @@ const appCache = location.hostname === DESKTOP_HOST ? undefined : new AppCache(s
 const platform = new WorkerPlatform(self.clients);
 const worker = new SyncWorker(platform);
 
-self.addEventListener("install", (event) => event.waitUntil(self.skipWaiting()));
+self.addEventListener("install", (event) => event.waitUntil(Promise.all([self.skipWaiting(), bypassForPages(event)])));
 
 self.addEventListener("activate", (event) => event.waitUntil(Promise.all([self.clients.claim(), worker.resume()])));
 
@@ -34,6 +34,15 @@ self.addEventListener("fetch", (event) => {
 });
 
 Object.assign(self, { sdk: { getEditorToken: worker.getEditorToken.bind(worker) } });
+
+/** On the desktop the application's own files never come from here, so a window needn't wait for this worker to start. */
+async function bypassForPages(event: ExtendableEvent & { addRoutes?(routes: object[]): Promise<void> }): Promise<void> {
+  if (appCache) return;
+  const paths = ["/:name", "/brindle/*"];
+  await event.addRoutes?.(
+    paths.map((path) => ({ condition: { urlPattern: location.origin + path }, source: "network" })),
+  );
+}
 
 async function onPing({ credentialKey }: WorkerPing): Promise<void> {
   if (credentialKey) platform.setCredentialKey(credentialKey);

@@ -41,9 +41,9 @@ afterAll(() => {
   rmSync(buildDir, { recursive: true });
 });
 
-async function ask(path: string, host = "orvella.localhost") {
+async function ask(path: string, host = "orvella.localhost", more = {}) {
   const { port } = server.address() as AddressInfo;
-  const [response] = (await once(get({ host: "127.0.0.1", port, path, headers: { host } }), "response")) as [
+  const [response] = (await once(get({ host: "127.0.0.1", port, path, headers: { host, ...more } }), "response")) as [
     IncomingMessage,
   ];
   return { status: response.statusCode, headers: response.headers, body: await text(response) };
@@ -60,6 +60,15 @@ test.each([
     body,
     headers: { "content-type": type, "cache-control": "no-cache" },
   });
+});
+
+test("a stored copy is confirmed only while the file is the same", async () => {
+  const file = join(buildDir, "pages/script.js");
+  writeFileSync(file, "old");
+  const stored = { "if-none-match": (await ask("/script.js")).headers.etag };
+  expect(await ask("/script.js", undefined, stored)).toMatchObject({ status: 304, body: "" });
+  writeFileSync(file, "newer");
+  expect(await ask("/script.js", undefined, stored)).toMatchObject({ status: 200, body: "newer" });
 });
 
 test.each([

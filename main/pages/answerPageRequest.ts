@@ -43,11 +43,10 @@ function fileOf(buildDir: string, path: string): string | undefined {
   return join(buildDir, name.includes("/") ? "orvres" : "pages", name);
 }
 
-async function isFile(path: string): Promise<boolean> {
-  return stat(path).then(
-    (status) => status.isFile(),
-    () => false,
-  );
+/** Changes whenever the file does; nothing for what is no file. */
+async function versionOf(path: string): Promise<string | undefined> {
+  const status = await stat(path).catch(() => undefined);
+  return status?.isFile() ? `"${status.size}-${status.mtimeMs}-${status.ctimeMs}"` : undefined;
 }
 
 /** The page server's one handler. It never fails. */
@@ -63,11 +62,15 @@ export async function answerPageRequest(request: IncomingMessage, response: Serv
       return void response.writeHead(200, headers).end(new Uint8Array(buffer));
     }
     const file = fileOf(source.buildDir, path);
-    if (!file || !(await isFile(file))) {
+    const version = file && (await versionOf(file));
+    if (!file || !version) {
       source.log.error(`request file 404: ${file ?? path}`);
       return void response.writeHead(404).end();
     }
-    await pipeline(createReadStream(file), response.writeHead(200, successHeaders(extname(file))));
+    // The browser asks every time. Told that a script is the same, it keeps the code that it compiled from it.
+    const headers = { ...successHeaders(extname(file)), ETag: version };
+    if (request.headers["if-none-match"] === version) return void response.writeHead(304, headers).end();
+    await pipeline(createReadStream(file), response.writeHead(200, headers));
   } catch {
     // The asking page learns of it by the status, or by the broken body.
     if (response.headersSent) response.destroy();

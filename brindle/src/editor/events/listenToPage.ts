@@ -6,6 +6,7 @@ import { handleCopy, handleCut, handlePaste } from "./clipboard.ts";
 import { handleCompositionEnd, handleCompositionStart } from "./composition.ts";
 import { handleMouseMove } from "./hover.ts";
 import { handleBeforeInput, handleKeydown } from "./keys.ts";
+import { listenToDocument } from "./listenToDocument.ts";
 import * as mouse from "./mouse.ts";
 import { handleSelectionChanged } from "./selectionChange.ts";
 
@@ -35,8 +36,8 @@ export function listenToPage(editor: Editor): void {
   listen(root, "drop", mouse.handleDrop);
   listen(root, "blur", (_, event) => editor.callbacks.onBlur?.(editor, event));
 
-  listen(document, "selectionchange", handleSelectionChanged);
-  listen(document, "mousemove", handleMouseMove);
+  editor.own(listenToDocument("selectionchange", () => handleSelectionChanged(editor)));
+  editor.own(listenToDocument("mousemove", (event) => handleMouseMove(editor, event as MouseEvent)));
   listen(document, "mouseup", mouse.handleMouseUp);
   listen(document, "contextmenu", mouse.handleContextMenu);
   listen(document, "copy", handleCopy);
