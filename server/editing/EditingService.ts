@@ -4,10 +4,9 @@ import { ApiError } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
 import { isSoundDocument } from "./checkDocument.ts";
 import { DocStorage, type Author, type NoteKey, type Snapshot, type StoredOp } from "./DocStorage.ts";
-import { type AgentState, EditorSocket, FRAME_ERROR, type SocketContext, type SocketEnd } from "./EditorSocket.ts";
+import { EditorSocket, FRAME_ERROR, type SocketContext, type SocketEnd } from "./EditorSocket.ts";
 import { Rooms } from "./Rooms.ts";
 import { Versions, type VersionEntry } from "./Versions.ts";
-import { isCommenting } from "./isCommenting.ts";
 
 const DEFAULT_MAX_USERS = 100;
 
@@ -32,7 +31,7 @@ export interface PublicOp extends Omit<StoredOp, "m"> {
 
 /** What our checks see of the library's state while it takes a write. */
 interface Submission {
-  agent: { custom: AgentState };
+  agent: { custom: { author?: Author } };
   collection: string;
   id: string;
   op: StoredOp;
@@ -63,11 +62,6 @@ export class EditingService {
       custom.dataBefore = op.create ? undefined : snapshot.data;
       if (op.del) this.versions.keepPresent({ kbGuid: collection, docGuid: id });
     });
-    this.use("commit", ({ agent: { custom: sender }, custom, snapshot }) =>
-      sender.onlyComments && !isCommenting(custom.dataBefore, snapshot.data, sender.author?.userId ?? "")
-        ? refusal("ERR_OP_SUBMIT_REJECTED", "you don't have required permission")
-        : undefined,
-    );
     this.use("commit", ({ op, custom, snapshot }) =>
       op.del || isSoundDocument(snapshot.data, custom.dataBefore)
         ? undefined

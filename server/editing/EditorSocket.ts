@@ -15,14 +15,6 @@ const SERVICE_PRESENCE = "onlineUsers";
 /** What a valid token allows on one note. */
 export interface Grant extends Author {
   permission: "r" | "w";
-  /** A reader who may write comments, and nothing else. */
-  mayComment?: boolean;
-}
-
-/** What the service knows of a socket while it takes one of its writes. */
-export interface AgentState {
-  author?: Author;
-  onlyComments?: boolean;
 }
 
 export interface SocketEnd {
@@ -58,7 +50,7 @@ function parseFrame(text: string): Frame | undefined {
  * address names; nothing reaches the library, and nothing comes from it, before a handshake with a good token.
  */
 export class EditorSocket {
-  private session: { token: string; member: Member; stream: Duplex; agent: AgentState } | undefined;
+  private session: { token: string; member: Member; stream: Duplex } | undefined;
   private isClosed = false;
 
   constructor(
@@ -120,8 +112,8 @@ export class EditorSocket {
       };
       if (!context.rooms.enter(note, member)) return this.refuse(FRAME_ERROR.maxUsers);
       const stream = this.openStream(member);
-      const agent = Object.assign(context.backend.listen(stream).custom as object, { author: { userId, displayName } });
-      this.session = { token: claim.token, member, stream, agent };
+      this.session = { token: claim.token, member, stream };
+      Object.assign(context.backend.listen(stream).custom as object, { author: { userId, displayName } });
     }
     this.session.token = claim.token;
     this.session.stream.push(frame);
@@ -174,11 +166,7 @@ export class EditorSocket {
       case "u":
         return isOurDoc ? frame : undefined;
       case "op":
-        if (!isOurDoc || !this.session) return undefined;
-        if (grant.permission !== "w" && (!grant.mayComment || frame.create || frame.del)) return undefined;
-        // Only the service sees what a write does to the document.
-        this.session.agent.onlyComments = grant.permission !== "w";
-        return frame;
+        return isOurDoc && grant.permission === "w" ? frame : undefined;
       case "ps":
       case "pu":
       case "pr":

@@ -22,8 +22,6 @@ export interface NoteGrant {
   userId: string;
   displayName: string;
   permission: Permission;
-  /** Set for a reader who may write comments. */
-  mayComment?: true;
 }
 
 /** Tokens that admit one user to one note at the editing service. */
@@ -52,13 +50,6 @@ export class NoteTokens {
     const present = access.permission(user, kbGuid, docGuid);
     if (!present) return undefined;
     const { userGuid, displayName } = user;
-    const grant: NoteGrant = {
-      userGuid,
-      userId: userGuid,
-      displayName,
-      permission: present === "w" ? claim.permission : "r",
-    };
-    if (grant.permission === "r" && access.canComment(user, kbGuid, docGuid)) grant.mayComment = true;
-    return grant;
+    return { userGuid, userId: userGuid, displayName, permission: present === "w" ? claim.permission : "r" };
   }
 }

@@ -60,10 +60,7 @@ export function getToolbarOptions(
 ): CommandItem[] | null {
   if (place === "fixed") return null;
   const editor = getEditor(block);
-  if (editor.isTitleBlock(block)) return null;
-  // What cannot be changed can still be commented on.
-  if (!editor.isBlockWritable(block))
-    return editor.offersComments() && !detail.collapsed ? [createCommentItem(editor, detail)] : null;
+  if (!editor.isBlockWritable(block) || editor.isTitleBlock(block)) return null;
   const status = editor.getDetailCommandStatus(detail);
   const isRich = !editor.isMarkdownOnly();
 

@@ -49,7 +49,7 @@ function removeBlockAnchors(editor: Editor, block: HTMLElement, commentId: strin
   for (const other of touched) storeBlockComments(editor, other);
 }
 
-/** Stores the threads that the block shows and no other field, since somebody who may only comment does it too. */
+/** Stores the threads that the block shows and no other field, since it is also done while the note is only read. */
 export function storeBlockComments(editor: Editor, block: HTMLElement): void {
   const { comments: _old, ...stored } = editor.getBlockDataFromDoc(block);
   const comments = getBlockComments(block);

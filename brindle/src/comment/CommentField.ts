@@ -34,19 +34,11 @@ export class CommentField {
   ) {
     const frame = createElement("div", [EDITOR_CLASS.COMMENT_EDITOR], owner);
     frame.append(this.host);
-    // Who may only comment may store no files.
-    if (editor.isWritable()) {
-      const holder = createElement("div", [COMMENT_CLASS.IMAGE_CONTAINER], frame);
-      const insert = () => void this.insertImage().catch(console.error);
-      const button = createIconButton(
-        holder,
-        COMMENT_CLASS.IMAGE,
-        Icons.commentInsertImageIcon,
-        t("comment.image"),
-        insert,
-      );
-      button.onmousedown = (event) => event.preventDefault();
-    }
+    const holder = createElement("div", [COMMENT_CLASS.IMAGE_CONTAINER], frame);
+    const insert = () => void this.insertImage().catch(console.error);
+    const icon = Icons.commentInsertImageIcon;
+    const imageButton = createIconButton(holder, COMMENT_CLASS.IMAGE, icon, t("comment.image"), insert);
+    imageButton.onmousedown = (event) => event.preventDefault();
     const row = createElement("div", [COMMENT_CLASS.EDITOR_HANDLE_CONTAINER], owner);
     row.onmousedown = (event) => event.preventDefault();
     const cancelClasses = ["editor-button", "editor-button-cancel", COMMENT_CLASS.CANCEL];

@@ -64,7 +64,7 @@ export function replaceContainerData(editor: Editor, container: HTMLElement, blo
   });
 }
 
-/** Someone who may only comment can call it too: comments are anchored in a block's data. */
+/** It works in a read-only editor that takes comments: comments are anchored in a block's data. */
 export function updateBlockData(
   editor: Editor,
   block: HTMLElement,

@@ -1,7 +1,8 @@
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { createTextBlockData, type DocData } from "../../../commons/index.ts";
-import { all, comment, marked, startReply, threads } from "../../testing/comments.ts";
+import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
+import { pictureFile } from "../../testing/media.ts";
 import { readChanges } from "../../testing/readChanges.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
@@ -40,16 +41,42 @@ test("a reply being written outlives the deletion of its thread", async () => {
   await expect.poll(() => threads(ann)).toEqual([["wait!"]]);
 });
 
-test("a reader comments on text and blocks, and takes the comments back", async () => {
+test("a writer comments while only reading, and takes the comments back", async () => {
   const note = await SharedNote.create(["one two", "- item"]);
-  const [ann, reader] = [await note.open("ann"), await note.open("reader", { readonly: true }, { permission: "w" })];
-  await reader.select(0, 0, 0, 3);
-  const id = await comment(reader, "text");
-  const blockId = reader.editor.addBlockComment(reader.block(1), "block");
-  reader.editor.createComment(id, id, content("more"), "");
+  const [ann, bob] = [await note.open("ann"), await note.open("bob", { readonly: true })];
+  await bob.select(0, 0, 0, 3);
+  const id = await comment(bob, "text");
+  const blockId = bob.editor.addBlockComment(bob.block(1), "block");
+  bob.editor.createComment(id, id, content("more"), "");
   await expect.poll(() => threads(ann)).toEqual([["text", "more"], ["block"]]);
-  reader.editor.deleteComment(blockId);
+  bob.editor.deleteComment(blockId);
   await expect.poll(async () => (await note.onServer()).blocks[1]?.comments).toBeUndefined();
+
+  const reader = await note.open("reader", {}, { permission: "r" });
+  reader.editor.setCommentsVisible(true);
+  expect(all(reader, ".comment-item")).toHaveLength(2);
+  expect(() => reader.editor.createComment(id, id, content("no"), "")).toThrow("Access Denied");
+});
+
+test("a picture in a comment is stored with the note, and shows to others", async () => {
+  const note = await SharedNote.create(["one"]);
+  const [ann, bob] = [await note.open("ann", { readonly: true }), await note.open("bob")];
+  ann.editor.addBlockComment(ann.block(0));
+  await expectWriting(ann);
+  vi.spyOn(HTMLInputElement.prototype, "click").mockImplementationOnce(function (this: HTMLInputElement) {
+    const chosen = new DataTransfer();
+    chosen.items.add(pictureFile("a.svg"));
+    Object.assign(this, { files: chosen.files }).dispatchEvent(new Event("change"));
+  });
+  all(ann, ".comment-item-image")[0]?.click();
+  await expect.poll(() => all(ann, ".comment-btn-send:enabled")).toHaveLength(1);
+  all(ann, ".comment-btn-send")[0]?.click();
+  await expect
+    .poll(() => {
+      bob.editor.setCommentsVisible(true);
+      return bob.editor.rootElement.querySelector<HTMLImageElement>(".comment-item img.editor-image")?.naturalWidth;
+    })
+    .toBeGreaterThan(1);
 });
 
 test("the history shows what changed, and a revert keeps the present state as a version", async () => {
@@ -74,5 +101,8 @@ test("the history shows what changed, and a revert keeps the present state as a 
   await expect.element(page.getByRole("option").first()).toHaveTextContent("Reverted from");
   await page.getByRole("option").nth(1).click();
   await expect.poll(shown).toEqual(["first second unsent"]);
+  ann.editor.versionDialog?.setShowOps(true);
+  await page.getByRole("button", { name: "Play" }).click();
+  await expect.poll(shown).toEqual(["first[+ second unsent]"]);
   expect(onLoad).toHaveBeenCalledOnce();
 });

@@ -81,11 +81,7 @@ test("the palette applies and remembers, the button repeats, and Clear takes two
 });
 
 test.each([
-  {
-    name: "for a reader who may not comment",
-    options: { readonly: true, commentsOptions: { disableForReadonly: true } },
-    to: [0, 3],
-  },
+  { name: "for a reader", options: { readonly: true }, to: [0, 3] },
   { name: "in the title", options: { titleInEditor: true }, to: [0, 3] },
   { name: "over a bare line break", options: {}, from: 7, to: [1, 0] },
 ])("there is none $name", async ({ options, from = 0, to: [index = 0, offset = 0] }) => {

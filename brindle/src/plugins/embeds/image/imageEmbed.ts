@@ -70,7 +70,7 @@ function showUploadError(editor: Editor, block: HTMLElement, container: HTMLElem
   );
 }
 
-/** Changes no other stored field, since somebody who may only comment does it too. */
+/** Changes no other stored field, since it is also done while the note is only read. */
 function storeComments(block: HTMLElement, image: HTMLImageElement, ids: string[], fromUndo: boolean): void {
   const editor = getEditor(block);
   writeComments(image, ids);
