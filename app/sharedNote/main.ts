@@ -2,6 +2,7 @@
 import type { EditorAuth, EditorOptions } from "../../brindle/index.ts";
 import type { DocData } from "../../commons/index.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
+import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
 import { getServerUrl } from "../notes/editor/getServerUrl.ts";
 import { getMarkdownFromHtml } from "../store/notes/liteMarkdown.ts";
 
@@ -70,6 +71,7 @@ history.replaceState(null, "", location.pathname);
 
 const host = document.getElementById("note");
 if (host?.dataset.start) {
+  registerEncryptText();
   const start = JSON.parse(host.dataset.start) as PublicStart | MemberStart;
   if ("auth" in start) connect(host, start);
   else showContent(host, start);

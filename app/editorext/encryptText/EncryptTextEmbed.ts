@@ -1,12 +1,12 @@
 // The block that holds a text under a password, as a plug-in of the editor, and what a host can ask of such a block.
 import type { Editor, EmbedClass } from "../../../brindle/index.ts";
 import { assert } from "../../../commons/index.ts";
-import { ICONS, text } from "./elements.ts";
+import { add, ICONS, text } from "./elements.ts";
+import styles from "./encryptText.css?inline";
 import { EncryptedText } from "./EncryptedText.ts";
 import { ENCRYPT_TEXT, readData } from "./EncryptTextData.ts";
 import { encryptTextMessages } from "./encryptTextMessages.ts";
 import type { PasswordChoice } from "./showSetPasswordDialog.ts";
-import "./encryptText.css";
 
 const AT_CARET = -2;
 const COMMAND_PREFIX = "encryptText/";
@@ -118,6 +118,8 @@ const EncryptTextEmbed: EmbedClass = {
 
 /** Call before the first editor is made: until then such a block shows as unknown. */
 export function registerEncryptText(): void {
+  // A note's web page is one script, and has no sheet of the application.
+  add(document.head, "style", "", styles);
   window.Brindle.mergeLangs(encryptTextMessages);
   window.Brindle.embedUtils.registerEmbed(ENCRYPT_TEXT, EncryptTextEmbed);
 }
