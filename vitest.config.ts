@@ -9,7 +9,7 @@ import { servePackagedFiles } from "./scripts/packagedFiles.ts";
  * cache is empty, but a change of this list empties it.
  */
 const browserPackages = [
-  ...findImportedPackages(["app", "base", "brindle", "commons", "sdk", "syncworker"]),
+  ...findImportedPackages(["app", "base", "brindle", "commons", "imageeditor", "sdk", "syncworker"]),
   "react/jsx-dev-runtime",
 ];
 
@@ -59,9 +59,9 @@ export default defineConfig(({ mode }) => {
       fileParallelism: mode !== "bench",
       maxWorkers: 4,
       projects: [
-        inNode("unit", "app,base,brindle,commons,main,server", { exclude: ["brindle/src/ot/**"] }),
+        inNode("unit", "app,base,brindle,commons,imageeditor,main,server", { exclude: ["brindle/src/ot/**"] }),
         inNode("client", "sdk,syncworker,brindle/src/ot", { globalSetup: withServer }),
-        inChromium("editor", "base,brindle,commons,main", { exclude: ["brindle/src/ot/**"] }),
+        inChromium("editor", "base,brindle,commons,imageeditor,main", { exclude: ["brindle/src/ot/**"] }),
         inChromium("pages", "app,sdk,syncworker,brindle/src/ot", { globalSetup: withServer }),
         inNode("e2e", "e2e,e2e/*", {
           globalSetup: ["scripts/buildForTests.ts", ...withServer],

@@ -12,11 +12,13 @@ export {
   extractFilePathWithSlash,
   extractFileTitle,
   getFileExt,
+  isProgramFile,
   getFileNameFromUrl,
   pathJoin,
 } from "./fileNames.ts";
 export { Locker } from "./Locker.ts";
 export { LockManager } from "./LockManager.ts";
+export { ACTIVITY_CHANNEL, KEY_APP_LOCKED, KEY_LOCK_ABANDONED } from "./lockSignals.ts";
 export { logDb } from "./LogDb.ts";
 export { type LogFields, Logger } from "./Logger.ts";
 export { formatLogLine, LogLevel, type LogLevelName, type LogRecord } from "./LogRecord.ts";

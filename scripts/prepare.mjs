@@ -12,6 +12,7 @@ const SOURCE_FOLDERS = [
   "base",
   "brindle",
   "commons",
+  "imageeditor",
   "main",
   "scripts",
   "sdk",

@@ -1,4 +1,4 @@
-import { Logger } from "../../base/index.ts";
+import { type KEY_APP_LOCKED, type KEY_LOCK_ABANDONED, Logger } from "../../base/index.ts";
 
 /** The desktop layout was chosen on a mobile device. */
 export const KEY_OPEN_DESKTOP_ALWAYS = "openDesktopAlways";
@@ -6,8 +6,6 @@ export const KEY_OPEN_DESKTOP_ALWAYS = "openDesktopAlways";
 export const KEY_ORV_DEVICE_ID = "orv_device_id";
 /** Guids of the users whose app lock is on. */
 export const KEY_ORV_APP_LOCKER = "orv_device_locker";
-/** Set while the application's windows are behind the lock screen. */
-export const KEY_APP_LOCKED = "orv_app_locked";
 /** "kbGuid:docGuid" of the notes whose records have yet to say that they were edited. */
 export const KEY_UNREPORTED_NOTES = "unreportedNotes";
 /** Titles that a closing window could no longer write into their notes' records. */
@@ -29,6 +27,7 @@ interface LocalValues {
   [KEY_ORV_DEVICE_ID]: string;
   [KEY_ORV_APP_LOCKER]: string[];
   [KEY_APP_LOCKED]: true;
+  [KEY_LOCK_ABANDONED]: number;
   lastLogin: { userId: string; userName: string };
   [extraPaneWidth: `tab.extra.${string}.width`]: number;
 }

@@ -66,7 +66,14 @@ async function editImage(
     parent: opener,
     bridge: { switches: [] },
   });
-  onResult(window, "saveImage", "save Image err", (dataUrl) => callPageFunction(opener, callbackName, dataUrl));
+  onResult(window, "saveImage", "save Image err", async (dataUrl) => {
+    try {
+      await callPageFunction(opener, callbackName, dataUrl);
+    } catch (error) {
+      await callPageFunction(window, "saveImageFailed");
+      throw error;
+    }
+  });
   try {
     await window.load(resolveHtmlPath("image-editor.html"));
     await callPageFunction(window, "loadImage", picture);

@@ -1,10 +1,10 @@
 import { throttle } from "es-toolkit";
 import { useEffect } from "react";
+import { ACTIVITY_CHANNEL } from "../../../base/index.ts";
 import { handleCheckAppLock } from "../../store/eventBus.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { appLock } from "./AppLock.ts";
 
-const ACTIVITY_CHANNEL = "orv-mouse-moved";
 const REPORT_INTERVAL_MS = 1000;
 
 /**

@@ -50,7 +50,7 @@ function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
     ...callbacks,
     onGetBlockCommand: (editor, block, detail, place, target, items) => [
       ...(callbacks.onGetBlockCommand?.(editor, block, detail, place, target, items) ?? []),
-      ...getImageMenuItems(editor, place, target),
+      ...getImageMenuItems(editor, block, place, target),
     ],
     onError(editor, error) {
       if (!handleKnownEditorError(error)) callbacks.onError?.(editor, error);

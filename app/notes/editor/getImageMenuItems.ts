@@ -5,10 +5,25 @@ import { logFailure } from "../../store/logFailure.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 
 /** What the application adds to the context menu of a note's picture. */
-export function getImageMenuItems(editor: Editor, place: string, target: HTMLElement | null): CommandItem[] {
+export function getImageMenuItems(
+  editor: Editor,
+  block: HTMLElement,
+  place: string,
+  target: HTMLElement | null,
+): CommandItem[] {
   if (place !== "menu" || editor.isChildEditor() || !(target instanceof HTMLImageElement)) return [];
   const { appId, docId } = editor.auth;
   const setCover = () =>
     logFailure(setNoteCoverImage(getAppStore().requireUser(), appId, docId, target.src), "setNoteCoverImage");
-  return [{ id: "", text: formatText("note.menu.setCoverImage"), onClick: setCover }];
+  const items: CommandItem[] = [{ id: "", text: formatText("note.menu.setCoverImage"), onClick: setCover }];
+  // Only the desktop has the window for it, and a diagram's picture is drawn from its source.
+  if (
+    window.orvApp.isDesktopApp &&
+    editor.isBlockWritable(block) &&
+    target.matches(".editor-images-container .editor-image")
+  ) {
+    const edit = async () => (await import("./editImage.ts")).editImage(editor, block, target);
+    items.push({ id: "", text: formatText("image.edit"), onClick: () => logFailure(edit(), "editImage") });
+  }
+  return items;
 }

@@ -1,0 +1,114 @@
+import { useEffect, useLayoutEffect, useRef, useState } from "react";
+import { Logger } from "../../base/index.ts";
+import { localize } from "../ImageEditorLabels.ts";
+import { type ImageEditor, ImageEditorWidget } from "../widget/ImageEditorWidget.tsx";
+import { LockCover } from "./LockCover.tsx";
+import { TitleBar } from "./TitleBar.tsx";
+
+declare global {
+  interface Window {
+    /** The main process hands the picture over. */
+    loadImage?: (request: { dataURI: string; imageName: string }) => Promise<void>;
+    /** The main process could not hand the result to the note, and leaves this window open. */
+    saveImageFailed?: () => void;
+  }
+}
+
+const SELECTION_STYLE = { cornerSize: 20, rotatingPointOffset: 70 };
+
+/** The window in which one picture of a note is edited. */
+export function ImageEditorPage() {
+  const { windowManager } = window.orvApp;
+  const [dataURI, setDataURI] = useState("");
+  const [isSaving, setSaving] = useState(false);
+  const [failure, setFailure] = useState("");
+  const editor = useRef<ImageEditor>(null);
+  const prompt = useRef<HTMLDialogElement>(null);
+  /** The changes are on their way to the note, or given up. */
+  const mayClose = useRef(false);
+
+  useLayoutEffect(() => {
+    window.loadImage = async (request) => setDataURI(request.dataURI);
+    window.saveImageFailed = () => {
+      mayClose.current = false;
+      setSaving(false);
+      setFailure("DeliveryFailed");
+    };
+    return () => {
+      delete window.loadImage;
+      delete window.saveImageFailed;
+    };
+  }, []);
+
+  // The system closes a window too, past our button.
+  useEffect(() => {
+    const holdOpen = (event: BeforeUnloadEvent) => {
+      if (mayClose.current || !editor.current || editor.current.isEmptyUndoStack()) return;
+      event.preventDefault();
+      if (!document.querySelector("dialog:modal")) prompt.current?.showModal();
+    };
+    window.addEventListener("beforeunload", holdOpen);
+    return () => window.removeEventListener("beforeunload", holdOpen);
+  }, []);
+
+  const close = () => {
+    mayClose.current = true;
+    windowManager.closeWindow();
+  };
+
+  const askAndClose = () => (editor.current?.isEmptyUndoStack() === false ? prompt.current?.showModal() : close());
+
+  const finish = () => {
+    prompt.current?.close();
+    if (isSaving) return;
+    if (!editor.current || editor.current.isEmptyUndoStack()) return close();
+    try {
+      windowManager.sendMessage("saveImage", editor.current.toDataURL());
+      mayClose.current = true;
+      setSaving(true);
+      setFailure("");
+    } catch (err) {
+      Logger.error("failed to export the picture", { err });
+      setFailure("ExportFailed");
+    }
+  };
+
+  return (
+    <>
+      {dataURI && (
+        <>
+          <TitleBar onClose={askAndClose} />
+          <div className="finish-row">
+            {failure && <span role="alert">{localize(failure)}</span>}
+            <button type="button" className="primary" onClick={finish}>
+              {localize(isSaving ? "Saving" : "Finish")}
+            </button>
+          </div>
+          <main inert={isSaving}>
+            <ImageEditorWidget
+              path={dataURI}
+              selectionStyle={SELECTION_STYLE}
+              onCreate={(created) => (editor.current = created)}
+              onDestroy={() => (editor.current = null)}
+            />
+          </main>
+        </>
+      )}
+      <dialog ref={prompt} className="close-prompt" aria-label={localize("IsSaveImage")}>
+        <p>{localize("IsSaveImage")}</p>
+        <div>
+          <button type="button" onClick={() => prompt.current?.close()}>
+            {localize("Cancel")}
+          </button>
+          <button type="button" onClick={close}>
+            {localize("Discard")}
+          </button>
+          <button type="button" className="primary" onClick={finish}>
+            {localize("Save")}
+          </button>
+        </div>
+      </dialog>
+      <LockCover onAbandoned={close} />
+    </>
+  );
+}

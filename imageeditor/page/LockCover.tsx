@@ -1,0 +1,62 @@
+import { throttle } from "es-toolkit";
+import { LockKeyhole } from "lucide-react";
+import { useEffect, useEffectEvent, useState } from "react";
+import { ACTIVITY_CHANNEL, KEY_APP_LOCKED, KEY_LOCK_ABANDONED } from "../../base/index.ts";
+import { localize } from "../ImageEditorLabels.ts";
+import { TitleBar } from "./TitleBar.tsx";
+
+const REPORT_INTERVAL_MS = 1000;
+
+const readLock = () => localStorage.getItem(KEY_APP_LOCKED) !== null;
+
+function showModal(dialog: HTMLDialogElement | null): void {
+  dialog?.showModal();
+}
+
+/**
+ * Hides the picture while the application is locked. This window knows no account, so the password is given in another
+ * one. `onAbandoned` is called when somebody signs out in place of giving it; the cover then stays for good.
+ */
+export function LockCover({ onAbandoned }: { onAbandoned: () => void }) {
+  const [isLocked, setLocked] = useState(readLock);
+  const abandon = useEffectEvent(onAbandoned);
+
+  useEffect(() => {
+    const follow = ({ key }: StorageEvent) => {
+      if (key === KEY_APP_LOCKED) setLocked(readLock());
+      if (key !== KEY_LOCK_ABANDONED) return;
+      window.removeEventListener("storage", follow);
+      abandon();
+    };
+    window.addEventListener("storage", follow);
+    return () => window.removeEventListener("storage", follow);
+  }, []);
+
+  // Whoever works in this window is not idle.
+  useEffect(() => {
+    if (isLocked) return undefined;
+    const channel = new BroadcastChannel(ACTIVITY_CHANNEL);
+    const report = throttle(() => channel.postMessage(null), REPORT_INTERVAL_MS, { edges: ["leading"] });
+    window.addEventListener("pointermove", report, true);
+    return () => {
+      window.removeEventListener("pointermove", report, true);
+      channel.close();
+    };
+  }, [isLocked]);
+
+  if (!isLocked) return null;
+  return (
+    <dialog
+      ref={showModal}
+      className="lock-cover"
+      aria-label={localize("Locked")}
+      closedby="none"
+      onClose={({ currentTarget }) => showModal(currentTarget)}
+    >
+      <TitleBar />
+      <LockKeyhole size={56} strokeWidth={1.25} />
+      <h2>{localize("Locked")}</h2>
+      <p>{localize("UnlockHint")}</p>
+    </dialog>
+  );
+}
