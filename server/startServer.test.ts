@@ -59,11 +59,12 @@ test("addresses are handed out under the host that was asked", async () => {
   expect(await answer("/api/?p=orv&c=endpoints&l=en")).toMatchObject({ www: origin });
 });
 
-test("there are no cross-origin headers, and without their flag no test controls", async () => {
+test("only the desktop's pages may read across origins, and without their flag there are no test controls", async () => {
   const plain = await TestServer.start({ testControls: false });
   onTestFinished(() => plain.close());
   const preflight = await plain.visitor.fetch("OPTIONS", "/as/user/login", undefined, { origin: "http://localhost:1" });
-  expect([preflight.status, preflight.headers.get("access-control-allow-origin")]).toEqual([200, null]);
+  expect(preflight.status).toBe(200);
+  expect(preflight.headers.get("access-control-allow-origin")).toBe("http://orvella.localhost");
   expect((await plain.visitor.fetch("POST", "/test/seed", {})).status).toBe(404);
 });
 

@@ -137,7 +137,10 @@ export type ResponseHeaders = Record<string, string[]>;
 
 /** What has to be known before the first window. */
 export interface LaunchOptions {
-  /** Requests to these hosts go to 127.0.0.1 at the given port, whatever port they name. */
+  /**
+   * Our own servers, whose answers need no rewriting. Requests to these hosts go to 127.0.0.1 at the given port,
+   * whatever port they name.
+   */
   hostPorts: Record<string, number>;
   /** The new headers of a response, or nothing to leave it alone. */
   rewriteHeaders: (headers: ResponseHeaders, referrer: string) => ResponseHeaders | undefined;

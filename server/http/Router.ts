@@ -1,6 +1,7 @@
 import type { IncomingMessage, ServerResponse } from "node:http";
 import type { Duplex } from "node:stream";
 import type { Log } from "../Log.ts";
+import { allowDesktopPages } from "./allowDesktopPages.ts";
 import { ApiError, CODE } from "./ApiError.ts";
 import { Call } from "./Call.ts";
 import { Reply } from "./Reply.ts";
@@ -70,6 +71,7 @@ export class Router {
   /** Never rejects. */
   async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const call = new Call(request);
+    allowDesktopPages(response);
     try {
       const reply = await this.interceptor(call, () => this.answer(call));
       await reply.send(request, response);

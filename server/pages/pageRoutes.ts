@@ -1,3 +1,4 @@
+import { DESKTOP_ORIGIN } from "../http/allowDesktopPages.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import { Reply } from "../http/Reply.ts";
@@ -7,8 +8,6 @@ import { joinRequestPage, welcomePage } from "../teams/joinPages.ts";
 import { recycledAttachmentsPage, recycledNotePage } from "../trash/trashPages.ts";
 import { html } from "./Markup.ts";
 import { Page, showingRefusals } from "./Page.ts";
-
-const DESKTOP_ORIGIN = "http://orvella.localhost";
 
 /** The pages that the login form and the account's settings link to. */
 const NOTICES = {

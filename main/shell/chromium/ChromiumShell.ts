@@ -29,7 +29,7 @@ import { openWithSystem, showInFileManager } from "./systemOpener.ts";
 import { takeInstanceLock } from "./takeInstanceLock.ts";
 
 /** After this long a Chromium that was asked to close is no longer waited for. */
-const QUIT_TIMEOUT_MS = 10_000;
+const QUIT_TIMEOUT_MS = 15_000;
 
 interface ScreenInfo {
   availLeft: number;
@@ -82,7 +82,8 @@ export class ChromiumShell implements Shell {
     return takeInstanceLock(this.userDataDir, () => this.events.emit("secondStart"));
   }
 
-  async launch({ hostPorts, rewriteHeaders, proxyCredentials }: LaunchOptions): Promise<void> {
+  async launch(options: LaunchOptions): Promise<void> {
+    const { hostPorts, proxyCredentials } = options;
     const parcelPort = await this.parcels.listen((secret) => {
       const window = [...this.windows.values()].find((each) => each.secret === secret);
       return window && (({ text, bytes }) => void window.receive(secret + text, bytes));
@@ -103,7 +104,7 @@ export class ChromiumShell implements Shell {
       if (code !== 0 && !this.isQuitting) process.exitCode = 1;
       this.exit();
     });
-    await interceptRequests(browser, rewriteHeaders, (payload) => this.answerSync(payload));
+    await interceptRequests(browser, options, (payload) => this.answerSync(payload));
     // Else "Paste as text" would ask for leave, as on a foreign site.
     await browser.call("Browser.setPermission", {
       origin: PAGE_ORIGIN,

@@ -2,11 +2,12 @@ import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type { LaunchOptions, ResponseHeaders } from "../Shell.ts";
 import type { DevToolsSession, PausedRequest } from "./DevToolsPipe.ts";
 import { type Answer, encode, SYNC_PATH } from "./pageProtocol.ts";
+import { patternsExcept } from "./patternsExcept.ts";
 
 const SYNC_URL = PAGE_ORIGIN + SYNC_PATH;
 
 function rewrite({ request, responseHeaders }: PausedRequest, rewriteHeaders: LaunchOptions["rewriteHeaders"]) {
-  if (!responseHeaders || request.url.startsWith(`${PAGE_ORIGIN}/`)) return undefined;
+  if (!responseHeaders) return undefined;
   const headers: ResponseHeaders = Object.create(null) as ResponseHeaders;
   for (const { name, value } of responseHeaders) (headers[name] ??= []).push(value);
   const rewritten = rewriteHeaders(headers, request.headers.Referer ?? request.headers.Origin ?? "");
@@ -16,10 +17,13 @@ function rewrite({ request, responseHeaders }: PausedRequest, rewriteHeaders: La
 /**
  * Rewrites the headers of responses and answers the pages' synchronous requests. Done on the browser's session, it
  * covers the sync worker without attaching to it, which would keep the worker from ever being stopped.
+ *
+ * Our own hosts are left alone: an intercepted response waits for this process, and Chromium copies the whole body of
+ * its request into the pipe, which makes a large upload many times slower.
  */
 export async function interceptRequests(
   browser: DevToolsSession,
-  rewriteHeaders: LaunchOptions["rewriteHeaders"],
+  { hostPorts, rewriteHeaders }: LaunchOptions,
   answerSync: (payload: string) => Promise<Answer>,
 ): Promise<void> {
   browser.events.on("Fetch.requestPaused", async (paused) => {
@@ -42,7 +46,7 @@ export async function interceptRequests(
   await browser.call("Fetch.enable", {
     patterns: [
       { urlPattern: SYNC_URL, requestStage: "Request" },
-      { urlPattern: "*", requestStage: "Response" },
+      ...patternsExcept(Object.keys(hostPorts)).map((urlPattern) => ({ urlPattern, requestStage: "Response" })),
     ],
   });
 }
