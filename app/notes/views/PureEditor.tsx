@@ -28,7 +28,14 @@ export function PureEditor({ source, onLoad, themeMode }: PureViewProps & { sour
     themeMode: themeMode ?? display.theme,
     cdn: CdnUrlConfig,
     ...source,
-    callbacks: { ...source.callbacks, onLoad: () => latestOnLoad.current() },
+    callbacks: {
+      ...source.callbacks,
+      onLoad(editor) {
+        // Lays out the far blocks now. They would wait for frames, of which an unseen window may get none.
+        editor.getAllBlocks();
+        latestOnLoad.current();
+      },
+    },
   }));
   return <DesktopEditor {...author} appId={kbGuid} docId={docGuid} accessToken="" permission="w" options={options} />;
 }

@@ -2,7 +2,7 @@ import { delay } from "../../../base/index.ts";
 import { flattenFrame } from "./flattenFrame.ts";
 
 const POLL_MS = 100;
-/** Formulas, code colours and charts arrive on their own. They are taken to be there after this long a quiet. */
+/** What draws itself later, as the chart of a table does, is taken to be there after this long a quiet. */
 const QUIET_MS = 300;
 const MAX_WAIT_MS = 300_000;
 /** Something that changes for ever, such as an animation, must not hold the export up that long. */
@@ -14,7 +14,7 @@ function isLoading(page: HTMLElement): boolean {
     .flatMap((scope) => [...(scope?.querySelectorAll("img") ?? [])])
     .filter((image) => !image.complete);
   for (const image of pictures) image.loading = "eager";
-  return pictures.length > 0 || page.querySelector(".editor-embed.loading") !== null;
+  return pictures.length > 0 || page.querySelector(".editor-embed.loading, .box-math-loading") !== null;
 }
 
 /** Nobody can scroll a picture or a sheet of paper, so wide tables and long lines of code are made smaller. */
@@ -42,6 +42,8 @@ export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean)
   for (let now = start; now - start < MAX_WAIT_MS; now = performance.now()) {
     for (const frame of page.querySelectorAll("iframe")) frame.closest(".editor-block")?.remove();
     if (isLoading(page)) lastChange = lastLoading = now;
+    // Not among what loads: a grammar that fails never answers.
+    if (page.querySelector(".editor-code-colors-pending")) lastChange = now;
     if (now - lastChange >= QUIET_MS || now - lastLoading >= MAX_RESTLESS_MS) break;
     await delay(POLL_MS);
   }

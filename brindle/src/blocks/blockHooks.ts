@@ -169,6 +169,13 @@ export function toHtml(block: HTMLElement): string {
   const hook = getBlockClass(block).toHtml;
   if (hook) return hook(block);
   const copy = block.cloneNode(true) as HTMLElement;
+  // What is painted on a canvas, as a chart is, has no markup.
+  const canvases = block.querySelectorAll("canvas");
+  for (const [index, blank] of copy.querySelectorAll("canvas").entries()) {
+    const picture = Object.assign(new Image(), { src: canvases[index]?.toDataURL() ?? "", className: blank.className });
+    picture.style.cssText = blank.style.cssText;
+    blank.replaceWith(picture);
+  }
   for (const extra of copy.querySelectorAll(`.${EDITOR_CLASS.BLOCK_TOOLS}, .fake-caret`)) extra.remove();
   for (const element of [copy, ...copy.querySelectorAll("[contenteditable]")])
     element.setAttribute("contenteditable", "false");

@@ -1,6 +1,8 @@
 import { strFromU8, unzipSync } from "fflate";
-import { expect, test } from "vitest";
-import { openEditor } from "../../testing/openEditor.ts";
+import { expect, onTestFinished, test } from "vitest";
+import { createCodeDoc, tokens } from "../../testing/code.ts";
+import { createHost, openEditor, TEST_AUTH } from "../../testing/openEditor.ts";
+import { createEditorPromise } from "./createEditor.ts";
 
 test("the page holds the blocks and our styles, and cannot be edited", async () => {
   const { editor } = await openEditor(["a $& <b>", "second"]);
@@ -28,6 +30,33 @@ test("a picture has the wanted proportions, shows the text and leaves nothing on
   context?.drawImage(bitmap, 0, 0);
   expect(new Set(context?.getImageData(0, 0, bitmap.width, 200).data).size).toBeGreaterThan(10);
   expect(document.body.childElementCount).toBe(children);
+});
+
+test("a long note that has just opened is whole in its picture", async () => {
+  const { editor } = await openEditor(["line"]);
+  await editor.toImage();
+  const blocks = Array.from({ length: 230 }, (_each, index) => ({ id: `b${index}`, type: "text", text: [] }));
+  const long = await createEditorPromise(createHost(), { initLocalData: { ...editor.data(), blocks } }, TEST_AUTH);
+  onTestFinished(() => long.destroy());
+  expect(long.rootElement.querySelector(".editor-block-waiting")).not.toBeNull();
+  const bitmap = await createImageBitmap((await long.toImage(200)) ?? new Blob());
+  expect(bitmap.height / devicePixelRatio).toBeGreaterThanOrEqual(long.rootContainer().offsetHeight - 1);
+});
+
+test("the printout has the colours of a whole long code block, which the editor has only near the screen", async () => {
+  const e = await openEditor(createCodeDoc(Array<string>(300).fill("let a"), "js"));
+  await expect.poll(() => tokens(e, "keyword"), { timeout: 25_000 }).not.toEqual([]);
+  const printing = e.editor.print();
+  const frame = document.querySelector("iframe");
+  let printed: number | undefined;
+  const printFrame = () => (printed = frame?.contentDocument?.querySelectorAll(".style-keyword").length);
+  document.addEventListener("load", () => Object.assign(frame?.contentWindow ?? {}, { print: printFrame }), {
+    capture: true,
+    once: true,
+  });
+  await printing;
+  expect([printed, frame?.isConnected]).toEqual([300, false]);
+  expect(tokens(e, "keyword").length).toBeLessThan(300);
 });
 
 test("the Word writer is loaded on first use, and takes a drawing as a PNG", async () => {

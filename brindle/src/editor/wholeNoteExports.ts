@@ -1,14 +1,18 @@
 // The whole note as a page, as text, as a picture, on paper and as a Word file.
 import type * as PageRenderer from "html-to-image";
+import type { Disposer } from "../../../base/index.ts";
 import { assert, type BackgroundImageOptions, type BoxData, md5Hex } from "../../../commons/index.ts";
 import { storedToBlockData } from "../blocks/blockData.ts";
 import { toHtml as blockToHtml } from "../blocks/blockHooks.ts";
 import { getBlockClassByType, isBlockTypeRegistered } from "../blocks/blockRegistry.ts";
 import { findBoxClass } from "../blocks/box/boxRegistry.ts";
+import { showAllColors } from "../blocks/code/highlighting.ts";
 import { getAllBlocks } from "../blocks/container/navigation.ts";
+import { endWait } from "../blocks/container/waitingBlocks.ts";
 import { FILL_CHAR } from "../constant/characters.ts";
 import { offerDownload } from "../office-files/download.ts";
 import { STYLE_SHEET_CLASS } from "../static/injectStyleSheet.ts";
+import { cloneAsShown } from "../utils/cloneAsShown.ts";
 import { downloadObjectToFile } from "../utils/download-object.ts";
 import { convertImageFileToPng } from "../utils/image.ts";
 import { loadPackagedScript } from "../utils/packagedScripts.ts";
@@ -19,8 +23,19 @@ const PRINT_HEIGHT_PX = 800;
 /** Asks no server: the page takes the font where it is installed. */
 const LOCAL_FONT_SHEET = "data:text/css,@font-face{font-family:'Open Sans';src:local('Open Sans')}";
 
+/** A long note lays out and colours only what is near the screen. This shows all of it until the answer is called. */
+function showWholeNote(editor: Editor): Disposer {
+  endWait(editor.rootContainer());
+  return showAllColors(editor);
+}
+
 export function toHtml(editor: Editor): string {
-  return wrapHtml(editor, getAllBlocks(editor.rootContainer()).map(blockToHtml).join("\n"));
+  const release = showWholeNote(editor);
+  try {
+    return wrapHtml(editor, getAllBlocks(editor.rootContainer()).map(blockToHtml).join("\n"));
+  } finally {
+    release();
+  }
 }
 
 /** A page of its own around the markup of blocks, with the editor's style sheets. */
@@ -43,6 +58,8 @@ export function wrapHtml(editor: Editor, html: string): string {
 
 export function toPlainText(editor: Editor, { withoutTitle = false } = {}): string {
   assert(editor.doc, "no document is open");
+  // The text of a block without a box would lose its line breaks.
+  endWait(editor.rootContainer());
   const elements = editor.rootContainer().querySelectorAll<HTMLElement>(".text-element");
   const lines = [...elements].map((element) => element.innerText.replaceAll(FILL_CHAR, "").replace(/\n$/, ""));
   const text = lines.join("\n");
@@ -52,7 +69,7 @@ export function toPlainText(editor: Editor, { withoutTitle = false } = {}): stri
 
 /** A copy of the editor at that width, where nobody sees it. The caller removes its parent. */
 function placeCopy(editor: Editor, width: number): HTMLElement {
-  const copy = editor.rootElement.cloneNode(true) as HTMLElement;
+  const copy = cloneAsShown(editor.rootElement);
   copy.style.width = copy.style.minWidth = `${width}px`;
   for (const image of copy.querySelectorAll("img")) image.loading = "eager";
   const holder = document.body.appendChild(document.createElement("div"));
@@ -66,6 +83,7 @@ export async function toImage(editor: Editor, width?: number, height?: number, d
   await loadPackagedScript(editor.options.cdn, "pageRenderer", "editor-page-renderer");
   const renderer = (window as { htmlToImage?: typeof PageRenderer }).htmlToImage;
   assert(renderer, "the page renderer did not start");
+  const release = showWholeNote(editor);
   const copy = width ? placeCopy(editor, width) : undefined;
   let canvas: HTMLCanvasElement;
   try {
@@ -78,6 +96,7 @@ export async function toImage(editor: Editor, width?: number, height?: number, d
     canvas = await renderer.toCanvas(copy ?? editor.rootContainer(), options);
   } finally {
     copy?.parentElement?.remove();
+    release();
   }
   if (width && height) {
     const size = { width: canvas.width, height: (canvas.width / width) * height };

@@ -1,3 +1,4 @@
+import type { Disposer } from "../../../../base/index.ts";
 import type { TextOp } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
@@ -17,6 +18,7 @@ export class CodeColoring {
   /** Watches the block, and its line nearest to the middle of the screen: when that one leaves, others have come. */
   private observer: IntersectionObserver | undefined;
   private anchor: HTMLElement | undefined;
+  private holds = 0;
 
   /** @param showLine Draws a line, plain when there are no runs. */
   constructor(
@@ -31,6 +33,16 @@ export class CodeColoring {
     this.update({ repaint: true });
   }
 
+  /** Colours every line until the answer is called. */
+  holdAll(): Disposer {
+    this.holds++;
+    this.update();
+    return () => {
+      this.holds--;
+      this.update();
+    };
+  }
+
   dispose(): void {
     this.observer?.disconnect();
     this.observer = this.anchor = undefined;
@@ -39,7 +51,7 @@ export class CodeColoring {
   /** Colours the lines that should be now. `repaint` also draws those anew that are already. */
   update({ repaint = false } = {}): void {
     const lines = this.block.isConnected ? getAllBlocksInComplexBlock(this.block) : [];
-    const showsAll = lines.length <= SHORT_BLOCK_LINES || this.editor.isReadOnly();
+    const showsAll = lines.length <= SHORT_BLOCK_LINES || this.holds > 0 || this.editor.isReadOnly();
     if (showsAll) this.dispose();
     const wanted = new Set(showsAll ? lines : this.followScreen(lines));
     for (const line of lines) {

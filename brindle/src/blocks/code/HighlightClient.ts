@@ -11,7 +11,6 @@ export class HighlightClient {
   constructor(private readonly onReply: ReplyListener) {}
 
   highlightCodeBlock(editor: Editor, blockId: string, language: string, code: string): void {
-    if (!code) return;
     if (!this.worker) this.start(editor);
     this.post({ type: "highlight", id: `${editor.id}/${blockId}`, language, code });
   }

@@ -21,6 +21,8 @@ import { HighlightClient } from "./HighlightClient.ts";
 import { processHighlightHtml } from "./processHighlightHtml.ts";
 
 const HIGHLIGHTED_CLASS = "editor-code-highlighted";
+/** On a reader's block until its colours have come. A host that prints the note waits for it to go. */
+const PENDING_CLASS = "editor-code-colors-pending";
 const REQUEST_DELAY_MS = 300;
 const DEFAULT_MAX_HIGHLIGHTED_LINES = 500;
 
@@ -42,6 +44,7 @@ function isHighlighted(block: HTMLElement): boolean {
 
 /** Colours the block once it has been left alone for a moment. It need not be in the page yet. */
 export function updateHighlight(editor: Editor, block: HTMLElement): void {
+  if (editor.isReadOnly()) block.classList.add(PENDING_CLASS);
   pendingRequests.get(block)?.();
   pendingRequests.set(
     block,
@@ -55,7 +58,15 @@ export function ensureHighlight(editor: Editor, block: HTMLElement): void {
   else updateHighlight(editor, block);
 }
 
+/** For an export: long blocks show the colours of all their lines until the answer is called. */
+export function showAllColors(editor: Editor): Disposer {
+  const blocks = editor.rootContainer().querySelectorAll<HTMLElement>(`.${HIGHLIGHTED_CLASS}`);
+  const releases = [...blocks].flatMap((block) => colorings.get(block)?.holdAll() ?? []);
+  return () => releases.forEach((release) => release());
+}
+
 export function removeHighlight(editor: Editor, block: HTMLElement): void {
+  block.classList.remove(PENDING_CLASS);
   if (!isHighlighted(block)) return;
   colorings.get(block)?.dispose();
   colorings.delete(block);
@@ -67,7 +78,8 @@ function requestHighlight(editor: Editor, block: HTMLElement): void {
   if (findEditor(block) !== editor || editor.isHistory()) return;
   try {
     const key = getGrammarKey(block);
-    if (key && isHighlightAffordable(editor)) client.highlightCodeBlock(editor, block.id, key, getCode(block));
+    const code = key && isHighlightAffordable(editor) && getCode(block);
+    if (code) client.highlightCodeBlock(editor, block.id, key, code);
     else removeHighlight(editor, block);
   } catch (error) {
     console.info("failed to update highlight", error);
@@ -77,6 +89,7 @@ function requestHighlight(editor: Editor, block: HTMLElement): void {
 function applyReply(editorId: string, blockId: string, html: string): void {
   const editor = [...editors.values()].find(({ id }) => id === editorId);
   const block = editor?.getBlockById(blockId);
+  block?.classList.remove(PENDING_CLASS);
   if (!editor || !block || !getGrammarKey(block)) return;
   const lines = getAllBlocksInComplexBlock(block);
   const runsByLine = processHighlightHtml(html);
