@@ -5,6 +5,7 @@ import { strFromU8, unzipSync } from "fflate";
 import type { Page } from "playwright-core";
 import { PNG } from "pngjs";
 import { afterAll, beforeAll, describe, expect, inject, onTestFinished, test } from "vitest";
+import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog, chooseFile, fileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
@@ -16,12 +17,15 @@ import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
 
 const PARAGRAPHS = Array.from({ length: 80 }, (_each, index) => `Paragraph ${index}`).join("\n\n");
-const MARKDOWN = `# Plan\n\n中文 **bold**\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n`;
+const MARKDOWN = `# Plan\n\n中文 **bold**\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n\n![](.key)\n`;
+
+const PASSWORD = "sesame42";
 
 let desktop: Desktop;
 let page: Page;
 let account: Credentials;
 let sources: string;
+let diaryPath: string;
 
 const saved = (name: string) => join(desktop.downloadsDir, name);
 
@@ -53,16 +57,30 @@ async function saveAs(name: string): Promise<Buffer> {
   return bytes;
 }
 
+/** With a protected note. */
+async function prepareAccount(): Promise<Credentials> {
+  const credentials = await createAccount();
+  const { kb, kbGuid, container } = await signInDevice({ ...credentials, serverUrl: inject("serverUrl") });
+  await kb.certApi.initCert(PASSWORD, "", "");
+  const html = "<html><body><pre># Diary\n\nDear diary</pre></body></html>";
+  const fields = { kbGuid, category: "/My Notes/", title: "Diary.md", type: "lite/markdown", html };
+  const { docGuid } = await kb.docApi.createProtectedDoc(fields, PASSWORD);
+  diaryPath = `/ks/note/view/${kbGuid}/${docGuid}/index.html`;
+  const ignore = () => Promise.resolve();
+  await container.get("doc.service").uploadDocuments(kbGuid, ignore, ignore, async () => false);
+  return credentials;
+}
+
 beforeAll(async () => {
-  desktop = await launchDesktop();
+  [desktop, account] = await Promise.all([launchDesktop(), prepareAccount()]);
   ({ page } = desktop);
-  account = await createAccount();
   await signIn(page, account, inject("serverUrl"));
   sources = join(desktop.userDataDir, "sources");
   await mkdir(join(sources, "img"), { recursive: true });
   await writeFile(join(sources, "Plan.MD"), MARKDOWN);
   await writeFile(join(sources, "img", "red dot"), redPicture());
   await writeFile(join(desktop.userDataDir, "secret.txt"), "secret");
+  await writeFile(join(sources, ".key"), "secret");
   await importFiles("Import Markdown", join(sources, "Plan.MD"));
   await page.getByText("Import complete").waitFor();
 });
@@ -136,7 +154,7 @@ test("a web page is imported under its title, with its picture", async () => {
 });
 
 describe("an imported note is exported", () => {
-  test("as Markdown with its picture, and without the file that was no picture", async () => {
+  test("as Markdown with its picture, and without the files that were no pictures", async () => {
     await startExport("Plan.md", "Export as Markdown");
     const markdown = String(await saveAs("Plan.md"));
     const [picture = "", ...others] = await readdir(saved("images"));
@@ -200,7 +218,27 @@ describe("an imported note is exported", () => {
   });
 });
 
-test("in a browser only Word is offered, as a download", async (context) => {
+test("a protected note is exported after its password, which is asked once, and is locked again", async () => {
+  const isReadable = () =>
+    page.evaluate(async (path) => (await (await fetch(path)).text()).includes("Dear diary"), diaryPath);
+  await startExport("Diary.md", "Export as Markdown");
+  const password = page.getByRole("dialog", { name: "Export" }).locator("input");
+  await password.fill("barley42");
+  await password.press("Enter");
+  await page.getByText("Invalid password").waitFor();
+  await password.fill(PASSWORD);
+  await password.press("Enter");
+  expect(String(await saveAs("Diary.md"))).toContain("Dear diary");
+  await expectSoon(isReadable, false);
+
+  await startExport("Diary.md", "Export as PDF");
+  await fileDialog(page).waitFor();
+  expect(await isReadable()).toBe(true);
+  await saveAs("Diary.pdf");
+  await expectSoon(isReadable, false);
+});
+
+test.concurrent("in a browser only Word is offered, as a download", async (context) => {
   const tab = (await opened(context, openBrowserClient(inject("serverUrl")))).page;
   await signIn(tab, account);
   await noteRow(tab, "Round trip").click({ button: "right" });
@@ -212,7 +250,7 @@ test("in a browser only Word is offered, as a download", async (context) => {
   expect(Object.keys(unzipSync(await readFile(await download.path()))).join()).toMatch(/word\/media\/\w+\.png/);
 });
 
-test("an export whose note cannot be shown ends as failed", async () => {
+test.concurrent("an export whose note cannot be shown ends as failed", async () => {
   const codes = await page.evaluate(
     () =>
       new Promise((resolve) => {

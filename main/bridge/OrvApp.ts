@@ -57,6 +57,8 @@ export interface ExportOptions {
   marginsType?: number;
   landscape?: boolean;
   printBackground?: boolean;
+  /** Changes nothing: the note is printed from a window of its own, in which nobody can select anything. */
+  printSelectionOnly?: boolean;
   /** A picture's width in pixels, its colour theme, and "auto", "light" or "dark". */
   width?: number;
   theme?: string;
@@ -175,5 +177,7 @@ export interface OrvApp {
 declare global {
   interface Window {
     orvApp: OrvApp;
+    /** Set by a page that has something to store at its end. The shell that closes its window waits for it. */
+    beforeWindowCloses?: () => Promise<void>;
   }
 }

@@ -1,9 +1,10 @@
-import { lazy, type ReactNode, Suspense, useState } from "react";
+import { lazy, type ReactNode, Suspense, useEffect, useState } from "react";
 import { convertToValidFilename } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { followExport } from "./followExport.ts";
+import { useReadableNote } from "./useReadableNote.tsx";
 
 const ExportImageDialog = lazy(async () => ({ default: (await import("./ExportImageDialog.tsx")).ExportImageDialog }));
 
@@ -45,34 +46,43 @@ async function saveMarkdown(note: DocEntity): Promise<void> {
 export interface NoteExports {
   /** The PDF or Word export that is under way. Until it ends, no other starts from this place. */
   busy?: { kind: ExportKind; docGuid: string };
-  /** `onEnd` is called when a PDF or Word export has ended, however it did, and at once for the other kinds. */
+  /** `onEnd` is called when a PDF or Word export has ended, however it did; at once for others and protected notes. */
   start(kind: ExportKind, note: DocEntity, onEnd?: () => void): void;
-  /** To be rendered by the caller: the dialog of the picture export. */
+  /** To be rendered by the caller: the dialog of the picture export, and the question for a password. */
   dialog: ReactNode;
 }
 
 /** The exports of one place, which names its own progress functions. A failure shows a toast, also after it has gone. */
 export function useNoteExports(callbackNames: { pdf: string; word: string }): NoteExports {
   const [busy, setBusy] = useState<NoteExports["busy"]>();
-  const [photoNote, setPhotoNote] = useState<DocEntity>();
+  const [photo, setPhoto] = useState<{ note: DocEntity; end: () => void }>();
+  useEffect(() => photo?.end, [photo]);
+  const { whileReadable, prompt } = useReadableNote();
 
-  const start: NoteExports["start"] = (kind, note, onEnd) => {
-    if (busy) return;
+  const run = async (kind: ExportKind, note: DocEntity, onEnd?: () => void): Promise<void> => {
     if (kind === "photo" || kind === "markdown") {
       onEnd?.();
-      return kind === "photo" ? setPhotoNote(note) : toastOnError(saveMarkdown(note), "export.fail");
+      return kind === "photo" ? new Promise((end) => setPhoto({ note, end })) : saveMarkdown(note);
     }
     setBusy({ kind, docGuid: note.docGuid });
-    const saving = (kind === "pdf" ? savePdf : saveWord)(note, callbackNames[kind]).finally(() => {
+    return (kind === "pdf" ? savePdf : saveWord)(note, callbackNames[kind]).finally(() => {
       setBusy(undefined);
       onEnd?.();
     });
+  };
+
+  const start: NoteExports["start"] = (kind, note, onEnd) => {
+    if (busy) return;
+    // A question for the password may follow, so the caller's menu does not wait for such a note.
+    if (note.protected) onEnd?.();
+    const saving = whileReadable(note, () => run(kind, note, note.protected ? undefined : onEnd));
     toastOnError(saving, "export.fail");
   };
 
-  const dialog = photoNote && (
+  const dialog = (
     <Suspense>
-      <ExportImageDialog open note={photoNote} onClose={() => setPhotoNote(undefined)} />
+      {prompt}
+      {photo && <ExportImageDialog open note={photo.note} onClose={() => setPhoto(undefined)} />}
     </Suspense>
   );
   return { busy, start, dialog };

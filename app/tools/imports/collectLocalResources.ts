@@ -32,9 +32,14 @@ function sniffPictureType(bytes: Uint8Array): string | undefined {
   }
 }
 
+function liesOpenlyIn(folder: string, path: string): boolean {
+  const [start, whole] = [pathJoin(folder, ""), pathJoin(path, "")];
+  return whole.startsWith(`${start}/`) && !whole.includes("/.", start.length);
+}
+
 /**
- * Reads the local files among the references, by their reference. Of what lies outside the document's folder only
- * pictures are taken: a document from elsewhere must not carry somebody's keys or settings into a shared note.
+ * Reads the local files among the references, by their reference. Of what is hidden, or outside the document's folder,
+ * only pictures are taken: a document from elsewhere must not carry somebody's keys or settings into a shared note.
  *
  * @param folder Ends with its separator.
  */
@@ -46,7 +51,7 @@ export async function collectLocalResources(folder: string, references: string[]
     try {
       const buffer = await window.orvApp.utils.shell.readFile(path);
       const pictureType = sniffPictureType(buffer);
-      if (!pictureType && !pathJoin(path, "").startsWith(`${pathJoin(folder, "")}/`)) throw new Error("no picture");
+      if (!pictureType && !liesOpenlyIn(folder, path)) throw new Error("no picture");
       const ext = /^\w+$/.exec(extractFileExtWithoutDot(path))?.[0] ?? pictureType;
       resources.set(reference, { newResName: crypto.randomUUID() + (ext ? `.${ext}` : ""), buffer });
     } catch (err) {
