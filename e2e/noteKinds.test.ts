@@ -201,6 +201,15 @@ describe("a legacy note", () => {
     await expectSoon(() => isStored("Diary", "Dear diary"), false);
     await unlock();
     await frame().getByText("Dear diary, a secret").waitFor();
+
+    // What the desktop shell waits for when it quits.
+    await editPageAtEnd();
+    await page.keyboard.type(" at last");
+    await page.evaluate(() => window.beforeWindowCloses?.());
+    expect(await isStored("Diary", "Dear diary")).toBe(false);
+    await reopenWindow();
+    await unlock();
+    await frame().getByText("Dear diary, a secret at last").waitFor();
     await closeTab();
   });
 

@@ -1,7 +1,7 @@
 // Tabs, and what a note's page shows to whom.
 import type { Page } from "playwright-core";
 import { describe, expect, inject, type TestContext, test } from "vitest";
-import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
+import { signIn as signInDevice, type TestDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { launchDesktop } from "./testing/launchDesktop.ts";
 import { switchKb, syncNow } from "./testing/leftPane.ts";
@@ -29,6 +29,21 @@ async function titlesOf(list: NoteListPane): Promise<[string, string, string]> {
   await expectSoon(async () => (await list.titles()).length > 2, true);
   const [first = "", second = "", third = ""] = await list.titles();
   return [first, second, third];
+}
+
+async function upload(device: TestDevice): Promise<void> {
+  const ignore = () => Promise.resolve();
+  await device.container.get("doc.service").uploadDocuments(device.kbGuid, ignore, ignore, async () => false);
+}
+
+/** Closes from the shell's side, as quitting does, while the page is held up for longer than the browser waits. */
+function closeWhileBusy(page: Page): Promise<void> {
+  return page.evaluate(() => {
+    window.orvApp.windowManager.closeWindow();
+    setTimeout(() => {
+      for (const end = Date.now() + 1500; Date.now() < end;);
+    });
+  });
 }
 
 function tabNames(page: Page): Promise<string[]> {
@@ -111,14 +126,28 @@ describe.concurrent("tabs", () => {
     expect(await list.titles()).toEqual(browsed);
   });
 
-  test("a note in a window of its own is written in step with its tab", async (context) => {
+  test("a note in a window of its own keeps step with its tab, and its last keys when that closes", async (context) => {
+    const account = await createAccount();
+    const device = await signInDevice({ ...account, serverUrl });
+    const lite = {
+      category: "/My Notes/",
+      title: "Lite.md",
+      type: "lite/markdown",
+      html: "<pre># Lite\n\nFirst</pre>",
+    };
+    await device.kb.docApi.createDoc({ kbGuid: device.kbGuid, ...lite });
+    await upload(device);
     const desktop = await opened(context, launchDesktop());
-    await signIn(desktop.page, await createAccount(), serverUrl);
+    await signIn(desktop.page, account, serverUrl);
     await syncNow(desktop.page);
+    const openWindow = async (title: string) => {
+      const opening = desktop.context.waitForEvent("page");
+      await new NoteListPane(desktop.page).command(title, "Open in New Window");
+      return opening;
+    };
+
     await writeNewNote(desktop.page, "Twice", "Here");
-    const opening = desktop.context.waitForEvent("page");
-    await new NoteListPane(desktop.page).command("Twice", "Open in New Window");
-    const window = await opening;
+    const window = await openWindow("Twice");
     await expectSoon(() => noteLines(window), ["Twice", "Here"]);
     expect(await window.title()).toBe("Twice - Orvella");
 
@@ -126,6 +155,14 @@ describe.concurrent("tabs", () => {
     await window.keyboard.type("and there");
     await expectSoon(async () => (await noteLines(desktop.page)).join(""), "TwiceHereand there");
     await Promise.all([window.waitForEvent("close"), window.keyboard.press("Control+w").catch(() => {})]);
+
+    const busyWindow = await openWindow("Lite.md");
+    await expectSoon(() => noteLines(busyWindow), ["Lite", "First"]);
+    await editAtEnd(busyWindow);
+    await busyWindow.keyboard.type(" and last");
+    await Promise.all([busyWindow.waitForEvent("close"), closeWhileBusy(busyWindow)]);
+    await noteRow(desktop.page, "Lite.md").click();
+    await expectSoon(() => noteLines(desktop.page), ["Lite", "First and last"]);
   });
 });
 
@@ -167,8 +204,7 @@ describe.concurrent("a note's page", () => {
     await device.kb.certApi.initCert("open sesame", "the cave", "");
     const fields = { kbGuid: device.kbGuid, category: "/My Notes/", title: "Diary", html: "<p>Dear diary</p>" };
     const { docGuid } = await device.kb.docApi.createProtectedDoc(fields, "open sesame");
-    const ignore = () => Promise.resolve();
-    await device.container.get("doc.service").uploadDocuments(device.kbGuid, ignore, ignore, async () => false);
+    await upload(device);
 
     const { page } = await openBrowser(context, account);
     const readPage = () =>

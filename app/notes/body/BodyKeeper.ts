@@ -6,6 +6,8 @@ import { logFailure } from "../../store/logFailure.ts";
 import { showSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../noteKb.ts";
+import { findUsedResources } from "./findUsedResources.ts";
+import { unlockAgain } from "./unlockedNotes.ts";
 import {
   type BodyKey,
   deriveBodyKey,
@@ -51,7 +53,7 @@ export class BodyKeeper {
     await runningSaves.get(note.docGuid);
     const shown = this.html;
     // A sync that brings a newer body leaves only its package.
-    if (note.protected && password) await docApi.decryptDoc(note.docGuid, password);
+    if (note.protected && password) await unlockAgain(docApi, note, password);
     if (shown === undefined) {
       await storeUnwrittenBody(this.store, note, password).catch((err: unknown) => Logger.error("saveHtml", { err }));
     }
@@ -60,7 +62,7 @@ export class BodyKeeper {
     const names = await docApi.getResources(note.docGuid);
     if (this.html !== shown || this.unconfirmed || this.readUnsaved()) return undefined;
     this.html = html;
-    for (const name of names) if (html.includes(name)) this.resourceNames.add(name);
+    for (const name of findUsedResources(html, names)) this.resourceNames.add(name);
     return html;
   }
 

@@ -1,7 +1,7 @@
 // A protected note has a readable copy on the device for as long as some window shows it. Each such page holds a shared
 // web lock, which ends with its window however that goes; whoever finds the lock free removes the copy.
 import type { Disposer } from "../../../base/index.ts";
-import { Code, OrvSdkError } from "../../../sdk/index.ts";
+import { Code, type DocApi, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { KEY_UNLOCKED_NOTES, LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../store/logFailure.ts";
@@ -10,6 +10,11 @@ import { getNoteKbServices } from "../noteKb.ts";
 
 const idOf = ({ kbGuid, docGuid }: NoteKey) => `${kbGuid}:${docGuid}`;
 const lockName = (note: NoteKey) => `orv-note-shown-${note.docGuid}`;
+
+/** This page's holds. Each ends when it is called, and answers once its note has been seen to. */
+const holds = new Set<() => Promise<void>>();
+const unlockings = new Set<Promise<unknown>>();
+let isLockedForGood = false;
 
 function setListed(note: NoteKey, isListed: boolean): void {
   const others = (LocalStore.get(KEY_UNLOCKED_NOTES) ?? []).filter((id) => id !== idOf(note));
@@ -28,7 +33,7 @@ export function lockUnlessShown(store: AppStore, note: NoteKey): Promise<void> {
   return lockWith(getNoteKbServices(store, note).docApi, note);
 }
 
-async function lockWith(docApi: { encryptDoc(docGuid: string): Promise<void> }, note: NoteKey): Promise<void> {
+async function lockWith(docApi: DocApi, note: NoteKey): Promise<void> {
   await navigator.locks.request(lockName(note), { ifAvailable: true }, async (lock) => {
     if (!lock) return;
     await docApi.encryptDoc(note.docGuid).catch((err: unknown) => {
@@ -50,9 +55,27 @@ export function holdUnlocked(store: AppStore, note: NoteKey): Disposer {
     setListed(note, true);
     return released;
   });
-  logFailure(
-    held.then(() => lockWith(docApi, note)),
-    "Failed to lock the note again",
-  );
+  const locked = held.then(() => lockWith(docApi, note)).finally(() => holds.delete(end));
+  logFailure(locked, "Failed to lock the note again");
+  const end = () => {
+    release();
+    return locked;
+  };
+  holds.add(end);
   return release;
+}
+
+/** Opens the package of a note that this page shows, unless its window is closing. */
+export async function unlockAgain(docApi: DocApi, note: NoteKey, password: string): Promise<void> {
+  if (isLockedForGood) return;
+  const unlocking = docApi.decryptDoc(note.docGuid, password);
+  unlockings.add(unlocking);
+  await unlocking.finally(() => unlockings.delete(unlocking));
+}
+
+/** For a window that is about to close. */
+export async function lockForGood(): Promise<void> {
+  isLockedForGood = true;
+  await Promise.allSettled(unlockings);
+  await Promise.allSettled(Array.from(holds, (end) => end()));
 }

@@ -3,6 +3,7 @@ import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
 import { useCallback, useMemo, useRef, useState } from "react";
 import type { WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
+import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { NoteViewerContext, type NoteViewerHandle, placeholderHandle } from "../NoteViewerHandle.ts";
@@ -38,6 +39,7 @@ export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra
   const extraData = useMemo(() => computed(() => tabs.getTabExtraData({ docGuid })), [tabs, docGuid]).get();
   const showsExtra = !disabledExtra || (onlyExtraToc && extraData.type === "toc");
   const extraType = showsExtra ? extraData.type : "none";
+  const isLegacy = !isCoEditNote(note.type) && !isLiteNote(note.type);
   const showsSidebar = !disabledSidebar && note.type !== "collaboration/template" && !window.orvApp.isMobile;
 
   return (
@@ -60,7 +62,7 @@ export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra
             {extraType !== "none" && <ExtraPane extraData={extraData} />}
           </ExtraSplit>
         )}
-        {showsSidebar && <NoteSidebar dockedType={extraType} wordCounterRef={wordCounter} />}
+        {showsSidebar && <NoteSidebar dockedType={extraType} wordCounterRef={wordCounter} hideFocusButton={isLegacy} />}
       </Root>
     </NoteViewerContext>
   );

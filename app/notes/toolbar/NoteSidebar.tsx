@@ -23,14 +23,16 @@ interface NoteSidebarProps {
   /** What the side pane shows. */
   dockedType: TabExtraData["type"];
   wordCounterRef: Ref<WordCounterHandle>;
+  /** For a view that has neither the focus nor the typewriter mode. */
+  hideFocusButton?: boolean;
 }
 
 /** The column of tools at the right edge of a note. */
-export function NoteSidebar({ dockedType, wordCounterRef }: NoteSidebarProps) {
+export function NoteSidebar({ dockedType, wordCounterRef, hideFocusButton }: NoteSidebarProps) {
   return (
     <Column>
       <NoteToolbar dockedType={dockedType} />
-      <NoteSubToolbar wordCounterRef={wordCounterRef} />
+      <NoteSubToolbar wordCounterRef={wordCounterRef} hideFocusButton={hideFocusButton} />
     </Column>
   );
 }

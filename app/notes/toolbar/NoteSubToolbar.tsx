@@ -74,8 +74,13 @@ const FocusButton = observer(function FocusButton() {
   );
 });
 
+interface NoteSubToolbarProps {
+  wordCounterRef: Ref<WordCounterHandle>;
+  hideFocusButton?: boolean;
+}
+
 /** The tools at the bottom of a note's right edge. */
-export function NoteSubToolbar({ wordCounterRef }: { wordCounterRef: Ref<WordCounterHandle> }) {
+export function NoteSubToolbar({ wordCounterRef, hideFocusButton }: NoteSubToolbarProps) {
   const showShortcuts = () =>
     window.open(
       import.meta.env.VITE_SHORTCUTS_URL ?? buildUrlWithoutToken("shortcuts", { l: curLangToI18n() }),
@@ -85,7 +90,7 @@ export function NoteSubToolbar({ wordCounterRef }: { wordCounterRef: Ref<WordCou
   return (
     <div>
       <WordCounter ref={wordCounterRef} />
-      <FocusButton />
+      {!hideFocusButton && <FocusButton />}
       <ToolbarButton tipId="tooltip.shortcut" onClick={showShortcuts}>
         <Keyboard />
       </ToolbarButton>

@@ -3,6 +3,7 @@ import { styled } from "@mui/material/styles";
 import type { MouseEvent } from "react";
 import { useText } from "../../store/i18n/useText.ts";
 import { logFailure } from "../../store/logFailure.ts";
+import { saveAndCloseWindow } from "../../store/tabs/saveAndCloseWindow.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { AppLogo } from "../../uikit/icons/appIcons.tsx";
 import { DragLayer } from "../../uikit/window/DragLayer.tsx";
@@ -33,7 +34,12 @@ export function LeftPaneHeader({ className, nameClassName }: { className?: strin
   return (
     <WindowHeader className={classNames("orvella-left-pane-header", className)}>
       {isDesktopApp && !platform.isMac && (
-        <MenuButton disableRipple aria-haspopup="menu" onClick={showSystemMenu}>
+        <MenuButton
+          disableRipple
+          aria-haspopup="menu"
+          onClick={showSystemMenu}
+          onDoubleClick={() => void saveAndCloseWindow()}
+        >
           <AppLogo className="orvella-left-pane-header-logo" />
           <span className={nameClassName}>{text("app.name")}</span>
         </MenuButton>

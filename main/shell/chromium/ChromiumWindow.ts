@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
-import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
+import { delay, Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type { DialogFilter } from "../../bridge/OrvApp.ts";
 import type { MainEventName } from "../../bridge/relayMainEvent.ts";
@@ -43,6 +43,9 @@ export interface WindowHost {
   getMenus(): MenuItem[];
   getDevTools(): string[];
 }
+
+/** A page that hangs must not keep its window open. */
+const FINISH_TIMEOUT_MS = 8000;
 
 const READ_CLIPBOARD_HTML = `navigator.clipboard.read({ unsanitized: ["text/html"] }).then(async (items) => {
   const item = items.find(({ types }) => types.includes("text/html"));
@@ -168,7 +171,10 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     let isCancelled = false;
     this.events.emit("closeRequested", () => (isCancelled = true));
     if (isCancelled) return;
-    void this.frame.refresh().then(() => this.host.browser.post("Target.closeTarget", { targetId: this.ids.targetId }));
+    const { targetId } = this.ids;
+    void Promise.all([this.frame.refresh(), this.letPageFinish()]).then(() =>
+      this.host.browser.post("Target.closeTarget", { targetId }),
+    );
   }
 
   toggleDevTools(): void {
@@ -267,6 +273,14 @@ export class ChromiumWindow extends Owner implements ShellWindow {
       this.tell({ kind: "answer", id: message.id, ...(await this.answer(message.channel, message.args)) });
     }
     return undefined;
+  }
+
+  /** Once told to close, Chromium ends a page within a second: one that is busy hears not even "pagehide". */
+  private async letPageFinish(): Promise<void> {
+    if ("loginOrigin" in this.options.bridge) return;
+    // A page that has crashed or gone has nothing left to store.
+    const finished = this.evaluate("window.beforeWindowCloses?.()").catch(() => {});
+    await Promise.race([finished, delay(FINISH_TIMEOUT_MS)]);
   }
 
   private async answer(channel: string, args: unknown[]): Promise<Answer> {

@@ -1,0 +1,50 @@
+// A file on its way into a note is only in this page. Whatever ends the page, or the editing, asks here first.
+import { delay, type Disposer } from "../../../base/index.ts";
+import type { Editor } from "../../../brindle/index.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+import { formatText } from "../i18n/intl.ts";
+
+declare global {
+  interface Window {
+    /** The main process asks before it quits. */
+    isUploadingFiles?: () => boolean;
+  }
+}
+
+const PATIENCE_MS = 1500;
+
+const views = new Set<{ readonly editor: Editor | undefined }>();
+
+export function isUploadingFiles(): boolean {
+  return [...views].some(({ editor }) => editor?.isUploading());
+}
+
+function tellOfUpload(): void {
+  void toast.warn(formatText("editor.stillUploading"));
+}
+
+/** Waits a moment. False when a file is still on its way then, which the user is told. */
+export async function finishUploads(editor: Editor | undefined): Promise<boolean> {
+  if (editor?.isUploading()) await Promise.race([editor.waitForUploads(), delay(PATIENCE_MS)]);
+  if (!editor?.isUploading()) return true;
+  tellOfUpload();
+  return false;
+}
+
+function holdPage(event: BeforeUnloadEvent): void {
+  if (!isUploadingFiles()) return;
+  event.preventDefault();
+  // Not every shell asks the user.
+  tellOfUpload();
+}
+
+/** While the view's editor uploads, the page objects to being closed or reloaded. All views share one listener. */
+export function guardUploads(view: { readonly editor: Editor | undefined }): Disposer {
+  views.add(view);
+  window.isUploadingFiles = isUploadingFiles;
+  window.addEventListener("beforeunload", holdPage);
+  return () => {
+    views.delete(view);
+    if (views.size === 0) window.removeEventListener("beforeunload", holdPage);
+  };
+}
