@@ -6,6 +6,7 @@ import type { DocContainer } from "../ot/DocContainer.ts";
 import type { CompositionLock } from "./compositionLock.ts";
 import type { Editor } from "./Editor.ts";
 import type { Point, StampedEvent } from "./events/inputEvents.ts";
+import type { OwnSelection } from "./ownSelection.ts";
 import type { SelectionState } from "./SelectionState.ts";
 import type { TocEntry } from "./toc.ts";
 import type { CommentsContainer } from "../comment/CommentsContainer.ts";
@@ -48,8 +49,8 @@ export class EditorState {
   focusedBlock: HTMLElement | null = null;
   focusedImage: HTMLImageElement | null = null;
   entireSelectedBlock: HTMLElement | null = null;
-  /** Like all times here, in ms since 1970. */
-  selectEntireBlockTime = 0;
+  /** The page's selection that stands for that block. */
+  entireBlockSelection: OwnSelection | null = null;
   lastSelectionDetail: SelectionDetail | null = null;
   lastSelectionState: SelectionState | null = null;
   /** Selection changes are ignored while it is above 0. */
@@ -62,11 +63,13 @@ export class EditorState {
   hoverImage: HTMLImageElement | null = null;
   lastDragBlock: HTMLElement | null = null;
   lastEvent: StampedEvent | null = null;
+  /** In ms since 1970. */
   lastEventDateTime = 0;
   lastPosition: Point = { x: -1, y: -1 };
   /** Safari only: the selection while the right button is down. */
   rangeFromMouseDown: Range | null = null;
-  contextMenuTime = 0;
+  /** The selection for which the context menu was opened. */
+  contextMenuSelection: OwnSelection | null = null;
   mouseDown = false;
   /** The user has scrolled since the last press, so the view stays where it is. */
   mouseWheeled = false;

@@ -20,6 +20,7 @@ import { toError } from "../interface/errors.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import { caretPositionFromPoint } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
+import { takeOwnSelection } from "./ownSelection.ts";
 import { type CommandTarget, findEditor, registerCurrentCommandTarget } from "./registry.ts";
 import type { SelectionState } from "./SelectionState.ts";
 
@@ -84,9 +85,9 @@ export function selectEntireBlock(editor: Editor, block: HTMLElement): void {
   // At most one block carries the mark, so that nobody has to search the note for it.
   if (editor.entireSelectedBlock) cancelEntireSelected(editor.entireSelectedBlock);
   editor.entireSelectedBlock = block;
-  editor.selectEntireBlockTime = Date.now();
   block.classList.add(EDITOR_CLASS.ENTIRE_SELECTED);
   if (!editor.getAgentSelector().selectBlock(block)) selectBlock(block, 0);
+  editor.entireBlockSelection = takeOwnSelection(editor);
 }
 
 export function beginUpdateSelection(editor: Editor): void {

@@ -14,6 +14,7 @@ import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { toError } from "../../interface/errors.ts";
 import { isSafari } from "../../utils/browser.ts";
 import type { Editor } from "../Editor.ts";
+import { takeOwnSelection } from "../ownSelection.ts";
 import { isFormField, pointOf, rememberEvent } from "./inputEvents.ts";
 
 const RIGHT_BUTTON = 2;
@@ -121,8 +122,7 @@ export function handleContextMenu(editor: Editor, event: MouseEvent): void {
 }
 
 function openContextMenu(editor: Editor, event: MouseEvent): void {
-  editor.contextMenuTime = Date.now();
-  editor.contextMenu.handleContextMenu(event, editor);
+  if (editor.contextMenu.handleContextMenu(event, editor)) editor.contextMenuSelection = takeOwnSelection(editor);
 }
 
 /** The browser would move the markup, not the blocks. */

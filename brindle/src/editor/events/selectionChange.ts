@@ -7,9 +7,8 @@ import { collapseToEnd, isCollapsed, isEqualSelectionDetail } from "../../blocks
 import type { SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
 import { SelectionDetailType } from "../../interface/enums.ts";
 import type { Editor } from "../Editor.ts";
+import { isStillSelected } from "../ownSelection.ts";
 
-/** Opening the context menu and selecting a whole block both move the selection themselves, this soon after. */
-const OWN_CHANGE_MS = 100;
 /** A later change was not the user's, and must not pull the view to the caret. */
 const AUTO_SCROLL_MS = 300;
 
@@ -20,8 +19,10 @@ export function handleSelectionChanged(editor: Editor): void {
     return;
   }
   if (!editor.loaded || editor.isUpdatingSelection() || editor.isLockedForComposition()) return;
-  const now = Date.now();
-  if (now - editor.contextMenuTime > OWN_CHANGE_MS) editor.contextMenu.hide(true);
+  if (!isStillSelected(editor.contextMenuSelection)) {
+    editor.contextMenuSelection = null;
+    editor.contextMenu.hide(true);
+  }
 
   const focusNode = document.getSelection()?.focusNode;
   if (!editor.isInEditor(focusNode)) {
@@ -34,7 +35,7 @@ export function handleSelectionChanged(editor: Editor): void {
   const { mouseDown, lastEvent, lastPosition, lastSelectionDetail } = editor;
   if (!lastSelectionDetail || !isEqualSelectionDetail(detail, lastSelectionDetail)) editor.clearWaitingCommand();
   fixSelection(editor, {
-    autoScroll: now - editor.lastEventDateTime < AUTO_SCROLL_MS,
+    autoScroll: Date.now() - editor.lastEventDateTime < AUTO_SCROLL_MS,
     mouseDown,
     lastEvent,
     lastPosition,
@@ -44,7 +45,7 @@ export function handleSelectionChanged(editor: Editor): void {
   editor.broadcastCaretPos();
 
   followSelection(editor, detail);
-  updateEntireSelection(editor, detail, now);
+  updateEntireSelection(editor, detail);
   editor.blockMenuButton?.handleSelectionChanged(detail);
   editor.commentsContainer?.handleSelectionChanged();
   editor.updateCommandStatus();
@@ -55,14 +56,13 @@ export function handleSelectionChanged(editor: Editor): void {
   editor.scrollToBottomView();
 }
 
-function updateEntireSelection(editor: Editor, detail: SelectionDetail, now: number): void {
+function updateEntireSelection(editor: Editor, detail: SelectionDetail): void {
   const block = editor.entireSelectedBlock;
   if (!block) return;
-  const isFresh = now - editor.selectEntireBlockTime < OWN_CHANGE_MS;
   const holdsSelection = block === detail.startBlock || block === detail.startComplexBlock;
-  if (isFresh && holdsSelection && isEntireSelected(block)) return;
+  if (isStillSelected(editor.entireBlockSelection) && holdsSelection && isEntireSelected(block)) return;
   cancelEntireSelected(block);
-  editor.entireSelectedBlock = null;
+  editor.entireSelectedBlock = editor.entireBlockSelection = null;
 }
 
 function moveFocus(editor: Editor, block: HTMLElement | null): void {

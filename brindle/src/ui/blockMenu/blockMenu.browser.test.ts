@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, expectNoPopup, findShown, movePointer, pointAt, tapOn } from "../../../testing/pointer.ts";
+import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { listen } from "../listen.ts";
 import { getBlockCommands } from "./getBlockCommands.ts";
 
@@ -125,6 +126,29 @@ test("the handle skips the title, and a click on it selects the block", async ()
   await clickOn(await findShown(HANDLE));
   expect(e.editor.getEntireSelectedBlock()).toBe(e.block(1));
   expect(onBlockMenuButtonClick).toHaveBeenCalledOnce();
+});
+
+test.each([
+  {
+    name: "the context menu",
+    shown: ".editor-menu-container",
+    open: (e: TestEditor) => clickOn(pointAt(e.block(0), 5), "right"),
+  },
+  {
+    name: "a block selected whole",
+    shown: `.${EDITOR_CLASS.ENTIRE_SELECTED}`,
+    open: async (e: TestEditor) => e.editor.selectEntireBlock(e.block(0)),
+  },
+])("$name outlasts a late report of its own caret move, and ends with the next move", async ({ shown, open }) => {
+  const e = await openEditor(["one two", "three‸"]);
+  await open(e);
+  await findShown(shown);
+  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+  document.dispatchEvent(new Event("selectionchange"));
+  clock.mockRestore();
+  expect(Boolean(e.editor.contextMenu.isVisible?.() || e.editor.getEntireSelectedBlock())).toBe(true);
+  e.editor.selectBlock(e.block(0), 1);
+  await expect.poll(() => document.querySelector(shown)).toBeNull();
 });
 
 test("the context menu keeps the selection, and gives the keys back to the note", async () => {
