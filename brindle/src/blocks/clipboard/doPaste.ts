@@ -10,9 +10,10 @@ import {
   parseForeignDoc,
 } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
+import { getDataResources, uploadDataResources } from "../../utils/upload-data-resources.ts";
 import type { PasteData } from "../BlockClass.ts";
 import { handlePaste } from "../blockHooks.ts";
-import { getParentComplexBlock } from "../blockKinds.ts";
+import { getParentComplexBlock, isTableBlock } from "../blockKinds.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
 import { removeLocks } from "./cloneDocument.ts";
 import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
@@ -82,6 +83,11 @@ function hasContent({ blocks }: DocData): boolean {
   return blocks.length > 1 || blocks.some((block) => block.type !== "text" || block.text?.length);
 }
 
+function isInTable({ startBlock }: SelectionDetail): boolean {
+  const owner = startBlock && getParentComplexBlock(startBlock);
+  return owner ? isTableBlock(owner) : false;
+}
+
 /** The host, the block at the caret and the complex block around that have the first say, in this order. */
 async function replaceSelection(editor: Editor, data: PasteData): Promise<boolean> {
   if (!editor.getSelectionDetail().collapsed) editor.clearSelectedContents();
@@ -91,6 +97,12 @@ async function replaceSelection(editor: Editor, data: PasteData): Promise<boolea
     const pasted = { ...data, detail };
     const answer = await keepingSelection(editor, () => onBeforePasteInBlock(editor, pasted.detail.startBlock, pasted));
     if (answer) data.doc = answer;
+    detail = editor.getSelectionDetail();
+  }
+  const { doc: pastedDoc } = data;
+  if (pastedDoc && getDataResources(pastedDoc).length > 0 && isInTable(detail)) {
+    // A table takes pasted cells as they are, without waiting.
+    await keepingSelection(editor, () => uploadDataResources(editor, pastedDoc));
     detail = editor.getSelectionDetail();
   }
   if (!hasBlocks(detail) || !editor.isSelectionWritable(detail)) return false;

@@ -1,6 +1,7 @@
 // Tables as they are made and changed by keys, commands and the clipboard.
 import { range } from "es-toolkit";
 import { describe, expect, test } from "vitest";
+import { getAllResources } from "../../../../commons/index.ts";
 import { copy, paste } from "../../../testing/clipboard.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { cellAt, createTableDoc, lineAt, putCaret, readCells, selectCells } from "../../../testing/tables.ts";
@@ -95,6 +96,15 @@ test("a cell that somebody has locked is neither removed nor pasted over", async
   await putCaret(e, 1, 0);
   await paste(e, { "text/html": "<table><tr><td>1</td><td>2</td></tr></table>" });
   expect(readCells(e)).toEqual(PLAIN);
+});
+
+test("the embedded pictures of pasted cells become files of the note", async () => {
+  const e = await openEditor(createTableDoc(PLAIN), { callbacks: { onUploadResource: () => "pixel.gif" } });
+  const pixel = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=";
+  await putCaret(e, 1, 0);
+  await paste(e, { "text/html": `<table><tr><td><img src="${pixel}"></td><td>2</td></tr></table>` });
+  expect(readCells(e)[1]).toMatch(/\|2\|f$/);
+  expect(getAllResources(e.editor.data())).toEqual(["pixel.gif"]);
 });
 
 test("commands tell what they can do, and colour the cell with the caret", async () => {
