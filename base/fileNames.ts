@@ -50,3 +50,8 @@ export function convertToValidFilename(text: string): string {
 export function getFileNameFromUrl(url: string): string {
   return url.slice(url.lastIndexOf("/") + 1).replace(/[#?].*/s, "");
 }
+
+/** Whether the file would run when somebody opens it. Some systems ignore dots and blanks at the end of a name. */
+export function isProgramFile(name: string): boolean {
+  return /\.(bat|cmd|com|exe|hta|lnk|msi|pif|scr|vbs)[.\s]*$/i.test(name.replaceAll("\0", ""));
+}

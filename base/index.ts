@@ -6,7 +6,6 @@ export { Emitter } from "./Emitter.ts";
 export { ExportProgressCode } from "./ExportProgressCode.ts";
 export {
   convertToValidFilename,
-  extractFileExtWithDot,
   extractFileExtWithoutDot,
   extractFileName,
   extractFilePathWithSlash,

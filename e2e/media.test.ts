@@ -3,6 +3,7 @@ import { appendFile, readFile } from "node:fs/promises";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
+import { cancelFileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
@@ -109,4 +110,44 @@ test("a file is edited in another program and goes back into its note", async ()
   const saving = browser.page.waitForEvent("download");
   await activePane(browser.page).getByRole("button", { name: "Download" }).click();
   expect(await readFile(await (await saving).path(), "utf8")).toBe("Present: Ann, Bob");
+});
+
+test("while a file is on its way its note stays open and editable, and the page objects to closing", async () => {
+  const { page } = browser;
+  await writeNewNote(page, "Slow", "");
+  const network = await page.evaluateHandle(() => {
+    const { prototype } = XMLHttpRequest;
+    const send = Reflect.get(prototype, "send");
+    let resume = () => {};
+    const resumed = new Promise<void>((resolve) => (resume = resolve));
+    prototype.send = function (body) {
+      void resumed.then(() => send.call(this, body));
+    };
+    return { resume };
+  });
+  const objects = () => page.evaluate(() => !dispatchEvent(new Event("beforeunload", { cancelable: true })));
+  await pasteFile(page, "slow.txt", "text/plain", "Slowly");
+  await activePane(page).getByText("6 Bytes").waitFor();
+  await page.keyboard.press("Control+w");
+  await page.keyboard.press("Control+e");
+  await page.getByText("A file is still being uploaded").first().waitFor();
+  expect(await objects()).toBe(true);
+
+  await network.evaluate(({ resume }) => resume());
+  await activePane(page).getByRole("button", { name: "Download" }).waitFor();
+  expect(await objects()).toBe(false);
+});
+
+test("a program added without a network is never run, and its later refusal is told", async () => {
+  const { page } = laptop;
+  cable.cut();
+  await writeNewNote(page, "Tools", "");
+  await pasteFile(page, "setup.exe", "", "MZ");
+  await activePane(page).getByRole("button", { name: "Open", exact: true }).click();
+  await cancelFileDialog(page);
+  expect((await laptop.openedOutside()).filter((path) => path.endsWith(".exe"))).toEqual([]);
+
+  cable.mend();
+  const notice = page.getByText('The server refused a file in "Tools" because of its type');
+  await waitUntil(async () => (await syncNow(page), notice.count()));
 });

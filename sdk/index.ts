@@ -25,6 +25,7 @@ export { orvPinyin } from "./core/orvPinyin.ts";
 export { Code, type ErrorResult, Extern, OrvSdkError, ServerCode, ServerExtern } from "./core/OrvSdkError.ts";
 export { type Bytes, OrvTools } from "./core/OrvTools.ts";
 export type { Platform } from "./core/Platform.ts";
+export { FILE_REFUSED, type FileRefusal } from "./core/FileRefusal.ts";
 export type { MessageListener, RendererMessageClient } from "./core/RendererMessageClient.ts";
 export { BizUserRole, GroupUserRole, RoleState } from "./core/roles.ts";
 export { SYNCING_KEY } from "./core/syncFlags.ts";

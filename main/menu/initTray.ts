@@ -1,5 +1,6 @@
 import type { MainContext } from "../start/MainContext.ts";
 import { getAssetPath } from "../start/paths.ts";
+import { quitAfterUploads } from "../windows/quitAfterUploads.ts";
 
 const ICON_FILES: Partial<Record<NodeJS.Platform, string>> = { darwin: "trayTemplate.png", win32: "tray.ico" };
 
@@ -7,7 +8,7 @@ const ICON_FILES: Partial<Record<NodeJS.Platform, string>> = { darwin: "trayTemp
 export function initTray({ shell, translator }: MainContext, showMainWindow: () => void): void {
   const menu = [
     { label: translator.text("menu.open"), click: showMainWindow },
-    { label: translator.text("menu.quit"), click: () => shell.quit() },
+    { label: translator.text("menu.quit"), click: () => void quitAfterUploads({ shell, translator }) },
   ];
   shell.createTray({
     iconPath: getAssetPath("icons", "tray", ICON_FILES[process.platform] ?? "tray.png"),

@@ -2,6 +2,7 @@ import type { MainContext } from "../start/MainContext.ts";
 import { toOutsideUrl } from "../start/toOutsideUrl.ts";
 import { applyProxySettings } from "../settings/proxySettings.ts";
 import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
+import { askBeforeQuit } from "./quitAfterUploads.ts";
 
 export function isWebAddress(url: string): boolean {
   return /^https?:\/\//i.test(url) && URL.canParse(url);
@@ -16,6 +17,7 @@ export function noteFrame(): WindowOptions["frame"] {
 export async function openPageWindow(context: MainContext, options: WindowOptions): Promise<ShellWindow> {
   await applyProxySettings(context);
   const window = await context.shell.createWindow(options);
+  if ("switches" in options.bridge) askBeforeQuit(window);
   window.events.on("openRequested", (url) => {
     if (isWebAddress(url)) context.shell.openExternal(toOutsideUrl(context, url));
   });

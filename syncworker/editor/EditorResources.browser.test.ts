@@ -1,4 +1,5 @@
 import { expect, onTestFinished, test } from "vitest";
+import { FILE_REFUSED, isMessageOfType } from "../../sdk/index.ts";
 import { createNote, openClient, type TestClient } from "../testing/testClient.ts";
 import { TestWorker } from "../testing/TestWorker.ts";
 
@@ -98,6 +99,26 @@ test("a refusal reaches the editor with its reason, and nothing is kept", async 
   const { hash, answer } = await upload(client, address, "setup.exe");
   expect([answer.status, await answer.json()]).toMatchObject([415, { code: 1028 }]);
   expect((await ask(client, `${address}/${hash}.exe`)).status).toBe(404);
+  expect(client.worker.posted).not.toContainEqual(expect.objectContaining({ type: FILE_REFUSED }));
+});
+
+test("a refusal that comes when the network is back goes to the pages once, and the file stays at hand", async () => {
+  const client = await openClient();
+  const address = await openNote(client);
+  const { machine } = client.page;
+  const { network } = machine;
+  machine.network = OFFLINE;
+  const { content, hash } = await upload(client, address, "setup.exe");
+  machine.network = network;
+
+  const { queue } = client.worker.worker.resources;
+  await queue.processResQueue();
+  await queue.processResQueue();
+  const [, , kbGuid, docGuid] = new URL(address).pathname.split("/");
+  expect(client.worker.posted.filter((message) => isMessageOfType(message, FILE_REFUSED))).toEqual([
+    { type: FILE_REFUSED, kbGuid, docGuid, isTooLarge: false },
+  ]);
+  expect(await (await ask(client, `${address}/${hash}.exe`)).text()).toBe(content);
 });
 
 test("no token goes to another server that a note names", async () => {

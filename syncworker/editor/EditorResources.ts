@@ -2,6 +2,7 @@ import { md5 } from "@noble/hashes/legacy.js";
 import { bytesToHex, utf8ToBytes } from "@noble/hashes/utils.js";
 import { z } from "zod";
 import { delay, extensionOf, Logger, mediaTypeOf } from "../../base/index.ts";
+import { FILE_REFUSED, type FileRefusal } from "../../sdk/index.ts";
 import type { WorkerSession } from "../WorkerSession.ts";
 import { fileHeaders, fileResponse } from "./fileResponse.ts";
 import { type CacheDb, nameOfPath, openResourceDb, type ResourceRef } from "./resourceDb.ts";
@@ -47,12 +48,16 @@ export class EditorResources {
   private readonly service: ResourceService;
   /** By key: the players' files that are being fetched whole. */
   private readonly filling = new Set<string>();
+  /** The files for which an editor still waits. It tells the user of a refusal itself. */
+  private readonly awaited = new Set<ResourceRef>();
 
   constructor(private readonly session: WorkerSession) {
     const db = openResourceDb(session.context.platform);
     this.cache = db.cacheDb;
     this.service = new ResourceService(session);
-    this.queue = new ResourceQueue(db.resQueueDb, db.cacheDb, this.service);
+    this.queue = new ResourceQueue(db.resQueueDb, db.cacheDb, this.service, (ref, answer) =>
+      this.reportRefusal(ref, answer),
+    );
     this.close = () => {
       this.queue.stop();
       db.close();
@@ -86,6 +91,17 @@ export class EditorResources {
     return Promise.race([delivery, delay(PATIENCE_MS).then((): Delivery => "waiting")]);
   }
 
+  private deliverForEditor(ref: ResourceRef): Promise<Delivery> {
+    this.awaited.add(ref);
+    return this.deliver(ref).finally(() => this.awaited.delete(ref));
+  }
+
+  private async reportRefusal({ appId, docId, hash }: ResourceRef, { status }: Response): Promise<void> {
+    if ([...this.awaited].some((ref) => ref.hash === hash && ref.docId === docId)) return;
+    const refusal: FileRefusal = { type: FILE_REFUSED, kbGuid: appId, docGuid: docId, isTooLarge: status === 413 };
+    await this.session.context.platform.postToPages(refusal);
+  }
+
   /** The file is on the disk before anything is sent, so only the service's refusal can fail it. */
   private async handleResourceCreate(request: Request, note: ResourceRef): Promise<Response> {
     const { hash, fileName, bytes } = await readUpload(request);
@@ -95,7 +111,7 @@ export class EditorResources {
     const name = hash + getExtension(fileName);
     const wasCached = (await this.cache.get(hash)) !== undefined;
     if (!wasCached) await this.cache.put(hash, mediaTypeOf(name) || UNKNOWN_TYPE, bytes);
-    const delivery = await this.deliver({ ...note, hash: name });
+    const delivery = await this.deliverForEditor({ ...note, hash: name });
     if (!(delivery instanceof Response)) return Response.json([name]);
     if (!wasCached) await this.cache.delete(hash);
     // The editor tells the user why.
@@ -116,7 +132,7 @@ export class EditorResources {
       const answer = await Promise.race([this.service.query(ref).catch(() => undefined), delay(PATIENCE_MS)]);
       return Response.json(answer?.ok ? await answer.json() : []);
     }
-    const delivery = await this.deliver(ref);
+    const delivery = await (size > 0 ? this.deliverForEditor(ref) : this.deliver(ref));
     return Response.json(delivery === "held" || (delivery === "waiting" && cached) ? [ref.hash] : []);
   }
 

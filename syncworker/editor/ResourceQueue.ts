@@ -34,6 +34,7 @@ export class ResourceQueue {
     private readonly rows: ResQueueDb,
     private readonly cache: CacheDb,
     private readonly service: ResourceService,
+    private readonly onRefused: (ref: ResourceRef, answer: Response) => Promise<void>,
   ) {}
 
   get isBusy(): boolean {
@@ -93,7 +94,10 @@ export class ResourceQueue {
     const cached = await this.cache.get(nameOfPath(row.hash));
     if (cached && answer.ok) {
       const receipt = await this.service.upload(row, cached.data);
-      if (FINAL_REFUSALS.has(receipt.status)) return this.finish(row, receipt);
+      if (FINAL_REFUSALS.has(receipt.status)) {
+        await this.onRefused(row, receipt);
+        return this.finish(row, receipt);
+      }
       if (await isConfirmation(receipt)) return this.finish(row, "held");
     }
     if (!cached && Date.now() - row.addedMs > MISSING_PATIENCE_MS) return this.finish(row, "waiting");

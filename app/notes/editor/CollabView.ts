@@ -6,6 +6,7 @@ import type { DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../store/i18n/intl.ts";
 import { logFailure } from "../../store/logFailure.ts";
+import { finishUploads } from "../../store/tabs/runningUploads.ts";
 import { isCustomStyleNote, loadCustomDataFromDoc } from "../../store/notes/customStyle.ts";
 import { clearInitEdit, clearNoteInitPosition, getNoteInitPosition, isInitEdit } from "../../store/notes/openFlags.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
@@ -163,6 +164,11 @@ export class CollabView {
   setReadOnly(readonly: boolean): void {
     const editor = this.loadedEditor;
     if (!editor || (!readonly && !this.mayEdit)) return;
+    if (readonly && this.mayEdit && editor.isUploading()) {
+      // A note that is only read could not store the name of the file.
+      void finishUploads(editor).then((hasEnded) => hasEnded && this.setReadOnly(true));
+      return;
+    }
     editor.setReadOnly(readonly);
     if (readonly) return;
     const [title, body] = editor.data().blocks;

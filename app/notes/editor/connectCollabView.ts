@@ -1,12 +1,9 @@
 import { reaction } from "mobx";
-import { delay, type Disposer, Owner } from "../../../base/index.ts";
+import { type Disposer, Owner } from "../../../base/index.ts";
 import { addNoteTocOpenListener, toggleNoteTocPosition } from "../../editorext/toolbarKit/toolbarBuses.ts";
 import { addNoteCommandListener, type NoteCommand } from "../../store/tabs/noteCommands.ts";
-import { formatText } from "../../store/i18n/intl.ts";
-import { toast } from "../../uikit/notices/toast.ts";
+import { finishUploads, guardUploads } from "../../store/tabs/runningUploads.ts";
 import type { CollabView } from "./CollabView.ts";
-
-const UPLOAD_PATIENCE_MS = 1500;
 
 function runCommand(view: CollabView, command: NoteCommand, blockId: string | undefined): void {
   if (command === "edit") view.setReadOnly(!view.editor?.isReadOnly());
@@ -15,13 +12,8 @@ function runCommand(view: CollabView, command: NoteCommand, blockId: string | un
   else if (command === "gotoBlock" && blockId) view.gotoBlock(blockId);
 }
 
-/** A file on its way would be lost. */
 async function mayClose(view: CollabView): Promise<boolean> {
-  const { editor } = view;
-  if (editor?.isUploading()) await Promise.race([editor.waitForUploads(), delay(UPLOAD_PATIENCE_MS)]);
-  if (!editor?.isUploading()) return view.mayClose();
-  void toast.warn(formatText("editor.stillUploading"));
-  return false;
+  return (await finishUploads(view.editor)) && view.mayClose();
 }
 
 function followReadingPosition({ editor, props }: CollabView, on: boolean): void {
@@ -60,9 +52,11 @@ export function connectCollabView(view: CollabView): Disposer {
   );
   follow(
     () => view.mayEdit,
-    (mayEdit) => mayEdit || view.setReadOnly(true),
+    // Who gains the right was only reading too, and gets the tools of the comments this way.
+    () => view.setReadOnly(true),
   );
 
+  owner.own(guardUploads(view));
   if (!isExtra) {
     owner.own(addNoteTocOpenListener((docGuid, open) => docGuid === note.docGuid && followReadingPosition(view, open)));
     owner.own(

@@ -9,6 +9,7 @@ import { followReferences } from "../../store/references/followReferences.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { answerDocSync } from "../bridges/answerDocSync.ts";
 import { answerRendererFetch } from "../bridges/answerRendererFetch.ts";
+import { reportRefusedFiles } from "../bridges/reportRefusedFiles.ts";
 import { AppRoot } from "./AppRoot.tsx";
 import { startTelemetry } from "./startTelemetry.ts";
 
@@ -18,6 +19,7 @@ startSyncWorker();
 appLock.start();
 answerRendererFetch();
 answerDocSync(getAppStore());
+reportRefusedFiles(getAppStore());
 startNoteUpdates();
 startBodyCleanUp(getAppStore());
 followReferences(getAppStore());

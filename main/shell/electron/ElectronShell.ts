@@ -83,7 +83,12 @@ export class ElectronShell implements Shell {
     app.on("second-instance", () => this.events.emit("secondStart"));
     app.on("activate", () => this.events.emit("activate"));
     app.on("window-all-closed", () => this.events.emit("allWindowsClosed"));
-    app.on("before-quit", () => this.events.emit("beforeQuit"));
+    app.on("before-quit", () => {
+      this.events.emit("beforeQuit");
+      // A page that objects to being closed would call the quitting off, and nobody would be asked.
+      for (const { webContents } of BrowserWindow.getAllWindows())
+        webContents.once("will-prevent-unload", (event) => event.preventDefault());
+    });
   }
 
   getLocale(): string {

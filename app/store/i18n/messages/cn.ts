@@ -201,6 +201,10 @@ export const cn: typeof en = {
   "error.updateTemplate": "更新模板失败",
   "error.uploadFile.exceedLimit": "文件大小超过 {size}M，无法导入",
   "error.uploadFileSize": "上传的文件不能超过 {size}M",
+  "error.laterRefusedSize":
+    "“{title}”中的一个文件过大，已被服务器拒绝。该文件仅存在于本设备，如需保留，请从笔记中另存。",
+  "error.laterRefusedType":
+    "“{title}”中的一个文件类型不受支持，已被服务器拒绝。该文件仅存在于本设备，如需保留，请从笔记中另存。",
   "error.uploadResource_1027": "上传资源失败：文件过大",
   "error.uploadResource_1028": "上传资源失败：不支持的文件类型",
   "error.uploadResourceUnknown": "上传资源失败：未知错误",

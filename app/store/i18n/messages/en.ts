@@ -204,6 +204,10 @@ export const en = {
   "error.updateTemplate": "Failed to update template",
   "error.uploadFile.exceedLimit": "The file size exceeds {size}M and cannot be imported",
   "error.uploadFileSize": "The uploaded file size shall not exceed {size}M",
+  "error.laterRefusedSize":
+    'The server refused a file in "{title}" because it is too large. Only this device has it: save it from the note to keep it.',
+  "error.laterRefusedType":
+    'The server refused a file in "{title}" because of its type. Only this device has it: save it from the note to keep it.',
   "error.uploadResource_1027": "Failed to upload resource: the file is too large",
   "error.uploadResource_1028": "Failed to upload resource: unsupported file type",
   "error.uploadResourceUnknown": "Failed to upload resource: Unknown error",

@@ -201,6 +201,10 @@ export const tw: typeof en = {
   "error.updateTemplate": "更新範本失敗",
   "error.uploadFile.exceedLimit": "檔案大小超過 {size}M，無法匯入",
   "error.uploadFileSize": "上傳的檔案不能超過 {size}M",
+  "error.laterRefusedSize":
+    "「{title}」中的一個檔案過大，已被伺服器拒絕。該檔案僅存在於本裝置，如需保留，請從筆記中另存。",
+  "error.laterRefusedType":
+    "「{title}」中的一個檔案類型不受支援，已被伺服器拒絕。該檔案僅存在於本裝置，如需保留，請從筆記中另存。",
   "error.uploadResource_1027": "上傳資源失敗：檔案過大",
   "error.uploadResource_1028": "上傳資源失敗：不支援的檔案類型",
   "error.uploadResourceUnknown": "上傳資源失敗：未知錯誤",
