@@ -9,32 +9,23 @@ import { EDITOR_VERSION } from "./src/constant/version.ts";
 import { injectStyles } from "./src/static/injectStyles.ts";
 import { installWidgets } from "./src/ui/installWidgets.ts";
 
-export type { BlockClass } from "./src/blocks/BlockClass.ts";
-export type { BoxClass } from "./src/blocks/box/BoxClass.ts";
 export type { WikiLinkItem } from "./src/blocks/box/wikiLinkBox.ts";
 export type { EmbedClass } from "./src/blocks/EmbedClass.ts";
 export type { SelectionDetail } from "./src/blocks/selection/SelectionDetail.ts";
 export type { Editor } from "./src/editor/Editor.ts";
 export type { EditorCallbacks } from "./src/editor/EditorCallbacks.ts";
-export type { EditorOptions, ScriptAddresses, ThemeMode, WebPageSite } from "./src/editor/EditorOptions.ts";
-export type { CommandTarget } from "./src/editor/registry.ts";
-export type { SelectionState } from "./src/editor/SelectionState.ts";
+export type { EditorOptions, ScriptAddresses, ThemeMode } from "./src/editor/EditorOptions.ts";
 export type { TocEntry } from "./src/editor/toc.ts";
-export type { CaretPos } from "./src/interface/CaretPos.ts";
-export type { BlockMenuItem, CommandItem } from "./src/interface/CommandItem.ts";
+export type { CommandItem } from "./src/interface/CommandItem.ts";
 export type { CommandParams, CommandStatus } from "./src/interface/commands.ts";
 export type { EditorAuth } from "./src/interface/EditorAuth.ts";
 export type { EditorError } from "./src/interface/errors.ts";
-export type { QuickInsertMenuItem } from "./src/interface/QuickInsertMenuItem.ts";
 export type { MessageTable } from "./src/locale/i18n.ts";
 export type { LocalDataUpdate } from "./src/ot/DocContainer.ts";
-export type { OnlineUser } from "./src/ot/presenceMessages.ts";
-export type { OpRecord, VersionRecord } from "./src/ot/service/records.ts";
-export type { BlockData } from "./src/text/BlockData.ts";
-export type { RichTextDocument } from "./src/text/RichTextDocument.ts";
+export type { VersionRecord } from "./src/ot/service/records.ts";
 export type { SuggestItem } from "./src/ui/suggest/SuggestOptions.ts";
 
-export type BrindleApi = typeof api;
+type BrindleApi = typeof api;
 
 declare global {
   interface Window {

@@ -5,7 +5,7 @@ import type { DocEntity, EventMessageEntity } from "../../sdk/index.ts";
 export const PaneType = { NODE_LIST: 0, GROUP_LIST: 1, NODE_VIEWER: 2 } as const;
 export type PaneType = (typeof PaneType)[keyof typeof PaneType];
 
-export type OfflineProgress = EventMessageEntity["data"];
+type OfflineProgress = EventMessageEntity["data"];
 
 interface AppEvents extends MainEvents {
   activePane: [pane: PaneType];

@@ -4,7 +4,7 @@ import { type DocBlock, type EmbedData, genId, imageKey } from "../../commons/in
 import type { EditorOptions } from "../src/editor/EditorOptions.ts";
 import { openEditor, type TestEditor } from "./openEditor.ts";
 
-export interface PendingUpload {
+interface PendingUpload {
   file: File;
   report(percentage: number): void;
   /** The resource gets the file's name. */

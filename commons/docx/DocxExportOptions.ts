@@ -4,7 +4,7 @@ import type { DocBlock, DocData, TextOp } from "../doc/DocData.ts";
 export type Bytes = Uint8Array | ArrayBuffer;
 
 /** CSS pixels. A missing size is left to the style. */
-export type DefaultFontSize = Partial<Record<"normal" | `heading${number}`, number>>;
+type DefaultFontSize = Partial<Record<"normal" | `heading${number}`, number>>;
 
 /** A picture for the header of every page. */
 export type BackgroundImageOptions = IImageOptions;

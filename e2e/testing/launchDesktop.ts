@@ -10,7 +10,7 @@ import { findChromium } from "../../scripts/findChromium.mjs";
 import { distDir } from "../../scripts/folders.mjs";
 import { waitUntil } from "./waitUntil.ts";
 
-export interface DesktopOptions {
+interface DesktopOptions {
   /** The system's locale, such as "zh_CN". */
   locale?: string;
   /** Further switches for Chromium. */

@@ -8,7 +8,7 @@ import { PAGE_HEIGHT_PX } from "./captureNote.ts";
 /** The page itself waits up to five minutes for its pictures. */
 const LOAD_TIMEOUT_MS = 360_000;
 
-export interface ExportView {
+interface ExportView {
   exportType: "pdf" | "photo";
   category: string;
   docGuid: string;

@@ -10,7 +10,7 @@ import type { RendererFetchResult } from "../bridge/OrvApp.ts";
 
 export type NotePageSource = (address: string) => Promise<RendererFetchResult>;
 
-export interface PageSource {
+interface PageSource {
   buildDir: string;
   log: FileLog;
   fetchNotePage: NotePageSource;

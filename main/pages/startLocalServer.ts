@@ -9,7 +9,7 @@ const PORT_COUNT = 1000;
 const RELAUNCH_SWITCH = "--relaunch-count";
 const MAX_LAUNCHES = 3;
 
-export function readRelaunchCount(args: string[]): number {
+function readRelaunchCount(args: string[]): number {
   const value = args.findLast((arg) => arg.startsWith(`${RELAUNCH_SWITCH}=`))?.slice(RELAUNCH_SWITCH.length + 1);
   return Number.parseInt(value ?? "", 10) || 0;
 }

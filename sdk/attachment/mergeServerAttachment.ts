@@ -1,6 +1,6 @@
 import type { AttachmentEntity } from "./AttachmentEntity.ts";
 
-export interface AttachmentMerge {
+interface AttachmentMerge {
   /** The record to store; absent when the stored one stays. */
   record?: AttachmentEntity;
   /** The stored package is outdated and must go, so that reading has to download. */

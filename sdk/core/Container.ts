@@ -3,11 +3,11 @@ import type { Services } from "./Services.ts";
 
 /** "account" is the account list, "as" a user, "ks" a knowledge base. */
 export type ContainerType = "global" | "account" | "as" | "ks";
-export type ServiceClass<T> = new (container: Container) => T;
+type ServiceClass<T> = new (container: Container) => T;
 export type ServiceRegistry = { readonly [Id in keyof Services]: ServiceClass<Services[Id]> };
 
 /** Whom a container works for. */
-export interface ContainerOwner {
+interface ContainerOwner {
   userGuid?: string;
   userId?: string;
   kbGuid?: string;

@@ -1,7 +1,7 @@
 import { base64ToBytes, bytesToBase64 } from "../../base/index.ts";
 
 export type Bytes = Uint8Array<ArrayBuffer>;
-export type Encoding = "utf-8" | "base64";
+type Encoding = "utf-8" | "base64";
 
 function stringToArrayBuffer(text: string, encoding: Encoding = "utf-8"): Bytes {
   return encoding === "utf-8" ? new TextEncoder().encode(text) : base64ToBytes(text);

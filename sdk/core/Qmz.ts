@@ -1,14 +1,14 @@
 import { unzipSync, zipSync } from "fflate";
 import type { Bytes } from "./OrvTools.ts";
 
-export interface QmzEntry {
+interface QmzEntry {
   /** The whole path; that of a folder ends with "/". */
   name: string;
   dir: boolean;
   bytes: Bytes;
 }
 
-export type QmzEntries = ReadonlyMap<string, QmzEntry>;
+type QmzEntries = ReadonlyMap<string, QmzEntry>;
 
 /** A zip archive in memory: the inside of an encrypted note, or the package of an attachment. */
 export class Qmz {

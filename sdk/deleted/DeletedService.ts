@@ -8,7 +8,7 @@ import { DeletedRepository } from "./DeletedRepository.ts";
 import { DeletedServer } from "./DeletedServer.ts";
 
 /** Told of each note whose deletion was sent to the server or came from it. */
-export type OnDocDeleted = (kbGuid: string, docGuid: string) => unknown;
+type OnDocDeleted = (kbGuid: string, docGuid: string) => unknown;
 
 /** The log that carries deletions to the server and applies those made elsewhere. Logging may join a transaction. */
 export class DeletedService extends BaseInjectClass {

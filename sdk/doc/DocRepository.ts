@@ -7,7 +7,7 @@ import type { NoteKey } from "../data/DataEntity.ts";
 import { locationRange } from "../folder/locationRange.ts";
 import { DocEntity, splitTags } from "./DocEntity.ts";
 
-export type DocFilter = Pick<DocEntity, "kbGuid"> & Partial<Pick<DocEntity, "category" | "status" | "title">>;
+type DocFilter = Pick<DocEntity, "kbGuid"> & Partial<Pick<DocEntity, "category" | "status" | "title">>;
 
 /** The table "docs". `put` never changes a note's stored `params`. */
 export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGuid: string]> {

@@ -39,7 +39,7 @@ export interface ResourceInfo {
   hash?: string;
 }
 
-export interface UploadTicket {
+interface UploadTicket {
   /** Goes with every object of the body. */
   key?: string;
   /** The names of the resources that the server lacks. */

@@ -3,7 +3,7 @@ import { OrvSdkError } from "../core/OrvSdkError.ts";
 export const FAVORITE_TYPES = ["doc", "folder", "tag", "kb"] as const;
 export type FavoriteType = (typeof FAVORITE_TYPES)[number];
 
-export interface FavoriteFields {
+interface FavoriteFields {
   value: string;
   kbGuid: string;
   guid: string;

@@ -1,7 +1,7 @@
 import { FolderEntity } from "./FolderEntity.ts";
 
 /** The two key-value entries in which the server keeps the folders of a knowledge base. */
-export interface FolderList {
+interface FolderList {
   /** The locations, joined by "*". */
   folders: string;
   /** JSON of the positions by location. */

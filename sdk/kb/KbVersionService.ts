@@ -5,7 +5,7 @@ import { KbVersionRepository } from "./KbVersionRepository.ts";
 import { KbVersionServer } from "./KbVersionServer.ts";
 
 /** This device's value beside the server's. */
-export interface LocalAndServer<Value> {
+interface LocalAndServer<Value> {
   local: Value;
   server: Value;
 }

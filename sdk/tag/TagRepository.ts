@@ -3,7 +3,7 @@ import { metrics } from "../core/metrics.ts";
 import { Repository } from "../core/Repository.ts";
 import { TagEntity } from "./TagEntity.ts";
 
-export type TagFilter = Pick<TagEntity, "kbGuid"> & Partial<Pick<TagEntity, "parentGuid" | "status">>;
+type TagFilter = Pick<TagEntity, "kbGuid"> & Partial<Pick<TagEntity, "parentGuid" | "status">>;
 
 /** The table "tags". `put` and `reset` keep the stored note counts. */
 export class TagRepository extends Repository<TagEntity, [kbGuid: string, tagGuid: string]> {

@@ -69,7 +69,7 @@ export class TestDevice {
 }
 
 /** A user that no other test knows. */
-export function newLogin(serverUrl: string): TestLogin {
+function newLogin(serverUrl: string): TestLogin {
   return { serverUrl, userId: `${GuidTools.gen()}@example.com`, password: "correct horse" };
 }
 

@@ -2,7 +2,7 @@ import { IDBFactory as MemoryFactory, IDBKeyRange as MemoryKeyRange } from "fake
 import { GuidTools } from "../core/GuidTools.ts";
 import type { Platform } from "../core/Platform.ts";
 
-export type DeviceStorage = Pick<Platform, "indexedDB" | "IDBKeyRange" | "caches">;
+type DeviceStorage = Pick<Platform, "indexedDB" | "IDBKeyRange" | "caches">;
 
 /** Empty databases and caches that no other device sees: the browser's own under a prefix, in Node in memory. */
 export function deviceStorage(): DeviceStorage {

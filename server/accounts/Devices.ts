@@ -8,7 +8,7 @@ import type { User } from "./Users.ts";
 const CHALLENGE_MS = 15 * 60_000;
 const MAX_WRONG_CODES = 10;
 
-export interface Device {
+interface Device {
   id: number;
   deviceId: string;
   deviceName: string;

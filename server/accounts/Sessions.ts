@@ -10,7 +10,7 @@ const SESSION_IDLE_MS = 365 * DAY_MS;
 const TOKEN_LIFE_MS = { access: 7 * DAY_MS, temporary: 30 * 60_000 };
 
 /** An access token signs calls; a temporary one travels in addresses and signs a web page in. */
-export type TokenKind = keyof typeof TOKEN_LIFE_MS;
+type TokenKind = keyof typeof TOKEN_LIFE_MS;
 
 /** One sign-in on one device. It outlives its tokens: its auto-login key fetches new ones. */
 export interface Session {

@@ -3,7 +3,7 @@ import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import { Reply } from "../http/Reply.ts";
 
-export type Fault =
+type Fault =
   | { kind: "delay"; ms: number }
   | { kind: "fail"; code?: number; extern?: string; status?: number }
   /** With `handled` the request takes effect and only its answer is lost. */

@@ -15,7 +15,7 @@ ShareDB.types.register(DocType as unknown as Parameters<typeof ShareDB.types.reg
 // At this level the library prints every refused write, which is the client's business.
 ShareDB.logger.setMethods({ info() {} });
 
-export interface EditingOptions {
+interface EditingOptions {
   db: Database;
   verify: SocketContext["verify"];
   /** After every stored write. */
@@ -25,7 +25,7 @@ export interface EditingOptions {
 }
 
 /** A write as clients are told of it. */
-export interface PublicOp extends Omit<StoredOp, "m"> {
+interface PublicOp extends Omit<StoredOp, "m"> {
   meta: { createdBy?: Author };
 }
 

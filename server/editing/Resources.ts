@@ -8,7 +8,7 @@ export const THUMBNAIL_NAME = "thumbnail.png";
 const MOST_CANDIDATES = 50;
 const RESOURCE_NAME = /^([\w-]{43})(\.[a-z\d]{1,10})?$/;
 
-export interface Resource {
+interface Resource {
   /** SHA-256 in hexadecimal, as the file store names it. */
   hash: string;
   type: string;

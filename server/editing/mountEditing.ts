@@ -13,7 +13,7 @@ import { mountVersionRoutes } from "./versionRoutes.ts";
 
 const TIDY_MS = 60_000;
 
-export interface Editing {
+interface Editing {
   close(): Promise<void>;
 }
 

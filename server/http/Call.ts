@@ -7,7 +7,7 @@ const DEFAULT_JSON_BYTES = 8 * 1024 * 1024;
 const FORM_FIELDS_BYTES = 64 * 1024;
 const HOST = /^(?:[\w.-]+|\[[\da-f:.]+\])(?::\d+)?$/i;
 
-export interface Form {
+interface Form {
   fields: Map<string, string>;
   file?: { name: string; type: string; bytes: Buffer };
 }

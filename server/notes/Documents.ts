@@ -1,5 +1,5 @@
 /** The documents of co-edited notes and templates, as the editing service keeps them. */
-export interface DocumentStore {
+interface DocumentStore {
   has(kbGuid: string, docGuid: string): boolean;
   /** The latest state, or undefined when there is no such document. */
   read(kbGuid: string, docGuid: string): unknown;

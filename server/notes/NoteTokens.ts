@@ -16,7 +16,7 @@ const claims = z.object({
   expires: z.number(),
 });
 
-export interface NoteGrant {
+interface NoteGrant {
   userGuid: string;
   /** The user's id at the editing service, which is the guid: unlike the sign-in id it never changes. */
   userId: string;

@@ -7,7 +7,7 @@ interface NoteKey {
   docGuid: string;
 }
 
-export interface Param extends NoteKey {
+interface Param extends NoteKey {
   name: string;
   value: string;
   version: number;

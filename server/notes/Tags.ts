@@ -3,7 +3,7 @@ import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import type { Deletions } from "../trash/Deletions.ts";
 
-export interface Tag {
+interface Tag {
   kbGuid: string;
   tagGuid: string;
   /** Null at the top level. */

@@ -12,7 +12,7 @@ const UNSPACED_RUN = new RegExp(UNSPACED, "gu");
 /** A word of its own that no query holds. It ends a run, so that a phrase is not found across a comma. */
 const RUN_END = "\uE000";
 
-export interface Hit {
+interface Hit {
   noteId: number;
   highlight: Highlight;
 }

@@ -2,7 +2,7 @@
  * A sample note. A line of its text is a paragraph, unless it begins with "## " (heading), "- " (list item),
  * "[ ] " or "[x] " (task) or "> " (quotation).
  */
-export interface Article {
+interface Article {
   title: string;
   folder: string;
   tags: string[];

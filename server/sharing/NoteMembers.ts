@@ -4,7 +4,7 @@ import type { Note } from "../notes/Notes.ts";
 
 export type Permission = "r" | "w";
 
-export interface NoteMember {
+interface NoteMember {
   /** The e-mail address or mobile number that was invited. */
   memberId: string;
   /** Empty until somebody has an account under that id. */

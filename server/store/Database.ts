@@ -1,7 +1,7 @@
 import Sqlite from "libsql";
 
 /** No booleans: the driver ends the process when it meets one. */
-export type SqlValue = string | number | null | Uint8Array;
+type SqlValue = string | number | null | Uint8Array;
 
 /** The server's SQLite database. Every call is synchronous, and a commit is on disk when it returns. */
 export class Database {

@@ -8,7 +8,7 @@ const MODULUS_BITS = 1024;
 const VECTOR = Buffer.from("9e4b7d2a6c1f8e3d");
 
 /** An RSA key pair in decimal digits. `d` is encrypted with a password that we never store. */
-export interface Cert {
+interface Cert {
   n: string;
   e: string;
   d: string;

@@ -17,7 +17,7 @@ const NO_VERSIONS = {
   userVersion: 0,
 };
 
-export type VersionKind = keyof typeof NO_VERSIONS;
+type VersionKind = keyof typeof NO_VERSIONS;
 
 export interface Kb {
   kbGuid: string;
@@ -37,7 +37,7 @@ export interface Kb {
 export type GroupOptions = Pick<Kb, "name"> &
   Partial<Pick<Kb, "bizGuid" | "note" | "isEncrypt" | "offlineRead" | "share">>;
 
-export interface KbMember {
+interface KbMember {
   userGuid: string;
   userId: string;
   /** The name in the team, else the account's own. */

@@ -18,7 +18,7 @@ export interface Team {
   modified: number;
 }
 
-export interface TeamMember {
+interface TeamMember {
   userGuid: string;
   userId: string;
   alias: string;

@@ -5,7 +5,7 @@ export const PASSWORD = "correct horse";
 
 export type Fields = Record<string, unknown>;
 
-export interface Envelope extends Fields {
+interface Envelope extends Fields {
   returnCode: number;
   externCode: string;
   result?: unknown;

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { Client, Fields } from "./Client.ts";
 
-export interface Receipt {
+interface Receipt {
   key: string;
   resources: string[];
   version: number;

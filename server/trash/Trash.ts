@@ -11,7 +11,7 @@ const TOGETHER_MS = 5000;
 
 type Needs = Pick<Services, "db" | "kbs" | "notes" | "attachments" | "tags" | "params" | "deletions" | "access">;
 
-export type DeletionRequest = Pick<Deletion, "kbGuid" | "deletedGuid" | "type" | "clientType" | "clientTime">;
+type DeletionRequest = Pick<Deletion, "kbGuid" | "deletedGuid" | "type" | "clientType" | "clientTime">;
 
 /** Deleting, recovering, and deleting for good. Tags have no trash. */
 export class Trash {

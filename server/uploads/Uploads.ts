@@ -33,7 +33,7 @@ export interface Target {
   docGuid: string;
 }
 
-export interface NoteUpload {
+interface NoteUpload {
   fields: NoteFields;
   writer: Writer;
   /** The page of a note that is neither protected nor co-edited, when it has changed. */
@@ -44,7 +44,7 @@ export interface NoteUpload {
   withPackage: boolean;
 }
 
-export interface Receipt {
+interface Receipt {
   /** For the parts of the objects that we still need; empty when we need none. */
   key: string;
   /** The object's version now. While a change waits for its files, that is the one from before. */

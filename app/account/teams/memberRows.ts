@@ -1,6 +1,6 @@
 import { z } from "zod";
 
-export const PAGE_ROWS = 10;
+const PAGE_ROWS = 10;
 
 /** A member of a team or of a group, with their role in that. */
 export interface MemberRow {

@@ -22,7 +22,7 @@ export enum EncryptTextStatus {
 export type EncryptTextBlockCommands = `encryptText/${"setPassword" | "lock" | "unlock" | "edit" | "mobileUnselect"}`;
 
 /** For a host with a touch keyboard and dialogs of its own. */
-export interface EncryptTextOptions {
+interface EncryptTextOptions {
   callbacks?: {
     onMobileInputEncryptTextPassword?: (editor: Editor, block: HTMLElement, hint: string | undefined) => void;
     onMobileCheckedEncryptTextPassword?: (editor: Editor, block: HTMLElement, fits: boolean) => void;

@@ -32,7 +32,7 @@ import { isCoEditNote, isLiteNote, isOutlineNote } from "../../store/notes/noteK
 import type { NoteCommandStatus } from "../../store/slices/NoteViewsSlice.ts";
 import type { Tip } from "../toolbarKit/ToolbarTooltip.tsx";
 
-export type ItemKey = keyof NoteCommandStatus;
+type ItemKey = keyof NoteCommandStatus;
 
 export interface PaletteItem {
   key: ItemKey;

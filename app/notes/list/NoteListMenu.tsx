@@ -19,7 +19,7 @@ const ProtectNotes = lazy(async () => ({
 
 const POPOVER_DROP_PX = 8;
 
-export interface MenuRequest {
+interface MenuRequest {
   target: DocEntity;
   notes: readonly DocEntity[];
   position: ContextMenuPosition;

@@ -11,7 +11,7 @@ const SEARCH_LIMIT = 50;
 const SERVER_LIST_LIMIT = 200;
 
 /** The one row that stands for the pinned notes while they are collapsed. */
-export interface TopNotesGroup {
+interface TopNotesGroup {
   docGuid: "top-notes";
   children: readonly DocEntity[];
   selectable: false;

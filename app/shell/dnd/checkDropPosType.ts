@@ -1,6 +1,6 @@
 import type { DropPosType } from "./dndStatus.ts";
 
-export interface ItemBox {
+interface ItemBox {
   id: string;
   top: number;
   bottom: number;

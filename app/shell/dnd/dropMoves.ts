@@ -10,7 +10,7 @@ import { toast } from "../../uikit/notices/toast.ts";
 import type { DropPosType } from "./dndStatus.ts";
 import { placeAmongSiblings } from "./placeAmongSiblings.ts";
 
-export type NotePlace = Pick<DocChanges, "category" | "tags">;
+type NotePlace = Pick<DocChanges, "category" | "tags">;
 
 /** Files the notes in a folder, or under a team's tag, which replaces their tags. One that fails doesn't stop the others. */
 export async function changeNotePath(store: AppStore, notes: readonly DocEntity[], place: NotePlace): Promise<void> {

@@ -38,7 +38,7 @@ const Resizer = styled("div")({
 });
 
 /** Sizes are pixels: widths in a vertical split (side by side), heights in a horizontal one. */
-export interface SplitPaneProps {
+interface SplitPaneProps {
   /** Exactly two. */
   children: ReactNode;
   split?: "vertical" | "horizontal";

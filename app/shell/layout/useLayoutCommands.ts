@@ -13,7 +13,7 @@ const menuPaneCounts: Record<string, PaneCount> = {
 };
 
 /** Everywhere, the editor included, except in a form's field. The library's own test also excludes roles like "option". */
-export const outsideFields: Options = {
+const outsideFields: Options = {
   enableOnContentEditable: true,
   enableOnFormTags: true,
   ignoreEventWhen: ({ target }) => target instanceof Element && target.matches("input, textarea, select"),

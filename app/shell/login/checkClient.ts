@@ -12,7 +12,7 @@ declare global {
   }
 }
 
-export interface HostClient {
+interface HostClient {
   isPc: boolean;
   isAndroid: boolean;
   isIos: boolean;

@@ -6,7 +6,7 @@ const mainProcessHosts = String(import.meta.env.VITE_MAIN_PROCESS_FETCH_HOSTS ??
   .split(",")
   .filter(Boolean);
 
-export interface DownloadResult {
+interface DownloadResult {
   buffer: ArrayBuffer;
   /** Without the dot; "" when the content type has no known ending. */
   ext: string;

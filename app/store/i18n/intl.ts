@@ -3,7 +3,7 @@ import { createIntl, createIntlCache, type IntlShape } from "react-intl";
 import { AppMessages, type MessageId } from "./AppMessages.ts";
 import { matchLang } from "./language.ts";
 
-export type TextValues = Record<string, string | number>;
+type TextValues = Record<string, string | number>;
 export type MessageValues = Record<string, ReactNode>;
 
 /** Looks a text up by its id and fills its placeholders. */

@@ -9,7 +9,7 @@ export const noteMarkColors = {
   Grey: "#B9BFC8",
 };
 
-export type NoteMark = keyof typeof noteMarkColors;
+type NoteMark = keyof typeof noteMarkColors;
 
 /** Another client may have given a note a mark that we don't know. */
 export function isNoteMark(name: string): name is NoteMark {

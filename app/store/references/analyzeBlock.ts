@@ -6,7 +6,7 @@ export interface DocTarget {
   title: string;
 }
 
-export interface BlockAnalysis {
+interface BlockAnalysis {
   /** With each wiki link as "[[name]]". */
   text: string;
   /** Note guids, each once. */

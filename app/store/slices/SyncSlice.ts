@@ -15,7 +15,7 @@ export interface SyncStatus {
   error?: EventMessageEntity;
 }
 
-export interface SingleKbSyncStatus extends SyncStatus {
+interface SingleKbSyncStatus extends SyncStatus {
   kbGuid: string;
   done?: boolean;
 }

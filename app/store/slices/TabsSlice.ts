@@ -25,7 +25,7 @@ import {
   updateNoteTabExtra,
 } from "../tabs/tabList.ts";
 
-export interface OpenTabOptions {
+interface OpenTabOptions {
   /** Without it the tab takes the active tab's place, if that one may go. */
   openInNewTab?: boolean;
 }

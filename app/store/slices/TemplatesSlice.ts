@@ -6,7 +6,7 @@ import { logFailure } from "../logFailure.ts";
 import type { StoreSlice } from "../StoreSlice.ts";
 import { compareTemplateItems, type TemplateItem } from "./compareTemplateItems.ts";
 
-export interface EditingTemplateNote {
+interface EditingTemplateNote {
   note: DocEntity;
   /** The note from which the editing began. */
   fromDocGuid?: string;

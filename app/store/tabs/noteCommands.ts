@@ -4,11 +4,7 @@ import type { Disposer } from "../../../base/index.ts";
 export type NoteCommand = "close" | "edit" | "focus" | "find" | "gotoBlock";
 
 /** Returns nothing for another note, or for a command that it doesn't handle. */
-export type NoteCommandListener = (
-  docGuid: string,
-  command: NoteCommand,
-  blockId?: string,
-) => Promise<boolean> | undefined;
+type NoteCommandListener = (docGuid: string, command: NoteCommand, blockId?: string) => Promise<boolean> | undefined;
 
 const listeners = new Set<NoteCommandListener>();
 

@@ -9,7 +9,7 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { useRequest } from "../../uikit/notices/useRequest.ts";
 
 /** A collaborative note always has its link, and a flag that opens it. Any other note is public while it has a link. */
-export interface PublicShare {
+interface PublicShare {
   isPublic: boolean;
   url: string;
   shareId?: string;

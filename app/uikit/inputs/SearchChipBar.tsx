@@ -24,7 +24,7 @@ const Bar = styled("div")(({ theme }) => ({
   "& .arrow": { margin: "8px 10px" },
 }));
 
-export interface SearchChip {
+interface SearchChip {
   key: string;
   title: string;
   detail?: string | number;

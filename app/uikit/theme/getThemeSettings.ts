@@ -7,7 +7,7 @@ export type ColorThemeName = "lightWhite" | "yellow" | "green" | "black";
 export type ThemeName = "default" | ColorThemeName;
 
 /** What the default theme adds to the component library's theme; every styled view reads these. */
-export interface InterfaceTheme {
+interface InterfaceTheme {
   name: ThemeName;
   color: ReturnType<typeof textColors>;
   backgroundColor: ReturnType<typeof backgroundColors>;
@@ -29,7 +29,7 @@ interface ColorTheme {
 }
 
 type LibraryOptions = Pick<ThemeOptions, "palette" | "typography" | "components" | "unstable_strictMode">;
-export type DefaultThemeSettings = LibraryOptions & InterfaceTheme;
+type DefaultThemeSettings = LibraryOptions & InterfaceTheme;
 export type ColorThemeSettings = LibraryOptions & ColorTheme & { isMobile: boolean };
 export type ThemeSettings = DefaultThemeSettings | ColorThemeSettings;
 

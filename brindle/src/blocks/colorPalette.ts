@@ -10,7 +10,7 @@ import * as storage from "../utils/storage.ts";
 import { notify } from "./blockHooks.ts";
 
 /** Names of styles, such as "style-color-3". */
-export interface PaletteColors {
+interface PaletteColors {
   color?: string;
   bgColor?: string;
 }

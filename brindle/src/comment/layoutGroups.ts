@@ -3,7 +3,7 @@
 const CARD_GAP = 20;
 const BADGE_GAP = 4;
 
-export interface GroupBox {
+interface GroupBox {
   /** Undefined when the thread has no anchor on show. */
   anchorTop: number | undefined;
   /** Undefined before the first layout. */

@@ -54,7 +54,7 @@ export function findDropReference(
   return getLastBlockOfCell(inner, underPointer) ?? getPreviousRealBlock(editor, inner, pointer.y, blocks);
 }
 
-export interface DragOverOptions {
+interface DragOverOptions {
   /** Whether the candidate replaces the block of the last call. Without an answer it does when it is another one. */
   filter?: (candidate: HTMLElement, remembered: HTMLElement | null) => boolean | null | undefined;
   /** True when it has placed the line itself. */

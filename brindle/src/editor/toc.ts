@@ -45,7 +45,7 @@ function toEntry(block: HTMLElement): TocEntry {
 }
 
 /** Under a title, the title is the only entry of the top level. */
-export function getEditorToc(editor: Editor): TocEntry[] {
+function getEditorToc(editor: Editor): TocEntry[] {
   const headings = editor.getAllBlocks().filter(isTextHeading);
   const title = headings[0] && editor.isTitleBlock(headings[0]) ? headings.shift() : undefined;
   const top: TocEntry[] = [];

@@ -17,7 +17,7 @@ export interface PreviewInfo {
   release?: () => void;
 }
 
-export interface Preview {
+interface Preview {
   /** A frame, one picture per page, or the text that says that there is no preview. */
   elements: HTMLElement[];
   release?: () => void;

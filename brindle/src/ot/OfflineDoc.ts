@@ -12,7 +12,7 @@ import { retryDelayMs } from "./waiting.ts";
 const REMOTE_FETCH_TIMEOUT_MS = 20_000;
 const LAST_WRITES_TIMEOUT_MS = 10_000;
 
-export interface OfflineDocEvents {
+interface OfflineDocEvents {
   /** `data` was replaced as a whole. */
   create: [];
   /** `data` has changed by this operation; `isOwn` when it came through `submitOp`. */
@@ -29,7 +29,7 @@ export interface OfflineDocEvents {
  * - merging: the link is up and the service's history is being read; edits are stored as before.
  * - online: edits are stored and sent, and the others' arrive.
  */
-export type OfflineDocState = "offline" | "merging" | "online" | "destroyed";
+type OfflineDocState = "offline" | "merging" | "online" | "destroyed";
 
 /**
  * The document that the editor works on. It opens from this device at once, stores every edit until the service has

@@ -8,7 +8,7 @@ export interface OnlineUser {
   rainbowIndex: number;
 }
 
-export interface RemoteCaretPosMessage {
+interface RemoteCaretPosMessage {
   type: "remoteCaretPos";
   userId: string;
   /** Placed by block and offset only: container ids differ from page to page. */
@@ -34,7 +34,7 @@ export interface OnlineUsersMessage {
   change: { reason: string; userId?: string };
 }
 
-export interface CustomMessage {
+interface CustomMessage {
   type: "custom";
   data: unknown;
 }

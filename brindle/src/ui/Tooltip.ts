@@ -11,7 +11,7 @@ import { createPopup, isInHiddenPopup, type Placement, type Popup, type PopupPro
 const SHOW_DELAY_MS = 150;
 const DEFAULT_Z_INDEX = 1880;
 
-export interface TooltipOptions {
+interface TooltipOptions {
   /** Replaces what the element's attributes say. A string is plain text. */
   getContent?: (element: HTMLElement, customData: unknown) => HTMLElement | string;
 }

@@ -22,7 +22,7 @@ interface Sentence {
   deletions: Deed[];
 }
 
-export function textOf(block: DocBlock): string {
+function textOf(block: DocBlock): string {
   return (block.text ?? []).map((run) => run.insert).join("");
 }
 

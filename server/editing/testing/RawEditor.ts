@@ -3,7 +3,7 @@ import { expect, onTestFinished } from "vitest";
 import { WebSocket } from "ws";
 import type { Client } from "../../testing/Client.ts";
 
-export type Frame = Record<string, unknown>;
+type Frame = Record<string, unknown>;
 
 /** One user's access to one note, frame by frame and request by request, with nothing of the real client in between. */
 export class RawEditor {

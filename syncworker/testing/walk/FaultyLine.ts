@@ -7,7 +7,7 @@ import { Emitter } from "../../../base/index.ts";
  * - late: the answer, and the whole sync with it, waits until `release`
  * - killed: the worker is stopped after the server has handled it
  */
-export type FaultKind = "cut" | "lost" | "doubled" | "late" | "killed";
+type FaultKind = "cut" | "lost" | "doubled" | "late" | "killed";
 
 export interface Fault {
   kind: FaultKind;

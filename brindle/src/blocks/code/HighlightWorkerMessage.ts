@@ -1,5 +1,5 @@
 /** `scripts` are the addresses of the highlighter's core and of its grammar loader. */
-export interface InitMessage {
+interface InitMessage {
   type: "init";
   scripts: string[];
 }

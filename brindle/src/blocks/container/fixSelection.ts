@@ -21,7 +21,7 @@ import { getParentBlock } from "./navigation.ts";
 const REPAIR_DELAY_MS = 10;
 const RECENT_CLICK_MS = 300;
 
-export interface SelectionRepairRequest {
+interface SelectionRepairRequest {
   autoScroll: boolean;
   mouseDown: boolean;
   /** `timeValue` is when the editor saw the event, in ms since 1970. */

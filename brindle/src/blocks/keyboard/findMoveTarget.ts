@@ -25,7 +25,7 @@ import { hasCtrlOrCmdOnly, isMac } from "./keyboardTypes.ts";
 const BLOCKS_PER_PAGE = 5;
 
 /** The key, and the end of the selection that it moves. */
-export interface Move {
+interface Move {
   editor: Editor;
   event: KeyboardEvent;
   block: HTMLElement;

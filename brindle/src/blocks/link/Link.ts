@@ -9,7 +9,7 @@ import { getParentBlock } from "../container/navigation.ts";
 import { writeBlockText } from "../selection/blockTextEdits.ts";
 import { getChildRange } from "../text-element/TextRange.ts";
 
-export interface LinkInfo {
+interface LinkInfo {
   text: string;
   link: string;
   /** Where the link begins in the text of its block. */

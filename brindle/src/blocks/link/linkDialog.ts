@@ -8,7 +8,7 @@ import { isBlockRemoved } from "../blockKinds.ts";
 import { collapseToEnd } from "../selection/readSelection.ts";
 import { createLinkForm } from "./linkForm.ts";
 
-export interface LinkDialogOptions {
+interface LinkDialogOptions {
   initUrl?: string;
   hideText?: boolean;
   allowCollapsed?: boolean;

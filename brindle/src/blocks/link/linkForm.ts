@@ -9,7 +9,7 @@ import { completeAddress } from "./linkAddress.ts";
 
 const ROW_CLASS = "editor-link-input-row";
 
-export interface LinkFormOptions {
+interface LinkFormOptions {
   /** Null leaves the text field out. */
   text: string | null;
   url: string;

@@ -10,7 +10,7 @@ export interface RenumberOptions {
   start?: number;
 }
 
-export interface EditableListOutline<Block> extends ListOutline<Block> {
+interface EditableListOutline<Block> extends ListOutline<Block> {
   /** Shows and stores the changes. */
   change(block: Block, changes: ListChanges, fromUndo?: boolean): void;
   /** In a strict list an item's children follow it to another level, and no level is skipped. */

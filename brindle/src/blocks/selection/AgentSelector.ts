@@ -32,7 +32,7 @@ export interface SpecialSelector {
   clearSelection(): void;
 }
 
-export type SpecialSelectorFactory = (editor: Editor) => SpecialSelector;
+type SpecialSelectorFactory = (editor: Editor) => SpecialSelector;
 
 const factories: SpecialSelectorFactory[] = [];
 

@@ -23,7 +23,7 @@ import { selectBlock } from "./selectBlocks.ts";
 import { getSelectedBlocksInComplexBlock, getSelectedRootBlocks } from "./selectedBlocks.ts";
 import { type BlockSelection, hasBlocks, type SelectedBlockRange, type SelectionDetail } from "./SelectionDetail.ts";
 
-export interface ClearOptions {
+interface ClearOptions {
   /** Join what is left of the first and the last block. Enter doesn't, and so leaves a break. */
   merge: boolean;
 }

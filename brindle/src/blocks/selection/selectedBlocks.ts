@@ -86,7 +86,7 @@ export function getSelectedBlocks(editor: Editor, options: { deep?: boolean } = 
 }
 
 /** Both ends included. */
-export function getBlocksFromTo(first: HTMLElement, last: HTMLElement): HTMLElement[] {
+function getBlocksFromTo(first: HTMLElement, last: HTMLElement): HTMLElement[] {
   const blocks = [first];
   for (let block: HTMLElement | null = first; block !== last; blocks.push(block)) {
     block = getNextBlock(block);

@@ -4,7 +4,7 @@ const CHART_TYPES = ["line", "bar", "pie", "radar"] as const;
 
 export type TableChartType = (typeof CHART_TYPES)[number];
 
-export interface TableChartData {
+interface TableChartData {
   type: TableChartType;
   labels: string[];
   series: { label: string; data: number[] }[];

@@ -3,7 +3,7 @@
 import { getEditor } from "../../editor/registry.ts";
 import { getSlidingTool } from "../blockTools.ts";
 
-export interface Box {
+interface Box {
   left: number;
   top: number;
   width: number;

@@ -16,7 +16,7 @@ import { ExclusiveBlocks } from "./ExclusiveBlocks.ts";
 
 const CARET_DEBOUNCE_MS = 200;
 
-export type UserColorKind = "flag" | "selection";
+type UserColorKind = "flag" | "selection";
 
 /** Messages come from other people's programs. */
 function isCaretPos(value: Partial<CaretPos> | undefined): boolean {

@@ -19,7 +19,7 @@ const LONGEST_PAUSE_MS = 400;
 /** A long note gathers for this many pauses, so that its writes cost a key no more than those of a short one. */
 const GATHER_PAUSES = 10;
 
-export interface LocalCopyOwner {
+interface LocalCopyOwner {
   /** The data has changed, and not through `submit`. */
   onChange(change: DataChange): void;
   /** The copy is up to date and ours alone: the one moment at which `advance` may be called. */

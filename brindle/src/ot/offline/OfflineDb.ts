@@ -4,7 +4,7 @@ import type { DataChange } from "./merge.ts";
 import { creationOf, type Step } from "./steps.ts";
 
 /** Row of the table "docs". The application's index of block references reads it too. */
-export interface DocRow {
+interface DocRow {
   /** Knowledge base, ":", note. */
   id: string;
   /** `syncVer` plus the number of operation rows. */
@@ -21,7 +21,7 @@ export interface DocRow {
 }
 
 /** Row of the table "ops": an unconfirmed write that applies to version `ver`. */
-export interface OpRow extends Step {
+interface OpRow extends Step {
   id: string;
   ver: number;
 }

@@ -1,5 +1,5 @@
 /** An error that the editing service reports by number in a frame {err}. */
-export interface ServiceError {
+interface ServiceError {
   err: number;
   name: string;
   msg: string;

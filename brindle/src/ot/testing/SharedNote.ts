@@ -18,7 +18,7 @@ const thisBrowser = { ...browserHost };
 const devices = new Map<string, Partial<PageHost>>();
 let team: Promise<Team> | undefined;
 
-export function getTeam(): Promise<Team> {
+function getTeam(): Promise<Team> {
   return (team ??= createTeam(inject("serverUrl"), { ann: "w", bob: "w", reader: "r" }));
 }
 

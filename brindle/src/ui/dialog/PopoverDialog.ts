@@ -13,7 +13,7 @@ import { closeOnEscape } from "./dialogKeys.ts";
 
 const DEFAULT_Z_INDEX = 1805;
 
-export interface PopoverDialogOptions extends DialogCallbacks {
+interface PopoverDialogOptions extends DialogCallbacks {
   content: HTMLElement;
   /** Needs a `popoverTarget` unless the dialog is centred. */
   popoverOptions: Partial<PopoverOptions> & Pick<PopoverOptions, "commandTarget">;

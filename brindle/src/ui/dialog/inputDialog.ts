@@ -5,7 +5,7 @@ import type { ModalDialog } from "../../interface/widgets.ts";
 import { createElement } from "../../utils/dom.ts";
 import { showStandardDialog, type StandardDialogOptions } from "./standardDialog.ts";
 
-export interface DialogField {
+interface DialogField {
   id: string;
   defaultValue?: string;
   inputType?: DialogInputType;

@@ -10,7 +10,7 @@ import {
   type StandardDialogOptions,
 } from "./standardDialog.ts";
 
-export type ShowDialogOptions =
+type ShowDialogOptions =
   | ({ type: "dialog" } & DialogOptions)
   | ({ type: "standard" } & StandardDialogOptions)
   | ({ type: "input" } & InputDialogOptions)

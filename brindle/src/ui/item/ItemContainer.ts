@@ -10,14 +10,14 @@ import { ButtonItem, type StatusReceiver } from "./ButtonItem.ts";
 import { type ClickOverride, findItem, type Item } from "./Item.ts";
 import { MenuItem } from "./MenuItem.ts";
 
-export interface SubPopupOptions {
+interface SubPopupOptions {
   autoHide?: boolean;
   placement?: Placement;
   arrow?: boolean;
 }
 
 /** Makes the popup that shows an item's `subItems` when the pointer rests on it. */
-export type SubPopupFactory = (
+type SubPopupFactory = (
   commandTarget: HTMLElement,
   anchor: HTMLElement,
   parent: HTMLElement,

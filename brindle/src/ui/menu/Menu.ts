@@ -6,7 +6,7 @@ import { PopoverWidget } from "../PopoverWidget.ts";
 
 const DEFAULT_Z_INDEX = 1850;
 
-export type AutoHideMenuOptions = Pick<PopoverOptions, "autoHide" | "autoShow" | "trigger" | "showMask">;
+type AutoHideMenuOptions = Pick<PopoverOptions, "autoHide" | "autoShow" | "trigger" | "showMask">;
 
 function getZIndex(target: HTMLElement): number {
   return findEditor(target)?.options.zIndex?.menu ?? DEFAULT_Z_INDEX;

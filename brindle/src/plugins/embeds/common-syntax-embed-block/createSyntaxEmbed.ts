@@ -21,7 +21,7 @@ export interface Drawing {
 }
 
 /** What sets one kind of embed that is drawn from a source text apart from the others. */
-export interface SyntaxKind {
+interface SyntaxKind {
   /** The field of the embed data that holds the source. */
   field: string;
   emptyTextId: string;

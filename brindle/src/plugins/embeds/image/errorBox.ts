@@ -9,7 +9,7 @@ const BOX_CLASS = "editor-image-error";
 const WITH_BOX_CLASS = "with-error";
 const DEFAULT_HEIGHT_PX = 400;
 
-export type ImageFailure =
+type ImageFailure =
   | { kind: "uploadError" | "imageLoadError"; retry: (event: Event) => unknown }
   | { kind: "clipboardUploadError" }
   | { kind: "externalImageLoadError"; source: string };

@@ -17,7 +17,7 @@ export interface ProgressNotice {
 }
 
 /** Pictures and cards get a bar, the others a text. */
-export type MarkerKind = "image" | "card" | "preview";
+type MarkerKind = "image" | "card" | "preview";
 
 const observers = new WeakMap<HTMLElement, ResizeObserver>();
 
