@@ -28,3 +28,8 @@ test.each<[agoMs: number, FromNowOptions, string]>([
   vi.setSystemTime(now);
   expect(fromNowString(formatText, now - agoMs, options)).toBe(expected);
 });
+
+test("a clock that is a little ahead does not make days of it at midnight", () => {
+  vi.setSystemTime(new Date(2024, 6, 30, 23, 59, 58));
+  expect(fromNowString(formatText, Date.now() + 5 * SECOND)).toBe("Just now");
+});

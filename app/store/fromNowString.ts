@@ -28,7 +28,7 @@ export function fromNowString(text: Text, moment: Date | number, how: string | F
   const date = new Date(moment);
   const agoMs = Date.now() - date.getTime();
   if (agoMs < -CLOCK_SLACK_MS) return text("date.dateFromFuture");
-  if (isToday(date)) return timeAgo(text, Math.floor(agoMs / 1000), options.toSeconds);
+  if (agoMs < 0 || isToday(date)) return timeAgo(text, Math.floor(agoMs / 1000), options.toSeconds);
 
   const days = Math.floor(agoMs / DAY_MS) + 1;
   if (days < 14) {

@@ -1,8 +1,8 @@
 import ButtonBase from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
-import { Waypoints } from "lucide-react";
 import { useText } from "../../store/i18n/useText.ts";
 import type { BlockRef } from "../../store/references/BlockRefIndex.ts";
+import { NoteLinksIcon } from "../../uikit/icons/appIcons.tsx";
 
 const List = styled("div")(({ theme }) => ({
   "& h3": { margin: "0 0 8px", fontSize: 14, fontWeight: 400, color: theme.color.toolbarModalSubTitle },
@@ -22,7 +22,7 @@ const List = styled("div")(({ theme }) => ({
   "& strong": { display: "block" },
   "& .link": { color: theme.color.primaryActive },
   "& .link.chip": { padding: "1px 6px", borderRadius: 6, backgroundColor: "#448AFF1F" },
-  "& .link svg": { marginRight: 4, verticalAlign: -2 },
+  "& .link svg": { marginRight: 2, fontSize: 16, verticalAlign: -3 },
 }));
 
 function BlockText({ text, isKeyword }: { text: string; isKeyword: boolean }) {
@@ -30,7 +30,7 @@ function BlockText({ text, isKeyword }: { text: string; isKeyword: boolean }) {
     if (place % 2 === 0) return part;
     return (
       <span key={place} className={isKeyword ? "link" : "link chip"}>
-        {!isKeyword && <Waypoints size={13} />}
+        {!isKeyword && <NoteLinksIcon />}
         {isKeyword ? `[[${part}]]` : part}
       </span>
     );

@@ -2,7 +2,7 @@ import IconButton from "@mui/material/IconButton";
 import { useState } from "react";
 import { useText } from "../../store/i18n/useText.ts";
 import { NoteType } from "../../store/notes/noteKinds.ts";
-import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
+import { LightTooltip } from "../../uikit/feedback/LightTooltip.tsx";
 import { MarkdownAnimation } from "../../uikit/icons/MarkdownAnimation.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { convertMarkdownToLite } from "../lite/convertMarkdownToLite.tsx";
@@ -32,7 +32,7 @@ export function UpgradeButton({ view }: { view: LegacyView }) {
     </>
   );
   return (
-    <StyledTooltip title={tip} placement="right">
+    <LightTooltip title={tip} placement="right">
       <IconButton
         sx={{ padding: 0, margin: "-4px" }}
         aria-label={text("message.upgradeToLiteMarkdown")}
@@ -40,6 +40,6 @@ export function UpgradeButton({ view }: { view: LegacyView }) {
       >
         <MarkdownAnimation size={24} loop={4} />
       </IconButton>
-    </StyledTooltip>
+    </LightTooltip>
   );
 }

@@ -1,7 +1,8 @@
-import { Network, Waypoints } from "lucide-react";
+import { Network } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { NoteLinksIcon } from "../../uikit/icons/appIcons.tsx";
 import { useCurrentNote } from "../NoteContext.ts";
 import { useNoteViewer } from "../NoteViewerHandle.ts";
 import { ToolbarButton } from "./ToolbarButton.tsx";
@@ -17,7 +18,7 @@ export const KindButtons = observer(function KindButtons() {
     const toggle = () => noteViews.setNoteViewState(docGuid, { showNoteLinks: !showNoteLinks });
     return (
       <ToolbarButton tipId="toolbar.noteLinks" active={showNoteLinks} onClick={toggle}>
-        <Waypoints />
+        <NoteLinksIcon />
       </ToolbarButton>
     );
   }

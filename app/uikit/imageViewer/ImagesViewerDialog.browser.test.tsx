@@ -15,9 +15,11 @@ function Opener({ options }: { options: ImagesViewerOptions }) {
 }
 
 test("fits, zooms and steps through pictures, and opens at the asked one again", async () => {
-  const images = [await picture(100, 100), await picture(3920, 1000)];
-  const onDownload = vi.fn<(url: string) => void>();
-  renderPage(<Opener options={{ images, index: 1, onDownload }} />);
+  const small = await picture(100, 100);
+  const images = [small, await picture(3920, 1000)];
+  // In a browser a file is saved by a click on a link to it.
+  const save = vi.spyOn(HTMLAnchorElement.prototype, "click").mockReturnValue();
+  renderPage(<Opener options={{ images, index: 1 }} />);
   const button = (name: string) => page.getByRole("button", { name });
   const scale = page.getByRole("status");
 
@@ -34,7 +36,8 @@ test("fits, zooms and steps through pictures, and opens at the asked one again",
   await userEvent.keyboard("{ArrowLeft}{ArrowLeft}");
   await expect.element(scale).toHaveTextContent("100%");
   await button("Download").click();
-  expect(onDownload).toHaveBeenCalledWith(images[0]);
+  const savedName = () => (save.mock.contexts[0] as HTMLAnchorElement | undefined)?.download;
+  await expect.poll(savedName).toContain(small.split("/").at(-1));
 
   await button("Close").click();
   await button("open").click();

@@ -64,6 +64,7 @@ function useKilobytes(url: string | undefined): number {
 interface ImagesViewerDialogProps extends ImagesViewerOptions {
   open: boolean;
   onClose: () => void;
+  onDownload?: (url: string) => void;
 }
 
 /** The pictures of a note, one at a time over the whole window. */

@@ -1,4 +1,5 @@
 import { type ReactNode, useMemo, useState } from "react";
+import { saveImageToFile } from "../../store/files/download.ts";
 import { ImagesViewerDialog } from "./ImagesViewerDialog.tsx";
 import { ImagesViewerContext, type ImagesViewerControl, type ImagesViewerOptions } from "./useImagesViewer.ts";
 
@@ -21,7 +22,7 @@ export function ImagesViewerProvider({ children }: { children: ReactNode }) {
   return (
     <ImagesViewerContext value={viewer}>
       {children}
-      <ImagesViewerDialog {...options} open={open} onClose={viewer.hide} />
+      <ImagesViewerDialog {...options} open={open} onClose={viewer.hide} onDownload={saveImageToFile} />
     </ImagesViewerContext>
   );
 }

@@ -7,7 +7,6 @@ export interface ImagesViewerOptions {
   index: number;
   /** Shown when there is no picture to name. */
   title?: string;
-  onDownload?: (url: string) => void;
 }
 
 export interface ImagesViewerControl {
