@@ -6,7 +6,7 @@ import { createServer, request } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
-import { expect, inject, onTestFinished, test } from "vitest";
+import { expect, inject, onTestFinished, test, vi } from "vitest";
 import { distDir } from "../scripts/folders.mjs";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
@@ -38,14 +38,29 @@ async function startHost() {
 }
 
 const loadPiece = (page: Page) => page.evaluate(async (path) => (await fetch(path)).text(), PIECE);
-const isCachedWhole = (page: Page, cacheName: string) =>
-  page.evaluate(async (name) => Boolean(await caches.match("/~complete", { cacheName: name })), cacheName);
+
+/** Copying hundreds of files takes as long as the machine needs, so only a copy that stands still runs out of time. */
+async function waitUntilCachedWhole(page: Page, cacheName: string): Promise<void> {
+  const read = () =>
+    page.evaluate(async (name) => {
+      const keys = (await caches.has(name)) ? await (await caches.open(name)).keys() : [];
+      return { count: keys.length, isWhole: keys.some(({ url }) => url.endsWith("/~complete")) };
+    }, cacheName);
+  let state = await read();
+  while (!state.isWhole) {
+    const before = state.count;
+    await vi.waitFor(async () => expect((state = await read()).count).toBeGreaterThan(before), {
+      timeout: 30_000,
+      interval: 500,
+    });
+  }
+}
 
 test("a page starts without a network, and keeps the files of its own build over an update", async (context) => {
   const host = await startHost();
   const { page, context: browser } = await opened(context, openBrowserClient(host.url));
   await signIn(page, await createAccount());
-  await expectSoon(() => isCachedWhole(page, "xapp_1_0_first"), true);
+  await waitUntilCachedWhole(page, "xapp_1_0_first");
 
   host.isUp = false;
   await page.reload();
@@ -58,7 +73,7 @@ test("a page starts without a network, and keeps the files of its own build over
   const newPage = await browser.newPage();
   await newPage.goto(host.url);
   expect([await loadPiece(page), await loadPiece(newPage)]).toEqual(["first", "second"]);
-  await expectSoon(() => isCachedWhole(page, "xapp_1_0_second"), true);
+  await waitUntilCachedWhole(page, "xapp_1_0_second");
   expect(await loadPiece(page)).toBe("first");
   expect(host.asked.filter((path) => path.endsWith(".js") && path !== "/sw.js")).toEqual([PIECE]);
 

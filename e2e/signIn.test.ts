@@ -1,8 +1,9 @@
 import type { Page } from "playwright-core";
-import { describe, expect, inject, type TestContext, test } from "vitest";
+import { describe, expect, inject, test } from "vitest";
 import { launchDesktop } from "./testing/launchDesktop.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { opened } from "./testing/opened.ts";
 import {
   createAccount,
   newCredentials,
@@ -16,16 +17,6 @@ import {
 } from "./testing/signIn.ts";
 
 const serverUrl = inject("serverUrl");
-
-/** Disposes of it when the test ends. */
-async function opened<T extends { dispose(): void | Promise<void> }>(
-  context: TestContext,
-  opening: Promise<T>,
-): Promise<T> {
-  const resource = await opening;
-  context.onTestFinished(() => resource.dispose());
-  return resource;
-}
 
 /** The paths that the account has asked for since this was last called. */
 async function newRequests(userId: string): Promise<string[]> {
