@@ -74,7 +74,7 @@ test("a collaborative note is commented on from the toolbar, the block menu and 
 
   await openHistory();
   await page.locator(".version-dialog .style-history-new", { hasText: "Friday" }).waitFor();
-  await button("Back").click();
+  await page.keyboard.press("Escape");
   await page.locator(".version-dialog").waitFor({ state: "detached" });
 });
 
@@ -96,7 +96,10 @@ test("another note has its comments in a dialog, and goes back to an earlier ver
   await noteRow(page, "Soup").click();
 
   await button("Show Comment").click();
-  await write("Too **hot** ");
+  await write("Too **hot** now");
+  // The editor's own popups lie over the dialog.
+  await page.locator(".writing .editor-block").dblclick({ position: { x: 8, y: 8 } });
+  await button("Italic").click();
   await button("Send").click();
   await page.locator("article .style-bold", { hasText: "hot" }).waitFor();
   await page.getByRole("heading", { name: "Comment 1" }).waitFor();

@@ -40,11 +40,12 @@ interface PanelFrameProps extends PanelProps {
   width?: number;
   /** It does not act on the caret, so the keyboard goes to it. */
   takesFocus?: boolean;
+  zIndex?: number;
   children: ReactNode;
 }
 
 /** A panel to the left of the toolbar. Somebody who is writing keeps the caret, since the panel acts on it. */
-function ToolbarModal({ anchorEl, label, width = 240, takesFocus, onClose, children }: PanelFrameProps) {
+function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClose, children }: PanelFrameProps) {
   const [isWriting] = useState(
     () => !takesFocus && document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable,
   );
@@ -55,6 +56,8 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, onClose, child
       // A menu or dialog that the panel has opened closes first.
       const modal = event.target instanceof Element && event.target.closest(".MuiModal-root");
       if (modal && modal !== sheet.current) return;
+      // So does the list of an editor in it. A key that the editor leaves alone reaches the sheet.
+      if (modal && event.target instanceof HTMLElement && event.target.isContentEditable) return;
       event.preventDefault();
       event.stopPropagation();
       onClose?.();
@@ -67,6 +70,7 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, onClose, child
     <Sheet
       open
       ref={sheet}
+      style={{ zIndex }}
       anchorEl={anchorEl}
       anchorOrigin={{ vertical: "top", horizontal: -8 }}
       transformOrigin={{ vertical: "top", horizontal: "right" }}
@@ -88,9 +92,9 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, onClose, child
   );
 }
 
-function ToolbarDrawer({ label, width, onClose, children }: PanelFrameProps) {
+function ToolbarDrawer({ label, width, zIndex, onClose, children }: PanelFrameProps) {
   return (
-    <Drawer open anchor="right" slotProps={{ paper: { "aria-label": label } }} onClose={onClose}>
+    <Drawer open anchor="right" style={{ zIndex }} slotProps={{ paper: { "aria-label": label } }} onClose={onClose}>
       <Inset style={{ width: width ?? "75vw", maxWidth: "85vw", height: "100%" }}>{children}</Inset>
     </Drawer>
   );

@@ -14,6 +14,9 @@ import { CommentFrame, CommentItem } from "./CommentItem.tsx";
 import { toThreads } from "./toThreads.ts";
 import { CommentMembersContext } from "./useCommentMembers.ts";
 
+/** Below the lists and toolbars of the editors in it. */
+const Z_INDEX = 1500;
+
 /** The comments of a note that is not co-edited. They are kept on the server, beside the note. */
 export function CommentDialog(panel: PanelProps) {
   const text = useText();
@@ -31,7 +34,7 @@ export function CommentDialog(panel: PanelProps) {
   }, [kbGuid, kbMemberApi, store]);
 
   return (
-    <ToolbarPanel {...panel} label={text("toolbar.comment")} width={360} takesFocus>
+    <ToolbarPanel {...panel} label={text("toolbar.comment")} width={360} zIndex={Z_INDEX} takesFocus>
       <PanelTitle>{text("web.dialog.comment.title", { count: comments.length })}</PanelTitle>
       <CommentMembersContext value={members}>
         <CommentFrame userGuid={account.userGuid} userName={account.displayName || account.userId}>

@@ -6,6 +6,7 @@ import { useCurrentNote } from "../../notes/NoteContext.ts";
 import { useNoteKbServices } from "../../notes/useNoteKbServices.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
+import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { CommentEditor, type CommentEditorHandle } from "./CommentEditor.tsx";
 import { useCommentMembers } from "./useCommentMembers.ts";
@@ -47,7 +48,7 @@ export function CommentForm({ parentSN, onSent, onCancel }: CommentFormProps) {
             <AtSign />
           </PanelIconButton>
         )}
-        {onCancel && <NormalButton onClick={onCancel}>{text("button.cancel")}</NormalButton>}
+        {onCancel && <TextButton onClick={onCancel}>{text("button.cancel")}</TextButton>}
         <NormalButton
           variant="contained"
           color="primary"
