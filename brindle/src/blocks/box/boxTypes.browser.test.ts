@@ -123,7 +123,7 @@ test.each([
   await userEvent.click(await shown(".box-calendar"));
   await shown(".editor-calendar-box");
   expect(document.querySelector("iframe")).toBeNull();
-  expect(e.editor.rootContainer().querySelectorAll(".editor-box-unknown").length).toBe(1); // the history's own type
+  expect(e.editor.rootContainer().querySelectorAll(".editor-box-unknown")).toHaveLength(0);
   expect(e.editor.data().blocks).toEqual(lines);
   e.expectInStep();
 });
