@@ -116,9 +116,9 @@ const ImageEditorLabels: Record<string, Record<Language, string> | undefined> = 
     tw: "圖片過大，無法儲存。請縮小後重試。",
   },
   DeliveryFailed: {
-    en: "The picture could not be put into its note. Make sure that the note is open and still has it, then try again.",
-    cn: "无法将图片放回笔记。请确认笔记已打开且原图仍在，然后重试。",
-    tw: "無法將圖片放回筆記。請確認筆記已開啟且原圖仍在，然後重試。",
+    en: "The picture could not be put into its note. Make sure that the note is open for editing and still has it, then try again.",
+    cn: "无法将图片放回笔记。请确认笔记处于编辑状态且原图仍在，然后重试。",
+    tw: "無法將圖片放回筆記。請確認筆記處於編輯狀態且原圖仍在，然後重試。",
   },
   Locked: { en: "Locked", cn: "已锁定", tw: "已鎖定" },
   UnlockHint: {

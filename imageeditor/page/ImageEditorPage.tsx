@@ -15,6 +15,7 @@ declare global {
 }
 
 const SELECTION_STYLE = { cornerSize: 20, rotatingPointOffset: 70 };
+const PAINT_DELAY_MS = 50;
 
 /** The window in which one picture of a note is edited. */
 export function ImageEditorPage() {
@@ -58,19 +59,26 @@ export function ImageEditorPage() {
 
   const askAndClose = () => (editor.current?.isEmptyUndoStack() === false ? prompt.current?.showModal() : close());
 
+  const send = (edited: ImageEditor) => {
+    try {
+      windowManager.sendMessage("saveImage", edited.toDataURL());
+      mayClose.current = true;
+    } catch (err) {
+      Logger.error("failed to export the picture", { err });
+      setSaving(false);
+      setFailure("ExportFailed");
+    }
+  };
+
   const finish = () => {
     prompt.current?.close();
     if (isSaving) return;
     if (!editor.current || editor.current.isEmptyUndoStack()) return close();
-    try {
-      windowManager.sendMessage("saveImage", editor.current.toDataURL());
-      mayClose.current = true;
-      setSaving(true);
-      setFailure("");
-    } catch (err) {
-      Logger.error("failed to export the picture", { err });
-      setFailure("ExportFailed");
-    }
+    const edited = editor.current;
+    setSaving(true);
+    setFailure("");
+    // A photo takes seconds to encode, so the button says so first.
+    setTimeout(() => send(edited), PAINT_DELAY_MS);
   };
 
   return (

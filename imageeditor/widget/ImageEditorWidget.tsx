@@ -7,7 +7,7 @@ import { measureText } from "./textLayout.ts";
 import "./widget.css";
 import { Workbench } from "./Workbench.tsx";
 
-/** What the widget's host may ask. A text that is still being typed counts as written. */
+/** What the widget's host may ask. A text still being typed and a crop box not yet applied count as done. */
 export interface ImageEditor {
   /** Whether the picture is as it was loaded. */
   isEmptyUndoStack(): boolean;
@@ -36,9 +36,12 @@ export function ImageEditorWidget({ path, selectionStyle, onCreate, onDestroy }:
     onCreate({
       isEmptyUndoStack() {
         session.finishTyping();
-        return !session.history.isChanged;
+        return !session.history.isChanged && !session.cropBox;
       },
-      toDataURL: () => painter.toDataURL(session.picture),
+      toDataURL() {
+        session.applyCrop();
+        return painter.toDataURL(session.picture);
+      },
     });
   });
   const end = useEffectEvent(onDestroy);

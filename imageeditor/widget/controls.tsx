@@ -49,7 +49,13 @@ function DraggedInput({ value, report, ...props }: DraggedInputProps) {
   const shown = dragged ?? value;
   return (
     <>
-      <input {...props} ref={input} value={shown} onChange={({ target }) => follow(target.value)} />
+      <input
+        {...props}
+        ref={input}
+        value={shown}
+        onChange={({ target }) => follow(target.value)}
+        onBlur={() => setDragged(undefined)}
+      />
       {props.type === "range" && <output aria-hidden>{shown}</output>}
     </>
   );

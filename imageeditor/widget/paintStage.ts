@@ -23,7 +23,10 @@ function createChecker(context: Context): CanvasPattern | string {
 function paintFrame(context: Context, corners: Point[], handles: Point[], { cornerSize }: SelectionStyle): void {
   traceLine(context, corners);
   context.closePath();
+  // Lets the colour of a shape's own outline show.
+  context.setLineDash([4, 4]);
   context.stroke();
+  context.setLineDash([]);
   context.fillStyle = "#ffffffcc";
   for (const { x, y } of handles) {
     context.beginPath();

@@ -1,5 +1,5 @@
 // The menus that change the picture as a whole.
-import { FlipHorizontal2, FlipVertical2, RefreshCcw, RotateCcw, RotateCw } from "lucide-react";
+import { ArrowLeftRight, ArrowUpDown, RefreshCcw, RotateCcw, RotateCw } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { type SubmitEvent, useState } from "react";
 import { localize } from "../ImageEditorLabels.ts";
@@ -94,12 +94,12 @@ export const FlipMenu = observer(function FlipMenu({ session }: MenuProps) {
     <div className="choices">
       <ToolButton
         label="FlipX"
-        icon={<FlipHorizontal2 />}
+        icon={<ArrowLeftRight />}
         onClick={() => session.commit(flip(picture, "x"), "Flip", "FlipX")}
       />
       <ToolButton
         label="FlipY"
-        icon={<FlipVertical2 />}
+        icon={<ArrowUpDown />}
         onClick={() => session.commit(flip(picture, "y"), "Flip", "FlipY")}
       />
       <ToolButton

@@ -1,0 +1,81 @@
+// A picture of a note goes through the image editor's window and back.
+import type { Page } from "playwright-core";
+import { inject, test } from "vitest";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { launchDesktop } from "./testing/launchDesktop.ts";
+import { syncNow } from "./testing/leftPane.ts";
+import { activePane, editAtEnd, openNote, writeNewNote } from "./testing/notes.ts";
+import { opened } from "./testing/opened.ts";
+import { createAccount, signIn } from "./testing/signIn.ts";
+
+const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
+
+test("an edited picture takes the old one's place, reaches the server and can be undone", async (context) => {
+  const desktop = await opened(context, launchDesktop());
+  const { page } = desktop;
+  await signIn(page, await createAccount(), inject("serverUrl"));
+  await syncNow(page);
+  await writeNewNote(page, "Holiday", "");
+  await page.evaluate(() => {
+    const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><circle r="180"/></svg>';
+    const clipboardData = new DataTransfer();
+    clipboardData.items.add(new File([picture], "view.svg", { type: "image/svg+xml" }));
+    document.activeElement?.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+  });
+  const pictures = activePane(page).locator('img.editor-image[data-src*="."]');
+  const expectWidth = (width: number) =>
+    expectSoon(() => pictures.evaluateAll((all: HTMLImageElement[]) => all.map((each) => each.naturalWidth)), [width]);
+  await expectWidth(300);
+
+  const openAndTurn = async () => {
+    await pictures.click({ button: "right" });
+    const [editor] = await Promise.all([desktop.context.waitForEvent("page"), page.getByText("Edit image").click()]);
+    await button(editor, "Rotate").click();
+    await button(editor, "90°").click();
+    return editor;
+  };
+  const closeBy = (editor: Page, name: string) =>
+    Promise.all([editor.waitForEvent("close"), button(editor, name).dispatchEvent("click")]);
+
+  let editor = await openAndTurn();
+  await page.evaluate(() => localStorage.setItem("orv_app_locked", "true"));
+  await editor.getByRole("dialog", { name: "Locked" }).waitFor();
+  await editor.keyboard.press("Control+z");
+  await page.evaluate(() => localStorage.removeItem("orv_app_locked"));
+  await editor.getByRole("dialog", { name: "Locked" }).waitFor({ state: "detached" });
+
+  // With its note closed the picture has nowhere to go, and waits.
+  await page.keyboard.press("Control+w");
+  await activePane(page).waitFor({ state: "detached" });
+  await button(editor, "Finish").click();
+  await editor.getByRole("alert").getByText("could not be put into its note").waitFor();
+  await openNote(page, "Holiday");
+  await editAtEnd(page);
+  await expectWidth(300);
+  await closeBy(editor, "Finish");
+  await expectWidth(200);
+  const askServer = async (image: HTMLImageElement) => {
+    const note = window.Brindle.getEditor(image);
+    await note.waitForResourceToken();
+    const address = note.buildResourceUrl(image.dataset.src ?? "", null, { withToken: true });
+    return (await fetch(`${address}&online=1`)).headers.get("content-type");
+  };
+  await expectSoon(() => pictures.evaluate(askServer), "image/png");
+
+  editor = await openAndTurn();
+  await button(editor, "Close").click();
+  await editor.getByText("Whether to save the image changes?").first().waitFor();
+  await closeBy(editor, "Don't Save");
+  await expectWidth(200);
+
+  await activePane(page).getByText("Holiday").first().click();
+  await page.keyboard.press("Control+z");
+  await expectWidth(300);
+
+  // Whoever leaves the lock by signing out must not get to see the picture.
+  editor = await openAndTurn();
+  await Promise.all([
+    editor.waitForEvent("close"),
+    page.evaluate(() => localStorage.setItem("orv_lock_abandoned", "1")),
+  ]);
+});
