@@ -2,11 +2,9 @@
 // Pages start at `rendererSdk`; the sync worker builds a `ContainerHelper` of its own and takes services by id.
 export { AccountApi, type UnverifiedDevice } from "./account/AccountApi.ts";
 export { type AccountDeviceEntity, AccountEntity } from "./account/AccountEntity.ts";
-export type { CaptchaType } from "./account/AccountServer.ts";
-export { type AuthOptions, AuthParam } from "./account/AuthParam.ts";
+export { AuthParam } from "./account/AuthParam.ts";
 export { AttachmentApi } from "./attachment/AttachmentApi.ts";
 export { AttachmentEntity } from "./attachment/AttachmentEntity.ts";
-export type { AttachmentInfo } from "./attachment/AttachmentService.ts";
 export { BizApi } from "./biz/BizApi.ts";
 export { BizEntity } from "./biz/BizEntity.ts";
 export { CertApi } from "./cert/CertApi.ts";
@@ -22,11 +20,11 @@ export { getClientType } from "./core/getClientType.ts";
 export { GuidTools } from "./core/GuidTools.ts";
 export { OrvCrypto } from "./core/OrvCrypto.ts";
 export { orvPinyin } from "./core/orvPinyin.ts";
-export { Code, type ErrorResult, Extern, OrvSdkError, ServerCode, ServerExtern } from "./core/OrvSdkError.ts";
-export { type Bytes, OrvTools } from "./core/OrvTools.ts";
+export { Code, Extern, OrvSdkError, ServerCode } from "./core/OrvSdkError.ts";
+export { OrvTools } from "./core/OrvTools.ts";
 export type { Platform } from "./core/Platform.ts";
 export { FILE_REFUSED, type FileRefusal } from "./core/FileRefusal.ts";
-export type { MessageListener, RendererMessageClient } from "./core/RendererMessageClient.ts";
+export type { RendererMessageClient } from "./core/RendererMessageClient.ts";
 export { BizUserRole, GroupUserRole, RoleState } from "./core/roles.ts";
 export { SYNCING_KEY } from "./core/syncFlags.ts";
 export { WorkerMessageClient } from "./core/WorkerMessageClient.ts";
@@ -34,22 +32,18 @@ export { isMessageOfType, PING_REQUEST, WORKER_PING, type WorkerPing } from "./c
 export { DataEntity } from "./data/DataEntity.ts";
 export { DeletedApi } from "./deleted/DeletedApi.ts";
 export { DeletedEntity } from "./deleted/DeletedEntity.ts";
-export type { LocalStatus } from "./doc/changeState.ts";
 export { DocApi } from "./doc/DocApi.ts";
 export { type CollaborationStatus, DocEntity } from "./doc/DocEntity.ts";
-export type { EditorToken, NoteComment } from "./doc/DocServer.ts";
-export type { DocService, DocSource } from "./doc/DocService.ts";
-export type { CreateDocParams, DocChanges, NoteResource, SaveHtmlOptions } from "./doc/DocWriter.ts";
-export type { OfflineDocs } from "./doc/offlineRange.ts";
-export type { AnnounceNote, OfflineProgress, SendNotice, SyncEditorDoc } from "./doc/syncCallbacks.ts";
+export type { NoteComment } from "./doc/DocServer.ts";
+export type { DocService } from "./doc/DocService.ts";
+export type { CreateDocParams, DocChanges } from "./doc/DocWriter.ts";
 export { FavoriteApi } from "./favorite/FavoriteApi.ts";
-export { FavoriteEntity, type FavoriteTarget } from "./favorite/FavoriteEntity.ts";
-export type { FavoriteType } from "./favorite/favoriteValue.ts";
+export { FavoriteEntity } from "./favorite/FavoriteEntity.ts";
 export { FolderApi } from "./folder/FolderApi.ts";
 export { FolderEntity } from "./folder/FolderEntity.ts";
-export type { FolderChanges, FolderUpdate } from "./folder/FolderService.ts";
+export type { FolderUpdate } from "./folder/FolderService.ts";
 export { HistoryApi } from "./history/HistoryApi.ts";
-export type { HistoryEntity, VersionData, VersionEntity } from "./history/HistoryEntity.ts";
+export type { HistoryEntity, VersionEntity } from "./history/HistoryEntity.ts";
 export { KbApi } from "./kb/KbApi.ts";
 export { KB_TYPE, KbEntity } from "./kb/KbEntity.ts";
 export { KbMemberApi } from "./kb/KbMemberApi.ts";
@@ -62,24 +56,22 @@ export { MessageType } from "./message/MessageType.ts";
 export { HtmlTools } from "./notePage/HtmlTools.ts";
 export { NOTE_RESOURCE_POLICY, notePagePolicy } from "./notePage/notePagePolicy.ts";
 export { DocParamEntity } from "./param/DocParamEntity.ts";
-export { containerHelper, type RendererSdk, rendererSdk } from "./rendererSdk.ts";
+export { containerHelper, rendererSdk } from "./rendererSdk.ts";
 export { sdkServiceRegistry } from "./sdkServiceRegistry.ts";
 export { ServerEntity } from "./settings/ServerEntity.ts";
 export { SettingsApi } from "./settings/SettingsApi.ts";
 export { SettingsEntity } from "./settings/SettingsEntity.ts";
 export { stopDownloadKey } from "./settings/SettingsService.ts";
 export { MemberEntity, type MemberPermission } from "./share/MemberEntity.ts";
-export type { ShareOptions } from "./share/OldShareServer.ts";
 export { ShareApi } from "./share/ShareApi.ts";
 export { ShareEntity } from "./share/ShareEntity.ts";
 export { startSyncWorker } from "./startSyncWorker.ts";
 export { TagApi } from "./tag/TagApi.ts";
-export { TagEntity, type TagFields } from "./tag/TagEntity.ts";
+export { TagEntity } from "./tag/TagEntity.ts";
 export { TemplateApi } from "./template/TemplateApi.ts";
 export {
   CUSTOMIZED_TEMPLATE_KEY,
   STARRED_TEMPLATE_KEY,
-  type TemplateDraft,
   type TemplateEntity,
   type TemplatesMap,
 } from "./template/TemplateEntity.ts";

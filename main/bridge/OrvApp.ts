@@ -81,7 +81,7 @@ export interface MainEventMessage {
 }
 
 /** Members without a result never throw: a failure is only written to the console. */
-export interface WindowManager {
+interface WindowManager {
   sendToMain(channel: string, ...args: unknown[]): void;
   sendMessage(channel: string, ...args: unknown[]): void;
   toggleMaximize(): void;
@@ -106,7 +106,7 @@ export interface WindowManager {
 }
 
 /** Settings of this installation. All but `setLanguage` block the page until the main process has answered. */
-export interface BridgeSettings {
+interface BridgeSettings {
   set(key: string, value: unknown): void;
   get(key: string): unknown;
   getLanguage(): string;
@@ -124,7 +124,7 @@ export interface BridgeCrypto {
   getCredentialKey(): Promise<Uint8Array<ArrayBuffer> | CryptoKey>;
 }
 
-export interface BridgeUtils {
+interface BridgeUtils {
   corsFetch(request: CorsFetchRequest): Promise<CorsFetchResult>;
   shell: {
     openFile(bytes: Uint8Array, ext: string, name?: string): Promise<string>;

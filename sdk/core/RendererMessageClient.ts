@@ -2,7 +2,7 @@ import type { Container } from "./Container.ts";
 import type { EventMessageEntity, MessageData } from "./EventMessageEntity.ts";
 import { MessageClient } from "./MessageClient.ts";
 
-export type MessageListener = (message: EventMessageEntity) => unknown;
+type MessageListener = (message: EventMessageEntity) => unknown;
 
 const LOG_CLASS = { class: "RendererMessageClient" };
 

@@ -8,7 +8,7 @@ import { DocComponent } from "./DocComponent.ts";
 import { DocEncryption } from "./DocEncryption.ts";
 import { DocEntity, type NewDocFields } from "./DocEntity.ts";
 
-export interface NoteResource {
+interface NoteResource {
   name: string;
   buffer: Bytes | ArrayBuffer;
 }

@@ -8,9 +8,9 @@ import { Reply } from "./Reply.ts";
 
 /** Gives a `Reply`, or any other value, which becomes the `result` of the envelope. */
 export type Handler = (call: Call) => unknown;
-export type UpgradeHandler = (call: Call, socket: Duplex, head: Buffer) => void;
+type UpgradeHandler = (call: Call, socket: Duplex, head: Buffer) => void;
 /** Stands around the handling of every request. */
-export type Interceptor = (call: Call, handle: () => Promise<Reply>) => Promise<Reply>;
+type Interceptor = (call: Call, handle: () => Promise<Reply>) => Promise<Reply>;
 
 interface Route<H> {
   method: string;

@@ -8,7 +8,7 @@ import { useReadableNote } from "./useReadableNote.tsx";
 
 const ExportImageDialog = lazy(async () => ({ default: (await import("./ExportImageDialog.tsx")).ExportImageDialog }));
 
-export type ExportKind = "pdf" | "word" | "photo" | "markdown";
+type ExportKind = "pdf" | "word" | "photo" | "markdown";
 
 /** Word and Markdown are made from a note's document, the others by the desktop shell. */
 export function getExportKinds(note: DocEntity): ExportKind[] {

@@ -36,7 +36,7 @@ import { printToPdf } from "./printToPdf.ts";
 import { WindowFrame } from "./WindowFrame.ts";
 
 /** What a window needs of the shell that owns it. */
-export interface WindowHost {
+interface WindowHost {
   readonly browser: DevToolsSession;
   readonly handlers: ReadonlyMap<string, RequestHandler>;
   readonly parcels: ParcelPost;

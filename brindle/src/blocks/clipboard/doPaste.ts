@@ -22,7 +22,7 @@ import { exceedsMaxLength, normalizeLineEnds, pasteText } from "./pasteText.ts";
 
 const DEFAULT_COLUMN_WIDTH_PX = 100;
 
-export type PasteRequest =
+type PasteRequest =
   | { type: "text"; data: { text?: string } }
   /** Base64 content by clipboard type. */
   | { type: "mime"; data: Record<string, string | undefined> };
