@@ -3,10 +3,10 @@ import { useEffect, useId, useState } from "react";
 import { logDb, type LogRecord } from "../../../base/index.ts";
 import { getOsInfo } from "../../shell/login/deviceInfo.ts";
 import { useText } from "../../store/i18n/useText.ts";
+import { copyText } from "../../tools/clipboard.ts";
 import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";
 import { DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
 import { SettingButton, SettingInfo } from "../../uikit/dialogs/settingKit.tsx";
-import { copyText } from "../copyText.ts";
 
 const Frame = styled(DialogFrame)(({ theme }) => ({
   "& .MuiDialog-paper": { gap: 12, height: 640 },

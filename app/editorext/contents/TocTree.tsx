@@ -2,6 +2,7 @@ import { styled } from "@mui/material/styles";
 import { ChevronDown, ChevronRight } from "lucide-react";
 import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { classNames } from "../../uikit/classNames.ts";
+import { keepFocus } from "../../uikit/controls/keepFocus.ts";
 
 export interface TocItem {
   blockId: string;
@@ -81,7 +82,7 @@ export function TocTree({ items, label, selectedId, onPick }: TocTreeProps) {
             tabIndex={index === 0 ? 0 : -1}
             className={classNames(`level-${depth}`, blockId === selectedId && "note-toc-item-selected")}
             style={{ paddingLeft: INDENT * depth }}
-            onMouseDown={(event) => event.preventDefault()}
+            onMouseDown={keepFocus}
             onClick={({ target }) =>
               isOpen !== undefined && (target as Element).closest(".toggle")
                 ? setOpen(blockId, !isOpen)

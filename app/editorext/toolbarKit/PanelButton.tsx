@@ -1,5 +1,6 @@
 import ButtonBase, { type ButtonBaseProps } from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
+import { keepFocus } from "../../uikit/controls/keepFocus.ts";
 
 const Face = styled(ButtonBase)(({ theme }) => ({
   display: "flex",
@@ -24,5 +25,5 @@ const Face = styled(ButtonBase)(({ theme }) => ({
 
 /** A button of a panel or of the toolbar. A click on it leaves the caret in the note. */
 export function PanelButton({ active, ...button }: ButtonBaseProps & { active?: boolean }) {
-  return <Face disableRipple aria-pressed={active} onMouseDown={(event) => event.preventDefault()} {...button} />;
+  return <Face disableRipple aria-pressed={active} onMouseDown={keepFocus} {...button} />;
 }

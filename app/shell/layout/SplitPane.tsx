@@ -11,6 +11,7 @@ import {
   useState,
 } from "react";
 import { classNames } from "../../uikit/classNames.ts";
+import { keepFocus } from "../../uikit/controls/keepFocus.ts";
 
 const Container = styled("div")({
   position: "absolute",
@@ -142,7 +143,7 @@ export function SplitPane(props: SplitPaneProps) {
           dragging && "active",
         )}
         style={props.resizerStyle}
-        onMouseDown={(event) => event.preventDefault()}
+        onMouseDown={keepFocus}
         onPointerDown={startDrag}
         onPointerMove={drag}
         onLostPointerCapture={endDrag}

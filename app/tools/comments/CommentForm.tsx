@@ -5,6 +5,7 @@ import { PanelIconButton } from "../../editorext/toolbarKit/panelParts.tsx";
 import { useCurrentNote } from "../../notes/NoteContext.ts";
 import { useNoteKbServices } from "../../notes/useNoteKbServices.ts";
 import { useText } from "../../store/i18n/useText.ts";
+import { keepFocus } from "../../uikit/controls/keepFocus.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
@@ -42,7 +43,7 @@ export function CommentForm({ parentSN, onSent, onCancel }: CommentFormProps) {
   return (
     <div>
       <CommentEditor ref={editor} onChange={setPending} onBlur={body ? undefined : onCancel} />
-      <Buttons onMouseDown={(event) => event.preventDefault()}>
+      <Buttons onMouseDown={keepFocus}>
         {members.length > 0 && (
           <PanelIconButton labelId="note.mention" onClick={() => editor.current?.insertMention()}>
             <AtSign />

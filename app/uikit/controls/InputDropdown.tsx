@@ -2,6 +2,7 @@ import { styled } from "@mui/material/styles";
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from "react";
 import { useText } from "../../store/i18n/useText.ts";
 import { floatingShadow } from "../theme/componentOverrides.ts";
+import { keepFocus } from "./keepFocus.ts";
 
 const highlightClasses = ["OrvInput-focused", "OrvInput-focusVisible"];
 /** Item heights kept in view above the highlighted item. */
@@ -55,7 +56,7 @@ export function InputDropdown({ entries, position, className, onItemClicked }: I
   };
 
   return (
-    <Panel className={className} onMouseDown={(event) => event.preventDefault()} onClick={handleClick}>
+    <Panel className={className} onMouseDown={keepFocus} onClick={handleClick}>
       {entries.length === 0 ? (
         <Empty>{text("select.null")}</Empty>
       ) : (

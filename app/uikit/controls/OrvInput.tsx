@@ -3,13 +3,14 @@ import IconButton from "@mui/material/IconButton";
 import InputBase, { type InputBaseProps } from "@mui/material/InputBase";
 import { styled } from "@mui/material/styles";
 import { Eye, EyeOff } from "lucide-react";
-import { Fragment, type KeyboardEvent, type MouseEvent, type ReactNode, useState } from "react";
+import { Fragment, type KeyboardEvent, type ReactNode, useState } from "react";
 import { useText } from "../../store/i18n/useText.ts";
 import { classNames } from "../classNames.ts";
 import { DropDownIcon } from "../window/windowIcons.tsx";
 import { InputDropdown } from "./InputDropdown.tsx";
 import { InputError, type InputErrorOptions } from "./InputError.tsx";
 import { isComposingKey } from "./isComposingKey.ts";
+import { keepFocus } from "./keepFocus.ts";
 import { useDropdownState } from "./useDropdownState.ts";
 
 const Frame = styled("div")(({ theme }) => ({
@@ -85,8 +86,6 @@ export interface OrvInputProps<Item> extends FieldProps {
   popoverPaperClassName?: string;
   classesProps?: { focused?: string };
 }
-
-const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 /** The application's text input, with an optional list of choices under it. The placeholder is its spoken name. */
 export function OrvInput<Item = never>(props: OrvInputProps<Item>) {

@@ -4,6 +4,7 @@ import { Check, X } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { Logger } from "../../../base/index.ts";
 import { useText } from "../../store/i18n/useText.ts";
+import { keepFocus } from "../controls/keepFocus.ts";
 import { Loading } from "../controls/Loading.tsx";
 import { OrvInput, type OrvInputProps } from "../controls/OrvInput.tsx";
 
@@ -51,7 +52,7 @@ export function ConfirmInput<Item = never>({
     >
       <OrvInput {...input} />
       {shown && (
-        <div role="presentation" className="buttons" style={position} onMouseDown={(event) => event.preventDefault()}>
+        <div role="presentation" className="buttons" style={position} onMouseDown={keepFocus}>
           <ButtonBase className="confirm" aria-label={text("dialog.confirm")} onClick={() => void confirm()}>
             {busy ? <Loading size={24} /> : <Check size={16} />}
           </ButtonBase>

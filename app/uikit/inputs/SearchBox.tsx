@@ -6,7 +6,6 @@ import {
   type ComponentProps,
   type FocusEvent,
   type KeyboardEvent,
-  type MouseEvent,
   type Ref,
   useImperativeHandle,
   useRef,
@@ -16,6 +15,7 @@ import { useText } from "../../store/i18n/useText.ts";
 import { logFailure } from "../../store/logFailure.ts";
 import { classNames } from "../classNames.ts";
 import { isComposingKey } from "../controls/isComposingKey.ts";
+import { keepFocus } from "../controls/keepFocus.ts";
 import { Loading } from "../controls/Loading.tsx";
 
 const Pill = styled("div")(({ theme }) => ({
@@ -64,8 +64,6 @@ interface SearchBoxProps extends Pick<ComponentProps<"div">, "className" | "styl
   placeholder?: string;
   showPlaceholderAlways?: boolean;
 }
-
-const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 /** The pill-shaped search field. It keeps its text itself. */
 export function SearchBox({ ref, onSearch, onExitSearch, ...props }: SearchBoxProps) {

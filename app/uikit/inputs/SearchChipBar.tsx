@@ -2,9 +2,10 @@ import ButtonBase from "@mui/material/ButtonBase";
 import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { ChevronDown, ChevronUp } from "lucide-react";
-import { type MouseEvent, useCallback, useRef, useState } from "react";
+import { useCallback, useRef, useState } from "react";
 import { useText } from "../../store/i18n/useText.ts";
 import { classNames } from "../classNames.ts";
+import { keepFocus } from "../controls/keepFocus.ts";
 import { useResizeObserver } from "../controls/useResizeObserver.ts";
 import { SearchBox } from "./SearchBox.tsx";
 
@@ -39,8 +40,6 @@ interface SearchChipBarProps {
   onExitSearch?: () => void;
   searchPlaceHolder?: string;
 }
-
-const keepFocus = (event: MouseEvent) => event.preventDefault();
 
 /** One line of category chips, which unfolds when they need more, after a button that grows into a search box. */
 export function SearchChipBar({

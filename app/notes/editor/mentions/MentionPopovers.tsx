@@ -4,6 +4,7 @@ import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { useText } from "../../../store/i18n/useText.ts";
 import { logFailure } from "../../../store/logFailure.ts";
+import { keepFocus } from "../../../uikit/controls/keepFocus.ts";
 import { floatingShadow } from "../../../uikit/theme/componentOverrides.ts";
 import type { NoteMentions } from "./NoteMentions.ts";
 
@@ -34,7 +35,7 @@ export const MentionPopovers = observer(function MentionPopovers({ mentions }: {
         anchorEl={entry.ele}
         placement="top-start"
         role="status"
-        onMouseDown={(event) => event.preventDefault()}
+        onMouseDown={keepFocus}
       >
         {isQuestion ? text("tip.addNoteMember") : text("tip.sendMemberNotice", { seconds: entry.seconds })}
         {isQuestion && (
