@@ -246,6 +246,18 @@ describe("a reader", () => {
     await note.expectEverywhere([bob], ["text!"]);
   });
 
+  test("who asked for no updates is shown nobody's caret, which would end up in an export", async () => {
+    const note = await SharedNote.create(["text"]);
+    const onCustomMessage = vi.fn();
+    const bob = await note.open("bob", { readonly: true, disableRealTime: true, callbacks: { onCustomMessage } });
+    const [ann, witness] = [await note.open("ann"), await note.open("bob")];
+    await ann.select(0, 2);
+    await expect.poll(() => findAll(witness, ".editor-remote-caret")).not.toEqual([]);
+    await ann.editor.doc?.broadcastMessage({ type: "custom", data: "after the caret" });
+    await expect.poll(() => onCustomMessage).toHaveBeenCalled();
+    expect(bob.editor.presence.remoteCaretPos.carets).toEqual([]);
+  });
+
   test("who asked for no updates catches up on becoming a writer", async () => {
     const note = await SharedNote.create(["text"]);
     const [ann, bob] = [await note.open("ann"), await note.open("bob", { readonly: true, disableRealTime: true })];

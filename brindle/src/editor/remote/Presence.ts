@@ -63,6 +63,7 @@ export class Presence {
   handleMessage(message: PresenceMessage | null): void {
     const { editor } = this;
     if (message?.type === "remoteCaretPos") {
+      if (ignoresOthers(editor)) return;
       const user = this.findUser(message.userId);
       if (!user || !isCaretPos(message.caretPos) || !isCaretPos(message.endCaretPos)) return;
       this.remoteCaretPos.setCaretPos(user, message.caretPos, message.endCaretPos, message.keyPressed);
