@@ -76,6 +76,8 @@ export class ChromiumProcess {
     const args = [
       "--remote-debugging-pipe",
       "--no-startup-window",
+      // The pages speak the system's language also where Chromium is installed without its own translations.
+      `--accept-lang=${Intl.DateTimeFormat().resolvedOptions().locale}`,
       ...QUIET_SWITCHES,
       ...switches,
       ...this.commonSwitches,
