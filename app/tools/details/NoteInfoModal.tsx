@@ -1,5 +1,6 @@
 import { History, LayoutTemplate, Trash2 } from "lucide-react";
 import { lazy, Suspense, useState } from "react";
+import { flushSync } from "react-dom";
 import { PanelEntry, PanelTitle } from "../../editorext/toolbarKit/panelParts.tsx";
 import { type PanelProps, ToolbarPanel } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
 import { ensureEditsUploaded } from "../../notes/editor/uploadOfflineEdits.ts";
@@ -32,7 +33,8 @@ export function NoteInfoModal(panel: PanelProps) {
   const close = () => panel.onClose?.();
   const showHistory = () => {
     if (!note.isCollaboration) return setShowsVersions(true);
-    close();
+    // The panel gives the focus back as it goes, which must happen before the history takes it.
+    flushSync(close);
     viewer?.showVersionsDialog();
   };
   const saveAsTemplate = async () => {
