@@ -54,7 +54,7 @@ export const SettingLine = styled("div")(({ theme }) => ({
 
 /** An action that looks like a link. */
 export const LinkButton = styled(TextButton)(({ theme }) => ({
-  color: theme.palette.mode === "dark" ? "#82B1FF" : "#2364D2",
+  color: theme.color.primaryActive,
   "&:hover:enabled": { textDecoration: "underline" },
   "&:disabled": { color: theme.color.infoText },
 }));

@@ -16,7 +16,7 @@ const Entry = styled(MenuItem)({
   fontSize: 14,
   "& > div": { display: "flex", alignItems: "center", gap: 8, minHeight: 24 },
   "& > div:first-of-type": { height: 40 },
-  "& small": { padding: "0 4px", borderRadius: 3, backgroundColor: "#8F959E", color: "#FFF", fontSize: 12 },
+  "& small": { padding: "0 4px", borderRadius: 3, backgroundColor: "#6B7280", color: "#FFF", fontSize: 12 },
   "& i": { width: 10, height: 10, borderRadius: "50%", backgroundColor: "#8F959E" },
 });
 

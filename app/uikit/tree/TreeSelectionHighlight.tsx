@@ -22,7 +22,7 @@ const ErrorText = styled("div")(({ theme }) => ({
   minHeight: 24,
   padding: 4,
   // The pane is dark in every theme, and the usual red too dim on it.
-  color: lighten(theme.color.error, 0.2),
+  color: lighten(theme.color.error, 0.35),
   backgroundColor: theme.backgroundColor.leftPane,
   fontSize: 12,
   lineHeight: "16px",

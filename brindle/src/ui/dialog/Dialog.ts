@@ -45,6 +45,7 @@ export class Dialog extends ModalDialog {
 
     const background = createElement("div", null, fixContainerForFullscreen(document.body));
     Object.assign(background, { id: "editor-dialog-background", tabIndex: 0, role: "dialog", ariaModal: "true" });
+    background.ariaLabel = options.content.querySelector(".dialog-title")?.textContent || null;
     const main = createElement("div", [options.mainClass ?? "dialog-main"], background);
     createElement("div", [options.contentClass ?? "dialog-content"], main).append(options.content);
 
