@@ -12,6 +12,7 @@ import { DesktopEditor } from "./DesktopEditor.tsx";
 import { useEditorAuthor } from "./useEditorAuthor.ts";
 
 const COLUMN_WIDTH = "min(var(--editor-width, 1024px), 100%)";
+const NARROW_COMMENTS_WIDTH = 220;
 
 const Scroller = styled("div")(({ theme }) => {
   const { rightSidebarWidth, rightSidebarRight, commentMiniWidth } = theme.editor;
@@ -42,6 +43,14 @@ const Scroller = styled("div")(({ theme }) => {
       marginLeft: 24,
       paddingRight: 4,
       backgroundColor: "transparent",
+      // In a narrow pane the panel makes room for the text, and where there is none to make it lies over it.
+      "@container (width < 720px)": { width: NARROW_COMMENTS_WIDTH, marginLeft: 0 },
+      "@container (width < 480px)": {
+        "--width": `min(${NARROW_COMMENTS_WIDTH}px, 100cqi - ${rightSidebarWidth + rightSidebarRight}px)`,
+        width: "var(--width)",
+        marginLeft: `calc(${commentMiniWidth}px - var(--width))`,
+        backgroundColor: theme.backgroundColor.rightPane,
+      },
     },
     "&.in-extra .editor-main > .comment-root": { marginRight: 0 },
     "& .note-kind-icon": {
@@ -52,6 +61,14 @@ const Scroller = styled("div")(({ theme }) => {
       display: "flex",
       color: theme.color.noteTitleIcon,
       pointerEvents: "none",
+    },
+    // Open comments push the column out of the middle. Only then is a key made to pay for measuring pane and column.
+    "&.shows-comments": {
+      containerType: "inline-size",
+      "& .desktop-editor > .editor-main > .root-container-extend": { anchorName: "--note-column" },
+      "& .note-kind-icon": {
+        "@supports (left: anchor(left))": { left: "calc(anchor(--note-column left, 0px) + var(--gutter) + 2px)" },
+      },
     },
     "& .desktop-editor": { display: "flex", flex: 1, minWidth: 0 },
     "& .desktop-editor > .editor-main": { minWidth: 0, margin: 0, backgroundColor: "transparent" },
@@ -86,8 +103,9 @@ export const EditorPane = observer(function EditorPane({ view, viewProps, option
   const author = useEditorAuthor();
 
   const place = isExtra ? "in-extra" : noteExtraType !== "none" && "beside-extra";
+  const showsComments = view.store.noteViews.getNoteViewState(note.docGuid)?.showComment;
   return (
-    <Scroller className={classNames(className, "note-scroller", place)}>
+    <Scroller className={classNames(className, "note-scroller", place, showsComments && "shows-comments")}>
       {options && (
         <div className="editor-area">
           <span className="note-kind-icon">{getNoteIcon(note, "outline")}</span>
