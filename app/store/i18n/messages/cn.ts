@@ -664,7 +664,7 @@ export const cn: typeof en = {
   "setting.autoUpdateNotify": "关闭客户端自动升级提醒",
   "setting.backupsCertificate": "备份证书",
   "setting.backupsCertificateContent": "请将证书副本保存在安全的地方",
-  "setting.bound": "已绑定",
+  "setting.bound": "绑定",
   "setting.cancel": "取消",
   "setting.captcha": "验证码",
   "setting.category": "文件夹",

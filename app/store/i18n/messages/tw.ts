@@ -664,7 +664,7 @@ export const tw: typeof en = {
   "setting.autoUpdateNotify": "關閉用戶端自動升級提醒",
   "setting.backupsCertificate": "備份憑證",
   "setting.backupsCertificateContent": "請將憑證副本儲存在安全的地方",
-  "setting.bound": "已綁定",
+  "setting.bound": "綁定",
   "setting.cancel": "取消",
   "setting.captcha": "驗證碼",
   "setting.category": "資料夾",
