@@ -1,7 +1,7 @@
 import { playwright } from "@vitest/browser-playwright";
 import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config";
-import { findChromium } from "./scripts/findChromium.mjs";
 import { findImportedPackages } from "./scripts/findImportedPackages.ts";
+import { launchOptionsForTests } from "./scripts/launchOptionsForTests.ts";
 import { servePackagedFiles } from "./scripts/packagedFiles.ts";
 
 /**
@@ -46,7 +46,7 @@ export default defineConfig(({ mode }) => {
         instances: [{ browser: "chromium" as const }],
         provider: playwright({
           // The test page and the server have different origins, and only the desktop shell adds the headers for that.
-          launchOptions: { executablePath: findChromium(), args: ["--disable-web-security"] },
+          launchOptions: launchOptionsForTests("--disable-web-security"),
         }),
       },
       ...more,

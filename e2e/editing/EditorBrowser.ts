@@ -4,7 +4,7 @@ import { join } from "node:path";
 import { chromium, type BrowserContext, type Page } from "playwright-core";
 import { expect, onTestFinished } from "vitest";
 import type { Editor, EditorAuth, EditorOptions } from "../../brindle/index.ts";
-import { findChromium } from "../../scripts/findChromium.mjs";
+import { launchOptionsForTests } from "../../scripts/launchOptionsForTests.ts";
 import { distDir } from "../../scripts/folders.mjs";
 
 declare global {
@@ -43,7 +43,7 @@ export class EditorBrowser {
       // A page that we hand to the browser ourselves does not count as one from this machine.
       const permissions = ["local-network-access"];
       this.context = await chromium.launchPersistentContext(this.profileDir, {
-        executablePath: findChromium(),
+        ...launchOptionsForTests(),
         permissions,
       });
     }

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { type BrowserContext, chromium, type Page } from "playwright-core";
 import { build } from "vite";
-import { findChromium } from "../../scripts/findChromium.mjs";
+import { launchOptionsForTests } from "../../scripts/launchOptionsForTests.ts";
 import { distDir } from "../../scripts/folders.mjs";
 import { testControl } from "../../sdk/testing/testControl.ts";
 import { type RunningServer, type Seeded, startServer } from "../../server/index.ts";
@@ -58,7 +58,7 @@ export class DataLayerSite {
 
   /** A browser with its databases on disk, as a user's are, and a signed-in page that the worker controls. */
   async signIn({ userId, password }: Seeded, url = this.url): Promise<Page> {
-    const browser = await chromium.launchPersistentContext(await this.newProfile(), { executablePath: findChromium() });
+    const browser = await chromium.launchPersistentContext(await this.newProfile(), launchOptionsForTests());
     this.browsers.push(browser);
     const page = await browser.newPage();
     await page.goto(url);

@@ -1,5 +1,5 @@
 import { type BrowserContext, type BrowserContextOptions, chromium, type Page } from "playwright-core";
-import { findChromium } from "../../scripts/findChromium.mjs";
+import { launchOptionsForTests } from "../../scripts/launchOptionsForTests.ts";
 
 export interface BrowserClient {
   page: Page;
@@ -9,7 +9,7 @@ export interface BrowserClient {
 
 /** The browser deployment at a server's address, in a browser of its own. The caller disposes of it. */
 export async function openBrowserClient(url: string, options: BrowserContextOptions = {}): Promise<BrowserClient> {
-  const browser = await chromium.launch({ executablePath: findChromium() });
+  const browser = await chromium.launch(launchOptionsForTests());
   try {
     const context = await browser.newContext({ viewport: { width: 1280, height: 800 }, locale: "en-US", ...options });
     // Several clients start at once, on a machine that may be busy.

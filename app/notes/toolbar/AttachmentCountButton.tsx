@@ -3,7 +3,6 @@ import { useEffect, useState } from "react";
 import { logFailure } from "../../store/logFailure.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { useNoteKbServices } from "../useNoteKbServices.ts";
-import { ToolbarBadge } from "./ToolbarBadge.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 
 /** Opens the attachments of the page's note, and shows how many there are. */
@@ -18,10 +17,8 @@ export function AttachmentCountButton(button: { active: boolean; onClick: () => 
   }, [attachmentApi, note, button.active]);
 
   return (
-    <ToolbarButton tipId="toolbar.attachment" {...button}>
-      <ToolbarBadge color="primary" badgeContent={count}>
-        <Paperclip />
-      </ToolbarBadge>
+    <ToolbarButton tipId="toolbar.attachment" count={count} {...button}>
+      <Paperclip />
     </ToolbarButton>
   );
 }

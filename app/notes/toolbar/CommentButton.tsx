@@ -6,7 +6,6 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { useNoteViewer } from "../NoteViewerHandle.ts";
 import { useNoteKbServices } from "../useNoteKbServices.ts";
-import { ToolbarBadge } from "./ToolbarBadge.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 
 interface CommentButtonProps {
@@ -30,10 +29,13 @@ export const CommentButton = observer(function CommentButton({ isPopoverOpen, on
   const toggle = () =>
     !isPopoverOpen && viewer?.getComments().length ? viewer.setCommentsVisible(!isPanelOpen) : onTogglePopover();
   return (
-    <ToolbarButton tipId={active ? "toolbar.hideComment" : "toolbar.showComment"} active={active} onClick={toggle}>
-      <ToolbarBadge color="primary" badgeContent={count}>
-        <MessageSquare />
-      </ToolbarBadge>
+    <ToolbarButton
+      tipId={active ? "toolbar.hideComment" : "toolbar.showComment"}
+      active={active}
+      count={count}
+      onClick={toggle}
+    >
+      <MessageSquare />
     </ToolbarButton>
   );
 });

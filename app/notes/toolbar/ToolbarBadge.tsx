@@ -1,7 +1,7 @@
 import Badge from "@mui/material/Badge";
 import { styled } from "@mui/material/styles";
 
-/** A count on a tool's icon. Zero shows nothing. */
+/** A count on a tool's icon. */
 export const ToolbarBadge = styled(Badge)(({ theme }) => ({
   "& .MuiBadge-badge": {
     minWidth: 16,

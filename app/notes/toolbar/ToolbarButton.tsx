@@ -3,6 +3,7 @@ import { styled } from "@mui/material/styles";
 import { PanelButton } from "../../editorext/toolbarKit/PanelButton.tsx";
 import { ToolbarTooltip, useTipText } from "../../editorext/toolbarKit/ToolbarTooltip.tsx";
 import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import { ToolbarBadge } from "./ToolbarBadge.tsx";
 
 const Face = styled(PanelButton)(({ theme }) => ({
   width: 32,
@@ -17,14 +18,25 @@ interface ToolbarButtonProps extends ButtonBaseProps {
   tipId: MessageId;
   shortcut?: string;
   active?: boolean;
+  /** Shown on the icon, and said with the name, unless it is zero. */
+  count?: number;
 }
 
 /** A tool beside the note. */
-export function ToolbarButton({ tipId, shortcut, ...button }: ToolbarButtonProps) {
+export function ToolbarButton({ tipId, shortcut, count, children, ...button }: ToolbarButtonProps) {
   const tip = { mainTipId: tipId, shortcut };
+  const name = useTipText(tip);
   return (
     <ToolbarTooltip {...tip} placement="left">
-      <Face aria-label={useTipText(tip)} {...button} />
+      <Face aria-label={count ? `${name} ${count}` : name} {...button}>
+        {count ? (
+          <ToolbarBadge color="primary" badgeContent={count}>
+            {children}
+          </ToolbarBadge>
+        ) : (
+          children
+        )}
+      </Face>
     </ToolbarTooltip>
   );
 }

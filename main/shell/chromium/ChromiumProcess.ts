@@ -49,6 +49,18 @@ const PREFERENCES = {
 };
 
 const WINDOW_TIMEOUT_MS = 30_000;
+const BLANK_PAGE_URL = `${PAGE_ORIGIN}/blank.html`;
+
+/** A page of our own origin leaves its process to the next one, which saves starting another. */
+function blankPageUrl(backgroundColor?: string): string {
+  if (!backgroundColor) return BLANK_PAGE_URL;
+  return `data:text/html,${encodeURIComponent(`<title>Orvella</title><html style="background:${backgroundColor}">`)}`;
+}
+
+/** Whether it is what a window shows before its first page. */
+export function isBlankPage(url: string): boolean {
+  return /^(data|about):/.test(url) || url.startsWith(BLANK_PAGE_URL);
+}
 
 /** The running Chromium, with a profile of our own. It has no window until one is asked for. */
 export class ChromiumProcess {
@@ -106,11 +118,10 @@ export class ChromiumProcess {
   }
 
   /** Opens a window with a blank page and gives the page's target. */
-  async openWindow(backgroundColor = "Canvas"): Promise<string> {
+  async openWindow(backgroundColor?: string): Promise<string> {
     const { browser } = this.pipe;
     const mark = randomUUID();
-    const page = `<title>Orvella</title><html style="color-scheme:light dark;background:${backgroundColor}">`;
-    const url = `data:text/html,${encodeURIComponent(page)}#${mark}`;
+    const url = `${blankPageUrl(backgroundColor)}#${mark}`;
     if (this.commonSwitches.includes("--headless")) {
       return (await browser.call<TargetInfo>("Target.createTarget", { url, newWindow: true })).targetId;
     }

@@ -15,6 +15,7 @@ import type {
   WindowOptions,
   WindowState,
 } from "../Shell.ts";
+import { isBlankPage } from "./ChromiumProcess.ts";
 import type { DevToolsSession } from "./DevToolsPipe.ts";
 import { itemsWithKeys, runRole } from "./menuRoles.ts";
 import {
@@ -92,7 +93,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     page.events.on("Runtime.bindingCalled", ({ payload }) => void this.receive(payload));
     page.events.on("Page.windowOpen", ({ url }) => this.events.emit("openRequested", url));
     let showsBlankPage = true;
-    page.events.on("Page.frameNavigated", ({ frame }) => (showsBlankPage &&= /^(data|about):/.test(frame.url)));
+    page.events.on("Page.frameNavigated", ({ frame }) => (showsBlankPage &&= isBlankPage(frame.url)));
     page.events.on("Page.loadEventFired", () => {
       if (showsBlankPage) return;
       // Or the mouse's Back button would lead to the blank page that the window was opened with.
