@@ -19,11 +19,11 @@ async function relocateFavorites(store: AppStore, kbGuid: string, relocation: Re
 
 /** Writes updates that give `folder` the location `to`, which may be the one it has. */
 async function update(store: AppStore, folder: FolderEntity, to: string, updates: FolderUpdate[]): Promise<void> {
-  await store.requireKb().folderApi.updateFolders(updates);
-  if (to === folder.location) return store.trees.refreshFolders();
+  const { folderApi } = store.requireKb();
   const relocation = { from: folder.location, to };
+  await store.trees.relocateFolder(relocation, () => folderApi.updateFolders(updates));
+  if (to === folder.location) return;
   logFailure(relocateFavorites(store, folder.kbGuid, relocation), "Failed to move the favorites of a folder");
-  await store.trees.refreshFolders(relocation);
   notesChanged(store);
 }
 

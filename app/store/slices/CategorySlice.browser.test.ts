@@ -2,6 +2,7 @@ import { expect, inject, onTestFinished, test, vi } from "vitest";
 import { DocEntity, rendererSdk } from "../../../sdk/index.ts";
 import "../../testing/renderPage.tsx";
 import { AppStore } from "../AppStore.ts";
+import { createFolder, renameFolder } from "../folders/folderActions.ts";
 import { SortType } from "../noteList/sortNotes.ts";
 
 const folder = (id: string) => ({ type: "folder", id }) as const;
@@ -40,6 +41,20 @@ test("the slow query of a folder already left changes nothing", async () => {
   await chosen;
   expect(store.category.queryingNotesCategoryItem).toBeNull();
   expect(titles()).toEqual(["of B"]);
+});
+
+test("the selection follows a renamed folder, although a sync has the tree read at that moment", async () => {
+  const { store } = await openStore();
+  await createFolder(store, "Old", undefined);
+  const { folderApi } = store.requireKb();
+  const write = folderApi.updateFolders.bind(folderApi);
+  vi.spyOn(folderApi, "updateFolders").mockImplementation(async (updates) => {
+    await write(updates);
+    void store.trees.refreshFolders();
+  });
+  const old = store.trees.getFolder("/Old/");
+  if (old) await renameFolder(store, old, "New");
+  expect(store.category.selectedCategoryItem).toEqual(folder("/New/"));
 });
 
 test("a burst of refreshes makes one query, which keeps the selection and shows no spinner", async () => {

@@ -50,16 +50,21 @@ export class TreesSlice implements StoreSlice {
     this.folders = folders;
   }
 
-  /**
-   * Reads the folders again. The selection doesn't stay on a folder that is gone, where a new note would bring it back.
-   * @param relocation The open and the selected folders follow it.
-   */
-  async refreshFolders(relocation?: Relocation): Promise<void> {
+  /** Reads the folders again. The selection doesn't stay on a folder that is gone, where a new note would bring it back. */
+  async refreshFolders(): Promise<void> {
     const { kb } = this.store;
-    if (!kb) return;
+    if (kb) await this.reads.run(() => this.readFolders(kb));
+  }
+
+  /**
+   * Runs the write that gives a folder a new location; the open and the selected folders follow it. No read comes in
+   * between, since it would take the folder for gone.
+   */
+  async relocateFolder(relocation: Relocation, write: () => Promise<unknown>): Promise<void> {
+    const kb = this.store.requireKb();
     await this.reads.run(async () => {
-      const folders = await kb.folderApi.getTreeFolders();
-      if (this.store.kb === kb) this.replaceFolders(folders, relocation);
+      await write();
+      await this.readFolders(kb, relocation);
     });
   }
 
@@ -173,6 +178,11 @@ export class TreesSlice implements StoreSlice {
     });
     // The database serves one read at a time, and the first notes matter more than thousands of tags.
     await when(() => noteList.notes.length > 0 || !category.queryingNotesCategoryItem);
+  }
+
+  private async readFolders(kb: KbServices, relocation?: Relocation): Promise<void> {
+    const folders = await kb.folderApi.getTreeFolders();
+    if (this.store.kb === kb) this.replaceFolders(folders, relocation);
   }
 
   private replaceFolders(folders: FolderEntity[], relocation?: Relocation): void {
