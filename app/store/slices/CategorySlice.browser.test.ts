@@ -1,8 +1,8 @@
 import { expect, inject, onTestFinished, test, vi } from "vitest";
-import { DocEntity, rendererSdk } from "../../../sdk/index.ts";
+import { DocEntity, FolderEntity, rendererSdk } from "../../../sdk/index.ts";
 import "../../testing/renderPage.tsx";
 import { AppStore } from "../AppStore.ts";
-import { createFolder, renameFolder } from "../folders/folderActions.ts";
+import { renameFolder } from "../folders/folderActions.ts";
 import { SortType } from "../noteList/sortNotes.ts";
 
 const folder = (id: string) => ({ type: "folder", id }) as const;
@@ -45,15 +45,18 @@ test("the slow query of a folder already left changes nothing", async () => {
 
 test("the selection follows a renamed folder, although a sync has the tree read at that moment", async () => {
   const { store } = await openStore();
-  await createFolder(store, "Old", undefined);
+  const named = (name: string) =>
+    Object.assign(new FolderEntity(), { name, location: `/${name}/`, parentLocation: "/" });
+  let stored = named("Old");
   const { folderApi } = store.requireKb();
-  const write = folderApi.updateFolders.bind(folderApi);
-  vi.spyOn(folderApi, "updateFolders").mockImplementation(async (updates) => {
-    await write(updates);
+  vi.spyOn(folderApi, "getTreeFolders").mockImplementation(async () => [stored]);
+  vi.spyOn(folderApi, "updateFolders").mockImplementation(async () => {
+    stored = named("New");
     void store.trees.refreshFolders();
   });
-  const old = store.trees.getFolder("/Old/");
-  if (old) await renameFolder(store, old, "New");
+  await store.trees.refreshFolders();
+  void store.category.setSelectedCategoryItem(folder("/Old/"));
+  await renameFolder(store, stored, "New");
   expect(store.category.selectedCategoryItem).toEqual(folder("/New/"));
 });
 
