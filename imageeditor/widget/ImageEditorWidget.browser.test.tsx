@@ -84,6 +84,16 @@ test("marks made with the pointer are saved at the picture's full size, through 
   expect(editor.isEmptyUndoStack()).toBe(true);
 });
 
+test("a mask that is still being placed cuts the saved picture and is not painted over it", async () => {
+  const { host, save } = await open();
+  await press("Mask");
+  const mask = new File([svg(1200, 800, '<path d="M0 0h1200v400H0z"/>')], "top.svg", { type: "image/svg+xml" });
+  await userEvent.upload(await vi.waitUntil(() => host.querySelector("[type=file]")), mask);
+  await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
+  const { colorAt } = await save();
+  expect([colorAt(100, 100), colorAt(100, 600)]).toEqual([BLUE, CLEAR]);
+});
+
 test("a mask, a filter's slider and a resize each are one step", async () => {
   const { editor, host, save } = await open();
   await press("Mask");

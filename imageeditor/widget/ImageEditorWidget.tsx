@@ -7,7 +7,7 @@ import { measureText } from "./textLayout.ts";
 import "./widget.css";
 import { Workbench } from "./Workbench.tsx";
 
-/** What the widget's host may ask. A text still being typed and a crop box not yet applied count as done. */
+/** What the widget's host may ask. A text being typed, and a crop box or a mask being placed, count as done. */
 export interface ImageEditor {
   /** Whether the picture is as it was loaded. */
   isEmptyUndoStack(): boolean;
@@ -40,6 +40,8 @@ export function ImageEditorWidget({ path, selectionStyle, onCreate, onDestroy }:
       },
       toDataURL() {
         session.applyCrop();
+        // Its menu shows a mask half transparent. Saved as it lies, it would hide the picture.
+        while (session.menu === "mask" && session.pendingMask) session.applyMask();
         return painter.toDataURL(session.picture);
       },
     });
