@@ -47,10 +47,12 @@ class Bar {
   /** Where the add button would insert, while it shows. */
   private offered: number | null = null;
 
+  /** @param onPointer Hears of each move of the pointer on this bar. */
   constructor(
     private readonly block: HTMLElement,
     private readonly type: TableBarType,
     root: HTMLElement,
+    private readonly onPointer: () => void,
   ) {
     this.view = createElement("div", [`table-${type}-bar`], root);
     this.strips = createElement("div", [`table-${type}-bar-container`], this.view);
@@ -146,6 +148,7 @@ class Bar {
   }
 
   private offerAt(event: MouseEvent): void {
+    this.onPointer();
     const editor = getEditor(this.block);
     if (event.buttons !== 0 || !editor.isBlockWritable(this.block) || editor.getAgentSelector().isMultiSelected())
       return this.withdraw();
@@ -213,7 +216,10 @@ class TableBorderBar {
   constructor(private readonly block: HTMLElement) {
     const root = createElement("div", [EDITOR_CLASS.TABLE_TOOLBAR], getBlockToolsContainer(block, true));
     this.corner = createElement("div", ["table-block-menu-button-bg"], root);
-    this.bars = [new Bar(block, "col", root), new Bar(block, "row", root)];
+    // The pointer can go from one to the other by the corner, without leaving the root.
+    const colBar: Bar = new Bar(block, "col", root, () => rowBar.withdraw());
+    const rowBar: Bar = new Bar(block, "row", root, () => colBar.withdraw());
+    this.bars = [colBar, rowBar];
     root.addEventListener("mouseleave", () => this.withdraw());
   }
 

@@ -68,6 +68,18 @@ test("the bars insert at the nearest boundary, and select what the toolbar then 
   expect(readCells(e)).toEqual(["xa||b|c"]);
 });
 
+test("only the bar under the pointer offers to insert", async () => {
+  const e = await openEditor(createTableDoc(PLAIN));
+  await movePointer(cellAt(e, 0, 0));
+  await findShown(".table-col-bar-item");
+  const { left, right, top, bottom } = cellAt(e, 0, 0).getBoundingClientRect();
+  await movePointer({ x: right - 20, y: top - 3 });
+  await findShown('.table-bar-button.active[data-type="col"]');
+  await movePointer({ x: left - 3, y: bottom - 5 });
+  await findShown('.table-bar-button.active[data-type="row"]');
+  expect(e.block(1).querySelector('.active[data-type="col"]')).toBeNull();
+});
+
 test("a column is resized at its edge, down to a least width, in one undo step", async () => {
   const e = await openEditor(createTableDoc(PLAIN));
   const dragEdge = async (byPx: number) => {
