@@ -2,9 +2,9 @@ import { assert, type BoxData, type EmbedData } from "../../../commons/index.ts"
 import { isComplexBlock, isEmbedBlock } from "../blocks/blockKinds.ts";
 import { isBox } from "../blocks/box/boxElement.ts";
 import { getAllBlocks as getBlocksOf, getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
+import { withBox } from "../blocks/container/waitingBlocks.ts";
 import { BOX_TYPE } from "../interface/enums.ts";
 import { fromNowString } from "../utils/date.ts";
-import { withBox } from "../blocks/container/waitingBlocks.ts";
 import type { Editor } from "./Editor.ts";
 
 /** With `deep`, the blocks inside a complex block follow it. */

@@ -1,5 +1,6 @@
 // The note as slides, cut at its headings. The show works on copies, in an element of its own over the whole window.
 import { assert } from "../../../commons/index.ts";
+import { showAllColors } from "../blocks/code/highlighting.ts";
 import { getAllBlocks } from "../blocks/container/navigation.ts";
 import { cancelEvent } from "../blocks/keyboard/cancelEvent.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
@@ -50,7 +51,10 @@ function cutAtHeadings(copies: HTMLElement[]): HTMLElement[][] {
 
 function createSlides(editor: Editor): HTMLElement {
   const slides = createElement("div", ["slides"]);
-  for (const slide of cutAtHeadings(getAllBlocks(editor.rootContainer()).map(copyForSlide))) {
+  const release = showAllColors(editor);
+  const blocks = getAllBlocks(editor.rootContainer()).map(copyForSlide);
+  release();
+  for (const slide of cutAtHeadings(blocks)) {
     const section = createElement("section", null, slides);
     for (const copies of cutAtHeadings(slide)) createElement("section", null, section).append(...copies);
   }

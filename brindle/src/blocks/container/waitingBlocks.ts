@@ -1,6 +1,7 @@
 // Styling and laying out a long note takes the browser far longer than building it. So when one opens, all its blocks
 // are in the page at once, but those far below the first screen wait without a box and get theirs frame by frame.
-// Nobody else needs to know: navigation ends the wait before it hands out a waiting block.
+// Navigation ends the wait before it hands out a waiting block. Code that measures an element which it got in another
+// way, as in a timer or a load event, passes it through `withBox`.
 
 const WAITING_CLASS = "editor-block-waiting";
 /** More than the tallest screen shows. */
