@@ -61,7 +61,8 @@ test("the current match stays the same one while another user adds matches", asy
   const { ann, expectBoth, bobWrites } = await openBoth(["a cat, a cat"]);
   await ann.select(0, 7);
   await ann.press("Control+h");
-  await ann.type("cat");
+  // At once: after a slow key, the search for "c" would show the same count while the one for "cat" still waits.
+  await page.getByPlaceholder("Find text in document").fill("cat");
   await expect.element(page.getByText("2/2")).toBeVisible();
   bobWrites(0, "cats: ");
   await expect.element(page.getByText("3/3")).toBeVisible();
