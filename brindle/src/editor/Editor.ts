@@ -187,7 +187,7 @@ export class Editor extends EditorState {
     this.presence = new Presence(this);
 
     // An editor that still lives in the host element could never be reached again.
-    registry.editors.get(editorElement)?.destroy();
+    Editor.editors.get(editorElement)?.destroy();
     this.themeMode = resolveThemeMode(options);
     view.applyThemeMode(this.themeMode);
     this.rootElement = createRootElement(editorElement, options);
@@ -228,7 +228,7 @@ export class Editor extends EditorState {
   readonly resetContent = this.forward(lifecycle.resetContent);
   readonly clearEditorPlugin = this.forward(lifecycle.clearEditorPlugin);
   readonly destroy = this.forward(lifecycle.destroy);
-  readonly isValid = (): boolean => registry.editors.get(this.editorElement) === this;
+  readonly isValid = (): boolean => Editor.editors.get(this.editorElement) === this;
   readonly isAllLoaded = this.forward(queries.isAllLoaded);
   readonly isLocal = (): boolean => Boolean(this.options.initLocalData || this.options.local);
   readonly isChildEditor = (): boolean => this.parentEditor !== null;
