@@ -10,6 +10,7 @@ import type { EditorOptions } from "./EditorOptions.ts";
 /** Replaces what the host element held. `options` are the host's own, without defaults. */
 export function createRootElement(host: HTMLElement, options: EditorOptions): HTMLElement {
   const root = options.defaultRootElement ?? document.createElement("div");
+  const isMobile = options.isMobile || clientType.isMobile;
   const classes = {
     [EDITOR_CLASS.EDITOR_MAIN]: true,
     [EDITOR_CLASS.HIDE_LINE_NUMBER]: !options.lineNumber || options.isMobile,
@@ -17,7 +18,8 @@ export function createRootElement(host: HTMLElement, options: EditorOptions): HT
     safari: isSafari(),
     ios: isIos(),
     mac: clientType.isMac,
-    mobile: options.isMobile || clientType.isMobile,
+    mobile: isMobile,
+    "custom-table-scrollbar": !isMobile,
     markdown: options.markdownOnly,
     "list-bullet-click-disabled": options.disableListBulletClick,
     "block-icon": !options.hideBlockIcon,

@@ -10,10 +10,15 @@ import { DROP_DOWN } from "../TextToolbarCommands.ts";
 import { selectCell } from "./cellContent.ts";
 import { alignCells, readCellLook, setCellLooks } from "./cellFormatting.ts";
 import * as edits from "./structureEdits.ts";
+import { findBorderBar } from "./tableBorderBar.ts";
 import { isSpanned } from "./TableCellGrid.ts";
 import { getGrid } from "./tableElement.ts";
 import type { CellLook } from "./tableFields.ts";
 import { getTableSelection, type TableSelection } from "./TableSelection.ts";
+
+const GAP_PX = 14;
+/** The column bar has that button where the toolbar would stand. */
+const GAP_OVER_DELETE_BUTTON_PX = 38;
 
 /** The bar over the selected cells of one editor. Its buttons act on the selection as it is when they are clicked. */
 export class TableToolbar extends Toolbar {
@@ -30,7 +35,8 @@ export class TableToolbar extends Toolbar {
     this.block = block;
     const items = joinItemGroups(this.getStructureItems(selection), this.getAlignItems(), this.getStyleItems(block));
     const popoverOptions = { maxWidth: "none", allowsBlockMenu: true } as const;
-    this.createManualHideToolbar(block, anchor, items, { offset: [0, 14], popoverOptions });
+    const gapPx = findBorderBar(block) && getGrid(block).hasAllRows(selection) ? GAP_OVER_DELETE_BUTTON_PX : GAP_PX;
+    this.createManualHideToolbar(block, anchor, items, { offset: [0, gapPx], popoverOptions });
     this.refresh();
   }
 

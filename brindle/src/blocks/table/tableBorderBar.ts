@@ -1,5 +1,5 @@
 // The strips above and beside a table. Pressing them selects columns or rows; resting on them offers to insert one.
-import { minBy, range } from "es-toolkit";
+import { minBy } from "es-toolkit";
 import { Owner } from "../../../../base/index.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
@@ -9,6 +9,7 @@ import { setTooltip } from "../../ui/tooltipAttributes.ts";
 import { createElement } from "../../utils/elements.ts";
 import { getBlockContent, getBlockToolsContainer, isBlockFocused, isBlockHover } from "../blockElement.ts";
 import { getSlidingTool } from "../blockTools.ts";
+import { BarDeleteButton } from "./BarDeleteButton.ts";
 import { insertColumn, insertRow } from "./structureEdits.ts";
 import type { CellRange, TableCellGrid } from "./TableCellGrid.ts";
 import { getColumns, getGrid, getTable } from "./tableElement.ts";
@@ -21,6 +22,12 @@ type TableBarType = "col" | "row";
 interface Boundary {
   index: number;
   offset: number;
+}
+
+/** A run of whole columns or rows, both ends included. */
+interface Lines {
+  first: number;
+  last: number;
 }
 
 /** What differs between the two bars. */
@@ -101,7 +108,6 @@ class Bar {
       strip.dataset.index = String(index);
       place(strip, { [start]: offset, [size]: next.offset - offset });
     });
-    this.showSelection();
     if (this.offered !== null) this.offer(this.offered);
   }
 
@@ -113,15 +119,18 @@ class Bar {
     if (isCol) for (const layer of [this.strips, this.buttonLayer]) layer.style.transform = `translateX(${shift}px)`;
   }
 
-  showSelection(): void {
-    const grid = getGrid(this.block);
-    const area = getTableSelection(this.block);
-    const [first, last] = this.type === "col" ? [area?.startCol, area?.endCol] : [area?.startRow, area?.endRow];
-    const isWhole = area && (this.type === "col" ? grid.hasAllRows(area) : grid.hasAllCols(area));
-    const selected = new Set(isWhole ? range(first ?? 0, (last ?? 0) + 1) : []);
+  showSelection(lines: Lines | null): void {
     for (const strip of this.strips.querySelectorAll("div")) {
-      strip.classList.toggle(EDITOR_CLASS.ACTIVE, selected.has(Number(strip.dataset.index)));
+      const index = Number(strip.dataset.index);
+      strip.classList.toggle(EDITOR_CLASS.ACTIVE, lines !== null && index >= lines.first && index <= lines.last);
     }
+  }
+
+  showDeleteButton(button: BarDeleteButton, { first, last }: Lines, textId: string): void {
+    const begin = this.boundaries.findLast(({ index }) => index <= first);
+    const end = this.boundaries.find(({ index }) => index > last);
+    if (!begin || !end) return button.hide();
+    button.show(this.buttonLayer, AXES[this.type].start, (begin.offset + end.offset) / 2, textId);
   }
 
   withdraw(): void {
@@ -208,7 +217,8 @@ class Bar {
 
 /** Both bars of one table. They are made when first shown, and drawn only while they show. */
 class TableBorderBar {
-  private readonly bars: Bar[];
+  private readonly bars: [col: Bar, row: Bar];
+  private readonly deleteButton: BarDeleteButton;
   private readonly corner: HTMLElement;
   private isStale = true;
   private isDrawDue = false;
@@ -220,14 +230,17 @@ class TableBorderBar {
     const colBar: Bar = new Bar(block, "col", root, () => rowBar.withdraw());
     const rowBar: Bar = new Bar(block, "row", root, () => colBar.withdraw());
     this.bars = [colBar, rowBar];
+    this.deleteButton = new BarDeleteButton(block);
     root.addEventListener("mouseleave", () => this.withdraw());
   }
 
   setVisible(on: boolean): void {
     this.block.classList.toggle(EDITOR_CLASS.TABLE_TOOLBAR_ACTIVE, on);
-    if (!on) return this.withdraw();
-    if (this.isStale) this.updated();
-    else for (const bar of this.bars) bar.showSelection();
+    if (!on) {
+      this.withdraw();
+      this.deleteButton.hide();
+    } else if (this.isStale) this.updated();
+    else this.updateBarStatus();
   }
 
   updated(): void {
@@ -246,6 +259,22 @@ class TableBorderBar {
     for (const bar of this.bars) bar.align(left, right, table.left - left, table.height);
   }
 
+  /** Marks the columns and rows that are selected whole, and offers to delete them. */
+  private updateBarStatus(): void {
+    const { block, deleteButton } = this;
+    const [colBar, rowBar] = this.bars;
+    const grid = getGrid(block);
+    const area = getTableSelection(block);
+    const cols = area && grid.hasAllRows(area) ? { first: area.startCol, last: area.endCol } : null;
+    const rows = area && grid.hasAllCols(area) ? { first: area.startRow, last: area.endRow } : null;
+    colBar.showSelection(cols);
+    rowBar.showSelection(rows);
+    if (cols) colBar.showDeleteButton(deleteButton, cols, rows ? "table.deleteTable" : "table.deleteCol");
+    else if (rows) rowBar.showDeleteButton(deleteButton, rows, "table.deleteRow");
+    else deleteButton.hide();
+    if (cols || rows) this.withdraw();
+  }
+
   private withdraw(): void {
     for (const bar of this.bars) bar.withdraw();
   }
@@ -257,6 +286,7 @@ class TableBorderBar {
     for (const bar of this.bars) bar.measure();
     this.updatedXOffset();
     for (const bar of this.bars) bar.draw();
+    this.updateBarStatus();
   }
 }
 

@@ -68,6 +68,28 @@ test("the bars insert at the nearest boundary, and select what the toolbar then 
   expect(readCells(e)).toEqual(["xa||b|c"]);
 });
 
+test("the bars' own button shows what it would delete, and deletes it in one undo step", async () => {
+  const e = await openEditor(createTableDoc(PLAIN));
+  const tinted = () => e.block(1).querySelectorAll(".table-selection-delete-tag").length;
+  await movePointer(cellAt(e, 0, 0));
+  await findShown(".table-col-bar-item");
+  const { left, top, width } = cellAt(e, 0, 1).getBoundingClientRect();
+  await clickOn({ x: left + width / 2, y: top - 3 });
+  await button("Delete column");
+  await movePointer(await findShown('.table-bar-delete-button[aria-label="Delete column"]'));
+  await expect.poll(tinted).toBe(2);
+  await clickOn(await findShown(".table-bar-delete-button"));
+  expect(readCells(e)).toEqual(["a|c", "d|f", "g|i"]);
+  await expect.poll(() => e.block(1).querySelector(".table-bar-delete-button, .table-selection-delete-tag")).toBeNull();
+  e.editor.undo();
+  expect(readCells(e)).toEqual(PLAIN);
+
+  e.editor.selectEntireBlock(e.block(1));
+  await clickOn(await findShown('.table-bar-delete-button[aria-label="Delete table"]'));
+  expect(e.texts()).not.toContain("<table>");
+  await expectNoPopup();
+});
+
 test("only the bar under the pointer offers to insert", async () => {
   const e = await openEditor(createTableDoc(PLAIN));
   await movePointer(cellAt(e, 0, 0));
@@ -136,7 +158,7 @@ test("the context menu shows a chart, which follows the cells", async () => {
   const { Chart } = window as unknown as typeof import("chart.js");
   await putCaret(e, 1, 2);
   await e.type("0");
-  await expect.poll(() => Chart.getChart(canvas)?.data.datasets[0]?.data, { timeout: 5000 }).toEqual([1, 20]);
+  await expect.poll(() => Chart.getChart(canvas)?.data.datasets[0]?.data).toEqual([1, 20]);
   await toggleChart("Hide chart");
   expect([canvas.isConnected, Chart.getChart(canvas)]).toEqual([false, undefined]);
 });
