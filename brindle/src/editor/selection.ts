@@ -135,7 +135,8 @@ function toCaretPos(block: HTMLElement, offset: number): CaretPos {
   return { containerId: getContainerId(getParentContainer(block)), blockId: getBlockId(block), offset };
 }
 
-function findAgain(editor: Editor, caret: CaretPos | null, oldData: BlockData | null) {
+/** Where a saved caret lies by now; null when its block is gone. */
+export function findAgain(editor: Editor, caret: CaretPos | null, oldData: BlockData | null) {
   const block = caret && editor.getContainerById(caret.containerId) && editor.getBlockById(caret.blockId);
   if (!block) return null;
   const moved =

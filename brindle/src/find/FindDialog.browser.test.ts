@@ -36,6 +36,15 @@ describe("finding", () => {
     expect(all(".editor-highlight, .editor-find-dialog")).toEqual([]);
   });
 
+  test("begins where the caret is by now, after the text before it has grown", async () => {
+    const e = await openEditor(["a cat,‸ a cat"]);
+    await e.press("Control+f");
+    await expectFocusOn(".editor-find-dialog-input");
+    e.editor.insertBlockText(e.block(0), 0, "cats: ");
+    await page.getByPlaceholder("Find text in document").fill("cat");
+    await expectCounter("3/3");
+  });
+
   test("counts every match of a long note, and marks the far ones when they are reached", async () => {
     const e = await openEditor(Array.from({ length: 400 }, () => "a needle"));
     await search(e, "needle");

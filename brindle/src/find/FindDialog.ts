@@ -2,8 +2,8 @@ import type { Disposer } from "../../../base/index.ts";
 import { getParentBlock } from "../blocks/container/navigation.ts";
 import { cancelEvent } from "../blocks/keyboard/cancelEvent.ts";
 import { hasCtrlOrCmdOnly, isEnterOnly, isEscape } from "../blocks/keyboard/keyboardTypes.ts";
-import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../editor/Editor.ts";
+import { findAgain } from "../editor/selection.ts";
 import type { SelectionState } from "../editor/SelectionState.ts";
 import { listenToKeys } from "../ui/dialog/dialogKeys.ts";
 import { PopoverDialog } from "../ui/dialog/PopoverDialog.ts";
@@ -21,7 +21,7 @@ export class FindDialog {
   /** What the marks were made for. */
   private oldText = "";
   /** The selection when the panel opened: a search begins there, and closing returns to it. */
-  private origin: { state: SelectionState; detail: SelectionDetail } | null = null;
+  private origin: SelectionState | null = null;
   /** The search that waits for a pause: for a new text, or again because the note has changed. */
   private pending: { isForNewText: boolean; cancel: Disposer } | null = null;
 
@@ -42,7 +42,7 @@ export class FindDialog {
   show({ showFindAndReplace = false } = {}): void {
     const { editor, panel } = this;
     if (editor.hasFocus() || !this.isVisible()) {
-      this.origin = { state: editor.saveSelectionState(), detail: editor.getSelectionDetail() };
+      this.origin = editor.saveSelectionState();
       const selected = editor.hasFocus() ? editor.getSelectedText() : "";
       if (selected && selected.length < MAX_FIND_LENGTH) panel.findField.value = selected;
     }
@@ -84,7 +84,9 @@ export class FindDialog {
     this.cancelSearch();
     this.oldText = this.panel.findField.value;
     editor.highlightText(this.oldText, { keepReplaceResult: keepSearchResult });
-    highlight.gotoHighlight(editor, highlight.getNextHighlightIndexAfterSelection(editor, this.origin?.detail));
+    const end = this.origin && findAgain(editor, this.origin.endCaret, this.origin.endOldData);
+    const place = end && { endBlock: end.block, endOffset: end.offset };
+    highlight.gotoHighlight(editor, highlight.getNextHighlightIndexAfterSelection(editor, place));
     this.showResult();
   }
 
@@ -238,7 +240,7 @@ export class FindDialog {
     this.origin = null;
     if (!origin || !editor.loaded || editor.hasFocus()) return;
     editor.rootContainer().focus({ preventScroll: true });
-    editor.restoreSelectionState(origin.state);
+    editor.restoreSelectionState(origin);
   }
 }
 
