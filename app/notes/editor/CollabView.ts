@@ -3,6 +3,7 @@ import { Logger, Owner } from "../../../base/index.ts";
 import type { Editor, EditorError, SelectionDetail } from "../../../brindle/index.ts";
 import { type DocData, docData2TextWithoutTitle } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
+import { moveRangeToPoint } from "../../editorext/moveRangeToPoint.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../store/i18n/intl.ts";
 import { logFailure } from "../../store/logFailure.ts";
@@ -205,7 +206,7 @@ export class CollabView {
   protected handleLastEdits(editor: Editor): void {
     const { store, props } = this;
     const kb = store.user && editor.isDirty() ? store.kbs?.getKb(props.note.kbGuid) : undefined;
-    if (kb) logFailure(uploadOfflineEdits(kb.kbServer, props.note), "syncOfflineDoc");
+    if (kb) logFailure(uploadOfflineEdits(store, kb.kbServer, props.note), "syncOfflineDoc");
   }
 
   private handleDoubleClick({ target, clientX, clientY }: MouseEvent): void {
@@ -217,8 +218,7 @@ export class CollabView {
 
     editor.setReadOnly(false);
     const block = target instanceof Element ? target.closest<HTMLElement>(".editor-block") : null;
-    if (block?.isConnected) editor.selectBlock(block, 0);
-    editor.moveCaretTo(clientX, clientY);
+    if (!moveRangeToPoint(clientX, clientY) && block?.isConnected) editor.selectBlock(block, 0);
     editor.focus(-1);
   }
 }
