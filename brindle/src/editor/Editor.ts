@@ -1,5 +1,5 @@
 import { assert, type DocData, type DocMeta, type DocOp } from "../../../commons/index.ts";
-import { createBlockData, saveData } from "../blocks/blockData.ts";
+import { createBlockData, createEmbedBlockData, saveData } from "../blocks/blockData.ts";
 import { getBlockId, isBlockExclusive, isEntireSelected } from "../blocks/blockElement.ts";
 import { getBlockInlineStyle, isBlockQuoted } from "../blocks/blockFields.ts";
 import { isBlockLocked } from "../blocks/blockLock.ts";
@@ -32,6 +32,7 @@ import type * as widgets from "../interface/widgets.ts";
 import { mergeLang, setLang } from "../locale/i18n.ts";
 import type { OtClient } from "../ot/OtClient.ts";
 import type { OnlineUser } from "../ot/presenceMessages.ts";
+import { updateImageResizeTool } from "../plugins/embeds/image/ImageResizeTool.ts";
 import { insertWebpage } from "../plugins/embeds/webpage/insertWebpage.ts";
 import { blockDataToDocBlock } from "../text/BlockData.ts";
 import type { CaretRecord } from "../text/RichTextDocument.ts";
@@ -292,6 +293,7 @@ export class Editor extends EditorState {
   readonly isTitleBlock = this.forward(permissions.isTitleBlock);
   readonly getBlockData = saveData;
   readonly createBlockData = this.forward(createBlockData);
+  readonly createEmbedBlockData = this.forward(createEmbedBlockData);
   readonly getEmbedBlockEmbedData = this.forward(queries.getEmbedBlockEmbedData);
   readonly getBoxById = this.forward(queries.getBoxById);
   readonly getBoxData = this.forward(queries.getBoxData);
@@ -562,6 +564,7 @@ export class Editor extends EditorState {
   readonly getHoverBlock = (): HTMLElement | null => this.hoverBlock;
   readonly getHoverImage = (): HTMLImageElement | null => this.hoverImage;
   readonly getFocusedImage = this.forward(queries.getFocusedImage);
+  readonly updateImageResizeTool = this.forward(updateImageResizeTool);
   readonly setImageSelected = this.forward(queries.setImageSelected);
 
   setDragging(on: boolean): void {

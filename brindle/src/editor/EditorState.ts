@@ -82,6 +82,8 @@ export class EditorState {
   commentsContainer: CommentsContainer | null = null;
   /** Made when the history is first opened. */
   versionDialog: VersionDialog | null = null;
+  /** The read-only editor in which the history shows a version, once it has loaded. */
+  versionEditor: Editor | null = null;
 
   /** An input method is composing. */
   compositing = false;

@@ -13,6 +13,7 @@ function replay(editor: Editor, step: () => boolean): boolean {
     editor.insertBlock(root, 0, BLOCK_TYPE.TEXT, null, { fromUndo: true, focusToBlock: true, localAction: true });
   }
   editor.refreshComments({ refreshNow: true });
+  editor.updateImageResizeTool();
   editor.updateCommandStatus();
   return changed;
 }

@@ -138,7 +138,7 @@ export class VersionDialog {
       // It measures against the scroller of the editor that was made last.
       if (this.editor.isValid()) editorScrollTopObserver.init(this.editor);
     }
-    this.viewer = null;
+    this.viewer = this.editor.versionEditor = null;
     this.message.textContent = "";
     const turn = ++this.turn;
     return () => turn === this.turn;
@@ -212,7 +212,10 @@ export class VersionDialog {
       const { doc, ops } = hideOps
         ? { doc: await editor.getVersion(record.version), ops: [] }
         : await editor.getVersionOps(record.version, base);
-      const onLoad = (viewer: Editor) => options.onVersionChanged?.(editor, viewer, record, isFirst, isLast);
+      const onLoad = (viewer: Editor) => {
+        editor.versionEditor = viewer;
+        options.onVersionChanged?.(editor, viewer, record, isFirst, isLast);
+      };
       if (isCurrent()) this.viewer = this.createViewer(doc, ops, playOps, onLoad);
     } catch (error) {
       if (isCurrent()) this.report(error, "version.loadFailed");
