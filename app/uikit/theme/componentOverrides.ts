@@ -1,5 +1,6 @@
 import type { Components } from "@mui/material/styles";
 import { formatText } from "../../store/i18n/intl.ts";
+import { textColors } from "./interfaceColors.ts";
 
 /** The shadow of everything that floats: menus, lists, tooltips. */
 export const floatingShadow = "0px 3px 20px rgba(0, 0, 0, 0.15)";
@@ -45,6 +46,8 @@ export function componentOverrides(dark: boolean): Components {
         },
       },
     },
+    // The primary colour is too faint for small text.
+    MuiTab: { styleOverrides: { root: { "&.Mui-selected": { color: textColors(dark).primaryActive } } } },
     MuiTableHead: { styleOverrides: { root: { borderBottom: "1px solid rgba(224, 224, 224, 1)" } } },
     MuiTableCell: {
       styleOverrides: { root: { padding: 8, borderBottom: "none" }, head: { color: text }, body: { color: text } },

@@ -7,7 +7,6 @@ import darkPatch from "./css/editorDarkPatch.css?inline";
 import fullscreen from "./css/editorFullscreen.css?inline";
 import embeds from "./css/embeds.css?inline";
 import lists from "./css/lists.css?inline";
-import mathjax from "./css/mathjax.css?inline";
 import media from "./css/media.css?inline";
 import pictures from "./css/pictures.css?inline";
 import surface from "./css/surface.css?inline";
@@ -27,7 +26,6 @@ export function injectStyles(): void {
       surface,
       text,
       boxes,
-      mathjax,
       lists,
       embeds,
       pictures,

@@ -9,7 +9,9 @@ import dialog from "./css/dialog.css?inline";
 import find from "./css/find.css?inline";
 import linkInput from "./css/linkInput.css?inline";
 import loading from "./css/loading.css?inline";
+import mathjax from "./css/mathjax.css?inline";
 import mobileComment from "./css/mobileComment.css?inline";
+import orvSvgPainter from "./css/orvSvgPainter.css?inline";
 import popover from "./css/popover.css?inline";
 import templates from "./css/templates.css?inline";
 import tooltip from "./css/tooltip.css?inline";
@@ -35,6 +37,8 @@ const SHEETS = [
   mobileComment,
   version,
   templates,
+  orvSvgPainter,
+  mathjax,
 ];
 
 /** Once for the page, after the sheets of the editing surface. */
