@@ -39,6 +39,7 @@ function isAcknowledgement(record: OpRecord): boolean {
 export class ServerSession extends Owner {
   isMerged = false;
   private mergeInput: MergeInput | undefined;
+  private hasSkippedHistory = false;
   /** Records that wait for a turn, or for those before them, by version. */
   private readonly inbox = new Map<number, OpRecord>();
   private lastSent: WriteId | undefined;
@@ -65,7 +66,11 @@ export class ServerSession extends Owner {
   /** Only in a turn of the local copy. */
   takeTurn(): void {
     try {
-      if (this.mergeInput) {
+      if (this.mergeInput && this.hasSkippedHistory && this.needsHistory(this.mergeInput.head)) {
+        // Since the service answered, somebody has typed, or another page has opened the document or stored it.
+        void this.readHistory(this.mergeInput.head, this.copy.state.syncVer);
+        this.mergeInput = undefined;
+      } else if (this.mergeInput) {
         const merged = mergeWithServer(
           this.copy.state,
           this.mergeInput,
@@ -83,13 +88,19 @@ export class ServerSession extends Owner {
     }
   }
 
+  private needsHistory(head: ServerSnapshot, fromVer = this.copy.state.syncVer): boolean {
+    const { copy } = this;
+    const missed = head.v - fromVer;
+    const needsNone = copy.unconfirmedCount === 0 && (!copy.data || (copy.isAlone && missed > LONGEST_REPLAY));
+    return missed > 0 && !needsNone;
+  }
+
   /** Runs outside the lock, so that typing goes on being stored however long the service takes. */
   private async readHistory(head: ServerSnapshot, askedAtVer: number): Promise<void> {
     const { copy } = this;
-    const missed = head.v - askedAtVer;
-    const needsNone = copy.unconfirmedCount === 0 && (!copy.data || (copy.isAlone && missed > LONGEST_REPLAY));
+    this.hasSkippedHistory = !this.needsHistory(head, askedAtVer);
     try {
-      const history = missed > 0 && !needsNone ? await this.link.getOps(askedAtVer, head.v) : [];
+      const history = this.hasSkippedHistory ? [] : await this.link.getOps(askedAtVer, head.v);
       this.mergeInput = { head, askedAtVer, history, refused: this.refused };
       copy.requestTurn();
     } catch (error) {
