@@ -37,6 +37,30 @@ test("diagrams are drawn from the build's own files, and the picture is stored a
   await expectSoon(async () => /"src":"[\w-]+\.svg"/.test(await storedNote()), true);
 });
 
+test("undoing a move from before the password brings the block back locked", async () => {
+  await writeNewNote(page, "Safe", "above\n/encrypt");
+  await page.locator(".quick-insert-item", { hasText: "/encrypt" }).click();
+  await typeInto("textarea", "open sesame");
+  await page.keyboard.press("Escape");
+  await page.evaluate(`{
+    const editor = ${LAST_EDITOR};
+    editor.moveBlock(editor.rootContainer().querySelector(".encrypt-text-embed"), { type: "up" });
+  }`);
+  await activePane(page).getByText("open sesame").click();
+  await pressButton("Set Password");
+  await typeInto("input", "pw\n\n");
+  await typeInto("textarea", "");
+  await page.keyboard.press("Escape");
+  await page.keyboard.press("Control+z");
+  expect(await storedNote()).toMatch(/above.*encrypt-text/);
+  expect(await storedNote()).not.toContain("sesame");
+
+  await activePane(page).locator(".editor-encrypt-text-locked").click();
+  await typeInto("input", "pw\n");
+  expect(await page.locator("textarea:focus").inputValue()).toBe("open sesame");
+  await page.keyboard.press("Escape");
+});
+
 test("a text under a password is never in the note again, and opens only with it", async () => {
   await writeNewNote(page, "Bank", "/encrypt");
   await page.locator(".quick-insert-item", { hasText: "/encrypt" }).click();

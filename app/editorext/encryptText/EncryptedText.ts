@@ -1,21 +1,18 @@
-import { clamp } from "es-toolkit";
 import type { Editor } from "../../../brindle/index.ts";
-import type { EmbedData } from "../../../commons/index.ts";
+import { type EmbedData, isEmbedDocBlock } from "../../../commons/index.ts";
 import { decryptText, encryptText, genKey } from "./cipher.ts";
 import { createResizeSplitter, processDrag } from "./dragging.ts";
 import { add, ICONS, keepFocusOnPress, text } from "./elements.ts";
 import {
+  ENCRYPT_TEXT,
   ENCRYPT_TEXT_INIT_HEIGHT,
-  ENCRYPT_TEXT_MOBILE_INIT_HEIGHT,
-  ENCRYPT_TEXT_MOBILE_MAX_HEIGHT,
   type EncryptTextData,
   readData,
   writeData,
 } from "./EncryptTextData.ts";
+import { keepPointInView, measureText, MOBILE_PANE_CLASS } from "./mobileText.ts";
 import { type PasswordChoice, showSetPasswordDialog } from "./showSetPasswordDialog.ts";
 import { type BlockView, showEditView, showUnlockView } from "./views.ts";
-
-const MOBILE_PADDING_PX = 32;
 
 /** At most one popover asks for a new password in the page. */
 let isChoosingPassword = false;
@@ -65,7 +62,9 @@ export class EncryptedText {
   /** Shows a record from outside: the stored one, another user's change, or an undo. */
   update(data: EmbedData): void {
     const wasLocked = this.isLocked;
+    const { id, hasPassword } = this.data;
     writeData(this.element, data);
+    if (id && !hasPassword && this.data.hasPassword) this.protectUndoHistory(() => this.data.realText);
     if (!this.data.hasPassword || this.plainText === undefined) this.key = undefined;
     // A password from another device ends the editing here, which would go on in the clear.
     if (this.isLocked !== wasLocked) this.view?.dispose();
@@ -80,7 +79,8 @@ export class EncryptedText {
       this.showView(showUnlockView(block, this.prompt, (password) => this.unlockAndEdit(password)));
       if (this.isOwner && this.view) processDrag(this.editor, this.view.overlay);
     } else if (editableBlock) {
-      this.showView(showEditView(block, this.plainText ?? "", (area) => this.storeText(area)));
+      this.showView(showEditView(block, this.plainText ?? "", (area, isDeletion) => this.storeText(area, isDeletion)));
+      if (this.editor.options.isMobile && this.view) this.view.own(this.editor.later(() => this.revealEnd()));
     }
   }
 
@@ -115,9 +115,21 @@ export class EncryptedText {
   setPassword({ password, prompt, showPromptForAll }: PasswordChoice): void {
     const { ownerId, hasPassword, realText = "" } = this.data;
     if (hasPassword || !this.editableBlock) return;
-    this.key = genKey(ownerId, password);
-    this.store({ hasPassword: true, prompt, showPromptForAll, realText: encryptText(realText, this.key) });
+    const key = (this.key = genKey(ownerId, password));
+    this.store({ hasPassword: true, prompt, showPromptForAll, realText: encryptText(realText, key) });
+    this.protectUndoHistory((clearText) => encryptText(clearText, key));
     this.draw();
+  }
+
+  /** A move or a cut has left the block in the undo history as it was before its password. */
+  private protectUndoHistory(seal: (clearText: string) => string | undefined): void {
+    const { data } = this;
+    this.editor.undoState.amendBlocks((block) => {
+      if (!isEmbedDocBlock(block) || block.embedType !== ENCRYPT_TEXT) return block;
+      const { id, hasPassword, realText } = block.embedData;
+      if (id !== data.id || hasPassword) return block;
+      return { ...block, embedData: { ...data, realText: seal(typeof realText === "string" ? realText : "") } };
+    });
   }
 
   private unlockAndEdit(password: string): boolean {
@@ -133,17 +145,25 @@ export class EncryptedText {
     this.showHeight();
   }
 
-  private storeText(area: HTMLTextAreaElement): void {
+  private storeText(area: HTMLTextAreaElement, isDeletion: boolean): void {
     if (this.isLocked) return;
-    const changes: Partial<EncryptTextData> = { realText: encryptText(area.value, this.key) };
-    if (this.editor.options.isMobile) {
-      area.style.height = "0";
-      const needed = area.scrollHeight + MOBILE_PADDING_PX;
-      changes.mobileHeight = clamp(needed, ENCRYPT_TEXT_MOBILE_INIT_HEIGHT, ENCRYPT_TEXT_MOBILE_MAX_HEIGHT);
-      area.style.height = "";
-    }
-    this.store(changes);
+    const realText = encryptText(area.value, this.key);
+    if (!this.editor.options.isMobile || !area.parentElement) return this.store({ realText });
+    const { height, caretBottom } = measureText(area.parentElement, area.value, area.selectionEnd);
+    this.store({ realText, mobileHeight: height });
     this.showHeight();
+    if (!isDeletion) keepPointInView(this.editor, caretBottom - area.scrollTop);
+  }
+
+  /** The text may have been written on a wider screen. Its height here is stored only with the next edit. */
+  private fitHeight(): void {
+    const pane = this.element.querySelector<HTMLElement>(`.${MOBILE_PANE_CLASS}`);
+    if (pane?.offsetWidth) this.showHeight(measureText(pane, this.plainText ?? "").height);
+  }
+
+  private revealEnd(): void {
+    this.fitHeight();
+    keepPointInView(this.editor, this.element.getBoundingClientRect().bottom);
   }
 
   /** Never as a step of the undo history, which would keep the text from before the password. */
@@ -198,7 +218,13 @@ export class EncryptedText {
     this.addSplitter(pane);
     const [status, action] = hasPassword ? ["unLocked", "lock"] : ["hasNoPassword", "setPassword"];
     add(element, "div", "editor-encrypt-text-statusbar", text(status), ICONS.open);
-    if (this.editor.options.isMobile) return;
+    if (this.editor.options.isMobile) {
+      pane.classList.add(MOBILE_PANE_CLASS);
+      // A new element is not on the page yet.
+      if (element.isConnected) this.fitHeight();
+      else this.editor.later(() => this.fitHeight());
+      return;
+    }
     if (!isOwner) add(pane, "div", "editor-encrypt-text-hint", text("noEditNotify"), ICONS.locked);
     if (!isOwner && !hasPassword) return;
 

@@ -3,6 +3,7 @@ import { assert, type DocBlock, type TextOp } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { toError } from "../interface/errors.ts";
 import {
+  type Amendment,
   CreateBlockAction,
   DeleteBlockAction,
   type ForeignChange,
@@ -99,6 +100,12 @@ export class UndoState {
 
   onDeleteBlockAction(block: DocBlock, place: BlockPlace): void {
     this.addAction(new DeleteBlockAction(block, place));
+  }
+
+  /** Rewrites the records that the steps keep, for what no undo may bring back as it was. */
+  amendBlocks(amend: Amendment): void {
+    for (const action of this.actions) action.amendBlocks(amend);
+    this.currentGroup?.amendBlocks(amend);
   }
 
   addAction(action: UndoAction): void {

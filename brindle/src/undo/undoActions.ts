@@ -12,6 +12,9 @@ export interface ForeignChange {
   change: readonly TextChangeOp[];
 }
 
+/** Answers the record that is to be kept in the place of the given one. */
+export type Amendment = (block: DocBlock) => DocBlock;
+
 /** One recorded change. `undo` and `redo` answer false when there is nothing left for them to act on. */
 export abstract class UndoAction {
   /** Where the caret goes after an undo. Only the steps of the history have carets, not the members of a group. */
@@ -26,6 +29,8 @@ export abstract class UndoAction {
   isBlocked(_host: UndoHost, _direction: "undo" | "redo"): boolean {
     return false;
   }
+
+  amendBlocks(_amend: Amendment): void {}
 }
 
 /** A change of one block's text. Each replay renews the two texts, so that they hold what others have added. */
@@ -107,8 +112,8 @@ abstract class BlockRecordAction extends UndoAction {
 
   constructor(
     host: UndoHost,
-    private readonly before: DocBlock,
-    private readonly after: DocBlock,
+    private before: DocBlock,
+    private after: DocBlock,
   ) {
     super();
     this.added = new ChildContent(host, after, before);
@@ -127,6 +132,10 @@ abstract class BlockRecordAction extends UndoAction {
     if (!changesGrid(from, to)) return false;
     const current = host.readBlock(from.id);
     return !current || rebaseRecord(from, to, current) === current || this.added.isWrittenByOthers(host);
+  }
+
+  override amendBlocks(amend: Amendment): void {
+    [this.before, this.after] = [amend(this.before), amend(this.after)];
   }
 
   protected abstract write(host: UndoHost, block: DocBlock): void;
@@ -172,6 +181,10 @@ abstract class BlockListAction extends UndoAction {
 
   override isBlocked(host: UndoHost): boolean {
     return this.children?.isWrittenByOthers(host) ?? false;
+  }
+
+  override amendBlocks(amend: Amendment): void {
+    this.block = amend(this.block);
   }
 
   protected remove(host: UndoHost): boolean {
@@ -249,5 +262,9 @@ export class UndoGroupAction extends UndoAction {
       this.undoneCount--;
     }
     return changed;
+  }
+
+  override amendBlocks(amend: Amendment): void {
+    for (const action of this.actions) action.amendBlocks(amend);
   }
 }
