@@ -154,8 +154,8 @@ describe.concurrent("writing a note", () => {
         await noteRow(laptop.page, "Before the power cut").waitFor();
         const root = activePane(laptop.page).locator(".root-container");
         const readStored = async (element: HTMLElement) => {
-          const { appId, docId } = window.Brindle.getEditor(element).auth;
-          return JSON.stringify(await window.Brindle.getOfflineDocData(appId, docId));
+          const { appId, docId, userId } = window.Brindle.getEditor(element).auth;
+          return JSON.stringify(await window.Brindle.getOfflineDocData(appId, docId, userId));
         };
         await waitUntil(async () => (await root.evaluate(readStored)).includes("Before the power cut"));
         await laptop.kill();

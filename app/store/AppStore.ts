@@ -4,6 +4,7 @@ import { type KbEntity, type KbServices, OrvSdkError, rendererSdk, type UserServ
 import type { BizEntry, KbList } from "./KbList.ts";
 import { logFailure } from "./logFailure.ts";
 import { loadCustomData } from "./notes/customStyle.ts";
+import { OfflineDocs } from "./notes/OfflineDocs.ts";
 import { readKbList } from "./readKbList.ts";
 import { UserSettings } from "./settings/UserSettings.ts";
 import { CategorySlice } from "./slices/CategorySlice.ts";
@@ -134,7 +135,7 @@ export class AppStore {
       const personalKb = await user.getPersonalKbService();
       if (this.user !== user) return;
       await Promise.all([
-        loadCustomData(personalKb),
+        loadCustomData(new OfflineDocs(user), personalKb),
         ...this.slices.map(async (slice) => slice.loadUser?.(personalKb)),
       ]);
       if (this.user !== user) return;

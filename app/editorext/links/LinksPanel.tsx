@@ -9,6 +9,7 @@ import { useText } from "../../store/i18n/useText.ts";
 import { logFailure } from "../../store/logFailure.ts";
 import { createNote } from "../../store/notes/createNote.ts";
 import { getMindMapDataOfNote } from "../../store/references/getMindMapDataOfNote.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 import type { TabKeyword } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -50,7 +51,10 @@ const LinksPanel = observer(function LinksPanel(props: LinksPanelProps) {
   const text = useText();
   const services = useMemo(() => store.requireUser().getKbService(kb), [store, kb]);
   const references = getKbReferences(kb.kbGuid);
-  useEffect(() => void references.catchUpTitles(services.docApi), [references, services]);
+  useEffect(
+    () => void references.catchUpTitles(new OfflineDocs(store.requireUser()), services.docApi),
+    [references, store, services],
+  );
 
   const { index } = references;
   const open = (link: WikiLink) => logFailure(openWikiLink(store, services, link, props.getEditor?.()), "openWikiLink");

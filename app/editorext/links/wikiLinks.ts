@@ -2,7 +2,9 @@
 import { escapeRegExp, uniqBy } from "es-toolkit";
 import type { WikiLinkItem } from "../../../brindle/index.ts";
 import { type KbServices, OrvCrypto } from "../../../sdk/index.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
 
 /** Of notes, and of blocks. One letter may match thousands, and the list is drawn whole at every key. */
 const MOST_HITS = 50;
@@ -32,7 +34,7 @@ export function toWikiLink(box: Record<string, unknown>): WikiLink {
 /** The notes whose title holds a word of the query, then the blocks that do. */
 export async function getWikiLinks({ kb, docApi }: KbServices, query: string): Promise<WikiLinkItem[]> {
   const references = getKbReferences(kb.kbGuid);
-  const ready = references.catchUpTitles(docApi);
+  const ready = references.catchUpTitles(new OfflineDocs(getAppStore().requireUser()), docApi);
   const words = query.split(" ").filter(Boolean);
   if (words.length === 0) return [];
   await ready;

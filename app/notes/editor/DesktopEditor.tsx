@@ -86,7 +86,8 @@ export function DesktopEditor(props: DesktopEditorProps) {
     if (!host.current) return undefined;
     setWikiLinkTexts();
     const auth = { appId, docId, userId, displayName, avatarUrl, token: accessToken, permission, userData };
-    const editor = window.Brindle.createEditor(host.current, withHostOptions(options, host.current, lang), auth);
+    const allOptions = withHostOptions({ offlineOwner: userId, ...options }, host.current, lang);
+    const editor = window.Brindle.createEditor(host.current, allOptions, auth);
     held.current = editor;
     onCreate?.(editor);
     return () => {

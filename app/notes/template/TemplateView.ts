@@ -4,6 +4,7 @@ import type { Editor, LocalDataUpdate } from "../../../brindle/index.ts";
 import { showTemplatesSettings } from "../../store/eventBus.ts";
 import { formatText } from "../../store/i18n/intl.ts";
 import { logFailure } from "../../store/logFailure.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { Tips } from "../../uikit/feedback/Tips.tsx";
 import { closeSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
@@ -75,8 +76,9 @@ export class TemplateView extends CollabView {
   }
 
   protected override handleLastEdits(): void {
-    const { kbGuid, docGuid } = this.props.note;
-    const kb = this.synced ? undefined : this.store.kbs?.getKb(kbGuid);
-    if (kb) logFailure(window.Brindle.syncOfflineDoc(kb.kbServer, kbGuid, docGuid, true), "syncOfflineDoc");
+    const { note } = this.props;
+    const { user, kbs } = this.store;
+    const kb = this.synced ? undefined : kbs?.getKb(note.kbGuid);
+    if (user && kb) logFailure(new OfflineDocs(user).upload(kb.kbServer, note), "syncOfflineDoc");
   }
 }

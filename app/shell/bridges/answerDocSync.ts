@@ -1,9 +1,10 @@
-import { reaction } from "mobx";
+import { reaction, when } from "mobx";
 import { Logger } from "../../../base/index.ts";
 import { isMessageOfType } from "../../../sdk/index.ts";
 import { uploadEditsOfClosedNotes, uploadOfflineEdits } from "../../notes/editor/uploadOfflineEdits.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { logFailure } from "../../store/logFailure.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 
 const EDITOR_SYNC = "orv-ds-editor-sync-doc";
@@ -19,21 +20,26 @@ interface EditorSyncRequest {
   timeout: number;
 }
 
-async function merge({ ksURL, appId, docId, upload, timeout }: EditorSyncRequest): Promise<boolean> {
+async function merge(store: AppStore, { ksURL, appId, docId, upload, timeout }: EditorSyncRequest): Promise<boolean> {
   try {
-    if (upload) return await uploadOfflineEdits(ksURL, { kbGuid: appId, docGuid: docId }, timeout);
-    return await window.Brindle.syncOfflineDoc(ksURL, appId, docId, false, timeout);
+    const note = { kbGuid: appId, docGuid: docId };
+    // The worker may begin before this page has bound the user.
+    await when(() => store.user !== null, { timeout });
+    if (upload) return await uploadOfflineEdits(store, ksURL, note, timeout);
+    return await new OfflineDocs(store.requireUser()).download(ksURL, note, timeout);
   } catch (err) {
     Logger.error("syncOfflineDoc", { err });
     return false;
   }
 }
 
-async function answer({ data, source }: MessageEvent<unknown>): Promise<void> {
+async function answer(store: AppStore, { data, source }: MessageEvent<unknown>): Promise<void> {
   if (!window.orvApp.isMainWindow || !isMessageOfType<EditorSyncRequest>(data, EDITOR_SYNC)) return;
   const { appId, docId } = data;
-  source?.postMessage({ type: EDITOR_SYNC, appId, docId, success: await merge(data) });
-  logFailure(getKbReferences(appId).onDocIdChanged(docId), "Failed to update the reference index");
+  source?.postMessage({ type: EDITOR_SYNC, appId, docId, success: await merge(store, data) });
+  if (!store.user) return;
+  const indexing = getKbReferences(appId).onDocIdChanged(new OfflineDocs(store.user), docId);
+  logFailure(indexing, "Failed to update the reference index");
 }
 
 /**
@@ -43,11 +49,11 @@ async function answer({ data, source }: MessageEvent<unknown>): Promise<void> {
 export function answerDocSync(store: AppStore): void {
   // Missing on pages that are not served securely.
   const channel = navigator.serviceWorker as ServiceWorkerContainer | undefined;
-  channel?.addEventListener("message", (event) => void answer(event));
+  channel?.addEventListener("message", (event) => void answer(store, event));
 
   let isUploading = false;
   const uploadLeftovers = async () => {
-    if (isUploading || !window.orvApp.isMainWindow) return;
+    if (isUploading || !store.user || !window.orvApp.isMainWindow) return;
     isUploading = true;
     try {
       await uploadEditsOfClosedNotes(store);

@@ -6,6 +6,7 @@ import { logFailure } from "../logFailure.ts";
 import { isValidLocation } from "./isValidLocation.ts";
 import { getNoteTemplate } from "./legacyNotes.ts";
 import { isCoEditNote } from "./noteKinds.ts";
+import { OfflineDocs } from "./OfflineDocs.ts";
 import { enableInitEdit } from "./openFlags.ts";
 
 const DEFAULT_LOCATION = "/My Notes/";
@@ -61,7 +62,7 @@ export async function createNote(
   if (!isCoEditNote(kind)) fields.html = getNoteTemplate();
   const note = await (password ? docApi.createProtectedDoc(fields, password) : docApi.createDoc(fields));
 
-  const createDocument = () => window.Brindle.newOfflineDoc(kbGuid, note.docGuid, docData);
+  const createDocument = () => new OfflineDocs(user).create(note, docData);
   if (template) {
     note.template = template;
     // The server makes the document. When it can't, the note gets an empty one: without any it would never open.

@@ -9,6 +9,7 @@ import {
   isCodeDocBlock,
 } from "../../../commons/index.ts";
 import type { DocEntity, KbServices } from "../../../sdk/index.ts";
+import type { OfflineDocs } from "./OfflineDocs.ts";
 
 export const CUSTOM_STYLE_NOTE_TITLE = "orvella.custom";
 const STYLE_ID = "orvella-user-custom-style";
@@ -37,11 +38,11 @@ function setUserStyleSheet(css: string): void {
 }
 
 /** Applies the rules as this device has them; without any, it removes those of the user before. Never fails. */
-export async function loadCustomData({ docApi }: KbServices): Promise<void> {
+export async function loadCustomData(docs: OfflineDocs, { docApi }: KbServices): Promise<void> {
   let css = "";
   try {
     const [note] = await docApi.getDocByTitle(CUSTOM_STYLE_NOTE_TITLE);
-    const doc = note && (await window.Brindle.getOfflineDocData(note.kbGuid, note.docGuid));
+    const doc = note && (await docs.read(note));
     if (doc) css = collectCss(doc);
   } catch (err) {
     Logger.error("getOfflineDocData", { err });

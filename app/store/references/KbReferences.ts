@@ -2,6 +2,7 @@ import { createAtom } from "mobx";
 import { delay, Logger } from "../../../base/index.ts";
 import type { DocApi, DocEntity } from "../../../sdk/index.ts";
 import { logFailure } from "../logFailure.ts";
+import type { OfflineDocs } from "../notes/OfflineDocs.ts";
 import { BlockRefIndex, NO_VERSION } from "./BlockRefIndex.ts";
 import { type ChangedDoc, loadDatumFromDb, readChangedDocs, saveDatumToDb } from "./referenceStorage.ts";
 
@@ -37,8 +38,8 @@ export class KbReferences {
   }
 
   /** Indexes all notes, unless that has been done before. */
-  reIndexAllDocs(docApi: DocApi): Promise<void> {
-    this.rebuilding ??= this.rebuildIfOutdated(docApi).finally(() => (this.rebuilding = undefined));
+  reIndexAllDocs(docs: OfflineDocs, docApi: DocApi): Promise<void> {
+    this.rebuilding ??= this.rebuildIfOutdated(docs, docApi).finally(() => (this.rebuilding = undefined));
     return this.rebuilding;
   }
 
@@ -46,9 +47,9 @@ export class KbReferences {
    * Makes the index know every note by its title. No notice tells of a note that was made or renamed on this device
    * outside the block editor, nor of a collaborative one that is not kept for reading offline.
    */
-  catchUpTitles(docApi: DocApi): Promise<void> {
+  catchUpTitles(docs: OfflineDocs, docApi: DocApi): Promise<void> {
     if (!this.titles || Date.now() - this.titles.readAt > TITLES_FRESH_MS) {
-      const done = this.reIndexAllDocs(docApi)
+      const done = this.reIndexAllDocs(docs, docApi)
         .then(async () => this.indexTitles(await listAllNotes(docApi)))
         .catch((err: unknown) => Logger.error("Failed to index the titles", { err }));
       this.titles = { readAt: Date.now(), done };
@@ -57,8 +58,8 @@ export class KbReferences {
   }
 
   /** Indexes a collaborative note from its offline copy. */
-  async onDocIdChanged(docGuid: string): Promise<void> {
-    for await (const doc of readChangedDocs(this.kbGuid, [docGuid])) if (doc) await this.updateDatumByDoc(doc);
+  async onDocIdChanged(docs: OfflineDocs, docGuid: string): Promise<void> {
+    for await (const doc of readChangedDocs(docs, this.kbGuid, [docGuid])) await this.updateDatumByDoc(doc);
   }
 
   async updateDatumByDoc(doc: ChangedDoc): Promise<void> {
@@ -78,14 +79,14 @@ export class KbReferences {
     this.changed();
   }
 
-  private async rebuildIfOutdated(docApi: DocApi): Promise<void> {
+  private async rebuildIfOutdated(docs: OfflineDocs, docApi: DocApi): Promise<void> {
     await this.loaded;
     if (this.current.dbVersion === DB_VERSION) return;
     const startedAt = Date.now();
     if (this.current.dbVersion !== NO_VERSION) this.current = new BlockRefIndex();
     const notes = await listAllNotes(docApi);
     const coEdited = notes.filter((note) => note.isCollaboration).map((note) => note.docGuid);
-    for await (const doc of readChangedDocs(this.kbGuid, coEdited)) if (doc) this.indexDoc(doc);
+    for await (const doc of readChangedDocs(docs, this.kbGuid, coEdited)) this.indexDoc(doc);
     this.indexTitles(notes);
     this.current.dbVersion = DB_VERSION;
     this.changes.reportChanged();

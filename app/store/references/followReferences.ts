@@ -2,6 +2,7 @@ import { reaction } from "mobx";
 import { isMessageOfType } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { logFailure } from "../logFailure.ts";
+import { OfflineDocs } from "../notes/OfflineDocs.ts";
 import { getKbReferences } from "./KbReferences.ts";
 
 const NORMAL_SYNC = "orv-ds-normal-sync-doc";
@@ -27,10 +28,13 @@ async function handleNotice(data: unknown): Promise<void> {
 export function followReferences(store: AppStore): void {
   reaction(
     () => (store.initializingKb ? null : store.kb),
-    (kb) =>
+    (kb) => {
+      if (!kb || !store.user) return;
+      const docs = new OfflineDocs(store.user);
+      const index = () => getKbReferences(kb.kb.kbGuid).reIndexAllDocs(docs, kb.docApi);
       // The first screen does not need it.
-      kb &&
-      requestIdleCallback(() => logFailure(getKbReferences(kb.kb.kbGuid).reIndexAllDocs(kb.docApi), "reIndexAllDocs")),
+      requestIdleCallback(() => logFailure(index(), "reIndexAllDocs"));
+    },
   );
   // Missing on pages that are not served securely.
   const channel = navigator.serviceWorker as ServiceWorkerContainer | undefined;

@@ -2,6 +2,7 @@
 import { Dexie } from "dexie";
 import { Logger } from "../../../base/index.ts";
 import type { DocData } from "../../../commons/index.ts";
+import type { OfflineDocs, OfflineRow } from "../notes/OfflineDocs.ts";
 import { BlockRefIndex } from "./BlockRefIndex.ts";
 
 /** A collaborative note as its offline copy has it. */
@@ -13,8 +14,6 @@ export interface ChangedDoc {
   ver: number;
   syncVer: number;
 }
-
-type OfflineRow = Pick<ChangedDoc, "ver" | "syncVer"> & { data: DocData | ArrayBuffer | Uint8Array };
 
 const storeDb = new Dexie("orv-editor-db-store");
 storeDb.version(1).stores({ store: "key" });
@@ -47,16 +46,12 @@ function decode(data: OfflineRow["data"]): DocData | null {
   }
 }
 
-/** The offline copies of these notes, one at a time; null for a note that has none. */
-export async function* readChangedDocs(appId: string, docIds: readonly string[]): AsyncGenerator<ChangedDoc | null> {
-  const db = new Dexie("orv-editor-ot");
-  db.version(1).stores({ docs: "id", ops: "[id+ver], id" });
-  try {
-    for (const docId of docIds) {
-      const row = await db.table<OfflineRow, string>("docs").get(`${appId}:${docId}`);
-      yield row ? { appId, docId, data: decode(row.data), ver: row.ver, syncVer: row.syncVer } : null;
-    }
-  } finally {
-    db.close();
-  }
+/** The offline copies of those notes that have one, one at a time. */
+export async function* readChangedDocs(
+  docs: OfflineDocs,
+  appId: string,
+  docIds: readonly string[],
+): AsyncGenerator<ChangedDoc> {
+  for await (const [docId, { data, ver, syncVer }] of docs.readRows(appId, docIds))
+    yield { appId, docId, data: decode(data), ver, syncVer };
 }

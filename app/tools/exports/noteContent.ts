@@ -2,6 +2,7 @@ import type { DocData } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { getNoteKbServices } from "../../notes/noteKb.ts";
 import { getMarkdownFromHtml } from "../../store/notes/liteMarkdown.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 
@@ -11,11 +12,11 @@ function kbServerOf(note: DocEntity): string {
 
 /** The collaborative note as this device has it. One that was never opened here is fetched first. */
 export async function readCollabDoc(note: DocEntity): Promise<DocData> {
-  const { kbGuid, docGuid } = note;
-  const stored = await window.Brindle.getOfflineDocData(kbGuid, docGuid);
+  const docs = new OfflineDocs(getAppStore().requireUser());
+  const stored = await docs.read(note);
   if (stored) return stored;
-  await window.Brindle.syncOfflineDoc(kbServerOf(note), kbGuid, docGuid, false);
-  const fetched = await window.Brindle.getOfflineDocData(kbGuid, docGuid);
+  await docs.download(kbServerOf(note), note);
+  const fetched = await docs.read(note);
   if (!fetched) throw new Error("the note is not on this device, and could not be fetched");
   return fetched;
 }

@@ -43,6 +43,8 @@ interface SourceOptions {
   /** Base address of the editing service; by default the page's own host. */
   serverUrl?: string;
   offline?: boolean;
+  /** The user's id, on a device that several may use: each has their own offline copies and unconfirmed edits. */
+  offlineOwner?: string;
   /** No editing service: the document lives in this editor only. */
   local?: boolean;
   /** Content of a local document; implies `local`. */

@@ -28,10 +28,12 @@ export class OfflineConnection {
   private isTokenRefused = false;
   private stopWaiting = () => {};
 
+  /** `owner` is the user whose copy on this device is served. */
   constructor(
     readonly url: string,
     private reAuthFunc: ReAuthFunc | undefined,
     readonly host: PageHost = browserHost,
+    readonly owner?: string,
   ) {
     this.actualConnection = new AuthConnection(url, reAuthFunc, host);
     this.events.on("auth", (auth) => {
@@ -126,7 +128,9 @@ export class OfflineConnection {
     // After a refusal the worker's cache probably holds the very token that was refused.
     const asksCache = !(this.isTokenRefused && this.reAuthFunc);
     const cached = asksCache ? await readFromTokenCache(this.authMessage.appId, this.authMessage.docId) : undefined;
-    const record = cached?.token ? cached : await this.reAuthFunc?.();
+    // The worker serves whoever is signed in by now, and the owner's edits must not go out in that name.
+    const isUsable = cached?.token && (!this.owner || cached.userId === this.owner);
+    const record = isUsable ? cached : await this.reAuthFunc?.();
     if (!record?.token) throw new Error("no token and no reauth function");
     this.token = record.token;
     return (this.authMessage = record);

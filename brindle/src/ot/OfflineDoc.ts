@@ -3,6 +3,7 @@ import { DocType, type DocData, type DocOp } from "../../../commons/index.ts";
 import type { LocalDataUpdate } from "./DocContainer.ts";
 import { LocalCopy } from "./offline/LocalCopy.ts";
 import type { CopyState } from "./offline/merge.ts";
+import { toCopyId } from "./offline/OfflineDb.ts";
 import { creationOf } from "./offline/steps.ts";
 import type { OfflineConnection } from "./OfflineConnection.ts";
 import { ServerSession, type SessionEnd } from "./ServerSession.ts";
@@ -36,6 +37,7 @@ type OfflineDocState = "offline" | "merging" | "online" | "destroyed";
  * confirmed it, and merges with the service whenever the link comes up.
  */
 export class OfflineDoc extends Emitter<OfflineDocEvents> {
+  /** The same for every user and device. */
   readonly dbId: string;
   private readonly copy: LocalCopy;
   private readonly listening = new Owner();
@@ -59,7 +61,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   ) {
     super();
     this.dbId = `${collection}:${id}`;
-    this.copy = new LocalCopy(this.dbId, connection.host, {
+    this.copy = new LocalCopy(toCopyId(collection, id, connection.owner), connection.host, {
       onChange: (change) => (change === "replaced" ? this.tell("create") : this.tell("op", change, false)),
       onTurn: () => this.takeTurn(),
       onStored: (state) => this.onStored(state),

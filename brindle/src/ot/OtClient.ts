@@ -5,7 +5,7 @@ import type { ConnectionEvents, ReAuthFunc } from "./AuthConnection.ts";
 import type { DocContainer } from "./DocContainer.ts";
 import { LocalDocContainer } from "./LocalDocContainer.ts";
 import { OfflineConnection } from "./OfflineConnection.ts";
-import { browserHost } from "./PageHost.ts";
+import { browserHost, type PageHost } from "./PageHost.ts";
 import type { PresenceListener } from "./presenceMessages.ts";
 import { RemoteDocContainer } from "./RemoteDocContainer.ts";
 import type { OpRecord, VersionRecord } from "./service/records.ts";
@@ -45,20 +45,25 @@ export class OtClient {
     readonly auth: EditorAuth,
     serverUrl?: string,
     private reAuthFunc?: ReAuthFunc,
+    private readonly offlineOwner?: string,
   ) {
     const server = serverUrl || `${location.protocol === "http:" ? "ws:" : "wss:"}//${location.host}`;
     this.url = `${server}/${auth.appId}/${auth.docId}`;
   }
 
   get connection(): OfflineConnection {
-    return (this.link ??= new OfflineConnection(this.url, this.reAuthFunc, {
+    return (this.link ??= new OfflineConnection(this.url, this.reAuthFunc, this.createHost(), this.offlineOwner));
+  }
+
+  private createHost(): PageHost {
+    return {
       ...browserHost,
       isOnline: () => !this.isOffline && browserHost.isOnline(),
       onNetworkChange: (listener) => {
         const disposers = [this.modeEvents.on("change", listener), browserHost.onNetworkChange(listener)];
         return () => disposers.forEach((dispose) => dispose());
       },
-    }));
+    };
   }
 
   /** In offline mode the document behaves as it does without a network. */

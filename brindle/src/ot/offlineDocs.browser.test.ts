@@ -3,8 +3,8 @@ import { docData2Text, text2doc } from "../../../commons/index.ts";
 import { getOfflineDocData, newOfflineDoc, syncOfflineDoc } from "./offlineDocs.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
-async function localText({ team, docId }: SharedNote): Promise<string | undefined> {
-  const data = await getOfflineDocData(team.kbGuid, docId);
+async function localText({ team, docId }: SharedNote, owner?: string): Promise<string | undefined> {
+  const data = await getOfflineDocData(team.kbGuid, docId, owner);
   return data && docData2Text(data);
 }
 
@@ -42,4 +42,34 @@ test("a download stores what another device wrote, even in the moment before it 
 
 test("a sync without any token gives false when its time is up", async () => {
   expect(await syncOfflineDoc(inject("serverUrl"), "kb", "a-note", true, 50)).toBe(false);
+});
+
+test.each(["bob", "reader"] as const)("%s, at the same computer, leaves Ann's unsent edits to her", async (other) => {
+  const note = await SharedNote.create(["base"]);
+  const { userId } = await note.auth("ann");
+  const ann = await note.openHere("ann", { offline: true });
+  ann.editor.insertBlockText(ann.block(0), 4, " by Ann");
+  ann.editor.destroy();
+  await expect.poll(() => localText(note, userId)).toBe("base by Ann");
+
+  const next = await note.openHere(other);
+  await note.expectEverywhere([next], ["base"]);
+  next.editor.destroy();
+  await note.expectEverywhere([await note.openHere("ann")], ["base by Ann"]);
+});
+
+test("a copy without an owner goes to the first user who opens it, with its unsent edits", async () => {
+  const note = await SharedNote.create();
+  await newOfflineDoc(note.team.kbGuid, note.docId, text2doc("old"));
+  expect(await localText(note, (await note.auth("ann")).userId)).toBe("old");
+  const ann = await note.openHere("ann");
+  await expect
+    .poll(() =>
+      note.onServer().then(
+        (data) => docData2Text(data),
+        () => "",
+      ),
+    )
+    .toBe("old");
+  expect([ann.texts(), await localText(note)]).toEqual([["old"], undefined]);
 });

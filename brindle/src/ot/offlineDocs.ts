@@ -1,7 +1,8 @@
+// The offline copies without an editor. `owner` is what an editor has as its option `offlineOwner`.
 import { createEmptyDocWithTitle, type DocData } from "../../../commons/index.ts";
 import type { ReAuthFunc } from "./AuthConnection.ts";
 import { DocLock } from "./offline/DocLock.ts";
-import { decodeDocData, type OfflineDb } from "./offline/OfflineDb.ts";
+import { decodeDocData, type OfflineDb, toCopyId } from "./offline/OfflineDb.ts";
 import { OfflineConnection } from "./OfflineConnection.ts";
 import { browserHost } from "./PageHost.ts";
 
@@ -15,14 +16,21 @@ async function withOfflineDb<Result>(task: (db: OfflineDb) => Promise<Result>): 
 }
 
 /** Stores a new note on this device; the first merge creates it on the service. Rejects when it exists already. */
-export function newOfflineDoc(appId: string, docId: string, data: DocData = createEmptyDocWithTitle()): Promise<void> {
-  const dbId = `${appId}:${docId}`;
+export function newOfflineDoc(
+  appId: string,
+  docId: string,
+  data: DocData = createEmptyDocWithTitle(),
+  owner?: string,
+): Promise<void> {
+  const dbId = toCopyId(appId, docId, owner);
   return new DocLock(dbId, browserHost.locks).run(() => withOfflineDb((db) => db.createDoc(dbId, data)));
 }
 
 /** The note as this device has it, unconfirmed edits included. */
-export async function getOfflineDocData(appId: string, docId: string): Promise<DocData | undefined> {
-  const row = await withOfflineDb((db) => db.getDoc(`${appId}:${docId}`));
+export async function getOfflineDocData(appId: string, docId: string, owner?: string): Promise<DocData | undefined> {
+  const row = await withOfflineDb(
+    async (db) => (await db.getDoc(toCopyId(appId, docId, owner))) ?? db.getDoc(toCopyId(appId, docId)),
+  );
   return (row && decodeDocData(row.data)) ?? undefined;
 }
 
@@ -40,8 +48,10 @@ export async function syncOfflineDoc(
   upload: boolean,
   timeoutMs = 20_000,
   reAuthFunc?: ReAuthFunc,
+  owner?: string,
 ): Promise<boolean> {
-  const connection = new OfflineConnection(`${serverUrl.replace(/^http/, "ws")}/editor/${appId}/${docId}`, reAuthFunc);
+  const url = `${serverUrl.replace(/^http/, "ws")}/editor/${appId}/${docId}`;
+  const connection = new OfflineConnection(url, reAuthFunc, browserHost, owner);
   connection.init({ appId, docId, userId: "", permission: "r", token: "", displayName: "", avatarUrl: "" });
   const doc = connection.get(appId, docId);
   const isDone = await new Promise<boolean>((resolve) => {

@@ -12,7 +12,8 @@ const RELOAD_DELAY_MS = 3000;
 const CONFLICT_CLOSE_CODE = 1011;
 
 export function createOtClient(editor: Editor): OtClient {
-  const client = new OtClient(editor.auth, editor.options.serverUrl, () => handleReauth(editor));
+  const { serverUrl, offlineOwner } = editor.options;
+  const client = new OtClient(editor.auth, serverUrl, () => handleReauth(editor), offlineOwner);
   client.setOffline(editor.offline);
   return client;
 }

@@ -5,7 +5,7 @@ import { creationOf, type Step } from "./steps.ts";
 
 /** Row of the table "docs". The application's index of block references reads it too. */
 interface DocRow {
-  /** Knowledge base, ":", note. */
+  /** See `toCopyId`. */
   id: string;
   /** `syncVer` plus the number of operation rows. */
   ver: number;
@@ -24,6 +24,19 @@ interface DocRow {
 interface OpRow extends Step {
   id: string;
   ver: number;
+}
+
+/**
+ * Each user of a device has a copy of their own, so that nobody sees, sends or loses another's unconfirmed edits. A host
+ * that knows of no users has one copy without an owner.
+ */
+export function toCopyId(appId: string, docId: string, owner?: string): string {
+  return owner ? `${appId}:${docId}:${owner}` : `${appId}:${docId}`;
+}
+
+/** The id that the same document has without an owner. */
+export function toUnownedId(copyId: string): string {
+  return copyId.split(":", 2).join(":");
 }
 
 /** Null when the stored bytes are not a document. */
@@ -77,6 +90,23 @@ export class OfflineDb {
     await this.db.transaction("rw", this.docs, this.ops, async () => {
       await this.opsFrom(id, unchangedRows > 0 ? syncVer + unchangedRows : -Infinity).delete();
       await Promise.all([this.ops.bulkAdd(rows), this.docs.put(doc)]);
+    });
+  }
+
+  /** Gives a document and its operation rows another id, unless that one is taken. Tells whether it did. */
+  async moveDoc(from: string, to: string): Promise<boolean> {
+    // Nearly always there is nothing to move, and a read waits for nobody's write to be flushed.
+    if ((await this.docs.where("id").equals(from).count()) === 0) return false;
+    return this.db.transaction("rw", this.docs, this.ops, async () => {
+      const [doc, taken, rows] = await Promise.all([this.docs.get(from), this.docs.get(to), this.getOps(from)]);
+      if (!doc || taken) return false;
+      await Promise.all([
+        this.docs.add({ ...doc, id: to }),
+        this.ops.bulkAdd(rows.map((row) => ({ ...row, id: to }))),
+        this.docs.delete(from),
+        this.opsFrom(from, -Infinity).delete(),
+      ]);
+      return true;
     });
   }
 

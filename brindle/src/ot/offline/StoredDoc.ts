@@ -3,7 +3,7 @@ import type { PageHost } from "../PageHost.ts";
 import { isSameWrite } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
 import type { CopyState, DataChange, Transition } from "./merge.ts";
-import { decodeDocData, type OfflineDb } from "./OfflineDb.ts";
+import { decodeDocData, type OfflineDb, toUnownedId } from "./OfflineDb.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
 import { isEdit, isSent, type Step } from "./steps.ts";
 
@@ -71,6 +71,7 @@ export class StoredDoc {
 
   /** Takes in what other pages have stored since we last looked, and tells how that changed the data. */
   async refresh(): Promise<DataChange> {
+    if (this.revision === NO_ROW) await this.adoptUnownedCopy();
     await this.storeLastState();
     const [row, bookmarks] = await Promise.all([this.offlineDb.getDoc(this.dbId), this.lock.otherBookmarks()]);
     this.isAlone = bookmarks.length === 0;
@@ -145,6 +146,16 @@ export class StoredDoc {
   close(): void {
     this.lock.removeBookmark();
     this.offlineDb.destroy();
+  }
+
+  /** A copy from the time when they had no owners goes, with its unconfirmed edits, to the first user who opens it. */
+  private async adoptUnownedCopy(): Promise<void> {
+    const { lastStates } = this.host;
+    const unownedId = toUnownedId(this.dbId);
+    if (unownedId === this.dbId || !(await this.offlineDb.moveDoc(unownedId, this.dbId))) return;
+    const last = lastStates.get(unownedId);
+    lastStates.remove(unownedId);
+    if (last) lastStates.set(this.dbId, last);
   }
 
   /** Makes the write that an ended page could not. It moves the revision on, so it happens only once. */

@@ -67,6 +67,13 @@ export class SharedNote {
     return syncOfflineDoc(inject("serverUrl"), this.team.kbGuid, this.docId, upload, timeoutMs, () => this.auth("ann"));
   }
 
+  /** Like `open`, but all on this browser's own database, as users who take turns at one computer. */
+  async openHere(name: Member, options: EditorOptions = {}): Promise<TestEditor> {
+    const auth = await this.auth(name);
+    const callbacks = { onReauth: async () => (await this.auth(name)).token };
+    return this.open("ann", { offlineOwner: auth.userId, callbacks, ...options }, auth);
+  }
+
   /** Resolves when the note is on the page and, unless the editor starts offline, its user is listed as online. */
   async open(name: Member, options: EditorOptions = {}, auth: Partial<EditorAuth> = {}): Promise<TestEditor> {
     const record = { ...(await this.auth(name)), ...auth };
