@@ -15,6 +15,7 @@ import {
   removeBlockElement,
 } from "../blocks/container/navigation.ts";
 import { createBlockFromStored } from "../blocks/createBlock.ts";
+import { isViewingAsMindmap } from "../blocks/list/mindmap/mindmapMarks.ts";
 import { hasBlocks, type SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import { handleBlockLoaded } from "../blocks/blockHooks.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
@@ -103,6 +104,9 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
     return false;
 
   const [input] = lock.inputEvent;
+  // Asked before the repair, after which the map takes a moment to come back.
+  const caretBlock = startCaret && editor.getBlockById(startCaret.blockId);
+  const isInMindmap = !!caretBlock && isViewingAsMindmap(caretBlock);
   // An input method there also rewrites words that were typed before, so its text cannot simply be inserted.
   const composed = isAndroid && input ? readComposedChange(editor, startCaret) : null;
   if (input || !isAndroid) repairDamagedRange(editor, lock);
@@ -112,10 +116,10 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
   if (isAndroid && !input) return true;
 
   const block = startCaret && editor.getBlockById(startCaret.blockId);
-  if (composed && block && editor.isBlockWritable(block)) {
+  if (composed && block && !isInMindmap && editor.isBlockWritable(block)) {
     editor.updateBlockText(block, getBlockRichText(block).clone().compose(composed), { updateBlock: true });
   }
-  if (editor.restoreSelectionState(selection) && !isAndroid && editor.isSelectionWritable()) {
+  if (editor.restoreSelectionState(selection) && !isAndroid && !isInMindmap && editor.isSelectionWritable()) {
     editor.pastePlainText(text);
   }
   return true;

@@ -7,6 +7,7 @@ import type { Editor } from "../../editor/Editor.ts";
 import { isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { findParentBox } from "../box/boxElement.ts";
+import { isViewingAsMindmap } from "../list/mindmap/mindmapMarks.ts";
 import { getRangeDetail, getSelectionDetail } from "../selection/readSelection.ts";
 import { isSelectionWritable } from "../selection/selectedBlocks.ts";
 import { hasBlocks } from "../selection/SelectionDetail.ts";
@@ -30,6 +31,7 @@ export function handleBeforeInput(editor: Editor, event: InputEvent): void {
 function takeInput(editor: Editor, event: InputEvent): boolean {
   const press = (key: string, shiftKey = false) => dispatchKey(editor, new KeyboardEvent("keydown", { key, shiftKey }));
   const detail = getSelectionDetail(editor);
+  if (detail.startBlock && isViewingAsMindmap(detail.startBlock)) return true;
   switch (event.inputType) {
     case "insertText": {
       const atTextCaret = hasBlocks(detail) && detail.collapsed && isTextTypeBlock(detail.startBlock);

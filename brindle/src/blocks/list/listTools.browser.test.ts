@@ -115,6 +115,17 @@ describe("the mind map", () => {
     await expect.poll(() => document.querySelector(".to-mindmap-highlight")).toBeNull();
   });
 
+  test("takes nothing from an input method or an emoji picker", async () => {
+    const e = await openMapped(["above", "- a", "  - b"]);
+    await expect.poll(hidden).toEqual(["b"]);
+    await e.select(1, 0);
+    await e.compose([], "☺");
+    await e.compose(["ni"], "你");
+    e.editor.insertBlockText(e.block(2), 1, "!");
+    await expect.poll(() => [labels(), hidden()]).toEqual([["a", "b!"], ["b!"]]);
+    expect(e.stored(1).text).toEqual([{ insert: "a" }]);
+  });
+
   test("is passed by the arrow keys", async () => {
     const e = await openMapped(["above", "- a", "  - b", "below"]);
     await e.select(0, 0);

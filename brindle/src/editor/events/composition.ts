@@ -15,6 +15,7 @@ import {
   getPreviousBlock,
 } from "../../blocks/container/navigation.ts";
 import { reloadBlock } from "../../blocks/container/pageEdits.ts";
+import { isViewingAsMindmap } from "../../blocks/list/mindmap/mindmapMarks.ts";
 import { processQuickInput } from "../../blocks/quick-input/QuickInput.ts";
 import { hasBlocks } from "../../blocks/selection/SelectionDetail.ts";
 import { getChildRange } from "../../blocks/text-element/TextRange.ts";
@@ -66,7 +67,7 @@ export function handleCompositionStart(editor: Editor, event: CompositionEvent):
   const block = detail.startBlock;
   const inTable = !!detail.startComplexBlock && isTableBlock(detail.startComplexBlock);
   // A composition cannot be refused. Where no text may go, the lock at least puts the page right afterwards.
-  const takesText = isTextTypeBlock(block) && editor.isBlockWritable(block);
+  const takesText = isTextTypeBlock(block) && editor.isBlockWritable(block) && !isViewingAsMindmap(block);
   if (clientType.isAndroid || !detail.collapsed || inTable || !takesText) {
     editor.lockForComposition(inTable ? "table" : "sogou");
     return;

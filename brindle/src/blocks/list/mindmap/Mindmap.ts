@@ -44,7 +44,12 @@ class Mindmap extends Owner {
 
   redraw(): void {
     const { editor, first } = this;
-    if (findEditor(first) !== editor || !isMappable(first)) return this.dispose();
+    if (findEditor(first) !== editor || !isMappable(first)) {
+      this.dispose();
+      // A first item that was built anew has a map of its own by now, whose items this one has just uncovered.
+      const rebuilt = editor.getBlockById(first.id);
+      return rebuilt ? shownMaps.get(rebuilt)?.redraw() : undefined;
+    }
     const run = getRun(first);
     if (run[0] !== first) {
       this.dispose();
