@@ -1,4 +1,5 @@
 /** How formulas get into a note, and how they are changed. */
+import type { Disposer } from "../../../../../base/index.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { BOX_TYPE } from "../../../interface/enums.ts";
 import { i18n } from "../../../locale/i18n.ts";
@@ -26,10 +27,23 @@ export function editMathjax(editor: Editor, container: HTMLElement, boxId: strin
     if (typed !== field.value || !canChangeBox(editor, boxId)) return;
     editor.updateBoxData(boxId, { ...createMathBoxTemplateData(src, typed), invalid: undefined });
   };
-  let cancelStore = () => {};
+  let cancelPause: Disposer | null = null;
+  const endPause = () => {
+    cancelPause?.();
+    cancelPause = null;
+  };
   field.addEventListener("input", () => {
-    cancelStore();
-    cancelStore = editor.later(store, TYPING_PAUSE_MS);
+    endPause();
+    cancelPause = editor.later(() => {
+      endPause();
+      void store();
+    }, TYPING_PAUSE_MS);
+  });
+  // The note may be closed next. A host waits for uploads, but knows nothing of the pause.
+  field.addEventListener("blur", () => {
+    if (!cancelPause || !editor.isValid() || !canChangeBox(editor, boxId)) return;
+    endPause();
+    void editor.runUpload(store);
   });
   editor.later(() => field.focus({ preventScroll: true }));
 }

@@ -57,6 +57,18 @@ test("faulty TeX is kept and explained, and mended in the field", async () => {
   expect(e.lines()).toEqual(["⟦math⟧!‸"]);
 });
 
+test("TeX typed just before the field closes is stored by the time that the uploads have ended", async () => {
+  const e = await openEditor([lineOf({ type: "math", tex: "a", src: "" })]);
+  await userEvent.click(await shown(".box-math"));
+  await expectFocusOn(".mathjax-editor");
+  // All in one turn, so that no pause comes between.
+  const field = Object.assign(await shown(".mathjax-editor"), { value: "a+b" });
+  field.dispatchEvent(new Event("input"));
+  field.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));
+  await e.editor.waitForUploads();
+  expect(storedBoxes(e)).toMatchObject([{ tex: "a+b" }]);
+});
+
 test.each([
   { way: "four dollar signs", typed: "$$$$", lines: ["⟦math⟧z‸"] },
   { way: "the quick-insert menu", typed: "/TEX", lines: ["⟦math⟧ z‸"] },
