@@ -1,8 +1,14 @@
 // From the pointer's position to the block after which a drop lands.
-import { findBlockTool, isBlock } from "../blocks/blockElement.ts";
+import { findBlockTool, isContainer } from "../blocks/blockElement.ts";
 import { getParentComplexBlock, isCodeBlock, isTableBlock } from "../blocks/blockKinds.ts";
 import { getBlockPositionMarkingLine } from "../blocks/blockTools.ts";
-import { getLastBlock, getParentBlock, getPreviousBlock, getTopBlock } from "../blocks/container/navigation.ts";
+import {
+  getAllBlocks,
+  getLastBlock,
+  getParentBlock,
+  getPreviousBlock,
+  getTopBlock,
+} from "../blocks/container/navigation.ts";
 import { isCollapsedChild } from "../blocks/HeadingBlock.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
@@ -65,7 +71,7 @@ let lastDragOverBlock: HTMLElement | null = null;
 
 function findBlockUnder({ target, clientX, clientY }: MouseEvent): HTMLElement | null {
   if (!(target instanceof Element)) return null;
-  const children = [...target.children].filter((child): child is HTMLElement => isBlock(child));
+  const children = target instanceof HTMLElement && isContainer(target) ? getAllBlocks(target) : [];
   const shown = children.filter((child) => !isCollapsedChild(child));
   const block = shown.length > 0 ? getNearestElement(shown, clientX, clientY) : getParentBlock(target);
   const owner = block && getParentComplexBlock(block);
