@@ -88,7 +88,7 @@ export class CommentsContainer extends CommentsContainerBase {
       return group;
     });
     for (const group of old.values()) {
-      if (group.hasDraft) groups.splice(this.groups.indexOf(group), 0, group);
+      if (group.hasDraft || this.mobileComments?.hasDraft(group)) groups.splice(this.groups.indexOf(group), 0, group);
       else group.destroy();
     }
     const wasEmpty = this.groups.length === 0;

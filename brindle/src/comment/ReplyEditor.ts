@@ -18,6 +18,12 @@ function getCommentMentionData(editor: Editor, { userId, displayName, avatarUrl 
   return boxDataToRichTextOp(createBoxData(BOX_TYPE.MENTION, null, fields));
 }
 
+/** `blockId` is where the thread was when the reply was begun. */
+export function sendReply(editor: Editor, answered: CommentData, content: DocData, blockId: string | undefined): void {
+  const id = editor.createComment(answered.groupId, answered.id, { ...content, meta: { blockId } }, answered.abstract);
+  editor.callbacks.onReplyComment?.(editor, editor.getCommentData(id), content.blocks);
+}
+
 /** The field at the end of a card in which an answer is written. */
 export class ReplyEditor {
   private readonly element: HTMLElement;
@@ -66,16 +72,7 @@ export class ReplyEditor {
   }
 
   private send(content: DocData): void {
-    const { editor, answered } = this;
-    if (!isEmptyComment(content)) {
-      const id = editor.createComment(
-        answered.groupId,
-        answered.id,
-        { ...content, meta: { blockId: this.blockId } },
-        answered.abstract,
-      );
-      editor.callbacks.onReplyComment?.(editor, editor.getCommentData(id), content.blocks);
-    }
+    if (!isEmptyComment(content)) sendReply(this.editor, this.answered, content, this.blockId);
     this.handlers.onClose();
   }
 }

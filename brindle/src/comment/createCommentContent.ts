@@ -6,7 +6,7 @@ import { getInnerCallbacks } from "../editor/innerCallbacks.ts";
 import { uploadForComment } from "../editor/uploads/uploads.ts";
 import { t } from "../locale/i18n.ts";
 
-const MAX_COMMENT_LENGTH = 800;
+export const MAX_COMMENT_LENGTH = 800;
 
 /** These stand for the note's own elements, widgets and state. */
 const NOTE_OPTIONS = [
