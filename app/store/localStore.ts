@@ -1,7 +1,10 @@
-import { type KEY_APP_LOCKED, type KEY_LOCK_ABANDONED, Logger } from "../../base/index.ts";
+import {
+  type KEY_APP_LOCKED,
+  type KEY_LOCK_ABANDONED,
+  type KEY_OPEN_DESKTOP_ALWAYS,
+  Logger,
+} from "../../base/index.ts";
 
-/** The desktop layout was chosen on a mobile device. */
-export const KEY_OPEN_DESKTOP_ALWAYS = "openDesktopAlways";
 /** This installation's device id, from a device verification. */
 export const KEY_ORV_DEVICE_ID = "orv_device_id";
 /** Guids of the users whose app lock is on. */

@@ -13,6 +13,8 @@ import { AppLockPasswordDialog, PasswordDialogType } from "./AppLockPasswordDial
 import { genLockerAESPassword } from "./genLockerAESPassword.ts";
 
 const IDLE_MINUTES = [5, 10, 15, 20, 30];
+const MOBILE_IDLE_MINUTES = [0, 1, ...IDLE_MINUTES];
+const TIMER_TEXT_IDS = ["setting.appLock.timer.immediately", "setting.appLock.timer.oneMin"] as const;
 
 /** The settings of the app lock. Turning it off keeps its password for the next time. */
 export const AppLockGroup = observer(function AppLockGroup({ user }: { user: UserServices }) {
@@ -21,6 +23,7 @@ export const AppLockGroup = observer(function AppLockGroup({ user }: { user: Use
   const [dialog, setDialog] = useState<PasswordDialogType>();
   const { open, checkOperation, timer, password } = display.appLockData;
   const { userGuid } = user.account;
+  const { isMobile } = window.orvApp;
   useEffect(() => setLockListed(userGuid, open), [userGuid, open]);
 
   const change = (changes: Partial<AppLockData>) => display.updateAppLockerInfo({ ...display.appLockData, ...changes });
@@ -48,20 +51,22 @@ export const AppLockGroup = observer(function AppLockGroup({ user }: { user: Use
       titleId="setting.appLock"
       beside={<StyledSwitch size="small" checked={open} slotProps={{ input }} onChange={toggle} />}
     >
-      <SettingInfo id="setting.appLock.info" />
+      <SettingInfo id={isMobile ? "setting.appLock.mobile.info" : "setting.appLock.info"} />
       <SettingLine>
-        <SettingCheckbox
-          labelId="setting.appLock.info.checkOperation"
-          disabled={!open}
-          value={checkOperation}
-          onChange={(checked) => change({ checkOperation: checked })}
-        />
+        {!isMobile && (
+          <SettingCheckbox
+            labelId="setting.appLock.info.checkOperation"
+            disabled={!open}
+            value={checkOperation}
+            onChange={(checked) => change({ checkOperation: checked })}
+          />
+        )}
         <SettingSelect
           labelId="setting.appLock.info.checkOperation"
           minWidth={120}
           disabled={!open || !checkOperation}
-          options={IDLE_MINUTES}
-          optionText={(min) => text("setting.appLock.timer", { min })}
+          options={isMobile ? MOBILE_IDLE_MINUTES : IDLE_MINUTES}
+          optionText={(min) => text(TIMER_TEXT_IDS[min] ?? "setting.appLock.timer", { min })}
           value={timer}
           onChange={(minutes) => change({ timer: minutes })}
         />

@@ -2,12 +2,14 @@ import { styled } from "@mui/material/styles";
 import { LayoutTemplate } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
+import { KEY_OPEN_DESKTOP_ALWAYS } from "../../../base/index.ts";
 import { showTemplatesSettings } from "../../store/eventBus.ts";
 import { useText } from "../../store/i18n/useText.ts";
+import { LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../store/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
-import { SettingCheckbox } from "../../uikit/dialogs/settingKit.tsx";
+import { SettingButton, SettingCheckbox, SettingInfo } from "../../uikit/dialogs/settingKit.tsx";
 import { AutoThemeImage, DarkThemeImage, LightThemeImage } from "../../uikit/icons/illustrations.tsx";
 import { LinkButton, SettingGroup, SettingLine } from "./settingControls.tsx";
 
@@ -53,6 +55,21 @@ function PreviewCheckbox() {
   return <SettingCheckbox labelId="setting.previewFiles" value={preview} onChange={change} />;
 }
 
+/** A browser chooses the layout as the page starts. */
+function LayoutSwitch() {
+  const isDesktop = LocalStore.get(KEY_OPEN_DESKTOP_ALWAYS) === true || !window.orvApp.isMobile;
+  const change = () => {
+    LocalStore.set(KEY_OPEN_DESKTOP_ALWAYS, !isDesktop);
+    location.reload();
+  };
+  return (
+    <SettingGroup titleId="setting.switchUI">
+      <SettingInfo id="setting.switchUIInfo" />
+      <SettingButton id={isDesktop ? "setting.toMobile" : "setting.toDesktop"} onClick={change} />
+    </SettingGroup>
+  );
+}
+
 export const PreferenceSection = observer(function PreferenceSection() {
   const { display } = useAppStore();
   const text = useText();
@@ -69,6 +86,7 @@ export const PreferenceSection = observer(function PreferenceSection() {
           ))}
         </SettingLine>
       </SettingGroup>
+      {!isDesktopApp && <LayoutSwitch />}
       <SettingGroup titleId="setting.category">
         <SettingCheckbox
           labelId="setting.showNotesCount"

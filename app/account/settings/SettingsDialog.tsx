@@ -32,8 +32,12 @@ const entries = [
   { type: SettingType.SECURITY, Icon: ShieldCheck },
 ];
 
+/** Too narrow for the sections beside the page: they stand in a row above it. */
+const NARROW = "@media (width < 600px)";
+
 const Frame = styled(DialogFrame)({
   "& .MuiDialog-paper": { flexDirection: "row", height: 640, maxHeight: "calc(100% - 32px)", padding: 0 },
+  [NARROW]: { "& .MuiDialog-paper": { flexDirection: "column", height: "100%" } },
 });
 
 const Sections = styled(Tabs)(({ theme }) => ({
@@ -58,11 +62,18 @@ const Sections = styled(Tabs)(({ theme }) => ({
     "&.Mui-selected": { color: theme.color.baseText, backgroundColor: theme.backgroundColor.settingActive },
     "&.Mui-focusVisible": { outline: `2px solid ${theme.borderColor.active}`, outlineOffset: -2 },
   },
+  [NARROW]: {
+    width: "auto",
+    padding: "8px 44px 4px 8px",
+    "& .MuiTabs-list": { flexFlow: "row wrap" },
+    "& .MuiTab-icon": { display: "none" },
+    "& .MuiTab-root": { minWidth: 0 },
+  },
 }));
 
-const Page = styled("div")({ flex: 1, minWidth: 0, display: "flex", flexDirection: "column" });
-const Title = styled(SettingTitle)({ padding: "0 40px" });
-const Scroller = styled("div")({ flex: 1, padding: "0 40px 16px", overflowY: "auto" });
+const Page = styled("div")({ flex: 1, minWidth: 0, minHeight: 0, display: "flex", flexDirection: "column" });
+const Title = styled(SettingTitle)({ padding: "0 40px", [NARROW]: { display: "none" } });
+const Scroller = styled("div")({ flex: 1, padding: "0 40px 16px", overflowY: "auto", [NARROW]: { paddingInline: 16 } });
 
 interface SettingsDialogProps {
   open: boolean;

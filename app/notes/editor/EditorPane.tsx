@@ -17,7 +17,7 @@ const NARROW_COMMENTS_WIDTH = 220;
 const Scroller = styled("div")(({ theme }) => {
   const { rightSidebarWidth, rightSidebarRight, commentMiniWidth } = theme.editor;
   return {
-    "--gutter": "48px",
+    "--gutter": theme.isMobile ? "24px" : "48px",
     position: "absolute",
     inset: 0,
     // Whatever the editor does inside lays out nothing around it.
@@ -73,7 +73,9 @@ const Scroller = styled("div")(({ theme }) => {
     "& .desktop-editor": { display: "flex", flex: 1, minWidth: 0 },
     "& .desktop-editor > .editor-main": { minWidth: 0, margin: 0, backgroundColor: "transparent" },
     "& .desktop-editor > .editor-main > .root-container-extend": { maxWidth: COLUMN_WIDTH },
-    "& .desktop-editor > .editor-main > * > .root-container": { padding: "40px 8px 96px var(--gutter)" },
+    "& .desktop-editor > .editor-main > * > .root-container": {
+      padding: `40px ${theme.isMobile ? 16 : 8}px 96px var(--gutter)`,
+    },
     // The first card lines up with the text.
     "& .editor-templates": { left: `calc((100% - ${COLUMN_WIDTH}) / 2 + var(--gutter) - 20px)` },
     "& .root-container > .text-block:not(.title-block)": {

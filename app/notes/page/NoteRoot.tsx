@@ -7,7 +7,7 @@ import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { NoteViewerContext, type NoteViewerHandle, placeholderHandle } from "../NoteViewerHandle.ts";
-import { MobileNoteHeader } from "../toolbar/MobileNoteHeader.tsx";
+import { MOBILE_HEADER_PX, MobileNoteHeader } from "../toolbar/MobileNoteHeader.tsx";
 import { NoteSidebar } from "../toolbar/NoteSidebar.tsx";
 import { LoadErrorPanel } from "../views/LoadErrorPanel.tsx";
 import { LoadingBar } from "../views/LoadingBar.tsx";
@@ -15,7 +15,13 @@ import { ExtraPane } from "./ExtraPane.tsx";
 import { ExtraSplit } from "./ExtraSplit.tsx";
 import { NoteView } from "./NoteView.tsx";
 
-const Root = styled("div")({ position: "relative", flex: 1, height: "100%", minWidth: 0, minHeight: 0 });
+const Root = styled("div")(({ theme }) => ({
+  position: "relative",
+  flex: 1,
+  height: theme.isMobile ? `calc(100% - ${MOBILE_HEADER_PX}px)` : "100%",
+  minWidth: 0,
+  minHeight: 0,
+}));
 
 interface NoteRootProps {
   /** Lets the outline through although the extra pane is disabled. */

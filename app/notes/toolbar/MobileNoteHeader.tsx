@@ -10,16 +10,18 @@ import { useText } from "../../store/i18n/useText.ts";
 import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../NoteContext.ts";
-import { KindButtons } from "./KindButtons.tsx";
+import { useNoteViewer } from "../NoteViewerHandle.ts";
 import { ReadEditButton } from "./ReadEditButton.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 import { type PanelType, useToolbarPanels } from "./useToolbarPanels.tsx";
+
+export const MOBILE_HEADER_PX = 48;
 
 const Bar = styled("div")(({ theme }) => ({
   display: "flex",
   alignItems: "center",
   gap: 8,
-  height: 48,
+  height: MOBILE_HEADER_PX,
   padding: "0 8px",
   color: theme.color.mobileHeader,
   backgroundColor: theme.backgroundColor.mobileHeader,
@@ -29,7 +31,8 @@ const Bar = styled("div")(({ theme }) => ({
 /** The tools of a note on a phone, in a bar above it. */
 export const MobileNoteHeader = observer(function MobileNoteHeader() {
   const note = useCurrentNote();
-  const isEditing = useAppStore().noteViews.getNoteViewState(note.docGuid)?.operationMode === "readOrWrite";
+  const viewer = useNoteViewer();
+  const { operationMode, isMindMapMode } = useAppStore().noteViews.getNoteViewState(note.docGuid) ?? {};
   const { togglePanel, panel } = useToolbarPanels(null);
   const text = useText();
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
@@ -42,8 +45,7 @@ export const MobileNoteHeader = observer(function MobileNoteHeader() {
         <ChevronLeft />
       </ToolbarButton>
       <ReadEditButton />
-      {isOutlineNote(note.type) && <KindButtons />}
-      {isEditing && (
+      {operationMode === "readOrWrite" && (
         <ToolbarButton tipId="styleModal.style" onClick={() => togglePanel("style")}>
           <ALargeSmall />
         </ToolbarButton>
@@ -53,7 +55,11 @@ export const MobileNoteHeader = observer(function MobileNoteHeader() {
       </ToolbarButton>
       <Menu open={!!menuAnchor} anchorEl={menuAnchor} onClick={closeMenu} onClose={closeMenu}>
         {entry("toolbar.share", "share")}
-        {!isOutlineNote(note.type) && entry("toolbar.outline", "toc")}
+        {isOutlineNote(note.type) ? (
+          <MenuItem onClick={() => viewer?.setMindMapMode?.(!isMindMapMode)}>{text("toolbar.mindMap")}</MenuItem>
+        ) : (
+          entry("toolbar.outline", "toc")
+        )}
         {entry("toolbar.info", "info")}
         {!isCoEditNote(note.type) && entry("toolbar.attachment", "attachments")}
         {entry("toolbar.comment", "comments")}

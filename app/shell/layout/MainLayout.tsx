@@ -1,7 +1,7 @@
 import { styled, useTheme } from "@mui/material/styles";
 import { clamp } from "es-toolkit";
 import { observer } from "mobx-react-lite";
-import { type ReactNode, useEffect, useMemo } from "react";
+import { Fragment, type ReactNode, useEffect, useMemo } from "react";
 import { addLogoutListener } from "../../store/eventBus.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DndProvider } from "../dnd/DndProvider.tsx";
@@ -9,6 +9,7 @@ import { TreeDndRules } from "../dnd/TreeDndRules.ts";
 import { pushRoute } from "../entry/route.ts";
 import { LeftPane } from "../leftPane/LeftPane.tsx";
 import { MiddlePane } from "../middlePane/MiddlePane.tsx";
+import { NarrowScreenScroller } from "./NarrowScreenScroller.tsx";
 import { RightPane } from "./RightPane.tsx";
 import { SplitPane } from "./SplitPane.tsx";
 import { TemplateEditingCover } from "./TemplateEditingCover.tsx";
@@ -21,6 +22,16 @@ const sidePanes = {
   leftPane: { fromCount: 3, min: 120, max: 320, neighbour: "middlePane" },
   middlePane: { fromCount: 2, min: 200, max: 800, neighbour: "rightPane" },
 } as const;
+
+const RESIZER_PX = 6;
+/** In a narrow window the side panes give way, down to their least widths, to leave the note this much. */
+const NOTE_PX = 420;
+
+/** What a side pane leaves to the panes on its right. */
+const keptFreePx = {
+  middlePane: RESIZER_PX + NOTE_PX,
+  leftPane: 2 * RESIZER_PX + sidePanes.middlePane.min + NOTE_PX,
+};
 
 /** Only this reads the widths. Its children are the same elements on each render, so a drag draws no pane again. */
 const SideSplit = observer(function SideSplit({
@@ -41,6 +52,7 @@ const SideSplit = observer(function SideSplit({
       maxSize={max}
       allowResize={shown}
       onChange={name === "leftPane" ? display.setLeftPaneSize : display.setMiddlePaneSize}
+      pane1Style={window.orvApp.isMobile ? undefined : { maxWidth: `max(${min}px, 100% - ${keptFreePx[name]}px)` }}
       resizerStyle={{ background: `linear-gradient(to right, ${colors[name]} 50%, ${colors[neighbour]} 50%)` }}
     >
       {children}
@@ -54,18 +66,21 @@ export function MainLayout() {
   const dndRules = useMemo(() => new TreeDndRules(store), [store]);
   useLayoutCommands();
   useEffect(() => addLogoutListener(() => pushRoute("/login")), []);
+  const Frame = window.orvApp.isMobile ? NarrowScreenScroller : Fragment;
 
   return (
     <Layout className="orvella-main-layout">
       <TemplateEditingCover>
         <DndProvider hooks={dndRules}>
-          <SideSplit name="leftPane">
-            <LeftPane />
-            <SideSplit name="middlePane">
-              <MiddlePane />
-              <RightPane />
+          <Frame>
+            <SideSplit name="leftPane">
+              <LeftPane />
+              <SideSplit name="middlePane">
+                <MiddlePane />
+                <RightPane />
+              </SideSplit>
             </SideSplit>
-          </SideSplit>
+          </Frame>
         </DndProvider>
       </TemplateEditingCover>
     </Layout>

@@ -13,7 +13,7 @@ const Pane = styled("main")(({ theme }) => ({
 export function RightPane() {
   return (
     <Pane className="orvella-right-pane">
-      <WindowSystemButtons />
+      {!window.orvApp.isMobile && <WindowSystemButtons />}
       <NoteArea />
     </Pane>
   );

@@ -123,6 +123,7 @@ export const UserMenu = observer(function UserMenu() {
           </div>
           {account.email && <div>{account.email}</div>}
           {account.mobile && <div>{account.mobile}</div>}
+          <DialogButton id="userMenu.settings" onClick={closingFor(showSettings)} />
           <DialogButton id="userMenu.logout" onClick={logOut} />
         </Sheet>
       ) : (

@@ -1,4 +1,5 @@
 // "bridge.js": gives the pages of the browser deployment the `orvApp` that the desktop shell would give them.
+import { KEY_OPEN_DESKTOP_ALWAYS } from "../../../base/index.ts";
 import { createOrvApp } from "../createOrvApp.ts";
 import { exposeOrvApp } from "../exposeOrvApp.ts";
 import { browserTransport } from "./browserTransport.ts";
@@ -12,12 +13,23 @@ function applyForMainWindow(onElected: () => void): void {
   void navigator.locks.request("orv-main-window", () => new Promise<never>(onElected));
 }
 
+/** The layout that was chosen in the settings. Without a choice only a phone gets the mobile one, and no tablet. */
+function chooseLayout(): "desktop" | "mobile" {
+  const isPhone = navigator.userAgent.includes("Mobile") && !navigator.userAgent.includes("iPad");
+  const chosen = localStorage.getItem(KEY_OPEN_DESKTOP_ALWAYS);
+  if (chosen === "false" || (isPhone && chosen !== "true")) return "mobile";
+  // A phone then shows the page at a desktop's width, zoomed out.
+  if (isPhone) document.querySelector("meta[name=viewport]")?.setAttribute("content", "width=1024");
+  return "desktop";
+}
+
 if (!Object.hasOwn(window, "orvApp")) {
   let isMainWindow = false;
   applyForMainWindow(() => (isMainWindow = true));
   exposeOrvApp({
     ...createOrvApp(browserTransport, []),
     isDesktopApp: false,
+    isMobile: chooseLayout() === "mobile",
     defaultServerUrl: location.origin,
     get isMainWindow() {
       return isMainWindow;

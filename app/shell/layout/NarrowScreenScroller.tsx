@@ -1,0 +1,42 @@
+import { styled } from "@mui/material/styles";
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useRef } from "react";
+import { addActivePaneEvent, PaneType } from "../../store/eventBus.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+
+/** The strip on the right of a side pane. */
+const RESIZER_PX = 6;
+const MIN_NOTE_PANE_PX = 480;
+
+const Scroller = styled("div")({ position: "absolute", inset: 0, overflow: "auto hidden", scrollbarWidth: "none" });
+
+/**
+ * A phone is narrower than the panes side by side. They then scroll sideways, so that the note is not squeezed out, and
+ * the pane that the user turns to is brought into view.
+ */
+export const NarrowScreenScroller = observer(function NarrowScreenScroller({ children }: { children: ReactNode }) {
+  const { display, paneCount } = useAppStore();
+  const scroller = useRef<HTMLDivElement>(null);
+  const leftPx = paneCount === 3 ? display.leftPaneSize + RESIZER_PX : 0;
+  const middlePx = paneCount >= 2 ? display.middlePaneSize + RESIZER_PX : 0;
+
+  useEffect(
+    () =>
+      addActivePaneEvent((pane) => {
+        const starts = {
+          [PaneType.GROUP_LIST]: 0,
+          [PaneType.NODE_LIST]: leftPx,
+          [PaneType.NODE_VIEWER]: leftPx + middlePx,
+        };
+        scroller.current?.scrollTo({ left: starts[pane] });
+      }),
+    [leftPx, middlePx],
+  );
+
+  const minWidth = `calc(${leftPx + middlePx}px + min(100%, ${MIN_NOTE_PANE_PX}px))`;
+  return (
+    <Scroller ref={scroller}>
+      <div style={{ position: "relative", height: "100%", minWidth }}>{children}</div>
+    </Scroller>
+  );
+});
