@@ -10,6 +10,7 @@ import type { PasswordChoice } from "./showSetPasswordDialog.ts";
 
 const AT_CARET = -2;
 const COMMAND_PREFIX = "encryptText/";
+const SELECTED_CLASS = "encrypt-text-select";
 
 export enum EncryptTextStatus {
   UNKNOWN = -1,
@@ -39,12 +40,21 @@ function textOf(block: HTMLElement): EncryptedText {
   return found;
 }
 
+function clearSelectionMarks(): void {
+  for (const element of document.querySelectorAll(`.${SELECTED_CLASS}`)) element.classList.remove(SELECTED_CLASS);
+}
+
 function open(block: HTMLElement): void {
   const editor = window.Brindle.getEditor(block);
   const secret = textOf(block);
   const host = (editor.options.isMobile && options.callbacks) || {};
-  if (secret.isLocked && host.onMobileInputEncryptTextPassword)
+  if (editor.options.isMobile && !editor.isReadOnly()) editor.selectBlock(block, 1);
+  if (secret.isLocked && host.onMobileInputEncryptTextPassword) {
+    // The host's dialog takes the focus, so a mark has to say which block it asks about.
+    clearSelectionMarks();
+    secret.element.classList.add(SELECTED_CLASS);
     return host.onMobileInputEncryptTextPassword(editor, block, secret.prompt);
+  }
   secret.open();
   if (!secret.isLocked && secret.isOwner && !editor.isReadOnly())
     host.onMobileEditEncryptText?.(editor, block, secret.data.hasPassword);
@@ -108,7 +118,7 @@ const EncryptTextEmbed: EmbedClass = {
     else if (command === "lock") secret.lock();
     else if (command === "setPassword") void secret.askForNewPassword();
     else if (command === "setPasswordResult") secret.setPassword(data as PasswordChoice);
-    else if (command === "mobileUnselect") block.querySelector<HTMLElement>(":focus")?.blur();
+    else if (command === "mobileUnselect") clearSelectionMarks();
     else if (command === "unlock") {
       const fits = secret.unlock((data as { password: string }).password);
       options.callbacks?.onMobileCheckedEncryptTextPassword?.(window.Brindle.getEditor(block), block, fits);

@@ -1,6 +1,15 @@
 import type { Editor } from "../../../brindle/index.ts";
 import { add, ICONS, text } from "./elements.ts";
 
+declare global {
+  interface Window {
+    /** Set by a host whose page reaches under the status bar of a phone. */
+    safeAreaInset?: { top?: number };
+  }
+}
+
+const SAFE_AREA_OFFSET_PX = 64;
+
 export interface PasswordChoice {
   password: string;
   prompt: string;
@@ -47,7 +56,7 @@ export function showSetPasswordDialog(editor: Editor, block: HTMLElement): Promi
         popoverTarget: anchor,
         placement: "bottom",
         maxWidth: "none",
-        offset: [0, 0],
+        offset: [0, window.safeAreaInset?.top ? SAFE_AREA_OFFSET_PX : 0],
       },
       onHidden() {
         anchor.remove();

@@ -1,6 +1,7 @@
 // The two surfaces that open over an encrypted-text block, in its tools: one asks for the password, one edits the text.
 import { Owner } from "../../../base/index.ts";
 import { add, ICONS, keepFocusOnPress, text } from "./elements.ts";
+import { MOBILE_PANE_CLASS } from "./mobileText.ts";
 
 const CONTAINER_CLASS = "embed-encrypt-text-edit-container";
 const EDITING_CLASS = "block-tool-editing";
@@ -98,19 +99,27 @@ export function showUnlockView(
   return view;
 }
 
-/** `onChange` gets the whole text after every input, and has to store it. */
-export function showEditView(block: HTMLElement, initial: string, onChange: (area: HTMLTextAreaElement) => void) {
+/** `onChange` gets the whole text after every input, and has to store it. `isDeletion`: it was a backward one. */
+export function showEditView(
+  block: HTMLElement,
+  initial: string,
+  onChange: (area: HTMLTextAreaElement, isDeletion: boolean) => void,
+) {
   const view = new BlockView(block);
   const container = add(
     view.overlay,
     "div",
     "embed-encrypt-text-edit-textarea-container editor-encrypt-text-plaintext-container",
   );
+  container.classList.toggle(MOBILE_PANE_CLASS, window.Brindle.getEditor(block).options.isMobile);
   const area = add(container, "textarea", "editor-encrypt-text-plaintext embed-encrypt-text-edit-textarea");
   Object.assign(area, { value: initial, spellcheck: false, autocomplete: "off" });
   Object.assign(area, { placeholder: text("plainTextPlaceholder"), ariaLabel: text("encryptText") });
-  area.addEventListener("input", (event) => (event as InputEvent).isComposing || onChange(area));
-  area.addEventListener("compositionend", () => onChange(area));
+  area.addEventListener("input", (event) => {
+    const { isComposing, inputType } = event as InputEvent;
+    if (!isComposing) onChange(area, inputType === "deleteContentBackward");
+  });
+  area.addEventListener("compositionend", () => onChange(area, false));
   area.focus();
   area.setSelectionRange(initial.length, initial.length);
   area.scrollTop = area.scrollHeight;

@@ -101,7 +101,7 @@ export class PopoverDialog extends DialogBase {
       return new DOMRect(x + (width - offsetWidth) / 2, y + (height - offsetHeight) / 2, 0, 0);
     };
     // Every click in the note is one on this anchor, and has to count as a click outside.
-    return { getReferenceClientRect, offset: [0, 0], trigger: "manual" };
+    return { getReferenceClientRect, offset: this.options.popoverOptions.offset ?? [0, 0], trigger: "manual" };
   }
 
   private listenWhileShown(scroller: HTMLElement | null): void {
