@@ -2,12 +2,13 @@
 import { appendFile, readFile } from "node:fs/promises";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import type {} from "../brindle/index.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
-import { activePane, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
+import { activePane, editAtEnd, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
@@ -22,7 +23,7 @@ beforeAll(async () => {
   [laptop, browser] = await Promise.all([launchDesktop(), openBrowserClient(inject("serverUrl"))]);
   await Promise.all([signIn(laptop.page, account, cable.url), signIn(browser.page, account)]);
   await Promise.all([syncNow(laptop.page), syncNow(browser.page)]);
-}, 120_000);
+});
 
 afterAll(async () => {
   cable.dispose();
@@ -89,6 +90,36 @@ test("a picture pasted without a network, and from there into another note, reac
   }
 });
 
+test("a picture that is on its way at a crash is there when its note is edited again", async () => {
+  await writeNewNote(laptop.page, "Crash", "");
+  await laptop.page.evaluate(() => void (XMLHttpRequest.prototype.send = () => {}));
+  await pasteFile(
+    laptop.page,
+    "late.svg",
+    "image/svg+xml",
+    '<svg xmlns="http://www.w3.org/2000/svg" width="77" height="9"/>',
+  );
+  await noteRow(laptop.page, "Crash").waitFor();
+  const isOnDisk = async (root: HTMLElement) => {
+    const { appId, docId, userId } = window.Brindle.getEditor(root).auth;
+    const opening = indexedDB.open("orv-editor-uploads");
+    await new Promise((resolve) => (opening.onsuccess = resolve));
+    const files = opening.result.transaction("files").objectStore("files").getAll();
+    await new Promise((resolve) => (files.onsuccess = resolve));
+    opening.result.close();
+    const doc = JSON.stringify(await window.Brindle.getOfflineDocData(appId, docId, userId));
+    return doc.includes("uploadId") && (files.result as { file: File }[]).some(({ file }) => file.name === "late.svg");
+  };
+  await waitUntil(() => activePane(laptop.page).locator(".root-container").evaluate(isOnDisk));
+  await laptop.kill();
+
+  await laptop.start();
+  await waitForMainLayout(laptop.page);
+  await openNote(laptop.page, "Crash");
+  await editAtEnd(laptop.page);
+  await expectPicture(laptop.page, 77);
+});
+
 test("a file is edited in another program and goes back into its note", async () => {
   const { page } = laptop;
   await writeNewNote(page, "Minutes", "");
@@ -135,7 +166,7 @@ test("while a file is on its way its note stays open and editable, and the page 
 
   await network.evaluate(({ resume }) => resume());
   await activePane(page).getByRole("button", { name: "Download" }).waitFor();
-  expect(await objects()).toBe(false);
+  await expectSoon(objects, false);
 });
 
 test("a program added without a network is never run, and its later refusal is told", async () => {

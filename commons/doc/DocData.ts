@@ -104,6 +104,8 @@ export interface TableBlockFields {
 export interface EmbedData {
   /** Resource name or address; several pictures are joined with "|". */
   src?: string;
+  /** Only while the file is on its way: what the device that has it knows it by. */
+  uploadId?: string;
   [field: string]: unknown;
 }
 

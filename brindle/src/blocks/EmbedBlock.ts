@@ -68,7 +68,7 @@ export const embedBlock: BlockClass = {
     return { embedType, embedData: embedData ?? {}, ...(align && { align }) };
   },
 
-  createBlockContent(editor, _id, data) {
+  createBlockContent(editor, id, data) {
     const { embedType, embedData } = data;
     assert(typeof embedType === "string" && isEmbedData(embedData), "no embed type or no embed data");
     // The container inherits its editability, so it follows the editor's read-only switch and the block's lock.
@@ -77,6 +77,7 @@ export const embedBlock: BlockClass = {
       container.appendChild(Embed.createEmbed(editor, container, embedType, embedData, data)),
       EDITOR_CLASS.EMBED,
     );
+    if ("uploadId" in embedData) editor.noticePlaceholder(id);
     return container;
   },
 

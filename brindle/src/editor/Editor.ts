@@ -94,6 +94,7 @@ import * as fileEdits from "../office-files/fileEdits.ts";
 import { insertEmptyImage } from "../plugins/embeds/image/showAddImageDialog.ts";
 import * as media from "./uploads/insertMedia.ts";
 import * as resourceUrls from "./uploads/resourceUrls.ts";
+import { noticePlaceholder } from "./uploads/resumeUploads.ts";
 import * as runningUploads from "./uploads/runningUploads.ts";
 import * as uploads from "./uploads/uploads.ts";
 import * as view from "./viewModes.ts";
@@ -539,6 +540,7 @@ export class Editor extends EditorState {
   readonly setFileDisplayType = this.forward(fileEdits.setFileDisplayType);
   readonly fullscreenPreviewFile = this.forward(fileEdits.fullscreenPreviewOfficeByElement);
   readonly isPreviewEnabled = this.forward(media.isPreviewEnabled);
+  readonly noticePlaceholder = (blockId: string): void => noticePlaceholder(this, blockId);
   readonly runUpload = <Result>(work: () => Promise<Result>): Promise<Result> => runningUploads.runUpload(this, work);
   readonly isUploading = this.forward(runningUploads.isUploading);
   readonly waitForUploads = this.forward(runningUploads.waitForUploads);

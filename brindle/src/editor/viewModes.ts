@@ -11,6 +11,7 @@ import { updatePlaceholder } from "./placeholders.ts";
 import { getCurrentCommandTarget } from "./registry.ts";
 import { scrollToMiddleView } from "./scrolling.ts";
 import { autoShowHideTemplates } from "./templates/selectTemplate.ts";
+import { resumeUploads } from "./uploads/resumeUploads.ts";
 
 const CURSOR_STYLE_ID = "editor-cursor";
 
@@ -48,6 +49,7 @@ export function setReadOnly(editor: Editor, readonly: boolean): void {
   }
   editor.scheduleCodeHighlightUpdate();
   autoShowHideTemplates(editor);
+  resumeUploads(editor);
   editor.callbacks.onReadonlyChange?.(editor, readonly);
   for (const element of rootElement.querySelectorAll<HTMLElement>(".hide-when-readonly")) {
     element.style.opacity = inEffect ? "0" : "1";

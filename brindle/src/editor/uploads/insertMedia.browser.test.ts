@@ -1,5 +1,6 @@
 import { describe, expect, test, vi } from "vitest";
 import { imageKey } from "../../../../commons/index.ts";
+import { copy, paste as pasteClip } from "../../../testing/clipboard.ts";
 import { embedDataOf, openMediaEditor, pictureFile, sources } from "../../../testing/media.ts";
 import type { TestEditor } from "../../../testing/openEditor.ts";
 import { findShown, pointAt } from "../../../testing/pointer.ts";
@@ -96,6 +97,36 @@ describe("an upload", () => {
     await note.finishUploads(2);
     expect(sources(note)).toEqual(["<song.mp3>", ""]);
     expect(note.editor.undoState.hasGroup()).toBe(false);
+  });
+
+  test.each(["before", "after"])("reaches a picture that is cut, and pasted %s it ends", async (moment) => {
+    const note = await openMediaEditor(["‸"]);
+    const block = note.editor.insertImage(null, pictureFile("a.svg"), 0);
+    await expect.poll(() => sources(note)).toEqual(["<progress>", ""]);
+    if (block) note.editor.selectBlock(block, 0, 1);
+    const clip = copy("cut");
+    expect(sources(note).join()).not.toContain("<");
+    if (moment === "after") await note.finishUploads();
+
+    const other = await openMediaEditor(["‸"]);
+    await pasteClip(other, clip);
+    if (moment === "before") await note.finishUploads();
+    await other.finishUploads();
+    expect(sources(other)).toContain("<a.svg>");
+    other.editor.undo();
+    expect(sources(other)).toEqual([""]);
+  });
+
+  test("that ends while the note is only read is finished when it is edited again", async () => {
+    const note = await openMediaEditor(["‸"]);
+    note.editor.insertAudio(null, song(), 0);
+    const upload = await note.nextUpload();
+    note.editor.setReadOnly(true);
+    upload.finish();
+    await note.editor.waitForUploads();
+    note.editor.setReadOnly(false);
+    await note.finishUploads();
+    expect(sources(note)).toEqual(["<song.mp3>", ""]);
   });
 
   test.each([

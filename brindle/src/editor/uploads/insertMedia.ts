@@ -1,17 +1,19 @@
 // Blocks for pictures, sounds, films and files. A file's block shows at once, and gets its source when the upload ends.
-import { toErrorMessage } from "../../../../base/index.ts";
-import { type EmbedData, imageKey } from "../../../../commons/index.ts";
+import { type Disposer, toErrorMessage } from "../../../../base/index.ts";
+import { type EmbedData, genId, imageKey } from "../../../../commons/index.ts";
 import { notify } from "../../blocks/blockHooks.ts";
 import { isEmbedBlock } from "../../blocks/blockKinds.ts";
 import { getChildEmbed } from "../../blocks/Embed.ts";
 import type { InsertBlockOptions } from "../../interface/editOptions.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
-import { EMBED_TYPE, FilePreviewType, ReservedMediaSrcType } from "../../interface/enums.ts";
+import { EMBED_TYPE, FilePreviewType, isReservedMediaSrc, ReservedMediaSrcType } from "../../interface/enums.ts";
 import { InvalidParamError, toError } from "../../interface/errors.ts";
 import { t } from "../../locale/i18n.ts";
+import { browserHost } from "../../ot/PageHost.ts";
 import { getFileExt } from "../../utils/file.ts";
 import type { Editor } from "../Editor.ts";
 import { requireWritable } from "../permissions.ts";
+import { keepFile, releaseFile } from "./keptFiles.ts";
 
 export interface InsertMediaOptions extends InsertBlockOptions {
   /** Where the file came from, such as "clipboard". It comes back with the notice of a failed upload. */
@@ -23,11 +25,14 @@ type CompletionHook = (block: HTMLElement, data: EmbedData) => void;
 
 interface Upload {
   blockId: string;
+  uploadId: string;
   file: File;
   embedType: string;
   fileFields: EmbedData;
   operator?: string;
   onUploaded?: CompletionHook;
+  /** It finishes what was begun for another block or in another editor, and so is no step of the undo history. */
+  isResumed?: boolean;
 }
 
 /** The host has heard of these from the upload itself. */
@@ -35,6 +40,21 @@ const REPORTED_CODES = new Set(["UploadResource", "EmptyFile"]);
 
 export function isPreviewEnabled(editor: Editor, fileName: string): boolean {
   return editor.options.previewFiles?.includes(getFileExt(fileName).toLowerCase()) ?? false;
+}
+
+export function describeFile(editor: Editor, { name, size, type }: File): EmbedData {
+  const previewType = (isPreviewEnabled(editor, name) && editor.options.officeType) || FilePreviewType.CARD;
+  return { fileName: name, fileSize: size, fileType: type, previewType };
+}
+
+/** Of a placeholder that waits for its file. */
+export function getUploadId({ src, uploadId }: EmbedData): string | undefined {
+  return typeof uploadId === "string" && isReservedMediaSrc(src) ? uploadId : undefined;
+}
+
+/** Among all pages of the device. */
+export function lockUpload(uploadId: string): Promise<Disposer> {
+  return browserHost.locks.acquire(`orv-editor-upload:${uploadId}`);
 }
 
 /** A source given as text is not uploaded. Null when the host refuses the file. */
@@ -52,14 +72,15 @@ export function insertMediaFile(
 
   const embedType = editor.verifyUploadFile(source, wantedType);
   if (editor.callbacks.verifyUploadImage?.(source) === false) return null;
-  const previewType = (isPreviewEnabled(editor, source.name) && editor.options.officeType) || FilePreviewType.CARD;
-  const fileFields = { fileName: source.name, fileSize: source.size, fileType: source.type, previewType };
+  const fileFields = describeFile(editor, source);
+  const uploadId = genId();
   return editor.inUndoGroup(() => {
-    const data = { src: ReservedMediaSrcType.Loading, ...fileFields };
+    const data = { src: ReservedMediaSrcType.Loading, ...fileFields, uploadId };
     const block = editor.insertEmbed(container, index, embedType, data, options);
-    void editor.runUpload(() =>
-      upload(editor, { blockId: block.id, file: source, embedType, fileFields, operator, onUploaded }),
-    );
+    const job = { blockId: block.id, uploadId, file: source, embedType, fileFields, operator, onUploaded };
+    keepFile(editor, uploadId, source);
+    const lock = lockUpload(uploadId);
+    void editor.runUpload(() => upload(editor, job)).finally(async () => (await lock)());
     return block;
   });
 }
@@ -88,21 +109,23 @@ export function findEmbedBlock(editor: Editor, blockId: string): HTMLElement | n
   return block && isEmbedBlock(block) ? block : null;
 }
 
-async function upload(editor: Editor, job: Upload): Promise<void> {
+export async function upload(editor: Editor, job: Upload): Promise<void> {
   const report = (notice: object) => {
     const block = findEmbedBlock(editor, job.blockId);
     if (block) notify(block, "progress", notice);
   };
-  const previewUrl = URL.createObjectURL(job.file);
+  const isWaiting = (block: HTMLElement | null) => block && getUploadId(editor.getEmbedBlockEmbedData(block));
+  // A preview stores its size, which would be an undo step.
+  const previewUrl = job.isResumed ? undefined : URL.createObjectURL(job.file);
   try {
     report({ previewUrl, percentage: 0 });
     const src = await editor.uploadResource(job.file, (error, percentage) => error || report({ percentage }));
     const block = findEmbedBlock(editor, job.blockId);
-    if (!block) return;
+    if (!block || !editor.isBlockWritable(block) || (job.isResumed && !isWaiting(block))) return;
     const { width } = editor.getEmbedBlockEmbedData(block);
     const data: EmbedData = { src, ...job.fileFields, ...(width !== undefined && { width }) };
     job.onUploaded?.(block, data);
-    editor.updateEmbedData(block, data);
+    editor.updateEmbedData(block, data, { fromUndo: Boolean(job.isResumed) });
     block.classList.remove(EDITOR_CLASS.RETRY);
   } catch (thrown) {
     const error = toError(thrown);
@@ -113,7 +136,9 @@ async function upload(editor: Editor, job: Upload): Promise<void> {
     }
     showFailure(editor, job);
   } finally {
-    URL.revokeObjectURL(previewUrl);
+    if (previewUrl) URL.revokeObjectURL(previewUrl);
+    if (editor.isValid() && !isWaiting(findEmbedBlock(editor, job.blockId)))
+      releaseFile(editor, job.uploadId, job.file);
   }
 }
 

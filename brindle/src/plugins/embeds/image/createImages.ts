@@ -16,6 +16,7 @@ import {
   keepImageData,
   type Picture,
   readPictures,
+  saveImageData,
   toImageData,
   writePicture,
   writeSize,
@@ -46,12 +47,15 @@ function createEmptyBar(editor: Editor, container: HTMLElement): void {
 }
 
 /** Stores the size of an upload's preview, so that others see a placeholder of that size. */
-function lockBlockHeight(editor: Editor, preview: HTMLImageElement): void {
+function lockBlockHeight(editor: Editor, container: HTMLElement, preview: HTMLImageElement): void {
   const block = preview.isConnected ? getParentBlock(preview) : null;
   const { width, height } = preview;
   if (!block || !width || !height || !editor.isBlockWritable(block)) return;
+  const { uploadId } = saveImageData(container);
   writeSize(preview, { width, height });
-  editor.updateEmbedData(block, toImageData(readPictures(block)), { updateBlock: false });
+  const data = { ...toImageData(readPictures(block)), ...(uploadId !== undefined && { uploadId }) };
+  keepImageData(container, data);
+  editor.updateEmbedData(block, data, { updateBlock: false });
 }
 
 function createImage(editor: Editor, container: HTMLElement, picture: Picture, previewUrl?: string): HTMLImageElement {
@@ -61,7 +65,7 @@ function createImage(editor: Editor, container: HTMLElement, picture: Picture, p
     loadImage(editor, container, image, picture.source);
     if (isExternalSource(picture.source) && !editor.options.isMobile) createExternalLinkTips(wrapper);
   } else if (previewUrl) {
-    image.addEventListener("load", () => lockBlockHeight(editor, image), { once: true });
+    image.addEventListener("load", () => lockBlockHeight(editor, container, image), { once: true });
     image.src = previewUrl;
   } else {
     image.classList.add("uploading-image");

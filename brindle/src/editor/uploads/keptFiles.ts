@@ -1,0 +1,64 @@
+// The files whose blocks are still placeholders, by the `uploadId` that such a block stores. Whichever editor of this
+// device meets the placeholder next can finish the upload: after a paste, a sign-out or a crash.
+import { Dexie, type Table } from "dexie";
+import { toErrorMessage } from "../../../../base/index.ts";
+import type { Editor } from "../Editor.ts";
+
+/** The edit that names the file has reached the disk by then. */
+const DISK_LINGER_MS = 5000;
+/** The clipboard may still hold the placeholder. */
+const MEMORY_LINGER_MS = 30 * 60_000;
+/** For a note that is never edited here again. */
+const LONGEST_KEEP_MS = 30 * 86_400_000;
+
+interface FileRow {
+  key: string;
+  file: File;
+  addedMs: number;
+}
+
+const inMemory = new Map<string, File>();
+let rows: Table<FileRow, string> | undefined;
+
+function keyOf(editor: Editor, uploadId: string): string {
+  return `${editor.auth.userId}:${uploadId}`;
+}
+
+/** Never fails: without the disk an upload still runs, and is only lost with its page. */
+async function onDisk<Result>(task: (table: Table<FileRow, string>) => Promise<Result>): Promise<Result | undefined> {
+  try {
+    if (!rows) {
+      const db = new Dexie("orv-editor-uploads");
+      db.version(1).stores({ files: "key, addedMs" });
+      rows = db.table("files");
+      await rows
+        .where("addedMs")
+        .below(Date.now() - LONGEST_KEEP_MS)
+        .delete();
+    }
+    return await task(rows);
+  } catch (error) {
+    console.warn(`cannot keep the file of an upload: ${toErrorMessage(error)}`);
+    return undefined;
+  }
+}
+
+export function keepFile(editor: Editor, uploadId: string, file: File): void {
+  const key = keyOf(editor, uploadId);
+  inMemory.set(key, file);
+  // The host of a local document stores its files itself, perhaps encrypted.
+  if (!editor.isLocal()) void onDisk((table) => table.put({ key, file, addedMs: Date.now() }));
+}
+
+/** Nothing for an upload of another user or device. */
+export async function findKeptFile(editor: Editor, uploadId: string): Promise<File | undefined> {
+  const key = keyOf(editor, uploadId);
+  return inMemory.get(key) ?? (await onDisk((table) => table.get(key)))?.file;
+}
+
+export function releaseFile(editor: Editor, uploadId: string, file: File): void {
+  const key = keyOf(editor, uploadId);
+  inMemory.set(key, file);
+  setTimeout(() => inMemory.delete(key), MEMORY_LINGER_MS);
+  setTimeout(() => void onDisk((table) => table.delete(key)), DISK_LINGER_MS);
+}

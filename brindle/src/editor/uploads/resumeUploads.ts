@@ -1,0 +1,55 @@
+// A placeholder whose upload has lost sight of it gets its file from the editor that draws it next.
+import { getBlockEmbedType } from "../../blocks/Embed.ts";
+import type { Editor } from "../Editor.ts";
+import { describeFile, findEmbedBlock, getUploadId, lockUpload, upload } from "./insertMedia.ts";
+import { findKeptFile } from "./keptFiles.ts";
+import { trackUpload } from "./runningUploads.ts";
+
+/** By editor: the ids of the placeholders that have been drawn and not looked into. */
+const placeholders = new WeakMap<Editor, Set<string>>();
+
+export function noticePlaceholder(editor: Editor, blockId: string): void {
+  placeholders.set(editor, (placeholders.get(editor) ?? new Set<string>()).add(blockId));
+  editor.later(() => resumeUploads(editor));
+}
+
+/** While the note is only read, they wait. */
+export function resumeUploads(editor: Editor): void {
+  const waiting = placeholders.get(editor);
+  if (!waiting || !editor.loaded || editor.isReadOnly()) return;
+  placeholders.delete(editor);
+  for (const blockId of waiting) void resume(editor, blockId);
+}
+
+async function resume(editor: Editor, blockId: string): Promise<void> {
+  const findPlaceholder = () => {
+    const block = findEmbedBlock(editor, blockId);
+    const uploadId = block && getUploadId(editor.getEmbedBlockEmbedData(block));
+    return block && uploadId ? { block, uploadId } : undefined;
+  };
+  const uploadId = findPlaceholder()?.uploadId;
+  const file = uploadId && (await findKeptFile(editor, uploadId));
+  if (!uploadId || !file) return;
+
+  await trackUpload(editor, async () => {
+    // The first attempt may still be running, in this page or another.
+    const release = await lockUpload(uploadId);
+    try {
+      const { block } = findPlaceholder() ?? {};
+      if (!block) return;
+      if (editor.isReadOnly()) return noticePlaceholder(editor, blockId);
+      if (!editor.isBlockWritable(block)) return;
+      const embedType = getBlockEmbedType(block);
+      await upload(editor, {
+        blockId,
+        uploadId,
+        file,
+        embedType,
+        fileFields: describeFile(editor, file),
+        isResumed: true,
+      });
+    } finally {
+      release();
+    }
+  });
+}
