@@ -107,6 +107,13 @@ export class Desktop {
     return this.end("SIGTERM");
   }
 
+  /** As the close button of the system's frame does, which nothing can hold up. */
+  async closeByFrame(): Promise<void> {
+    const ended = once(this.child, "close");
+    await this.page.close();
+    await ended;
+  }
+
   /** Pulls the plug: nothing gets the chance to write. */
   async kill(): Promise<void> {
     const { processInfo } = await (await this.browser.newBrowserCDPSession()).send("SystemInfo.getProcessInfo");

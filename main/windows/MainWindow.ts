@@ -5,6 +5,7 @@ import { AppMenuBuilder } from "../menu/AppMenuBuilder.ts";
 import { initTray } from "../menu/initTray.ts";
 import type { ShellWindow } from "../shell/Shell.ts";
 import { noteFrame, openPageWindow, startLoading } from "./openPageWindow.ts";
+import { hasUnlockedNotes, lockNotesIn } from "./unlockedNotes.ts";
 import { keepBounds, recallBounds } from "./windowBounds.ts";
 
 /** Lets the animation of minimizing end before the window vanishes. */
@@ -43,9 +44,8 @@ export class MainWindow {
     });
     shell.events.on("activate", () => this.showMainWindow(pagePort));
     shell.events.on("allWindowsClosed", () => {
-      if (process.platform === "darwin" && !this.isQuitting) return;
-      this.pendingLockCheck = true;
-      shell.quit();
+      if (hasUnlockedNotes() && !this.isQuitting) void this.lockNotesUnseen();
+      else this.handleAllWindowsClosed();
     });
     await this.createMainWindow(pagePort);
     initTray(this.context, () => this.showMainWindow(pagePort));
@@ -61,6 +61,25 @@ export class MainWindow {
   buildMenu(): void {
     assert(this.window, "no main window");
     new AppMenuBuilder(this.context, this.window, this.isAppLocked).buildMenu();
+  }
+
+  private handleAllWindowsClosed(): void {
+    if (process.platform === "darwin" && !this.isQuitting) return;
+    this.pendingLockCheck = true;
+    this.context.shell.quit();
+  }
+
+  /** The end of its window is that of the last one again, unless the user has come back meanwhile. */
+  private async lockNotesUnseen(): Promise<void> {
+    const bounds = { x: 0, y: 0, width: 800, height: 600 };
+    try {
+      await lockNotesIn(
+        await openPageWindow(this.context, { bounds, offscreen: true, frame: "own", bridge: { switches: [] } }),
+      );
+    } catch (error) {
+      this.context.log.error("failed to lock the notes again: ", error);
+      this.handleAllWindowsClosed();
+    }
   }
 
   private async createMainWindow(pagePort: number): Promise<void> {

@@ -3,6 +3,7 @@ import { toOutsideUrl } from "../start/toOutsideUrl.ts";
 import { applyProxySettings } from "../settings/proxySettings.ts";
 import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
 import { askBeforeQuit } from "./quitAfterUploads.ts";
+import { followUnlockedNotes } from "./unlockedNotes.ts";
 
 export function isWebAddress(url: string): boolean {
   return /^https?:\/\//i.test(url) && URL.canParse(url);
@@ -17,7 +18,10 @@ export function noteFrame(): WindowOptions["frame"] {
 export async function openPageWindow(context: MainContext, options: WindowOptions): Promise<ShellWindow> {
   await applyProxySettings(context);
   const window = await context.shell.createWindow(options);
-  if ("switches" in options.bridge) askBeforeQuit(window);
+  if ("switches" in options.bridge) {
+    askBeforeQuit(window);
+    followUnlockedNotes(window);
+  }
   window.events.on("openRequested", (url) => {
     if (isWebAddress(url)) context.shell.openExternal(toOutsideUrl(context, url));
   });

@@ -19,6 +19,8 @@ let isLockedForGood = false;
 function setListed(note: NoteKey, isListed: boolean): void {
   const others = (LocalStore.get(KEY_UNLOCKED_NOTES) ?? []).filter((id) => id !== idOf(note));
   LocalStore.set(KEY_UNLOCKED_NOTES, isListed ? [...others, idOf(note)] : others);
+  // The desktop shell does not end while there is one.
+  window.orvApp.windowManager.sendMessage("onNoteUnlocked", idOf(note), isListed);
 }
 
 export function listUnlockedNotes(): NoteKey[] {

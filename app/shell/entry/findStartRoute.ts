@@ -66,6 +66,8 @@ export async function findStartRoute(onMigration: (percent: number) => void): Pr
     const account = await findAccount(query, onMigration);
     if (!account) return "/login";
     await getAppStore().setCurrentUser(rendererSdk.getUserService(account));
+    // An unseen window, in which binding the user finishes what a closed one has left undone.
+    if (page === "cleanUp") return "/";
     return page === "view" || page === "note" ? `/${page}` : "/app";
   } catch (err) {
     Logger.error("initUser", { err });

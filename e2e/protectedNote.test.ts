@@ -1,0 +1,47 @@
+// What a protected note leaves on the disk when nothing can hold up the end of its window.
+import { readdir, readFile } from "node:fs/promises";
+import { join } from "node:path";
+import { expect, inject, test } from "vitest";
+import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
+import { launchDesktop } from "./testing/launchDesktop.ts";
+import { activePane, noteRow } from "./testing/notes.ts";
+import { opened } from "./testing/opened.ts";
+import { createAccount, signIn } from "./testing/signIn.ts";
+import { waitUntil } from "./testing/waitUntil.ts";
+
+const PASSWORD = "sesame42";
+const SECRET = "Under the third stone";
+
+async function findFilesWith(text: string, folder: string): Promise<string[]> {
+  const found: string[] = [];
+  for (const name of await readdir(folder, { recursive: true })) {
+    // A folder, or a file that has gone meanwhile.
+    const bytes = await readFile(join(folder, name)).catch(() => undefined);
+    if (bytes?.includes(text)) found.push(name);
+  }
+  return found;
+}
+
+test("an open protected note is locked again when the system's frame closes the last window", async (context) => {
+  const serverUrl = inject("serverUrl");
+  const account = await createAccount();
+  const { kb, kbGuid, container } = await signInDevice({ ...account, serverUrl });
+  await kb.certApi.initCert(PASSWORD, "", "");
+  const fields = { kbGuid, category: "/My Notes/", title: "Diary", html: `<p>${SECRET}</p>` };
+  await kb.docApi.createProtectedDoc(fields, PASSWORD);
+  const ignore = () => Promise.resolve();
+  await container.get("doc.service").uploadDocuments(kbGuid, ignore, ignore, async () => false);
+
+  const desktop = await opened(context, launchDesktop());
+  const { page } = desktop;
+  const stored = join(desktop.userDataDir, "chromium", "Default", "Service Worker", "CacheStorage");
+  await signIn(page, account, serverUrl);
+  await noteRow(page, "Diary").click();
+  await page.getByLabel(/^Encryption password/).fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await activePane(page).frameLocator("iframe").getByText(SECRET).waitFor();
+  await waitUntil(async () => (await findFilesWith(SECRET, stored)).length);
+
+  await desktop.closeByFrame();
+  expect(await findFilesWith(SECRET, desktop.userDataDir)).toEqual([]);
+});
