@@ -96,12 +96,17 @@ test("another note has its comments in a dialog, and goes back to an earlier ver
   await noteRow(page, "Soup").click();
 
   await button("Show Comment").click();
-  await write("Too **hot** now");
+  await write("Too **hot** ");
+  // Closing the dialog keeps what was typed.
+  await page.keyboard.press("Escape");
+  await page.locator(".writing").waitFor({ state: "detached" });
+  await button("Show Comment").click();
+  await write("now");
   // The editor's own popups lie over the dialog.
   await page.locator(".writing .editor-block").dblclick({ position: { x: 8, y: 8 } });
   await button("Italic").click();
   await button("Send").click();
-  await page.locator("article .style-bold", { hasText: "hot" }).waitFor();
+  await page.locator("article", { hasText: "Too hot now" }).locator(".style-bold", { hasText: "hot" }).waitFor();
   await page.getByRole("heading", { name: "Comment 1" }).waitFor();
   await button("Delete").click();
   await page.getByRole("heading", { name: "Comment 0" }).waitFor();
@@ -110,10 +115,14 @@ test("another note has its comments in a dialog, and goes back to an earlier ver
   await openHistory();
   const version = page.frameLocator(".MuiDialog-root iframe");
   await version.locator("del", { hasText: "salt" }).waitFor();
-  await page.getByRole("menuitem").nth(1).click();
+  await page.getByRole("dialog").getByRole("treeitem").nth(1).click();
   await button("Revert").click();
   await version.locator("del", { hasText: "pepper" }).waitFor();
-  await page.getByRole("heading", { name: "Version List 3" }).waitFor();
+  // The two earlier versions are one sitting.
+  await page.getByRole("dialog").getByRole("treeitem", { expanded: false }).press("ArrowRight");
+  await page.getByRole("dialog").getByRole("treeitem", { level: 2 }).click();
+  await version.locator("del").waitFor({ state: "detached" });
+  await version.getByText("Add salt").waitFor();
   await page.keyboard.press("Escape");
   await activePane(page).frameLocator("iframe").getByText("Add salt").waitFor();
 });

@@ -1,6 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { type Ref, useCallback, useImperativeHandle, useLayoutEffect, useMemo, useRef } from "react";
 import type { Editor, EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
+import type { DocData } from "../../../commons/index.ts";
 import { DesktopEditor } from "../../notes/editor/DesktopEditor.tsx";
 import { useCurrentNote } from "../../notes/NoteContext.ts";
 import { formatText } from "../../store/i18n/intl.ts";
@@ -31,12 +32,14 @@ export interface CommentEditorHandle {
 interface CommentEditorProps {
   /** A comment to show. Without it the editor is empty, editable, and takes the caret. */
   markdown?: string;
-  onChange?: (markdown: string) => void;
+  /** What an editable one begins with. Keep it stable: another makes a new editor. */
+  draft?: DocData;
+  onChange?: (markdown: string, doc: DocData) => void;
   onBlur?: () => void;
   ref?: Ref<CommentEditorHandle>;
 }
 
-export function CommentEditor({ markdown, onChange, onBlur, ref }: CommentEditorProps) {
+export function CommentEditor({ markdown, draft, onChange, onBlur, ref }: CommentEditorProps) {
   const store = useAppStore();
   const { account, userApi } = store.requireUser();
   const members = useCommentMembers();
@@ -69,7 +72,7 @@ export function CommentEditor({ markdown, onChange, onBlur, ref }: CommentEditor
       titleInEditor: false,
       lineNumber: false,
       placeholder: formatText("placeholder.comment"),
-      initLocalData: markdown ? window.Brindle.markdown2Doc(markdown.replaceAll("&#64;", "@")) : undefined,
+      initLocalData: markdown ? window.Brindle.markdown2Doc(markdown.replaceAll("&#64;", "@")) : draft,
       themeMode: store.display.theme,
       hideBlockMenuButton: true,
       hideBlockIcon: true,
@@ -78,16 +81,21 @@ export function CommentEditor({ markdown, onChange, onBlur, ref }: CommentEditor
       maxLength: MAX_COMMENT_LENGTH,
       callbacks: {
         ...(offersMentions && mentions),
-        onLoad: (loaded) => isWriting && loaded.focus(),
+        onLoad(loaded) {
+          if (!isWriting) return;
+          const last = loaded.getBlockById(loaded.data().blocks.at(-1)?.id ?? "");
+          if (last) loaded.selectBlock(last, -1, -1);
+          loaded.focus();
+        },
         onStatusChanged: (changed) =>
-          queueMicrotask(() => changed.loaded && latest.current.onChange?.(changed.toMarkdown())),
+          queueMicrotask(() => changed.loaded && latest.current.onChange?.(changed.toMarkdown(), changed.data())),
         onBlur(_editor, { relatedTarget }) {
           const isInPopup = relatedTarget instanceof Element && relatedTarget.closest(".tippy-box");
           if (!isInPopup && document.hasFocus()) latest.current.onBlur?.();
         },
       },
     };
-  }, [markdown, isWriting, offersMentions, store, userApi]);
+  }, [markdown, draft, isWriting, offersMentions, store, userApi]);
 
   useImperativeHandle(ref, () => ({
     insertMention() {
