@@ -90,7 +90,7 @@ export {
   mergeOps,
   removeLastBr,
 } from "./text/richText.ts";
-export { CLIPBOARD_DOC_TYPE, createEnvelopePrefix, readEnvelope } from "./clipboard/envelope.ts";
+export { CLIPBOARD_DOC_TYPE, createEnvelopePrefix, getDocFromHtml } from "./clipboard/envelope.ts";
 export { parseForeignDoc } from "./clipboard/parseForeignDoc.ts";
 export { imageKey, md5Hex } from "./doc/imageKey.ts";
 export type { BackgroundImageOptions, DocxExportOptions } from "./docx/DocxExportOptions.ts";

@@ -1,4 +1,4 @@
-import { createEnvelopePrefix, type DocData, genId, readEnvelope } from "../../commons/index.ts";
+import { createEnvelopePrefix, type DocData, genId, getDocFromHtml } from "../../commons/index.ts";
 import { formatText } from "../store/i18n/intl.ts";
 import { logFailure } from "../store/logFailure.ts";
 import { toast, toastOnError } from "../uikit/notices/toast.ts";
@@ -49,5 +49,5 @@ export async function readHtmlFromClipboard(): Promise<string> {
 }
 
 export async function readDocFromClipboard(): Promise<DocData | null> {
-  return readEnvelope(await readHtmlFromClipboard()) ?? null;
+  return getDocFromHtml(await readHtmlFromClipboard()) ?? null;
 }

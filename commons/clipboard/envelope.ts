@@ -17,7 +17,7 @@ export function createEnvelopePrefix(doc: DocData): string {
 }
 
 /** The document that the HTML carries; nothing when there is none, or none that is sound. */
-export function readEnvelope(html: string): DocData | undefined {
+export function getDocFromHtml(html: string): DocData | undefined {
   const start = html.indexOf(START_MARK);
   const end = start < 0 ? -1 : html.indexOf(END_MARK, start + START_MARK.length);
   if (end < 0) return undefined;

@@ -1,5 +1,5 @@
 import { Logger } from "../../base/index.ts";
-import { readEnvelope } from "../clipboard/envelope.ts";
+import { getDocFromHtml } from "../clipboard/envelope.ts";
 import { type DocBlock, type DocData, getContainerBlocks } from "../doc/DocData.ts";
 import { type HtmlTools, type MarkdownImportOptions, readMarkdown } from "../markdown/readMarkdown.ts";
 import { toBase64URL } from "../support/base64.ts";
@@ -68,7 +68,7 @@ function convertWebHtml(html: string): DocData {
 /** The document in the HTML's envelope, else the HTML converted; nothing when that fails. The options concern Office only. */
 export function html2Doc(html: string | undefined, options: OfficeOptions = {}): DocData | undefined {
   if (!html) return undefined;
-  const carried = readEnvelope(html);
+  const carried = getDocFromHtml(html);
   if (carried) return carried;
   if (isOfficeHtml(html)) return officeHtml2Doc(html, options);
   try {

@@ -1,6 +1,6 @@
 import { readFile, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
-import { readEnvelope } from "../../commons/index.ts";
+import { getDocFromHtml } from "../../commons/index.ts";
 import type { DialogFilter, SaveFileItem } from "../bridge/OrvApp.ts";
 import { assert } from "../ipc/assert.ts";
 import { handleApi } from "../ipc/handleApi.ts";
@@ -65,7 +65,7 @@ export function registerFileChannels(context: MainContext, getMainWindow: () => 
   handleApi(context, "file.loadWatchedFile", (_sender, key: string) => readFile(watcherOf(key).fileName));
 
   handleApi(context, "clipboard.readDoc", async (sender) => {
-    const doc = readEnvelope((await sender?.readClipboardHtml()) ?? "");
+    const doc = getDocFromHtml((await sender?.readClipboardHtml()) ?? "");
     return doc ? JSON.stringify(doc) : "";
   });
 }
