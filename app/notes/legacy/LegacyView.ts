@@ -1,10 +1,10 @@
 import { debounce } from "es-toolkit";
 import { action, makeObservable, observable, observableRef, reaction } from "mobx";
-import { type Disposer, Logger, Owner } from "../../../base/index.ts";
+import { type Disposer, Logger, Owner, toErrorMessage } from "../../../base/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../store/i18n/intl.ts";
 import { logFailure } from "../../store/logFailure.ts";
-import { parseIncludeResourcesForHtml } from "../../store/notes/legacyNotes.ts";
+import { getAvatarBase64, parseIncludeResourcesForHtml } from "../../store/notes/legacyNotes.ts";
 import { extractNoteTitle, getNoteType, NoteType } from "../../store/notes/noteKinds.ts";
 import { clearInitEdit, isInitEdit } from "../../store/notes/openFlags.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
@@ -21,6 +21,7 @@ import type { FromPage, PageAnswers, PageContent, PageWindow, ToPage } from "./p
 
 const AUTOSAVE_DELAY_MS = 2000;
 const WORD_COUNT_DELAY_MS = 300;
+const AVATAR_PX = 50;
 const HOTKEYS_WITH_MODIFIER = ["w", "a", "shift+f", "f", "e", "p"];
 const OTHER_HOTKEYS = ["ctrl+shift+1", "ctrl+shift+2", "ctrl+shift+3", "esc"];
 
@@ -88,7 +89,7 @@ export class LegacyView {
     owner.own(this.reportText.cancel);
     owner.own(
       reaction(
-        () => [display.editorStyle.paragraphSpacing, display.theme],
+        () => [display.editorStyle.paragraphSpacing, display.theme, display.doubleClickEditing, this.mayEdit],
         () => this.sendSettings(),
       ),
     );
@@ -139,6 +140,7 @@ export class LegacyView {
     this.isInitialized = true;
     onLoadingChanged?.(false);
     this.reportText();
+    void this.sendAvatar();
     const modifier = window.orvApp.platform.isMac ? "command" : "ctrl";
     this.send("setHotkeys", {
       hotkeys: [...HOTKEYS_WITH_MODIFIER.map((key) => `${modifier}+${key}`), ...OTHER_HOTKEYS],
@@ -236,9 +238,19 @@ export class LegacyView {
 
   private sendSettings(): void {
     if (!this.isInitialized) return;
-    const { editorStyle, theme } = this.store.display;
+    const { editorStyle, theme, doubleClickEditing } = this.store.display;
     this.send("setParagraphSpacing", editorStyle.paragraphSpacing);
     this.send("setThemeMode", theme);
     this.send(this.isDark ? "setDarkMode" : "closeDarkMode", {});
+    this.send("changeAutoEditByDblclick", { autoEditByDblclick: doubleClickEditing && this.mayEdit });
+  }
+
+  private async sendAvatar(): Promise<void> {
+    try {
+      const dataUrl = await getAvatarBase64(this.store.user, AVATAR_PX, AVATAR_PX);
+      if (dataUrl) this.send("setUserAvatar", dataUrl);
+    } catch (err) {
+      Logger.info(`failed to download avatar: ${toErrorMessage(err)}`);
+    }
   }
 }

@@ -19,6 +19,8 @@ export class NotePage {
   revision = 0;
   savedRevision = 0;
   hotkeys: string[] = [];
+  /** A double click while reading will be answered with editing. */
+  autoEditByDblclick = Boolean(query.get("canEdit"));
   /** Where the double click was that asked for editing. */
   wantedCaret: Range | undefined;
 

@@ -11,6 +11,7 @@ import { installLook, keepTextReadable, setDarkMode, setParagraphSpacing, setThe
 import { insertTransfer, readClipboard } from "./pasting.ts";
 import type { Handlers, PageWindow, ToPage } from "./protocol.ts";
 import { getMarkdownSource, getShownRoot, showInstead } from "./readingView.ts";
+import { setUserAvatar } from "./signTick.ts";
 import { runCommand } from "./styleCommands.ts";
 
 function createHandlers(page: NotePage): Handlers<ToPage> {
@@ -28,6 +29,8 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
     setThemeMode,
     setDarkMode: () => setDarkMode(true),
     closeDarkMode: () => setDarkMode(false),
+    changeAutoEditByDblclick: ({ autoEditByDblclick }) => (page.autoEditByDblclick = autoEditByDblclick),
+    setUserAvatar,
     setHotkeys: ({ hotkeys }) => (page.hotkeys = hotkeys),
     find: ({ keyword }) => find(keyword),
     findNext: ({ keyword }) => findNext(keyword),

@@ -5,6 +5,7 @@ import { foldAt, handleOutlineInput, tidyOutline, toggleDone } from "./outline.t
 import { exec, getCaretElement, isCaretAt } from "./pageDom.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
+import { SIGNATURE_CLASS, signTick } from "./signTick.ts";
 import { runCommand } from "./styleCommands.ts";
 
 /** The shortcuts that the style palette names. "mod" is Command on a Mac, else Ctrl. */
@@ -56,11 +57,16 @@ function isInFirstLine(): boolean {
   return element === document.body || Boolean(element && document.body.firstElementChild?.contains(element));
 }
 
+function keepTick(input: HTMLInputElement): void {
+  input.toggleAttribute("checked", input.checked);
+  if (input.type === "checkbox") signTick(input);
+}
+
 function handleClick(page: NotePage, event: MouseEvent): void {
   const { target, metaKey, ctrlKey } = event;
   if (target instanceof HTMLInputElement) {
     if (page.isReadOnly) event.preventDefault();
-    else page.edit(() => target.toggleAttribute("checked", target.checked));
+    else page.edit(() => keepTick(target));
     return;
   }
   const link = target instanceof Element ? target.closest("a, area") : null;
@@ -97,11 +103,11 @@ function caretAt({ clientX, clientY }: MouseEvent): Range | undefined {
 }
 
 function handleDoubleClick(page: NotePage, event: MouseEvent): void {
-  if (event.target instanceof HTMLImageElement) {
-    const pictures = [...getShownRoot().querySelectorAll("img")];
+  if (event.target instanceof HTMLImageElement && !event.target.classList.contains(SIGNATURE_CLASS)) {
+    const pictures = [...getShownRoot().querySelectorAll<HTMLImageElement>(`img:not(.${SIGNATURE_CLASS})`)];
     post("DbClickImage", { images: pictures.map(({ src }) => src), index: pictures.indexOf(event.target) });
   } else if (page.isReadOnly) {
-    page.wantedCaret = caretAt(event);
+    if (page.autoEditByDblclick) page.wantedCaret = caretAt(event);
     post("DblclickEditor");
   }
 }

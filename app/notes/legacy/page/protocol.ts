@@ -37,6 +37,9 @@ export interface ToPage {
   setThemeMode: "auto" | "light" | "dark";
   setDarkMode: Nothing;
   closeDarkMode: Nothing;
+  changeAutoEditByDblclick: { autoEditByDblclick: boolean };
+  /** A data URL. */
+  setUserAvatar: string;
   /** As in "ctrl+shift+f" or "command+e". */
   setHotkeys: { hotkeys: string[] };
   find: { keyword: string };
