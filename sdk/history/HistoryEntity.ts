@@ -10,6 +10,8 @@ export interface VersionEntity {
   /** Not 0 when this version is encrypted. */
   encryption: number;
   authors?: { userId: string; displayName: string }[];
+  /** The steps that led to it, newest first. */
+  minorVersions?: VersionEntity[];
 }
 
 /** The versions of one object of a note; for the note's own history that object is the note. */

@@ -10,8 +10,12 @@ export class HistoryService extends ServerCalls {
       method: "GET",
       urlParams: { kbGuid, docGuid, objType, objGuid },
     });
-    const versionInfos = (history.versionInfos ?? []).map((version) => ({ ...version, objGuid: history.objGuid }));
-    return { ...history, versionInfos };
+    const withObject = (version: VersionEntity): VersionEntity => ({
+      ...version,
+      objGuid: history.objGuid,
+      minorVersions: version.minorVersions?.map(withObject),
+    });
+    return { ...history, versionInfos: (history.versionInfos ?? []).map(withObject) };
   }
 
   async getVersionData(

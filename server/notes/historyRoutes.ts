@@ -5,6 +5,7 @@ import type { Call } from "../http/Call.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
+import { groupVersions } from "./groupVersions.ts";
 import { freshMark, isCoEdited } from "./noteFields.ts";
 import type { Note } from "./Notes.ts";
 import type { Revision, Writer } from "./Revisions.ts";
@@ -27,10 +28,11 @@ export function mountHistory({ access, notes, revisions, users }: Services, rout
     const { id, kbGuid, docGuid, fields } = access.open(call, "read").note;
     if (call.query("objType") === "attachment") throw ApiError.invalid("Only notes have a history");
     const object = { objGuid: docGuid, objType: "document" };
-    const versionInfos = revisions.list(id).map(({ version, editorGuid, clientType, clientVersion, packageHash }) => {
+    const versions = revisions.list(id).map(({ version, editorGuid, clientType, clientVersion, packageHash }) => {
       const authors = [{ userId: editorGuid, displayName: users.get(editorGuid)?.displayName ?? "" }];
       return { ...object, version, editorGuid, clientType, clientVersion, authors, encryption: packageHash ? 1 : 0 };
     });
+    const versionInfos = groupVersions(versions);
     return { ...object, kbGuid, docGuid, objTitle: fields.title, encryption: fields.protected, versionInfos };
   });
 

@@ -40,7 +40,7 @@ export function createCollabHandle(view: CollabView): NoteViewerHandle {
     getVersions: async () => view.editor?.getVersions() ?? [],
     getVersionOps: (version, from) => view.editor?.getVersionOps(version, from),
     revertVersion: async (version) => view.editor?.revertVersion(version),
-    showVersionsDialog: () => void view.loadedEditor?.showVersions(),
+    showVersionsDialog: () => void view.loadedEditor?.showVersions(null, { disableRevert: !view.mayEdit }),
     getComments: () => view.loadedEditor?.getComments() ?? [],
     setCommentsVisible: (visible) => view.loadedEditor?.setCommentsVisible(visible),
   };

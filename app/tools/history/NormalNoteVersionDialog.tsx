@@ -3,6 +3,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import type { KbServices, VersionEntity } from "../../../sdk/index.ts";
 import { NormalNoteIFrame } from "../../notes/legacy/NormalNoteIFrame.tsx";
 import { useCurrentNote } from "../../notes/NoteContext.ts";
+import { canEditOwnNote } from "../../notes/noteKb.ts";
 import { useNoteViewer } from "../../notes/NoteViewerHandle.ts";
 import { useNoteKbServices } from "../../notes/useNoteKbServices.ts";
 import type { OrvIFrameHandle } from "../../notes/views/OrvIFrame.tsx";
@@ -14,24 +15,26 @@ import { diffHtml } from "./diffHtml.ts";
 import { NoteVersionPanel } from "./NoteVersionPanel.tsx";
 import { NoteVersionTree } from "./NoteVersionTree.tsx";
 import { restoreVersion } from "./restoreVersion.ts";
+import { toVersionNodes, type VersionNode } from "./versionNodes.ts";
 
 const Viewer = styled("div")({
+  position: "relative",
   display: "flex",
   flex: 1,
   flexDirection: "column",
   overflowY: "auto",
   scrollbarWidth: "none",
-  "& > p": { margin: "auto" },
-  "& > .waiting": { visibility: "hidden" },
+  "& > p": { position: "absolute", inset: 0, display: "grid", placeItems: "center" },
+  "& > .waiting": { maxHeight: 0, visibility: "hidden" },
 });
 
-/** The version at `index`, with its changes against the one before it where that can be read. */
-async function readMarkedHtml({ historyApi }: KbServices, docGuid: string, versions: VersionEntity[], index: number) {
+/** The version, with its changes against the one before it where that can be read. */
+async function readMarkedHtml({ historyApi }: KbServices, docGuid: string, node: VersionNode) {
   const read = async (version: VersionEntity | undefined, isCurrent = false) =>
     version && !version.encryption
       ? (await historyApi.getVersionData(docGuid, { ...version }, isCurrent)).html
       : undefined;
-  const [html, older] = await Promise.all([read(versions[index], index === 0), read(versions[index + 1])]);
+  const [html, older] = await Promise.all([read(node.record, node.isCurrent), read(node.older)]);
   return html === undefined || older === undefined ? html : diffHtml(older, html);
 }
 
@@ -45,8 +48,8 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
   const services = useNoteKbServices();
   const kb = store.kbs?.getKb(note.kbGuid);
   const frame = useRef<OrvIFrameHandle>(null);
-  const [versions, setVersions] = useState<VersionEntity[]>();
-  const [index, setIndex] = useState(0);
+  const [nodes, setNodes] = useState<VersionNode[]>();
+  const [selected, setSelected] = useState<VersionNode>();
   const [html, setHtml] = useState<string>();
   const [isFrameReady, setFrameReady] = useState(false);
   const [isBusy, setBusy] = useState(false);
@@ -54,11 +57,12 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
   const readHistory = () =>
     services.historyApi.getHistory(docGuid, docGuid, "document").then(
       ({ versionInfos }) => {
-        setVersions(versionInfos);
-        setIndex(0);
+        const read = toVersionNodes(versionInfos);
+        setNodes(read);
+        setSelected(read[0]);
       },
       (error: unknown) => {
-        if (!versions) onClose();
+        if (!nodes) onClose();
         throw error;
       },
     );
@@ -67,17 +71,16 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
 
   useEffect(() => {
     let isWanted = true;
-    if (versions)
-      toastOnError(readMarkedHtml(services, docGuid, versions, index).then((read) => isWanted && setHtml(read)));
+    if (selected) toastOnError(readMarkedHtml(services, docGuid, selected).then((read) => isWanted && setHtml(read)));
     return () => void (isWanted = false);
-  }, [services, docGuid, versions, index]);
+  }, [services, docGuid, selected]);
   useEffect(() => {
     if (isFrameReady && html !== undefined)
       void frame.current?.postMessage({ type: "htmlViewer", data: { documentBody: html } });
   }, [isFrameReady, html]);
 
-  if (!versions || !kb) return null;
-  const selected = versions[index];
+  if (!nodes || !kb) return null;
+  const isEncrypted = Boolean(selected?.record.encryption);
   const revert = async (version: VersionEntity) => {
     setBusy(true);
     try {
@@ -92,18 +95,18 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
 
   return (
     <NoteVersionPanel
-      versionCount={versions.length}
-      list={<NoteVersionTree versions={versions} selectedIndex={index} onSelect={setIndex} />}
+      versionCount={nodes.length}
+      list={<NoteVersionTree nodes={nodes} selected={selected} onSelect={setSelected} />}
       loading={isBusy}
-      revertable={index > 0}
-      onRevertVersion={() => selected && toastOnError(revert(selected), "noteVersion.revertError")}
+      revertable={selected?.isCurrent === false && canEditOwnNote(store, note)}
+      onRevertVersion={() => selected && toastOnError(revert(selected.record), "noteVersion.revertError")}
       onClose={onClose}
     >
       <Viewer className="normal-note-container">
-        {Boolean(selected?.encryption) && <p>{text("note.history.encryption")}</p>}
+        {isEncrypted && <p>{text("note.history.encryption")}</p>}
         <NormalNoteIFrame
           ref={frame}
-          className={selected?.encryption || html === undefined ? "waiting" : undefined}
+          className={isEncrypted || html === undefined ? "waiting" : undefined}
           frameKey={`normal_note_version_${docGuid}`}
           kb={kb}
           note={note}

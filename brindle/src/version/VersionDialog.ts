@@ -19,6 +19,8 @@ export interface VersionOptions {
   /** Names who made a version, not all who wrote in it. */
   useCreatedBy?: boolean;
   hideActions?: boolean;
+  /** For a host that knows its user may only read, whatever the editor was told. */
+  disableRevert?: boolean;
   /** Leaves out the edits that no version holds yet. */
   hideNonVersionedOps?: boolean;
   /** No marks of what changed. */
@@ -206,7 +208,7 @@ export class VersionDialog {
     const { record, base } = selected;
     const [isFirst, isLast] = [selected === this.entries[0], selected === this.entries.at(-1)];
     this.playButton.disabled = isFirst;
-    this.revertButton.disabled = isFirst || !editor.isWritable();
+    this.revertButton.disabled = isFirst || !editor.isWritable() || Boolean(options.disableRevert);
     const hideOps = options.onWillChangeVersion?.(editor, record, isFirst, isLast)?.hideOps || options.hideOps;
     try {
       const { doc, ops } = hideOps
