@@ -20,7 +20,7 @@ const PAINT_DELAY_MS = 50;
 /** The window in which one picture of a note is edited. */
 export function ImageEditorPage() {
   const { windowManager } = window.orvApp;
-  const [dataURI, setDataURI] = useState("");
+  const [{ dataURI, imageName }, setRequest] = useState({ dataURI: "", imageName: "" });
   const [isSaving, setSaving] = useState(false);
   const [failure, setFailure] = useState("");
   const editor = useRef<ImageEditor>(null);
@@ -29,7 +29,7 @@ export function ImageEditorPage() {
   const mayClose = useRef(false);
 
   useLayoutEffect(() => {
-    window.loadImage = async (request) => setDataURI(request.dataURI);
+    window.loadImage = async (request) => setRequest(request);
     window.saveImageFailed = () => {
       mayClose.current = false;
       setSaving(false);
@@ -94,9 +94,14 @@ export function ImageEditorPage() {
           </div>
           <main inert={isSaving}>
             <ImageEditorWidget
-              path={dataURI}
+              includeUI={{
+                loadImage: { path: dataURI, name: imageName || "Image" },
+                uiSize: { width: "100%", height: "100%" },
+                menuBarPosition: "right",
+              }}
               selectionStyle={SELECTION_STYLE}
               onCreate={(created) => (editor.current = created)}
+              onUndoStackChanged={() => setFailure("")}
               onDestroy={() => (editor.current = null)}
             />
           </main>

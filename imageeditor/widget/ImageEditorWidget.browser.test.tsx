@@ -1,19 +1,24 @@
+import { flushSync } from "react-dom";
 import { createRoot } from "react-dom/client";
 import { expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import "../page/page.css";
 import { type ImageEditor, ImageEditorWidget } from "./ImageEditorWidget.tsx";
 import { decodePicture } from "./Painter.ts";
+import type { EventProps, WidgetOptions } from "./widgetOptions.ts";
 
 const svg = (width: number, height: number, content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" width="${width}" height="${height}">${content}</svg>`;
 
 const [BLUE, GREEN, RED, CLEAR] = ["0,0,255,255", "0,255,0,255", "255,64,64,255", "0,0,0,0"];
 
+/** As long as `expect.poll` waits; `vi.waitUntil` gives up after a second. */
+const PATIENCE_MS = 30_000;
+
 const press = (name: string) => page.getByRole("button", { name, exact: true }).click();
 
 /** A picture of 1200 by 800, blue on the left and green on the right, in an area that shows it at half its size. */
-async function open() {
+async function open(ui?: Partial<WidgetOptions["includeUI"]>) {
   const host = document.body.appendChild(document.createElement("div"));
   host.style.cssText = "width: 904px; height: 456px";
   const root = createRoot(host);
@@ -23,21 +28,25 @@ async function open() {
   });
   const halves = '<path d="M0 0h1200v800H0z" fill="#0f0"/><path d="M0 0h600v800H0z" fill="#00f"/>';
   const onCreate = vi.fn<(editor: ImageEditor) => void>();
-  root.render(
-    <ImageEditorWidget
-      path={`data:image/svg+xml,${encodeURIComponent(svg(1200, 800, halves))}`}
-      selectionStyle={{ cornerSize: 20, rotatingPointOffset: 70 }}
-      onCreate={onCreate}
-      onDestroy={() => {}}
-    />,
-  );
+  const loadImage = { path: `data:image/svg+xml,${encodeURIComponent(svg(1200, 800, halves))}`, name: "halves" };
+  const render = (handlers?: EventProps) =>
+    root.render(
+      <ImageEditorWidget
+        includeUI={{ loadImage, ...ui }}
+        selectionStyle={{ cornerSize: 20, rotatingPointOffset: 70 }}
+        onCreate={onCreate}
+        {...handlers}
+      />,
+    );
+  render();
   await expect.element(page.getByLabelText("Zoom Level")).toHaveTextContent("50%");
-  const editor = await vi.waitUntil(() => onCreate.mock.lastCall?.[0]);
+  const editor = await vi.waitUntil(() => onCreate.mock.lastCall?.[0], PATIENCE_MS);
   const stage = page.getByRole("img", { name: "Picture" });
   const at = ([x = 0, y = 0]: number[]) => ({ x: x / 2, y: y / 2 });
   return {
     editor,
     host,
+    render,
     click: (point: number[]) => stage.click({ position: at(point) }),
     drag: (from: number[], to: number[]) =>
       userEvent.dragAndDrop(stage, stage, { sourcePosition: at(from), targetPosition: at(to) }),
@@ -88,7 +97,7 @@ test("a mask that is still being placed cuts the saved picture and is not painte
   const { host, save } = await open();
   await press("Mask");
   const mask = new File([svg(1200, 800, '<path d="M0 0h1200v400H0z"/>')], "top.svg", { type: "image/svg+xml" });
-  await userEvent.upload(await vi.waitUntil(() => host.querySelector("[type=file]")), mask);
+  await userEvent.upload(await vi.waitUntil(() => host.querySelector("[type=file]"), PATIENCE_MS), mask);
   await expect.element(page.getByRole("button", { name: "Apply" })).toBeEnabled();
   const { colorAt } = await save();
   expect([colorAt(100, 100), colorAt(100, 600)]).toEqual([BLUE, CLEAR]);
@@ -98,7 +107,7 @@ test("a mask, a filter's slider and a resize each are one step", async () => {
   const { editor, host, save } = await open();
   await press("Mask");
   const mask = new File([svg(1200, 800, '<path d="M0 0h1200v400H0z"/>')], "top.svg", { type: "image/svg+xml" });
-  await userEvent.upload(await vi.waitUntil(() => host.querySelector("[type=file]")), mask);
+  await userEvent.upload(await vi.waitUntil(() => host.querySelector("[type=file]"), PATIENCE_MS), mask);
   await press("Apply");
   await press("Filter");
   await page.getByRole("checkbox", { name: "Brightness" }).click();
@@ -113,4 +122,15 @@ test("a mask, a filter's slider and a resize each are one step", async () => {
   expect(editor.isEmptyUndoStack()).toBe(false);
   await press("Undo");
   expect(editor.isEmptyUndoStack()).toBe(true);
+});
+
+test("the host chooses the menus, and only its latest handler hears an event", async () => {
+  const { host, render } = await open({ menu: ["rotate", "flip"], initMenu: "flip" });
+  expect([...host.querySelectorAll(".menu-bar button")].map(({ ariaLabel }) => ariaLabel)).toEqual(["Rotate", "Flip"]);
+  const heard: string[] = [];
+  for (const name of ["first", "second"]) {
+    flushSync(() => render({ onUndoStackChanged: (length) => heard.push(`${name} ${length}`) }));
+    await press("Flip X");
+  }
+  expect(heard).toEqual(["first 1", "second 2"]);
 });

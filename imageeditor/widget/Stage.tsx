@@ -53,10 +53,12 @@ interface StageProps {
   session: EditSession;
   painter: Painter;
   selectionStyle: SelectionStyle;
+  /** Of the picture. */
+  name: string;
 }
 
 /** The editor's area: one canvas of the area's size, whatever the size of the picture, and the pointer on it. */
-export const Stage = observer(function Stage({ session, painter, selectionStyle }: StageProps) {
+export const Stage = observer(function Stage({ session, painter, selectionStyle, name }: StageProps) {
   const canvasRef = useRef<HTMLCanvasElement>(null);
   const gesture = useRef<Gesture>(null);
   const { viewport } = session;
@@ -109,7 +111,7 @@ export const Stage = observer(function Stage({ session, painter, selectionStyle 
       <canvas
         ref={canvasRef}
         role="img"
-        aria-label={localize("Picture")}
+        aria-label={`${localize("Picture")}: ${name}`}
         style={{ cursor: session.isHandOn ? "grab" : CURSORS[session.menu ?? ""] }}
         onPointerDown={press}
         onPointerMove={(event) => event.isPrimary && gesture.current?.move(pointOf(event), event.shiftKey)}

@@ -23,13 +23,13 @@ import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import { localize } from "../ImageEditorLabels.ts";
 import { type EditSession, type MenuName, MENUS } from "../model/EditSession.ts";
-import type { SelectionStyle } from "../model/gestures.ts";
 import { ToolButton } from "./controls.tsx";
 import { FilterMenu } from "./FilterMenu.tsx";
 import { DrawMenu, IconMenu, MaskMenu, ShapeMenu, TextMenu } from "./objectMenus.tsx";
 import type { Painter } from "./Painter.ts";
 import { CropMenu, FlipMenu, HistoryMenu, type MenuProps, ResizeMenu, RotateMenu } from "./pictureMenus.tsx";
 import { Stage } from "./Stage.tsx";
+import type { WidgetOptions } from "./widgetOptions.ts";
 
 const MENU_VIEWS = {
   resize: { label: "Resize", Icon: Scaling, Menu: ResizeMenu },
@@ -97,13 +97,13 @@ const CommandBar = observer(function CommandBar({ session }: MenuProps) {
   );
 });
 
-interface WorkbenchProps extends MenuProps {
+interface WorkbenchProps extends MenuProps, WidgetOptions {
   painter: Painter;
-  selectionStyle: SelectionStyle;
 }
 
 /** The picture with its bars. The open menu has a column of its own, so that opening one moves and hides nothing. */
-export const Workbench = observer(function Workbench({ session, painter, selectionStyle }: WorkbenchProps) {
+export const Workbench = observer(function Workbench({ session, painter, includeUI, selectionStyle }: WorkbenchProps) {
+  const { loadImage, menu = MENUS, menuBarPosition = "right" } = includeUI;
   useEffect(() => {
     const onKeyDown = (event: KeyboardEvent) => handleKey(session, event);
     document.addEventListener("keydown", onKeyDown);
@@ -112,9 +112,9 @@ export const Workbench = observer(function Workbench({ session, painter, selecti
 
   const view = session.menu && MENU_VIEWS[session.menu];
   return (
-    <div className="image-editor">
+    <div className={`image-editor menus-${menuBarPosition}`}>
       <CommandBar session={session} />
-      <Stage session={session} painter={painter} selectionStyle={selectionStyle} />
+      <Stage session={session} painter={painter} selectionStyle={selectionStyle} name={loadImage.name} />
       {view && (
         <section className="submenu" aria-label={localize(view.label)}>
           <h2>{localize(view.label)}</h2>
@@ -122,7 +122,7 @@ export const Workbench = observer(function Workbench({ session, painter, selecti
         </section>
       )}
       <div className="menu-bar">
-        {MENUS.map((name) => (
+        {menu.map((name) => (
           <MenuButton key={name} session={session} name={name} />
         ))}
       </div>
