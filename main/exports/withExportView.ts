@@ -5,6 +5,8 @@ import { resolveHtmlPath } from "../start/paths.ts";
 import { openPageWindow } from "../windows/openPageWindow.ts";
 import { PAGE_HEIGHT_PX } from "./captureNote.ts";
 
+/** A page that has crashed, or shows something else than the note, says nothing at all. */
+const SHOW_TIMEOUT_MS = 60_000;
 /** The page itself waits up to five minutes for its pictures. */
 const LOAD_TIMEOUT_MS = 360_000;
 
@@ -40,10 +42,16 @@ export async function withExportView<Result>(
   open.own(parent.events.on("closed", () => window.close()));
   try {
     const heightPx = await new Promise<number>((resolve, reject) => {
-      const timer = setTimeout(() => reject(new Error("the note did not load in time")), LOAD_TIMEOUT_MS);
+      const giveUp = () => reject(new Error("the note did not load in time"));
+      let timer = setTimeout(giveUp, SHOW_TIMEOUT_MS);
       open.own(() => clearTimeout(timer));
       window.events.on("closed", () => reject(new Error("the note could not be shown")));
-      window.events.on("message", (channel, [height]) => channel === "onNoteLoaded" && resolve(Number(height)));
+      window.events.on("message", (channel, [height]) => {
+        if (channel === "onNoteLoaded") resolve(Number(height));
+        if (channel !== "onNoteShown") return;
+        clearTimeout(timer);
+        timer = setTimeout(giveUp, LOAD_TIMEOUT_MS);
+      });
       const query = new URLSearchParams({ page: "view", ...view }).toString().replaceAll("+", "%20");
       window.load(resolveHtmlPath(`index.html?${query}`)).catch(reject);
     });

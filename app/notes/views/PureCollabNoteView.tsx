@@ -18,7 +18,7 @@ export function PureCollabNoteView(props: PureViewProps) {
   };
   return (
     <PureView {...props}>
-      <PureEditor key={docGuid} source={source} onLoad={props.onLoad} themeMode={props.themeMode} />
+      <PureEditor key={docGuid} {...props} source={source} />
     </PureView>
   );
 }

@@ -8,12 +8,12 @@ import { useCurrentNote } from "../NoteContext.ts";
 import type { PureViewProps } from "./PureView.tsx";
 
 /** The block editor without anything that helps with writing. @param source Where the document is; read once. */
-export function PureEditor({ source, onLoad, themeMode }: PureViewProps & { source: EditorOptions }) {
+export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps & { source: EditorOptions }) {
   const { display } = useAppStore();
   const { kbGuid, docGuid } = useCurrentNote();
   const author = useEditorAuthor();
-  const latestOnLoad = useRef(onLoad);
-  useLayoutEffect(() => void (latestOnLoad.current = onLoad));
+  const latest = useRef({ onLoad, onError });
+  useLayoutEffect(() => void (latest.current = { onLoad, onError }));
 
   const [options] = useState<EditorOptions>(() => ({
     titleInEditor: true,
@@ -33,7 +33,10 @@ export function PureEditor({ source, onLoad, themeMode }: PureViewProps & { sour
       onLoad(editor) {
         // Lays out the far blocks now. They would wait for frames, of which an unseen window may get none.
         editor.getAllBlocks();
-        latestOnLoad.current();
+        latest.current.onLoad();
+      },
+      onError(editor, error) {
+        if (!editor.loaded) latest.current.onError(error);
       },
     },
   }));

@@ -1,6 +1,5 @@
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { EditorOptions } from "../../../brindle/index.ts";
-import { logFailure } from "../../store/logFailure.ts";
 import { getServerUrl } from "../editor/getServerUrl.ts";
 import { buildLiteResourceUrl, LOCAL_SERVER, readLiteNote } from "../lite/readLiteNote.ts";
 import { useCurrentNote } from "../NoteContext.ts";
@@ -8,11 +7,12 @@ import { useNoteKbServices } from "../useNoteKbServices.ts";
 import { PureEditor } from "./PureEditor.tsx";
 import { PureView, type PureViewProps } from "./PureView.tsx";
 
-/** A lite note for reading. Key it by the note's guid. It stays empty when the note can't be loaded. */
+/** A lite note for reading. Key it by the note's guid. */
 export function PureLiteNoteView(props: PureViewProps) {
   const { kbGuid, docGuid, title } = useCurrentNote();
   const { docApi } = useNoteKbServices();
   const [source, setSource] = useState<EditorOptions>();
+  const fail = useEffectEvent(props.onError);
   useEffect(() => {
     const reading = docApi.getHtml(docGuid).then((html) =>
       setSource({
@@ -22,11 +22,7 @@ export function PureLiteNoteView(props: PureViewProps) {
         callbacks: { onBuildResourceUrl: (_editor, path) => buildLiteResourceUrl({ kbGuid, docGuid }, path) },
       }),
     );
-    logFailure(reading, "lite note initData");
+    reading.catch((error: unknown) => fail(error));
   }, [docApi, kbGuid, docGuid, title]);
-  return (
-    <PureView {...props}>
-      {source && <PureEditor source={source} onLoad={props.onLoad} themeMode={props.themeMode} />}
-    </PureView>
-  );
+  return <PureView {...props}>{source && <PureEditor {...props} source={source} />}</PureView>;
 }

@@ -6,6 +6,8 @@ import { CustomScroller } from "../../uikit/list/CustomScroller.tsx";
 export interface PureViewProps {
   /** The note is on the screen; its pictures may still be loading. */
   onLoad: () => void;
+  /** In place of `onLoad`: the note can't be shown. */
+  onError: (error: unknown) => void;
   /** The view is as tall as the note, and whatever holds it scrolls. */
   standardScrollBar?: boolean;
   /** In place of the user's setting, for a view on a ground of its own. Read once. */

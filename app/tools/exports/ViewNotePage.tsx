@@ -65,17 +65,19 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
   const [found, setFound] = useState<{ note?: DocEntity; error?: unknown }>({});
   const isPhoto = exportType === "photo";
 
-  useEffect(() => {
-    findNote(kbGuid, docGuid).then(
-      (note) => setFound({ note }),
-      (error: unknown) => {
-        Logger.error("failed to show a note for export", { err: error });
-        setFound({ error });
-        // The main process takes this for the export's failure.
-        if (isWindow) window.orvApp.windowManager.closeWindow();
-      },
-    );
-  }, [kbGuid, docGuid, isWindow]);
+  const onError = useCallback(
+    (error: unknown) => {
+      Logger.error("failed to show a note for export", { err: error });
+      setFound({ error });
+      // The main process takes this for the export's failure.
+      if (isWindow) window.orvApp.windowManager.closeWindow();
+    },
+    [isWindow],
+  );
+  useEffect(
+    () => void findNote(kbGuid, docGuid).then((note) => setFound({ note }), onError),
+    [kbGuid, docGuid, onError],
+  );
 
   const colors = useMemo(() => {
     const settings = getThemeSettings(colorTheme, true);
@@ -86,8 +88,8 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
   }, [colors]);
 
   const onLoad = useCallback(() => {
-    if (isWindow && page.current) void reportWhenComplete(page.current, !isPhoto);
-  }, [isWindow, isPhoto]);
+    if (isWindow && page.current) reportWhenComplete(page.current, !isPhoto).catch(onError);
+  }, [isWindow, isPhoto, onError]);
 
   if (found.error) return <ErrorPanel message={text("export.fail")} error={found.error} />;
   if (!found.note) return null;
@@ -105,7 +107,7 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
         style={{ backgroundColor: colors?.backgroundColor.exportPhotoComponent, colorScheme: themeMode }}
       >
         <NoteContext value={found.note}>
-          <ViewOfKind key={themeMode} themeMode={themeMode} standardScrollBar onLoad={onLoad} />
+          <ViewOfKind key={themeMode} themeMode={themeMode} standardScrollBar onLoad={onLoad} onError={onError} />
         </NoteContext>
       </div>
       {isPhoto && <footer style={{ color: colors?.color.exportPowerBy }}>{text("export.powerBy")}</footer>}

@@ -34,6 +34,7 @@ function shrinkWhatScrolls(page: HTMLElement): void {
  * Embedded web pages are taken out.
  */
 export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean): Promise<void> {
+  window.orvApp.windowManager.sendMessage("onNoteShown");
   const start = performance.now();
   let lastChange = start;
   let lastLoading = start;
