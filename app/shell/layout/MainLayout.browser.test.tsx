@@ -48,6 +48,24 @@ test("hotkeys fire in the editor but not in a field", async () => {
   expect(store.paneCount).toBe(1);
 });
 
+test("in a narrow window the side panes give way to the note, and come back", () => {
+  renderPage(
+    <div id="window" style={{ position: "relative", height: 400 }}>
+      <MainLayout />
+    </div>,
+  );
+  const widthsAt = (width: number) => {
+    document.getElementById("window")?.style.setProperty("width", `${width}px`);
+    return widths();
+  };
+  expect([900, 800, 600, 1000].map(widthsAt)).toEqual([
+    [240, 228],
+    [168, 200],
+    [120, 200],
+    [240, 300],
+  ]);
+});
+
 test("a drag resizes a pane within its bounds", async () => {
   renderPage(<MainLayout />);
   const resizers = page.getByRole("separator");

@@ -89,7 +89,10 @@ export function SplitPane(props: SplitPaneProps) {
     // The captured pointer keeps its cursor, and frames under it don't swallow its events.
     event.currentTarget.setPointerCapture(event.pointerId);
     getSelection()?.removeAllRanges();
-    dragStart.current = { coordinate: coordinateOf(event), size };
+    // The owner's style may hold the pane below its size.
+    const shown = event.currentTarget[primary === "first" ? "previousElementSibling" : "nextElementSibling"];
+    const shownSize = shown?.[split === "vertical" ? "clientWidth" : "clientHeight"] ?? size;
+    dragStart.current = { coordinate: coordinateOf(event), size: shownSize };
     setDragging(true);
     props.onDragStarted?.();
   };
