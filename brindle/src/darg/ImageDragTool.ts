@@ -85,7 +85,7 @@ function createImageDragTool(
   const src = image.getAttribute("src");
   assert(src, "the picture has no source");
   const thumbnail = createElement("div", ["image-drag-container"]);
-  const copy = Object.assign(createElement("img", null, thumbnail), { src });
+  const copy = Object.assign(createElement("img", null, thumbnail), { src, alt: "" });
   copy.style.maxWidth = copy.style.maxHeight = `${THUMBNAIL_PX}px`;
   for (const { name, value } of image.attributes) {
     if (name.startsWith("comment-")) copy.setAttribute(name, value);

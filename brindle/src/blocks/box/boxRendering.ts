@@ -73,7 +73,7 @@ function createChild(child: BoxNodeChild): VirtualElement {
     case "text":
       return virtualElement("span", common, [child.text]);
     case "image":
-      return virtualElement("img", { src: child.src, ...common });
+      return virtualElement("img", { src: child.src, alt: "", ...common });
     case "br":
       return virtualElement("br", common);
     case "a": {

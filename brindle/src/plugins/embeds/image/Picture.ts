@@ -123,6 +123,8 @@ export function writePicture(image: HTMLImageElement, picture: Picture): void {
   writeSize(image, picture);
   writeComments(image, picture.comments);
   writeAttribute(image, "alt", picture.alt);
+  // Not as its `alt`, which would be stored with the picture.
+  writeAttribute(image, "aria-label", picture.alt || picture.title ? undefined : t("blocks.image"));
   writeAttribute(image, "title", picture.title);
   writeAttribute(image, "data-link", picture.link);
   image.classList.toggle("editor-image-title", Boolean(picture.title));
