@@ -11,7 +11,7 @@ import { createNote } from "../../store/notes/createNote.ts";
 import { getMindMapDataOfNote } from "../../store/references/getMindMapDataOfNote.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
-import type { TabKeyword } from "../../store/tabs/tabList.ts";
+import type { KeywordTab } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 import { CustomScroller } from "../../uikit/list/CustomScroller.tsx";
@@ -87,7 +87,7 @@ export const NoteLinksPanel = observer(function NoteLinksPanel(
 });
 
 /** The note takes the keyword's id as its guid, so that the links to the keyword lead to it. */
-async function createNoteFromKeyword(store: AppStore, keyword: TabKeyword): Promise<void> {
+async function createNoteFromKeyword(store: AppStore, keyword: KeywordTab): Promise<void> {
   const { kb, name, linkId } = keyword;
   // The tab may have outlived a switch, and links don't reach into another knowledge base.
   if (store.kb?.kb.kbGuid !== kb.kbGuid) await store.setCurrentKb(store.requireUser().getKbService(kb));
@@ -96,7 +96,7 @@ async function createNoteFromKeyword(store: AppStore, keyword: TabKeyword): Prom
 }
 
 /** The tab of a name that links use and no note has. */
-export function KeywordLinksPanel({ keyword }: { keyword: TabKeyword }) {
+export function KeywordLinksPanel({ keyword }: { keyword: KeywordTab }) {
   const store = useAppStore();
   const text = useText();
   const { kb, name, linkId } = keyword;

@@ -20,7 +20,7 @@ function readFields({ src, fileName, fileSize }: Fields) {
 }
 
 /** A program is only offered for saving. A failure shows a toast. */
-function withOfficeFile(
+function downloadOfficeFile(
   editor: Editor,
   fields: Fields,
   consume: (bytes: Uint8Array, ext: string, fileName: string) => Promise<unknown>,
@@ -46,6 +46,11 @@ async function getPublicUrl(editor: Editor, src: string, fileName: string): Prom
 /** A PDF is fetched by the page, which needs no token and no network. */
 async function getResourceUrl(editor: Editor, src: string, fileName: string): Promise<string> {
   return isPdf(fileName) ? editor.buildResourceUrl(src) : getPublicUrl(editor, src, fileName);
+}
+
+async function getOfficePreviewInfo(editor: Editor, src: string, fields: Fields) {
+  const { fileName } = readFields(fields);
+  return openPreview(await getResourceUrl(editor, src, fileName), fileName, "embed");
 }
 
 async function tryPreview(editor: Editor, fields: Fields, event: Event): Promise<boolean> {
@@ -75,23 +80,20 @@ function editOutside(editor: Editor, element: HTMLElement, fields: Fields): void
     const updated = await window.Brindle.getEditor(editorElement).updateOffice(kind, element.id, file);
     if (!updated) throw new Error(formatText("watchFile.targetGone"));
   };
-  withOfficeFile(editor, fields, (bytes, ext, fileName) => editFileOutside(bytes, ext, fileName, takeBack));
+  downloadOfficeFile(editor, fields, (bytes, ext, fileName) => editFileOutside(bytes, ext, fileName, takeBack));
 }
 
 export function createFileCallbacks(): EditorCallbacks {
   const { isDesktopApp, utils } = window.orvApp;
   return {
     onSaveOffice: (editor, _block, fields) =>
-      withOfficeFile(editor, fields, (...file) => utils.shell.saveFile(...file)),
+      downloadOfficeFile(editor, fields, (...file) => utils.shell.saveFile(...file)),
     onEditOffice: isDesktopApp ? editOutside : undefined,
     async onOpenOffice(editor, _element, fields, event) {
       if (!(await tryPreview(editor, fields, event)))
-        withOfficeFile(editor, fields, (...file) => utils.shell.openFile(...file));
+        downloadOfficeFile(editor, fields, (...file) => utils.shell.openFile(...file));
       return true;
     },
-    async onGetPreviewInfo(editor, src, fields) {
-      const { fileName } = readFields(fields);
-      return openPreview(await getResourceUrl(editor, src, fileName), fileName, "embed");
-    },
+    onGetPreviewInfo: getOfficePreviewInfo,
   };
 }

@@ -11,7 +11,7 @@ export interface TabLink {
 }
 
 /** The target of a wiki link for which no note exists yet. */
-export interface TabKeyword {
+export interface KeywordTab {
   kb: KbEntity;
   /** The knowledge base's guid, "-" and the name. */
   key: string;
@@ -23,7 +23,7 @@ export interface TabKeyword {
 type TabContent =
   | { note: DocEntity; link?: undefined; keyword?: undefined }
   | { link: TabLink; note?: undefined; keyword?: undefined }
-  | { keyword: TabKeyword; note?: undefined; link?: undefined };
+  | { keyword: KeywordTab; note?: undefined; link?: undefined };
 
 /** Records are replaced all the time, so a tab is known by `tabKey` and never by its record. */
 export type OpenedTab = TabContent & {

@@ -56,7 +56,11 @@ export function SearchChipBar({
   const [expanded, setExpanded] = useState(false);
   useResizeObserver({
     element: chips,
-    callback: useCallback(() => setFullHeight(chips.current?.offsetHeight ?? LINE_PX), []),
+    callback: useCallback(() => {
+      const height = chips.current?.offsetHeight ?? LINE_PX;
+      setFullHeight(height);
+      if (height <= LINE_PX) setExpanded(false);
+    }, []),
   });
 
   return (
