@@ -36,7 +36,7 @@ async function submit(page: Page, fields: Record<string, string>): Promise<void>
   await page.keyboard.press("Enter");
 }
 
-test.concurrent("settings apply at once and outlast a reload; a note is encrypted and decrypted", async (context) => {
+test("settings apply at once and outlast a reload; a note is encrypted and decrypted", async (context) => {
   const { page } = await opened(context, openBrowserClient(serverUrl));
   await signIn(page, await postToServer<Credentials>("/test/seed", { notes: 1, coEdited: 0, teams: false }));
   await syncNow(page);
@@ -103,7 +103,7 @@ test.concurrent("settings apply at once and outlast a reload; a note is encrypte
   await list.menuEntry("Encryption").waitFor();
 });
 
-test.concurrent("an account changes its name, number, password and address, and is deleted", async (context) => {
+test("an account changes its name, number, password and address, and is deleted", async (context) => {
   const account = await createAccount();
   const { userId } = account;
   const { page } = await opened(context, openBrowserClient(serverUrl));
@@ -158,7 +158,7 @@ test.concurrent("an account changes its name, number, password and address, and 
   await expect(postToServer("/as/user/login", { userId: `new-${userId}`, password })).rejects.toThrow();
 });
 
-test.concurrent("the app lock covers every window and keeps the keys from what is behind it", async (context) => {
+test("the app lock covers every window and keeps the keys from what is behind it", async (context) => {
   const desktop = await opened(context, launchDesktop());
   const { page } = desktop;
   const account = await createAccount();
@@ -176,7 +176,8 @@ test.concurrent("the app lock covers every window and keeps the keys from what i
   await expectSoon(() => noteLines(noteWindow), ["Secret", "diary"]);
 
   const field = (window: Page) => window.getByPlaceholder("Input the password to unlock");
-  const lock = () => page.evaluate(() => postMessage({ type: "MESSAGE_FROM_MAIN", event: "shouldCheckAppLock" }));
+  const lock = (window = page) =>
+    window.evaluate(() => postMessage({ type: "MESSAGE_FROM_MAIN", event: "shouldCheckAppLock" }));
   await activePane(page).getByText("diary").click();
   await waitForCaret(page);
   await page.keyboard.press("End");
@@ -184,7 +185,7 @@ test.concurrent("the app lock covers every window and keeps the keys from what i
   await field(page).waitFor();
   await noteWindow.reload();
   await field(noteWindow).waitFor();
-  expect(await page.title()).toBe("Orvella");
+  await expectSoon(() => page.title(), "Orvella");
 
   for (const key of ["Escape", "Escape", "Control+w", "Control+Alt+1", "Control+z", "F10"])
     await page.keyboard.press(key);
@@ -192,6 +193,7 @@ test.concurrent("the app lock covers every window and keeps the keys from what i
   await page.getByText("Password error, unlock failed").waitFor();
   await page.keyboard.type(" \n");
   for (const window of [page, noteWindow]) await field(window).waitFor({ state: "detached" });
+  await waitForCaret(page);
   await page.keyboard.type("!");
   expect(await noteLines(page)).toEqual(["Secret", "diary!"]);
   expect(await page.locator(".Pane1").first().boundingBox()).toMatchObject({ width: 240 });
@@ -202,5 +204,20 @@ test.concurrent("the app lock covers every window and keeps the keys from what i
   await field(page).waitFor({ state: "detached" });
   await signIn(page, account, serverUrl);
   await desktop.restart();
-  await field(desktop.page).waitFor();
+  const restarted = desktop.page;
+  await submit(restarted, { "Input the password to unlock": "sesame " });
+
+  // Changing and ending the lock take the account's password.
+  await openSettings(restarted, "Security Options");
+  await button(restarted, "Change Password").last().click();
+  await submit(restarted, { "New Lock Password": "barley", "Confirm password": "barley", "Login Password": "sesame " });
+  await restarted.getByText("Invalid password").waitFor();
+  await submit(restarted, { "Login Password": account.password });
+  await restarted.getByText("Lock password set successfully").waitFor();
+  await lock(restarted);
+  await submit(restarted, { "Input the password to unlock": "barley" });
+  await field(restarted).waitFor({ state: "detached" });
+  await restarted.getByRole("switch", { name: "Application Lock" }).click();
+  await submit(restarted, { "Login Password": account.password });
+  await expectSoon(() => restarted.evaluate(() => localStorage.getItem("orv_device_locker")), "[]");
 });
