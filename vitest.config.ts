@@ -3,6 +3,7 @@ import { defineConfig, type TestProjectInlineConfiguration } from "vitest/config
 import { findImportedPackages } from "./scripts/findImportedPackages.ts";
 import { launchOptionsForTests } from "./scripts/launchOptionsForTests.ts";
 import { servePackagedFiles } from "./scripts/packagedFiles.ts";
+import { serveModulesOnce } from "./scripts/serveModulesOnce.ts";
 
 /**
  * Browser tests reload in the middle of a run when a package is discovered late. Vite looks for packages only while its
@@ -18,8 +19,9 @@ const withServer = ["scripts/serveForTests.ts"];
 export default defineConfig(({ mode }) => {
   // Benchmarks are written like tests; `npm run bench` picks them instead, one file at a time.
   const kind = mode === "bench" ? "bench" : "test";
-  const timeoutMs = mode === "bench" ? 600_000 : 60_000;
-  const common = { testTimeout: timeoutMs, hookTimeout: timeoutMs, expect: { poll: { timeout: 10_000 } } };
+  // Time limits only end what hangs. They are wide, because a busy machine is many times slower than an idle one.
+  const timeoutMs = mode === "bench" ? 600_000 : 120_000;
+  const common = { testTimeout: timeoutMs, hookTimeout: timeoutMs, expect: { poll: { timeout: 30_000 } } };
 
   const inNode = (name: string, folders: string, more: TestProjectInlineConfiguration["test"] = {}) => ({
     test: {
@@ -32,7 +34,7 @@ export default defineConfig(({ mode }) => {
   });
 
   const inChromium = (name: string, folders: string, more: TestProjectInlineConfiguration["test"] = {}) => ({
-    plugins: [servePackagedFiles()],
+    plugins: [servePackagedFiles(), serveModulesOnce()],
     optimizeDeps: { include: browserPackages },
     test: {
       ...common,
@@ -45,8 +47,12 @@ export default defineConfig(({ mode }) => {
         viewport: { width: 1200, height: 800 },
         instances: [{ browser: "chromium" as const }],
         provider: playwright({
-          // The test page and the server have different origins, and only the desktop shell adds the headers for that.
-          launchOptions: launchOptionsForTests("--disable-web-security"),
+          launchOptions: launchOptionsForTests(
+            // The test page and the server have different origins, and only the desktop shell adds the headers for that.
+            "--disable-web-security",
+            // A test runs in a frame. The new process of an embedded page may give the focus back to the top of the page.
+            "--disable-site-isolation-trials",
+          ),
         }),
       },
       ...more,
@@ -64,12 +70,13 @@ export default defineConfig(({ mode }) => {
         inChromium("editor", "base,brindle,commons,imageeditor,main", { exclude: ["brindle/src/ot/**"] }),
         inChromium("pages", "app,sdk,syncworker,brindle/src/ot", { globalSetup: withServer }),
         inNode("e2e", "e2e,e2e/*", {
-          globalSetup: ["scripts/buildForTests.ts", ...withServer],
-          testTimeout: Math.max(timeoutMs, 120_000),
-          hookTimeout: Math.max(timeoutMs, 120_000),
-          expect: { poll: { timeout: 30_000 } },
-          // A journey's time goes into starting its clients. More at once only share the processor and near their limit.
-          maxConcurrency: 2,
+          globalSetup: ["scripts/serveForJourneys.ts"],
+          testTimeout: Math.max(timeoutMs, 300_000),
+          hookTimeout: Math.max(timeoutMs, 300_000),
+          expect: { poll: { timeout: 60_000 } },
+          // One journey keeps about two cores busy. More at once would only make each of them slower.
+          maxWorkers: 5,
+          maxConcurrency: 1,
           sequence: { groupOrder: 1 },
         }),
       ],
