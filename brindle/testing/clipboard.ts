@@ -1,4 +1,6 @@
-// Clipboard events with a clipboard of the test's own. The system's is one for all test files, which run side by side.
+// Clipboard events with a clipboard of the test's own. The system's is one for all test files, which run side by side:
+// a test that writes to it belongs in `systemClipboard.browser.test.ts`.
+import { expect } from "vitest";
 import type { TestEditor } from "./openEditor.ts";
 
 export type Clip = Record<string, string>;
@@ -26,4 +28,15 @@ export async function paste({ editor }: TestEditor, clip: Clip): Promise<void> {
     editor.options.callbacks = { ...editor.callbacks, onAfterPaste: () => resolve() };
     dispatch("paste", data);
   });
+}
+
+/** One undo gives these texts and empties the history; one redo gives the present ones again. */
+export async function expectOneStep(e: TestEditor, before: string[]): Promise<void> {
+  const after = e.texts();
+  e.editor.undo();
+  expect(e.texts()).toEqual(before);
+  expect(e.editor.undoState.canUndo()).toBe(false);
+  e.editor.redo();
+  await e.settle();
+  expect(e.texts()).toEqual(after);
 }

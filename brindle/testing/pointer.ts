@@ -64,12 +64,12 @@ export async function findShown(selector: string, text?: string): Promise<HTMLEl
     [...document.querySelectorAll<HTMLElement>(selector)].find(
       (element) => (text === undefined || element.textContent === text) && isAtRest(element),
     );
-  await expect.poll(find, { message: `${selector} ${text ?? ""}`, interval: 20, timeout: 4000 }).toBeDefined();
+  await expect.poll(find, { message: `${selector} ${text ?? ""}`, interval: 20 }).toBeDefined();
   return find() ?? findShown(selector, text);
 }
 
 /** Waits until no popup, mask or dialog is left on the page. */
 export async function expectNoPopup(): Promise<void> {
   const find = () => document.querySelector("[data-tippy-root], #editor-popover-mask, #editor-dialog-background");
-  await expect.poll(() => find()?.outerHTML.slice(0, 400), { interval: 20, timeout: 4000 }).toBeUndefined();
+  await expect.poll(() => find()?.outerHTML.slice(0, 400), { interval: 20 }).toBeUndefined();
 }

@@ -25,12 +25,14 @@ function pointIn(element: Element | undefined, share = 0.8): Point {
 }
 
 async function grab(e: TestEditor, index: number): Promise<void> {
-  const handle = await vi.waitFor(async () => {
-    await mouse("mouseMoved", pointIn(e.block(index), 0.3), false);
-    const found = e.block(index).querySelector(".more");
-    assert(found?.checkVisibility(), "no handle yet");
-    return pointIn(found ?? undefined, 0.5);
-  });
+  const findHandle = () => e.block(index).querySelector(".more") ?? undefined;
+  await expect
+    .poll(async () => {
+      await mouse("mouseMoved", pointIn(e.block(index), 0.3), false);
+      return findHandle()?.checkVisibility();
+    })
+    .toBe(true);
+  const handle = pointIn(findHandle(), 0.5);
   await mouse("mouseMoved", handle, false);
   await mouse("mousePressed", handle);
 }

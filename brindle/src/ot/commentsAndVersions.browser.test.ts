@@ -20,7 +20,7 @@ test("comments written offline meet others' edits, also two on one block", async
   await expect.poll(() => ann.editor.isDirty()).toBe(false);
   bob.editor.setOffline(false);
   for (const e of [ann, bob]) {
-    await expect.poll(() => threads(e).flat().sort(), { timeout: 10_000 }).toEqual(["ann", "bob", "word"]);
+    await expect.poll(() => threads(e).flat().sort()).toEqual(["ann", "bob", "word"]);
     expect(marked(e)).toEqual(["two"]);
   }
 });

@@ -1,4 +1,4 @@
-import { afterEach, describe, expect, test, vi } from "vitest";
+import { afterEach, describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { expectFocusOn, lineOf, shown, storedBoxes, withSuggestions } from "../../../testing/boxes.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
@@ -13,6 +13,9 @@ afterEach(() => vi.restoreAllMocks());
 
 describe("the date box", () => {
   test("opens its panel from a quickly typed trigger, stores each change, and gives the keys back", async () => {
+    // The panel shows the month of tomorrow, which has to hold today as well.
+    vi.setSystemTime(new Date(2025, 0, 15, 9));
+    onTestFinished(() => void vi.useRealTimers());
     const e = await openEditor([lineOf({ type: "mention", text: "Bob" }, " by ")], withSuggestions());
     await e.select(0, -1);
     await e.type("/:d");

@@ -9,17 +9,14 @@ import {
   getContainerBlocks,
   htmlToFragment,
   markdown2Doc,
-  readEnvelope,
   RichTextType,
   toBase64URL,
 } from "../../../../commons/index.ts";
-import { type Clip, copy, paste, readClip } from "../../../testing/clipboard.ts";
-import { sendToBrowser } from "../../../testing/input.ts";
+import { type Clip, copy, expectOneStep, paste } from "../../../testing/clipboard.ts";
 import { parseLines } from "../../../testing/notation.ts";
-import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { openEditor } from "../../../testing/openEditor.ts";
 import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
-import { getOperationItems } from "../../ui/blockMenu/operationItems.ts";
 import { getContextMenuData } from "../contextMenuData.ts";
 import { isPlaceholderBlock } from "../placeholder.ts";
 import { flattenBlocks } from "./cloneDocument.ts";
@@ -37,16 +34,6 @@ const html = (markup: string): Clip => ({ "text/html": markup });
 const own = (doc: object): Clip => ({ [CLIPBOARD_DOC_TYPE]: JSON.stringify(doc) });
 const blocks = (...lines: (string | DocBlock)[]) => own({ blocks: parseLines(lines).map(({ block }) => block) });
 const picture = (src: string): DocBlock => ({ id: "_picture", type: "embed", embedType: "image", embedData: { src } });
-
-async function expectOneStep(e: TestEditor, before: string[]): Promise<void> {
-  const after = e.texts();
-  e.editor.undo();
-  expect(e.texts()).toEqual(before);
-  expect(e.editor.undoState.canUndo()).toBe(false);
-  e.editor.redo();
-  await e.settle();
-  expect(e.texts()).toEqual(after);
-}
 
 describe("a paste is one undo step", () => {
   test.each<[string, (string | DocBlock)[], Clip, string[]]>([
@@ -89,26 +76,6 @@ describe("a paste is one undo step", () => {
     expect(e.lines()).toEqual(expected);
     await expectOneStep(e, before);
   });
-});
-
-test("the system's clipboard carries a selection from note to note, and its text with Ctrl+Shift+V", async () => {
-  const command = (name: string) => sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [name] });
-  const source = await openEditor(["a«**b**", "[x] 你好", "c»d"]);
-  await command("cut");
-  await expect.poll(() => source.lines()).toEqual(["a‸d"]);
-  await expectOneStep(source, ["a**b**", "[x] 你好", "cd"]);
-
-  const target = await openEditor(["x‸y"]);
-  let received: Clip = {};
-  target.editor.rootElement.addEventListener("paste", (event) => (received = readClip(event.clipboardData)));
-  await command("paste");
-  await expect.poll(() => target.lines()).toEqual(["x**b**", "[x] 你好", "c‸y"]);
-  expect(readEnvelope(received["text/html"] ?? "")).toEqual(JSON.parse(received[CLIPBOARD_DOC_TYPE] ?? ""));
-
-  const read = vi.spyOn(navigator.clipboard, "readText").mockResolvedValue("1\r\n2");
-  onTestFinished(() => read.mockRestore());
-  await target.press("Control+Shift+v");
-  await expect.poll(() => target.lines().slice(2)).toEqual(["c1", "2‸y"]);
 });
 
 describe("a copy", () => {
@@ -186,26 +153,6 @@ describe("the menus", () => {
     await click(subItems, "paste-image");
     expect(getAllResources(e.editor.data())).toEqual(["https://x/a%29.png", "http://x/b c.png"]);
   });
-
-  test.each([
-    ["a table", markdown2Doc(`${TABLE}\n\n# End`), ["<table>"]],
-    ["a folded section that ends in a table", markdown2Doc(`# A\n\n${TABLE}\n\n# End`), ["# A", "<table>"]],
-    ["a rule", markdown2Doc("---\n# End"), ["<embed:hr>"]],
-  ])("cut %s whole", async (_name, doc, lines) => {
-    const e = await openEditor(doc);
-    if (e.stored(0).heading) e.editor.collapseHeadingBlock(e.block(0));
-    await e.select(-1, -1);
-    let clip: Clip = {};
-    const read = (event: ClipboardEvent) => (clip = readClip(event.clipboardData));
-    document.addEventListener("copy", read, { once: true });
-    // The browser copies only after an action of the user.
-    await e.press("End");
-    click(getOperationItems(e.editor, e.block(0)), "Cut");
-    expect(e.texts()).toEqual(["# End"]);
-    await e.select(0, -1);
-    await paste(e, clip);
-    expect(e.texts()).toEqual(["# End", ...lines]);
-  });
 });
 
 describe("a paste", () => {
@@ -268,7 +215,7 @@ describe("a paste", () => {
     const onUploadResource = vi.fn(() => new Promise<string>((resolve) => (finishUpload = resolve)));
     const e = await openEditor(["a‸b", "c"], { callbacks: { onUploadResource } });
     const pasting = paste(e, blocks(picture(PIXEL), picture("kept.png"), picture(PIXEL)));
-    await vi.waitFor(() => expect(onUploadResource).toHaveBeenCalled());
+    await expect.poll(() => onUploadResource).toHaveBeenCalled();
     e.editor.insertBlockText(e.block(0), 0, "12");
     await e.select(1, 0);
     finishUpload("new.gif");

@@ -110,6 +110,8 @@ describe("the mind map", () => {
     await e.press("Delete");
     expect(e.texts()).toEqual(texts);
 
+    // The view has followed the caret below the map, and follows it back only right after a key.
+    e.editor.editorElement.scrollTop = 0;
     await clickOn(await findShown(".editor-mindmap-close-button"));
     expect([labels(), hidden(), e.stored(1).viewAsMindmap]).toEqual([[], [], false]);
     await expect.poll(() => document.querySelector(".to-mindmap-highlight")).toBeNull();

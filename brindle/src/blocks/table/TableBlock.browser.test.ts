@@ -144,18 +144,6 @@ describe("selected cells", () => {
     expect(e.block(1).querySelector(".table-selected-cell")).toBeNull();
   });
 
-  test("are cut and pasted by the keys, and the table grows to hold them", async () => {
-    const e = await openEditor(createTableDoc(PLAIN));
-    selectCells(e, 0, 0, 1, 1);
-    await e.press("Control+x");
-    await expect.poll(() => readCells(e)).toEqual(["||c", "||f", "g|h|i"]);
-    selectCells(e, 2, 2, 2, 2);
-    await e.press("Control+v");
-    await expect.poll(() => readCells(e)).toEqual(["||c|", "||f|", "g|h|a|b", "||d|e"]);
-    e.editor.undo();
-    expect(readCells(e)).toEqual(["||c", "||f", "g|h|i"]);
-  });
-
   test("copy as a table of their own, in which a merged cell without its first slot is empty", async () => {
     const e = await openEditor(createTableDoc(["a|b", "a|c", "a|d"]));
     selectCells(e, 1, 0, 2, 1);

@@ -40,19 +40,6 @@ test.each([
   expect(e.texts()).toEqual(["one", before]);
 });
 
-test("Cut copies what a folded heading hides, and leaves a block to write in", async () => {
-  const e = await openEditor(["# head‸", "hidden"]);
-  e.editor.collapseHeadingBlock(e.block(0));
-  let copied = "";
-  const read = (event: ClipboardEvent) => (copied = event.clipboardData?.getData("text/plain") ?? "");
-  document.addEventListener("copy", read);
-  onTestFinished(() => document.removeEventListener("copy", read));
-  await openMenu(e, 0);
-  await clickOn(await row("Cut"));
-  expect(copied).toMatch(/head\s+hidden/);
-  expect(e.texts()).toEqual([""]);
-});
-
 test("the sub menu follows the pointer, and its entries insert below", async () => {
   const e = await openEditor(["o‸ne", "two"]);
   await openMenu(e, 0);

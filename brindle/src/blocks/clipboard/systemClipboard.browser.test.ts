@@ -1,0 +1,79 @@
+// Every test that writes to the browser's own clipboard. It is one for all test files, and only tests of one file take turns.
+import { expect, onTestFinished, test, vi } from "vitest";
+import { assert, CLIPBOARD_DOC_TYPE, markdown2Doc, getDocFromHtml } from "../../../../commons/index.ts";
+import { type Clip, expectOneStep, paste, readClip } from "../../../testing/clipboard.ts";
+import { sendToBrowser } from "../../../testing/input.ts";
+import { openEditor } from "../../../testing/openEditor.ts";
+import { clickOn, findShown, movePointer } from "../../../testing/pointer.ts";
+import { createTableDoc, readCells, selectCells } from "../../../testing/tables.ts";
+import { getOperationItems } from "../../ui/blockMenu/operationItems.ts";
+
+const TABLE = "|a|b|\n|-|-|\n|c|d|";
+
+test("the system's clipboard carries a selection from note to note, and its text with Ctrl+Shift+V", async () => {
+  const command = (name: string) => sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", commands: [name] });
+  const source = await openEditor(["a«**b**", "[x] 你好", "c»d"]);
+  await command("cut");
+  await expect.poll(() => source.lines()).toEqual(["a‸d"]);
+  await expectOneStep(source, ["a**b**", "[x] 你好", "cd"]);
+
+  const target = await openEditor(["x‸y"]);
+  let received: Clip = {};
+  target.editor.rootElement.addEventListener("paste", (event) => (received = readClip(event.clipboardData)));
+  await command("paste");
+  await expect.poll(() => target.lines()).toEqual(["x**b**", "[x] 你好", "c‸y"]);
+  expect(getDocFromHtml(received["text/html"] ?? "")).toEqual(JSON.parse(received[CLIPBOARD_DOC_TYPE] ?? ""));
+
+  const read = vi.spyOn(navigator.clipboard, "readText").mockResolvedValue("1\r\n2");
+  onTestFinished(() => read.mockRestore());
+  await target.press("Control+Shift+v");
+  await expect.poll(() => target.lines().slice(2)).toEqual(["c1", "2‸y"]);
+});
+
+test("selected cells are cut and pasted by the keys, and the table grows to hold them", async () => {
+  const e = await openEditor(createTableDoc(["a|b|c", "d|e|f", "g|h|i"]));
+  selectCells(e, 0, 0, 1, 1);
+  await e.press("Control+x");
+  await expect.poll(() => readCells(e)).toEqual(["||c", "||f", "g|h|i"]);
+  selectCells(e, 2, 2, 2, 2);
+  await e.press("Control+v");
+  await expect.poll(() => readCells(e)).toEqual(["||c|", "||f|", "g|h|a|b", "||d|e"]);
+  e.editor.undo();
+  expect(readCells(e)).toEqual(["||c", "||f", "g|h|i"]);
+});
+
+test.each([
+  ["a table", markdown2Doc(`${TABLE}\n\n# End`), ["<table>"]],
+  ["a folded section that ends in a table", markdown2Doc(`# A\n\n${TABLE}\n\n# End`), ["# A", "<table>"]],
+  ["a rule", markdown2Doc("---\n# End"), ["<embed:hr>"]],
+])("a menu cuts %s whole", async (_name, doc, lines) => {
+  const e = await openEditor(doc);
+  if (e.stored(0).heading) e.editor.collapseHeadingBlock(e.block(0));
+  await e.select(-1, -1);
+  let clip: Clip = {};
+  const read = (event: ClipboardEvent) => (clip = readClip(event.clipboardData));
+  document.addEventListener("copy", read, { once: true });
+  // The browser copies only after an action of the user.
+  await e.press("End");
+  const cut = getOperationItems(e.editor, e.block(0)).find(({ text }) => text === "Cut");
+  assert(cut?.onClick && !cut.disabled, "no entry to cut with");
+  cut.onClick(new Event("click"), cut);
+  expect(e.texts()).toEqual(["# End"]);
+  await e.select(0, -1);
+  await paste(e, clip);
+  expect(e.texts()).toEqual(["# End", ...lines]);
+});
+
+test("the block menu's Cut copies what a folded heading hides, and leaves a block to write in", async () => {
+  const e = await openEditor(["# head‸", "hidden"]);
+  e.editor.collapseHeadingBlock(e.block(0));
+  let copied = "";
+  const read = (event: ClipboardEvent) => (copied = event.clipboardData?.getData("text/plain") ?? "");
+  document.addEventListener("copy", read);
+  onTestFinished(() => document.removeEventListener("copy", read));
+  await movePointer(e.block(0));
+  await movePointer(await findShown(".block-menu-button:not(.editor-heading-expand-button)"));
+  await clickOn(await findShown(".menu-text", "Cut"));
+  expect(copied).toMatch(/head\s+hidden/);
+  expect(e.texts()).toEqual([""]);
+});
