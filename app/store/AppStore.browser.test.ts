@@ -1,6 +1,6 @@
 import { autorun } from "mobx";
 import { expect, inject, onTestFinished, test, vi } from "vitest";
-import { type MessageData, rendererSdk } from "../../sdk/index.ts";
+import { type MessageData, OrvSdkError, rendererSdk } from "../../sdk/index.ts";
 import "../testing/renderPage.tsx";
 import { AppStore } from "./AppStore.ts";
 import { addMainProcessEventListener } from "./eventBus.ts";
@@ -110,6 +110,19 @@ test("the sync state follows the worker's notices", async () => {
   await notify(store, "syncEnd");
   expect(sync.lastSync).toBeGreaterThan(0);
   await expect.poll(() => store.favoriteList.favoriteNotesSet).not.toBeNull();
+});
+
+test("a sync that fails because the user is signing out doesn't sign out a second time", async () => {
+  const store = await bindNewUser();
+  const logout = vi.spyOn(rendererSdk.accountApi, "logout").mockReturnValue(new Promise(() => {}));
+  onTestFinished(() => logout.mockRestore());
+  const err = { code: OrvSdkError.ServerCode.Password, msg: "Please sign in again", extern: "", server: true };
+  void store.logout();
+  await notify(store, "syncEnd", { err });
+  expect(logout).toHaveBeenCalledOnce();
+
+  await notify(await bindNewUser(store), "syncEnd", { err });
+  expect(logout).toHaveBeenCalledTimes(2);
 });
 
 test("observers see the account that the worker has renewed", async () => {

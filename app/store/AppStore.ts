@@ -44,6 +44,8 @@ export class AppStore {
   userSettings: UserSettings | null = null;
   /** True while `setCurrentUser` runs. */
   loading = false;
+  /** True from the start of `logout` until the next user is bound. */
+  isSignedOut = false;
   /** Its `kb` is replaced in place when the worker has changed it. */
   kb: KbServices | null = null;
   /** True while `setCurrentKb` runs. */
@@ -182,6 +184,7 @@ export class AppStore {
   /** Signs the account out. Callers go on with `clear` and leave for the login page. */
   async logout(): Promise<void> {
     const { account } = this.requireUser();
+    this.isSignedOut = true;
     try {
       await rendererSdk.accountApi.logout(account);
       this.sync.stopKeepAliveTimer();
@@ -247,6 +250,7 @@ export class AppStore {
     this.unregisterUserEvents();
     if (user.account.userGuid !== this.user?.account.userGuid) this.resetUser();
     this.loading = true;
+    this.isSignedOut = false;
     this.user = isObservableObject(user) ? user : makeObservable(user, { account: observableRef });
     this.userSettings = new UserSettings(user);
     this.personalKbGuid = user.account.kbGuid;

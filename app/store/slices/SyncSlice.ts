@@ -128,6 +128,8 @@ export class SyncSlice implements StoreSlice {
     this.setSyncing(false, null);
     if (!err) this.lastSync = Date.now();
     if (err?.code !== OrvSdkError.ServerCode.Password || !this.store.user) return;
+    // A sign-out ends the session under a running sync. To start over then would wipe the login form while it is used.
+    if (this.store.isSignedOut) return;
     // The password was changed elsewhere: start over at the login page.
     await this.store.logout();
     this.store.clear();
