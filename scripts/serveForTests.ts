@@ -5,13 +5,18 @@ import type { TestProject } from "vitest/node";
 import { startServer } from "../server/index.ts";
 import { distDir } from "./folders.mjs";
 
-/** Global set-up of the tests that need a server: an empty one, with its test controls. */
-export default async function serveForTests(project: TestProject): Promise<() => Promise<void>> {
+/** An empty server with its test controls, whose address the project's tests get. The answer stops it. */
+export async function startTestServer(project: TestProject, webRoot: string): Promise<() => Promise<void>> {
   const dataDir = await mkdtemp(join(tmpdir(), "orvella-server-"));
-  const server = await startServer({ port: 0, dataDir, testControls: true, webRoot: distDir });
+  const server = await startServer({ port: 0, dataDir, testControls: true, webRoot });
   project.provide("serverUrl", server.url);
   return async () => {
     await server.close();
     await rm(dataDir, { recursive: true, force: true });
   };
+}
+
+/** Global set-up of the tests that need a server. */
+export default function serveForTests(project: TestProject): Promise<() => Promise<void>> {
+  return startTestServer(project, distDir);
 }
