@@ -141,7 +141,7 @@ test("a file that is no text is named, and the others are imported", async () =>
   await importFiles("Import Txt", join(sources, "a.txt"), join(sources, "b.txt"), join(sources, "c.txt"));
   await page.getByRole("button", { name: "Show detail" }).click();
   await page.getByText(`1. unknown encoding for file: ${join(sources, "b.txt")}`).waitFor();
-  await page.getByRole("alert").getByRole("button", { name: "Close" }).click();
+  await page.getByRole("alert").filter({ hasText: "unknown encoding" }).getByRole("button", { name: "Close" }).click();
   await Promise.all(["a.md", "c.md"].map((title) => noteRow(page, title).waitFor()));
 });
 
@@ -238,7 +238,7 @@ test("a protected note is exported after its password, which is asked once, and 
   await expectSoon(isReadable, false);
 });
 
-test.concurrent("in a browser only Word is offered, as a download", async (context) => {
+test("in a browser only Word is offered, as a download", async (context) => {
   const tab = (await opened(context, openBrowserClient(inject("serverUrl")))).page;
   await signIn(tab, account);
   await noteRow(tab, "Round trip").click({ button: "right" });
@@ -250,7 +250,7 @@ test.concurrent("in a browser only Word is offered, as a download", async (conte
   expect(Object.keys(unzipSync(await readFile(await download.path()))).join()).toMatch(/word\/media\/\w+\.png/);
 });
 
-test.concurrent("an export whose note cannot be shown ends as failed", async () => {
+test("an export whose note cannot be shown ends as failed", async () => {
   const codes = await page.evaluate(
     () =>
       new Promise((resolve) => {

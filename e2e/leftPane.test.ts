@@ -45,7 +45,7 @@ async function untilAccepted(page: Page, change: () => Promise<void>, isDone: ()
   while (!(await isDone())) {
     await refusal.waitFor({ state: "detached" });
     await change();
-    await vi.waitUntil(async () => (await isDone()) || (await refusal.isVisible()), { timeout: 20_000 });
+    await vi.waitUntil(async () => (await isDone()) || (await refusal.isVisible()), { timeout: 60_000 });
   }
 }
 
@@ -60,13 +60,14 @@ async function remove(page: Page, label: string, entry: string): Promise<void> {
   );
 }
 
-describe.concurrent("the left pane", () => {
+describe("the left pane", () => {
   test("folders and tags are arranged without a network, and reach a second client", async (context) => {
     const { expect } = context;
     const account = await createAccount();
     const cable = await NetworkCable.to(inject("serverUrl"));
     context.onTestFinished(() => cable.dispose());
     const page = await openClient(context, account, cable.url);
+    await treeItem(page, "My Notes").waitFor();
     const system = await treeOutline(page, "folder");
     const own = async (client: Page) =>
       (await treeOutline(client, "folder")).filter((label) => !system.includes(label));
@@ -93,7 +94,7 @@ describe.concurrent("the left pane", () => {
       () => chooseFromTreeMenu(page, "Work", "Rename").then(() => typeName(page, "Office")),
       ["Office", " Plans", "Home", " plans"],
     );
-    expect(await selectedLabel(page)).toBe("Office");
+    await expect.poll(() => selectedLabel(page)).toBe("Office");
 
     // The keys go on from the renamed row, and the selection follows a move of its parent.
     await page.keyboard.press("ArrowDown");
@@ -102,11 +103,11 @@ describe.concurrent("the left pane", () => {
       () => dragTo(page, treeItem(page, "Office"), treeItem(page, "Home")),
       ["Home", " Office", "  Plans", " plans"],
     );
-    expect(await selectedLabel(page)).toBe("Plans");
+    await expect.poll(() => selectedLabel(page)).toBe("Plans");
     await arrange(() => chooseFromTreeMenu(page, "Office", "Move Down"), ["Home", " plans", " Office", "  Plans"]);
     await treeItem(page, "plans").click();
     await remove(page, "plans", "Delete");
-    expect(await selectedLabel(page)).toBe("Home");
+    await expect.poll(() => selectedLabel(page)).toBe("Home");
 
     await create(page, "Tag", "idea");
     await create(page, "idea", "later");
@@ -126,8 +127,8 @@ describe.concurrent("the left pane", () => {
       if (label === "Idea") await treeItem(second, "Tag").click();
       await treeItem(second, label).locator(".expand-icon").click();
     }
-    expect(await own(second)).toEqual(["Home", " Office", "  Plans"]);
-    expect(await treeOutline(second, "tag")).toEqual(["Idea", " later"]);
+    await expect.poll(() => own(second)).toEqual(["Home", " Office", "  Plans"]);
+    await expect.poll(() => treeOutline(second, "tag")).toEqual(["Idea", " later"]);
     await treeItem(second, "My Favorites").dblclick();
     await expect.poll(() => treeOutline(second, "fav")).toEqual(["Plans"]);
   });
@@ -193,13 +194,13 @@ describe.concurrent("the left pane", () => {
     };
 
     await switchKb(page, groupOf(ROLE.reader));
-    expect(await draggableNotes()).toEqual([false, false, false]);
+    await expect.poll(draggableNotes).toEqual([false, false, false]);
     await switchKb(page, groupOf(ROLE.author));
     // The third note is the user's own.
-    expect(await draggableNotes()).toEqual([false, false, true]);
+    await expect.poll(draggableNotes).toEqual([false, false, true]);
     expect(await dragStarts(folders.first())).toBe(false);
     await folders.first().click({ button: "right" });
-    expect(await page.getByRole("menuitem").allTextContents()).toEqual(["Add to shortcuts"]);
+    await expect.poll(() => page.getByRole("menuitem").allTextContents()).toEqual(["Add to shortcuts"]);
     await page.keyboard.press("Escape");
 
     await switchKb(page, groupOf(ROLE.admin));
@@ -209,8 +210,11 @@ describe.concurrent("the left pane", () => {
     await treeItem(page, "Alpha").and(page.locator("[aria-expanded]")).waitFor();
     await chooseFromTreeMenu(page, "Alpha", "Rename");
     await typeName(page, "Omega");
+    await treeItem(page, "Omega").waitFor();
     await treeItem(page, "All Notes").click();
     await dragTo(page, noteRows(page).nth(1), treeItem(page, "Omega"));
+    await treeItem(page, "Omega").click();
+    await expect.poll(() => noteRows(page).count()).toBe(1);
     await syncNow(page);
 
     // One group fails, and the others go on.

@@ -83,7 +83,7 @@ beforeAll(async () => {
   ({ page } = client);
   await signIn(page, account);
   await syncNow(page);
-}, 120_000);
+});
 
 afterAll(() => client.dispose());
 

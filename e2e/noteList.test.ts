@@ -1,5 +1,6 @@
 import axe from "axe-core";
 import { expect, inject, onTestFinished, test } from "vitest";
+import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { NoteListPane } from "./testing/noteList.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
@@ -26,7 +27,9 @@ async function openList(account: Credentials, url = serverUrl): Promise<NoteList
   onTestFinished(() => client.dispose());
   await signIn(client.page, account);
   const list = new NoteListPane(client.page);
-  await list.waitForFirstSync("4 notes");
+  // Before the first sync has ended the server answers for the list, so the count alone says nothing.
+  await syncNow(client.page);
+  await expect.poll(() => list.countText()).toBe("4 notes");
   return list;
 }
 
@@ -153,12 +156,13 @@ test("a search marks its hits, is left for what was before, and a late answer re
   await delayNextSearch();
   await list.search("lisbon");
   await list.search("sourdough");
+  await expect.poll(() => list.titles()).toEqual([BREAD]);
   await searchesEnded();
   expect(await list.titles()).toEqual([BREAD]);
 
   await list.command(BREAD, "Goto Folder");
   await expect.poll(() => list.selectedTitles()).toEqual([BREAD]);
-  expect([await list.countText(), await searchField.inputValue()]).toEqual(["1 notes", ""]);
+  await expect.poll(async () => [await list.countText(), await searchField.inputValue()]).toEqual(["1 notes", ""]);
 
   await delayNextSearch();
   await list.search("lisbon");
@@ -208,6 +212,7 @@ test("a reader changes nothing in a group, and an author only their own notes", 
   await list.root.getByRole("button", { name: "New Note" }).click();
   await page.getByText("No operation permission").waitFor();
   await list.row(others).click({ button: "right" });
+  await list.menuEntry("Delete").waitFor();
   expect(await list.menuEntry("Move To").count()).toBe(0);
   await list.menuEntry("Delete").click();
   await page.getByText(/Failed to delete note/).waitFor();

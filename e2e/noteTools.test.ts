@@ -15,7 +15,7 @@ async function startWriting(context: TestContext, ...lines: string[]) {
   return page;
 }
 
-test.concurrent("the palette formats the selection, shows its state and leaves the caret in the note", async (context) => {
+test("the palette formats the selection, shows its state and leaves the caret in the note", async (context) => {
   const page = await startWriting(context, "Plan", "three short words");
   const pane = activePane(page);
   const button = (name: string | RegExp) => page.getByRole("button", { name });
@@ -40,7 +40,7 @@ test.concurrent("the palette formats the selection, shows its state and leaves t
   await pane.getByRole("region", { name: "Style" }).waitFor({ state: "detached" });
 });
 
-test.concurrent("the outline leads to a heading, follows the scrolling, and stays pinned over a reload", async (context) => {
+test("the outline leads to a heading, follows the scrolling, and stays pinned over a reload", async (context) => {
   const filler = Array.from({ length: 30 }, () => "x");
   const page = await startWriting(context, "Book", "## First", ...filler, "## Second", ...filler);
   const pane = activePane(page);

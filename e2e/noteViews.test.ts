@@ -55,17 +55,18 @@ async function tabCommand(page: Page, name: string, entry: string): Promise<void
   await page.getByRole("menuitem", { name: entry, exact: true }).click();
 }
 
-describe.concurrent("tabs", () => {
+describe("tabs", () => {
   test("are replaced, added, pinned and closed; a pinned one is back after a restart", async (context) => {
     const { page, list } = await openBrowser(context, await seed());
     const [first, second, third] = await titlesOf(list);
     await openNote(page, first);
     await openNote(page, second);
-    expect(await page.title()).toBe(`${second} - Orvella`);
+    await expectSoon(() => page.title(), `${second} - Orvella`);
     await editAtEnd(page);
     await page.keyboard.type("One,");
 
     await page.keyboard.press("Control+p");
+    await page.locator("[role=combobox]:focus").waitFor();
     await page.keyboard.type(third);
     await page.getByRole("option", { name: third, exact: true }).waitFor();
     await page.keyboard.press("Control+Enter");
@@ -149,7 +150,7 @@ describe.concurrent("tabs", () => {
     await writeNewNote(desktop.page, "Twice", "Here");
     const window = await openWindow("Twice");
     await expectSoon(() => noteLines(window), ["Twice", "Here"]);
-    expect(await window.title()).toBe("Twice - Orvella");
+    await expectSoon(() => window.title(), "Twice - Orvella");
 
     await editAtEnd(window);
     await window.keyboard.type("and there");
@@ -166,7 +167,7 @@ describe.concurrent("tabs", () => {
   });
 });
 
-describe.concurrent("a note's page", () => {
+describe("a note's page", () => {
   test("goes by the rights in the note's own knowledge base, whichever is current", async (context) => {
     const { page, list } = await openBrowser(context, await seed({ notes: 3, teams: true }));
     const [mine] = await titlesOf(list);
@@ -178,12 +179,14 @@ describe.concurrent("a note's page", () => {
     ] as const) {
       await switchKb(page, kb);
       await activePane(page).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
+      await noteRow(page, mine).waitFor({ state: "detached" });
       const [theirs] = await titlesOf(list);
       await list.command(theirs, "Open in New Tab");
       await expectSoon(async () => (await noteLines(page))[0], theirs);
       const before = await noteLines(page);
 
       await switchKb(page, "Personal Notes");
+      await noteRow(page, mine).waitFor();
       expect(await activePane(page).getByRole("button", { name: "No Edit Permission" }).isDisabled()).toBe(true);
       await activePane(page).locator(".editor-block").nth(1).dblclick();
       await page.getByText(refusal).waitFor();

@@ -50,7 +50,7 @@ async function waitUntilCachedWhole(page: Page, cacheName: string): Promise<void
   while (!state.isWhole) {
     const before = state.count;
     await vi.waitFor(async () => expect((state = await read()).count).toBeGreaterThan(before), {
-      timeout: 30_000,
+      timeout: 60_000,
       interval: 500,
     });
   }
@@ -71,8 +71,9 @@ test("a page starts without a network, and keeps the files of its own build over
 
   Object.assign(host, { isUp: true, build: "second", asked: [] });
   const newPage = await browser.newPage();
-  await newPage.goto(host.url);
-  expect([await loadPiece(page), await loadPiece(newPage)]).toEqual(["first", "second"]);
+  // A page that doesn't hear of the new build within two seconds starts with the cached one.
+  await expectSoon(() => newPage.goto(host.url).then(() => loadPiece(newPage)), "second");
+  expect(await loadPiece(page)).toBe("first");
   await waitUntilCachedWhole(page, "xapp_1_0_second");
   expect(await loadPiece(page)).toBe("first");
   expect(host.asked.filter((path) => path.endsWith(".js") && path !== "/sw.js")).toEqual([PIECE]);

@@ -30,7 +30,7 @@ function fillClipboard(page: Page, content: Record<string, string>): Promise<voi
   }, content);
 }
 
-describe.concurrent("in a note of the application", () => {
+describe("in a note of the application", () => {
   test("a web page arrives in shape or as text, and the slash inserts", async (context) => {
     const { page } = await openLaptop(context);
     await writeNewNote(page, "Recipes", "");

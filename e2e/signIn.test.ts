@@ -35,7 +35,7 @@ function nextSyncEnd(page: Page): Promise<number> {
   );
 }
 
-describe.concurrent("in the desktop shell", () => {
+describe("in the desktop shell", () => {
   test("a person signs up, is still signed in after a restart, signs out and comes back", async (context) => {
     const desktop = await opened(context, launchDesktop());
     const ann = newCredentials();
@@ -83,7 +83,7 @@ describe.concurrent("in the desktop shell", () => {
   });
 });
 
-describe.concurrent("in a browser", () => {
+describe("in a browser", () => {
   test("a wrong password is told at its field, which is ready for the next try", async (context) => {
     const { page } = await opened(context, openBrowserClient(serverUrl));
     const ann = await createAccount();

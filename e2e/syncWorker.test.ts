@@ -88,12 +88,13 @@ test("a worker that is stopped in a sync wakes up, renews the token with the pag
     return paths.join();
   };
 
-  await site.control("delay", { userId, path: "/ks/object/upload", ms: 60_000 });
+  await site.control("delay", { userId, path: "/ks/object/upload", ms: 300_000 });
   const folder = await createNote(page, "Half sent", '<img src="index_files/a.png">', { "a.png": PIXEL });
   await page.evaluate(() => client.user.sync());
   await expect.poll(seenPaths).toContain("/ks/object/upload");
-  await stopWorker(page);
+  // First, because a ping may wake the worker at any moment.
   await site.control("expire-tokens", { userId });
+  await stopWorker(page);
 
   // Any event wakes it, here the request for a picture. No page asks for a sync.
   const ended = await page.evaluate(async (picture) => {

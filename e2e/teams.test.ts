@@ -3,7 +3,7 @@ import type { FrameLocator, Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { switchKb, syncNow } from "./testing/leftPane.ts";
-import { activePane, editAtEnd, noteLines, writeNewNote } from "./testing/notes.ts";
+import { activePane, editAtEnd, noteLines, noteRow, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
 
@@ -24,7 +24,7 @@ async function arrive(account: Credentials): Promise<Page> {
 beforeAll(async () => {
   bobsAccount = await createAccount();
   [ann, bob] = await Promise.all([createAccount().then(arrive), arrive(bobsAccount)]);
-}, 120_000);
+});
 
 afterAll(() => Promise.all(clients.map((client) => client.dispose())));
 
@@ -40,16 +40,16 @@ async function copied(page: Page, buttonName: string): Promise<string> {
   return read();
 }
 
-async function closeDialogs(page: Page): Promise<void> {
-  await expectSoon(async () => {
-    const open = await page.locator(".MuiModal-root").count();
-    if (open > 0)
-      await page
-        .locator(".MuiModal-root")
-        .last()
-        .click({ position: { x: 2, y: 300 }, timeout: 1000 });
-    return open;
-  }, 0);
+/** Clicks beside each. Done in the page, where a dialog cannot go between the look and the click. */
+function closeDialogs(page: Page): Promise<void> {
+  const closeTopmost = () => {
+    const beside = document.elementFromPoint(2, 300);
+    if (beside?.closest(".MuiModal-root"))
+      for (const type of ["mousedown", "mouseup", "click"])
+        beside.dispatchEvent(new MouseEvent(type, { bubbles: true }));
+    return document.querySelectorAll(".MuiModal-root").length;
+  };
+  return expectSoon(() => page.evaluate(closeTopmost), 0);
 }
 
 /** Syncs until the message has come, and opens it. */
@@ -103,6 +103,7 @@ test("a mention leads to the note, where its receiver writes until they are made
   await switchKb(ann, GROUP);
   await syncNow(ann);
   await writeNewNote(ann, "Plan", "Ask ");
+  await noteRow(ann, "Plan").waitFor();
   await syncNow(ann);
   await ann.keyboard.type("@");
   await ann.getByText(`(${bobsAccount.userId})`).click();
@@ -124,6 +125,7 @@ test("a mention leads to the note, where its receiver writes until they are made
 test("a personal note is shared with a collaborator and by its link, and taken back", async () => {
   await switchKb(ann, "Personal Notes");
   await writeNewNote(ann, "Recipe", "Two eggs");
+  await noteRow(ann, "Recipe").waitFor();
   await syncNow(ann);
   await button(activePane(ann), "Share").click();
   await button(ann, "Invite Collaborators").click();

@@ -68,14 +68,14 @@ async function startAgain(laptop: Desktop): Promise<void> {
   await waitForMainLayout(laptop.page);
 }
 
-describe.concurrent("writing a note", () => {
+describe("writing a note", () => {
   test("reaches the list and a second client, where it is read first and then edited together", async (context) => {
     const { laptop, browser } = await twoClients(context);
     const { page } = laptop;
     await writeNewNote(page, "Lisbon", "We leave on Friday.");
     await noteRow(page, "Lisbon").getByText("We leave on Friday.").waitFor();
     await uploadMark(page, "Lisbon").waitFor({ state: "detached" });
-    expect(await page.title()).toBe("Lisbon - Orvella");
+    await expectSoon(() => page.title(), "Lisbon - Orvella");
 
     await expectToArrive(browser, ["Lisbon", "We leave on Friday."]);
     await activePane(browser).getByText("We leave").click();

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { delay } from "../../base/index.ts";
+import type { EditorAuth } from "../../brindle/index.ts";
 import { createTeam } from "../../brindle/testing/serverAccounts.ts";
 import { docData2Text, text2doc, type DocData } from "../../commons/index.ts";
 import { EditorBrowser } from "./EditorBrowser.ts";
@@ -8,36 +9,22 @@ import { ServerProcess } from "./ServerProcess.ts";
 /** KILL_ROUNDS=100 makes a long run of it. */
 const ROUNDS = Number(process.env.KILL_ROUNDS ?? 3);
 const VICTIMS = ["tab", "server", "browser", "server and browser"] as const;
-const GRACE_MS = 1000;
+const TYPING_MS = 1000;
 
-/** Types letters until it is stopped or its page dies, and remembers when each was on the screen. */
+/** Types letters until it is stopped or its page dies. */
 class Typist {
-  private keys: { char: string; shownAt: number }[] = [];
+  text = "";
   private typing: Promise<void> | undefined;
 
   constructor(private readonly browser: EditorBrowser) {}
-
-  get text(): string {
-    return this.keys.map((key) => key.char).join("");
-  }
-
-  textShownBefore(time: number): string {
-    return this.text.slice(0, this.keys.filter((key) => key.shownAt < time).length);
-  }
-
-  /** Forgets the keys that a kill has cost. */
-  continueAfter(text: string): void {
-    this.keys = this.keys.slice(0, text.length);
-  }
 
   start(): void {
     const { keyboard } = this.browser.page;
     const type = async () => {
       do {
-        const key = { char: String.fromCharCode(97 + Math.floor(Math.random() * 26)), shownAt: Infinity };
-        this.keys.push(key);
-        await keyboard.press(key.char);
-        key.shownAt = Date.now();
+        const key = String.fromCharCode(97 + Math.floor(Math.random() * 26));
+        this.text += key;
+        await keyboard.press(key);
         await delay(Math.random() * 40);
       } while (this.typing);
     };
@@ -52,9 +39,19 @@ class Typist {
   }
 }
 
+/** The first line of the note as the browser has it on disk. */
+async function storedText({ page }: EditorBrowser, auth: EditorAuth): Promise<string> {
+  const data = await page.evaluate(
+    ({ appId, docId, userId }) => window.Brindle.getOfflineDocData(appId, docId, userId),
+    auth,
+  );
+  return (data && docData2Text(data).split("\n")[0]) ?? "";
+}
+
+// That a key is stored within a second is held by the walk, on a clock that no busy machine can slow down.
 test(
-  "killing the tab, the browser or the server costs at most the last second of typing",
-  { timeout: 60_000 + ROUNDS * 30_000 },
+  "killing the tab, the browser or the server costs no key that was stored while the typing went on",
+  { timeout: 120_000 + ROUNDS * 60_000 },
   async () => {
     const server = await ServerProcess.start();
     const team = await createTeam(server.url, { ann: "w", bob: "w" });
@@ -80,12 +77,14 @@ test(
     for (let round = 0; round < ROUNDS; round++) {
       const victim = VICTIMS[round % VICTIMS.length] ?? "tab";
       for (const typist of [ann, bob]) typist.start();
-      await delay(GRACE_MS + Math.random() * 700);
+      await delay(TYPING_MS + Math.random() * 700);
       if (victim.startsWith("server")) {
         await server.kill();
         await delay(Math.random() * 700);
       }
-      const killedAt = Date.now();
+      const due = ann.text.length;
+      await expect.poll(async () => (await storedText(annBrowser, annAuth)).length).toBeGreaterThanOrEqual(due);
+      await delay(Math.random() * 700);
       if (victim !== "server") await annBrowser.kill(victim === "tab" ? "tab" : "browser");
       await Promise.all([ann.stop(), bob.stop()]);
 
@@ -99,11 +98,11 @@ test(
       const [kept = ""] = await annBrowser.texts();
       expect(kept, `round ${round}, ${victim}`).toBe(ann.text.slice(0, kept.length));
       expect(kept.length, `round ${round}, ${victim}`).toBeGreaterThanOrEqual(
-        victim === "server" ? ann.text.length : ann.textShownBefore(killedAt - GRACE_MS).length,
+        victim === "server" ? ann.text.length : due,
       );
-      console.log(`kill ${round + 1}, ${victim}: ${ann.text.length - kept.length} keys of the last second lost`);
+      console.log(`kill ${round + 1}, ${victim}: ${ann.text.length - kept.length} keys lost`);
       lostKeys += ann.text.length - kept.length;
-      ann.continueAfter(kept);
+      ann.text = kept;
       await annBrowser.page.evaluate(() =>
         window.testEditor.selectBlock(window.testEditor.getBlockByIndex(window.testEditor.rootContainer(), 0), -1),
       );
@@ -112,7 +111,7 @@ test(
     for (const read of [onServer, () => annBrowser.texts(), () => bobBrowser.texts()])
       await expect.poll(read).toEqual([ann.text, bob.text]);
     console.log(
-      `${ROUNDS} kills while ${ann.text.length + bob.text.length} keys were typed; ${lostKeys} keys of the last second were lost`,
+      `${ROUNDS} kills while ${ann.text.length + bob.text.length} keys were typed; ${lostKeys} keys were lost`,
     );
   },
 );

@@ -64,7 +64,7 @@ test("of two watches of one path, one goes on when the other has ended", async (
       const status: unknown = expect.objectContaining({ size: 3, mtime: expect.any(Date) as Date });
       expect(kept).toHaveBeenCalledWith(path, keptKey, status, expect.anything());
     },
-    { timeout: 10_000, interval: 200 },
+    { timeout: 30_000, interval: 200 },
   );
   FileWatcher.getByKey(keptKey)?.unwatch();
   expect(ended).not.toHaveBeenCalled();

@@ -68,7 +68,7 @@ test("a download without the feed's digest is thrown away, and tried again an ho
   const { feed, shell, readLog, checker } = await setUp("0.2.0");
   feed.body = "something else";
   checker.start();
-  await vi.waitFor(async () => expect(await readLog()).toContain("does not have the feed's digest"), 10_000);
+  await expect.poll(readLog).toContain("does not have the feed's digest");
   expect(await readdir(join(shell.userDataDir, "updates"))).toEqual([]);
   expect(() => checker.quitAndInstall()).toThrow("no update");
   expect(shell.runOnExit).not.toHaveBeenCalled();

@@ -1,4 +1,4 @@
-import { expect, test, vi } from "vitest";
+import { expect, test } from "vitest";
 import { createRendererSdk } from "../rendererSdk.ts";
 import { fakeAccount, fakeKb } from "../testing/fakeAccount.ts";
 import { TestMachine } from "../testing/TestMachine.ts";
@@ -52,7 +52,7 @@ test("a notice reaches the listeners of its receiver in every page, whatever the
 test("a request to the worker names the account and carries nothing else of it", async () => {
   const machine = new TestMachine();
   createRendererSdk(machine.openPage()).getUserService(ann).getKbService(group).sync();
-  await vi.waitFor(() => expect(machine.workerRequests).toHaveLength(1));
+  await expect.poll(() => machine.workerRequests).toHaveLength(1);
   expect(machine.workerRequests[0]).toStrictEqual({
     sender: "group",
     receiver: "ann",

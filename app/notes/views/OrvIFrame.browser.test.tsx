@@ -1,5 +1,5 @@
 import { createRef } from "react";
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { renderPage } from "../../testing/renderPage.tsx";
 import { OrvIFrame, type OrvIFrameHandle } from "./OrvIFrame.tsx";
 
@@ -19,12 +19,15 @@ test("an owner hears only its own frame, and gets answers or a time-out", async 
       <OrvIFrame src={`${address}#two?a=1`} frameKey="twin" title="two" onMessage={second} />
     </>,
   );
-  await vi.waitFor(() => [first, second].forEach((heard) => expect(heard).toHaveBeenCalled()), 10_000);
+  await vi.waitFor(() => [first, second].forEach((heard) => expect(heard).toHaveBeenCalled()), 30_000);
 
+  // On the real clock, a busy machine could let the time-out overtake the answer.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
   await expect(handle.current?.postMessageWithResult({ type: "ask", data: 21 })).resolves.toBe(42);
-  await expect(handle.current?.postMessageWithResult({ type: "sleep" })).rejects.toThrow(
-    "postMessageWithResult timeout",
-  );
+  const unanswered = handle.current?.postMessageWithResult({ type: "sleep" });
+  vi.advanceTimersByTime(1000);
+  await expect(unanswered).rejects.toThrow("postMessageWithResult timeout");
   expect(first.mock.calls).toEqual([[{ type: "hello", data: "#one?frameKey=twin", frameKey: "twin" }]]);
   expect(second.mock.calls).toEqual([[{ type: "hello", data: "#two?a=1&frameKey=twin", frameKey: "twin" }]]);
 });

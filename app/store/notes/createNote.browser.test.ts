@@ -1,4 +1,4 @@
-import { expect, inject, onTestFinished, test, vi } from "vitest";
+import { expect, inject, onTestFinished, test } from "vitest";
 import { type FavoriteEntity, rendererSdk } from "../../../sdk/index.ts";
 import "../../testing/renderPage.tsx";
 import { AppStore } from "../AppStore.ts";
@@ -30,8 +30,8 @@ test("a new note goes where the left pane's selection says, and the selection fo
     await store.category.setSelectedCategoryItem(selected);
     const title = `Note ${index}`;
     await createNote(store, "outline", title);
-    await vi.waitFor(() => expect(store.tabs.activeNote).toMatchObject({ title, category, tags }));
-    expect(store.category.selectedCategoryItem?.id).toBe(category);
+    await expect.poll(() => store.tabs.activeNote).toMatchObject({ title, category, tags });
+    await expect.poll(() => store.category.selectedCategoryItem?.id).toBe(category);
   }
   expect(store.tabs.openedTabs).toHaveLength(1);
 });

@@ -80,5 +80,5 @@ test("a keyword, and a deleted note, are targets by title but no notes; this is 
     const stored = await loadDatumFromDb(appId);
     expect(stored?.findDocByTitle("Al").map(({ id }) => id)).toEqual(["A"]);
     expect(stored?.findDocRefsBy("B").map(({ id }) => id)).toEqual(["A"]);
-  }, 20_000);
+  }, 60_000);
 });

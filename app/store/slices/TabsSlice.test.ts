@@ -1,4 +1,4 @@
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import { DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { addNoteCommandListener } from "../tabs/noteCommands.ts";
@@ -89,7 +89,7 @@ describe("the strip", () => {
   ])("%s", async (_name, before, action, after) => {
     const { tabs, shown } = openTabs(before);
     await action(tabs);
-    await vi.waitFor(() => expect(shown()).toBe(after));
+    await expect.poll(shown).toBe(after);
   });
 });
 

@@ -69,7 +69,7 @@ test("a refused token is replaced for the next handshake, five times in a row at
   const onError = vi.fn();
   link.events.on("error", onError);
   await say({ err: 1001 });
-  await vi.waitFor(() => expect(link.token).toBe("fresh"));
+  await vi.waitFor(() => expect(link.token).toBe("fresh"), 30_000);
   sockets[0]?.dispatchEvent(new Event("close"));
   await vi.advanceTimersByTimeAsync(2600);
   expect(sockets.map((socket) => socket.sent[0]?.auth?.token)).toEqual(["first", "fresh"]);

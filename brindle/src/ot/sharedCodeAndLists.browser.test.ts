@@ -5,10 +5,10 @@ import { getBulletRect } from "../blocks/list/listMarker.ts";
 import { toMindmap } from "../blocks/list/mindmap/Mindmap.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
-test("two people write in one coloured line of code", { timeout: 60_000 }, async () => {
+test("two people write in one coloured line of code", async () => {
   const note = await SharedNote.create(createCodeDoc(["/*", "let a", "*/"], "js"));
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];
-  await expect.poll(() => tokens(ann, "comment"), { timeout: 25_000 }).toHaveLength(3);
+  await expect.poll(() => tokens(ann, "comment")).toHaveLength(3);
   await selectInCode(ann, 1, 5);
   for (const key of " = 1") {
     bob.editor.insertBlockText(codeLine(bob, 1), 0, " ");

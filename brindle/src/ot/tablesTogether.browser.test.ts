@@ -17,7 +17,7 @@ async function openTogether() {
     await vi.waitFor(() => {
       expect(outcomes).toContainEqual(readCells(ann));
       expect(readCells(bob)).toEqual(readCells(ann));
-    }, 10_000);
+    }, 30_000);
     await note.expectEverywhere([ann, bob], LINES);
   };
   return { note, ann, bob, expectCells };

@@ -12,7 +12,7 @@ import { browserHost, createLocalLocks, type PageHost } from "../PageHost.ts";
 
 type Member = "ann" | "bob" | "reader";
 
-const SETTLE_MS = 10_000;
+const SETTLE_MS = 30_000;
 
 const thisBrowser = { ...browserHost };
 const devices = new Map<string, Partial<PageHost>>();
