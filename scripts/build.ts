@@ -38,6 +38,8 @@ const treeshake = {
 function nodeProgram(entries: Record<string, string>, folder: string) {
   return build({
     ...common,
+    // Leaves the logger's database out.
+    define: { ...common.define, "typeof indexedDB": JSON.stringify("undefined") },
     ssr: { noExternal: ["zod", "dexie", "mime", "es-toolkit"] },
     build: {
       ...output,

@@ -1,7 +1,8 @@
 import { join } from "node:path";
 import type { MainContext } from "../start/MainContext.ts";
 import type { Shell, ShellWindow } from "../shell/Shell.ts";
-import { isNewer, type Release, UpdateFeed } from "./UpdateFeed.ts";
+import type { Release } from "./Release.ts";
+import { isNewer, UpdateFeed } from "./UpdateFeed.ts";
 
 const CHECK_INTERVAL_MS = 3_600_000;
 

@@ -3,19 +3,12 @@ import { createReadStream, createWriteStream } from "node:fs";
 import { mkdir, rename, rm } from "node:fs/promises";
 import { extname, join } from "node:path";
 import { pipeline } from "node:stream/promises";
-import { z } from "zod";
+import type { Release } from "./Release.ts";
 
 const CHANNEL_FILE = "latest.json";
 const CHECK_TIMEOUT_MS = 30_000;
 const DOWNLOAD_TIMEOUT_MS = 30 * 60_000;
 const LOOPBACK_HOSTS = new Set(["localhost", "127.0.0.1", "[::1]"]);
-
-const releaseSchema = z.object({
-  version: z.string().regex(/^\d+\.\d+\.\d+$/),
-  /** By system and processor, such as "linux-x64". An address may be relative to the feed; the digest is Base64. */
-  installers: z.record(z.string(), z.object({ url: z.string(), sha512: z.string() })),
-});
-export type Release = z.infer<typeof releaseSchema>;
 
 export function isNewer(version: string, than: string): boolean {
   return version.localeCompare(than, "en", { numeric: true }) > 0;
@@ -46,6 +39,8 @@ export class UpdateFeed {
       throw new Error("the update feed must use https");
     const response = await fetch(url, { redirect: "error", signal: AbortSignal.timeout(CHECK_TIMEOUT_MS) });
     if (!response.ok) throw new Error(`the update feed answered ${response.status}`);
+    // Loaded here, since the checker is many times the size of the rest of this process and would delay every start.
+    const { releaseSchema } = await import("./Release.ts");
     return releaseSchema.parse(await response.json());
   }
 

@@ -19,6 +19,8 @@ const UNUSED_FEATURES = [
   "WebUIOmniboxAimPopup",
   "PreloadTopChromeWebUI",
   "SpareRendererForSitePerProcess",
+  // With it, a module script is compiled anew at every start although its compiled code is kept.
+  "BackgroundResourceFetch",
 ];
 
 /** An application's window, not a browser: no first-run pages, no services of the browser's maker. */
@@ -36,6 +38,8 @@ const QUIET_SWITCHES = [
   "--disable-breakpad",
   "--hide-crash-restore-bubble",
   `--disable-features=${UNUSED_FEATURES.join(",")}`,
+  // One process less to start and to keep.
+  "--enable-features=NetworkServiceInProcess2",
 ];
 
 const ALLOWED = { [`${PAGE_ORIGIN}:80,*`]: { setting: 1 } };
@@ -50,23 +54,32 @@ const PREFERENCES = {
 
 const WINDOW_TIMEOUT_MS = 30_000;
 const BLANK_PAGE_URL = `${PAGE_ORIGIN}/blank.html`;
+/**
+ * It loads before we can intercept anything. At the pages' own origin it would wake the sync worker, whose requests
+ * would then pass us by. Another port makes another origin that still shares their process.
+ */
+const FIRST_BLANK_PAGE_URL = `${PAGE_ORIGIN}:81/blank.html`;
 
-/** A page of our own origin leaves its process to the next one, which saves starting another. */
+/**
+ * The fragment tells the window from all others. A page of our own origin leaves its process to the next one, which
+ * saves starting another.
+ */
 function blankPageUrl(backgroundColor?: string): string {
-  if (!backgroundColor) return BLANK_PAGE_URL;
-  return `data:text/html,${encodeURIComponent(`<title>Orvella</title><html style="background:${backgroundColor}">`)}`;
+  const markup = `<title>Orvella</title><html style="background:${backgroundColor}">`;
+  return `${backgroundColor ? `data:text/html,${encodeURIComponent(markup)}` : BLANK_PAGE_URL}#${randomUUID()}`;
 }
 
 /** Whether it is what a window shows before its first page. */
 export function isBlankPage(url: string): boolean {
-  return /^(data|about):/.test(url) || url.startsWith(BLANK_PAGE_URL);
+  return /^(data|about):/.test(url) || url.startsWith(BLANK_PAGE_URL) || url.startsWith(FIRST_BLANK_PAGE_URL);
 }
 
-/** The running Chromium, with a profile of our own. It has no window until one is asked for. */
+/** The running Chromium, with a profile of our own. It starts with a blank window, for the first that is asked for. */
 export class ChromiumProcess {
   readonly pipe: DevToolsPipe;
   readonly child: ChildProcess;
   private readonly commonSwitches: string[];
+  private firstWindow: Promise<string> | undefined;
 
   /** `ORVELLA_CHROMIUM_ARGS` adds switches, separated by blanks. */
   constructor(
@@ -85,9 +98,10 @@ export class ChromiumProcess {
       ...(process.getuid?.() === 0 ? ["--no-sandbox", "--test-type"] : []),
       ...(process.env.ORVELLA_CHROMIUM_ARGS?.split(" ").filter(Boolean) ?? []),
     ];
+    const firstUrl = `${FIRST_BLANK_PAGE_URL}#${randomUUID()}`;
     const args = [
       "--remote-debugging-pipe",
-      "--no-startup-window",
+      `--app=${firstUrl}`,
       // The pages speak the system's language also where Chromium is installed without its own translations.
       `--accept-lang=${Intl.DateTimeFormat().resolvedOptions().locale}`,
       ...QUIET_SWITCHES,
@@ -98,6 +112,9 @@ export class ChromiumProcess {
     const detached = process.platform !== "win32";
     this.child = spawn(program, args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached });
     this.pipe = new DevToolsPipe(this.child.stdio[3] as Writable, this.child.stdio[4] as Readable);
+    this.firstWindow = this.waitForWindow(firstUrl);
+    // Where Chromium does not start, `whenReady` says so and nobody asks for the window.
+    this.firstWindow.catch(() => {});
   }
 
   /** Fails when the program cannot be started. */
@@ -119,25 +136,32 @@ export class ChromiumProcess {
 
   /** Opens a window with a blank page and gives the page's target. */
   async openWindow(backgroundColor?: string): Promise<string> {
-    const { browser } = this.pipe;
-    const mark = randomUUID();
-    const url = `${blankPageUrl(backgroundColor)}#${mark}`;
+    const { firstWindow } = this;
+    this.firstWindow = undefined;
+    if (firstWindow) return firstWindow;
+    const url = blankPageUrl(backgroundColor);
     if (this.commonSwitches.includes("--headless")) {
-      return (await browser.call<TargetInfo>("Target.createTarget", { url, newWindow: true })).targetId;
+      return (await this.pipe.browser.call<TargetInfo>("Target.createTarget", { url, newWindow: true })).targetId;
     }
     // The protocol only makes windows with tabs and an address bar. A second start of the program on the same
     // profile hands its wish for an application window to the running one, and ends.
+    return this.waitForWindow(url, spawn(this.program, [...this.commonSwitches, `--app=${url}`], { stdio: "ignore" }));
+  }
+
+  private async waitForWindow(blankUrl: string, opener = this.child): Promise<string> {
+    const { events } = this.pipe.browser;
+    const mark = new URL(blankUrl).hash;
     const waiting = new Owner();
     try {
       return await new Promise((resolve, reject) => {
         const check = ({ targetInfo }: { targetInfo: TargetInfo }) => {
           if (targetInfo.url.endsWith(mark)) resolve(targetInfo.targetId);
         };
-        waiting.own(browser.events.on("Target.targetCreated", check));
-        waiting.own(browser.events.on("Target.targetInfoChanged", check));
+        waiting.own(events.on("Target.targetCreated", check));
+        waiting.own(events.on("Target.targetInfoChanged", check));
         const timer = setTimeout(() => reject(new Error("Chromium opened no window")), WINDOW_TIMEOUT_MS);
         waiting.own(() => clearTimeout(timer));
-        spawn(this.program, [...this.commonSwitches, `--app=${url}`], { stdio: "ignore" }).on("error", reject);
+        opener.on("error", reject);
       });
     } finally {
       waiting.dispose();

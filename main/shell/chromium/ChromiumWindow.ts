@@ -105,6 +105,8 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     await Promise.all([
       page.call("Page.enable"),
       page.call("Runtime.enable"),
+      // To note the stack of each error that is made, the engine would parse the page's whole script once more.
+      page.call("Runtime.setMaxCallStackSizeToCapture", { size: 0 }),
       page.call("Runtime.addBinding", { name: BINDING_NAME }),
       page.call("Page.addScriptToEvaluateOnNewDocument", {
         source: `((pageConfig) => {${script}\n})(${JSON.stringify(config)})`,

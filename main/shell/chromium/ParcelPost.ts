@@ -1,7 +1,8 @@
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
+import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
-import { type WebSocket, WebSocketServer } from "ws";
+import type { WebSocket } from "ws";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type { Parcel } from "./pageProtocol.ts";
 
@@ -18,16 +19,21 @@ export class ParcelPost {
 
   /** `findReceiver` gives the window that a secret belongs to. Resolves with the port. */
   async listen(findReceiver: (secret: string) => ((parcel: Parcel) => void) | undefined): Promise<number> {
-    const server = new WebSocketServer({ host: "127.0.0.1", port: 0, maxPayload: 0 });
-    server.on("connection", (socket, { url = "", headers }) => {
-      socket.on("error", () => socket.terminate());
-      const [, secret = "", ticket] = url.split("/");
-      const receive = headers.origin === PAGE_ORIGIN ? findReceiver(secret) : undefined;
-      if (!receive) socket.terminate();
-      else if (ticket) this.handOut(socket, ticket);
-      else this.takeIn(socket, receive);
+    const server = createServer((_request, response) => response.writeHead(426).end());
+    server.on("upgrade", async (request, connection, head) => {
+      connection.on("error", () => connection.destroy());
+      const [, secret = "", ticket] = (request.url ?? "").split("/");
+      const receive = request.headers.origin === PAGE_ORIGIN ? findReceiver(secret) : undefined;
+      if (!receive) return connection.destroy();
+      // Most runs send no parcel, and the package takes a while to load.
+      const { WebSocketServer } = await import("ws");
+      new WebSocketServer({ noServer: true, maxPayload: 0 }).handleUpgrade(request, connection, head, (socket) => {
+        socket.on("error", () => socket.terminate());
+        if (ticket) this.handOut(socket, ticket);
+        else this.takeIn(socket, receive);
+      });
     });
-    await once(server, "listening");
+    await once(server.listen(0, "127.0.0.1"), "listening");
     return (server.address() as AddressInfo).port;
   }
 
