@@ -57,7 +57,12 @@ export class BodyKeeper {
     if (shown === undefined) {
       await storeUnwrittenBody(this.store, note, password).catch((err: unknown) => Logger.error("saveHtml", { err }));
     }
-    const html = await docApi.getHtml(note.docGuid);
+    const html = await docApi.getHtml(note.docGuid).catch(async (err: unknown) => {
+      if (!note.protected || !password) throw err;
+      // Such a sync may have ended just now.
+      await unlockAgain(docApi, note, password);
+      return docApi.getHtml(note.docGuid);
+    });
     if (html === shown) return undefined;
     const names = await docApi.getResources(note.docGuid);
     if (this.html !== shown || this.unconfirmed || this.readUnsaved()) return undefined;
