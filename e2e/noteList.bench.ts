@@ -1,11 +1,15 @@
-import { readFileSync } from "node:fs";
+import { once } from "node:events";
+import { readdirSync, readFileSync } from "node:fs";
 import { loadavg } from "node:os";
+import { sumBy } from "es-toolkit";
 import type { Page } from "playwright-core";
 import { expect, inject, onTestFinished, test } from "vitest";
+import { WebSocket } from "ws";
 import { delay } from "../base/index.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { NoteListPane } from "./testing/noteList.ts";
 import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
+import { waitUntil } from "./testing/waitUntil.ts";
 
 const NOTES = 10_000;
 const ALL_NOTES = `${NOTES} notes`;
@@ -40,31 +44,57 @@ function paintedAt(page: Page): Promise<{ rows: number; complete: number }> {
   }, ALL_NOTES);
 }
 
-/** Of all of Chromium's processes, with shared pages counted once. Linux only. */
-async function chromiumMegabytes({ context }: Desktop): Promise<number> {
-  const session = await context.browser()?.newBrowserCDPSession();
-  const processes = (await session?.send("SystemInfo.getProcessInfo"))?.processInfo ?? [];
-  const kilobytes = processes.map(
-    ({ id }) => /^Pss:\s+(\d+)/m.exec(readFileSync(`/proc/${id}/smaps_rollup`, "utf8"))?.[1],
+/** Runs in the page. By the page's clock, which began at `origin`. */
+async function whenRowsArePainted(): Promise<{ origin: number; rows: number }> {
+  do await new Promise(requestAnimationFrame);
+  while (!document.querySelector(".orvella-note-item")?.checkVisibility({ visibilityProperty: true }));
+  await new Promise((resolve) => setTimeout(resolve));
+  return { origin: performance.timeOrigin, rows: performance.now() };
+}
+
+/** Nothing if the page was replaced meanwhile. */
+async function evaluateOverSocket<Result>(socketUrl: string, run: () => Promise<Result>): Promise<Result | undefined> {
+  const socket = new WebSocket(socketUrl);
+  await once(socket, "open");
+  const params = { expression: `(${String(run)})()`, awaitPromise: true, returnByValue: true };
+  socket.send(JSON.stringify({ id: 1, method: "Runtime.evaluate", params }));
+  const [answer] = await once(socket, "message");
+  socket.close();
+  return (JSON.parse(String(answer)) as { result?: { result: { value?: Result } } }).result?.result.value;
+}
+
+function withDescendants(pid: string): string[] {
+  const children = readdirSync(`/proc/${pid}/task`).flatMap(
+    (task) => readFileSync(`/proc/${pid}/task/${task}/children`, "utf8").match(/\d+/g) ?? [],
   );
-  return kilobytes.reduce((sum, each) => sum + Number(each), 0) / 1024;
+  return [pid, ...children.flatMap(withDescendants)];
+}
+
+/** Of the main process, the server and all of Chromium, with shared pages counted once. Linux only. */
+function megabytesOf({ pid }: Desktop, field: "Pss" | "Pss_File"): number {
+  const line = new RegExp(`^${field}:\\s+(\\d+)`, "m");
+  const kilobytes = (each: string) => Number(line.exec(readFileSync(`/proc/${each}/smaps_rollup`, "utf8"))?.[1]);
+  return sumBy(withDescendants(String(pid)), kilobytes) / 1024;
 }
 
 async function measureStart(desktop: Desktop): Promise<void> {
-  const [whole, inPage, memory]: [number[], number[], number[]] = [[], [], []];
-  for (let run = 0; run < 3; run++) {
+  const [whole, inPage, memory, files]: [number[], number[], number[], number[]] = [[], [], [], []];
+  for (let run = 0; run < 2 * RUNS - 1; run++) {
     await desktop.quit();
     const startedAt = Date.now();
-    await desktop.start();
-    await desktop.page.locator(".orvella-main-layout").waitFor();
-    const { rows } = await paintedAt(desktop.page);
-    inPage.push(rows);
-    whole.push((await desktop.page.evaluate(() => performance.timeOrigin)) + rows - startedAt);
-    if (process.platform === "linux") memory.push(await chromiumMegabytes(desktop));
+    await desktop.start(async (socketUrl) => {
+      const { origin, rows } = await waitUntil(() => evaluateOverSocket(socketUrl, whenRowsArePainted));
+      inPage.push(rows);
+      whole.push(origin + rows - startedAt);
+      if (process.platform !== "linux") return;
+      memory.push(megabytesOf(desktop, "Pss"));
+      files.push(megabytesOf(desktop, "Pss_File"));
+    });
   }
   report("start of the program until the rows are painted, ms", whole);
   report("of that since the page began to load, ms", inPage);
-  report("memory of Chromium's processes, MB", memory);
+  report("memory of all processes then, MB", memory);
+  report("of that the programs' own files, which the system can drop, MB", files);
 }
 
 /** A window syncs soon after its start, and the worker then reads all notes to count them. */

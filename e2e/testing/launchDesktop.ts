@@ -17,6 +17,11 @@ interface DesktopOptions {
   switches?: string[];
 }
 
+interface Target {
+  url: string;
+  webSocketDebuggerUrl: string;
+}
+
 /** Test files run side by side, and two applications that start together could choose the same ports. */
 async function takeTurnToStart(): Promise<() => void> {
   for (;;) {
@@ -52,6 +57,10 @@ export class Desktop {
     return this.child.exitCode === null && this.child.signalCode === null;
   }
 
+  get pid(): number | undefined {
+    return this.child.pid;
+  }
+
   get downloadsDir(): string {
     return join(this.userDataDir, "Downloads");
   }
@@ -82,15 +91,17 @@ export class Desktop {
     return child;
   }
 
-  async start(): Promise<void> {
+  /** @param watchStart Gets the address of the page's DevTools socket before Playwright attaches, which slows a start. */
+  async start(watchStart?: (socketUrl: string) => Promise<void>): Promise<void> {
     const portFile = join(this.userDataDir, "chromium", "DevToolsActivePort");
     await rm(portFile, { force: true });
     const endTurn = await takeTurnToStart();
     try {
       this.child = this.spawnProgram();
       const port = await waitUntil(async () => /^(\d+)\n/.exec(await readFile(portFile, "utf8"))?.[1]);
-      const targets = async () => (await fetch(`http://127.0.0.1:${port}/json`)).text();
-      await waitUntil(async () => (await targets()).includes("orvella.localhost/index.html"));
+      const targets = async () => (await (await fetch(`http://127.0.0.1:${port}/json`)).json()) as Target[];
+      const target = await waitUntil(async () => (await targets()).find(({ url }) => url.includes("/index.html")));
+      await watchStart?.(target.webSocketDebuggerUrl);
       this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     } catch (cause) {
       throw new Error(`The application did not start:\n${this.output}`, { cause });
