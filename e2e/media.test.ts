@@ -50,6 +50,14 @@ function expectPicture(page: Page, width: number): Promise<void> {
   return expectSoon(() => storedPictures(page).evaluateAll(read), [width]);
 }
 
+/** With a token: the session's cookie goes when a background download of the same note ends a moment too late. */
+async function statusAtService(image: HTMLImageElement): Promise<number> {
+  const note = window.Brindle.getEditor(image);
+  await note.waitForResourceToken();
+  const address = note.buildResourceUrl(image.dataset.src ?? "", null, { withToken: true });
+  return (await fetch(`${address}&online=1`)).status;
+}
+
 async function closeTab(page: Page): Promise<void> {
   await page.keyboard.press("Control+w");
   await activePane(page).waitFor({ state: "detached" });
@@ -85,8 +93,7 @@ test("a picture pasted without a network, and from there into another note, reac
     await openElsewhere(title);
     await expectPicture(browser.page, 123);
     // The browser would answer the second from its cache, so the service is asked itself.
-    const address = await storedPictures(browser.page).getAttribute("src");
-    await expectSoon(() => browser.page.evaluate(async (url) => (await fetch(`${url}?online=1`)).status, address), 200);
+    await expectSoon(() => storedPictures(browser.page).evaluate(statusAtService), 200);
   }
 });
 

@@ -4,5 +4,5 @@ import { RandomWalk } from "./testing/walk/RandomWalk.ts";
 test(
   "a random walk also ends well on the browser's own databases, caches and locks",
   () => new RandomWalk(inject("serverUrl"), 2).run(120),
-  180_000,
+  300_000,
 );

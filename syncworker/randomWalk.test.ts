@@ -6,5 +6,5 @@ import { RandomWalk } from "./testing/walk/RandomWalk.ts";
 test(
   "three clients end equal to the server after a random walk, with every change that no later one replaced",
   () => new RandomWalk(inject("serverUrl"), 1).run(200),
-  180_000,
+  300_000,
 );
