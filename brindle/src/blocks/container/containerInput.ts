@@ -14,7 +14,7 @@ import { reloadBlock, restoreMissingBlocks } from "./pageEdits.ts";
 /** Some keyboards send a second input event for the deletion that was just repaired. */
 const REPAIR_ECHO_MS = 100;
 
-let lastRepairTimeMs = -Infinity;
+const lastRepairTimesMs = new WeakMap<Editor, number>();
 
 /** The editor in which to handle the event. Of nested containers only the innermost answers. */
 function claim(event: Event): Editor | null {
@@ -59,10 +59,10 @@ function repairStructure(editor: Editor, event: InputEvent, block: HTMLElement):
   // Whatever the input was: a block's index is its address, so a missing one would misdirect every later edit.
   const lostBlocks = restoreMissingBlocks(getParentContainer(block));
   if (event.inputType === "deleteContentBackward" && block.isConnected && repairDeletion(editor, block)) {
-    lastRepairTimeMs = event.timeStamp;
+    lastRepairTimesMs.set(editor, event.timeStamp);
     return true;
   }
-  const isEcho = event.timeStamp - lastRepairTimeMs < REPAIR_ECHO_MS;
+  const isEcho = event.timeStamp - (lastRepairTimesMs.get(editor) ?? -Infinity) < REPAIR_ECHO_MS;
   if (!lostBlocks && !isEcho && hasBlockContent(block) && isTextTypeBlock(block)) return false;
   if (block.isConnected) editor.selectBlock(reloadBlock(block), 0);
   return true;
