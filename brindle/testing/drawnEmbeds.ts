@@ -11,7 +11,7 @@ export function embedOf(embedType: string, embedData: EmbedData = {}): DocBlock 
 /** The embed's element, once it has finished drawing. */
 export async function drawnEmbed(e: TestEditor, index = 0): Promise<HTMLElement> {
   const element = getChildEmbed(e.block(index));
-  await expect.poll(() => element.classList.contains("loading"), { timeout: 30_000 }).toBe(false);
+  await expect.poll(() => element.classList.contains("loading")).toBe(false);
   return element;
 }
 

@@ -185,6 +185,8 @@ test("a hundred editors leave no editor, listener or timer behind", async () => 
     editor.destroy();
     return new WeakRef(editor);
   };
+  // The editor that draws a snapshot ends a moment after the note that holds it.
+  await expect.poll(() => editors.size).toBe(0);
   // The first editor of a page adds what all share.
   await useAndDestroy();
 

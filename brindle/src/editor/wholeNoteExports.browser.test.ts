@@ -45,7 +45,7 @@ test("a long note that has just opened is whole in its picture", async () => {
 
 test("the printout has the colours of a whole long code block, which the editor has only near the screen", async () => {
   const e = await openEditor(createCodeDoc(Array<string>(300).fill("let a"), "js"));
-  await expect.poll(() => tokens(e, "keyword"), { timeout: 25_000 }).not.toEqual([]);
+  await expect.poll(() => tokens(e, "keyword")).not.toEqual([]);
   const printing = e.editor.print();
   const frame = document.querySelector("iframe");
   let printed: number | undefined;

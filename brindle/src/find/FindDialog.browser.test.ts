@@ -21,7 +21,8 @@ async function search(e: TestEditor, text: string, replacement?: string): Promis
 
 describe("finding", () => {
   test("begins at the caret, goes round, and Escape returns to the note", async () => {
-    const e = await openEditor(["ab", "# x‸ AB", "- **a**B"]);
+    // With the lone "a", the search that follows a slow first letter cannot be taken for that of both.
+    const e = await openEditor(["ab a", "# x‸ AB", "- **a**B"]);
     await e.press("Control+f");
     await e.type("Ab");
     await expectCounter("2/3");
@@ -32,7 +33,7 @@ describe("finding", () => {
     await button("Previous match").click();
     expect(e.block(2).querySelector(".editor-highlight.active")).not.toBeNull();
     await e.press("Escape", "!");
-    expect(e.lines()).toEqual(["ab", "# x!‸ AB", "- **a**B"]);
+    expect(e.lines()).toEqual(["ab a", "# x!‸ AB", "- **a**B"]);
     expect(all(".editor-highlight, .editor-find-dialog")).toEqual([]);
   });
 

@@ -64,7 +64,9 @@ test("a picture copied to another note is served there, and no token travels", a
   await target.select(0, 0);
   await paste(target, clip);
   expect(target.stored(1).embedData).toEqual({ src });
-  expect((await fetch(target.editor.buildResourceUrl(src, null, { withToken: true }))).status).toBe(200);
+  // A paste waits only so long for the service.
+  const address = target.editor.buildResourceUrl(src, null, { withToken: true });
+  await expect.poll(async () => (await fetch(address)).status).toBe(200);
 });
 
 test("a paste from another note does not wait for ever for a service that never answers", async () => {

@@ -170,8 +170,10 @@ describe("presence", () => {
     const leftIn = ({ editor }: TestEditor, rect?: DOMRect) =>
       (rect?.left ?? 0) - editor.rootElement.getBoundingClientRect().left;
     const ownCaret = document.getSelection()?.getRangeAt(0).getBoundingClientRect();
-    expect(Math.abs(leftIn(bob, bar?.getBoundingClientRect()) - leftIn(ann, ownCaret))).toBeLessThan(2);
-    expect(bob.texts()).toEqual(["some! words here", "and more"]);
+    // The text and the caret travel apart, and the bar is drawn anew for each.
+    await expect.poll(() => bob.texts()).toEqual(["some! words here", "and more"]);
+    const shownCaret = () => findAll(bob, ".editor-remote-caret")[0]?.getBoundingClientRect();
+    await expect.poll(() => Math.abs(leftIn(bob, shownCaret()) - leftIn(ann, ownCaret))).toBeLessThan(2);
 
     await ann.select(0, 6, 1, 3);
     await expect

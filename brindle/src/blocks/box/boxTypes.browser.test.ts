@@ -147,7 +147,7 @@ describe("the editor's methods", () => {
     await expect(editor.insertBox("tag", "pick", {})).rejects.toThrow("box has already exists: pick");
     expect(e.lines()).toEqual(["⟦anchor⟧a⟦input⟧b⟦image⟧⟦br⟧‸"]);
     expect((await shown<HTMLSelectElement>("select")).value).toBe("2");
-    expect((await shown(".editor-box-image img")).getAttributeNames()).toEqual(["src", "width"]);
+    expect((await shown(".editor-box-image img")).getAttributeNames()).toEqual(["src", "alt", "width"]);
   });
 
   test("fall back once on the last selection", async () => {

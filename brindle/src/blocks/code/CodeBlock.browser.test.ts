@@ -15,7 +15,7 @@ async function openCode(lines: string[], language?: string, options?: EditorOpti
   return e;
 }
 
-const expectTokens = (e: TestEditor, kind: string) => expect.poll(() => tokens(e, kind), { timeout: 25_000 });
+const expectTokens = (e: TestEditor, kind: string) => expect.poll(() => tokens(e, kind));
 
 beforeEach(async () => {
   await page.viewport(820, 640);

@@ -18,7 +18,8 @@ test("every language of the table has a grammar, and one without does not stop t
   const { ask, answered } = startWorker();
   const keys = LANGUAGES.filter(({ name }) => name !== "-" && name !== "Plain Text").map(({ key }) => key);
   for (const key of ["nonesuch", ...keys, "js"]) ask(key);
-  await expect.poll(answered, { timeout: 28_000 }).toContain("js");
+  // Each grammar is a request of its own, so each gets the whole patience.
+  for (const key of [...keys, "js"]) await expect.poll(answered).toContain(key);
   expect(answered()).toEqual([...keys, "js"]);
 });
 
@@ -29,6 +30,6 @@ test("a script with other bytes never runs", async () => {
   ask("js");
   const control = startWorker();
   control.ask("js");
-  await expect.poll(control.answered, { timeout: 28_000 }).toEqual(["js"]);
+  await expect.poll(control.answered).toEqual(["js"]);
   expect(replies).toEqual([]);
 });

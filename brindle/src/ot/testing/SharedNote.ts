@@ -63,7 +63,7 @@ export class SharedNote {
     return this.team.authFor(name, this.docId);
   }
 
-  sync(upload: boolean, timeoutMs?: number): Promise<boolean> {
+  sync(upload: boolean, timeoutMs = 60_000): Promise<boolean> {
     return syncOfflineDoc(inject("serverUrl"), this.team.kbGuid, this.docId, upload, timeoutMs, () => this.auth("ann"));
   }
 

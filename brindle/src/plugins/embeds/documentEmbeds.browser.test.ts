@@ -36,7 +36,7 @@ describe("a snapshot", () => {
     expect(JSON.stringify(e.editor.data())).not.toContain("secret");
     expect(doc.meta.token).toBe("secret");
 
-    await expect.poll(() => block.querySelector(".editor-mathjax-svg svg"), { timeout: 30_000 }).not.toBeNull();
+    await expect.poll(() => block.querySelector(".editor-mathjax-svg svg")).not.toBeNull();
     expect(block.querySelectorAll("td")).toHaveLength(2);
     const content = block.querySelector(".editor-snapshot-content");
     expect(content?.querySelector("[data-node-type], [contenteditable], .editor-block, .editor-embed")).toBeNull();

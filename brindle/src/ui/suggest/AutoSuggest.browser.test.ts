@@ -1,4 +1,4 @@
-import { beforeEach, expect, test, vi } from "vitest";
+import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, expectNoPopup, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
@@ -66,6 +66,8 @@ test("an answer for an older keyword is dropped, and a failed one counts as empt
 test("the Enter that ends a composition chooses nothing", async () => {
   const { e, chosen } = await openList();
   await activeRow("a");
+  vi.setSystemTime(Date.now());
+  onTestFinished(() => void vi.useRealTimers());
   e.editor.compositionData.endTime = Date.now();
   expect(e.editor.autoSuggest.handleKeydown(new KeyboardEvent("keydown", { key: "Enter" }))).toBe(true);
   expect([chosen, e.editor.autoSuggest.isVisible()]).toEqual([[], true]);

@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { drawnEmbed, embedOf, keepUploads, serveAnything, storedData } from "../../../../testing/drawnEmbeds.ts";
+import { commitComposition } from "../../../../testing/input.ts";
 import { openEditor } from "../../../../testing/openEditor.ts";
 import { clickOn, findShown, movePointer } from "../../../../testing/pointer.ts";
 import { notify } from "../../../blocks/blockHooks.ts";
@@ -63,8 +64,11 @@ describe("a diagram", () => {
   test("follows the theme, and its stored picture is for white paper and no step of the history", async () => {
     const { files, callbacks } = keepUploads();
     const e = await openEditor(["‸"], { callbacks, themeMode: "dark" });
-    await e.type("```mermaid\ngraph LR;A-->B\t");
-    await expect.poll(() => storedData(e).src, { timeout: 30_000 }).toBe("0.svg");
+    await e.type("```mermaid\n");
+    // At once: a long pause between two letters would store a picture of its own.
+    await commitComposition("graph LR;A-->B");
+    await e.press("Tab");
+    await expect.poll(() => storedData(e).src).toBe("0.svg");
     const boxColor = (root: ParentNode) => root.querySelector("rect[fill]")?.getAttribute("fill");
     const stored = new DOMParser().parseFromString((await files[0]?.text()) ?? "", "image/svg+xml");
     const element = await drawnEmbed(e);
