@@ -17,6 +17,7 @@ export {
 } from "./fileNames.ts";
 export { Locker } from "./Locker.ts";
 export { LockManager } from "./LockManager.ts";
+export { LARGE_BODY_MARK } from "./largeBody.ts";
 export { KEY_OPEN_DESKTOP_ALWAYS } from "./layoutChoice.ts";
 export { ACTIVITY_CHANNEL, KEY_APP_LOCKED, KEY_LOCK_ABANDONED } from "./lockSignals.ts";
 export { logDb } from "./LogDb.ts";

@@ -5,6 +5,7 @@ import type { AddressInfo } from "node:net";
 import { join } from "node:path";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
+import { LARGE_BODY_MARK } from "../base/index.ts";
 import type { MainEventMessage } from "../main/bridge/index.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 
@@ -85,6 +86,26 @@ test("pages read the answers of a server that sends no cross-origin headers", as
     return (await fetch(url, options)).text();
   }, url);
   expect(answer).toBe("seen");
+});
+
+test("a large body goes past the shell once its server has shown that it sends those headers itself", async () => {
+  const url = await serve((request, response) => {
+    if (request.url?.startsWith("/own")) response.setHeader("access-control-allow-origin", "http://orvella.localhost");
+    response.end();
+  });
+  // An answer without the headers can be read only if the shell has had it in its hands.
+  const post = (path: string) =>
+    desktop.page.evaluate(
+      (to) =>
+        fetch(to, { method: "POST" }).then(
+          () => "read",
+          () => "blocked",
+        ),
+      url + path,
+    );
+  expect(await post(`/bare?a${LARGE_BODY_MARK}`)).toBe("read");
+  await post(`/own?a${LARGE_BODY_MARK}`);
+  expect([await post(`/bare?a${LARGE_BODY_MARK}`), await post("/bare?a")]).toEqual(["blocked", "read"]);
 });
 
 test("the main process reaches the local server under the address that pages know", async () => {

@@ -1,3 +1,4 @@
+import { LARGE_BODY_MARK } from "../../base/index.ts";
 import type { WorkerSession } from "../WorkerSession.ts";
 import { EditorTokens } from "./EditorTokens.ts";
 import { nameOfPath, type ResourceRef } from "./resourceDb.ts";
@@ -6,6 +7,8 @@ const TOKEN_HEADER = "x-brindle-token";
 /** A call that hangs would hold its row of the queue for as long as the worker lives. */
 const TIMEOUT_MS = 30_000;
 const SLOWEST_BYTES_PER_MS = 10;
+const LARGE_BYTES = 8 * 1024 * 1024;
+const ONLINE = "?online=1";
 
 /** The worker's calls to the editing service about files. Each rejects when there is no token or no network. */
 export class ResourceService {
@@ -20,7 +23,9 @@ export class ResourceService {
   /** Whether the note has the file. A server that holds it for another note gives it to this one. */
   query(ref: ResourceRef): Promise<Response> {
     const headers = { "Content-Type": "application/json" };
-    return this.post(ref, `/${encodeURIComponent(ref.hash)}`, JSON.stringify({ name: "" }), TIMEOUT_MS, headers);
+    // It goes before every upload, and so announces the large ones.
+    const path = `/${encodeURIComponent(ref.hash)}${ONLINE}${LARGE_BODY_MARK}`;
+    return this.post(ref, path, JSON.stringify({ name: "" }), TIMEOUT_MS, headers);
   }
 
   upload(ref: ResourceRef, bytes: Blob): Promise<Response> {
@@ -29,7 +34,9 @@ export class ResourceService {
     form.append("file-hash", nameOfPath(ref.hash));
     // The service takes the extension from this name, and the note holds the name already.
     form.append("file", bytes, ref.hash);
-    return this.post(ref, "", form, TIMEOUT_MS + bytes.size / SLOWEST_BYTES_PER_MS);
+    const send = (mark = "") => this.post(ref, ONLINE + mark, form, TIMEOUT_MS + bytes.size / SLOWEST_BYTES_PER_MS);
+    // Only without the mark can a proxy's "too large" be told from a failure of the network.
+    return bytes.size > LARGE_BYTES ? send(LARGE_BODY_MARK).catch(() => send()) : send();
   }
 
   read(ref: ResourceRef, range?: string): Promise<Response> {
@@ -39,7 +46,7 @@ export class ResourceService {
 
   private post(ref: ResourceRef, path: string, body: BodyInit, timeoutMs: number, headers = {}): Promise<Response> {
     return this.call(ref, (token) => [
-      `${path}?online=1`,
+      path,
       {
         method: "POST",
         body,

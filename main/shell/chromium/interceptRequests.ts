@@ -1,3 +1,4 @@
+import { LARGE_BODY_MARK, Logger } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type { LaunchOptions, ResponseHeaders } from "../Shell.ts";
 import type { DevToolsSession, PausedRequest } from "./DevToolsPipe.ts";
@@ -14,24 +15,47 @@ function rewrite({ request, responseHeaders }: PausedRequest, rewriteHeaders: La
   return rewritten && Object.entries(rewritten).flatMap(([name, values]) => values.map((value) => ({ name, value })));
 }
 
+function allowsOurPages({ responseHeaders = [] }: PausedRequest): boolean {
+  return responseHeaders.some(
+    ({ name, value }) => /^access-control-allow-origin$/i.test(name) && value === PAGE_ORIGIN,
+  );
+}
+
 /**
  * Rewrites the headers of responses and answers the pages' synchronous requests. Done on the browser's session, it
  * covers the sync worker without attaching to it, which would keep the worker from ever being stopped.
  *
  * Our own hosts are left alone: an intercepted response waits for this process, and Chromium copies the whole body of
- * its request into the pipe, which makes a large upload many times slower.
+ * its request into the pipe, which makes a large upload many times slower and costs five times its size in memory. So
+ * are requests with the mark of a large body, once their server has answered one with headers that need no rewriting.
  */
 export async function interceptRequests(
   browser: DevToolsSession,
   { hostPorts, rewriteHeaders }: LaunchOptions,
   answerSync: (payload: string) => Promise<Answer>,
 ): Promise<void> {
+  const selfSufficient = new Set<string>();
+  const enable = () => {
+    const others = patternsExcept(Object.keys(hostPorts), [...selfSufficient]);
+    return browser.call("Fetch.enable", {
+      patterns: [
+        { urlPattern: SYNC_URL, requestStage: "Request" },
+        ...others.map((urlPattern) => ({ urlPattern, requestStage: "Response" })),
+      ],
+    });
+  };
+
   browser.events.on("Fetch.requestPaused", async (paused) => {
     const { requestId, request, responseStatusCode, responseStatusText } = paused;
     if (request.url === SYNC_URL) {
       const parts = request.postDataEntries?.map(({ bytes = "" }) => Buffer.from(bytes, "base64")) ?? [];
       const body = Buffer.from(encode(await answerSync(Buffer.concat(parts).toString()))).toString("base64");
       return browser.post("Fetch.fulfillRequest", { requestId, responseCode: 200, body });
+    }
+    if (request.url.endsWith(LARGE_BODY_MARK) && allowsOurPages(paused)) {
+      selfSufficient.add(new URL(request.url).origin);
+      // Before the answer goes on, since the upload follows it.
+      await enable().catch((err: unknown) => Logger.error("failed to leave large uploads alone", { err }));
     }
     const responseHeaders = rewrite(paused, rewriteHeaders);
     if (!responseHeaders) return browser.post("Fetch.continueRequest", { requestId });
@@ -43,10 +67,5 @@ export async function interceptRequests(
       responseHeaders,
     });
   });
-  await browser.call("Fetch.enable", {
-    patterns: [
-      { urlPattern: SYNC_URL, requestStage: "Request" },
-      ...patternsExcept(Object.keys(hostPorts)).map((urlPattern) => ({ urlPattern, requestStage: "Response" })),
-    ],
-  });
+  await enable();
 }

@@ -1,3 +1,4 @@
+import { escapeRegExp } from "es-toolkit";
 import { expect, test } from "vitest";
 import { patternsExcept } from "./patternsExcept.ts";
 
@@ -15,4 +16,20 @@ test.each([
   ["http://[::1]/", true],
 ])("%s is matched: %s", (url, isMatched) => {
   expect(patterns.some((pattern) => url.startsWith(pattern.slice(0, -1)))).toBe(isMatched);
+});
+
+test.each([
+  ["https://notes.example/files?a=1&~", false],
+  ["https://notes.example/files?a=1", true],
+  ["https://notes.example/files?", true],
+  ["https://notes.example/", true],
+  ["https://notes.example:8443/files?a=1&~", true],
+  ["https://other.example/files?a=1&~", true],
+  ["http://[::1]:81/files?a=1&~", false],
+  ["http://[::1]/files?a=1&~", true],
+])("with servers whose large bodies are left alone, %s is matched: %s", (url, isMatched) => {
+  const toRegExp = (pattern: string) =>
+    new RegExp(`^${pattern.replaceAll(/\\?./g, (token) => (token === "*" ? ".*" : escapeRegExp(token.slice(-1))))}$`);
+  const all = patternsExcept(["app.localhost"], ["https://notes.example", "http://[::1]:81"]);
+  expect(all.some((pattern) => toRegExp(pattern).test(url))).toBe(isMatched);
 });

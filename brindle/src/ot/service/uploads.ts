@@ -1,4 +1,4 @@
-import { toErrorMessage } from "../../../../base/index.ts";
+import { LARGE_BODY_MARK, toErrorMessage } from "../../../../base/index.ts";
 import { assert } from "../../../../commons/index.ts";
 import { hashFile } from "../../utils/file.ts";
 import { baseUrlHeader, request, type RequestAuth, RequestError } from "./request.ts";
@@ -70,7 +70,7 @@ export async function uploadFile(
         onProgress(undefined, Math.min(99, (100 * sentBytes) / (file.size + FORM_BYTES))),
     });
   const sendDirectly = () =>
-    send(`${url}?online=1`).catch((error: unknown) => {
+    send(`${url}?online=1${LARGE_BODY_MARK}`).catch((error: unknown) => {
       const isRefused = error instanceof RequestError && error.status < 500;
       if (isRefused || !navigator.serviceWorker?.controller) throw error;
       // The worker keeps it for later. It gets the bare file, since it would have to read a form into memory.
