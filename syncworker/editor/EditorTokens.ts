@@ -42,7 +42,9 @@ export class EditorTokens extends BaseInjectClass {
 
   /** The knowledge server's own token record, never from the cache. */
   async getEditorToken(kbGuid: string, docGuid: string) {
-    const kb = await this.container.get("kb.service").getKb(kbGuid);
+    const kbs = this.container.get("kb.service");
+    // A common template belongs to none of the user's knowledge bases, and is served with the personal one.
+    const kb = (await kbs.getKb(kbGuid)) ?? (await kbs.getKb(this.account.kbGuid));
     OrvSdkError.assert(kb, `no kb: ${kbGuid}`);
     const container = this.context.getKbContainer(this.account, kb);
     container.get("common.logger").debug("get editor token", { class: "WorkerSdk" });
