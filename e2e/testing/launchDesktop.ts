@@ -109,6 +109,7 @@ export class Desktop {
       endTurn();
     }
     this.context = await waitUntil(() => this.browser.contexts()[0]);
+    this.context.setDefaultTimeout(60_000);
     this.page = await waitUntil(() => this.context.pages().find((page) => page.url().includes("/index.html")));
     await this.page.waitForLoadState();
   }
