@@ -8,8 +8,6 @@ export class BizApi extends BaseInjectClass {
   private readonly server = this.bizs.bizServer;
 
   readonly getBizMembers = this.server.getBizMembers.bind(this.server);
-  readonly getBizLog = this.server.getBizLog.bind(this.server);
-  readonly getBizConfig = this.server.getBizConfig.bind(this.server);
   readonly updateBiz = this.server.updateBiz.bind(this.server);
   readonly updateBizUsers = this.server.updateBizUsers.bind(this.server);
   readonly deleteBizUsers = this.server.deleteBizUsers.bind(this.server);

@@ -27,16 +27,6 @@ export class BizServer extends ServerCalls {
     return this.http.request({ url: endpoints.as.bizMembers, method: "GET", urlParams: { bizGuid } });
   }
 
-  /** What the administrators have done, newest first. Only they may ask. */
-  getBizLog(bizGuid: string): Promise<Plain[]> {
-    return this.http.request({ url: endpoints.as.bizLog, method: "GET", urlParams: { bizGuid } });
-  }
-
-  /** Whether this user may create a team, and the roles that its members can be given. */
-  getBizConfig(): Promise<Plain> {
-    return this.http.request({ url: endpoints.as.bizConfig, method: "GET" });
-  }
-
   updateBiz(info: { bizGuid: string } & Plain): Promise<unknown> {
     return this.http.request({ url: endpoints.as.bizUpdate, method: "PUT", data: info });
   }

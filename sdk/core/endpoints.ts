@@ -16,8 +16,6 @@ export const endpoints = {
     biz: "/as/biz/info?bizGuid=:bizGuid",
     bizUpdate: "/as/biz/update",
     bizMembers: "/as/biz/get_users?bizGuid=:bizGuid",
-    bizLog: "/as/biz/log?bizGuid=:bizGuid",
-    bizConfig: "/as/biz/config",
     bizUpdateUser: "/as/biz/update_user",
     bizAddUser: "/as/biz/add_users",
     bizDelUser: "/as/biz/delete_users",

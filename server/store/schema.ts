@@ -286,19 +286,8 @@ ALTER TABLE users ADD emailVerified INTEGER NOT NULL DEFAULT 0;
 ALTER TABLE users ADD verifiedMobile TEXT;
 ALTER TABLE users ADD unverifiedMobile TEXT;`;
 
-const TEAM_LOG = `
-CREATE TABLE teamLog (
-  id INTEGER PRIMARY KEY AUTOINCREMENT,
-  bizGuid TEXT NOT NULL REFERENCES teams ON DELETE CASCADE,
-  operatorGuid TEXT NOT NULL,
-  action TEXT NOT NULL,
-  userGuids TEXT NOT NULL,
-  created INTEGER NOT NULL
-);
-CREATE INDEX teamLogByTeam ON teamLog (bizGuid);`;
-
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
-export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS, TEAM_LOG];
+export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS];
 
 /** Every file that these tables name. A file missing here would be swept away. */
 export const FILES_IN_USE = `

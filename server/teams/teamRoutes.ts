@@ -6,11 +6,9 @@ import { nameField, textField } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { roleField } from "./groupRoutes.ts";
-import { TeamLog } from "./TeamLog.ts";
 import { type Team, TEAM_ROLE } from "./Teams.ts";
 
-const ASSIGNABLE_ROLES = [TEAM_ROLE.admin, TEAM_ROLE.hr, TEAM_ROLE.member, TEAM_ROLE.guest];
-const teamRole = roleField(ASSIGNABLE_ROLES);
+const teamRole = roleField([TEAM_ROLE.admin, TEAM_ROLE.hr, TEAM_ROLE.member, TEAM_ROLE.guest]);
 const inTeam = z.object({ bizGuid: z.string() });
 const creation = z.object({ bizName: nameField, bizTel: textField, industry: z.coerce.string().optional() });
 const change = inTeam.extend({ bizName: nameField.optional(), url: z.string().max(255).optional() });
@@ -21,8 +19,6 @@ const aliasChange = inTeam.extend({ userGuid: z.string(), userAlias: nameField }
 
 /** Teams and their members. */
 export function mountTeams({ db, users, sessions, teams, certs }: Services, router: Router): void {
-  const log = new TeamLog(db);
-
   function record(user: User, team: Team): object {
     const isEncrypt = certs.get(team.bizGuid) !== undefined;
     return { ...team, status: 0, isEncrypt, userRole: teams.role(user, team.bizGuid) };
@@ -38,7 +34,7 @@ export function mountTeams({ db, users, sessions, teams, certs }: Services, rout
   async function administer<Body extends { bizGuid: string }>(call: Call, schema: z.ZodType<Body>) {
     const user = sessions.user(call);
     const body = await call.json(schema);
-    return { user, body, team: teams.require(user, body.bizGuid, TEAM_ROLE.admin) };
+    return { body, team: teams.require(user, body.bizGuid, TEAM_ROLE.admin) };
   }
 
   router.get("/as/user/bizs", (call) => {
@@ -51,15 +47,6 @@ export function mountTeams({ db, users, sessions, teams, certs }: Services, rout
     return record(user, teams.require(user, call.query("bizGuid")));
   });
 
-  router.get("/as/biz/log", (call) =>
-    log.list(teams.require(sessions.user(call), call.query("bizGuid"), TEAM_ROLE.admin).bizGuid),
-  );
-
-  router.get("/as/biz/config", (call) => ({
-    canCreateBiz: !teams.ownedBy(sessions.user(call)),
-    userGroups: ASSIGNABLE_ROLES,
-  }));
-
   router.post("/as/biz/create", async (call) => {
     const user = sessions.user(call);
     const { bizName, bizTel, industry } = await call.json(creation);
@@ -67,20 +54,13 @@ export function mountTeams({ db, users, sessions, teams, certs }: Services, rout
   });
 
   router.put("/as/biz/update", async (call) => {
-    const { user, body, team } = await administer(call, change);
-    log.record(team.bizGuid, user, "update", () => {
-      teams.update({ ...team, name: body.bizName ?? team.name, url: body.url ?? team.url });
-      return [];
-    });
+    const { body, team } = await administer(call, change);
+    teams.update({ ...team, name: body.bizName ?? team.name, url: body.url ?? team.url });
   });
 
   router.put("/as/biz/transfer", async (call) => {
     const { receiverUserId } = await call.json(z.object({ receiverUserId: z.string() }));
-    const [team, receiver] = [ownedTeam(call), users.ensure(receiverUserId)];
-    log.record(team.bizGuid, sessions.user(call), "transfer", () => {
-      teams.transfer(team, receiver);
-      return [receiver.userGuid];
-    });
+    teams.transfer(ownedTeam(call), users.ensure(receiverUserId));
   });
 
   router.delete("/as/biz", (call) => teams.remove(ownedTeam(call)));
@@ -90,28 +70,23 @@ export function mountTeams({ db, users, sessions, teams, certs }: Services, rout
   );
 
   router.post("/as/biz/add_users", async (call) => {
-    const { user, body, team } = await administer(call, additions);
-    const added = body.users.map(({ userId, userGroup }) => ({ userGuid: users.ensure(userId).userGuid, userGroup }));
-    log.record(team.bizGuid, user, "addUsers", () => {
-      for (const { userGuid, userGroup } of added) teams.add(team.bizGuid, userGuid, userGroup);
-      return added.map(({ userGuid }) => userGuid);
+    const { body, team } = await administer(call, additions);
+    db.transaction(() => {
+      for (const { userId, userGroup } of body.users) teams.add(team.bizGuid, users.ensure(userId).userGuid, userGroup);
     });
   });
 
   router.put("/as/biz/update_user", async (call) => {
-    const { user, body, team } = await administer(call, roleChanges);
-    log.record(team.bizGuid, user, "updateUsers", () => {
+    const { body, team } = await administer(call, roleChanges);
+    db.transaction(() => {
       for (const { userGuid, userGroup } of body.bizUsers) teams.setRole(team, userGuid, userGroup);
-      return body.bizUsers.map(({ userGuid }) => userGuid);
     });
   });
 
   router.post("/as/biz/delete_users", async (call) => {
-    const { user, body, team } = await administer(call, removals);
-    const removed = body.users.map((member) => users.ensure(member).userGuid);
-    log.record(team.bizGuid, user, "deleteUsers", () => {
-      for (const userGuid of removed) teams.removeMember(team, userGuid);
-      return removed;
+    const { body, team } = await administer(call, removals);
+    db.transaction(() => {
+      for (const member of body.users) teams.removeMember(team, users.ensure(member).userGuid);
     });
   });
 

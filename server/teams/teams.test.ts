@@ -126,20 +126,3 @@ function power(base: bigint, exponent: bigint, modulus: bigint): bigint {
   if (exponent === 0n) return 1n;
   return (power((base * base) % modulus, exponent / 2n, modulus) * (exponent % 2n ? base : 1n)) % modulus;
 }
-
-test("a team's log holds the changes that were made, for its administrators only", async () => {
-  const { owner, member, bizGuid } = await teamOfTwo();
-  const path = `/as/biz/log?bizGuid=${bizGuid}`;
-  await expect(member.get(path)).rejects.toMatchObject(NO_RIGHT);
-  await owner.put("/as/biz/update", { bizGuid, bizName: "Workshop" });
-  await expect(owner.post("/as/biz/delete_users", { bizGuid, users: [owner.userGuid] })).rejects.toMatchObject(
-    NO_RIGHT,
-  );
-  await owner.post("/as/biz/delete_users", { bizGuid, users: [member.userGuid] });
-  expect(await owner.get(path)).toMatchObject([
-    { action: "deleteUsers", operatorGuid: owner.userGuid, userGuids: [member.userGuid] },
-    { action: "update", userGuids: [] },
-  ]);
-  expect(await owner.get("/as/biz/config")).toMatchObject({ canCreateBiz: false });
-  expect(await member.get("/as/biz/config")).toMatchObject({ canCreateBiz: true });
-});
