@@ -21,7 +21,7 @@ import { handleBlockLoaded } from "../blocks/blockHooks.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { toError } from "../interface/errors.ts";
 import type { CaretPos } from "../interface/CaretPos.ts";
-import type { RichTextOperations } from "../text/RichTextOperations.ts";
+import { RichTextOperations } from "../text/RichTextOperations.ts";
 import { clientType } from "../utils/client.ts";
 import type { Editor } from "./Editor.ts";
 import { markTitleBlock } from "./loading.ts";
@@ -104,20 +104,26 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
     return false;
 
   const [input] = lock.inputEvent;
+  // On Android it is often a tap elsewhere that ends the composition, so the caret may have left its block.
+  const began = lock.selectionStatus.startCaret;
+  const place = isIntact(editor, began) ? began : startCaret;
   // Asked before the repair, after which the map takes a moment to come back.
-  const caretBlock = startCaret && editor.getBlockById(startCaret.blockId);
+  const caretBlock = place && editor.getBlockById(place.blockId);
   const isInMindmap = !!caretBlock && isViewingAsMindmap(caretBlock);
   // An input method there also rewrites words that were typed before, so its text cannot simply be inserted.
-  const composed = isAndroid && input ? readComposedChange(editor, startCaret) : null;
+  const composed = isAndroid && input ? readComposedChange(editor, place) : null;
   if (input || !isAndroid) repairDamagedRange(editor, lock);
   editor.compositionLockData = null;
   // As one: a new table is built from the present document, and would get the later edits of its cells twice.
   if (lock.remoteOps.length > 0) editor.updateDocumentByRemoteOps(composeOps(lock.remoteOps), false);
   if (isAndroid && !input) return true;
 
-  const block = startCaret && editor.getBlockById(startCaret.blockId);
-  if (composed && block && !isInMindmap && editor.isBlockWritable(block)) {
-    editor.updateBlockText(block, getBlockRichText(block).clone().compose(composed), { updateBlock: true });
+  const block = place && editor.getBlockById(place.blockId);
+  if (composed && block && !isInMindmap && isTextTypeBlock(block) && editor.isBlockWritable(block)) {
+    const text = getBlockRichText(block).clone();
+    // Others may have changed the same text meanwhile.
+    const change = composed.before.diff(text).delta.transform(composed.change.delta, true);
+    editor.updateBlockText(block, text.compose(new RichTextOperations(change.ops)), { updateBlock: true });
   }
   if (editor.restoreSelectionState(selection) && !isAndroid && !isInMindmap && editor.isSelectionWritable()) {
     editor.pastePlainText(text);
@@ -132,10 +138,12 @@ function isIntact(editor: Editor, caret: CaretPos | null): boolean {
   );
 }
 
-function readComposedChange(editor: Editor, caret: CaretPos | null): RichTextOperations | null {
+function readComposedChange(editor: Editor, caret: CaretPos | null) {
   const block = caret && isIntact(editor, caret) ? editor.getBlockById(caret.blockId) : null;
   const shown = block && editor.getBlockData(block).text;
-  return shown ? getBlockRichText(block).diff(shown) : null;
+  if (!shown) return null;
+  const before = getBlockRichText(block).clone();
+  return { before, change: before.diff(shown) };
 }
 
 function repairDamagedRange(editor: Editor, { doc, info }: CompositionLock): void {

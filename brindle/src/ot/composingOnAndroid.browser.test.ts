@@ -1,0 +1,29 @@
+import { beforeEach, expect, test } from "vitest";
+import { openEditor } from "../../testing/openEditor.ts";
+import { clientType } from "../utils/client.ts";
+import { SharedNote } from "./testing/SharedNote.ts";
+
+beforeEach(() => {
+  clientType.isAndroid = true;
+  return () => void (clientType.isAndroid = false);
+});
+
+test("a word stays when the caret has left its line before the keyboard ends it", async () => {
+  const e = await openEditor(["one ‸", "other"]);
+  await e.compose(["t", "tw", "two"]);
+  await e.select(1, 2);
+  e.editor.rootContainer().dispatchEvent(new CompositionEvent("compositionend", { data: "two", bubbles: true }));
+  expect(e.lines()).toEqual(["one two", "ot‸her"]);
+});
+
+test("a word keeps its place when another writes before it in the same line", async () => {
+  const note = await SharedNote.create(["one  three"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  await ann.select(0, 4);
+  await ann.compose(["t", "tw"]);
+  bob.editor.insertBlockText(bob.block(0), 0, "zero ");
+  await expect.poll(() => ann.editor.compositionLockData?.remoteOps).toHaveLength(1);
+  await ann.compose([], "two");
+  expect(ann.lines()[0]).toBe("zero one two‸ three");
+  await expect.poll(() => bob.texts()[0]).toBe("zero one two three");
+});
