@@ -15,7 +15,7 @@ import { VerifyMobileDialog } from "./VerifyMobileDialog.tsx";
 /** A label, a value, and links that show while the line is pointed at or holds the focus. */
 export const ProfileLine = styled(SettingLine)(({ theme }) => ({
   overflowWrap: "anywhere",
-  "& > .label": { width: 150, color: theme.color.infoText },
+  "& > .label": { width: theme.isMobile ? 110 : 150, color: theme.color.infoText },
   "@media (hover: hover)": { "&:not(:hover, :focus-within) > button": { opacity: 0 } },
 }));
 

@@ -7,6 +7,11 @@ import { useAppStore } from "../../store/useAppStore.ts";
 /** The strip on the right of a side pane. */
 const RESIZER_PX = 6;
 const MIN_NOTE_PANE_PX = 480;
+const PANE_SELECTORS = {
+  [PaneType.GROUP_LIST]: ".focus-left-pane",
+  [PaneType.NODE_LIST]: ".orvella-middle-pane",
+  [PaneType.NODE_VIEWER]: ".orvella-right-pane",
+};
 
 const Scroller = styled("div")({ position: "absolute", inset: 0, overflow: "auto hidden", scrollbarWidth: "none" });
 
@@ -29,6 +34,10 @@ export const NarrowScreenScroller = observer(function NarrowScreenScroller({ chi
           [PaneType.NODE_VIEWER]: leftPx + middlePx,
         };
         scroller.current?.scrollTo({ left: starts[pane] });
+        // Left in another pane, the focus would keep the keyboard up, and scroll back there after each menu.
+        const focused = document.activeElement;
+        if (!(focused instanceof HTMLElement) || !scroller.current?.contains(focused)) return;
+        if (!focused.closest(PANE_SELECTORS[pane])) focused.blur();
       }),
     [leftPx, middlePx],
   );

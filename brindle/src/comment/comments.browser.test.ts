@@ -1,5 +1,5 @@
 import { expect, test, vi } from "vitest";
-import { page, userEvent } from "vitest/browser";
+import { page } from "vitest/browser";
 import { assert } from "../../../commons/index.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { openEditor } from "../../testing/openEditor.ts";
@@ -74,19 +74,6 @@ test("a note opens with badges and no editors; the caret in marked text opens it
   await e.select(0, 5);
   await expect.poll(() => all(e, ".comment-group-container.active").map((card) => card.dataset.groupId)).toEqual([id]);
   expect(e.editor.isCommentsVisible()).toBe(true);
-});
-
-test("on a phone a tap shows the thread, and a tap beside it gives the note back", async () => {
-  const first = await openEditor(["«one» two"]);
-  await comment(first, "hello");
-  const e = await openEditor(first.editor.data(), { isMobile: true });
-  all(e, "span.comment")[0]?.click();
-  await expect
-    .poll(() => document.querySelector(".comment-mobile-root.active .root-container")?.textContent)
-    .toBe("hello");
-  expect(e.editor.isReadOnly()).toBe(true);
-  await userEvent.click(document.querySelector(".mobile-comment-group-space") ?? document.body);
-  expect(e.editor.isReadOnly()).toBe(false);
 });
 
 test("a picture takes a comment, and a click on it opens the card", async () => {

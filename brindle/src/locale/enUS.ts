@@ -125,8 +125,8 @@ export const enUS = {
     image: "Image",
     sendTitle: "Press Enter to send comment",
     replyTitle: "Press Enter to reply comment",
-    isFirst: "已经是第一条批注",
-    isLast: "已经是最后一条批注",
+    isFirst: "This is the first comment",
+    isLast: "This is the last comment",
   },
   fontType: {
     name: "Font Type",

@@ -4,6 +4,8 @@ import { createOrvApp } from "../createOrvApp.ts";
 import { exposeOrvApp } from "../exposeOrvApp.ts";
 import { browserTransport } from "./browserTransport.ts";
 
+const DESKTOP_WIDTH_PX = 1024;
+
 /** One page at a time is the main window. The browser hands the lock on when that page goes. */
 function applyForMainWindow(onElected: () => void): void {
   const page = new URLSearchParams(location.search).get("page");
@@ -19,7 +21,8 @@ function chooseLayout(): "desktop" | "mobile" {
   const chosen = localStorage.getItem(KEY_OPEN_DESKTOP_ALWAYS);
   if (chosen === "false" || (isPhone && chosen !== "true")) return "mobile";
   // A phone then shows the page at a desktop's width, zoomed out.
-  if (isPhone) document.querySelector("meta[name=viewport]")?.setAttribute("content", "width=1024");
+  const viewport = `width=${DESKTOP_WIDTH_PX}, initial-scale=${screen.width / DESKTOP_WIDTH_PX}`;
+  if (isPhone) document.querySelector("meta[name=viewport]")?.setAttribute("content", viewport);
   return "desktop";
 }
 

@@ -1,0 +1,48 @@
+// The browser deployment on a phone: the choice of layout, the way between the panes, and a block that sizes itself.
+import type { Locator } from "playwright-core";
+import { expect, inject, onTestFinished, test } from "vitest";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { waitForCaret } from "./testing/notes.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
+
+const PHONE = {
+  viewport: { width: 390, height: 844 },
+  isMobile: true,
+  hasTouch: true,
+  userAgent: "Mozilla/5.0 (Linux; Android 14) AppleWebKit/537.36 (KHTML, like Gecko) Mobile Safari/537.36",
+};
+
+const boxOf = async (locator: Locator) => (await locator.boundingBox()) ?? { x: NaN, y: NaN, width: NaN, height: NaN };
+
+test("a note is written on a phone, which can then change to the desktop layout", async () => {
+  const client = await openBrowserClient(inject("serverUrl"), PHONE);
+  onTestFinished(() => client.dispose());
+  const { page } = client;
+  const tap = (role: "button" | "menuitem" | "tab", name: string) => page.getByRole(role, { name, exact: true }).tap();
+  await signIn(page, await createAccount());
+
+  await page.locator(".orvella-middle-pane .round button").tap();
+  await tap("menuitem", "New Note");
+  await waitForCaret(page);
+  await expectSoon(() => boxOf(page.locator(".orvella-note-root")), { x: 0, y: 48, width: 390, height: 796 });
+
+  await page.keyboard.type("Safe\n/encrypt");
+  await page.locator(".quick-insert-item", { hasText: "/encrypt" }).tap();
+  const area = page.locator("textarea:focus");
+  const block = page.locator(".editor-encrypt-text-container");
+  await area.fill("line\n".repeat(30));
+  expect((await boxOf(block)).height).toBe(400);
+  await area.fill("line");
+  expect((await boxOf(block)).height).toBe(80);
+
+  await tap("button", "Back");
+  await expectSoon(async () => (await boxOf(page.locator(".orvella-middle-pane"))).x, 0);
+
+  await page.locator(".orvella-user-menu").tap();
+  await tap("button", "Settings");
+  await tap("tab", "Preference");
+  await Promise.all([page.waitForEvent("load"), tap("button", "To Desktop")]);
+  await waitForMainLayout(page);
+  expect(await page.evaluate("[orvApp.isMobile, document.documentElement.clientWidth]")).toEqual([false, 1024]);
+});
