@@ -24,6 +24,7 @@ import { describePath, findUserFolder, listFolder } from "./listFolder.ts";
 import { type Answer, PARCEL_HOST } from "./pageProtocol.ts";
 import { ParcelPost } from "./ParcelPost.ts";
 import { ProxyRelay } from "./ProxyRelay.ts";
+import { removeDeletedCacheFiles } from "./removeDeletedCacheFiles.ts";
 import { systemCredentials } from "./systemCredentials.ts";
 import { openWithSystem, showInFileManager } from "./systemOpener.ts";
 import { takeInstanceLock } from "./takeInstanceLock.ts";
@@ -91,7 +92,8 @@ export class ChromiumShell implements Shell {
     const hostRules = Object.entries({ ...hostPorts, [PARCEL_HOST]: parcelPort }).map(
       ([host, port]) => `MAP ${host} 127.0.0.1:${port}`,
     );
-    this.running = new ChromiumProcess(this.program, join(this.userDataDir, "chromium"), [
+    const profileDir = join(this.userDataDir, "chromium");
+    this.running = new ChromiumProcess(this.program, profileDir, [
       `--host-resolver-rules=${hostRules.join(",")}`,
       `--proxy-server=127.0.0.1:${await this.proxy.listen(proxyCredentials)}`,
     ]);
@@ -102,6 +104,7 @@ export class ChromiumShell implements Shell {
     await this.running.whenReady();
     this.running.child.once("exit", (code) => {
       if (code !== 0 && !this.isQuitting) process.exitCode = 1;
+      removeDeletedCacheFiles(profileDir);
       this.exit();
     });
     await interceptRequests(browser, options, (payload) => this.answerSync(payload));
