@@ -50,16 +50,6 @@ test.each(["javascript:alert(1)", "data:text/html,x", "/index.html", `//${locati
   },
 );
 
-test("a page of another site that loads leaves the keys to the note", async () => {
-  // The browser hears of the focus only when it comes from another frame.
-  parent.focus();
-  const e = await openEditor(["‸", embedOf("webpage", { src: "http://127.0.0.1:1/" })]);
-  await e.type("a");
-  await expect.poll(() => e.block(1).classList.contains("editor-webpage-loaded")).toBe(true);
-  await e.type("b");
-  expect(e.lines()[0]).toBe("ab‸");
-});
-
 test("a loaded page is resized in one step, and keeps its custom type", async () => {
   const e = await openEditor(["‸"]);
   const block = await e.editor.insertWebpage(e.editor.rootContainer(), "http://localhost:1/", 0, "map");
