@@ -5,9 +5,9 @@ import { styled } from "@mui/material/styles";
 import { ChevronRight, X } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { useHotkeys } from "react-hotkeys-hook";
 import { useText } from "../store/i18n/useText.ts";
 import { isComposingKey } from "../uikit/controls/isComposingKey.ts";
+import { useHotkey } from "../uikit/window/useHotkey.ts";
 
 const Bar = styled("div")(({ theme }) => ({
   position: "absolute",
@@ -72,7 +72,7 @@ export function EditorFindDialog(props: EditorFindDialogProps) {
     findField.current?.focus();
     findField.current?.select();
   };
-  useHotkeys("mod+f", open, { enableOnFormTags: true, enableOnContentEditable: true });
+  useHotkey("mod+f", open);
 
   const close = () => {
     setShown(false);

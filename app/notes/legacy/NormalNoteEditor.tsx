@@ -1,7 +1,6 @@
 import { styled, useTheme } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { type FormEvent, type KeyboardEvent, useImperativeHandle, useLayoutEffect, useState } from "react";
-import { useHotkeys } from "react-hotkeys-hook";
 import { EditorFindDialog } from "../../editorext/EditorFindDialog.tsx";
 import { extractNoteTitle, NoteType } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -9,6 +8,7 @@ import { classNames } from "../../uikit/classNames.ts";
 import { isComposingKey } from "../../uikit/controls/isComposingKey.ts";
 import { getNoteIcon } from "../../uikit/icons/getNoteIcon.tsx";
 import { useImagesViewer } from "../../uikit/imageViewer/useImagesViewer.ts";
+import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { useStoredBody } from "../body/useStoredBody.ts";
 import type { NoteViewProps } from "../NoteViewProps.ts";
 import type { OrvIFrameHandle } from "../views/OrvIFrame.tsx";
@@ -94,9 +94,9 @@ export const NormalNoteEditor = observer(function NormalNoteEditor(props: NoteVi
   useImperativeHandle(props.noteViewerRef, () => createLegacyHandle(view), [view]);
   useStoredBody(props, () => view.load());
   const isActive = !isExtra && store.tabs.isActiveNote(note.docGuid);
-  useHotkeys("mod+a", () => view.send("selectAll", {}), {
+  useHotkey("mod+a", () => view.send("selectAll", {}), {
     enabled: isActive,
-    ignoreEventWhen: ({ target }) => target !== document.body,
+    except: (target) => target !== document.body,
     preventDefault: true,
   });
 

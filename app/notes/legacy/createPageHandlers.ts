@@ -28,11 +28,9 @@ async function openLink(
   }
 }
 
-/** As if the key had been pressed outside the frame. Its release would never be heard there. */
+/** As if the key had been pressed outside the frame. */
 function passOnKey(init: KeyboardEventInit): void {
-  for (const type of ["keydown", "keyup"]) {
-    document.body.dispatchEvent(new KeyboardEvent(type, { ...init, bubbles: true, cancelable: true }));
-  }
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { ...init, bubbles: true, cancelable: true }));
 }
 
 /** What the editor of a legacy note does with each message of its page. */

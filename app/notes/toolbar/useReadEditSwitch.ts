@@ -1,5 +1,5 @@
-import { useHotkeys } from "react-hotkeys-hook";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { useCurrentNote } from "../NoteContext.ts";
 import { canEditOwnNote } from "../noteKb.ts";
 import { useNoteViewer } from "../NoteViewerHandle.ts";
@@ -18,10 +18,9 @@ export function useReadEditSwitch() {
     if (store.tabs.isTabExtraType(note, "style")) store.tabs.updateOpenTabExtra(note.docGuid);
   };
   // Not inside editable areas: the views pass the key on to the body themselves.
-  useHotkeys("mod+e", toggle, {
-    // A hidden tab must not even listen: each listener costs every key.
+  useHotkey("mod+e", toggle, {
     enabled: store.tabs.isActiveNote(note.docGuid),
-    enableOnFormTags: true,
+    except: (target) => target.isContentEditable,
     preventDefault: true,
   });
   return { mode, canEdit, toggle };

@@ -1,6 +1,5 @@
 import { observer } from "mobx-react-lite";
 import { type ComponentType, lazy, Suspense, useState } from "react";
-import { useHotkeys } from "react-hotkeys-hook";
 import { AboutHost } from "../../account/about/AboutHost.tsx";
 import { UpdateNotify } from "../../account/about/UpdateNotify.tsx";
 import { AppLockScreen } from "../../account/appLock/AppLockScreen.tsx";
@@ -11,6 +10,7 @@ import { getAppStore } from "../../store/useAppStore.ts";
 import { DialogProvider } from "../../uikit/dialogs/DialogProvider.tsx";
 import { SnackbarHost } from "../../uikit/notices/SnackbarHost.tsx";
 import { AppThemeProvider } from "../../uikit/theme/AppThemeProvider.tsx";
+import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { MainLayout } from "../layout/MainLayout.tsx";
 import { LoginPage } from "../login/LoginPage.tsx";
 import { SecureLoginPage } from "../login/SecureLoginPage.tsx";
@@ -50,11 +50,7 @@ function readThemeName(): string | undefined {
 /** What every window has around its screen: language, theme, dialogs and notices. */
 export function AppRoot() {
   const [themeName] = useState(readThemeName);
-  useHotkeys("mod+w", () => closeActiveTab(getAppStore()), {
-    enableOnFormTags: true,
-    enableOnContentEditable: true,
-    preventDefault: true,
-  });
+  useHotkey("mod+w", () => closeActiveTab(getAppStore()), { preventDefault: true });
 
   return (
     <MessageProvider>

@@ -1,9 +1,9 @@
 import { useEffect } from "react";
-import { type Options, useHotkeys } from "react-hotkeys-hook";
 import type { AppStore, PaneCount } from "../../store/AppStore.ts";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
 import { showFindDialog } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { focusToPane } from "./focusToPane.ts";
 
 const menuPaneCounts: Record<string, PaneCount> = {
@@ -12,16 +12,12 @@ const menuPaneCounts: Record<string, PaneCount> = {
   "menu.viewAll": 3,
 };
 
-/** Everywhere, the editor included, except in a form's field. The library's own test also excludes roles like "option". */
-const outsideFields: Options = {
-  enableOnContentEditable: true,
-  enableOnFormTags: true,
-  ignoreEventWhen: ({ target }) => target instanceof Element && target.matches("input, textarea, select"),
-};
+/** Everywhere, the editor included, except in a form's field. */
+const outsideFields = { except: (target: HTMLElement) => target.matches("input, textarea, select") };
 
 function usePaneHotkey(count: PaneCount): void {
   const store = useAppStore();
-  useHotkeys(
+  useHotkey(
     `${window.orvApp.platform.isMac ? "ctrl" : "ctrl+alt"}+${count}`,
     (event) => {
       // Also when inactive: the menu has the same accelerator and would toggle the layout.
@@ -45,10 +41,10 @@ export function useLayoutCommands(): void {
   usePaneHotkey(1);
   usePaneHotkey(2);
   usePaneHotkey(3);
-  useHotkeys("mod+shift+1", () => focusToPane(1), outsideFields);
-  useHotkeys("mod+shift+2", () => focusToPane(2), outsideFields);
-  useHotkeys("mod+shift+3", () => focusToPane(3), outsideFields);
-  useHotkeys(
+  useHotkey("mod+shift+1", () => focusToPane(1), outsideFields);
+  useHotkey("mod+shift+2", () => focusToPane(2), outsideFields);
+  useHotkey("mod+shift+3", () => focusToPane(3), outsideFields);
+  useHotkey(
     "mod+f",
     (event) => {
       const note = store.tabs.activeNote;
@@ -59,7 +55,7 @@ export function useLayoutCommands(): void {
     },
     outsideFields,
   );
-  useHotkeys(
+  useHotkey(
     "escape",
     (event) => {
       // An Escape that closed a popup or a composition has done its job.

@@ -3,7 +3,6 @@ import { styled } from "@mui/material/styles";
 import { Menu } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef, useState } from "react";
-import { useHotkeys } from "react-hotkeys-hook";
 import { GroupUserRole } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
@@ -12,6 +11,7 @@ import { logFailure } from "../../store/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { SearchBox, type SearchBoxHandle } from "../../uikit/inputs/SearchBox.tsx";
+import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { NewNoteButton } from "./NewNoteButton.tsx";
 import { NoteSearch } from "./NoteSearch.ts";
 
@@ -63,11 +63,7 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
     [search],
   );
 
-  useHotkeys("mod+shift+f", () => box.current?.focus(), {
-    preventDefault: true,
-    enableOnContentEditable: true,
-    enableOnFormTags: true,
-  });
+  useHotkey("mod+shift+f", () => box.current?.focus(), { preventDefault: true });
 
   return (
     <Row role="search" className={classNames(widened && "widened")}>

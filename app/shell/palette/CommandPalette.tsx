@@ -5,13 +5,13 @@ import TextField from "@mui/material/TextField";
 import { observer } from "mobx-react-lite";
 import { type SyntheticEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { useHotkeys } from "react-hotkeys-hook";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
+import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { filterByTitle, splitAtMatches } from "./matchTitles.ts";
 
 const LAYER = 7401;
@@ -109,13 +109,13 @@ export const CommandPalette = observer(function CommandPalette() {
     const all = await store.kb.docApi.getCategoryDocs("/", 0, Infinity);
     setNotes((shown) => shown && all);
   };
-  useHotkeys(
+  useHotkey(
     "mod+p",
     (event) => {
       event.stopPropagation();
       toastOnError(open());
     },
-    { enableOnFormTags: true, enableOnContentEditable: true, preventDefault: true },
+    { preventDefault: true },
   );
 
   const close = () => {
