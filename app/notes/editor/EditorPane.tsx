@@ -22,6 +22,9 @@ const Scroller = styled("div")(({ theme }) => {
     inset: 0,
     // Whatever the editor does inside lays out nothing around it.
     contain: "strict",
+    // In a layer of its own, a key redraws the note and not the window. Text is smoothed best on an opaque one.
+    willChange: "transform",
+    backgroundColor: theme.backgroundColor.rightPane,
     overflow: "hidden scroll",
     scrollbarWidth: "thin",
     scrollbarColor: "transparent transparent",

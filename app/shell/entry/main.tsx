@@ -1,4 +1,3 @@
-import { createRoot } from "react-dom/client";
 import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
 import { appLock } from "../../account/appLock/AppLock.ts";
 import { registerEncryptText } from "../../editorext/encryptText/EncryptTextEmbed.ts";
@@ -11,6 +10,7 @@ import { answerDocSync } from "../bridges/answerDocSync.ts";
 import { answerRendererFetch } from "../bridges/answerRendererFetch.ts";
 import { reportRefusedFiles } from "../bridges/reportRefusedFiles.ts";
 import { AppRoot } from "./AppRoot.tsx";
+import { createQuietRoot } from "./createQuietRoot.ts";
 import { startTelemetry } from "./startTelemetry.ts";
 
 const deviceId = LocalStore.get(KEY_ORV_DEVICE_ID);
@@ -30,4 +30,4 @@ startTelemetry();
 document.body.addEventListener("contextmenu", (event) => event.preventDefault());
 
 const root = document.getElementById("root");
-if (root) createRoot(root).render(<AppRoot />);
+if (root) createQuietRoot(root).render(<AppRoot />);

@@ -15,6 +15,7 @@ const Pane = styled("nav")(({ theme }) => ({
   display: "flex",
   flexDirection: "column",
   height: "100%",
+  contain: "strict",
   color: theme.color.leftPane,
   backgroundColor: theme.backgroundColor.leftPane,
   userSelect: "none",

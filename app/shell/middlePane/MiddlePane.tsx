@@ -18,6 +18,7 @@ const Pane = styled("section")(({ theme }) => ({
   display: "flex",
   flexDirection: "column",
   height: "100%",
+  contain: "strict",
   backgroundColor: theme.backgroundColor.middlePane,
 }));
 

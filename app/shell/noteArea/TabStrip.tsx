@@ -13,6 +13,7 @@ const Bar = styled("div")(({ theme }) => ({
   flex: "none",
   alignItems: "center",
   padding: "0 8px 6px",
+  contain: "content",
   borderBottom: `1px solid ${theme.backgroundColor.extraPaneResizer}`,
 }));
 

@@ -1,3 +1,4 @@
+import { clamp } from "es-toolkit";
 import ReconnectingWebSocket from "reconnecting-websocket";
 import { Connection, type Presence } from "sharedb/lib/client/index.js";
 import { Emitter, toErrorMessage } from "../../../base/index.ts";
@@ -68,7 +69,7 @@ export class AuthConnection {
   private retryCount = 0;
   private ws: ReconnectingWebSocket | undefined;
   private connection: Connection | undefined;
-  private ping: ReturnType<typeof setInterval> | undefined;
+  private ping: ReturnType<typeof setTimeout> | undefined;
   private lastReceiveTime: number | undefined;
   private ended = false;
 
@@ -122,7 +123,7 @@ export class AuthConnection {
     let wasOpen = false;
     ws.addEventListener("open", () => {
       wasOpen = true;
-      this.ping ??= setInterval(() => this.tick(), TICK_MS);
+      this.ping ??= setTimeout(() => this.tick(), TICK_MS);
       this.events.emit("open");
     });
     ws.addEventListener("close", ({ code, reason }) => {
@@ -156,7 +157,7 @@ export class AuthConnection {
     this.reAuthFunc = undefined;
     this.setConnected(false);
     this.events.removeAllListeners();
-    clearInterval(this.ping);
+    clearTimeout(this.ping);
     this.ws?.close();
     this.ws = this.connection = undefined;
     if (logout) this.logout();
@@ -208,9 +209,11 @@ export class AuthConnection {
   /** A socket whose peer has vanished looks open for a long time; only silence gives it away. */
   private tick(): void {
     const { ws, connection, lastReceiveTime } = this;
-    if (!ws || !connection || ws.readyState !== ws.OPEN) return;
     const now = this.host.now();
     const silentMs = now - (lastReceiveTime ?? 0);
+    // Until a ping is due there is nothing to do, and a page has a link for each of its tabs.
+    this.ping = setTimeout(() => this.tick(), clamp(PING_AFTER_MS - silentMs, TICK_MS, PING_AFTER_MS));
+    if (!ws || !connection || ws.readyState !== ws.OPEN) return;
     if (silentMs > PING_AFTER_MS) ws.send(JSON.stringify({ a: "ping", id: connection.id, ts: now }));
     if (lastReceiveTime !== undefined && silentMs > RECONNECT_AFTER_MS) {
       this.lastReceiveTime = now;
