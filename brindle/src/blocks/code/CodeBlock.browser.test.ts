@@ -188,6 +188,24 @@ describe("colours", () => {
     await expectTokens(e, "keyword").toHaveLength(300);
   });
 
+  test("follow the scroll of an editor far from the middle of the window, and so do the numbers", async () => {
+    const e = await openCode(
+      Array.from({ length: 300 }, () => "let a"),
+      "js",
+    );
+    const host = e.editor.editorElement;
+    host.style.height = "150px";
+    const shows = (line: number) => [
+      codeLine(e, line).querySelector(".style-keyword") !== null,
+      getComputedStyle(codeLine(e, line), "::before").content !== "none",
+    ];
+    await expect.poll(() => shows(0)).toEqual([true, true]);
+    for (const line of [100, 105, 110, 115, 120, 60]) {
+      codeLine(e, line).scrollIntoView({ block: "center" });
+      await expect.poll(() => [...shows(line + 5), ...shows(line + 50)]).toEqual([true, true, false, false]);
+    }
+  });
+
   test("are for readers only when the code is long", async () => {
     const e = await openCode(["let a", "let b", "let c"], "js", { highlightMaxCodeLines: 2 });
     e.editor.setReadOnly(true);

@@ -1,23 +1,29 @@
+import { difference } from "es-toolkit";
 import type { Disposer } from "../../../../base/index.ts";
 import type { TextOp } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
+import { getScrollContainer } from "../../utils/dom.ts";
 import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
 
 /** Up to this length all lines of a block are coloured. */
 const SHORT_BLOCK_LINES = 100;
+/** So far beyond the screen the colours are ready for scrolling. */
+const MARGIN_PX = 200;
+/** Such a line has no number on the screen either. */
+const FAR_CLASS = "editor-code-line-far";
 
 type Runs = readonly TextOp[];
 
 /**
- * Decides which lines of one code block show their colours. On every key the browser walks each coloured token of the
- * note, so a long block that can be edited colours only the lines around the screen, and follows it.
+ * Decides which lines of one code block show their colours. On every key the browser walks each token and line number
+ * of the note, so a long block that can be edited has them only around the screen, and follows it.
  */
 export class CodeColoring {
   private runsByLine = new Map<HTMLElement, Runs>();
   private colored = new Set<HTMLElement>();
-  /** Watches the block, and its line nearest to the middle of the screen: when that one leaves, others have come. */
-  private observer: IntersectionObserver | undefined;
-  private anchor: HTMLElement | undefined;
+  private readonly observer = new IntersectionObserver(() => this.update());
+  /** The block, a line just outside each edge of the screen, and one in its middle, which tells of a jump. */
+  private watched: HTMLElement[] = [];
   private holds = 0;
 
   /** @param showLine Draws a line, plain when there are no runs. */
@@ -44,17 +50,18 @@ export class CodeColoring {
   }
 
   dispose(): void {
-    this.observer?.disconnect();
-    this.observer = this.anchor = undefined;
+    this.watch([]);
+    for (const line of this.block.querySelectorAll(`.${FAR_CLASS}`)) line.classList.remove(FAR_CLASS);
   }
 
   /** Colours the lines that should be now. `repaint` also draws those anew that are already. */
   update({ repaint = false } = {}): void {
     const lines = this.block.isConnected ? getAllBlocksInComplexBlock(this.block) : [];
     const showsAll = lines.length <= SHORT_BLOCK_LINES || this.holds > 0 || this.editor.isReadOnly();
-    if (showsAll) this.dispose();
+    if (showsAll) this.watch([]);
     const wanted = new Set(showsAll ? lines : this.followScreen(lines));
     for (const line of lines) {
+      line.classList.toggle(FAR_CLASS, !wanted.has(line));
       const wasColored = this.colored.has(line);
       const runs = this.runsByLine.get(line);
       if (!wanted.has(line) && wasColored) this.showLine(line);
@@ -63,24 +70,28 @@ export class CodeColoring {
     this.colored = wanted;
   }
 
-  /** The lines that can be seen for as long as the anchor can. */
+  /** The lines in view and a margin, which lasts until one of the watched lines comes or goes. */
   private followScreen(lines: HTMLElement[]): HTMLElement[] {
-    const middle = findLineAt(lines, window.innerHeight / 2);
-    const anchor = lines[middle];
-    if (!anchor) return [];
-    if (!this.observer) {
-      this.observer = new IntersectionObserver(() => this.update());
-      this.observer.observe(this.block);
-    }
-    if (anchor !== this.anchor) {
-      if (this.anchor) this.observer.unobserve(this.anchor);
-      this.observer.observe((this.anchor = anchor));
-    }
-    const { top, bottom } = anchor.getBoundingClientRect();
-    // In a hidden note nothing has a place; the observer tells when it shows.
-    if (top === bottom) return [anchor];
-    return lines.slice(findLineAt(lines, top - window.innerHeight), findLineAt(lines, bottom + window.innerHeight) + 1);
+    const { top, bottom } = getVisibleSpan(this.editor);
+    const [first, last] = [findLineAt(lines, top - MARGIN_PX / 2), findLineAt(lines, bottom + MARGIN_PX / 2)];
+    const middle = findLineAt(lines, (top + bottom) / 2);
+    this.watch([this.block, ...[first, middle, last].flatMap((index) => lines[index] ?? [])]);
+    return lines.slice(findLineAt(lines, top - MARGIN_PX), findLineAt(lines, bottom + MARGIN_PX) + 1);
   }
+
+  private watch(elements: HTMLElement[]): void {
+    for (const element of difference(this.watched, elements)) this.observer.unobserve(element);
+    for (const element of difference(elements, this.watched)) this.observer.observe(element);
+    this.watched = elements;
+  }
+}
+
+/** The heights of the window between which the note shows. In a hidden note nothing has a place, and both are 0. */
+function getVisibleSpan(editor: Editor): { top: number; bottom: number } {
+  const scroller = getScrollContainer(editor.rootElement);
+  if (scroller === document.documentElement) return { top: 0, bottom: window.innerHeight };
+  const { top, bottom } = scroller.getBoundingClientRect();
+  return { top: Math.max(top, 0), bottom: Math.min(bottom, window.innerHeight) };
 }
 
 /** The index of the first line that ends below this height of the window, else of the last. */

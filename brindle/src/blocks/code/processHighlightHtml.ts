@@ -1,9 +1,15 @@
+import { memoize } from "es-toolkit";
 import type { TextAttributes, TextOp } from "../../../../commons/index.ts";
 
+/** Thousands of tokens are of a few dozen kinds. */
+const toAttributes = memoize((className: string): TextAttributes =>
+  Object.fromEntries(className.split(/\s+/).map((name) => [`style-${name}`, true])),
+);
+
 /** Only a span with nothing but text colours it; a token made of others passes nothing on. */
-function getTokenAttributes({ parentElement: span }: Node): TextAttributes | undefined {
-  if (span?.childNodes.length !== 1 || span.classList.length === 0) return undefined;
-  return Object.fromEntries(Array.from(span.classList, (name) => [`style-${name}`, true]));
+function getTokenAttributes(text: Node): TextAttributes | undefined {
+  const className = text.previousSibling || text.nextSibling ? "" : text.parentElement?.className.trim();
+  return className ? toAttributes(className) : undefined;
 }
 
 /** The highlighter's markup as the runs of each line. A token that spans lines has a run in each of them. */

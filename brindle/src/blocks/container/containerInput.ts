@@ -8,6 +8,7 @@ import { processQuickInput } from "../quick-input/QuickInput.ts";
 import { handleInputWithAttributes } from "../text-element/textTyping.ts";
 import { handleBeforeInput as guardInput } from "../keyboard/beforeInput.ts";
 import { handleBlockTextChanged } from "../updateBlock.ts";
+import { checkHeldHeight, holdHeight, releaseHeight } from "./heldHeight.ts";
 import { getNextBlock, getParentBlock, getParentContainer } from "./navigation.ts";
 import { reloadBlock, restoreMissingBlocks } from "./pageEdits.ts";
 
@@ -33,6 +34,10 @@ export function handleBeforeInput(event: InputEvent): void {
   } else {
     guardInput(editor, event);
   }
+  const isTyped = inText && event.inputType === "insertText" && !event.defaultPrevented;
+  const block = isTyped && getParentBlock(document.getSelection()?.focusNode);
+  if (block) holdHeight(editor, block);
+  else releaseHeight();
 }
 
 /** The browser's own Backspace can take blocks apart; they are rebuilt from the document. True when one was. */
@@ -104,4 +109,5 @@ export function handleInput(event: Event): void {
     handleBlockTextChanged(block);
   }
   processQuickInput(editor, keyEvent, event.data ?? "");
+  checkHeldHeight();
 }

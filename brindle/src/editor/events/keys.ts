@@ -1,3 +1,4 @@
+import { releaseHeight } from "../../blocks/container/heldHeight.ts";
 import { Keydown } from "../../blocks/keyboard/Keydown.ts";
 import { isCompositingKeydownInSafari } from "../../blocks/keyboard/keyboardTypes.ts";
 import { clientType } from "../../utils/client.ts";
@@ -8,6 +9,7 @@ import { isFormField, rememberEvent } from "./inputEvents.ts";
 
 export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
   editor.mouseWheeled = false;
+  if (event.key.length > 1 || event.ctrlKey || event.metaKey) releaseHeight();
   const { compositionData } = editor;
   if (isCompositingKeydownInSafari(compositionData.endTime)) {
     compositionData.endTime = null;
