@@ -1,12 +1,12 @@
-// Opening, switching and typing in the whole application, with 10,000 notes in the account.
+// Opening, switching and searching in the whole application, with 10,000 notes in the account.
 import { median } from "es-toolkit";
-import type { CDPSession, Locator, Page } from "playwright-core";
+import type { CDPSession, Locator } from "playwright-core";
 import { inject, test } from "vitest";
 import { delay } from "../base/index.ts";
-import type {} from "../brindle/index.ts";
 import { syncNow } from "./testing/leftPane.ts";
+import { readMetric, watchMetrics } from "./testing/metrics.ts";
 import { NoteListPane } from "./testing/noteList.ts";
-import { activePane, editAtEnd, openNote } from "./testing/notes.ts";
+import { editAtEnd, openNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
 import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
@@ -14,20 +14,7 @@ import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
 const TABS = 20;
 const OPENINGS = 200;
 const TYPED = "the quick brown fox jumps over the lazy dog and runs away again";
-/** Longer than the delayed work after a key, so that all of it is counted. */
-const KEY_PAUSE_MS = 130;
 const serverUrl = inject("serverUrl");
-
-async function watch(page: Page): Promise<CDPSession> {
-  const session = await page.context().newCDPSession(page);
-  await session.send("Performance.enable", { timeDomain: "threadTicks" });
-  return session;
-}
-
-async function readMetric(session: CDPSession, name: string): Promise<number> {
-  const { metrics } = await session.send("Performance.getMetrics");
-  return metrics.find((metric) => metric.name === name)?.value ?? Number.NaN;
-}
 
 /** Processor time of the page's thread in ms, which other work on the machine hardly disturbs. */
 async function cpuOf(session: CDPSession, work: () => Promise<unknown>): Promise<number> {
@@ -61,41 +48,6 @@ async function timeClicks(session: CDPSession, titles: string[], find: (title: s
   return `${median(wall).toFixed(0)} ms (processor ${median(cpu).toFixed(0)} ms)`;
 }
 
-/** Medians in ms: from a key until its frame is painted, and the processor time until the next key. */
-async function costPerKey(page: Page, session: CDPSession): Promise<{ painted: number; cpu: number }> {
-  await page.keyboard.type(TYPED);
-  // The record of the note is written and synchronised some seconds after a pause.
-  await delay(12_000);
-  const painted = await page.evaluateHandle(() => {
-    const times: number[] = [];
-    const onKey = ({ timeStamp }: Event) =>
-      requestAnimationFrame(() => setTimeout(() => times.push(performance.now() - timeStamp)));
-    window.addEventListener("keydown", onKey, { capture: true });
-    return times;
-  });
-  const cpu = [];
-  for (const key of TYPED)
-    cpu.push(await cpuOf(session, () => page.keyboard.press(key).then(() => delay(KEY_PAUSE_MS))));
-  return { painted: median(await painted.jsonValue()), cpu: median(cpu) };
-}
-
-/** The same note in an editor that is connected as the application's is, and has the page to itself. */
-async function costPerKeyAlone(page: Page, kbGuid: string, docGuid: string) {
-  await page.goto(`${serverUrl}/index.html?page=login`);
-  await page.locator(".orvella-login-page").waitFor();
-  await page.evaluate(
-    async ([appId = "", docId = ""]) => {
-      const host = Object.assign(document.createElement("div"), { style: "height: 100%; overflow: auto" });
-      document.body.replaceChildren(host);
-      const options = { titleInEditor: true, serverUrl: `ws://${location.host}/editor` };
-      const auth = { appId, docId, userId: "bench", displayName: "Bench", permission: "w", token: "" };
-      (await window.Brindle.createEditorPromise(host, options, auth)).focus(-1);
-    },
-    [kbGuid, docGuid],
-  );
-  return costPerKey(page, await watch(page));
-}
-
 async function readHeapMb(session: CDPSession): Promise<number> {
   // Reports and closing connections wait for some seconds.
   await delay(6000);
@@ -105,13 +57,13 @@ async function readHeapMb(session: CDPSession): Promise<number> {
 
 test("notes in tabs", async (context) => {
   const seed = { notes: 10_000, coEdited: 2 * TABS, teams: false };
-  const { userId, password, kbGuid } = await postToServer<Credentials & { kbGuid: string }>("/test/seed", seed);
+  const credentials = await postToServer<Credentials>("/test/seed", seed);
   const { page } = await opened(context, openBrowserClient(serverUrl, { viewport: { width: 1440, height: 2400 } }));
   page.setDefaultTimeout(120_000);
-  await signIn(page, { userId, password });
+  await signIn(page, credentials);
   await syncNow(page);
   const list = new NoteListPane(page);
-  const session = await watch(page);
+  const session = await watchMetrics(page);
   const titles = (await list.titles()).slice(0, TABS);
   for (const title of titles) await openNote(page, title);
   console.log(`click on a stored note until it is painted: ${await timeClicks(session, titles, (t) => list.row(t))}`);
@@ -132,8 +84,9 @@ test("notes in tabs", async (context) => {
 
   await page.setViewportSize({ width: 1440, height: 900 });
   await editAtEnd(page);
-  const inApp = await costPerKey(page, session);
-  await delay(8000);
+  await page.keyboard.type(TYPED);
+  // The record of the note is written and synchronised some seconds after a pause.
+  await delay(12_000);
   const drawn = await page.evaluateHandle(() => {
     const changes: MutationRecord[] = [];
     const observer = new MutationObserver((records) => changes.push(...records));
@@ -157,13 +110,4 @@ test("notes in tabs", async (context) => {
     searches.push(performance.now() - start);
   }
   console.log(`search until its first hit is drawn: ${median(searches).toFixed(0)} ms`);
-
-  const root = activePane(page).locator(".root-container");
-  const docGuid = await root.evaluate((element: HTMLElement) => window.Brindle.getEditor(element).docId());
-  const alone = await costPerKeyAlone(page, kbGuid, docGuid);
-  for (const measure of ["painted", "cpu"] as const) {
-    const [ours, bare] = [inApp[measure], alone[measure]];
-    const figures = `${ours.toFixed(2)} ms with ${TABS} tabs, ${bare.toFixed(2)} ms alone: ${(ours / bare).toFixed(2)}`;
-    console.log(`${measure === "cpu" ? "processor time per key" : "from a key to its frame"}: ${figures}`);
-  }
 });
