@@ -73,10 +73,15 @@ export class NoteTemplates {
       // Somebody may have begun to write meanwhile.
       const editor = view.loadedEditor;
       if (!editor || !isEmptyDocForAddingTemplate(editor.data())) return;
-      await getNoteKbServices(view.store, note).docApi.createTemplateDoc(note.kbGuid, template, note);
-      await editor.reload();
-      view.handleTitle(template.title);
-      view.setReadOnly(false);
+      // The template may show before the reload, which would take keys that are typed until then.
+      view.setReadOnly(true);
+      try {
+        await getNoteKbServices(view.store, note).docApi.createTemplateDoc(note.kbGuid, template, note);
+        await editor.reload();
+        view.handleTitle(template.title);
+      } finally {
+        view.setReadOnly(false);
+      }
       view.store.templates.refresh();
     } catch (err) {
       Logger.error("apply template", { err });
