@@ -1,4 +1,5 @@
-// What a protected note leaves on the disk when nothing can hold up the end of its window.
+// What a protected note leaves on the disk when nothing can hold up the end of its window. The Chromium of the tests
+// has no display, and so outlives its last window.
 import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, inject, test } from "vitest";
