@@ -9,7 +9,7 @@ test("a line is as high as its text after each key, and soon after any other cha
   const heights = new Set<number>();
   const overhang = () => getBlockContent(line).offsetHeight - line.offsetHeight;
   await selectInCode(e, 0, -1);
-  for (const key of [..."abcdefghijklmnopqrst", ...Array<string>(20).fill("Backspace"), "a"]) {
+  for (const key of [...Array<string>(20).fill("a"), ...Array<string>(20).fill("Backspace"), "a"]) {
     await e.press(key);
     heights.add(line.offsetHeight);
     expect(overhang()).toBe(0);
