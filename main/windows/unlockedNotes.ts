@@ -1,6 +1,5 @@
 // A protected note has a readable copy on the disk while a window shows it, and only a page can remove that. When the
-// system's frame closes the last window, that one gets no time to; so an unseen one is opened for it. That
-// needs a browser that outlives its last window: a Chromium on a display ends with it, and leaves this to the next start.
+// system's frame closes the last window, that one gets no time to; so an unseen one is opened for it.
 import { delay } from "../../base/index.ts";
 import type { ShellWindow } from "../shell/Shell.ts";
 import { resolveHtmlPath } from "../start/paths.ts";

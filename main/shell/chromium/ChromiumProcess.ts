@@ -74,18 +74,22 @@ export function isBlankPage(url: string): boolean {
   return /^(data|about):/.test(url) || url.startsWith(BLANK_PAGE_URL) || url.startsWith(FIRST_BLANK_PAGE_URL);
 }
 
-/** The running Chromium, with a profile of our own. It starts with a blank window, for the first that is asked for. */
+/** The running Chromium, with a profile of our own. */
 export class ChromiumProcess {
   readonly pipe: DevToolsPipe;
   readonly child: ChildProcess;
   private readonly commonSwitches: string[];
   private firstWindow: Promise<string> | undefined;
 
-  /** `ORVELLA_CHROMIUM_ARGS` adds switches, separated by blanks. */
+  /**
+   * `ORVELLA_CHROMIUM_ARGS` adds switches, separated by blanks.
+   * @param withWindow Opens the window for the first `openWindow` at once, which is much quicker than asking for it.
+   */
   constructor(
     private readonly program: string,
     profileDir: string,
     switches: string[],
+    withWindow: boolean,
   ) {
     const preferencesFile = join(profileDir, "Default", "Preferences");
     if (!existsSync(preferencesFile)) {
@@ -101,7 +105,7 @@ export class ChromiumProcess {
     const firstUrl = `${FIRST_BLANK_PAGE_URL}#${randomUUID()}`;
     const args = [
       "--remote-debugging-pipe",
-      `--app=${firstUrl}`,
+      withWindow ? `--app=${firstUrl}` : "--no-startup-window",
       // The pages speak the system's language also where Chromium is installed without its own translations.
       `--accept-lang=${Intl.DateTimeFormat().resolvedOptions().locale}`,
       ...QUIET_SWITCHES,
@@ -112,6 +116,7 @@ export class ChromiumProcess {
     const detached = process.platform !== "win32";
     this.child = spawn(program, args, { stdio: ["ignore", "ignore", "ignore", "pipe", "pipe"], detached });
     this.pipe = new DevToolsPipe(this.child.stdio[3] as Writable, this.child.stdio[4] as Readable);
+    if (!withWindow) return;
     this.firstWindow = this.waitForWindow(firstUrl);
     // Where Chromium does not start, `whenReady` says so and nobody asks for the window.
     this.firstWindow.catch(() => {});

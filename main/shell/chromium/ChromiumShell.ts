@@ -1,4 +1,5 @@
 import { spawn } from "node:child_process";
+import { once } from "node:events";
 import { homedir } from "node:os";
 import { join, resolve } from "node:path";
 import { Emitter, Logger } from "../../../base/index.ts";
@@ -52,7 +53,12 @@ export class ChromiumShell implements Shell {
   private readonly proxy = new ProxyRelay();
   private readonly parcels = new ParcelPost();
   private menus: MenuItem[] = [];
+  private readonly profileDir = join(this.userDataDir, "chromium");
   private running: ChromiumProcess | undefined;
+  private startChromium: ((withWindow: boolean) => Promise<void>) | undefined;
+  /** Its last window has gone. Only on a Mac does Chromium outlive that. */
+  private isChromiumEnding = false;
+  private restart: Promise<void> | undefined;
   private isQuitting = false;
 
   constructor(private readonly program: string) {
@@ -92,28 +98,13 @@ export class ChromiumShell implements Shell {
     const hostRules = Object.entries({ ...hostPorts, [PARCEL_HOST]: parcelPort }).map(
       ([host, port]) => `MAP ${host} 127.0.0.1:${port}`,
     );
-    const profileDir = join(this.userDataDir, "chromium");
-    this.running = new ChromiumProcess(this.program, profileDir, [
+    const switches = [
       `--host-resolver-rules=${hostRules.join(",")}`,
       `--proxy-server=127.0.0.1:${await this.proxy.listen(proxyCredentials)}`,
-    ]);
-    const { browser } = this.running.pipe;
-    browser.events.on("Target.targetCreated", ({ targetInfo }) => this.noticeTarget(targetInfo));
-    browser.events.on("Target.targetInfoChanged", ({ targetInfo }) => this.noticeTarget(targetInfo));
-    browser.events.on("Target.targetDestroyed", ({ targetId }) => this.forgetTarget(targetId));
-    await this.running.whenReady();
-    this.running.child.once("exit", (code) => {
-      if (code !== 0 && !this.isQuitting) process.exitCode = 1;
-      removeDeletedCacheFiles(profileDir);
-      this.exit();
-    });
-    await interceptRequests(browser, options, (payload) => this.answerSync(payload));
-    // Else "Paste as text" would ask for leave, as on a foreign site.
-    await browser.call("Browser.setPermission", {
-      origin: PAGE_ORIGIN,
-      permission: { name: "clipboard-read" },
-      setting: "granted",
-    });
+    ];
+    this.startChromium = (withWindow) =>
+      this.adopt(new ChromiumProcess(this.program, this.profileDir, switches, withWindow), options);
+    await this.startChromium(true);
   }
 
   async getWorkArea(): Promise<Size> {
@@ -121,6 +112,8 @@ export class ChromiumShell implements Shell {
   }
 
   async createWindow(options: WindowOptions): Promise<ChromiumWindow> {
+    if (this.isChromiumEnding) this.restart = this.restartChromium();
+    await this.restart;
     const { pipe } = this.chromium;
     const { browser } = pipe;
     const { x: left, y: top, ...size } = placeOnScreen(options.bounds, await this.getWorkAreas());
@@ -200,6 +193,41 @@ export class ChromiumShell implements Shell {
     process.exit();
   }
 
+  private async adopt(chromium: ChromiumProcess, options: LaunchOptions): Promise<void> {
+    this.running = chromium;
+    const { browser } = chromium.pipe;
+    browser.events.on("Target.targetCreated", ({ targetInfo }) => this.noticeTarget(targetInfo));
+    browser.events.on("Target.targetInfoChanged", ({ targetInfo }) => this.noticeTarget(targetInfo));
+    browser.events.on("Target.targetDestroyed", ({ targetId }) => this.forgetTarget(targetId));
+    await chromium.whenReady();
+    chromium.child.once("exit", this.exitWithChromium);
+    await interceptRequests(browser, options, (payload) => this.answerSync(payload));
+    // Else "Paste as text" would ask for leave, as on a foreign site.
+    await browser.call("Browser.setPermission", {
+      origin: PAGE_ORIGIN,
+      permission: { name: "clipboard-read" },
+      setting: "granted",
+    });
+  }
+
+  private readonly exitWithChromium = (code: number | null): void => {
+    if (code !== 0 && !this.isQuitting) process.exitCode = 1;
+    removeDeletedCacheFiles(this.profileDir);
+    this.exit();
+  };
+
+  /** For a window that is asked for right after the last one has gone. */
+  private async restartChromium(): Promise<void> {
+    this.isChromiumEnding = false;
+    const { child, pipe } = this.chromium;
+    child.off("exit", this.exitWithChromium);
+    // Without a display it waits to be told.
+    pipe.browser.post("Browser.close");
+    await once(child, "exit");
+    if (this.isQuitting) this.exitWithChromium(0);
+    else await this.startChromium?.(false);
+  }
+
   /** The primary screen's comes first. */
   private async getWorkAreas(): Promise<Required<Bounds>[]> {
     const { screenInfos } = await this.chromium.pipe.browser
@@ -234,6 +262,7 @@ export class ChromiumShell implements Shell {
     this.windows.delete(targetId);
     window.dispose();
     if (this.windows.size > 0) return;
+    this.isChromiumEnding = process.platform !== "darwin";
     if (this.isQuitting) this.chromium.pipe.browser.post("Browser.close");
     else this.events.emit("allWindowsClosed");
   }
