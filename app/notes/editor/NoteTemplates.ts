@@ -5,6 +5,7 @@ import { isEmptyDocForAddingTemplate } from "../../../commons/index.ts";
 import type { TemplateEntity } from "../../../sdk/index.ts";
 import { addShowTemplatesListener } from "../../store/eventBus.ts";
 import { formatText } from "../../store/i18n/intl.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
@@ -76,7 +77,10 @@ export class NoteTemplates {
       // The template may show before the reload, which would take keys that are typed until then.
       view.setReadOnly(true);
       try {
-        await getNoteKbServices(view.store, note).docApi.createTemplateDoc(note.kbGuid, template, note);
+        const { kb, docApi } = getNoteKbServices(view.store, note);
+        await docApi.createTemplateDoc(note.kbGuid, template, note);
+        // The reload shows the stored copy. Keys that are typed into the old one would be replaced with it.
+        await new OfflineDocs(view.store.requireUser()).download(kb.kbServer, note);
         await editor.reload();
         view.handleTitle(template.title);
       } finally {
