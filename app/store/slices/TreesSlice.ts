@@ -163,26 +163,18 @@ export class TreesSlice implements StoreSlice {
 
   private async loadFolders(kb: KbServices): Promise<void> {
     const { category, noteList } = this.store;
-    const select = (id: string) => {
-      // The user may have been quicker.
-      if (this.store.kb === kb && !category.selectedCategoryItem)
-        void category.setSelectedCategoryItem({ type: "folder", id });
-    };
-    const readStoredLocation = async () => {
-      const stored = await this.store.requireSettings().getObject(SELECTED_CATEGORY_KEY, storedCategory);
-      const location = stored?.type === "folder" ? stored.id : ROOT_FOLDER;
-      // All Notes is there in any tree, so its list needn't wait for this one.
-      if (location === ROOT_FOLDER) select(location);
-      return location;
-    };
-    const [storedLocation, folders] = await Promise.all([readStoredLocation(), kb.folderApi.getTreeFolders()]);
+    const [folders, stored] = await Promise.all([
+      kb.folderApi.getTreeFolders(),
+      this.store.requireSettings().getObject(SELECTED_CATEGORY_KEY, storedCategory),
+    ]);
     if (this.store.kb !== kb) return;
 
-    const location = nearestLocation(folders, storedLocation);
+    const location = stored?.type === "folder" ? nearestLocation(folders, stored.id) : ROOT_FOLDER;
     runInAction(() => {
       this.setFolders(folders);
       this.setExpandedFolders(locationChain(location));
-      select(location);
+      // The user may have been quicker than the tree.
+      if (!category.selectedCategoryItem) void category.setSelectedCategoryItem({ type: "folder", id: location });
     });
     // The database serves one read at a time, and the first notes matter more than thousands of tags.
     await when(() => noteList.notes.length > 0 || !category.queryingNotesCategoryItem);
