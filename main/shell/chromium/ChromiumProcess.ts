@@ -19,6 +19,8 @@ const UNUSED_FEATURES = [
   "WebUIOmniboxAimPopup",
   "PreloadTopChromeWebUI",
   "SpareRendererForSitePerProcess",
+  // It would keep the blank page that a window is opened with.
+  "BackForwardCache",
   // With it, a module script is compiled anew at every start although its compiled code is kept.
   "BackgroundResourceFetch",
 ];
