@@ -88,6 +88,17 @@ describe("tabs", () => {
     await waitForCaret(page);
     expect(await noteLines(page)).toEqual(written);
 
+    // The palette gives the caret back although its line has been drawn anew meanwhile, as for the colours of code.
+    await page.keyboard.press("Control+p");
+    await page.locator("[role=combobox]:focus").waitFor();
+    await activePane(page)
+      .getByText("One, two.")
+      .evaluate((line) => line.replaceChildren(...Array.from(line.childNodes, (node) => node.cloneNode(true))));
+    await page.keyboard.press("Escape");
+    await waitForCaret(page);
+    await page.keyboard.type(" Three.");
+    expect((await noteLines(page)).at(-1)).toMatch(/One, two\. Three\.$/);
+
     await page.keyboard.press("Control+w");
     await activePane(page).locator(".Pane2 .editor-main").waitFor({ state: "detached" });
 

@@ -1,6 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useLayoutEffect, useRef } from "react";
+import { saveCaret } from "../../notes/saveCaret.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { appLock } from "./AppLock.ts";
 import { holdBackInput } from "./holdBackInput.ts";
@@ -28,17 +29,14 @@ function LockCover({ checkCount }: { checkCount: number }) {
 
   useLayoutEffect(() => {
     const dialog = cover.current;
-    const selection = getSelection();
-    const isWriting = document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable;
-    const caret = isWriting && selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
+    const restoreCaret = saveCaret();
     dialog?.showModal();
     const letInputThrough = holdBackInput();
     return () => {
       letInputThrough();
       // This gives the focus back to where it was, but not a note's caret.
       dialog?.close();
-      if (caret)
-        selection?.setBaseAndExtent(caret.startContainer, caret.startOffset, caret.endContainer, caret.endOffset);
+      restoreCaret();
     };
   }, []);
 

@@ -6,6 +6,7 @@ import { observer } from "mobx-react-lite";
 import { type SyntheticEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
+import { saveCaret } from "../../notes/saveCaret.ts";
 import { useText } from "../../store/i18n/useText.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -30,16 +31,12 @@ const Panel = styled("div")(({ theme }) => ({
   "& .MuiAutocomplete-option span": { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "pre" },
 }));
 
-/** An editable element that only gets its focus back would put the caret at its start. */
 function saveFocus(): () => void {
   const element = document.activeElement;
-  const selection = getSelection();
-  const range = selection?.rangeCount ? selection.getRangeAt(0).cloneRange() : undefined;
+  const restoreCaret = saveCaret();
   return () => {
-    if (!(element instanceof HTMLElement)) return;
-    element.focus({ preventScroll: true });
-    if (!range || !element.isContentEditable) return;
-    selection?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
+    if (element instanceof HTMLElement) element.focus({ preventScroll: true });
+    restoreCaret();
   };
 }
 
