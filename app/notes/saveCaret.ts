@@ -1,5 +1,5 @@
 /**
- * For who takes the focus from a note for a while: an editor that only gets it back would put the caret at its start.
+ * For whoever takes the focus from a note for a while: an editor that only gets it back would put the caret at its start.
  * The place is kept by block and offset, since colours and other people's edits replace the nodes that a range names.
  */
 export function saveCaret(): () => void {
@@ -7,5 +7,7 @@ export function saveCaret(): () => void {
   if (!(element instanceof HTMLElement) || !element.matches(".root-container")) return () => {};
   const editor = window.Brindle.getEditor(element);
   const state = editor.saveSelectionState();
-  return () => void (editor.isValid() && editor.restoreSelectionState(state));
+  return () => {
+    if (editor.isValid()) editor.restoreSelectionState(state);
+  };
 }
