@@ -6,14 +6,14 @@ import { resolveHtmlPath } from "../start/paths.ts";
 
 const LOCK_TIMEOUT_MS = 60_000;
 
-const unlocked = new Set<unknown>();
+const unlocked = new Set<string>();
 let onAllLocked = () => {};
 
 export function followUnlockedNotes(window: ShellWindow): void {
   window.events.on("message", (channel, [noteId, isUnlocked]) => {
     if (channel !== "onNoteUnlocked") return;
-    if (isUnlocked) unlocked.add(noteId);
-    else unlocked.delete(noteId);
+    if (isUnlocked) unlocked.add(String(noteId));
+    else unlocked.delete(String(noteId));
     if (unlocked.size === 0) onAllLocked();
   });
 }
@@ -26,7 +26,8 @@ export function hasUnlockedNotes(): boolean {
 export async function lockNotesIn(window: ShellWindow): Promise<void> {
   const allLocked = new Promise<void>((resolve) => (onAllLocked = resolve));
   try {
-    const locking = window.load(resolveHtmlPath("index.html?page=cleanUp")).then(() => allLocked);
+    const query = new URLSearchParams([["page", "cleanUp"], ...Array.from(unlocked, (id) => ["unlocked", id])]);
+    const locking = window.load(resolveHtmlPath(`index.html?${query}`)).then(() => allLocked);
     await Promise.race([locking, delay(LOCK_TIMEOUT_MS)]);
   } finally {
     unlocked.clear();

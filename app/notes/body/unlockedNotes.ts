@@ -24,7 +24,9 @@ function setListed(note: NoteKey, isListed: boolean): void {
 }
 
 export function listUnlockedNotes(): NoteKey[] {
-  return (LocalStore.get(KEY_UNLOCKED_NOTES) ?? []).map((id) => {
+  // The shell names those of a window that has just gone, whose list may not have reached the disk.
+  const named = new URLSearchParams(location.search).getAll("unlocked");
+  return Array.from(new Set([...(LocalStore.get(KEY_UNLOCKED_NOTES) ?? []), ...named]), (id) => {
     const [kbGuid = "", docGuid = ""] = id.split(":");
     return { kbGuid, docGuid };
   });
