@@ -9,7 +9,7 @@ import { TreeDndRules } from "../dnd/TreeDndRules.ts";
 import { pushRoute } from "../entry/route.ts";
 import { LeftPane } from "../leftPane/LeftPane.tsx";
 import { MiddlePane } from "../middlePane/MiddlePane.tsx";
-import { NarrowScreenScroller } from "./NarrowScreenScroller.tsx";
+import { NarrowScreenScroller, RESIZER_PX } from "./NarrowScreenScroller.tsx";
 import { RightPane } from "./RightPane.tsx";
 import { SplitPane } from "./SplitPane.tsx";
 import { TemplateEditingCover } from "./TemplateEditingCover.tsx";
@@ -23,7 +23,6 @@ const sidePanes = {
   middlePane: { fromCount: 2, min: 200, max: 800, neighbour: "rightPane" },
 } as const;
 
-const RESIZER_PX = 6;
 /** In a narrow window the side panes give way, down to their least widths, to leave the note this much. */
 const NOTE_PX = 420;
 

@@ -5,7 +5,7 @@ import { addActivePaneEvent, PaneType } from "../../store/eventBus.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 
 /** The strip on the right of a side pane. */
-const RESIZER_PX = 6;
+export const RESIZER_PX = 6;
 const MIN_NOTE_PANE_PX = 480;
 const PANE_SELECTORS = {
   [PaneType.GROUP_LIST]: ".focus-left-pane",

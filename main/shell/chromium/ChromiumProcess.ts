@@ -141,7 +141,7 @@ export class ChromiumProcess {
     return (await this.pipe.browser.call<TargetInfo>("Target.createTarget", params)).targetId;
   }
 
-  /** Opens a window with a blank page and gives the page's target. */
+  /** Gives the page's target of a blank window: first the one that Chromium started with, then new ones. */
   async openWindow(backgroundColor?: string): Promise<string> {
     const { firstWindow } = this;
     this.firstWindow = undefined;
