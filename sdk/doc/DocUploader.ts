@@ -152,7 +152,13 @@ export class DocUploader extends DocComponent {
   private markUploaded(sent: DocEntity): Promise<void> {
     return this.data.change(["docs"], async () => {
       const stored = await this.docs.get(sent.kbGuid, sent.docGuid);
-      if (!stored || !haveSameMarks(stored, sent)) return;
+      if (!stored) return;
+      if (!haveSameMarks(stored, sent)) {
+        // Renamed, moved or tagged meanwhile: the body has arrived, and sent again it would replace a newer one.
+        const hasSentBody = sent.status === "localDataModified" && stored.dataMd5 === sent.dataMd5;
+        if (hasSentBody) await this.docs.update(sent.kbGuid, sent.docGuid, { status: "localInfoModified" });
+        return;
+      }
       // A note that was renamed before its body was ever fetched is still one for the offline download. Of a renamed
       // co-edited note we can't tell whether its offline copy is current, so that is refreshed.
       const hasBody = stored.isCollaboration

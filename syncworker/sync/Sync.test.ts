@@ -158,6 +158,19 @@ test("an attachment that arrives after its note was deleted here goes when that 
   expect(await laptop.page.kb.attachmentApi.getDocAttachments(docGuid)).toEqual([]);
 });
 
+test("a note renamed while its text goes up doesn't send that text again over a newer one", async () => {
+  const { desk, laptop, docGuid } = await twoClients();
+  await desk.page.kb.docApi.saveHtml(docGuid, "<p>Desk</p>", "", []);
+  duringRequest(desk, "/note/upload", () => desk.page.kb.docApi.updateDocInfo(docGuid, { title: "Renamed" }));
+  for (const client of [desk, laptop]) await client.worker.syncAll();
+  await laptop.page.kb.docApi.saveHtml(docGuid, "<p>Desk, then laptop</p>", "", []);
+  for (const client of [laptop, desk, laptop]) await client.worker.syncAll();
+  for (const { page } of [desk, laptop]) {
+    expect(await page.kb.docApi.getHtml(docGuid)).toBe("<p>Desk, then laptop</p>");
+    expect(await page.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "Renamed" });
+  }
+});
+
 test("a rename that made a download pass over a note doesn't leave its old page as the current one", async () => {
   const { desk, laptop, docGuid } = await twoClients();
   await desk.page.kb.docApi.saveHtml(docGuid, "<p>New</p>", "", []);
