@@ -69,7 +69,10 @@ export function updateBlockText(block: HTMLElement, text: RichTextOperations | R
 export function handleBlockTextChanged(block: HTMLElement): void {
   const text = readBlockText(block);
   replaceBlockRichText(block, text);
-  getEditor(block).updateBlockText(block, text, { fromUndo: false, updateBlock: false });
+  const editor = getEditor(block);
+  const { startBlock, startOffset } = editor.getSelectionDetail();
+  const caretOffset = startBlock === block ? startOffset : undefined;
+  editor.updateBlockText(block, text, { fromUndo: false, updateBlock: false, caretOffset });
   getBlockClass(block).handleBlockTextChanged?.(block);
   block.classList.toggle(EDITOR_CLASS.EMPTY_BLOCK, text.getLength() === 0);
 }

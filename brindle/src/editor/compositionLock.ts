@@ -123,7 +123,8 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
     const text = getBlockRichText(block).clone();
     // Others may have changed the same text meanwhile.
     const change = composed.before.diff(text).delta.transform(composed.change.delta, true);
-    editor.updateBlockText(block, text.compose(new RichTextOperations(change.ops)), { updateBlock: true });
+    const caretOffset = new RichTextOperations(change.filter((op) => !op.delete)).delta.length();
+    editor.updateBlockText(block, text.compose(new RichTextOperations(change.ops)), { updateBlock: true, caretOffset });
   }
   if (editor.restoreSelectionState(selection) && !isAndroid && !isInMindmap && editor.isSelectionWritable()) {
     editor.pastePlainText(text);
@@ -143,7 +144,8 @@ function readComposedChange(editor: Editor, caret: CaretPos | null) {
   const shown = block && editor.getBlockData(block).text;
   if (!shown) return null;
   const before = getBlockRichText(block).clone();
-  return { before, change: before.diff(shown) };
+  const { startBlock, startOffset } = editor.getSelectionDetail();
+  return { before, change: before.diff(shown, startBlock === block ? startOffset : undefined) };
 }
 
 function repairDamagedRange(editor: Editor, { doc, info }: CompositionLock): void {

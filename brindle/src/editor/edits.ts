@@ -110,7 +110,7 @@ export function updateBlockText(
   const record = getStoredBlock(editor, block);
   if (!options.updateLocalOnly) assertInStep(editor, record, getBlockId(block));
   const stored = new RichTextDocument(record.text ?? []);
-  const change = stored.diff(text);
+  const change = stored.diff(text, options.caretOffset);
   if (options.updateBlock) showBlockText(block, change);
   if (options.updateLocalOnly) return;
   editor.submitBlockTextChanges(block, stored, text, change, options.fromUndo);

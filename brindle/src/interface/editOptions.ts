@@ -35,6 +35,8 @@ export interface UpdateBlockTextOptions extends EditOptions {
   updateBlock?: boolean;
   /** Change the page only. */
   updateLocalOnly?: boolean;
+  /** Where the caret stands in the new text: behind what was typed, or where something was deleted. */
+  caretOffset?: number;
 }
 
 export interface ReplaceBlockOptions extends EditOptions {

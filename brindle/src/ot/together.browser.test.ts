@@ -125,6 +125,21 @@ describe("after a time apart", () => {
     expect(bob.texts()).not.toEqual([]);
   });
 
+  test("words typed at neighbouring places stand side by side, also where they begin alike", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["one,two", "see", "aabb"]);
+    bob.editor.setOffline(true);
+    await typeAt(bob, 0, 3, ",and");
+    await typeAt(bob, 1, 1, "een s");
+    await bob.select(2, 1);
+    await bob.press("Delete");
+    await typeAt(ann, 0, 4, "not ");
+    await typeAt(ann, 1, 2, "<>");
+    await typeAt(ann, 2, 1, "<>");
+    await expect.poll(() => ann.editor.isDirty()).toBe(false);
+    bob.editor.setOffline(false);
+    await expectBoth(["one,and,not two", "seen se<>e", "a<>bb"]);
+  });
+
   test("a repair made offline keeps what others wrote meanwhile, and the edits before and after it", async () => {
     const { ann, bob, expectBoth } = await openBoth(["text"]);
     bob.editor.setOffline(true);

@@ -37,6 +37,16 @@ describe("units", () => {
   });
 });
 
+describe("of equal letters side by side", () => {
+  test.each([
+    { name: "the one before the caret is new", from: "aab", to: "aaab", caret: 1, change: [{ insert: "a" }] },
+    { name: "the one behind the caret is gone", from: "aab", to: "ab", caret: 0, change: [{ delete: 1 }] },
+    { name: "the last is taken without a caret", from: "aab", to: "aaab", change: [{ retain: 2 }, { insert: "a" }] },
+  ])("$name", ({ from, to, caret, change }) => {
+    expect(text(from).diff(text(to), caret).toOps()).toEqual(change);
+  });
+});
+
 describe("split", () => {
   test.each([
     [0, "", "abcd"],

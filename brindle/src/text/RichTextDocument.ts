@@ -134,9 +134,9 @@ export class RichTextDocument {
     return this.toPlainText({ fillCharForBox: true });
   }
 
-  /** The change that turns this document into the other. */
-  diff(other: RichTextDocument): RichTextOperations {
-    return new RichTextOperations(diffRuns(this.runs, other.runs));
+  /** The change that turns this document into the other, which has the caret at the offset if that is known. */
+  diff(other: RichTextDocument, caretOffset?: number): RichTextOperations {
+    return new RichTextOperations(diffRuns(this.runs, other.runs, caretOffset));
   }
 
   /** @throws InvalidDocumentError when the change reaches past the end; the document then stays as it was. */

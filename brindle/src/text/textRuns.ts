@@ -41,14 +41,25 @@ export function withoutEmptyRuns(runs: readonly TextOp[]): TextOp[] {
 /**
  * The change from one text to another. A box is stored as a space, but is compared here as an object of its own:
  * otherwise a space next to it could be turned into the box, which goes wrong when somebody else edits that space.
+ *
+ * Of equal letters side by side only the caret behind the edit tells which one is new or gone. A wrong guess tears words
+ * apart when somebody else writes at the same spot.
  */
-export function diffRuns(from: readonly TextOp[], to: readonly TextOp[]): Op[] {
+export function diffRuns(from: readonly TextOp[], to: readonly TextOp[], caretOffset?: number): Op[] {
   const comparable = (runs: readonly TextOp[]) =>
     new Delta(
       withoutEmptyRuns(runs).map((run) =>
         isBoxRun(run) && run.insert === " " ? { ...run, insert: { box: run.attributes?.id } } : run,
       ),
     );
-  const { ops } = comparable(from).diff(comparable(to));
+  const [older, newer] = [comparable(from), comparable(to)];
+  const growth = newer.length() - older.length();
+  const caretAt = (index: number) => ({ index, length: 0 });
+  const { ops } = older.diff(
+    newer,
+    caretOffset === undefined
+      ? undefined
+      : { oldRange: caretAt(caretOffset - Math.max(growth, 0)), newRange: caretAt(caretOffset) },
+  );
   return ops.map((op) => (typeof op.insert === "object" ? { ...op, insert: " " } : op));
 }

@@ -12,9 +12,9 @@ import { isCollapsed } from "../HeadingBlock.ts";
 import { selectBlock } from "./selectBlocks.ts";
 
 /** Gives a block a new text as the user's own edit: on the page, in the undo history and in the document. */
-export function writeBlockText(block: HTMLElement, text: RichTextDocument): void {
+export function writeBlockText(block: HTMLElement, text: RichTextDocument, caretOffset?: number): void {
   assert(isTextTypeBlock(block), "not a text block");
-  getEditor(block).updateBlockText(block, text, { fromUndo: false, updateBlock: true });
+  getEditor(block).updateBlockText(block, text, { fromUndo: false, updateBlock: true, caretOffset });
 }
 
 /** Deletes a block as the user's own edit. */
@@ -36,7 +36,7 @@ export function deleteBlockText(block: HTMLElement, start: number, end: number):
   const text = readBlockText(block);
   const resolve = (offset: number) => (offset === -1 ? text.getLength() : offset);
   const count = resolve(end) - resolve(start);
-  if (count !== 0) writeBlockText(block, text.compose(RichTextOperations.createDeleteOp(start, count)));
+  if (count !== 0) writeBlockText(block, text.compose(RichTextOperations.createDeleteOp(start, count)), start);
 }
 
 export function insertBlockText(block: HTMLElement, offset: number, text: string): void {
@@ -44,7 +44,9 @@ export function insertBlockText(block: HTMLElement, offset: number, text: string
 }
 
 export function insertBlockRichText(block: HTMLElement, offset: number, text: RichTextDocument): void {
-  writeBlockText(block, readBlockText(block).insert(offset, text));
+  const before = readBlockText(block);
+  const start = offset === -1 ? before.getLength() : offset;
+  writeBlockText(block, before.insert(start, text), start + text.getLength());
 }
 
 /**
