@@ -1,6 +1,7 @@
 import { type as json1, type Doc, type JSONOp } from "ot-json1";
 import type { DocData, TextChangeOp } from "../doc/DocData.ts";
 import { isRichDocument } from "../text/richText.ts";
+import { applyOp } from "./applyOp.ts";
 import { RichTextType } from "./RichTextType.ts";
 import { settleTableStructures } from "./tableStructure.ts";
 
@@ -38,7 +39,7 @@ export const DocType = {
   uri: json1.uri,
   create: (data: DocData): DocData => data,
   /** Leaves `doc` as it is; the result shares everything that did not change. Throws when `op` does not fit. */
-  apply: (doc: DocData, op: DocOp): DocData => json1.apply(doc as Doc, op) as DocData,
+  apply: (doc: DocData, op: DocOp): DocData => applyOp(doc as Doc, op) as DocData,
   compose: (first: DocOp, second: DocOp): DocOp => json1.compose(first, second),
   transform,
   /** Hand-built operations need this before anything else: keys must be sorted, single children unwrapped. */
