@@ -25,5 +25,6 @@ export { type LogFields, Logger } from "./Logger.ts";
 export { formatLogLine, LogLevel, type LogLevelName, type LogRecord } from "./LogRecord.ts";
 export { type Language, matchLanguage } from "./matchLanguage.ts";
 export { contentTypeOf, extensionOf, mediaTypeOf } from "./mediaTypes.ts";
+export { newGuid } from "./newGuid.ts";
 export { type Disposer, Owner } from "./Owner.ts";
 export { toErrorMessage } from "./toErrorMessage.ts";

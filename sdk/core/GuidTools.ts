@@ -1,16 +1,8 @@
+import { newGuid } from "../../base/index.ts";
+
 const ALPHABET = "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ-_";
 /** The weights of the six characters that stand for 32 bits of a guid. */
 const WEIGHTS = [5, 4, 3, 2, 1, 0].map((power) => 64 ** power);
-
-function gen(): string {
-  // `crypto.randomUUID` is missing in pages that a private server hands out over plain HTTP.
-  const bytes = crypto.getRandomValues(new Uint8Array(16));
-  const hex = Array.from(bytes, (byte, index) => {
-    const marked = index === 6 ? (byte & 0x0f) | 0x40 : index === 8 ? (byte & 0x3f) | 0x80 : byte;
-    return marked.toString(16).padStart(2, "0");
-  });
-  return grouped(hex.join(""));
-}
 
 function guid2sid(guid: unknown): string | null {
   if (typeof guid !== "string") return null;
@@ -31,4 +23,4 @@ function grouped(hex: string): string {
 }
 
 /** Random guids, and their 24-character short form for addresses. What can't be converted gives null. */
-export const GuidTools = { gen, guid2sid, sid2guid };
+export const GuidTools = { gen: newGuid, guid2sid, sid2guid };

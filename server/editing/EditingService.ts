@@ -1,8 +1,7 @@
 import ShareDB from "sharedb";
-import { DocType, type DocData } from "../../commons/index.ts";
+import { type DocData, DocType, isSoundDocument } from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
-import { isSoundDocument } from "./checkDocument.ts";
 import { DocStorage, type Author, type NoteKey, type Snapshot, type StoredOp } from "./DocStorage.ts";
 import { EditorSocket, FRAME_ERROR, type SocketContext, type SocketEnd } from "./EditorSocket.ts";
 import { Rooms } from "./Rooms.ts";

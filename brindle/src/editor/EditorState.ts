@@ -37,6 +37,8 @@ export class EditorState {
   dirty = false;
   /** The host's read-only switch. `isReadOnly` also asks the permission. */
   readonly = false;
+  /** The service has refused this user's edits for good, whatever `auth` says. */
+  isWriteForbidden = false;
   /** The switch as it was; null outside full screen. */
   readonlyBeforeFullscreen: boolean | null = null;
   offline = false;

@@ -86,7 +86,7 @@ export function resetContent(editor: Editor, logout: boolean): void {
   editor.otClient = createOtClient(editor);
   editor.presence.reset();
   editor.doc = editor.currentLoad = null;
-  editor.loaded = false;
+  editor.loaded = editor.isWriteForbidden = false;
   clearEditorPlugin(editor);
   clearPage(editor);
   editor.undoState.reset();

@@ -14,7 +14,7 @@ export function isReadOnly(editor: Editor): boolean {
 
 /** Whether this user could write, were the host's read-only switch off. */
 export function isWritable(editor: Editor): boolean {
-  return editor.auth.permission === "w" && editor.loaded;
+  return editor.auth.permission === "w" && !editor.isWriteForbidden && editor.loaded;
 }
 
 export function isCommentable(editor: Editor): boolean {

@@ -41,6 +41,10 @@ export interface ConnectionEvents {
   maxUsersError: [];
   requestReloadError: [error: NumberedError];
   writeConflictError: [error: Error];
+  /** The service takes no edits from this user any more, also not with a fresh token. */
+  writeForbidden: [];
+  /** Edits that the service's document won't have are stored on this device as a document of their own. */
+  textSetAside: [];
 }
 
 /** The service has answered an authentication with this status. */

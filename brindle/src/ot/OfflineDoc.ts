@@ -65,6 +65,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
       onChange: (change) => (change === "replaced" ? this.tell("create") : this.tell("op", change, false)),
       onTurn: () => this.takeTurn(),
       onStored: (state) => this.onStored(state),
+      onSetAside: () => queueMicrotask(() => connection.events.emit("textSetAside")),
       onOpenFailed: (error) => {
         this.openError = error;
         this.checkWaiters();
@@ -191,6 +192,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private handleForbidden(write: WriteId): void {
     if (isSameWrite(write, this.renewedFor)) {
       this.refused = write;
+      this.connection.events.emit("writeForbidden");
       return;
     }
     this.connection.actualConnection.renewToken().then(

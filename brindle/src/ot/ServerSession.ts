@@ -145,7 +145,6 @@ export class ServerSession extends Owner {
   }
 
   private advance(transition: Transition): void {
-    if (transition.dropped) console.warn(`OfflineDoc - local edits dropped: ${transition.dropped}`);
     this.copy.advance(transition);
     if (transition.createdOnline) this.owner.onCreatedOnline();
   }

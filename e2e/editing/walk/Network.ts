@@ -94,6 +94,8 @@ export class Network {
   failingRequestPercent: number;
   /** Tokens end in this number; raising it expires them all. */
   tokenGeneration = 0;
+  /** Users who may only read. */
+  readonly readers = new Set<string>();
   private readonly db = new Database(":memory:");
   private sockets: SimulatedSocket[] = [];
 
@@ -122,6 +124,22 @@ export class Network {
       socket.goSilent();
       this.clock.after(this.random.below(500), () => socket.drop());
     }
+  }
+
+  /** @returns what brings the service back with the database as it is now. */
+  backUp(): () => void {
+    const tables = ["editorDocs", "editorCheckpoints", "editorOps", "editorVersions"].map((name) => ({
+      name,
+      rows: this.db.all<Record<string, string>>(`SELECT * FROM ${name}`),
+    }));
+    return () => {
+      this.killService();
+      for (const { name, rows } of tables) {
+        this.db.run(`DELETE FROM ${name}`);
+        for (const row of rows) this.db.insert(name, row);
+      }
+      this.startService();
+    };
   }
 
   track(socket: SimulatedSocket): void {
@@ -154,6 +172,7 @@ export class Network {
 
   private verify(token: string) {
     const [userId = ""] = token.split("/");
-    return token === this.tokenFor(userId) ? { userId, displayName: userId, permission: "w" as const } : undefined;
+    const permission = this.readers.has(userId) ? ("r" as const) : ("w" as const);
+    return token === this.tokenFor(userId) ? { userId, displayName: userId, permission } : undefined;
   }
 }

@@ -29,6 +29,8 @@ export function openRemoteDocument(editor: Editor): Promise<DocContainer> {
   client.on("maxUsersError", () => report(editor, "max user limit", "MaxUser"));
   client.on("requestReloadError", (error) => handleRequestReloadError(editor, error));
   client.on("writeConflictError", (error) => handleWriteConflictError(editor, error.message));
+  client.on("writeForbidden", () => handleWriteForbidden(editor));
+  client.on("textSetAside", () => report(editor, "edits were kept as a document of their own", "TextSetAside"));
   client.on("disconnected", () => presence.handleDisconnected());
   client.on("close", ({ code }) => {
     if (code === CONFLICT_CLOSE_CODE) handleWriteConflictError(editor, "invalid stream");
@@ -72,6 +74,14 @@ function handleWebSocketError(editor: Editor, error: NumberedError): void {
 function handleWriteConflictError(editor: Editor, cause: string): void {
   void editor.reload();
   report(editor, `write conflict error: ${cause}`, "WriteConflictError");
+}
+
+/** Whatever was typed from now on would be refused as well. */
+function handleWriteForbidden(editor: Editor): void {
+  if (editor.isWriteForbidden) return;
+  editor.isWriteForbidden = true;
+  if (editor.loaded) editor.setReadOnly(true);
+  report(editor, "the service no longer takes this user's edits", "WriteForbidden");
 }
 
 function handleRequestReloadError(editor: Editor, error: NumberedError): void {

@@ -18,7 +18,7 @@ async function openTwoWindows() {
   const open = () => {
     let end = () => {};
     const db = openDb();
-    const owner = { onChange: vi.fn(), onTurn: vi.fn(), onStored() {}, onOpenFailed() {} };
+    const owner = { onChange: vi.fn(), onTurn: vi.fn(), onStored() {}, onSetAside: vi.fn(), onOpenFailed() {} };
     const copy = new LocalCopy(
       "note",
       {

@@ -1,9 +1,10 @@
 import { delay, toErrorMessage } from "../../../../base/index.ts";
-import type { DocData } from "../../../../commons/index.ts";
+import { isSoundDocument, type DocData } from "../../../../commons/index.ts";
 import type { PageHost, PageSignal } from "../PageHost.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
 import type { CopyState, DataChange, Transition } from "./merge.ts";
+import { setAside } from "./setAside.ts";
 import { applySteps, crossSteps, isSent, type Step, type StepData } from "./steps.ts";
 import { changeOf, StoredDoc } from "./StoredDoc.ts";
 
@@ -26,6 +27,8 @@ interface LocalCopyOwner {
   onTurn(): void;
   /** The disk has caught up. */
   onStored(state: CopyState): void;
+  /** See `StoredDocOwner`. */
+  onSetAside(): void;
   onOpenFailed(error: unknown): void;
 }
 
@@ -71,7 +74,10 @@ export class LocalCopy {
     private readonly owner: LocalCopyOwner,
   ) {
     this.lock = new DocLock(dbId, host.locks);
-    this.stored = new StoredDoc(dbId, this.lock, host, () => this.signal.send());
+    this.stored = new StoredDoc(dbId, this.lock, host, {
+      onLastStateStored: () => this.signal.send(),
+      onSetAside: () => owner.onSetAside(),
+    });
     this.stopWatchingPage = host.lastStates.onPageEnd(() => {
       this.hasLeft ||= this.stored.leaveLastState(this.data, this.unstored);
     });
@@ -100,7 +106,11 @@ export class LocalCopy {
   submit(data: StepData): void {
     if (this.isClosed) throw new Error("The document is closed");
     const step = { data };
-    this.data = applySteps(this.data, [step]);
+    const edited = applySteps(this.data, [step]);
+    // The service would refuse it, and everything that is written after it.
+    if (edited && !isSoundDocument(edited, this.data ?? undefined))
+      throw new Error("The result is not a valid document");
+    this.data = edited;
     this.unstored = [...this.unstored, step];
     this.requestTurn();
   }
@@ -225,7 +235,7 @@ export class LocalCopy {
   private show(change: DataChange): void {
     if (!change) return;
     let shown: DataChange = "replaced";
-    const { unstored } = this;
+    const { unstored, data: seen } = this;
     this.unstored = [];
     this.data = this.state.data;
     try {
@@ -238,8 +248,10 @@ export class LocalCopy {
     } catch (error) {
       console.error(`OfflineDoc - cannot transform the last edits - ${toErrorMessage(error)}`);
     }
-    if (shown === "replaced" && unstored.length > 0)
-      console.warn("OfflineDoc - local edits dropped: the document was replaced");
+    if (shown === "replaced" && unstored.length > 0) {
+      const given = setAside(seen, this.data, "the document was replaced", unstored);
+      if (given) this.stored.setAside(given);
+    }
     if (shown) this.owner.onChange(shown);
   }
 

@@ -1,6 +1,8 @@
 import { Dexie, type DexieOptions, type Table } from "dexie";
+import { newGuid } from "../../../../base/index.ts";
 import type { DocData } from "../../../../commons/index.ts";
 import type { DataChange } from "./merge.ts";
+import type { SetAside } from "./setAside.ts";
 import { creationOf, type Step } from "./steps.ts";
 
 /** Row of the table "docs". The application's index of block references reads it too. */
@@ -18,6 +20,11 @@ interface DocRow {
   revision?: number;
   /** How the last writes changed `data`, oldest first, as far back as an open page has yet to look. */
   changes?: DataChange[];
+  /**
+   * The document is what the copy `from` gave up, and no note has it yet. The application makes one under the guid in
+   * `id`, and takes this field away.
+   */
+  setAside?: { from: string; reason: string };
 }
 
 /** Row of the table "ops": an unconfirmed write that applies to version `ver`. */
@@ -37,6 +44,12 @@ export function toCopyId(appId: string, docId: string, owner?: string): string {
 /** The id that the same document has without an owner. */
 export function toUnownedId(copyId: string): string {
   return copyId.split(":", 2).join(":");
+}
+
+/** In the same knowledge base, and of the same owner. */
+function withNewGuid(copyId: string): string {
+  const [appId = "", , owner] = copyId.split(":");
+  return toCopyId(appId, newGuid(), owner);
 }
 
 /** Null when the stored bytes are not a document. */
@@ -64,12 +77,17 @@ export class OfflineDb {
   }
 
   /** Rejects, and changes nothing, when there is a document of this id. */
-  async createDoc(id: string, data: DocData): Promise<void> {
+  async createDoc(id: string, data: DocData, extra?: Pick<DocRow, "setAside">): Promise<void> {
     const creation = creationOf(data);
     await this.db.transaction("rw", this.docs, this.ops, async () => {
-      await this.docs.add({ id, ver: 1, syncVer: 0, data: creation.create.data, mtime: Date.now() });
+      await this.docs.add({ id, ver: 1, syncVer: 0, data: creation.create.data, mtime: Date.now(), ...extra });
       await this.ops.add({ id, ver: 0, data: creation });
     });
+  }
+
+  /** Those that wait for a note of their own. */
+  getSetAside(): Promise<DocRow[]> {
+    return this.docs.filter((row) => row.setAside !== undefined).toArray();
   }
 
   getDoc(id: string): Promise<DocRow | undefined> {
@@ -81,8 +99,16 @@ export class OfflineDb {
     return this.opsFrom(id, -Infinity).toArray();
   }
 
-  /** Writes the snapshot and its operation rows as one. The first `unchangedRows` of them are stored already. */
-  async updateDoc(doc: DocRow, steps: readonly Step[], unchangedRows: number): Promise<void> {
+  /**
+   * Writes the snapshot and its operation rows as one, together with what they no longer hold. The first
+   * `unchangedRows` of them are stored already.
+   */
+  async updateDoc(
+    doc: DocRow,
+    steps: readonly Step[],
+    unchangedRows: number,
+    setAside: readonly SetAside[] = [],
+  ): Promise<void> {
     const { id, syncVer } = doc;
     const rows = steps
       .slice(unchangedRows)
@@ -90,7 +116,12 @@ export class OfflineDb {
     await this.db.transaction("rw", this.docs, this.ops, async () => {
       await this.opsFrom(id, unchangedRows > 0 ? syncVer + unchangedRows : -Infinity).delete();
       await Promise.all([this.ops.bulkAdd(rows), this.docs.put(doc)]);
+      for (const given of setAside) await this.setAside(id, given);
     });
+  }
+
+  setAside(from: string, { data, reason }: SetAside): Promise<void> {
+    return this.createDoc(withNewGuid(from), data, { setAside: { from, reason } });
   }
 
   /** Gives a document and its operation rows another id, unless that one is taken. Tells whether it did. */

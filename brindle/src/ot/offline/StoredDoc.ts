@@ -4,6 +4,7 @@ import { isSameWrite } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
 import type { CopyState, DataChange, Transition } from "./merge.ts";
 import { decodeDocData, type OfflineDb, toUnownedId } from "./OfflineDb.ts";
+import { setAside, type SetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
 import { isEdit, isSent, type Step } from "./steps.ts";
 
@@ -15,6 +16,13 @@ function composeChanges(changes: readonly DataChange[]): DataChange {
 
 export function changeOf(steps: readonly Step[]): DataChange {
   return composeChanges(steps.map(({ data }) => (isEdit(data) ? data : "replaced")));
+}
+
+interface StoredDocOwner {
+  /** Other pages have something to read. */
+  onLastStateStored(): void;
+  /** Text that was set aside is on disk, and waits for a note of its own. */
+  onSetAside(): void;
 }
 
 /**
@@ -38,18 +46,19 @@ export class StoredDoc {
   private storedChanges: DataChange[] = [];
   private oldestBookmark = Infinity;
   private unwrittenChanges: DataChange[] = [];
+  private unwrittenAside: SetAside[] = [];
 
   constructor(
     private readonly dbId: string,
     private readonly lock: DocLock,
     private readonly host: PageHost,
-    private readonly onLastStateStored: () => void,
+    private readonly owner: StoredDocOwner,
   ) {
     this.offlineDb = host.openDb();
   }
 
   get isDirty(): boolean {
-    return this.state !== this.onDisk && this.state.data !== null;
+    return (this.state !== this.onDisk || this.unwrittenAside.length > 0) && this.state.data !== null;
   }
 
   /**
@@ -64,9 +73,16 @@ export class StoredDoc {
     return this.onDisk.steps.at(-1) === lastStep;
   }
 
-  advance({ state, change }: Transition): void {
+  advance({ state, change, setAside: given }: Transition): void {
     this.state = state;
     if (change) this.unwrittenChanges.push(change);
+    if (given) this.setAside(given);
+  }
+
+  /** It is stored by the very write that replaces what it was taken from. */
+  setAside(given: SetAside): void {
+    console.warn(`OfflineDoc - text set aside: ${given.reason}`);
+    this.unwrittenAside.push(given);
   }
 
   /** Takes in what other pages have stored since we last looked, and tells how that changed the data. */
@@ -102,7 +118,7 @@ export class StoredDoc {
   }
 
   async write(data: DocData): Promise<void> {
-    const { state, onDisk } = this;
+    const { state, onDisk, unwrittenAside } = this;
     const { syncVer, steps } = state;
     const revision = this.revision + 1;
     const wanted = revision - this.oldestBookmark;
@@ -116,7 +132,7 @@ export class StoredDoc {
     const mtime = (this.writeTime = this.host.now());
     const row = { id: this.dbId, ver: syncVer + steps.length, syncVer, data: bytes, mtime, revision, changes };
     try {
-      await this.offlineDb.updateDoc(row, steps, unchangedRows);
+      await this.offlineDb.updateDoc(row, steps, unchangedRows, unwrittenAside);
     } finally {
       this.writeTime = undefined;
     }
@@ -124,7 +140,9 @@ export class StoredDoc {
     this.revision = revision;
     this.storedChanges = changes;
     this.unwrittenChanges = [];
+    this.unwrittenAside = [];
     await this.lock.setBookmark(revision);
+    if (unwrittenAside.length > 0) this.owner.onSetAside();
   }
 
   /**
@@ -139,6 +157,7 @@ export class StoredDoc {
       revision: this.revision,
       writeTime: this.writeTime,
       changes: [composeChanges(this.unwrittenChanges), changeOf(unstored)],
+      setAside: this.unwrittenAside,
     });
     return true;
   }
@@ -172,10 +191,15 @@ export class StoredDoc {
       // Never the time of the write that was under way, or this row would pass for that one.
       const mtime = Math.max(host.now(), (last.writeTime ?? 0) + 1);
       const stored = { id, ver: syncVer + steps.length, syncVer, data: this.encoder.encode(data), mtime };
-      await this.offlineDb.updateDoc({ ...stored, revision: revision + 1, changes }, steps, 0);
-      this.onLastStateStored();
+      const given = hasLanded ? [] : last.setAside;
+      await this.offlineDb.updateDoc({ ...stored, revision: revision + 1, changes }, steps, 0, given);
+      this.owner.onLastStateStored();
+      if (given?.length) this.owner.onSetAside();
     } else {
       console.warn("OfflineDoc - the last state of a closed page is out of date");
+      const given = setAside(data, row ? decodeDocData(row.data) : null, "a closed page left it too late", steps);
+      if (given) await this.offlineDb.setAside(id, given);
+      if (given) this.owner.onSetAside();
     }
     host.lastStates.remove(id);
   }

@@ -2,6 +2,7 @@
 // its state there when the last keys have not reached the disk, and whoever takes the document's lock next stores it.
 import type { Disposer } from "../../../../base/index.ts";
 import type { CopyState, DataChange } from "./merge.ts";
+import type { SetAside } from "./setAside.ts";
 
 export interface LastState {
   state: CopyState;
@@ -11,6 +12,8 @@ export interface LastState {
   writeTime?: number;
   /** How the data changed since that revision: first by what such a write holds, then by the edits after it. */
   changes: [unwritten: DataChange, unstored: DataChange];
+  /** What `state` no longer holds, and such a write sets aside. */
+  setAside?: readonly SetAside[];
 }
 
 export interface LastStates {

@@ -9,7 +9,7 @@ const docOf = (...texts: string[]): DocData => ({
   comments: {},
 });
 const typing = (insert: string, index = 0) => editTextOp("blocks", index, [{ insert }]);
-const textsOf = (doc: DocData | null) => doc?.blocks.map((block) => toPlainText(block.text ?? []));
+const textsOf = (doc: DocData | null) => doc?.blocks.map((block) => toPlainText(block.text ?? [])).join("|");
 const creation = (doc: DocData) => ({ create: { type: DocType.uri, data: doc } });
 const SENT = { src: "me", seq: 1 };
 
@@ -57,20 +57,49 @@ describe("the merge", () => {
       left: 1,
     },
     {
-      name: "drops local work when the document was created anew",
+      name: "sets local work aside when the document was created anew",
       copy: copyOf([{ data: typing("mine ") }]),
       server: serverAt(docOf("restored"), [{ del: true }, creation(docOf("restored"))]),
       shows: "restored",
       left: 0,
-      isDropped: true,
+      setAside: "mine base",
     },
     {
-      name: "drops what the service has refused",
-      copy: copyOf([{ data: typing("mine "), ...SENT }]),
+      name: "keeps no copy of what somebody went back from when we only deleted there",
+      copy: copyOf([{ data: editTextOp("blocks", 0, [{ delete: 1 }]) }]),
+      server: serverAt(docOf("restored"), [{ del: true }, creation(docOf("restored"))]),
+      shows: "restored",
+      left: 0,
+    },
+    {
+      name: "sets aside what the service has refused",
+      copy: copyOf([{ data: typing("mine "), ...SENT }, { data: typing("too, ") }]),
       server: { ...serverAt(docOf("base"), []), refused: SENT },
       shows: "base",
       left: 0,
-      isDropped: true,
+      setAside: "too, mine base",
+    },
+    {
+      name: "keeps no copy of refused text that the note has",
+      copy: copyOf([{ data: typing("mine "), ...SENT }]),
+      server: { ...serverAt(docOf("other", "mine base"), [{ op: typing("x") }]), refused: SENT },
+      shows: "other|mine base",
+      left: 0,
+    },
+    {
+      name: "sets confirmed text aside when the server came back with an older document",
+      copy: copyOf([], docOf("newest base"), 9),
+      server: { ...serverAt(docOf("base"), []), askedAtVer: 9 },
+      shows: "base",
+      left: 0,
+      setAside: "newest base",
+    },
+    {
+      name: "gives a server that came back without the document our copy",
+      copy: copyOf([]),
+      server: { ...serverAt(null, [], 0), askedAtVer: 5 },
+      shows: "base",
+      left: 1,
     },
     {
       name: "creates the document again from the last copy when the service has forgotten it",
@@ -86,13 +115,13 @@ describe("the merge", () => {
       shows: "mine base",
       left: 1,
     },
-  ])("$name", ({ copy, server, shows, left, isDropped = false }) => {
-    const { state, dropped } = mergeWithServer(copy, server, true);
-    expect([textsOf(state.data), state.steps.length, state.syncVer, dropped !== undefined]).toEqual([
-      [shows],
+  ])("$name", ({ copy, server, shows, left, setAside }) => {
+    const { state, setAside: given } = mergeWithServer(copy, server, true);
+    expect([textsOf(state.data), state.steps.length, state.syncVer, given && textsOf(given.data)]).toEqual([
+      shows,
       left,
       server.head.v,
-      isDropped,
+      setAside,
     ]);
     expect(applySteps(server.head.data, state.steps)).toEqual(state.data);
   });
@@ -129,7 +158,7 @@ describe("the merge", () => {
     );
     const server = serverAt(DocType.apply(damaged, typing("theirs ")), [{ op: typing("theirs ") }]);
     const { state, change } = mergeWithServer(copy, server, true);
-    expect(textsOf(applySteps(server.head.data, state.steps))).toEqual(["theirs before one", "after two"]);
+    expect(textsOf(applySteps(server.head.data, state.steps))).toBe("theirs before one|after two");
     expect(change).toEqual(typing("theirs "));
   });
 });

@@ -1,6 +1,7 @@
 import { isEqual } from "es-toolkit";
 import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "../service/records.ts";
+import { setAside, type SetAside } from "./setAside.ts";
 import { applySteps, creationOf, crossSteps, isCreation, isSent, type Step } from "./steps.ts";
 
 /** What this device knows of a document. The steps always lead from the service's document at `syncVer` to `data`. */
@@ -18,8 +19,8 @@ export interface Transition {
   change: DataChange;
   /** The service has confirmed a creation of ours. */
   createdOnline?: boolean;
-  /** Why unconfirmed edits were given up. */
-  dropped?: string;
+  /** What the new state lacks and nobody else has. */
+  setAside?: SetAside;
 }
 
 interface Walk {
@@ -67,15 +68,12 @@ function walkHistory(pending: readonly Step[], records: readonly OpRecord[]): Wa
 /** Takes in consecutive records that begin at the state's `syncVer`. Throws when they do not fit its data. */
 export function takeInRecords(state: CopyState, records: readonly OpRecord[]): Transition {
   const { steps, recreated, others, createdOnline } = walkHistory(state.steps, records);
+  const data = applySteps(recreated ?? state.data, [{ data: others }]);
   return {
-    state: {
-      data: applySteps(recreated ?? state.data, [{ data: others }]),
-      syncVer: state.syncVer + records.length,
-      steps,
-    },
+    state: { data, syncVer: state.syncVer + records.length, steps },
     change: recreated ? "replaced" : others,
     createdOnline,
-    dropped: recreated && state.steps.length > 0 ? CREATED_ANEW : undefined,
+    setAside: recreated && setAside(state.data, data, CREATED_ANEW, state.steps),
   };
 }
 
@@ -90,12 +88,13 @@ export interface MergeInput {
   refused?: WriteId;
 }
 
-function adopt(state: CopyState, head: ServerSnapshot, reason: string): Transition {
-  const isSame = isEqual(state.data, head.data);
+/** `given` are the steps that are given up. Without them all of our document counts as ours alone. */
+function adopt({ data }: CopyState, head: ServerSnapshot, reason: string, given?: readonly Step[]): Transition {
+  const isSame = isEqual(data, head.data);
   return {
-    state: { data: isSame ? state.data : head.data, syncVer: head.v, steps: [] },
+    state: { data: isSame ? data : head.data, syncVer: head.v, steps: [] },
     change: isSame ? null : "replaced",
-    dropped: state.steps.length > 0 ? reason : undefined,
+    setAside: isSame ? undefined : setAside(data, head.data, reason, given),
   };
 }
 
@@ -111,14 +110,15 @@ function attempt<Result>(work: () => Result): Result | undefined {
 /** The service has lost or forgotten the history since our sync point, or we did not read it. */
 function mergeWithoutHistory(state: CopyState, { head, history }: MergeInput, mayReplace: boolean): Transition {
   const hasEdits = state.steps.length > 0;
+  // A server that came back from a backup: what it confirmed since then may exist nowhere but here.
+  const isOlder = state.syncVer > head.v;
   if (!head.data && state.data) {
-    if (!hasEdits) throw new Error("the server no longer has the document");
-    // Ours is the last copy, and it holds edits that nobody has seen.
+    if (!hasEdits && !isOlder) throw new Error("the server no longer has the document");
     return { state: { data: state.data, syncVer: head.v, steps: [{ data: creationOf(state.data) }] }, change: null };
   }
-  const isCreatedAnew =
-    state.syncVer > head.v || history.some((record) => record.create && !isSameWrite(state.steps[0], record));
-  if (isCreatedAnew || (!hasEdits && (mayReplace || !state.data))) return adopt(state, head, CREATED_ANEW);
+  if (isOlder) return adopt(state, head, "the server has an older document");
+  const isCreatedAnew = history.some((record) => record.create && !isSameWrite(state.steps[0], record));
+  if (isCreatedAnew || (!hasEdits && (mayReplace || !state.data))) return adopt(state, head, CREATED_ANEW, state.steps);
   throw new Error(`the operations from ${state.syncVer} to ${head.v} are incomplete`);
 }
 
@@ -144,19 +144,22 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
   if (!head.data && (first ? isRefused || !isCreation(first.data) : state.data)) {
     throw new Error(isRefused ? "the server refuses to create the document" : "the document is deleted on the server");
   }
-  if (isRefused) return adopt(state, head, "the server refused them");
+  if (isRefused) return adopt(state, head, "the server refused the edits", state.steps);
 
   // Built on the service's own data, so that a local copy which has gone wrong heals here.
   const data = attempt(() => applySteps(head.data, steps));
-  if (data === undefined) return adopt(state, head, "they do not fit the server's document");
+  if (data === undefined) return adopt(state, head, "the edits do not fit the server's document", state.steps);
   const { data: shown } = state;
   const followed = shown && !recreated ? attempt(() => DocType.apply(shown, others)) : undefined;
   const canFollow = followed !== undefined && isEqual(followed, data);
-  if (followed && !canFollow) console.warn("OfflineDoc - merge - the local copy differed from the server's document");
+  const hasDiffered = shown && !recreated && !canFollow;
+  if (hasDiffered) console.warn("OfflineDoc - merge - the local copy differed from the server's document");
   return {
     state: { data: canFollow ? followed : data, syncVer: head.v, steps },
     change: canFollow ? others : data && "replaced",
     createdOnline,
-    dropped: recreated && state.steps.length > 0 ? CREATED_ANEW : undefined,
+    setAside: hasDiffered
+      ? setAside(followed ?? shown, data, "the local copy differed")
+      : recreated && setAside(shown, data, CREATED_ANEW, state.steps),
   };
 }

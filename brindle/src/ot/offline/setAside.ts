@@ -1,0 +1,61 @@
+import {
+  getContainerBlocks,
+  isContainerKey,
+  type DocBlock,
+  type DocData,
+  type DocOp,
+  type TextChangeOp,
+} from "../../../../commons/index.ts";
+import { isEdit, type Step } from "./steps.ts";
+
+/** The document as its writer last saw it, when the note goes on without words that stand in it. */
+export interface SetAside {
+  data: DocData;
+  reason: string;
+}
+
+function addsContent(op: DocOp): boolean {
+  return (op ?? []).some((part) => {
+    if (Array.isArray(part)) return addsContent(part);
+    if (typeof part !== "object") return false;
+    return part.i !== undefined || (part.e as TextChangeOp[] | undefined)?.some(({ insert }) => insert) === true;
+  });
+}
+
+function linesOf(doc: DocData): string[] {
+  const lineOf = ({ text, embedData }: DocBlock) =>
+    text
+      ? text.map(({ insert, attributes }) => (attributes?.box ? JSON.stringify(attributes) : insert)).join("")
+      : JSON.stringify(embedData ?? "");
+  return [
+    ...Object.keys(doc).flatMap((key) => (isContainerKey(doc, key) ? (getContainerBlocks(doc, key) ?? []) : [])),
+    ...Object.values(doc.comments ?? {}).flatMap(({ blocks }) => blocks ?? []),
+  ].map(lineOf);
+}
+
+function wordsOf(lines: readonly string[]): string[] {
+  return lines.flatMap((line) => line.split(/\s+/)).filter(Boolean);
+}
+
+/** Whether `mine` has words, pictures or boxes that `theirs` lacks. That lines were moved or joined doesn't count. */
+function hasWordsBeyond(mine: DocData, theirs: DocData | null): boolean {
+  const [myLines, theirLines] = [linesOf(mine), theirs ? linesOf(theirs) : []];
+  const [known, own] = [new Set(theirLines), new Set(myLines)];
+  const theirWords = wordsOf(theirLines.filter((line) => !own.has(line)));
+  let place = 0;
+  return wordsOf(myLines.filter((line) => !known.has(line))).some((word) => {
+    place = theirWords.indexOf(word, place) + 1;
+    return place === 0;
+  });
+}
+
+/** What has to be kept of `mine` when `theirs` takes its place, and these steps with it. */
+export function setAside(
+  mine: DocData | null,
+  theirs: DocData | null,
+  reason: string,
+  steps?: readonly Step[],
+): SetAside | undefined {
+  const hasWritten = !steps || steps.some(({ data }) => !isEdit(data) || addsContent(data));
+  return mine && hasWritten && hasWordsBeyond(mine, theirs) ? { data: mine, reason } : undefined;
+}

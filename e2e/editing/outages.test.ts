@@ -1,0 +1,113 @@
+import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { OfflineConnection } from "../../brindle/src/ot/OfflineConnection.ts";
+import type { OfflineDoc } from "../../brindle/src/ot/OfflineDoc.ts";
+import { decodeDocData } from "../../brindle/src/ot/offline/OfflineDb.ts";
+import { docData2Text, editTextOp, text2doc, type DocData } from "../../commons/index.ts";
+import { Machine } from "./walk/Machine.ts";
+import { Network, NOTE } from "./walk/Network.ts";
+import { Random } from "./walk/Random.ts";
+import { VirtualClock } from "./walk/VirtualClock.ts";
+
+const OWNER = { userId: "owner", displayName: "Owner" };
+const textOf = (data: DocData | null | undefined) => data && docData2Text(data);
+
+/** Ann's window on a note that says "base", at the real service over a simulated network. */
+class Ann {
+  readonly network: Network;
+  readonly machine: Machine;
+  readonly connection: OfflineConnection;
+  readonly doc: OfflineDoc;
+  readonly events: string[] = [];
+
+  constructor(readonly clock: VirtualClock) {
+    this.network = new Network(clock, new Random(1));
+    Object.assign(this.network, { slowestMs: 5, doubledPercent: 0, failingRequestPercent: 0 });
+    this.network.startService().replace(NOTE, text2doc("base"), OWNER);
+    this.machine = new Machine("ann", this.network, 0);
+    const auth = () => {
+      const token = this.network.tokenFor("ann");
+      return { appId: NOTE.kbGuid, docId: NOTE.docGuid, userId: "ann", displayName: "ann", permission: "w", token };
+    };
+    const { host } = this.machine.startProcess();
+    this.connection = new OfflineConnection("ws://service/note", () => Promise.resolve(auth()), host);
+    for (const name of ["writeForbidden", "textSetAside", "writeConflictError"] as const)
+      this.connection.events.on(name, () => this.events.push(name));
+    this.connection.init(auth());
+    this.doc = this.connection.get(NOTE.kbGuid, NOTE.docGuid);
+  }
+
+  type(insert: string): void {
+    this.doc.submitOp(editTextOp("blocks", 0, [{ insert }]));
+  }
+
+  async outcome() {
+    return {
+      shown: textOf(this.doc.data),
+      served: textOf(this.network.startService().storage.read(NOTE).data),
+      setAside: (await this.machine.openDb().getSetAside()).map((row) => textOf(decodeDocData(row.data))),
+    };
+  }
+}
+
+let clock: VirtualClock;
+let uninstall: () => void;
+beforeEach(() => {
+  clock = new VirtualClock();
+  uninstall = clock.install();
+});
+afterEach(() => uninstall());
+
+async function open(): Promise<Ann> {
+  const ann = new Ann(clock);
+  await clock.runFor(3000);
+  return ann;
+}
+
+describe("what was written offline", () => {
+  test.each([
+    {
+      name: "is set aside once when the writer may only read by now, and the editor is told",
+      meanwhile: ({ network }: Ann) => void network.readers.add("ann"),
+      served: "base",
+      setAside: ["offline base"],
+      events: ["writeForbidden", "textSetAside"],
+    },
+    {
+      name: "is set aside when somebody went back to an earlier version",
+      meanwhile: ({ network }: Ann) => void network.startService().revert(NOTE, 1, OWNER),
+      served: "base",
+      setAside: ["offline base"],
+      events: ["textSetAside"],
+    },
+    {
+      name: "goes out although an edit before it was unsound",
+      meanwhile: (ann: Ann) => {
+        expect(() => ann.doc.submitOp(["blocks", 1, { i: { id: "_x" } }])).toThrow("not a valid document");
+        ann.type("more ");
+      },
+      served: "more offline base",
+      setAside: [],
+      events: ["writeConflictError"],
+    },
+  ])("$name", async ({ meanwhile, served, setAside, events }) => {
+    const ann = await open();
+    ann.machine.setOnline(false);
+    ann.type("offline ");
+    await clock.runFor(3000);
+    meanwhile(ann);
+    ann.machine.setOnline(true);
+    await clock.runFor(60_000);
+    expect(await ann.outcome()).toEqual({ shown: served, served, setAside });
+    expect(ann.events).toEqual(events);
+  });
+});
+
+test("a server that came back from a backup costs no word that it had confirmed since", async () => {
+  const ann = await open();
+  const restore = ann.network.backUp();
+  ann.type("newer ");
+  await clock.runFor(3000);
+  restore();
+  await clock.runFor(60_000);
+  expect(await ann.outcome()).toEqual({ shown: "base", served: "base", setAside: ["newer base"] });
+});
