@@ -57,7 +57,7 @@ export {
 } from "./doc/parseDoc.ts";
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
-export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl } from "./doc/resources.ts";
+export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
 export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";
 export {

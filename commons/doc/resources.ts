@@ -1,4 +1,5 @@
 import { assert } from "../support/assert.ts";
+import { createTextBlockData } from "./createDoc.ts";
 import { getContainerBlocks, isEmbedDocBlock, type DocBlock, type DocData } from "./DocData.ts";
 
 export type ResourceUrlBuilder = (baseUrl: string, reference: string, token: string) => string;
@@ -59,4 +60,25 @@ export function changeResourceIdToUrl(
     const references = isEmbed ? holder.src.split("|") : [holder.src];
     holder.src = references.map((reference) => buildUrl(baseUrl, reference, token)).join("|");
   });
+}
+
+/** Takes these resources out of the document, in place, together with the blocks and boxes that are nothing without them. */
+export function removeResources(doc: DocData, names: ReadonlySet<string>): void {
+  const gone = new Set<SourceHolder>();
+  forEachSource(doc, (holder, isEmbed) => {
+    const kept = (isEmbed ? holder.src.split("|") : [holder.src]).filter((name) => !names.has(name));
+    if (kept.length === 0) gone.add(holder);
+    else holder.src = kept.join("|");
+  });
+  const isLeft = (record: object | undefined) => !record || !gone.has(record as SourceHolder);
+  const clean = (blocks: DocBlock[]) => {
+    const kept = blocks.filter((block) => !isEmbedDocBlock(block) || isLeft(block.embedData));
+    // No container may run empty.
+    blocks.splice(0, blocks.length, ...(kept.length > 0 ? kept : [createTextBlockData()]));
+    for (const block of blocks) {
+      if (block.text) block.text = block.text.filter(({ attributes }) => isLeft(attributes));
+      for (const id of block.children ?? []) clean(getContainerBlocks(doc, id) ?? []);
+    }
+  };
+  clean(doc.blocks);
 }

@@ -8,7 +8,8 @@ import { getBlockIndex, getNextBlock, getParentContainer } from "./container/nav
 
 const MEDIA_TYPES = [EMBED_TYPE.IMAGE, EMBED_TYPE.AUDIO, EMBED_TYPE.VIDEO];
 
-function getEmbedType(editor: Editor, file: File): string {
+/** Fails when the file may not go into the note. */
+export function getEmbedTypeOfFile(editor: Editor, file: File): string {
   const media = MEDIA_TYPES.find((kind) => file.type.includes(kind));
   if (!media && editor.options.disableDropOfficeFile) throw errorWithCode("Can't add file", "DropOfficeFileNotAllowed");
   // Asked now, so that a file that is refused splits no paragraph.
@@ -17,7 +18,7 @@ function getEmbedType(editor: Editor, file: File): string {
 
 /** Before the block at offset 0, else after it; a text is split at the offset. Null when the host refuses the file. */
 function insertMediaAt(editor: Editor, block: HTMLElement, offset: number, file: File, operator?: string) {
-  const embedType = getEmbedType(editor, file);
+  const embedType = getEmbedTypeOfFile(editor, file);
   const owner = getParentComplexBlock(block);
   // Code holds only lines, and nothing goes before the title or into it.
   const anchor = owner && isCodeBlock(owner) ? owner : block;

@@ -21,10 +21,14 @@ import { getContextMenuData } from "../contextMenuData.ts";
 import { isPlaceholderBlock } from "../placeholder.ts";
 import { flattenBlocks } from "./cloneDocument.ts";
 import { doPasteText } from "./doPaste.ts";
+import { pasteText } from "./pasteText.ts";
 
 const RULE: DocBlock = { id: "_rule", type: "embed", embedType: "hr", embedData: {} };
 const TABLE = "|a|b|\n|-|-|\n|c|d|";
 const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=";
+const images = ["data:,", "data:image/gif;base64,", "data:image/none,x", "data:image/svg+xml,%FF", PIXEL]
+  .map((address) => `<p><img src="${address}"></p>`)
+  .join("");
 const office = (body: string) =>
   `<html xmlns:o="urn:schemas-microsoft-com:office:office"><head><style>p { margin: 0 }</style></head>
   <body><!--StartFragment-->${body}<!--EndFragment--></body></html>`;
@@ -225,6 +229,24 @@ describe("a paste", () => {
       ["new.gif", "kept.png", "new.gif"].map((src) => ({ src })),
     );
     expect(onUploadResource).toHaveBeenCalledOnce();
+  });
+
+  test.each<[string, string, string[]]>([
+    ["leaves out what cannot be stored, and brings the rest", `<p>one</p>${images}<p>two</p>`, ["aone", "two‸c"]],
+    ["of nothing but that leaves the selection alone", images, ["a«b»c"]],
+  ])("%s", async (_name, markup, expected) => {
+    const onUploadResource = () => Promise.reject(new Error("too large"));
+    const e = await openEditor(["a«b»c"], { callbacks: { onUploadResource } });
+    await paste(e, html(markup));
+    expect(e.lines()).toEqual(expected);
+  });
+
+  test("over the length limit leaves the selection alone, and one that fits in its place goes in", async () => {
+    const e = await openEditor(["a«bc»"], { maxLength: 5 });
+    await pasteText(e.editor, "12345");
+    expect(e.lines()).toEqual(["a«bc»"]);
+    await paste(e, text("1234"));
+    expect(e.lines()).toEqual(["a1234‸"]);
   });
 
   test("from another service gets the host's addresses, or the source's", async () => {

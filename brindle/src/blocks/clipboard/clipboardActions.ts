@@ -7,10 +7,11 @@ import { toError } from "../../interface/errors.ts";
 import { t } from "../../locale/i18n.ts";
 import { copyText, getClipboardText } from "../../utils/clipboard.ts";
 import { isEmbedBlock } from "../blockKinds.ts";
-import { insertFilesAt } from "../insertFilesAt.ts";
+import { getEmbedTypeOfFile, insertFilesAt } from "../insertFilesAt.ts";
 import { doCopy, doCut } from "./doCopy.ts";
 import { doPaste, doPasteText } from "./doPaste.ts";
 import { keepingSelection } from "./keepingSelection.ts";
+import { makeRoom } from "./makeRoom.ts";
 import { pasteText } from "./pasteText.ts";
 
 /** The work starts at once: an event's clipboard can be used only while the event is dispatched. */
@@ -47,10 +48,15 @@ function getPastedFiles({ clipboardData: data }: ClipboardEvent): File[] {
 }
 
 function pasteFiles(editor: Editor, files: File[]): boolean {
-  const { startBlock, startOffset = 0, collapsed } = editor.getSelectionDetail();
-  if (!startBlock || !collapsed) return false;
-  // A caret on an embed has no visible side; what is pasted there follows it.
-  return insertFilesAt(editor, startBlock, isEmbedBlock(startBlock) ? 1 : startOffset, files, "clipboard");
+  if (!editor.isSelectionWritable()) return false;
+  for (const file of files) getEmbedTypeOfFile(editor, file);
+  return editor.inUndoGroup(() => {
+    const caret = makeRoom(editor);
+    if (!caret) return false;
+    // A caret on an embed has no visible side; what is pasted there follows it.
+    const offset = isEmbedBlock(caret.startBlock) ? 1 : caret.startOffset;
+    return insertFilesAt(editor, caret.startBlock, offset, files, "clipboard");
+  });
 }
 
 export function handlePasteText(editor: Editor, text: string): Promise<boolean> {

@@ -1,4 +1,5 @@
 import { type DocBlock, type DocData, genId, getContainerBlocks } from "../../../../commons/index.ts";
+import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { storedToBlockData } from "../blockData.ts";
 import { replaceChildrenId } from "../blockHooks.ts";
 import { isComplexBlockType } from "../blockKinds.ts";
@@ -10,6 +11,17 @@ export function flattenBlocks(doc: DocData, blocks: DocBlock[] = doc.blocks): Do
     block,
     ...(block.children ?? []).flatMap((id) => flattenBlocks(doc, getContainerBlocks(doc, id) ?? [])),
   ]);
+}
+
+/** For a place that takes no table and no code, where these don't nest: of them only the lines are left. */
+export function unwrapComplexBlocks(doc: DocData, blocks: DocBlock[] = doc.blocks): DocBlock[] {
+  return flattenBlocks(doc, blocks)
+    .filter((block) => !hasContainers(block))
+    .map((block) => (block.type === BLOCK_TYPE.CODE_LINE ? { ...block, type: BLOCK_TYPE.TEXT } : block));
+}
+
+export function hasContainers(block: DocBlock): boolean {
+  return isComplexBlockType(block.type) || Boolean(block.children?.length);
 }
 
 export function removeLocks(doc: DocData): void {

@@ -1,7 +1,5 @@
 import {
   assert,
-  blocks2Text,
-  createTextBlockData,
   type DocBlock,
   type DocData,
   genId,
@@ -17,8 +15,16 @@ import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { getDataResources, uploadDataResources } from "../../utils/upload-data-resources.ts";
 import { isEmptyTextBlock } from "../blockData.ts";
 import { getBlockPadding, isBlockQuoted, isHeadingBlock } from "../blockFields.ts";
+import type { PasteData } from "../BlockClass.ts";
 import { handlePaste } from "../blockHooks.ts";
-import { isComplexBlockType, isInComplexBlock, isList, isTextType, isTextTypeBlock } from "../blockKinds.ts";
+import {
+  getParentComplexBlock,
+  isCodeLineBlock,
+  isInComplexBlock,
+  isList,
+  isTextType,
+  isTextTypeBlock,
+} from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { autoScroll } from "../container/autoScroll.ts";
 import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
@@ -26,9 +32,9 @@ import { isOrdered } from "../list/listElement.ts";
 import { LEVEL_MAX } from "../list/ListTree.ts";
 import { fixBrotherListStart, keepingListsNumbered } from "../list/pageLists.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
-import { hasBlocks } from "../selection/SelectionDetail.ts";
-import { cloneDocument, flattenBlocks, removeLocks } from "./cloneDocument.ts";
-import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
+import { cloneDocument, flattenBlocks, hasContainers, removeLocks, unwrapComplexBlocks } from "./cloneDocument.ts";
+import { keepingSelection } from "./keepingSelection.ts";
+import { makeRoom } from "./makeRoom.ts";
 
 export interface InsertPosition {
   block: HTMLElement;
@@ -39,7 +45,11 @@ export interface InsertPosition {
 /** At the position, or in place of the selection, as one undo step. A failure is logged, not thrown. */
 export async function insertDoc(editor: Editor, doc: DocData, position?: InsertPosition): Promise<void> {
   try {
-    await inOpenUndoGroup(editor, () => insertDocument(editor, doc, position));
+    if (position) {
+      assert(editor.isInEditor(position.block), "the block is not in this editor");
+      editor.selectBlock(position.block, position.offset);
+    }
+    await insertDocument(editor, { doc });
   } catch (error) {
     console.error(error);
     console.error(`failed to inset doc: ${String(error)}`);
@@ -53,38 +63,43 @@ export function insertMarkdown(editor: Editor, markdown: string, position?: Inse
   return insertDoc(editor, doc, position);
 }
 
-/** The caller opens the undo group. All waiting comes before the first block goes in, since others write meanwhile. */
-export async function insertDocument(editor: Editor, doc: DocData, position?: InsertPosition): Promise<void> {
-  if (position) {
-    assert(editor.isInEditor(position.block), "the block is not in this editor");
-    editor.selectBlock(position.block, position.offset);
-  }
-  if (!hasBlocks(editor.getSelectionDetail())) return;
-  if (!editor.isSelectionWritable()) throw new AccessDeniedError();
-  if (!editor.getSelectionDetail().collapsed) editor.clearSelectedContents();
-  let detail = editor.getSelectionDetail();
-  if (!hasBlocks(detail) || handlePaste(detail.startBlock, { doc }, detail)) return;
-
-  const clone = cloneDocument(doc);
-  if (getDataResources(clone).length > 0) {
-    await keepingSelection(editor, () => uploadDataResources(editor, clone));
-    detail = editor.getSelectionDetail();
-    if (!hasBlocks(detail)) return;
-    if (!editor.isBlockWritable(detail.startBlock)) throw new AccessDeniedError();
-  }
-  const { startBlock: block, startOffset } = detail;
-  if (isInComplexBlock(block) && clone.blocks.some(hasContainers)) {
-    console.warn("can not paste complex block inside complex block");
-    return;
-  }
-  const offset = startOffset === -1 ? getBlockTextLength(block) : startOffset;
-  const caret = keepingListsNumbered(() => place(editor, clone, { block, offset }));
-  if (caret) editor.selectBlock(caret.block, caret.offset);
-  autoScroll(editor);
+/** Markup of nothing but blanks converts to nothing. */
+export function hasContent({ blocks }: DocData): boolean {
+  return blocks.length > 1 || blocks.some((block) => !isTextType(block.type) || block.text?.length);
 }
 
-function hasContainers(block: DocBlock): boolean {
-  return isComplexBlockType(block.type) || Boolean(block.children?.length);
+/** Copied lines of code come without their block, and converted bullets with the text "0" as their number. */
+function normalizeBlocks(doc: DocData): void {
+  for (const block of doc.blocks) if (block.type === BLOCK_TYPE.CODE_LINE) block.type = BLOCK_TYPE.TEXT;
+  for (const block of flattenBlocks(doc))
+    if (isListDocBlock(block) && !block.ordered) block.start = Number(block.start) || 1;
+}
+
+/**
+ * Puts the document in place of the selection, as one undo step. All that may wait or fail comes before the deletion.
+ * The block at the caret has the first say, and then the complex block around it. Answers whether anything went in.
+ */
+export async function insertDocument(editor: Editor, pasted: PasteData & { doc: DocData }): Promise<boolean> {
+  const { startBlock } = editor.getSelectionDetail();
+  const doc = cloneDocument(pasted.doc);
+  normalizeBlocks(doc);
+  if (getDataResources(doc).length > 0 && !(startBlock && isCodeLineBlock(startBlock)))
+    await keepingSelection(editor, () => uploadDataResources(editor, doc));
+  if (!hasContent(doc)) return false;
+  if (!editor.isSelectionWritable()) throw new AccessDeniedError();
+  return editor.inUndoGroup(() => {
+    const caret = makeRoom(editor);
+    if (!caret) return false;
+    const owner = getParentComplexBlock(caret.startBlock);
+    const data = { ...pasted, doc };
+    if (handlePaste(caret.startBlock, data, caret) || (owner && handlePaste(owner, data, caret))) return true;
+    const { startBlock: block, startOffset } = caret;
+    const offset = startOffset === -1 ? getBlockTextLength(block) : startOffset;
+    const end = keepingListsNumbered(() => place(editor, doc, { block, offset }));
+    if (end) editor.selectBlock(end.block, end.offset);
+    autoScroll(editor);
+    return true;
+  });
 }
 
 function isParagraph(block: DocBlock | undefined): block is DocBlock {
@@ -106,7 +121,8 @@ function insertText(editor: Editor, { block, offset }: InsertPosition, source: D
 /** The first and last paragraphs flow into the text around the target. Answers where the caret belongs. */
 function place(editor: Editor, doc: DocData, target: InsertPosition): InsertPosition | undefined {
   const { block, offset } = target;
-  const blocks = doc.blocks.flatMap((source) => fitToEditor(editor, doc, source));
+  const takesLinesOnly = editor.isChildEditor() || isInComplexBlock(block);
+  const blocks = takesLinesOnly ? unwrapComplexBlocks(doc) : [...doc.blocks];
   const end = blocks.at(-1);
   const endsWithBreak = end !== undefined && isTextType(end.type) && !end.text?.some(({ insert }) => insert);
   if (endsWithBreak) blocks.pop();
@@ -142,14 +158,6 @@ function place(editor: Editor, doc: DocData, target: InsertPosition): InsertPosi
   }
   const inserted = insertBlocks(editor, doc, blocks, getParentContainer(block), index).at(-1);
   return caret ?? (inserted && { block: inserted, offset: -1 });
-}
-
-function fitToEditor(editor: Editor, doc: DocData, block: DocBlock): DocBlock[] {
-  if (block.type === BLOCK_TYPE.CODE_LINE) return [{ ...block, type: BLOCK_TYPE.TEXT }];
-  if (isListDocBlock(block) && !block.ordered) return [{ ...block, start: Number(block.start) || 1 }];
-  if (!editor.isChildEditor() || !hasContainers(block)) return [block];
-  const lines = blocks2Text([block], {}, doc).split("\n");
-  return lines.map((line) => createTextBlockData(line));
 }
 
 function replaceBlankLine(editor: Editor, line: HTMLElement, source: DocBlock): InsertPosition {

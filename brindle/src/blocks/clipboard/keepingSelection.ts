@@ -9,8 +9,13 @@ import { hasBlocks } from "../selection/SelectionDetail.ts";
 export async function keepingSelection<Result>(editor: Editor, work: () => Result): Promise<Awaited<Result>> {
   const before = editor.getSelectionDetail();
   const state = hasBlocks(before) ? editor.saveSelectionState() : null;
+  const selector = editor.getAgentSelector();
+  const [table, cells] = [selector.getSelectedBlock(), selector.getDetail()];
   const result = await work();
-  if (state && editor.isValid() && !isEqualSelectionDetail(before, editor.getSelectionDetail())) {
+  if (!editor.isValid()) return result;
+  if (table) {
+    if (!selector.isSelected() && editor.isInEditor(table)) selector.updateSelection(table, cells);
+  } else if (state && !isEqualSelectionDetail(before, editor.getSelectionDetail())) {
     editor.restoreSelectionState(state);
   }
   return result;

@@ -12,14 +12,18 @@ import { handleAfterPasteText } from "../quick-input/QuickInput.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
 import { inOpenUndoGroup, keepingSelection } from "./keepingSelection.ts";
+import { makeRoom } from "./makeRoom.ts";
 
 export function normalizeLineEnds(text: string): string {
   return text.replace(/\r\n?/g, "\n");
 }
 
+/** Whether so much text would be too much in place of the selection. */
 export function exceedsMaxLength(editor: Editor, addedLength: number): boolean {
   const { maxLength } = editor.options;
-  return maxLength ? countCharacters(editor) + addedLength > maxLength : false;
+  if (!maxLength) return false;
+  const replaced = editor.getSelectedText().replaceAll("\n", "");
+  return countCharacters(editor) - replaced.length + addedLength > maxLength;
 }
 
 /** Replaces the selection by the text, in one undo step. An address becomes a link. A failure is logged. */
@@ -27,7 +31,7 @@ export async function pasteText(editor: Editor, pasted: string): Promise<void> {
   const text = normalizeLineEnds(pasted);
   try {
     await inOpenUndoGroup(editor, async () => {
-      const caret = makeRoom(editor, text);
+      const caret = makeRoomForText(editor, text);
       if (!caret) return;
       const state = editor.saveSelectionState();
       const isAddress = isLinkLike(text) && !/\s/.test(text);
@@ -44,18 +48,16 @@ export async function pasteText(editor: Editor, pasted: string): Promise<void> {
 export function pastePlainText(editor: Editor, typed: string): void {
   const text = normalizeLineEnds(typed);
   editor.inUndoGroup(() => {
-    const caret = makeRoom(editor, text);
+    const caret = makeRoomForText(editor, text);
     if (caret) insertLines(editor, caret, text.split("\n"));
   });
 }
 
-/** Deletes the selection. Answers the caret, unless the text does not fit or the block there has taken it. */
-function makeRoom(editor: Editor, text: string): BlockSelection | null {
-  if (!editor.isSelectionWritable()) return null;
-  if (!editor.getSelectionDetail().collapsed) editor.clearSelectedContents();
-  const detail = editor.getSelectionDetail();
-  if (!text || !hasBlocks(detail) || exceedsMaxLength(editor, text.length)) return null;
-  return handlePaste(detail.startBlock, { text, pasteAsText: true }, detail) ? null : detail;
+/** Answers the caret, unless the text does not fit or the block there has taken it. */
+function makeRoomForText(editor: Editor, text: string): BlockSelection | null {
+  if (!text || !editor.isSelectionWritable() || exceedsMaxLength(editor, text.length)) return null;
+  const caret = makeRoom(editor);
+  return caret && handlePaste(caret.startBlock, { text, pasteAsText: true }, caret) ? null : caret;
 }
 
 /** True too when the host has dealt with the address itself. */

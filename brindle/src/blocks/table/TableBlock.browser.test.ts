@@ -95,7 +95,8 @@ test("a cell that somebody has locked is neither removed nor pasted over", async
   for (const command of ["deleteSelectedRows", "delete"]) run(e, command);
   await putCaret(e, 1, 0);
   await paste(e, { "text/html": "<table><tr><td>1</td><td>2</td></tr></table>" });
-  expect(readCells(e)).toEqual(PLAIN);
+  // The table has no room beside the locked cell, so its lines go where the caret is.
+  expect(readCells(e)).toEqual(PLAIN.with(1, "d1+2|e|f"));
 });
 
 test("the embedded pictures of pasted cells become files of the note", async () => {
@@ -105,6 +106,25 @@ test("the embedded pictures of pasted cells become files of the note", async () 
   await paste(e, { "text/html": `<table><tr><td><img src="${pixel}"></td><td>2</td></tr></table>` });
   expect(readCells(e)[1]).toMatch(/\|2\|f$/);
   expect(getAllResources(e.editor.data())).toEqual(["pixel.gif"]);
+});
+
+describe("what no cell can hold is pasted as its lines,", () => {
+  const mixed = "<p>one</p><pre>x = 1\ny</pre><table><tr><td>2</td><td>3</td></tr></table><p>two</p>";
+  test.each<[string, (e: TestEditor) => void, string[]]>([
+    ["over selected text", (e) => e.editor.selectBlock(lineAt(e, 1, 0), 0, -1), ["a|b|c", "one+x = 1+y+2+3+two|e|f"]],
+    ["over selected cells", (e) => selectCells(e, 0, 0, 1, 1), ["one+x = 1+y+2+3+two||c", "||f"]],
+    ["at a caret", (e) => e.editor.selectBlock(lineAt(e, 1, 0), -1), ["a|b|c", "done+x = 1+y+2+3+two|e|f"]],
+  ])("%s", async (_name, select, cells) => {
+    const e = await openEditor(createTableDoc(PLAIN));
+    e.editor.rootContainer().focus({ preventScroll: true });
+    select(e);
+    await e.settle();
+    await paste(e, { "text/html": mixed });
+    expect(readCells(e)).toEqual([...cells, "g|h|i"]);
+    e.editor.undo();
+    expect(readCells(e)).toEqual(PLAIN);
+    expect(e.editor.undoState.canUndo()).toBe(false);
+  });
 });
 
 test("commands tell what they can do, and colour the cell with the caret", async () => {

@@ -140,8 +140,10 @@ export class TableSelector implements SpecialSelector {
   /** Selects a range of the table, or none. Merged cells that it cuts stay unselected. */
   updateSelection(block: HTMLElement, area?: unknown): boolean {
     if (!isTableBlock(block)) return false;
-    if (!area) this.clearSelection();
-    else if (!this.editor.isReadOnly()) this.takeOver(block, area as CellRange);
+    const { endRow, endCol } = getGrid(block).wholeRange;
+    const cells = area as CellRange | undefined;
+    if (!cells) this.clearSelection();
+    else if (!this.editor.isReadOnly() && cells.endRow <= endRow && cells.endCol <= endCol) this.takeOver(block, cells);
     return true;
   }
 

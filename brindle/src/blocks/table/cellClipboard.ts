@@ -13,7 +13,7 @@ import { BLOCK_TYPE } from "../../interface/enums.ts";
 import type { PasteData } from "../BlockClass.ts";
 import { blockData2DocBlock, saveData } from "../blockData.ts";
 import { toHtml } from "../blockHooks.ts";
-import { cloneDocument, flattenBlocks, removeLocks } from "../clipboard/cloneDocument.ts";
+import { unwrapComplexBlocks } from "../clipboard/cloneDocument.ts";
 import { getAllBlocks } from "../container/navigation.ts";
 import type { SelectionDetail } from "../selection/SelectionDetail.ts";
 import { appendToCell, selectCell } from "./cellContent.ts";
@@ -87,32 +87,24 @@ function readPastedGrid(table: DocBlock): TableCellGrid | null {
   }
 }
 
-/** Tables and code do not nest, so of those only the lines go into a cell. */
-function getCellBlocks(doc: DocData, cellId: string): DocBlock[] {
-  return flattenBlocks(doc, getContainerBlocks(doc, cellId) ?? [])
-    .filter((block) => !block.children)
-    .map((block) => (block.type === BLOCK_TYPE.CODE_LINE ? { ...block, type: BLOCK_TYPE.TEXT } : block));
-}
-
 /** A pasted table fills the cells from the caret on, and the table grows to hold it. Only content is taken over. */
-export function pasteIntoCells(block: HTMLElement, { doc: original }: PasteData, detail: SelectionDetail): boolean {
+export function pasteIntoCells(block: HTMLElement, { doc }: PasteData, detail: SelectionDetail): boolean {
   const start = getCellByElement(block, detail.startBlock);
-  if (!start || original?.blocks.length !== 1 || original.blocks[0]?.type !== BLOCK_TYPE.TABLE) return false;
-  const doc = cloneDocument(original);
-  removeLocks(doc);
-  const pasted = doc.blocks[0] && readPastedGrid(doc.blocks[0]);
+  const [table, ...others] = doc?.blocks ?? [];
+  if (!start || !doc || table?.type !== BLOCK_TYPE.TABLE || others.length > 0) return false;
+  const pasted = readPastedGrid(table);
   if (!pasted?.rowCount) return false;
 
   const editor = getEditor(block);
   const { row: startRow, col: startCol } = start;
   const area = { startRow, startCol, endRow: startRow + pasted.rowCount - 1, endCol: startCol + pasted.colCount - 1 };
-  if (!isRangeWritable(block, area)) return true;
+  if (!isRangeWritable(block, area)) return false;
   editor.inUndoGroup(() => {
     changeTable(block, (data, fresh) => withRoomFor(data, area, fresh));
     for (const { cellId, row, col } of pasted.realCells) {
       const container = getCellContainer(block, { row: startRow + row, col: startCol + col });
       const replaced = getAllBlocks(container);
-      appendToCell(container, getCellBlocks(doc, cellId));
+      appendToCell(container, unwrapComplexBlocks(doc, getContainerBlocks(doc, cellId)));
       for (const old of replaced.toReversed()) editor.deleteBlock(old, { localAction: true });
     }
     selectCell(block, { row: area.endRow, col: area.endCol }, "end");

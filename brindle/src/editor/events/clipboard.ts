@@ -1,9 +1,7 @@
 import { isBlock } from "../../blocks/blockElement.ts";
 import { nodeInBlockTools } from "../../blocks/blockKinds.ts";
 import * as actions from "../../blocks/clipboard/clipboardActions.ts";
-import { inOpenUndoGroup } from "../../blocks/clipboard/keepingSelection.ts";
 import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
-import { hasBlocks } from "../../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../Editor.ts";
 import { isFormField } from "./inputEvents.ts";
 
@@ -42,15 +40,7 @@ export function handlePaste(editor: Editor, event: ClipboardEvent): void {
 }
 
 async function paste(editor: Editor, event: ClipboardEvent): Promise<void> {
-  const selector = editor.getAgentSelector();
-  if (selector.isSelected() && !hasBlocks(editor.getSelectionDetail())) {
-    await inOpenUndoGroup(editor, () => {
-      selector.deleteSelectedContents();
-      return actions.handlePaste(editor, event);
-    });
-  } else {
-    await actions.handlePaste(editor, event);
-  }
+  await actions.handlePaste(editor, event);
   if (!editor.isValid()) return;
   editor.updateToc();
   editor.callbacks.onAfterPaste?.(editor, event);
