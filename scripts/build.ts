@@ -123,7 +123,7 @@ const targets: Record<string, () => Promise<unknown>> = {
       page("app", "index.html"),
       page("imageeditor", "image-editor.html"),
       classicScript("main/bridge/browser/main.ts", "pages/bridge.js"),
-      classicScript("app/notes/legacy/page/main.ts", "orvres/orvDocument/notePage.js"),
+      classicScript("app/viewers/legacy/page/main.ts", "orvres/orvDocument/notePage.js"),
       classicScript("app/sharedNote/main.ts", "pages/sharedNote.js"),
     ]),
   worker: () => classicScript("syncworker/main.ts", "pages/sw.js"),

@@ -2,7 +2,7 @@ import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { CircleX } from "lucide-react";
 import { type FocusEvent, type KeyboardEvent, type MouseEvent, useState } from "react";
-import { useText } from "../store/i18n/useText.ts";
+import { useText } from "../texts/useText.ts";
 import { isComposingKey } from "../uikit/controls/isComposingKey.ts";
 import { OrvInput } from "../uikit/controls/OrvInput.tsx";
 import { SettingButton } from "../uikit/dialogs/settingKit.tsx";

@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { useId, useState } from "react";
-import { useText } from "../store/i18n/useText.ts";
+import { useText } from "../texts/useText.ts";
 import { OrvInput } from "../uikit/controls/OrvInput.tsx";
 import { DialogFrame } from "../uikit/dialogs/DialogFrame.tsx";
 import { DialogButton, DialogCancelButton, DialogFooter, DialogTitle } from "../uikit/dialogs/dialogKit.tsx";

@@ -5,7 +5,7 @@ import { styled } from "@mui/material/styles";
 import { ChevronRight, X } from "lucide-react";
 import { type KeyboardEvent, useRef, useState } from "react";
 import { flushSync } from "react-dom";
-import { useText } from "../store/i18n/useText.ts";
+import { useText } from "../texts/useText.ts";
 import { isComposingKey } from "../uikit/controls/isComposingKey.ts";
 import { useHotkey } from "../uikit/window/useHotkey.ts";
 

@@ -3,7 +3,7 @@ import type { EditorAuth, EditorOptions } from "../../brindle/index.ts";
 import type { DocData } from "../../commons/index.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
-import { getServerUrl } from "../notes/editor/getServerUrl.ts";
+import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
 import { getMarkdownFromHtml } from "../store/notes/liteMarkdown.ts";
 
 /** A public note comes as its content: a document, or the stored page of a lite note. */

@@ -2,7 +2,7 @@ import { action, isObservableObject, makeAutoObservable, makeObservable, observa
 import { Logger, Owner } from "../../base/index.ts";
 import { type KbEntity, type KbServices, OrvSdkError, rendererSdk, type UserServices } from "../../sdk/index.ts";
 import type { BizEntry, KbList } from "./KbList.ts";
-import { logFailure } from "./logFailure.ts";
+import { logFailure } from "../uikit/notices/logFailure.ts";
 import { loadCustomData } from "./notes/customStyle.ts";
 import { OfflineDocs } from "./notes/OfflineDocs.ts";
 import { readKbList } from "./readKbList.ts";

@@ -1,5 +1,5 @@
 import type { BizEntity, KbEntity } from "../../sdk/index.ts";
-import type { Text } from "./i18n/intl.ts";
+import type { Text } from "../texts/intl.ts";
 
 /** A group with this `share` is one that its members pay to read. */
 const PAY_READ_SHARE = 100;

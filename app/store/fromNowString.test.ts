@@ -1,6 +1,6 @@
 import { afterEach, expect, test, vi } from "vitest";
 import { type FromNowOptions, fromNowString } from "./fromNowString.ts";
-import { formatText } from "./i18n/intl.ts";
+import { formatText } from "../texts/intl.ts";
 
 const [SECOND, MINUTE, HOUR, DAY] = [1000, 60_000, 3_600_000, 86_400_000];
 const now = new Date(2024, 6, 30, 15, 5).getTime();

@@ -1,5 +1,5 @@
 import { format, formatDate, isToday, isYesterday } from "./dates.ts";
-import type { Text } from "./i18n/intl.ts";
+import type { Text } from "../texts/intl.ts";
 
 const DAY_MS = 86_400_000;
 /** Another device's clock may be this far ahead before its dates count as the future. */

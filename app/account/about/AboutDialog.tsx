@@ -1,11 +1,11 @@
 import { styled } from "@mui/material/styles";
 import { useEffect, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { useText } from "../../texts/useText.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { Loading } from "../../uikit/controls/Loading.tsx";
 import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";
 import { LinkButton } from "../settings/settingControls.tsx";
-import { openNewVersionUrl, openOpenSourceUrl, openPrivacyUrl, openServiceUrl } from "./openLocalizedUrl.ts";
+import { openNewVersionUrl, openOpenSourceUrl, openPrivacyUrl, openServiceUrl } from "../../store/openLocalizedUrl.ts";
 import { RunLogDialog } from "./RunLogDialog.tsx";
 
 const Frame = styled(DialogFrame)(({ theme }) => ({

@@ -1,9 +1,9 @@
 import { styled } from "@mui/material/styles";
 import { useEffect, useId, useState } from "react";
 import { logDb, type LogRecord } from "../../../base/index.ts";
-import { getOsInfo } from "../../shell/login/deviceInfo.ts";
-import { useText } from "../../store/i18n/useText.ts";
-import { copyText } from "../../tools/clipboard.ts";
+import { getOsInfo } from "../security/deviceInfo.ts";
+import { useText } from "../../texts/useText.ts";
+import { copyText } from "../../viewkit/clipboard.ts";
 import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";
 import { DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
 import { SettingButton, SettingInfo } from "../../uikit/dialogs/settingKit.tsx";

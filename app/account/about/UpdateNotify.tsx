@@ -3,11 +3,11 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { Logger } from "../../../base/index.ts";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
-import { formatText } from "../../store/i18n/intl.ts";
-import { Message } from "../../store/i18n/Message.tsx";
+import { formatText } from "../../texts/intl.ts";
+import { Message } from "../../texts/Message.tsx";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { closeSnackbar, showSnackbar } from "../../uikit/notices/bus.ts";
-import { openNewVersionUrl } from "./openLocalizedUrl.ts";
+import { openNewVersionUrl } from "../../store/openLocalizedUrl.ts";
 import "./updateNotice.css";
 
 const KEY = "updateAvailableSnackbar";

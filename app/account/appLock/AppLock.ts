@@ -1,10 +1,10 @@
 import { makeAutoObservable } from "mobx";
 import { KEY_APP_LOCKED } from "../../../base/index.ts";
 import { rendererSdk } from "../../../sdk/index.ts";
-import { pushRoute } from "../../shell/entry/route.ts";
+import { pushRoute } from "../../store/route.ts";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
 import { KEY_ORV_APP_LOCKER, LocalStore } from "../../store/localStore.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { saveAndCloseWindow } from "../../store/tabs/saveAndCloseWindow.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 

@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import type { UserServices } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import type { AppLockData } from "../../store/settings/displaySettings.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { SettingButton, SettingCheckbox, SettingInfo, SettingText } from "../../uikit/dialogs/settingKit.tsx";

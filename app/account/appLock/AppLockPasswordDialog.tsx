@@ -1,10 +1,10 @@
 import { useState } from "react";
 import type { UserApi } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { DialogSettingInfo } from "../../uikit/dialogs/settingKit.tsx";
-import { describeFailure } from "../failures.ts";
-import { FormDialog, FormField } from "../FormDialog.tsx";
+import { describeFailure } from "../../uikit/notices/failures.ts";
+import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
 
 const MIN_LENGTH = 6;
 

@@ -1,8 +1,8 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useLayoutEffect, useRef } from "react";
-import { saveCaret } from "../../notes/saveCaret.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { saveCaret } from "../../viewkit/saveCaret.ts";
+import { useText } from "../../texts/useText.ts";
 import { appLock } from "./AppLock.ts";
 import { holdBackInput } from "./holdBackInput.ts";
 import { useAppLockIdleTimer } from "./useAppLockIdleTimer.ts";

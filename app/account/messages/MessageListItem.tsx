@@ -3,11 +3,11 @@ import { Bell, Mail, UserCheck, UserPlus } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { MessageType } from "../../../sdk/index.ts";
 import { fromNowString } from "../../store/fromNowString.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import type { ShownMessage } from "../../store/slices/MessagesSlice.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
-import { MemberAvatar } from "../MemberAvatar.tsx";
+import { MemberAvatar } from "../../viewkit/MemberAvatar.tsx";
 import { getMessageLabel, getMessageSender, getMessageTitle } from "./messageTexts.ts";
 
 const Row = styled("div")(({ theme }) => ({

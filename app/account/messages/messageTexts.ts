@@ -1,6 +1,6 @@
 import { MessageType } from "../../../sdk/index.ts";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import type { Text } from "../../store/i18n/intl.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import type { Text } from "../../texts/intl.ts";
 import type { KbList } from "../../store/KbList.ts";
 import type { ShownMessage } from "../../store/slices/MessagesSlice.ts";
 

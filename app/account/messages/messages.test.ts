@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { formatText } from "../../store/i18n/intl.ts";
+import { formatText } from "../../texts/intl.ts";
 import { messageLink } from "./messageLink.ts";
 import { getMessageLabel, getMessageSender, getMessageTitle } from "./messageTexts.ts";
 

@@ -1,9 +1,9 @@
 import { Logger, toErrorMessage } from "../../../base/index.ts";
 import { MessageType, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
-import { formatText } from "../../store/i18n/intl.ts";
-import { curLangToI18n } from "../../store/i18n/language.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { formatText } from "../../texts/intl.ts";
+import { curLangToI18n } from "../../texts/language.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { processMessageNote } from "../../store/notes/processMessageNote.ts";
 import { buildUrlFromEndpointsWithToken } from "../../store/serverPageUrls.ts";
 import type { ShownMessage } from "../../store/slices/MessagesSlice.ts";

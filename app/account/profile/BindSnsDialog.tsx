@@ -2,7 +2,7 @@ import { styled } from "@mui/material/styles";
 import { useEffect, useEffectEvent, useId, useRef, useState } from "react";
 import { z } from "zod";
 import type { UserApi } from "../../../sdk/index.ts";
-import { formatText } from "../../store/i18n/intl.ts";
+import { formatText } from "../../texts/intl.ts";
 import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";
 import { DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
 import { toast } from "../../uikit/notices/toast.ts";

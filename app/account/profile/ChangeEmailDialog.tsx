@@ -1,12 +1,12 @@
 import { useState } from "react";
 import type { UserServices } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { SettingInfo } from "../../uikit/dialogs/settingKit.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
-import { isPlaceholderEmail, validateEmail } from "../contactRules.ts";
-import { Refusal, toastFailure } from "../failures.ts";
-import { FormDialog, FormField } from "../FormDialog.tsx";
+import { isPlaceholderEmail, validateEmail } from "../../uikit/inputs/contactRules.ts";
+import { Refusal, toastFailure } from "../../uikit/notices/failures.ts";
+import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
 import { signOut } from "../signOut.ts";
 
 /** Sets or replaces the address with which the user signs in, and then signs them out. */

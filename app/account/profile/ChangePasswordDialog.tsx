@@ -1,11 +1,11 @@
 import { useState } from "react";
 import type { UserServices } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DialogSettingInfo } from "../../uikit/dialogs/settingKit.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
-import { toastFailure } from "../failures.ts";
-import { FormDialog, FormField } from "../FormDialog.tsx";
+import { toastFailure } from "../../uikit/notices/failures.ts";
+import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
 
 const MIN_LENGTH = 6;
 

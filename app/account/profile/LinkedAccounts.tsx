@@ -1,11 +1,11 @@
 import { useCallback, useEffect, useState } from "react";
 import { z } from "zod";
 import type { UserApi } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { Loading } from "../../uikit/controls/Loading.tsx";
 import { SettingInfo } from "../../uikit/dialogs/settingKit.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
-import { Refusal, toastFailure } from "../failures.ts";
+import { Refusal, toastFailure } from "../../uikit/notices/failures.ts";
 import { LinkButton, SettingGroup, SettingLine } from "../settings/settingControls.tsx";
 import { bindInWindow, BindSnsDialog } from "./BindSnsDialog.tsx";
 import { aliasOf, OUTSIDE_SERVICES, type OutsideService } from "./outsideServices.ts";

@@ -1,12 +1,12 @@
 import { styled } from "@mui/material/styles";
 import { useEffect, useState } from "react";
 import type { UserServices } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toast } from "../../uikit/notices/toast.ts";
-import { NO_AREA_CODE, validateMobile, withAreaCode } from "../contactRules.ts";
-import { Refusal, toastFailure } from "../failures.ts";
-import { FormDialog, FormField } from "../FormDialog.tsx";
+import { NO_AREA_CODE, validateMobile, withAreaCode } from "../../uikit/inputs/contactRules.ts";
+import { Refusal, toastFailure } from "../../uikit/notices/failures.ts";
+import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
 import { LinkButton, SettingLine, SettingSelect } from "../settings/settingControls.tsx";
 
 const CODE_LENGTH = 6;

@@ -1,11 +1,11 @@
 import { useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { describeCertFailure } from "../../tools/encryption/noteProtection.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
-import { FormDialog, FormField } from "../FormDialog.tsx";
-import { findCertPasswordFault } from "./certPasswordRules.ts";
+import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
+import { findCertPasswordFault } from "../../tools/encryption/certPasswordRules.ts";
 
 /** Changes the password and the hint of the personal certificate. The notes stay as they are. */
 export function ModifyCertPasswordDialog({ storedHint, onClose }: { storedHint: string; onClose: () => void }) {

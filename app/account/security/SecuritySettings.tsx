@@ -1,16 +1,16 @@
 import { observer } from "mobx-react-lite";
 import { useCallback, useEffect, useState } from "react";
 import type { AccountEntity, CertEntity, UserServices } from "../../../sdk/index.ts";
-import { getDefaultAsServerUrl } from "../../shell/entry/serverAddresses.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { getDefaultAsServerUrl } from "../../store/serverAddresses.ts";
+import { useText } from "../../texts/useText.ts";
 import { availableCert } from "../../tools/encryption/noteProtection.ts";
 import { Loading } from "../../uikit/controls/Loading.tsx";
 import { SettingButton, SettingInfo, SettingText } from "../../uikit/dialogs/settingKit.tsx";
 import { AppLockGroup } from "../appLock/AppLockGroup.tsx";
-import { describeFailure } from "../failures.ts";
+import { describeFailure } from "../../uikit/notices/failures.ts";
 import { useFreshUser } from "../profile/useFreshUser.ts";
 import { SettingGroup, SettingLine } from "../settings/settingControls.tsx";
-import { CreateCertDialog } from "./CreateCertDialog.tsx";
+import { CreateCertDialog } from "../../tools/encryption/CreateCertDialog.tsx";
 import { ModifyCertPasswordDialog } from "./ModifyCertPasswordDialog.tsx";
 import { SecondFactorGroup } from "./SecondFactorGroup.tsx";
 

@@ -1,7 +1,7 @@
 import { range } from "es-toolkit";
 import { observer } from "mobx-react-lite";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { NoteTitleType } from "../../store/settings/displaySettings.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { SettingCheckbox } from "../../uikit/dialogs/settingKit.tsx";

@@ -3,7 +3,7 @@ import Tab from "@mui/material/Tab";
 import Tabs from "@mui/material/Tabs";
 import { FilePenLine, RefreshCw, ShieldCheck, SlidersHorizontal, UserRound } from "lucide-react";
 import type { ComponentType } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";
 import { SettingTitle } from "../../uikit/dialogs/settingKit.tsx";
 import { AccountSettings } from "../profile/AccountSettings.tsx";

@@ -1,7 +1,7 @@
 import { lazy, Suspense, useEffect, useState } from "react";
 import { Emitter } from "../../../base/index.ts";
 import { addMainProcessEventListener, addShowTemplatesListener } from "../../store/eventBus.ts";
-import { LazyTemplatesDialog } from "../../tools/templates/LazyTemplatesDialog.tsx";
+import { LazyTemplatesDialog } from "../../viewers/templates/LazyTemplatesDialog.tsx";
 import { SettingType } from "./SettingType.ts";
 
 const SettingsDialog = lazy(async () => ({ default: (await import("./SettingsDialog.tsx")).SettingsDialog }));

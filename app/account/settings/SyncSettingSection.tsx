@@ -1,9 +1,9 @@
 import { Info } from "lucide-react";
 import { useEffect, useState } from "react";
-import { KbDownloadDetails } from "../../shell/leftPane/sync/KbDownloadDetails.tsx";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { KbDownloadDetails } from "./KbDownloadDetails.tsx";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 import { SettingButton, SettingInfo } from "../../uikit/dialogs/settingKit.tsx";

@@ -2,8 +2,8 @@ import MenuItem from "@mui/material/MenuItem";
 import { styled } from "@mui/material/styles";
 import { Check } from "lucide-react";
 import { type ReactNode, useId } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { OrvSelect } from "../../uikit/inputs/OrvSelect.tsx";
 

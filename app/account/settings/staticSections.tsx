@@ -1,10 +1,10 @@
 import { CircleCheck } from "lucide-react";
 import { useState } from "react";
-import { getOsInfo } from "../../shell/login/deviceInfo.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { getOsInfo } from "../security/deviceInfo.ts";
+import { useText } from "../../texts/useText.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { SettingButton, SettingCheckbox, SettingInfo, SettingText } from "../../uikit/dialogs/settingKit.tsx";
-import { FormField } from "../FormDialog.tsx";
+import { FormField } from "../../uikit/dialogs/FormDialog.tsx";
 import { SettingGroup, SettingLine } from "./settingControls.tsx";
 
 // Two pages without actions, to which no entry of the dialog leads. What works of them is in the About dialog.

@@ -3,7 +3,7 @@ import Tabs from "@mui/material/Tabs";
 import { xor } from "es-toolkit";
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { useRequest } from "../../uikit/notices/useRequest.ts";

@@ -1,6 +1,6 @@
 import { type BizEntity, BizUserRole, GroupUserRole, type KbEntity } from "../../../sdk/index.ts";
-import { isMessageId } from "../../store/i18n/AppMessages.ts";
-import type { Text } from "../../store/i18n/intl.ts";
+import { isMessageId } from "../../texts/AppMessages.ts";
+import type { Text } from "../../texts/intl.ts";
 
 const { ADMIN, SUPER, EDITOR, AUTHOR, READER, NONE } = GroupUserRole;
 

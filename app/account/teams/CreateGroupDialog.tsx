@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";

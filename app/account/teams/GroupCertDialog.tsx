@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { checkGroupCert, type GroupCertProblem, type GroupCertValues } from "./groupCertRules.ts";

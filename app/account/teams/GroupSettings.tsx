@@ -1,8 +1,8 @@
 import { useState } from "react";
 import { GroupUserRole, KbEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { copyText } from "../../tools/clipboard.ts";
+import { copyText } from "../../viewkit/clipboard.ts";
 import { DialogCancelButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { SettingCheckbox } from "../../uikit/dialogs/settingKit.tsx";
 import { useConfirmedRequest } from "../../uikit/notices/useRequest.ts";

@@ -1,8 +1,8 @@
 import { useEffect, useState } from "react";
 import { type KbApi, OrvSdkError } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { copyText } from "../../tools/clipboard.ts";
+import { copyText } from "../../viewkit/clipboard.ts";
 import { DialogButton, DialogCancelButton, DialogFooter } from "../../uikit/dialogs/dialogKit.tsx";
 import { QrCode } from "../../uikit/feedback/QrCode.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";

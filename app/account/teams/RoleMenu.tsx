@@ -1,7 +1,7 @@
 import Divider from "@mui/material/Divider";
 import Menu from "@mui/material/Menu";
 import MenuItem from "@mui/material/MenuItem";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { Authority, type RoleFamily, roleText } from "./Authority.ts";
 import { Tip } from "./teamControls.tsx";
 

@@ -1,6 +1,6 @@
 import { useState } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { ConfirmInput } from "../../uikit/inputs/ConfirmInput.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";

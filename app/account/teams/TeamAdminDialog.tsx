@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import type { BizEntity, KbEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";
 import { isTeamAdmin } from "./Authority.ts";

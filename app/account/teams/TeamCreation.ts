@@ -1,8 +1,8 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { z } from "zod";
 import { KbEntity, type UserServices } from "../../../sdk/index.ts";
-import { curLang } from "../../store/i18n/language.ts";
-import { validateMobile } from "../contactRules.ts";
+import { curLang } from "../../texts/language.ts";
+import { validateMobile } from "../../uikit/inputs/contactRules.ts";
 import { Authority } from "./Authority.ts";
 import { inviteLink, kbInviteRecord } from "./KbInviteRecord.ts";
 

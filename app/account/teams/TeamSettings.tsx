@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { type BizEntity, BizUserRole, OrvSdkError } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DialogCancelButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { toast } from "../../uikit/notices/toast.ts";

@@ -1,6 +1,6 @@
 import { useRef } from "react";
 import type { BizEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { buildUrlWithToken } from "../../store/serverPageUrls.ts";
 import { WebPageDialog } from "../../uikit/dialogs/WebPageDialog.tsx";
 

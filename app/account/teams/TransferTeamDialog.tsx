@@ -1,10 +1,10 @@
 import { useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { OrvMenuItem } from "../../uikit/controls/OrvMenuItem.tsx";
 import { useRequest } from "../../uikit/notices/useRequest.ts";
-import { MemberAvatar } from "../MemberAvatar.tsx";
+import { MemberAvatar } from "../../viewkit/MemberAvatar.tsx";
 import type { MemberRow } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
 import { TeamDialog, Tip } from "./teamControls.tsx";

@@ -1,5 +1,5 @@
 import type { AppStore } from "../../store/AppStore.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 
 async function readLists(store: AppStore): Promise<void> {
   const user = store.requireUser();

@@ -1,8 +1,8 @@
 import MenuItem from "@mui/material/MenuItem";
 import { styled } from "@mui/material/styles";
 import type { ReactNode } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { buttonColors, DialogButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { SettingDialog } from "../../uikit/dialogs/SettingDialog.tsx";
 import { FieldError } from "../../uikit/inputs/FieldError.tsx";

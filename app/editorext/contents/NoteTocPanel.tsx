@@ -1,9 +1,9 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
-import { useCurrentNote } from "../../notes/NoteContext.ts";
-import { useNoteViewer } from "../../notes/NoteViewerHandle.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { EmptyListImage } from "../../uikit/icons/illustrations.tsx";
 import { addNoteTocPositionListener, toggleModal, toggleNoteTocOpen } from "../toolbarKit/toolbarBuses.ts";

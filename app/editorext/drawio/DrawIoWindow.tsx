@@ -1,7 +1,7 @@
 import Dialog from "@mui/material/Dialog";
 import { styled } from "@mui/material/styles";
-import { DesktopTitleHeader } from "../../shell/layout/DesktopTitleHeader.tsx";
-import { useText } from "../../store/i18n/useText.ts";
+import { DesktopTitleHeader } from "../../viewkit/window/DesktopTitleHeader.tsx";
+import { useText } from "../../texts/useText.ts";
 import { Loading } from "../../uikit/controls/Loading.tsx";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { closeDrawIoDialog, type DrawIoRequest } from "./drawIoRequest.ts";

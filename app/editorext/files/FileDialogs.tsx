@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { closeFilePreview, outsideEdits, shownPreview } from "./fileRequests.ts";
 
 const FilePreviewDialog = lazy(async () => ({ default: (await import("./FilePreviewDialog.tsx")).FilePreviewDialog }));

@@ -6,7 +6,7 @@ import type { FileStat } from "../../../main/bridge/index.ts";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
 import { formatBytes } from "../../store/files/formatBytes.ts";
 import { fromNowString } from "../../store/fromNowString.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";

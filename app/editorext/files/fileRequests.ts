@@ -1,7 +1,7 @@
 // What the window's two file dialogs show. Anybody may ask; `FileDialogs` draws.
 import { observable, runInAction } from "mobx";
 import type { FileStat } from "../../../main/bridge/index.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 
 export interface PreviewRequest {
   resourceUrl: string;

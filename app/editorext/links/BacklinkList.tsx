@@ -1,6 +1,6 @@
 import ButtonBase from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import type { BlockRef } from "../../store/references/BlockRefIndex.ts";
 import { NoteLinksIcon } from "../../uikit/icons/appIcons.tsx";
 

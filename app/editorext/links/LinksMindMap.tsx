@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { type PointerEvent, useRef, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import type { MindMapChild, MindMapNode } from "../../store/references/getMindMapDataOfNote.ts";
 
 const ROW_PX = 26;

@@ -3,8 +3,8 @@ import { Logger } from "../../../base/index.ts";
 import type { CommandItem, Editor } from "../../../brindle/index.ts";
 import { docData2Text, type DocBlock, type DocData, parseForeignDoc } from "../../../commons/index.ts";
 import type { DocApi, DocEntity } from "../../../sdk/index.ts";
-import { formatText } from "../../store/i18n/intl.ts";
-import { readDocFromClipboard } from "../../tools/clipboard.ts";
+import { formatText } from "../../texts/intl.ts";
+import { readDocFromClipboard } from "../../viewkit/clipboard.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 
 /** The editor's insertion index for "at the caret". */

@@ -1,7 +1,7 @@
 import { delay } from "../../../base/index.ts";
 import type { Editor } from "../../../brindle/index.ts";
 import { Code, type DocEntity, GuidTools, type KbServices, OrvSdkError, ServerCode } from "../../../sdk/index.ts";
-import { canEditOwnNote, getNoteKbServices } from "../../notes/noteKb.ts";
+import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { setNoteInitPosition } from "../../store/notes/openFlags.ts";
 import { gotoNoteBlock } from "../../store/tabs/noteCommands.ts";

@@ -1,9 +1,9 @@
 import { styled } from "@mui/material/styles";
 import { Baseline } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { useCurrentNote } from "../../notes/NoteContext.ts";
-import { useNoteViewer } from "../../notes/NoteViewerHandle.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
+import { useText } from "../../texts/useText.ts";
 import type { NoteCommandStatus } from "../../store/slices/NoteViewsSlice.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { PanelButton } from "../toolbarKit/PanelButton.tsx";

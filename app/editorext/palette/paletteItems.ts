@@ -26,8 +26,8 @@ import {
   Underline,
   Workflow,
 } from "lucide-react";
-import type { StyleCommandName } from "../../notes/editor/executeStyleCommand.ts";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import type { StyleCommandName } from "../../viewkit/executeStyleCommand.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
 import { isCoEditNote, isLiteNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import type { NoteCommandStatus } from "../../store/slices/NoteViewsSlice.ts";
 import type { Tip } from "../toolbarKit/ToolbarTooltip.tsx";

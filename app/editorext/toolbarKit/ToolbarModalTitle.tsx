@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { Pin } from "lucide-react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { PanelButton } from "./PanelButton.tsx";
 
 const Row = styled("div")({

@@ -1,7 +1,7 @@
 import type { TooltipProps } from "@mui/material/Tooltip";
 import type { ReactNode } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 
 export interface Tip {

@@ -2,8 +2,8 @@ import ButtonBase from "@mui/material/ButtonBase";
 import IconButton, { type IconButtonProps } from "@mui/material/IconButton";
 import Menu, { type MenuProps } from "@mui/material/Menu";
 import { styled } from "@mui/material/styles";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 
 export const PanelTitle = styled("h2")({
   display: "flex",

@@ -1,7 +1,7 @@
 // How the panels, the toolbar and the view of a note talk. Every listener hears every note and picks its own.
 import { type Disposer, Emitter } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import type { SharePageContent } from "../../tools/sharing/SharePageContent.ts";
+import type { SharePageContent } from "./SharePageContent.ts";
 
 export type ModalType = "toc" | "style";
 

@@ -1,8 +1,8 @@
 import { styled } from "@mui/material/styles";
 import { debounce } from "es-toolkit";
 import { type Ref, useEffect, useImperativeHandle, useMemo, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { useText } from "../../texts/useText.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { PopoverInfo } from "../../uikit/feedback/PopoverInfo.tsx";
 import { RollingNumber } from "../../uikit/feedback/RollingNumber.tsx";
 import { countWord } from "./countWord.ts";

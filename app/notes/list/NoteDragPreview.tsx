@@ -1,8 +1,8 @@
 import { styled } from "@mui/material/styles";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
-import { getNoteIcon } from "../../uikit/icons/getNoteIcon.tsx";
+import { getNoteIcon } from "../../viewkit/getNoteIcon.tsx";
 
 const MAX_LINES = 6;
 

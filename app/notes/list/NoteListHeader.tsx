@@ -3,7 +3,7 @@ import { styled } from "@mui/material/styles";
 import { ListFilter } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { countTextId } from "./listRules.ts";

@@ -1,18 +1,18 @@
 import { ArchiveRestore, CloudUpload, Star } from "lucide-react";
 import { memo, type MouseEvent, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { createNoteDragItemId } from "../../shell/dnd/dragData.ts";
-import { DragItem } from "../../shell/dnd/DragItem.tsx";
-import { useText } from "../../store/i18n/useText.ts";
+import { createNoteDragItemId } from "../../viewkit/dragData.ts";
+import { DragItem } from "../../uikit/dnd/DragItem.tsx";
+import { useText } from "../../texts/useText.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { marksOf } from "../../store/notes/noteMarks.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { HighlightText } from "../../uikit/feedback/HighlightText.tsx";
 import { TopNoteIcon } from "../../uikit/icons/appIcons.tsx";
-import { getNoteIcon } from "../../uikit/icons/getNoteIcon.tsx";
+import { getNoteIcon } from "../../viewkit/getNoteIcon.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
-import { addFavorite, recoverNotes, removeFavorite } from "./listCommands.ts";
+import { addFavorite, recoverNotes, removeFavorite } from "../../viewkit/listCommands.ts";
 import { NoteDragPreview } from "./NoteDragPreview.tsx";
 import { NoteMarkDots } from "./NoteMarkDots.tsx";
 

@@ -2,14 +2,14 @@ import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useState } from "react";
 import { Logger } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { CertPasswordPrompt } from "../../tools/encryption/CertPasswordPrompt.tsx";
 import { useNoteExports } from "../../tools/exports/useNoteExports.tsx";
 import { MoveNotePopover } from "../../tools/places/MoveNotePopover.tsx";
 import { ContextMenu, type ContextMenuPosition } from "../../uikit/controls/ContextMenu.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
-import { getNoteKbServices } from "../noteKb.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { duplicateNote, needsPasswordToDuplicate } from "./duplicateNote.ts";
 import { NoteMenuEntries, TrashMenuEntries } from "./NoteMenuEntries.tsx";
 

@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { EmptyListImage } from "../../uikit/icons/illustrations.tsx";
 import { placeholderTextId } from "./listRules.ts";

@@ -1,5 +1,5 @@
 import { styled } from "@mui/material/styles";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { isNoteMark, noteMarkColors } from "../../store/notes/noteMarkColors.ts";
 
 const Dots = styled("span")(({ theme }) => ({

@@ -1,7 +1,7 @@
 import MenuItem from "@mui/material/MenuItem";
 import { styled } from "@mui/material/styles";
 import { Check, Minus, Plus } from "lucide-react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { isNoteMark, noteMarkColors } from "../../store/notes/noteMarkColors.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 

@@ -2,13 +2,13 @@ import Divider from "@mui/material/Divider";
 import MenuItem from "@mui/material/MenuItem";
 import { observer } from "mobx-react-lite";
 import type { DocEntity } from "../../../sdk/index.ts";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { commonMarks } from "../../store/notes/noteMarks.ts";
 import { canMoveNotes } from "../../store/notes/noteRights.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { copyInnerLinkToClipboard } from "../../tools/clipboard.ts";
+import { copyInnerLinkToClipboard } from "../../viewkit/clipboard.ts";
 import { ExportSubMenu } from "../../tools/exports/ExportSubMenu.tsx";
 import type { NoteExports } from "../../tools/exports/useNoteExports.tsx";
 import { useConfirmDialog } from "../../uikit/dialogs/useConfirmDialog.ts";
@@ -24,7 +24,7 @@ import {
   removeFavorite,
   setMark,
   switchTop,
-} from "./listCommands.ts";
+} from "../../viewkit/listCommands.ts";
 import { NoteMarkPicker } from "./NoteMarkPicker.tsx";
 
 interface EntriesProps {

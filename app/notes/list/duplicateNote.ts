@@ -1,5 +1,5 @@
 import type { DocEntity, KbServices } from "../../../sdk/index.ts";
-import { formatText } from "../../store/i18n/intl.ts";
+import { formatText } from "../../texts/intl.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 
 export function needsPasswordToDuplicate({ kb }: KbServices, note: DocEntity): boolean {

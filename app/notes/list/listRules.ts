@@ -1,6 +1,6 @@
 import type { DocEntity } from "../../../sdk/index.ts";
 import type { CategoryItem } from "../../store/categoryItem.ts";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
 import type { NotesOptions } from "../../store/noteList/noteArrays.ts";
 import { SortType } from "../../store/noteList/sortNotes.ts";
 

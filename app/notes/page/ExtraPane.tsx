@@ -2,10 +2,10 @@ import { useEffect, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { NoteTocPanel } from "../../editorext/contents/NoteTocPanel.tsx";
 import { StylePalette } from "../../editorext/palette/StylePalette.tsx";
-import { logFailure } from "../../store/logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { getNoteKbServices } from "../noteKb.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { NoteGate } from "./NoteGate.tsx";
 import { NoteView } from "./NoteView.tsx";
 

@@ -1,7 +1,7 @@
 import { useTheme } from "@mui/material/styles";
 import { clamp } from "es-toolkit";
 import { type ReactNode, useCallback, useRef, useState } from "react";
-import { SplitPane } from "../../shell/layout/SplitPane.tsx";
+import { SplitPane } from "../../uikit/controls/SplitPane.tsx";
 import { LocalStore } from "../../store/localStore.ts";
 import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useResizeObserver } from "../../uikit/controls/useResizeObserver.ts";

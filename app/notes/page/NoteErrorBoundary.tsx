@@ -1,6 +1,6 @@
 import { Component, type ReactNode } from "react";
 import { Logger, toErrorMessage } from "../../../base/index.ts";
-import { LoadErrorPanel } from "../views/LoadErrorPanel.tsx";
+import { LoadErrorPanel } from "../../viewers/LoadErrorPanel.tsx";
 
 /** A view that throws takes down its own page, not the window with all other tabs. */
 export class NoteErrorBoundary extends Component<{ children: ReactNode }, { error?: Error }> {

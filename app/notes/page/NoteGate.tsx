@@ -3,10 +3,10 @@ import { type ReactNode, useEffect, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { holdUnlocked } from "../body/unlockedNotes.ts";
-import { NoteContext } from "../NoteContext.ts";
-import { NotePasswordView } from "../views/NotePasswordView.tsx";
-import { RecycledNoteView } from "../views/RecycledNoteView.tsx";
+import { holdUnlocked } from "../../viewers/body/unlockedNotes.ts";
+import { NoteContext } from "../../viewkit/NoteContext.ts";
+import { NotePasswordView } from "../../viewers/NotePasswordView.tsx";
+import { RecycledNoteView } from "../../viewers/RecycledNoteView.tsx";
 import { NoteErrorBoundary } from "./NoteErrorBoundary.tsx";
 
 /** Provides the note, and shows its children unless the note is locked or only the server can show it. */

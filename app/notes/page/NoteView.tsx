@@ -1,13 +1,13 @@
 import { lazy, Suspense } from "react";
 import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
-import { CollabNoteEditor } from "../editor/CollabNoteEditor.tsx";
-import type { NoteViewProps } from "../NoteViewProps.ts";
+import { CollabNoteEditor } from "../../viewers/editor/CollabNoteEditor.tsx";
+import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
 
 const LiteMarkdownEditor = lazy(async () => ({
-  default: (await import("../lite/LiteMarkdownEditor.tsx")).LiteMarkdownEditor,
+  default: (await import("../../viewers/lite/LiteMarkdownEditor.tsx")).LiteMarkdownEditor,
 }));
 const NormalNoteEditor = lazy(async () => ({
-  default: (await import("../legacy/NormalNoteEditor.tsx")).NormalNoteEditor,
+  default: (await import("../../viewers/legacy/NormalNoteEditor.tsx")).NormalNoteEditor,
 }));
 
 /** The view that fits the note's kind. */

@@ -2,13 +2,13 @@ import type { SnackbarKey } from "notistack";
 import { Logger } from "../../../base/index.ts";
 import type { Editor, LocalDataUpdate } from "../../../brindle/index.ts";
 import { showTemplatesSettings } from "../../store/eventBus.ts";
-import { formatText } from "../../store/i18n/intl.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { formatText } from "../../texts/intl.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { Tips } from "../../uikit/feedback/Tips.tsx";
 import { closeSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
-import { CollabView } from "../editor/CollabView.ts";
+import { CollabView } from "../../viewers/editor/CollabView.ts";
 
 const SYNC_PATIENCE_MS = 3000;
 

@@ -1,8 +1,8 @@
 import { Paperclip } from "lucide-react";
 import { useEffect, useState } from "react";
-import { logFailure } from "../../store/logFailure.ts";
-import { useCurrentNote } from "../NoteContext.ts";
-import { useNoteKbServices } from "../useNoteKbServices.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 
 /** Opens the attachments of the page's note, and shows how many there are. */

@@ -3,9 +3,9 @@ import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { useCurrentNote } from "../NoteContext.ts";
-import { useNoteViewer } from "../NoteViewerHandle.ts";
-import { useNoteKbServices } from "../useNoteKbServices.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
+import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 
 interface CommentButtonProps {

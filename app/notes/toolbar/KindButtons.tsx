@@ -3,8 +3,8 @@ import { observer } from "mobx-react-lite";
 import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { NoteLinksIcon } from "../../uikit/icons/appIcons.tsx";
-import { useCurrentNote } from "../NoteContext.ts";
-import { useNoteViewer } from "../NoteViewerHandle.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 
 /** The tool that only one kind of note has: the links of a collaborative note, the mind map of an outline. */

@@ -5,13 +5,13 @@ import { Focus, Keyboard } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { type Ref, useState } from "react";
 import { WordCounter, type WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
-import { curLangToI18n } from "../../store/i18n/language.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { curLangToI18n } from "../../texts/language.ts";
+import { useText } from "../../texts/useText.ts";
 import { buildUrlWithoutToken } from "../../store/serverPageUrls.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { StyledSwitch } from "../../uikit/inputs/StyledSwitch.tsx";
-import { useCurrentNote } from "../NoteContext.ts";
-import { useNoteViewer } from "../NoteViewerHandle.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 
 const Line = styled(FormControlLabel)({

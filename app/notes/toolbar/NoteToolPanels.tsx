@@ -1,8 +1,8 @@
 import { lazy, Suspense } from "react";
 import type { PanelProps } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
-import type { SharePageContent } from "../../tools/sharing/SharePageContent.ts";
+import type { SharePageContent } from "../../editorext/toolbarKit/SharePageContent.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
-import { useCurrentNote } from "../NoteContext.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 
 const ShareModal = lazy(async () => ({ default: (await import("../../tools/sharing/ShareModal.tsx")).ShareModal }));
 const NoteInfoModal = lazy(async () => ({

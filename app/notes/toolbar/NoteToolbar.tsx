@@ -4,7 +4,7 @@ import { useState } from "react";
 import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { useCurrentNote } from "../NoteContext.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { AttachmentCountButton } from "./AttachmentCountButton.tsx";
 import { CommentButton } from "./CommentButton.tsx";
 import { KindButtons } from "./KindButtons.tsx";

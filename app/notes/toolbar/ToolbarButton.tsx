@@ -2,7 +2,7 @@ import type { ButtonBaseProps } from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
 import { PanelButton } from "../../editorext/toolbarKit/PanelButton.tsx";
 import { ToolbarTooltip, useTipText } from "../../editorext/toolbarKit/ToolbarTooltip.tsx";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
 import { ToolbarBadge } from "./ToolbarBadge.tsx";
 
 const Face = styled(PanelButton)(({ theme }) => ({

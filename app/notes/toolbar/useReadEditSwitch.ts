@@ -1,8 +1,8 @@
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useHotkey } from "../../uikit/window/useHotkey.ts";
-import { useCurrentNote } from "../NoteContext.ts";
-import { canEditOwnNote } from "../noteKb.ts";
-import { useNoteViewer } from "../NoteViewerHandle.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { canEditOwnNote } from "../../viewkit/noteKb.ts";
+import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
 
 /** The switch between reading and editing the page's note, with its hotkey. For an `observer`. */
 export function useReadEditSwitch() {

@@ -8,8 +8,8 @@ import {
   type ModalType,
 } from "../../editorext/toolbarKit/toolbarBuses.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import type { SharePageContent } from "../../tools/sharing/SharePageContent.ts";
-import { useCurrentNote } from "../NoteContext.ts";
+import type { SharePageContent } from "../../editorext/toolbarKit/SharePageContent.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { NoteToolPanels } from "./NoteToolPanels.tsx";
 
 export type PanelType = ModalType | "share" | "info" | "attachments" | "comments";

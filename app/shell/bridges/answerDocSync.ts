@@ -1,9 +1,9 @@
 import { reaction, when } from "mobx";
 import { Logger } from "../../../base/index.ts";
 import { isMessageOfType } from "../../../sdk/index.ts";
-import { uploadEditsOfClosedNotes, uploadOfflineEdits } from "../../notes/editor/uploadOfflineEdits.ts";
+import { uploadEditsOfClosedNotes, uploadOfflineEdits } from "../../viewers/editor/uploadOfflineEdits.ts";
 import type { AppStore } from "../../store/AppStore.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 

@@ -1,6 +1,6 @@
 import type { Disposer } from "../../../base/index.ts";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
-import { downloadObjectToArrayBuffer } from "../../store/files/download.ts";
+import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 
 async function answer(address: string, replyChannel: string): Promise<void> {
   const { windowManager } = window.orvApp;

@@ -1,7 +1,7 @@
 import { FILE_REFUSED, type FileRefusal, isMessageOfType } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
-import { formatText } from "../../store/i18n/intl.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { formatText } from "../../texts/intl.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 
 async function report(store: AppStore, { kbGuid, docGuid, isTooLarge }: FileRefusal): Promise<void> {
   const { Tips } = await import("../../uikit/feedback/Tips.tsx");

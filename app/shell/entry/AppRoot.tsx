@@ -5,11 +5,11 @@ import { UpdateNotify } from "../../account/about/UpdateNotify.tsx";
 import { AppLockScreen } from "../../account/appLock/AppLockScreen.tsx";
 import { DrawIoDialog } from "../../editorext/drawio/DrawIoDialog.tsx";
 import { FileDialogs } from "../../editorext/files/FileDialogs.tsx";
-import { MessageProvider } from "../../store/i18n/MessageProvider.tsx";
+import { MessageProvider } from "../../texts/MessageProvider.tsx";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { DialogProvider } from "../../uikit/dialogs/DialogProvider.tsx";
 import { SnackbarHost } from "../../uikit/notices/SnackbarHost.tsx";
-import { AppThemeProvider } from "../../uikit/theme/AppThemeProvider.tsx";
+import { AppThemeProvider } from "./AppThemeProvider.tsx";
 import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { MainLayout } from "../layout/MainLayout.tsx";
 import { LoginPage } from "../login/LoginPage.tsx";
@@ -17,7 +17,7 @@ import { SecureLoginPage } from "../login/SecureLoginPage.tsx";
 import { closeActiveTab } from "../noteArea/closeActiveTab.ts";
 import { NoteWindowPage } from "../noteArea/NoteWindowPage.tsx";
 import { CommandPalette } from "../palette/CommandPalette.tsx";
-import { currentRoute, type Route } from "./route.ts";
+import { currentRoute, type Route } from "../../store/route.ts";
 import { StartPage } from "./StartPage.tsx";
 
 const ViewNoteWindow = lazy(async () => ({

@@ -1,11 +1,11 @@
 import LinearProgress from "@mui/material/LinearProgress";
 import { styled } from "@mui/material/styles";
 import { useEffect, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { DelayedRender } from "../../uikit/feedback/DelayedRender.tsx";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
 import { findStartRoute } from "./findStartRoute.ts";
-import { pushRoute } from "./route.ts";
+import { pushRoute } from "../../store/route.ts";
 
 const Page = styled("div")({ display: "flex", flexDirection: "column", height: "100%" });
 const Progress = styled(LinearProgress)({ width: "100%", maxWidth: 200, margin: "auto", borderRadius: 2 });

@@ -1,11 +1,11 @@
 import { logDb, Logger } from "../../../base/index.ts";
 import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
-import { curLangToI18n } from "../../store/i18n/language.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { curLangToI18n } from "../../texts/language.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { getUrlWithoutParams } from "./getUrlWithoutParams.ts";
-import type { Route } from "./route.ts";
-import { getDefaultAsServerUrl } from "./serverAddresses.ts";
+import type { Route } from "../../store/route.ts";
+import { getDefaultAsServerUrl } from "../../store/serverAddresses.ts";
 
 const LOG_KEPT_DAYS = 30;
 

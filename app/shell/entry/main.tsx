@@ -1,8 +1,8 @@
 import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
 import { appLock } from "../../account/appLock/AppLock.ts";
 import { registerEncryptText } from "../../editorext/encryptText/EncryptTextEmbed.ts";
-import { startBodyCleanUp } from "../../notes/body/startBodyCleanUp.ts";
-import { startNoteUpdates } from "../../notes/editor/noteUpdates.ts";
+import { startBodyCleanUp } from "../../viewers/body/startBodyCleanUp.ts";
+import { startNoteUpdates } from "../../viewers/editor/noteUpdates.ts";
 import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
 import { followReferences } from "../../store/references/followReferences.ts";
 import { getAppStore } from "../../store/useAppStore.ts";

@@ -4,14 +4,14 @@ import { observer } from "mobx-react-lite";
 import { Fragment, type ReactNode, useEffect, useMemo } from "react";
 import { addLogoutListener } from "../../store/eventBus.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { DndProvider } from "../dnd/DndProvider.tsx";
-import { TreeDndRules } from "../dnd/TreeDndRules.ts";
-import { pushRoute } from "../entry/route.ts";
+import { DndProvider } from "../../uikit/dnd/DndProvider.tsx";
+import { TreeDndRules } from "../leftPane/tree/TreeDndRules.ts";
+import { pushRoute } from "../../store/route.ts";
 import { LeftPane } from "../leftPane/LeftPane.tsx";
 import { MiddlePane } from "../middlePane/MiddlePane.tsx";
 import { NarrowScreenScroller, RESIZER_PX } from "./NarrowScreenScroller.tsx";
 import { RightPane } from "./RightPane.tsx";
-import { SplitPane } from "./SplitPane.tsx";
+import { SplitPane } from "../../uikit/controls/SplitPane.tsx";
 import { TemplateEditingCover } from "./TemplateEditingCover.tsx";
 import { useLayoutCommands } from "./useLayoutCommands.ts";
 

@@ -1,5 +1,5 @@
 import { styled } from "@mui/material/styles";
-import { WindowSystemButtons } from "../../uikit/window/WindowSystemButtons.tsx";
+import { WindowSystemButtons } from "../../viewkit/window/WindowSystemButtons.tsx";
 import { NoteArea } from "../noteArea/NoteArea.tsx";
 
 const Pane = styled("main")(({ theme }) => ({

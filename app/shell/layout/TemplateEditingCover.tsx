@@ -2,7 +2,7 @@ import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { lazy, type ReactNode, Suspense } from "react";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { DesktopTitleHeader } from "./DesktopTitleHeader.tsx";
+import { DesktopTitleHeader } from "../../viewkit/window/DesktopTitleHeader.tsx";
 
 const TemplateNoteEditor = lazy(async () => ({
   default: (await import("../../notes/template/TemplateNoteEditor.tsx")).TemplateNoteEditor,

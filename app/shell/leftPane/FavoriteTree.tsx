@@ -4,14 +4,14 @@ import { useMemo, useState } from "react";
 import { type FavoriteEntity, FolderEntity, TagEntity } from "../../../sdk/index.ts";
 import { categoryIdOf, ROOT_FAVORITE_ITEM_ID } from "../../store/categoryItem.ts";
 import { getFolderDisplayName } from "../../store/folders/folderNames.ts";
-import { useText } from "../../store/i18n/useText.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { useText } from "../../texts/useText.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { ContextMenu } from "../../uikit/controls/ContextMenu.tsx";
 import { chooseCategory } from "./chooseCategory.ts";
 import { folderIcon, rootIcon, tagIcon } from "./tree/treeIcons.tsx";
-import type { TreeItem } from "./tree/treeRows.ts";
-import { type TreeContextMenuState, TreeView } from "./tree/TreeView.tsx";
+import type { TreeItem } from "../../uikit/tree/treeRows.ts";
+import { type TreeContextMenuState, TreeView } from "../../uikit/tree/TreeView.tsx";
 
 /** The favorite folders and tags, under the item that lists the favorite notes. */
 export const FavoriteTree = observer(function FavoriteTree() {

@@ -4,7 +4,7 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { FavoriteTree } from "./FavoriteTree.tsx";
 import { FolderTree } from "./folders/FolderTree.tsx";
 import { KbSwitcher } from "./kbs/KbSwitcher.tsx";
-import { LeftPaneHeader } from "./LeftPaneHeader.tsx";
+import { LeftPaneHeader } from "../../viewkit/window/LeftPaneHeader.tsx";
 import { MessagesItem } from "./MessagesItem.tsx";
 import { OfflineDownloadProgress } from "./sync/OfflineDownloadProgress.tsx";
 import { TagTree } from "./tags/TagTree.tsx";

@@ -1,11 +1,11 @@
 import Badge from "@mui/material/Badge";
 import { observer } from "mobx-react-lite";
 import { categoryIdOf, MESSAGES_ITEM_ID } from "../../store/categoryItem.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { chooseCategory } from "./chooseCategory.ts";
 import { rootIcon } from "./tree/treeIcons.tsx";
-import { TreeView } from "./tree/TreeView.tsx";
+import { TreeView } from "../../uikit/tree/TreeView.tsx";
 
 /** The entry of the user's messages. On the desktop it appears once the user has turned to them. */
 export const MessagesItem = observer(function MessagesItem() {

@@ -1,9 +1,9 @@
 import { observer } from "mobx-react-lite";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { chooseCategory } from "./chooseCategory.ts";
 import { rootIcon } from "./tree/treeIcons.tsx";
-import { TreeView } from "./tree/TreeView.tsx";
+import { TreeView } from "../../uikit/tree/TreeView.tsx";
 
 const ID = "Trash";
 

@@ -5,7 +5,7 @@ import { observer } from "mobx-react-lite";
 import { useEffect } from "react";
 import type { AppStore } from "../../store/AppStore.ts";
 import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { LoadingSpinner } from "../../uikit/feedback/LoadingSpinner.tsx";
 import { PopoverInfo } from "../../uikit/feedback/PopoverInfo.tsx";

@@ -12,7 +12,7 @@ import { SettingsHost, showSettings } from "../../account/settings/SettingsHost.
 import { signOut } from "../../account/signOut.ts";
 import { MESSAGES_ITEM_ID } from "../../store/categoryItem.ts";
 import { AppEventBus } from "../../store/eventBus.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { DialogButton } from "../../uikit/dialogs/dialogKit.tsx";

@@ -1,9 +1,9 @@
 import { styled } from "@mui/material/styles";
 import { useState } from "react";
 import { ProxySettingsDialog } from "../../account/ProxySettingsDialog.tsx";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
-import { getWebSiteUrl } from "../entry/serverAddresses.ts";
+import { getWebSiteUrl } from "../../store/serverAddresses.ts";
 
 const Footer = styled("div")(({ theme }) => ({
   marginTop: "auto",

@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { useState } from "react";
-import { DesktopTitleHeader } from "../layout/DesktopTitleHeader.tsx";
+import { DesktopTitleHeader } from "../../viewkit/window/DesktopTitleHeader.tsx";
 import { LoginBackdrop } from "./LoginBackdrop.tsx";
 import type { LoginType } from "./loginFields.ts";
 import { LoginForm } from "./LoginForm.tsx";

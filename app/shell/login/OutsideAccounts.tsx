@@ -3,11 +3,11 @@ import { styled } from "@mui/material/styles";
 import { Bird, MessagesSquare, Radio } from "lucide-react";
 import { useEffect, useState } from "react";
 import { Logger, toErrorMessage } from "../../../base/index.ts";
-import { curLang } from "../../store/i18n/language.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { curLang } from "../../texts/language.ts";
+import { useText } from "../../texts/useText.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
-import { getWebSiteUrl } from "../entry/serverAddresses.ts";
+import { getWebSiteUrl } from "../../store/serverAddresses.ts";
 import { logInOutsideAccount, type OutsideAccount } from "./signIn.ts";
 import { SocialLoginDialog } from "./SocialLoginDialog.tsx";
 

@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import type { AccountEntity } from "../../../sdk/index.ts";
 import { OrvMenuItem } from "../../uikit/controls/OrvMenuItem.tsx";
-import { getDefaultAsServerUrl } from "../entry/serverAddresses.ts";
+import { getDefaultAsServerUrl } from "../../store/serverAddresses.ts";
 
 const Server = styled("div")(({ theme }) => ({ color: theme.color.infoText, fontSize: 12 }));
 

@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import type { AccountEntity } from "../../../sdk/index.ts";
-import { getDefaultAsServerUrl } from "../entry/serverAddresses.ts";
+import { getDefaultAsServerUrl } from "../../store/serverAddresses.ts";
 import { hostClient } from "./checkClient.ts";
 import { VerifyView } from "./VerifyView.tsx";
 

@@ -2,7 +2,7 @@ import Dialog, { type DialogProps } from "@mui/material/Dialog";
 import { styled } from "@mui/material/styles";
 import { useEffect, useEffectEvent, useRef } from "react";
 import { z } from "zod";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import type { OutsideAccount } from "./signIn.ts";
 
 const answerSchema = z.object({ userId: z.string().min(1), accessToken: z.string().min(1) });

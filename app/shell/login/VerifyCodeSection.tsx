@@ -1,7 +1,7 @@
 import { keyframes, styled } from "@mui/material/styles";
 import { useRef, useState } from "react";
 import { Logger } from "../../../base/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";

@@ -1,5 +1,5 @@
 import type { AccountEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
 import { DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";
 import { completeSignIn } from "./signIn.ts";

@@ -2,12 +2,12 @@ import { styled } from "@mui/material/styles";
 import { useState } from "react";
 import { toErrorMessage } from "../../../base/index.ts";
 import { type AccountEntity, OrvSdkError, rendererSdk } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { DialogCloseButton } from "../../uikit/dialogs/DialogFrame.tsx";
 import { DialogDetail, DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
-import { getDeviceName, getDeviceType } from "./deviceInfo.ts";
+import { getDeviceName, getDeviceType } from "../../account/security/deviceInfo.ts";
 import { LoginButton, TabButton, TabRow } from "./loginControls.ts";
 import { CODE_LENGTH, VerifyCodeSection, type VerifyMethod } from "./VerifyCodeSection.tsx";
 

@@ -1,4 +1,4 @@
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
 
 const MIN_PASSWORD_LENGTH = 6;
 

@@ -1,10 +1,10 @@
 import { base64ToBytes } from "../../../base/index.ts";
 import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
-import { curLangToI18n } from "../../store/i18n/language.ts";
+import { curLangToI18n } from "../../texts/language.ts";
 import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
-import { pushRoute } from "../entry/route.ts";
-import { getDefaultAsServerUrl } from "../entry/serverAddresses.ts";
+import { pushRoute } from "../../store/route.ts";
+import { getDefaultAsServerUrl } from "../../store/serverAddresses.ts";
 
 /** What the sign-in page of an outside account answers. The token is the password, in Base64. */
 export interface OutsideAccount {

@@ -1,8 +1,8 @@
 import { useEffect, useRef, useState } from "react";
 import { Logger, toErrorMessage } from "../../../base/index.ts";
 import { OrvSdkError, type UnverifiedDevice } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
-import { getDefaultAsServerUrl } from "../entry/serverAddresses.ts";
+import { useText } from "../../texts/useText.ts";
+import { getDefaultAsServerUrl } from "../../store/serverAddresses.ts";
 import {
   checkLoginFields,
   type FieldProblem,

@@ -1,6 +1,6 @@
 import type { KbEntity } from "../../../sdk/index.ts";
-import { curLangToI18n } from "../../store/i18n/language.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { curLangToI18n } from "../../texts/language.ts";
+import { useText } from "../../texts/useText.ts";
 import { buildUrlWithoutToken } from "../../store/serverPageUrls.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { WebPageDialog } from "../../uikit/dialogs/WebPageDialog.tsx";

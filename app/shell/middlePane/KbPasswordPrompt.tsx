@@ -1,7 +1,7 @@
 import { observer } from "mobx-react-lite";
 import type { KbEntity } from "../../../sdk/index.ts";
-import { getNoteKbServices } from "../../notes/noteKb.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { InputDialog } from "../../uikit/inputs/InputDialog.tsx";
 

@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
 import { NewNoteButton } from "./NewNoteButton.tsx";

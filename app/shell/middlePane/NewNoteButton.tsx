@@ -5,7 +5,7 @@ import { styled } from "@mui/material/styles";
 import { ChevronDown, Plus } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { type MouseEvent, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";

@@ -3,7 +3,7 @@ import { type Disposer, Logger, toErrorMessage } from "../../../base/index.ts";
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { isSameCategory } from "../../store/categoryItem.ts";
-import { formatText } from "../../store/i18n/intl.ts";
+import { formatText } from "../../texts/intl.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 
 function describeFailure(err: unknown): string {

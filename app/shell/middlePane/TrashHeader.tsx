@@ -4,7 +4,7 @@ import { styled } from "@mui/material/styles";
 import { Paperclip } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 import { useConfirmDialog } from "../../uikit/dialogs/useConfirmDialog.ts";

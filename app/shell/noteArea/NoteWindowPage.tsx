@@ -1,12 +1,12 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
-import { getNoteKbServices } from "../../notes/noteKb.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { NotePage } from "../../notes/page/NotePage.tsx";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
-import { DesktopTitleHeader } from "../layout/DesktopTitleHeader.tsx";
+import { DesktopTitleHeader } from "../../viewkit/window/DesktopTitleHeader.tsx";
 import { TemplateEditingCover } from "../layout/TemplateEditingCover.tsx";
 import { useWindowTitle } from "./useWindowTitle.ts";
 

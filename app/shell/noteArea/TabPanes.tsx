@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { lazy, memo, Suspense } from "react";
 import { NotePage } from "../../notes/page/NotePage.tsx";
-import { OrvIFrame } from "../../notes/views/OrvIFrame.tsx";
+import { OrvIFrame } from "../../uikit/controls/OrvIFrame.tsx";
 import { type OpenedTab, tabKey, type TabList, tabName } from "../../store/tabs/tabList.ts";
 
 const KeywordLinksPanel = lazy(async () => ({

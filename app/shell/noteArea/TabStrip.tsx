@@ -3,7 +3,7 @@ import { styled } from "@mui/material/styles";
 import { isEqual } from "es-toolkit";
 import { ChevronLeft, ChevronRight } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useResizeObserver } from "../../uikit/controls/useResizeObserver.ts";
 
 const SCROLL_STEP = 150;

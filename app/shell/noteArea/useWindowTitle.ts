@@ -1,7 +1,7 @@
 import { autorun } from "mobx";
 import { useEffect } from "react";
 import { appLock } from "../../account/appLock/AppLock.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 
 /** Names the window after what it shows, while the component is there and the application is not locked. */
 export function useWindowTitle(subject: string | undefined): void {

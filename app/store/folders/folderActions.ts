@@ -1,7 +1,7 @@
 import type { FolderEntity, FolderUpdate } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { ROOT_FOLDER } from "../categoryItem.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { childFolders, locationChain, positionsAfterStep, relocate, type Relocation } from "./folderTree.ts";
 
 /** A favorite names its folder by location, and would be dropped once that is gone. */

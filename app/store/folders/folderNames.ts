@@ -1,6 +1,6 @@
 import type { FolderEntity } from "../../../sdk/index.ts";
-import { isMessageId } from "../i18n/AppMessages.ts";
-import type { Text } from "../i18n/intl.ts";
+import { isMessageId } from "../../texts/AppMessages.ts";
+import type { Text } from "../../texts/intl.ts";
 import { getAppStore } from "../useAppStore.ts";
 
 /** System folders are named in the page's language. */

@@ -1,6 +1,6 @@
 import type { FolderEntity } from "../../../sdk/index.ts";
 import { ROOT_FOLDER } from "../categoryItem.ts";
-import type { Text } from "../i18n/intl.ts";
+import type { Text } from "../../texts/intl.ts";
 import { childFolders } from "./folderTree.ts";
 
 const SPECIAL_CHARACTERS = /[\\/:*?"<>|@]/;

@@ -2,7 +2,7 @@ import type { DocData } from "../../../commons/index.ts";
 import { type CreateDocParams, OrvSdkError, type TemplateEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { type CategoryItem, ROOT_TAG_ITEM_ID } from "../categoryItem.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { isValidLocation } from "./isValidLocation.ts";
 import { getNoteTemplate } from "./legacyNotes.ts";
 import { isCoEditNote } from "./noteKinds.ts";

@@ -1,5 +1,5 @@
 import type { UserServices } from "../../../sdk/index.ts";
-import { downloadObjectToFile } from "../files/download.ts";
+import { downloadObjectToFile } from "../../uikit/imageViewer/download.ts";
 import { createCanvasContext, loadPicture } from "../files/pictures.ts";
 
 /** The page of a new note that is not collaborative. */

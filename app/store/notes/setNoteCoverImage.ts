@@ -1,6 +1,6 @@
 import { Logger } from "../../../base/index.ts";
 import type { UserServices } from "../../../sdk/index.ts";
-import { downloadObjectToFile } from "../files/download.ts";
+import { downloadObjectToFile } from "../../uikit/imageViewer/download.ts";
 import { cropImageFile } from "../files/pictures.ts";
 
 const COVER_WIDTH = 810;

@@ -1,7 +1,7 @@
 import { createAtom } from "mobx";
 import { delay, Logger } from "../../../base/index.ts";
 import type { DocApi, DocEntity } from "../../../sdk/index.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { OfflineDocs } from "../notes/OfflineDocs.ts";
 import { BlockRefIndex, NO_VERSION } from "./BlockRefIndex.ts";
 import { type ChangedDoc, loadDatumFromDb, readChangedDocs, saveDatumToDb } from "./referenceStorage.ts";

@@ -1,7 +1,7 @@
 import { reaction } from "mobx";
 import { isMessageOfType } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { OfflineDocs } from "../notes/OfflineDocs.ts";
 import { getKbReferences } from "./KbReferences.ts";
 

@@ -1,7 +1,7 @@
 import type { ZodType } from "zod";
 import { Locker } from "../../../base/index.ts";
 import type { UserServices } from "../../../sdk/index.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { SettingsSnapshot } from "./SettingsSnapshot.ts";
 
 /** Typed access to the settings of one user. Reads and writes take effect in the order of their calls. */

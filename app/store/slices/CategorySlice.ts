@@ -11,8 +11,8 @@ import {
   SELECTED_CATEGORY_KEY,
 } from "../categoryItem.ts";
 import { withDescendants } from "../folders/folderTree.ts";
-import { formatText } from "../i18n/intl.ts";
-import { logFailure } from "../logFailure.ts";
+import { formatText } from "../../texts/intl.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 
 /** Requests for a refresh within this time share one query. */

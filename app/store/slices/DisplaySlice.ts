@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableStruct, runInAction } from "mobx";
 import type { AppStore } from "../AppStore.ts";
 import { didLeftPaneSizeChanged } from "../eventBus.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { updateAllEditorBlockIcons } from "../notes/customStyle.ts";
 import {
   type AppLockData,

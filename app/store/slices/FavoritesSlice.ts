@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef } from "mobx";
 import type { DocEntity, FavoriteEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { ROOT_FAVORITE_ITEM_ID } from "../categoryItem.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 
 export function existsInFavorites(favorites: readonly FavoriteEntity[], note: Pick<DocEntity, "docGuid">): boolean {

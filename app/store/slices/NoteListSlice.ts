@@ -2,7 +2,7 @@ import { makeAutoObservable, observableRef, observableStruct, runInAction } from
 import { delay, Locker } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import {
   arrangeNotes,
   followSelection,

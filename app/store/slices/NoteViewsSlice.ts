@@ -2,7 +2,7 @@ import { isEqual } from "es-toolkit";
 import { makeAutoObservable, observable, runInAction } from "mobx";
 import type { TocEntry } from "../../../brindle/index.ts";
 import type { AppStore } from "../AppStore.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { StoreSlice } from "../StoreSlice.ts";
 
 export interface NoteViewState {

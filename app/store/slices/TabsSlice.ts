@@ -2,7 +2,7 @@ import { computed, makeAutoObservable, observableRef } from "mobx";
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { PaneType, scrollToNote, toggleActivePane } from "../eventBus.ts";
-import { logFailure } from "../logFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { closeCancelUpgradeSnackbar } from "../notes/upgradeSnackbar.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 import { queryNoteCloseable } from "../tabs/noteCommands.ts";

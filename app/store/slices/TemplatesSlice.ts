@@ -1,8 +1,8 @@
 import { makeAutoObservable, observableRef, runInAction } from "mobx";
 import type { DocEntity, KbServices, TemplateEntity, UserServices } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
-import { curLangForTemplate } from "../i18n/language.ts";
-import { logFailure } from "../logFailure.ts";
+import { curLangForTemplate } from "../../texts/language.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { StoreSlice } from "../StoreSlice.ts";
 import { compareTemplateItems, type TemplateItem } from "./compareTemplateItems.ts";
 

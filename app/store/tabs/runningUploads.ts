@@ -2,7 +2,7 @@
 import { delay, type Disposer } from "../../../base/index.ts";
 import type { Editor } from "../../../brindle/index.ts";
 import { toast } from "../../uikit/notices/toast.ts";
-import { formatText } from "../i18n/intl.ts";
+import { formatText } from "../../texts/intl.ts";
 
 declare global {
   interface Window {

@@ -5,7 +5,7 @@ import type { AttachmentEntity } from "../../../sdk/index.ts";
 import { PanelIconButton, PanelNote, PanelRow } from "../../editorext/toolbarKit/panelParts.tsx";
 import { formatBytes } from "../../store/files/formatBytes.ts";
 import { fromNowString } from "../../store/fromNowString.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { Loading } from "../../uikit/controls/Loading.tsx";
 import { fileKindOf } from "./fileKinds.ts";
 import { SaveProcess } from "./NoteAttachments.ts";

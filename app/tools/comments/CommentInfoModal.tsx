@@ -2,7 +2,7 @@ import { styled } from "@mui/material/styles";
 import { MessageSquarePlus } from "lucide-react";
 import { PanelTitle } from "../../editorext/toolbarKit/panelParts.tsx";
 import { type PanelProps, ToolbarPanel } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 
 const Hint = styled("div")(({ theme }) => ({
   display: "grid",

@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { DialogButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { useRequest } from "../../uikit/notices/useRequest.ts";

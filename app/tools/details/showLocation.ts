@@ -1,6 +1,6 @@
 import { delay } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { getNoteKbServices } from "../../notes/noteKb.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { scrollToNote } from "../../store/eventBus.ts";
 import type { LocationItem } from "./noteLocation.ts";

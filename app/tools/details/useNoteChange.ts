@@ -1,6 +1,6 @@
 import type { DocChanges, DocEntity } from "../../../sdk/index.ts";
-import { useCurrentNote } from "../../notes/NoteContext.ts";
-import { useNoteKbServices } from "../../notes/useNoteKbServices.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 
 /** Changes fields of the page's note, starting from its stored record, and shows that in the list and the tabs. */

@@ -1,9 +1,9 @@
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { useId, useState } from "react";
-import { isCertPassword } from "../../account/security/certPasswordRules.ts";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { isCertPassword } from "./certPasswordRules.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import {

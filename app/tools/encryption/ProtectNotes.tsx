@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { DocEntity, KbServices } from "../../../sdk/index.ts";
-import { CreateCertDialog } from "../../account/security/CreateCertDialog.tsx";
-import { useText } from "../../store/i18n/useText.ts";
+import { CreateCertDialog } from "./CreateCertDialog.tsx";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { CertPasswordPrompt } from "./CertPasswordPrompt.tsx";

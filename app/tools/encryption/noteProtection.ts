@@ -1,7 +1,7 @@
 import { toErrorMessage } from "../../../base/index.ts";
 import { type CertEntity, Code, type DocEntity, Extern, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
-import { lockUnlessShown } from "../../notes/body/unlockedNotes.ts";
-import type { Text } from "../../store/i18n/intl.ts";
+import { lockUnlessShown } from "../../viewers/body/unlockedNotes.ts";
+import type { Text } from "../../texts/intl.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 

@@ -4,7 +4,7 @@ import { styled } from "@mui/material/styles";
 import { Check } from "lucide-react";
 import { useId, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";

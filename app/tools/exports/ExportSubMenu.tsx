@@ -2,7 +2,7 @@ import CircularProgress from "@mui/material/CircularProgress";
 import Divider from "@mui/material/Divider";
 import MenuItem from "@mui/material/MenuItem";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { SubMenuPopover } from "../../uikit/feedback/SubMenuPopover.tsx";
 import { getExportKinds, type NoteExports } from "./useNoteExports.tsx";
 

@@ -2,10 +2,10 @@ import ButtonBase from "@mui/material/ButtonBase";
 import CircularProgress from "@mui/material/CircularProgress";
 import { styled } from "@mui/material/styles";
 import { FileCode, FileImage, FileText, FileType, Link2 } from "lucide-react";
-import { useCurrentNote } from "../../notes/NoteContext.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useText } from "../../texts/useText.ts";
 import { toast } from "../../uikit/notices/toast.ts";
-import { copyInnerLinkToClipboard } from "../clipboard.ts";
+import { copyInnerLinkToClipboard } from "../../viewkit/clipboard.ts";
 import { getExportKinds, useNoteExports } from "./useNoteExports.tsx";
 
 const ENTRIES = {

@@ -10,8 +10,8 @@ import {
   type TextOp,
 } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { dataUrlToArrayBuffer } from "../../shell/bridges/uploadResource.ts";
-import { downloadObjectToArrayBuffer } from "../../store/files/download.ts";
+import { dataUrlToArrayBuffer } from "../../viewkit/uploadResource.ts";
+import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
 import { getCollabResourceUrl, readCollabDoc, readLiteMarkdown } from "./noteContent.ts";

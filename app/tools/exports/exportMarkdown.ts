@@ -2,7 +2,7 @@ import { convertToValidFilename, extractFilePathWithSlash } from "../../../base/
 import { doc2markdown } from "../../../commons/index.ts";
 import type { SaveFileItem } from "../../../main/bridge/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { downloadObjectToArrayBuffer } from "../../store/files/download.ts";
+import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { getResourcesFromMarkdown } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle, isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { buildNormalNoteResourceUrl } from "../../store/notes/resourceUrls.ts";

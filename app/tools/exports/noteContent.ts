@@ -1,6 +1,6 @@
 import type { DocData } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { getNoteKbServices } from "../../notes/noteKb.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { getMarkdownFromHtml } from "../../store/notes/liteMarkdown.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";

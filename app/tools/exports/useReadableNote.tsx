@@ -1,8 +1,8 @@
 import { type ReactNode, useState } from "react";
 import type { Disposer } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { holdUnlocked } from "../../notes/body/unlockedNotes.ts";
-import { getNoteKbServices } from "../../notes/noteKb.ts";
+import { holdUnlocked } from "../../viewers/body/unlockedNotes.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { CertPasswordPrompt } from "../encryption/CertPasswordPrompt.tsx";
 

@@ -3,7 +3,7 @@ import Dialog from "@mui/material/Dialog";
 import { styled } from "@mui/material/styles";
 import { ChevronLeft } from "lucide-react";
 import type { ReactNode } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 
 const Columns = styled("div")(({ theme }) => ({

@@ -3,10 +3,10 @@ import MenuList from "@mui/material/MenuList";
 import { styled } from "@mui/material/styles";
 import { ChevronDown, ChevronRight } from "lucide-react";
 import { type KeyboardEvent, type MouseEvent, type ReactElement, useState } from "react";
-import { useCurrentNote } from "../../notes/NoteContext.ts";
-import { useNoteViewer } from "../../notes/NoteViewerHandle.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
 import { fromNowString } from "../../store/fromNowString.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import type { VersionNode } from "./versionNodes.ts";
 

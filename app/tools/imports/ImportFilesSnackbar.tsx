@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { ErrorPanel } from "../../uikit/feedback/ErrorPanel.tsx";
 import { PercentageRing } from "../../uikit/feedback/PercentageRing.tsx";
 

@@ -1,6 +1,6 @@
 import Divider from "@mui/material/Divider";
 import MenuItem from "@mui/material/MenuItem";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { SubMenuPopover } from "../../uikit/feedback/SubMenuPopover.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";

@@ -13,7 +13,7 @@ import {
 import { type DocEntity, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
 import { markdownToHtml } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
-import { processHtmlForMarkdown, TITLE_ELEMENT } from "../cleanHtml.ts";
+import { processHtmlForMarkdown, TITLE_ELEMENT } from "../../viewers/lite/cleanHtml.ts";
 import { collectLocalResources } from "./collectLocalResources.ts";
 import { decodeText } from "./decodeText.ts";
 

@@ -1,7 +1,7 @@
 import { observable, runInAction } from "mobx";
 import { extractFileName, Logger, toErrorMessage } from "../../../base/index.ts";
 import { OrvSdkError } from "../../../sdk/index.ts";
-import { formatText } from "../../store/i18n/intl.ts";
+import { formatText } from "../../texts/intl.ts";
 import { closeSnackbar, showSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { importFile, type ImportTarget, MAX_WORD_BYTES } from "./importFile.ts";

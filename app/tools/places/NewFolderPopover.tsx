@@ -1,6 +1,6 @@
 import type { PopoverPosition } from "@mui/material/Popover";
 import { toErrorMessage } from "../../../base/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { NamePopover } from "./NamePopover.tsx";
 

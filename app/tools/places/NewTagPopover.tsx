@@ -1,7 +1,7 @@
 import type { PopoverPosition } from "@mui/material/Popover";
 import type { TagEntity } from "../../../sdk/index.ts";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { NamePopover } from "./NamePopover.tsx";
 

@@ -3,7 +3,7 @@ import { Ellipsis, UserPlus } from "lucide-react";
 import { useState } from "react";
 import type { MemberEntity, MemberPermission } from "../../../sdk/index.ts";
 import { PanelIconButton, PanelMenu, PanelNote, PanelRow } from "../../editorext/toolbarKit/panelParts.tsx";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { LoadingSpinner } from "../../uikit/feedback/LoadingSpinner.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { useConfirmedRequest } from "../../uikit/notices/useRequest.ts";

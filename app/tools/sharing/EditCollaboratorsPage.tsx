@@ -5,7 +5,7 @@ import { ChevronDown, Trash2 } from "lucide-react";
 import { useState } from "react";
 import type { MemberEntity, MemberPermission } from "../../../sdk/index.ts";
 import { PanelIconButton, PanelMenu, PanelRow } from "../../editorext/toolbarKit/panelParts.tsx";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { MemberCells, permissionItem, PERMISSIONS } from "./MemberPermissionSelect.tsx";

@@ -2,10 +2,10 @@ import MenuItem from "@mui/material/MenuItem";
 import { Check, Eye, Pencil } from "lucide-react";
 import { useState } from "react";
 import type { MemberEntity, MemberPermission } from "../../../sdk/index.ts";
-import { MemberAvatar } from "../../account/MemberAvatar.tsx";
+import { MemberAvatar } from "../../viewkit/MemberAvatar.tsx";
 import { PanelIconButton, PanelMenu } from "../../editorext/toolbarKit/panelParts.tsx";
-import type { Text } from "../../store/i18n/intl.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { Text } from "../../texts/intl.ts";
+import { useText } from "../../texts/useText.ts";
 
 export const PERMISSIONS = ["r", "w"] as const;
 

@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { useRef } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { SettingButton } from "../../uikit/dialogs/settingKit.tsx";
 import { QrCode } from "../../uikit/feedback/QrCode.tsx";
 import { toast, toastOnError } from "../../uikit/notices/toast.ts";

@@ -1,7 +1,7 @@
 import { useCallback, useEffect, useState } from "react";
 import { MemberEntity, type MemberPermission } from "../../../sdk/index.ts";
-import { useCurrentNote } from "../../notes/NoteContext.ts";
-import { useNoteKbServices } from "../../notes/useNoteKbServices.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 
 export interface Collaborators {

@@ -1,6 +1,6 @@
 import { useState } from "react";
 import type { MemberEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { fuzzyFilter } from "../../uikit/inputs/fuzzyFilter.ts";
 import { SearchBox } from "../../uikit/inputs/SearchBox.tsx";
 

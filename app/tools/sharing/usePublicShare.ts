@@ -1,9 +1,9 @@
 import { useEffect, useState } from "react";
 import { type DocEntity, Extern, type KbServices, OrvSdkError, type ShareEntity } from "../../../sdk/index.ts";
-import { useCurrentNote } from "../../notes/NoteContext.ts";
-import { useNoteKbServices } from "../../notes/useNoteKbServices.ts";
-import { formatText } from "../../store/i18n/intl.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
+import { formatText } from "../../texts/intl.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { useRequest } from "../../uikit/notices/useRequest.ts";

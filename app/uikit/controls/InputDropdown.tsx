@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { type MouseEvent, type ReactNode, useLayoutEffect, useRef } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { floatingShadow } from "../theme/componentOverrides.ts";
 import { keepFocus } from "./keepFocus.ts";
 

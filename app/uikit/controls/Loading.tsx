@@ -1,5 +1,5 @@
 import CircularProgress from "@mui/material/CircularProgress";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 
 /** A spinner that keeps its size in a row. */
 export function Loading({ size, className }: { size?: number; className?: string }) {

@@ -3,8 +3,8 @@ import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { ChevronLeft } from "lucide-react";
 import type { ReactNode } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 
 const Page = styled(Drawer)({ "& .MuiDrawer-paper": { width: "100%" } });
 

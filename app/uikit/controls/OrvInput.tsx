@@ -4,7 +4,7 @@ import InputBase, { type InputBaseProps } from "@mui/material/InputBase";
 import { styled } from "@mui/material/styles";
 import { Eye, EyeOff } from "lucide-react";
 import { Fragment, type KeyboardEvent, type ReactNode, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { classNames } from "../classNames.ts";
 import { DropDownIcon } from "../window/windowIcons.tsx";
 import { InputDropdown } from "./InputDropdown.tsx";

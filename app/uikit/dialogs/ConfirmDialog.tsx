@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { type ReactNode, useId } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
 import { classNames } from "../classNames.ts";
 import { DialogFrame } from "./DialogFrame.tsx";
 import {

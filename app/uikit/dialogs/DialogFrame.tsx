@@ -2,7 +2,7 @@ import Dialog, { type DialogProps } from "@mui/material/Dialog";
 import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { X } from "lucide-react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 
 /** A modal dialog with the application's card: `width` in pixels, less on a narrow window. */
 export const DialogFrame = styled(Dialog, { shouldForwardProp: (name) => name !== "width" })<

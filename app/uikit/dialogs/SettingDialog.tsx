@@ -1,7 +1,7 @@
 import type { DialogProps } from "@mui/material/Dialog";
 import { styled } from "@mui/material/styles";
 import { useId } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
 import { DialogCloseButton, DialogFrame } from "./DialogFrame.tsx";
 import { DialogCancelButton, DialogFooter, DialogTitle } from "./dialogKit.tsx";
 import { SettingButton } from "./settingKit.tsx";

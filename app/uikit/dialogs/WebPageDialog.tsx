@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { type ComponentProps, useEffect, useEffectEvent, useState } from "react";
 import { toErrorMessage } from "../../../base/index.ts";
-import { OrvIFrame } from "../../notes/views/OrvIFrame.tsx";
+import { OrvIFrame } from "../controls/OrvIFrame.tsx";
 import { Loading } from "../controls/Loading.tsx";
 import { DialogCloseButton, DialogFrame } from "./DialogFrame.tsx";
 

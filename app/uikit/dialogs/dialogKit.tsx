@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import type { ReactNode } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { Message } from "../../store/i18n/Message.tsx";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { Message } from "../../texts/Message.tsx";
 import { NormalButton, type NormalButtonProps } from "../controls/NormalButton.tsx";
 
 interface DialogTextProps {

@@ -2,9 +2,9 @@ import Checkbox from "@mui/material/Checkbox";
 import FormControlLabel, { type FormControlLabelProps } from "@mui/material/FormControlLabel";
 import { styled } from "@mui/material/styles";
 import type { ElementType, ReactNode } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import type { MessageValues } from "../../store/i18n/intl.ts";
-import { Message } from "../../store/i18n/Message.tsx";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import type { MessageValues } from "../../texts/intl.ts";
+import { Message } from "../../texts/Message.tsx";
 import { buttonColors, DialogButton, type DialogButtonProps } from "./dialogKit.tsx";
 
 interface SettingTextProps {

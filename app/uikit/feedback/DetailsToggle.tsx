@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { ChevronDown } from "lucide-react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { TextButton } from "../controls/TextButton.tsx";
 
 const Toggle = styled(TextButton)(({ theme }) => ({

@@ -4,7 +4,7 @@ import { styled } from "@mui/material/styles";
 import { X } from "lucide-react";
 import { type ReactNode, useState } from "react";
 import { toErrorMessage } from "../../../base/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { DetailsToggle } from "./DetailsToggle.tsx";
 
 const Panel = styled("div")(({ theme }) => ({

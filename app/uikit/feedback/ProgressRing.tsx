@@ -1,7 +1,7 @@
 import CircularProgress, { type CircularProgressProps } from "@mui/material/CircularProgress";
 import { styled } from "@mui/material/styles";
 import type { ReactNode } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { classNames } from "../classNames.ts";
 
 const Rings = styled("span")(({ theme }) => ({

@@ -3,8 +3,8 @@ import MenuList from "@mui/material/MenuList";
 import { styled } from "@mui/material/styles";
 import { ChevronRight } from "lucide-react";
 import { type KeyboardEvent, type ReactNode, useEffect, useRef, useState } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { useText } from "../../texts/useText.ts";
 import { PopoverInfo, type PopoverInfoHandle } from "./PopoverInfo.tsx";
 
 const Trigger = styled(PopoverInfo)(({ theme }) => ({

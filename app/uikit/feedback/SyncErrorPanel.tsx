@@ -2,7 +2,7 @@ import Collapse from "@mui/material/Collapse";
 import { styled } from "@mui/material/styles";
 import { CircleAlert } from "lucide-react";
 import type { EventMessageEntity } from "../../../sdk/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { classNames } from "../classNames.ts";
 import { TextButton } from "../controls/TextButton.tsx";
 import { toast, toastOnError } from "../notices/toast.ts";

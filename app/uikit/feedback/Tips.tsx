@@ -3,7 +3,7 @@ import { styled } from "@mui/material/styles";
 import { X } from "lucide-react";
 import type { SnackbarKey } from "notistack";
 import type { ReactNode } from "react";
-import { formatText } from "../../store/i18n/intl.ts";
+import { formatText } from "../../texts/intl.ts";
 import { closeSnackbar, showSnackbar, type SnackbarOptions } from "../notices/bus.ts";
 import { TransitionDown } from "../notices/transitions.tsx";
 

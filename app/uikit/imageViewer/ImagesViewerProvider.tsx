@@ -1,5 +1,5 @@
 import { type ReactNode, useMemo, useState } from "react";
-import { saveImageToFile } from "../../store/files/download.ts";
+import { saveImageToFile } from "./download.ts";
 import { ImagesViewerDialog } from "./ImagesViewerDialog.tsx";
 import { ImagesViewerContext, type ImagesViewerControl, type ImagesViewerOptions } from "./useImagesViewer.ts";
 

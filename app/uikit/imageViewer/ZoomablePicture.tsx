@@ -3,7 +3,7 @@ import { styled } from "@mui/material/styles";
 import { debounce } from "es-toolkit";
 import { ZoomIn as EnlargeIcon, ZoomOut as ShrunkIcon } from "lucide-react";
 import { type PointerEvent, type SyntheticEvent, useEffect, useEffectEvent, useRef, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { applyScale, dragBy, initialImageView, MAX_SCALE, MIN_SCALE, shownScale, stepScale } from "./imageViewState.ts";
 
 const WHEEL_SETTLE_MS = 10;

@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import type { ReactNode } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { TextButton } from "../controls/TextButton.tsx";
 import { CloseIcon } from "../window/windowIcons.tsx";
 

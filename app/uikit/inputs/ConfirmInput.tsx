@@ -3,7 +3,7 @@ import { styled } from "@mui/material/styles";
 import { Check, X } from "lucide-react";
 import { type CSSProperties, useState } from "react";
 import { Logger } from "../../../base/index.ts";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { keepFocus } from "../controls/keepFocus.ts";
 import { Loading } from "../controls/Loading.tsx";
 import { OrvInput, type OrvInputProps } from "../controls/OrvInput.tsx";

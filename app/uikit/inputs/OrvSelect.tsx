@@ -2,7 +2,7 @@ import InputBase from "@mui/material/InputBase";
 import Select, { type SelectProps } from "@mui/material/Select";
 import { styled } from "@mui/material/styles";
 import type { ReactNode } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { DropDownIcon } from "../window/windowIcons.tsx";
 
 const Field = styled(InputBase)(({ theme }) => ({

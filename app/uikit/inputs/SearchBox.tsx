@@ -11,8 +11,8 @@ import {
   useRef,
   useState,
 } from "react";
-import { useText } from "../../store/i18n/useText.ts";
-import { logFailure } from "../../store/logFailure.ts";
+import { useText } from "../../texts/useText.ts";
+import { logFailure } from "../notices/logFailure.ts";
 import { classNames } from "../classNames.ts";
 import { isComposingKey } from "../controls/isComposingKey.ts";
 import { keepFocus } from "../controls/keepFocus.ts";

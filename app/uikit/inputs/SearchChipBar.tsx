@@ -3,7 +3,7 @@ import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { ChevronDown, ChevronUp } from "lucide-react";
 import { useCallback, useRef, useState } from "react";
-import { useText } from "../../store/i18n/useText.ts";
+import { useText } from "../../texts/useText.ts";
 import { classNames } from "../classNames.ts";
 import { keepFocus } from "../controls/keepFocus.ts";
 import { useResizeObserver } from "../controls/useResizeObserver.ts";

@@ -1,7 +1,7 @@
 import type { ReactNode } from "react";
 import { Logger, toErrorMessage } from "../../../base/index.ts";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
-import { formatText } from "../../store/i18n/intl.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { formatText } from "../../texts/intl.ts";
 import { showSnackbar } from "./bus.ts";
 import { TransitionDown } from "./transitions.tsx";
 

@@ -1,5 +1,5 @@
 import { useState } from "react";
-import type { MessageId } from "../../store/i18n/AppMessages.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
 import type { ConfirmOptions } from "../dialogs/ConfirmDialog.tsx";
 import { useConfirmDialog } from "../dialogs/useConfirmDialog.ts";
 import { toastOnError } from "./toast.ts";

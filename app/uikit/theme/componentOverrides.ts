@@ -1,5 +1,5 @@
 import type { Components } from "@mui/material/styles";
-import { formatText } from "../../store/i18n/intl.ts";
+import { formatText } from "../../texts/intl.ts";
 import { textColors } from "./interfaceColors.ts";
 
 /** The shadow of everything that floats: menus, lists, tooltips. */

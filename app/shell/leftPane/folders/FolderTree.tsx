@@ -6,18 +6,18 @@ import { categoryIdOf, ROOT_FOLDER } from "../../../store/categoryItem.ts";
 import { createFolder, renameFolder } from "../../../store/folders/folderActions.ts";
 import { getFolderDisplayName } from "../../../store/folders/folderNames.ts";
 import { verifyBrotherFolderName, verifyChildFolderName } from "../../../store/folders/verifyFolderName.ts";
-import { useText } from "../../../store/i18n/useText.ts";
+import { useText } from "../../../texts/useText.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { NewFolderPopover } from "../../../tools/places/NewFolderPopover.tsx";
 import type { ContextMenuPosition } from "../../../uikit/controls/ContextMenu.tsx";
-import { asDragData, createFolderDragItemId, type DragData } from "../../dnd/dragData.ts";
-import { DropGroup, type DropMode } from "../../dnd/DropGroup.tsx";
+import { asDragData, createFolderDragItemId, type DragData } from "../../../viewkit/dragData.ts";
+import { DropGroup, type DropMode } from "../../../uikit/dnd/DropGroup.tsx";
 import { chooseCategory } from "../chooseCategory.ts";
 import { countText, rootCountText } from "../tree/countText.ts";
 import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
 import { rootIcon } from "../tree/treeIcons.tsx";
-import type { TreeItem } from "../tree/treeRows.ts";
-import { type TreeContextMenuState, TreeView } from "../tree/TreeView.tsx";
+import type { TreeItem } from "../../../uikit/tree/treeRows.ts";
+import { type TreeContextMenuState, TreeView } from "../../../uikit/tree/TreeView.tsx";
 import { FolderTreeMenu } from "./FolderTreeMenu.tsx";
 
 function dropMode(dragItemData: unknown): DropMode {

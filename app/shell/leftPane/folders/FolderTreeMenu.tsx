@@ -2,14 +2,14 @@ import MenuItem from "@mui/material/MenuItem";
 import { observer } from "mobx-react-lite";
 import type { FolderEntity } from "../../../../sdk/index.ts";
 import { deleteFolder, stepFolder } from "../../../store/folders/folderActions.ts";
-import type { MessageId } from "../../../store/i18n/AppMessages.ts";
-import { useText } from "../../../store/i18n/useText.ts";
-import { logFailure } from "../../../store/logFailure.ts";
+import type { MessageId } from "../../../texts/AppMessages.ts";
+import { useText } from "../../../texts/useText.ts";
+import { logFailure } from "../../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { ImportSubMenu } from "../../../tools/imports/ImportSubMenu.tsx";
 import { ContextMenu } from "../../../uikit/controls/ContextMenu.tsx";
 import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
-import type { TreeContextMenuState } from "../tree/TreeView.tsx";
+import type { TreeContextMenuState } from "../../../uikit/tree/TreeView.tsx";
 import { useDeleteConfirmation } from "../tree/useDeleteConfirmation.ts";
 
 interface FolderTreeMenuProps {

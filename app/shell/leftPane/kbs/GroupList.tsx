@@ -5,7 +5,7 @@ import { observer } from "mobx-react-lite";
 import { lazy, Suspense, useState } from "react";
 import { type BizEntity, KbEntity } from "../../../../sdk/index.ts";
 import { isTeamAdmin } from "../../../account/teams/Authority.ts";
-import { useText } from "../../../store/i18n/useText.ts";
+import { useText } from "../../../texts/useText.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { Loading } from "../../../uikit/controls/Loading.tsx";
 import { TextButton } from "../../../uikit/controls/TextButton.tsx";

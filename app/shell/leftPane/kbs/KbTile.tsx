@@ -4,8 +4,8 @@ import { Settings, Star } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import type { KbEntity } from "../../../../sdk/index.ts";
 import { isGroupAdmin } from "../../../account/teams/Authority.ts";
-import { useText } from "../../../store/i18n/useText.ts";
-import { logFailure } from "../../../store/logFailure.ts";
+import { useText } from "../../../texts/useText.ts";
+import { logFailure } from "../../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { classNames } from "../../../uikit/classNames.ts";
 

@@ -7,8 +7,8 @@ import type { UserServices } from "../../../../sdk/index.ts";
 import { showSettings } from "../../../account/settings/SettingsHost.tsx";
 import { SettingType } from "../../../account/settings/SettingType.ts";
 import { addOfflineStateChangeEvent } from "../../../store/eventBus.ts";
-import { useText } from "../../../store/i18n/useText.ts";
-import { logFailure } from "../../../store/logFailure.ts";
+import { useText } from "../../../texts/useText.ts";
+import { logFailure } from "../../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 
 const Foot = styled("div")({

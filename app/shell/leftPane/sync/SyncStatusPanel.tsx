@@ -2,10 +2,10 @@ import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { fromNowString } from "../../../store/fromNowString.ts";
-import { useText } from "../../../store/i18n/useText.ts";
+import { useText } from "../../../texts/useText.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { SyncErrorPanel } from "../../../uikit/feedback/SyncErrorPanel.tsx";
-import { ProgressLine } from "./ProgressLine.tsx";
+import { ProgressLine } from "../../../uikit/feedback/ProgressLine.tsx";
 import { type SyncLine, wholeSyncLines } from "./syncLines.ts";
 
 const Panel = styled("div")(({ theme }) => ({

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { EventMessageEntity } from "../../../../sdk/index.ts";
-import { formatText } from "../../../store/i18n/intl.ts";
+import { formatText } from "../../../texts/intl.ts";
 import type { SyncStatus } from "../../../store/slices/SyncSlice.ts";
 import { type WholeSyncState, wholeSyncLines } from "./syncLines.ts";
 

@@ -1,6 +1,6 @@
 import type { EventMessageEntity } from "../../../../sdk/index.ts";
-import type { MessageId } from "../../../store/i18n/AppMessages.ts";
-import type { Text } from "../../../store/i18n/intl.ts";
+import type { MessageId } from "../../../texts/AppMessages.ts";
+import type { Text } from "../../../texts/intl.ts";
 import { type SyncStatus, WHOLE_SYNC } from "../../../store/slices/SyncSlice.ts";
 
 /** A line of the sync panel. Its mark is a percentage, the check, or room kept for a percentage to come. */

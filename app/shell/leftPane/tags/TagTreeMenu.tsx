@@ -1,9 +1,9 @@
 import MenuItem from "@mui/material/MenuItem";
 import { observer } from "mobx-react-lite";
 import type { TagEntity } from "../../../../sdk/index.ts";
-import type { MessageId } from "../../../store/i18n/AppMessages.ts";
-import { useText } from "../../../store/i18n/useText.ts";
-import { logFailure } from "../../../store/logFailure.ts";
+import type { MessageId } from "../../../texts/AppMessages.ts";
+import { useText } from "../../../texts/useText.ts";
+import { logFailure } from "../../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { ContextMenu, type ContextMenuPosition } from "../../../uikit/controls/ContextMenu.tsx";
 import { useDeleteConfirmation } from "../tree/useDeleteConfirmation.ts";

@@ -1,7 +1,7 @@
 import type { TagEntity } from "../../../../sdk/index.ts";
 import type { AppStore } from "../../../store/AppStore.ts";
 import { ROOT_TAG_ITEM_ID } from "../../../store/categoryItem.ts";
-import { logFailure } from "../../../store/logFailure.ts";
+import { logFailure } from "../../../uikit/notices/logFailure.ts";
 
 // The tree shows the current knowledge base's tags, so its services check the right and ask for the sync.
 

@@ -1,6 +1,6 @@
 import { Logger, toErrorMessage } from "../../../../base/index.ts";
 import { OrvSdkError } from "../../../../sdk/index.ts";
-import { formatText } from "../../../store/i18n/intl.ts";
+import { formatText } from "../../../texts/intl.ts";
 import { toast } from "../../../uikit/notices/toast.ts";
 
 /** Says why a folder or tag stays as it was. Mostly a sync is running, which the user didn't start and can't foresee. */

@@ -1,4 +1,4 @@
-import type { MessageId } from "../../../store/i18n/AppMessages.ts";
+import type { MessageId } from "../../../texts/AppMessages.ts";
 import { useConfirmDialog } from "../../../uikit/dialogs/useConfirmDialog.ts";
 import { reportTreeFailure } from "./reportTreeFailure.ts";
 

@@ -1,0 +1,71 @@
+import { range } from "es-toolkit";
+import { useState } from "react";
+import { expect, test, vi } from "vitest";
+import { page, userEvent } from "vitest/browser";
+import { renderPage } from "../../testing/renderPage.tsx";
+import type { TreeItem } from "./treeRows.ts";
+import { TreeView } from "./TreeView.tsx";
+
+const leaf = (label: string): TreeItem => ({ id: label, label });
+const items = [{ ...leaf("parent"), children: [leaf("child")] }, ...range(5000).map((index) => leaf(`tag ${index}`))];
+const row = (name: string) => page.getByRole("treeitem", { name, exact: true });
+
+/** A right click renames. */
+function Tree({ onRename = () => {} }: { onRename?: (name: string) => void }) {
+  const [selectedId, setSelectedId] = useState<string>();
+  const [expandedIds, setExpandedIds] = useState<string[]>([]);
+  const [editing, setEditing] = useState(false);
+  const verify = (name: string) => (name === "taken" ? "exists" : "");
+  return (
+    <div data-testid="scroller" style={{ height: 300, overflow: "auto" }}>
+      <TreeView
+        label="tree"
+        items={items}
+        selectedId={selectedId}
+        onSelect={({ id }) => setSelectedId(id)}
+        expandedIds={expandedIds}
+        onExpand={setExpandedIds}
+        onContextMenu={() => setEditing(true)}
+        edit={editing ? { id: "parent", verify, onSubmit: onRename, onClose: () => setEditing(false) } : undefined}
+      />
+    </div>
+  );
+}
+
+test("only rows near the view are drawn, and the keys and the scrollbar reach all", async () => {
+  renderPage(<Tree />);
+  await row("tag 0").click();
+  await userEvent.keyboard("{End}{ArrowUp}{Enter}");
+  await expect.element(row("tag 4998")).toHaveFocus();
+  await expect.element(row("tag 4995")).toBeInViewport();
+
+  page.getByTestId("scroller").element().scrollTop = 2000 * 32;
+  await expect.element(row("tag 2002")).toBeInViewport();
+  expect(page.getByRole("treeitem").elements().length).toBeLessThan(60);
+  await userEvent.keyboard("p");
+  await expect.element(row("parent")).toHaveFocus();
+});
+
+test("the arrow opens without selecting, and a row that closes over the selection takes it", async () => {
+  renderPage(<Tree />);
+  await row("parent").click({ position: { x: 28, y: 16 } });
+  await expect.element(row("parent")).toHaveAttribute("aria-selected", "false");
+  await row("child").click();
+  await userEvent.keyboard("{ArrowLeft}{ArrowLeft}");
+  await expect.element(row("parent")).toHaveAttribute("aria-selected", "true");
+  await expect.element(row("child")).not.toBeInTheDocument();
+});
+
+test("a rename is submitted by Enter and by leaving, never by Escape, unchanged or refused", async () => {
+  const onRename = vi.fn<(name: string) => void>();
+  renderPage(<Tree onRename={onRename} />);
+  const field = page.getByRole("textbox");
+  for (const keys of ["a{Escape}", "b{Tab}", "{Enter}", "taken{Enter}", "c{Shift>}{Enter}{/Shift} d{Enter}"]) {
+    await row("parent").click({ button: "right" });
+    await expect.element(field).toHaveFocus();
+    field.element().dispatchEvent(new KeyboardEvent("keydown", { key: "Enter", isComposing: true, bubbles: true }));
+    await userEvent.keyboard(keys);
+    await expect.element(field).not.toBeInTheDocument();
+  }
+  expect(onRename.mock.calls).toEqual([["b"], ["c d"]]);
+});

@@ -1,0 +1,134 @@
+import FormHelperText from "@mui/material/FormHelperText";
+import { styled } from "@mui/material/styles";
+import { Lock } from "lucide-react";
+import { useEffect, useEffectEvent, useRef, useState } from "react";
+import { Code, Extern, OrvSdkError } from "../../sdk/index.ts";
+import { formatText } from "../texts/intl.ts";
+import { useText } from "../texts/useText.ts";
+import { logFailure } from "../uikit/notices/logFailure.ts";
+import { addNoteCommandListener } from "../store/tabs/noteCommands.ts";
+import { useAppStore } from "../store/useAppStore.ts";
+import { NormalButton } from "../uikit/controls/NormalButton.tsx";
+import { OrvInput } from "../uikit/controls/OrvInput.tsx";
+import { DelayedRender } from "../uikit/feedback/DelayedRender.tsx";
+import { ProgressRing } from "../uikit/feedback/ProgressRing.tsx";
+import { useCurrentNote } from "../viewkit/NoteContext.ts";
+import { getNoteKbServices } from "../viewkit/noteKb.ts";
+
+const Centre = styled("div")({ display: "grid", placeItems: "center", height: "100%", padding: "0 24px" });
+
+const Form = styled("div")(({ theme }) => ({
+  display: "grid",
+  gridTemplateColumns: "minmax(0, 1fr)",
+  gap: 12,
+  width: "min(320px, 100%)",
+  "& > svg": { color: theme.color.noteTitleIcon },
+  "& h1": { margin: 0, overflow: "hidden", fontSize: 18, textOverflow: "ellipsis", whiteSpace: "nowrap" },
+  "& > p": { margin: 0, color: theme.color.infoText, overflowWrap: "anywhere" },
+}));
+
+function describeFailure(thrown: unknown): string {
+  const { code, extern, message } = OrvSdkError.from(thrown);
+  if (extern === Extern.Encrypt && code === Code.AuthError) return formatText("error.invalidPassword");
+  if (extern === Extern.Encrypt && code === Code.NotFound) return formatText("error.certNotFound");
+  return code === Code.Network ? formatText("error.networkError") : message;
+}
+
+/** Unlocks a protected note: with the password that this window remembers, or else with the one it asks for. */
+export function NotePasswordView({ className, onLoad }: { className?: string; onLoad: () => void }) {
+  const store = useAppStore();
+  const text = useText();
+  const note = useCurrentNote();
+  const { kbGuid, docGuid } = note;
+  const [{ docApi, certApi }] = useState(() => getNoteKbServices(store, note));
+  const [remembered] = useState(() => store.getCertPassword(kbGuid));
+  const [asks, setAsks] = useState(!remembered);
+  const [password, setPassword] = useState("");
+  const [error, setError] = useState("");
+  const [hint, setHint] = useState("");
+  const [busy, setBusy] = useState(false);
+  const field = useRef<HTMLInputElement>(null);
+  const isGone = useRef(false);
+
+  const unlock = (candidate: string) =>
+    docApi
+      .decryptDoc(docGuid, candidate)
+      .then(async (didUnlock) => {
+        store.setCertPassword(kbGuid, candidate);
+        if (!isGone.current) onLoad();
+        // No view will follow that locks it again.
+        else if (didUnlock) await docApi.encryptDoc(docGuid);
+      })
+      .catch((err: unknown) => {
+        setError(describeFailure(err));
+        setAsks(true);
+        setBusy(false);
+      });
+  const submit = () => {
+    if (!password || busy) return;
+    setBusy(true);
+    void unlock(password);
+  };
+
+  const start = useEffectEvent(() => {
+    if (remembered) void unlock(remembered);
+    const readHint = certApi.getCert().then((cert) => setHint(cert?.hint ?? ""));
+    logFailure(readHint, "Failed to read the password's hint");
+  });
+  useEffect(() => {
+    isGone.current = false;
+    start();
+    return () => void (isGone.current = true);
+  }, []);
+
+  // Also after a failed try: the field lost the focus while it was disabled.
+  useEffect(() => {
+    if (asks && !busy) field.current?.focus();
+  }, [asks, busy]);
+  useEffect(
+    () =>
+      addNoteCommandListener((guid, command) => {
+        if (guid === docGuid && command === "focus") field.current?.focus();
+        return undefined;
+      }),
+    [docGuid],
+  );
+
+  const prompt = text("message.kbCertPassword", { name: store.kbs?.getKbName(text, kbGuid) ?? "" });
+  return (
+    <Centre className={className}>
+      {asks ? (
+        <Form>
+          <Lock size={28} strokeWidth={1.5} />
+          <h1>{note.title}</h1>
+          <p>{prompt}</p>
+          <div>
+            <OrvInput
+              type="password"
+              value={password}
+              disabled={busy}
+              inputRef={field}
+              inputProps={{ "aria-label": prompt, "aria-invalid": error !== "", autoComplete: "off" }}
+              onChange={({ target }) => {
+                setPassword(target.value);
+                setError("");
+              }}
+              onEnterInput={submit}
+            />
+            <FormHelperText error role="alert">
+              {error}
+            </FormHelperText>
+          </div>
+          <NormalButton fullWidth disabled={!password} loading={busy} onClick={submit}>
+            {text("common.ok")}
+          </NormalButton>
+          <p>{text("message.kbCertHint", { hint })}</p>
+        </Form>
+      ) : (
+        <DelayedRender timeout={300}>
+          <ProgressRing size={60} icon={<Lock />} invert />
+        </DelayedRender>
+      )}
+    </Centre>
+  );
+}

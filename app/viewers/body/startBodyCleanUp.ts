@@ -1,0 +1,43 @@
+import { debounce } from "es-toolkit";
+import { reaction } from "mobx";
+import type { AppStore } from "../../store/AppStore.ts";
+import { KEY_UNWRITTEN_BODY, KEY_WINDOW_CLOSED, LocalStore } from "../../store/localStore.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { saveOpenNotes } from "../../store/tabs/saveAndCloseWindow.ts";
+import { listUnlockedNotes, lockForGood, lockUnlessShown } from "./unlockedNotes.ts";
+import { listUnwrittenBodies, storeUnwrittenBody } from "./unwrittenBodies.ts";
+
+/** A window's locks end a moment after its last word. */
+const CLOSING_MS = 1000;
+
+function cleanUp(store: AppStore): void {
+  // What belongs to this device's other users waits for them.
+  const isOwn = ({ kbGuid }: { kbGuid: string }) => store.user && store.kbs?.getKb(kbGuid);
+  for (const note of listUnwrittenBodies().filter(isOwn)) {
+    logFailure(storeUnwrittenBody(store, note), "Failed to store the note's last changes");
+  }
+  for (const note of listUnlockedNotes().filter(isOwn)) {
+    logFailure(lockUnlessShown(store, note), "Failed to lock the note again");
+  }
+}
+
+/**
+ * Saves and locks this window's notes when the shell closes it. What a window has left undone that closed otherwise is
+ * finished after signing in, or by another window at once.
+ */
+export function startBodyCleanUp(store: AppStore): void {
+  reaction(
+    () => store.user && store.kbs,
+    () => cleanUp(store),
+  );
+  const cleanUpSoon = debounce(() => cleanUp(store), CLOSING_MS);
+  window.addEventListener("storage", ({ key, newValue }) => {
+    // A long body may be left well after its window's last word.
+    if (key === KEY_WINDOW_CLOSED || (newValue && key?.startsWith(KEY_UNWRITTEN_BODY))) cleanUpSoon();
+  });
+  window.beforeWindowCloses = async () => {
+    await saveOpenNotes();
+    await lockForGood();
+  };
+  window.addEventListener("pagehide", () => LocalStore.set(KEY_WINDOW_CLOSED, Date.now()));
+}

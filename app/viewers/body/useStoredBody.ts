@@ -1,0 +1,29 @@
+import { useEffect, useEffectEvent, useState } from "react";
+import { Logger, toErrorMessage } from "../../../base/index.ts";
+import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
+
+/**
+ * Runs `load` when the view opens, and again whenever the record tells of another body, which a sync or another window
+ * may have brought. Only a failure of the first load takes the view's place.
+ *
+ * @returns Whether `load` has answered true.
+ */
+export function useStoredBody({ note, onLoadingChanged, onLoadError }: NoteViewProps, load: () => Promise<boolean>) {
+  const [isLoaded, setLoaded] = useState(false);
+  const run = useEffectEvent((isCurrent: () => boolean) => {
+    if (!isLoaded) onLoadingChanged?.(true);
+    load().then(
+      (hasBody) => hasBody && setLoaded(true),
+      (err: unknown) => {
+        if (isLoaded || !isCurrent()) Logger.error("Failed to read the note's body", { err });
+        else onLoadError?.(err instanceof Error ? err : new Error(toErrorMessage(err)));
+      },
+    );
+  });
+  useEffect(() => {
+    let isCurrent = true;
+    run(() => isCurrent);
+    return () => void (isCurrent = false);
+  }, [note.dataMd5]);
+  return isLoaded;
+}

@@ -1,0 +1,224 @@
+import { debounce } from "es-toolkit";
+import { Logger, Owner } from "../../../base/index.ts";
+import type { Editor, EditorError, SelectionDetail } from "../../../brindle/index.ts";
+import { type DocData, docData2TextWithoutTitle } from "../../../commons/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { moveRangeToPoint } from "../../editorext/moveRangeToPoint.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { formatText } from "../../texts/intl.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { finishUploads } from "../../store/tabs/runningUploads.ts";
+import { isCustomStyleNote, loadCustomDataFromDoc } from "../../store/notes/customStyle.ts";
+import { clearInitEdit, clearNoteInitPosition, getNoteInitPosition, isInitEdit } from "../../store/notes/openFlags.ts";
+import { getKbReferences } from "../../store/references/KbReferences.ts";
+import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+import { isFocusLost } from "../../viewkit/isFocusLost.ts";
+import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
+import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
+import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
+import { NoteMentions } from "./mentions/NoteMentions.ts";
+import { updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
+import { TitleWriter } from "./TitleWriter.ts";
+import { uploadOfflineEdits } from "./uploadOfflineEdits.ts";
+
+/** Reading the whole text takes long in a long note, so it waits for a pause in the typing. */
+const WORD_COUNT_DELAY_MS = 300;
+const INDEX_DELAY_MS = 700;
+const GOTO_BLOCK_DELAY_MS = 100;
+
+/**
+ * Ties the block editor of one collaborative note to the application. It lives as long as the view and draws nothing,
+ * so that neither a key nor a refreshed record renders a component or makes a new editor.
+ */
+export class CollabView {
+  /** While there is one; it may still be loading. */
+  editor: Editor | undefined;
+  readonly mentions: NoteMentions;
+  /** The page has one selection only, so a note that is left loses its own. */
+  private lastCaret: { blockId: string; offset: number } | undefined;
+  private hasLoaded = false;
+  private whileHeld = new Owner();
+  private titleWriter: TitleWriter | undefined;
+  /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
+  private readonly openedAs: DocEntity;
+
+  readonly reportText = debounce(() => {
+    const editor = this.loadedEditor;
+    if (editor) this.props.updateWordCounter?.(docData2TextWithoutTitle(editor.data()));
+  }, WORD_COUNT_DELAY_MS);
+
+  /** It walks the whole note, so it too waits for a pause. */
+  readonly indexReferences = debounce((stored: { ver: number; syncVer: number; data: DocData }) => {
+    const { kbGuid, docGuid, deletedInfo } = this.props.note;
+    const doc = { ...stored, appId: kbGuid, docId: docGuid };
+    if (!deletedInfo) logFailure(getKbReferences(kbGuid).updateDatumByDoc(doc), "Failed to update the reference index");
+  }, INDEX_DELAY_MS);
+
+  constructor(
+    readonly store: AppStore,
+    public props: NoteViewProps,
+  ) {
+    this.openedAs = props.note;
+    this.mentions = new NoteMentions(store, props.note);
+  }
+
+  get loadedEditor(): Editor | undefined {
+    return this.editor?.loaded ? this.editor : undefined;
+  }
+
+  get startsEditing(): boolean {
+    return isInitEdit(this.openedAs) && this.mayEdit;
+  }
+
+  get mayEdit(): boolean {
+    return !this.props.isExtra && canEditOwnNote(this.store, this.props.note);
+  }
+
+  setProps(props: NoteViewProps): void {
+    this.props = props;
+  }
+
+  readonly hold = (editor: Editor): void => {
+    this.editor = editor;
+    this.hasLoaded = false;
+    const { store, props } = this;
+    const refreshTabs = () => logFailure(store.tabs.updateOpenedNotes(), "Failed to reload tab notes");
+    this.titleWriter = new TitleWriter(getNoteKbServices(store, props.note).docApi, props.note, refreshTabs);
+
+    const root = editor.rootContainer();
+    const onDoubleClick = (event: MouseEvent) => this.handleDoubleClick(event);
+    root.addEventListener("dblclick", onDoubleClick);
+    this.whileHeld = new Owner();
+    this.whileHeld.own(() => root.removeEventListener("dblclick", onDoubleClick));
+    // The browser reports a moved caret late, and not at all when the focus has left by then.
+    const onFocusOut = () => this.rememberCaret(editor.getSelectionDetail());
+    root.addEventListener("focusout", onFocusOut);
+    this.whileHeld.own(() => root.removeEventListener("focusout", onFocusOut));
+    this.whileHeld.own(this.reportText.cancel);
+    this.whileHeld.own(this.mentions.notices.clear);
+  };
+
+  readonly release = (editor: Editor): void => {
+    const { note, isExtra } = this.props;
+    this.indexReferences.flush();
+    this.whileHeld.dispose();
+    this.editor = undefined;
+    if (!isExtra) this.store.noteViews.forgetView(note.docGuid);
+    this.handleLastEdits(editor);
+  };
+
+  /** Whether all edits are stored, as here each one is when it is made. */
+  mayClose(): Promise<boolean> {
+    return Promise.resolve(true);
+  }
+
+  /** The second note of a tab reports nothing: its note may have a tab, and tools, of its own. */
+  setViewState(changes: NoteViewState): void {
+    if (!this.props.isExtra) this.store.noteViews.setNoteViewState(this.props.note.docGuid, changes);
+  }
+
+  handleLoad(editor: Editor): void {
+    this.hasLoaded = true;
+    this.props.onLoadingChanged?.(false);
+    this.setViewState({
+      operationMode: editor.isReadOnly() ? "readonly" : "readOrWrite",
+      isFocusMode: editor.isFocusMode(),
+      isTypewriterMode: editor.isTypewriterMode(),
+      showComment: editor.isCommentsVisible(),
+    });
+    this.reportText();
+
+    if (isInitEdit(this.openedAs) && !editor.isReadOnly()) editor.focus();
+    else if (!this.props.isExtra && this.store.tabs.isActiveNote(this.openedAs.docGuid) && isFocusLost()) this.focus();
+    clearInitEdit(this.openedAs);
+    const blockId = getNoteInitPosition(this.openedAs);
+    clearNoteInitPosition(this.openedAs);
+    if (blockId) editor.later(() => this.gotoBlock(blockId), GOTO_BLOCK_DELAY_MS);
+  }
+
+  handleError(error: EditorError | string): void {
+    Logger.error("handle editor error", { err: error });
+    // A text is a failed assertion, which every editor of the page hears, whichever of them it happened in.
+    if (!this.hasLoaded && typeof error !== "string") this.props.onLoadError?.(error);
+  }
+
+  handleTitle(title: string): void {
+    this.titleWriter?.write(title);
+  }
+
+  /** Called for every key: whatever takes time is put off. */
+  handleStatus(editor: Editor, dirty: boolean): void {
+    const { note } = this.props;
+    const doc = editor.doc?.data();
+    if (!note.deletedInfo) updateNoteStatus(note, dirty ? "localDataModified" : "normal");
+    if (!doc) return;
+    if (dirty) {
+      updateNoteTextAbstract(note, () => docData2TextWithoutTitle(doc));
+      this.reportText();
+    } else if (note.kbGuid === this.store.personalKbGuid && !note.deletedInfo) {
+      if (isCustomStyleNote(note) || isCustomStyleNote(doc)) loadCustomDataFromDoc(doc);
+    }
+  }
+
+  /** Editing begins in the title while that is empty, else in the text below it. */
+  setReadOnly(readonly: boolean): void {
+    const editor = this.loadedEditor;
+    if (!editor || (!readonly && !this.mayEdit)) return;
+    if (readonly && this.mayEdit && editor.isUploading()) {
+      // A note that is only read could not store the name of the file.
+      void finishUploads(editor).then((hasEnded) => hasEnded && this.setReadOnly(true));
+      return;
+    }
+    editor.setReadOnly(readonly);
+    if (readonly) return;
+    const [title, body] = editor.data().blocks;
+    const hasTitle = title && (!title.text || title.text.length > 0);
+    const block = editor.getBlockById(((hasTitle && body) || title)?.id ?? "");
+    if (block) editor.selectBlock(block, 0);
+    editor.focus();
+  }
+
+  /** Somebody who comes back to a note goes on where they were. */
+  focus(): void {
+    const editor = this.loadedEditor;
+    if (!editor) return;
+    if (editor.isReadOnly()) return editor.editorElement.focus({ preventScroll: true });
+    const { blockId, offset = 0 } = this.lastCaret ?? {};
+    const block = blockId ? editor.getBlockById(blockId) : null;
+    const root = editor.rootContainer();
+    if (!block || root === document.activeElement) return editor.focus();
+    // In this order: the browser takes a selection that has been hidden for none, and focusing would move it.
+    root.focus({ preventScroll: true });
+    editor.selectBlock(block, offset);
+  }
+
+  gotoBlock(blockId: string): void {
+    const block = this.loadedEditor?.getBlockById(blockId);
+    if (block) gotoAndHighlightBlock(block);
+  }
+
+  rememberCaret({ startBlock, startOffset = 0 }: SelectionDetail): void {
+    if (startBlock) this.lastCaret = { blockId: startBlock.id, offset: startOffset };
+  }
+
+  /** The confirmation of the last keys will find no editor to report it. */
+  protected handleLastEdits(editor: Editor): void {
+    const { store, props } = this;
+    const kb = store.user && editor.isDirty() ? store.kbs?.getKb(props.note.kbGuid) : undefined;
+    if (kb) logFailure(uploadOfflineEdits(store, kb.kbServer, props.note), "syncOfflineDoc");
+  }
+
+  private handleDoubleClick({ target, clientX, clientY }: MouseEvent): void {
+    const editor = this.loadedEditor;
+    const { note, isExtra } = this.props;
+    const kb = this.store.kbs?.getKb(note.kbGuid);
+    if (!editor?.isReadOnly() || isExtra || note.deletedInfo || !kb || !this.store.display.doubleClickEditing) return;
+    if (!this.mayEdit) return void toast.error(formatText(kb.canCreate ? "permission.author" : "permission.reader"));
+
+    editor.setReadOnly(false);
+    const block = target instanceof Element ? target.closest<HTMLElement>(".editor-block") : null;
+    if (!moveRangeToPoint(clientX, clientY) && block?.isConnected) editor.selectBlock(block, 0);
+    editor.focus(-1);
+  }
+}

@@ -1,0 +1,135 @@
+import { styled } from "@mui/material/styles";
+import { type CSSProperties, type KeyboardEvent, useEffect, useRef } from "react";
+import type { Editor, EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
+import { getAvailablePreviewFiles } from "../../editorext/files/previewAddresses.ts";
+import { downloadObjectToFile, saveImageToFile } from "../../uikit/imageViewer/download.ts";
+import { closeDrawIoDialog, endInitDrawIo, showDrawIoDialog } from "../../editorext/drawio/drawIoRequest.ts";
+import { curLangToI18n } from "../../texts/language.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+import { classNames } from "../../uikit/classNames.ts";
+import { createFileCallbacks } from "./fileCallbacks.ts";
+import { getImageMenuItems } from "./getImageMenuItems.ts";
+import { hostTexts } from "./hostTexts.ts";
+import { handleKnownEditorError } from "./knownEditorErrors.ts";
+import { linkClickCallbacks, setWikiLinkTexts } from "./linkCallbacks.ts";
+
+const Host = styled("div")({ outline: "none" });
+
+/** A change of any of these but the last two ends the editor and makes a new one, so keep them stable. */
+export interface DesktopEditorProps {
+  /** The knowledge base's guid. */
+  appId: string;
+  /** The note's guid. */
+  docId: string;
+  /** When empty, the editor asks its `onReauth`. */
+  accessToken: string;
+  permission: "w" | "r";
+  /** Compared by identity. They win over the application's defaults. */
+  options: EditorOptions;
+  onCreate?: (editor: Editor) => void;
+  /** While the editor still lives. */
+  onDestroy?: (editor: Editor) => void;
+  userId: string;
+  displayName: string;
+  userData?: unknown;
+  avatarUrl?: string;
+  editorStyle?: CSSProperties;
+  containerClassName?: string;
+}
+
+function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
+  return {
+    onDownloadImage: (_editor, src) => downloadObjectToFile(src),
+    onCreateDrawIoFrame: showDrawIoDialog,
+    onCloseDrawIoFrame: closeDrawIoDialog,
+    onEndInitDrawIo: endInitDrawIo,
+    onExecutePaste: () => window.orvApp.windowManager.executeCommand("paste"),
+    onSaveImage: (_editor, image) => void saveImageToFile(image.src),
+    ...createFileCallbacks(),
+    ...linkClickCallbacks,
+    ...callbacks,
+    onGetBlockCommand: (editor, block, detail, place, target, items) => [
+      ...(callbacks.onGetBlockCommand?.(editor, block, detail, place, target, items) ?? []),
+      ...getImageMenuItems(editor, block, place, target),
+    ],
+    onError(editor, error) {
+      if (!handleKnownEditorError(error)) callbacks.onError?.(editor, error);
+    },
+  };
+}
+
+function withHostOptions(options: EditorOptions, host: HTMLElement, lang: string): EditorOptions {
+  const { display } = getAppStore();
+  return {
+    lang,
+    customLangText: hostTexts[lang],
+    tableExtendBoundary: { enable: true, container: host.closest<HTMLElement>(".editor-main") ?? undefined, right: 64 },
+    previewFiles: getAvailablePreviewFiles(),
+    insertEmptyImageOnQuickInput: true,
+    hideBlockIcon: !display.showBlockIcon,
+    isMobile: window.orvApp.isMobile,
+    quickInsertMenuTrigger: display.quickInsertMenuTrigger,
+    ...options,
+    callbacks: withHostCallbacks(options.callbacks),
+  };
+}
+
+/** The one component that makes block editors. It owns its editor from `onCreate` to `onDestroy`. */
+export function DesktopEditor(props: DesktopEditorProps) {
+  const { appId, docId, accessToken, permission, options, onCreate, onDestroy } = props;
+  const { userId, displayName, userData, avatarUrl } = props;
+  const host = useRef<HTMLDivElement>(null);
+  const held = useRef<Editor>(undefined);
+  const lang = curLangToI18n();
+
+  useEffect(() => {
+    if (!host.current) return undefined;
+    setWikiLinkTexts();
+    const auth = { appId, docId, userId, displayName, avatarUrl, token: accessToken, permission, userData };
+    const allOptions = withHostOptions({ offlineOwner: userId, ...options }, host.current, lang);
+    const editor = window.Brindle.createEditor(host.current, allOptions, auth);
+    held.current = editor;
+    onCreate?.(editor);
+    return () => {
+      onDestroy?.(editor);
+      editor.destroy();
+      held.current = undefined;
+    };
+  }, [
+    appId,
+    docId,
+    accessToken,
+    permission,
+    options,
+    onCreate,
+    onDestroy,
+    userId,
+    displayName,
+    userData,
+    avatarUrl,
+    lang,
+  ]);
+
+  // A note that is only read has no focus of its own: its keys arrive at the host.
+  const handleReadingKey = (event: KeyboardEvent) => {
+    const editor = held.current;
+    if (!editor?.loaded || !editor.isReadOnly()) return;
+    if (event.target instanceof Element && editor.isInComment(event.target)) return;
+    if ((event.key !== "a" && event.key !== "f") || !window.Brindle.keyboardTypes.hasCtrlOrCmdOnly(event.nativeEvent))
+      return;
+    event.preventDefault();
+    event.stopPropagation();
+    if (event.key === "f") editor.showFindDialog();
+    else editor.executeTextCommand("selectAll");
+  };
+
+  return (
+    <Host
+      ref={host}
+      className={classNames(props.containerClassName, "desktop-editor")}
+      style={props.editorStyle}
+      tabIndex={0}
+      onKeyDown={handleReadingKey}
+    />
+  );
+}

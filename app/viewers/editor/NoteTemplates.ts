@@ -1,0 +1,98 @@
+import { action, makeObservable, observable, reaction } from "mobx";
+import { type Disposer, Logger, Owner } from "../../../base/index.ts";
+import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
+import { isEmptyDocForAddingTemplate } from "../../../commons/index.ts";
+import type { TemplateEntity } from "../../../sdk/index.ts";
+import { addShowTemplatesListener } from "../../store/eventBus.ts";
+import { formatText } from "../../texts/intl.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import type { CollabView } from "./CollabView.ts";
+import { ensureEditsUploaded } from "./uploadOfflineEdits.ts";
+
+/** The templates that a note offers while it is empty, and how it is filled from one. */
+export class NoteTemplates {
+  isDialogOpen = false;
+  private isApplying = false;
+
+  readonly callbacks: EditorCallbacks = {
+    onChooseTemplate: () => this.setDialogOpen(true),
+    onApplyTemplate: async (_editor, { docId }) => {
+      const template = this.view.store.templates.kbTemplates.find(({ templateGuid }) => templateGuid === docId);
+      if (template) await this.apply(template);
+      else Logger.error("no matched templates");
+    },
+  };
+
+  constructor(private readonly view: CollabView) {
+    makeObservable(this, { isDialogOpen: observable, setDialogOpen: action });
+  }
+
+  /** Observable. */
+  get docTemplates(): EditorOptions["docTemplates"] {
+    const { templates, display } = this.view.store;
+    if (templates.currentDocTemplates.length === 0) return undefined;
+    return {
+      templates: templates.currentDocTemplates,
+      hideTemplates: display.hideTemplates,
+      hideWhenReadOnly: true,
+      showTemplateTitleAttr: true,
+      showTemplateOperator: () => ({ showChooseTemplate: true, showCreateTemplate: false }),
+    };
+  }
+
+  setDialogOpen(open: boolean): void {
+    this.isDialogOpen = open;
+  }
+
+  connect(): Disposer {
+    const { store, props } = this.view;
+    const owner = new Owner();
+    if (this.view.startsEditing && store.templates.kbTemplates.length === 0) store.templates.refresh();
+    owner.own(
+      reaction(
+        () => this.docTemplates,
+        (options) => this.view.editor?.setDocTemplates(options),
+      ),
+    );
+    owner.own(
+      addShowTemplatesListener((guid) => guid === props.note.docGuid && !props.isExtra && this.setDialogOpen(true)),
+    );
+    return () => owner.dispose();
+  }
+
+  /** The server writes the template over the note, so this needs a network. */
+  async apply(template: TemplateEntity): Promise<void> {
+    if (this.isApplying) return;
+    const { view } = this;
+    const { note, onLoadingChanged } = view.props;
+    this.isApplying = true;
+    onLoadingChanged?.(true);
+    try {
+      await ensureEditsUploaded(view.store, note);
+      // Somebody may have begun to write meanwhile.
+      const editor = view.loadedEditor;
+      if (!editor || !isEmptyDocForAddingTemplate(editor.data())) return;
+      // The template may show before the reload, which would take keys that are typed until then.
+      view.setReadOnly(true);
+      try {
+        const { kb, docApi } = getNoteKbServices(view.store, note);
+        await docApi.createTemplateDoc(note.kbGuid, template, note);
+        // The reload shows the stored copy. Keys that are typed into the old one would be replaced with it.
+        await new OfflineDocs(view.store.requireUser()).download(kb.kbServer, note);
+        await editor.reload();
+        view.handleTitle(template.title);
+      } finally {
+        view.setReadOnly(false);
+      }
+      view.store.templates.refresh();
+    } catch (err) {
+      Logger.error("apply template", { err });
+      void toast.error(formatText("template.use.error.network"));
+    } finally {
+      this.isApplying = false;
+      onLoadingChanged?.(false);
+    }
+  }
+}

@@ -1,0 +1,59 @@
+import type { Editor } from "../../../brindle/index.ts";
+import { dataURLtoFile } from "../../editorext/dataURLtoFile.ts";
+import { downloadObjectToFile } from "../../uikit/imageViewer/download.ts";
+import { replacePicture } from "./replacePicture.ts";
+
+/** Where the picture came from. Its elements may be gone by the time that it comes back. */
+interface Origin {
+  docId: string;
+  blockId: string;
+  source: string;
+  /** Among the pictures of its block. */
+  index: number;
+  naturalWidth: number;
+}
+
+/** In whichever editor shows the note now: its tab may have been closed and opened again. */
+function findBlock({ docId, blockId }: Origin): { editor: Editor; block: HTMLElement } {
+  for (const block of document.querySelectorAll<HTMLElement>(`[id="${CSS.escape(blockId)}"]`)) {
+    const editor = window.Brindle.getEditor(block);
+    if (editor.auth.docId === docId && editor.isBlockWritable(block)) return { editor, block };
+  }
+  throw new Error("the picture is in no note that is open for writing");
+}
+
+/** The old picture stays until the new one is stored, and one undo brings it back. */
+async function putBack(origin: Origin, file: File): Promise<void> {
+  const bitmap = await createImageBitmap(file);
+  const size = { width: bitmap.width, height: bitmap.height };
+  bitmap.close();
+  const source = await findBlock(origin).editor.uploadResource(file);
+  const { editor, block } = findBlock(origin);
+  editor.updateEmbedData(
+    block,
+    replacePicture(editor.getEmbedBlockEmbedData(block), origin, { source, file, ...size }),
+  );
+}
+
+/** Opens a picture of a block in the image editor's window, and puts what comes back in its place. */
+export async function editImage(editor: Editor, block: HTMLElement, image: HTMLImageElement): Promise<void> {
+  const origin: Origin = {
+    docId: editor.auth.docId,
+    blockId: block.id,
+    source: image.dataset.src ?? "",
+    index: [...block.querySelectorAll("img.editor-image")].indexOf(image),
+    naturalWidth: image.naturalWidth,
+  };
+  const file = await downloadObjectToFile(image.src);
+  if (!file) return;
+  const dataUrl = await window.Brindle.domUtils.fileToDataUrl(file);
+
+  const callbackName = `callback_${Date.now()}`;
+  // A failure keeps the editor's window open, and this function with it, for another try.
+  const callback = async (edited: string | null) => {
+    if (edited) await putBack(origin, dataURLtoFile(edited));
+    Reflect.deleteProperty(window, callbackName);
+  };
+  Reflect.set(window, callbackName, callback);
+  await window.orvApp.windowManager.editImage(dataUrl, "Image", callbackName);
+}

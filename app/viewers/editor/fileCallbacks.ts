@@ -1,0 +1,99 @@
+// How an editor's attached files reach the desktop: saved, opened, previewed, or edited in another program.
+import { getFileExt, isProgramFile, Logger } from "../../../base/index.ts";
+import type { Editor, EditorCallbacks } from "../../../brindle/index.ts";
+import { editFileOutside, previewFile } from "../../editorext/files/fileRequests.ts";
+import { getPreviewUrl, isPdf, openPreview } from "../../editorext/files/previewAddresses.ts";
+import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
+import { formatText } from "../../texts/intl.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+import { toastOnError } from "../../uikit/notices/toast.ts";
+
+type Fields = Record<string, unknown>;
+
+/** Stored fields come from anybody. */
+function readFields({ src, fileName, fileSize }: Fields) {
+  return {
+    src: typeof src === "string" ? src : "",
+    fileName: typeof fileName === "string" ? fileName : "",
+    fileSize: Number(fileSize) || 0,
+  };
+}
+
+/** A program is only offered for saving. A failure shows a toast. */
+function downloadOfficeFile(
+  editor: Editor,
+  fields: Fields,
+  consume: (bytes: Uint8Array, ext: string, fileName: string) => Promise<unknown>,
+): void {
+  const { src, fileName } = readFields(fields);
+  const download = async () => {
+    const file = await downloadObjectToArrayBuffer(editor.buildResourceUrl(src));
+    if (!file) throw new Error(formatText("error.failedToDownloadFile", { message: fileName }));
+    const args = [new Uint8Array(file.buffer), getFileExt(fileName) || file.ext, fileName] as const;
+    // The service takes no programs, but a note can give any file the name of one.
+    await (isProgramFile(fileName || `.${file.ext}`) ? window.orvApp.utils.shell.saveFile(...args) : consume(...args));
+  };
+  toastOnError(download());
+}
+
+/** An address that loads outside this page. The online viewer tells the kind of a document by its ending. */
+async function getPublicUrl(editor: Editor, src: string, fileName: string): Promise<string> {
+  await editor.waitForResourceToken();
+  const name = getFileExt(src) ? src : `${src}.${getFileExt(fileName)}`;
+  return editor.buildResourceUrl(name, null, { withToken: true });
+}
+
+/** A PDF is fetched by the page, which needs no token and no network. */
+async function getResourceUrl(editor: Editor, src: string, fileName: string): Promise<string> {
+  return isPdf(fileName) ? editor.buildResourceUrl(src) : getPublicUrl(editor, src, fileName);
+}
+
+async function getOfficePreviewInfo(editor: Editor, src: string, fields: Fields) {
+  const { fileName } = readFields(fields);
+  return openPreview(await getResourceUrl(editor, src, fileName), fileName, "embed");
+}
+
+async function tryPreview(editor: Editor, fields: Fields, event: Event): Promise<boolean> {
+  const { src, fileName, fileSize } = readFields(fields);
+  const store = getAppStore();
+  try {
+    if (!editor.isPreviewEnabled(fileName) || !(await store.requireSettings().getBool("previewFiles", true)))
+      return false;
+    if (event instanceof MouseEvent && (event.ctrlKey || event.metaKey)) {
+      const url = getPreviewUrl(await getPublicUrl(editor, src, fileName), fileName, "embed");
+      await store.tabs.openLink({ key: src, url, title: fileName }, { openInNewTab: true });
+    } else {
+      previewFile(await getResourceUrl(editor, src, fileName), fileName, fileSize);
+    }
+    return true;
+  } catch (err) {
+    Logger.error("failed to preview file", { err });
+    return false;
+  }
+}
+
+function editOutside(editor: Editor, element: HTMLElement, fields: Fields): void {
+  const kind = window.Brindle.blockUtils.isBlock(element) ? "block" : "box";
+  const { editorElement } = editor;
+  const takeBack = async (file: File) => {
+    // The host may have made its editor anew meanwhile.
+    const updated = await window.Brindle.getEditor(editorElement).updateOffice(kind, element.id, file);
+    if (!updated) throw new Error(formatText("watchFile.targetGone"));
+  };
+  downloadOfficeFile(editor, fields, (bytes, ext, fileName) => editFileOutside(bytes, ext, fileName, takeBack));
+}
+
+export function createFileCallbacks(): EditorCallbacks {
+  const { isDesktopApp, utils } = window.orvApp;
+  return {
+    onSaveOffice: (editor, _block, fields) =>
+      downloadOfficeFile(editor, fields, (...file) => utils.shell.saveFile(...file)),
+    onEditOffice: isDesktopApp ? editOutside : undefined,
+    async onOpenOffice(editor, _element, fields, event) {
+      if (!(await tryPreview(editor, fields, event)))
+        downloadOfficeFile(editor, fields, (...file) => utils.shell.openFile(...file));
+      return true;
+    },
+    onGetPreviewInfo: getOfficePreviewInfo,
+  };
+}

@@ -1,0 +1,25 @@
+import { z } from "zod";
+import type { EditorError } from "../../../brindle/index.ts";
+import { formatText } from "../../texts/intl.ts";
+import { toast } from "../../uikit/notices/toast.ts";
+
+const refusedUpload = z.object({
+  origin: z.object({ responseData: z.object({ code: z.unknown().optional(), message: z.string().optional() }) }),
+});
+
+function describeFailedUpload(error: EditorError): string {
+  const { code, message } = refusedUpload.safeParse(error).data?.origin.responseData ?? {};
+  if (code === 1027 || code === 1028) return formatText(`error.uploadResource_${code}`);
+  return message
+    ? formatText("error.uploadResourceWithMessage", { message })
+    : formatText("error.uploadResourceUnknown");
+}
+
+/** Tells the user of the errors that the application has its own words for. False for any other. */
+export function handleKnownEditorError(error: EditorError | string): boolean {
+  if (typeof error === "string") return false;
+  if (error.code === "UploadResource") void toast.error(describeFailedUpload(error));
+  else if (error.code === "DocumentRepaired") void toast.error(formatText("error.notValidDocument"));
+  else return false;
+  return true;
+}

@@ -1,0 +1,44 @@
+import { useLayoutEffect, useRef, useState } from "react";
+import type { EditorOptions } from "../../../brindle/index.ts";
+import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { DesktopEditor } from "../editor/DesktopEditor.tsx";
+import { useEditorAuthor } from "../editor/useEditorAuthor.ts";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import type { PureViewProps } from "./PureView.tsx";
+
+/** The block editor without anything that helps with writing. @param source Where the document is; read once. */
+export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps & { source: EditorOptions }) {
+  const { display } = useAppStore();
+  const { kbGuid, docGuid } = useCurrentNote();
+  const author = useEditorAuthor();
+  const latest = useRef({ onLoad, onError });
+  useLayoutEffect(() => void (latest.current = { onLoad, onError }));
+
+  const [options] = useState<EditorOptions>(() => ({
+    titleInEditor: true,
+    lineNumber: false,
+    readonly: true,
+    hideBlockIcon: true,
+    hideComments: true,
+    disableMarker: true,
+    disableVideo: true,
+    // Most of the note is never scrolled to.
+    disableLazyLoading: true,
+    themeMode: themeMode ?? display.theme,
+    cdn: CdnUrlConfig,
+    ...source,
+    callbacks: {
+      ...source.callbacks,
+      onLoad(editor) {
+        // Lays out the far blocks now. They would wait for frames, of which an unseen window may get none.
+        editor.getAllBlocks();
+        latest.current.onLoad();
+      },
+      onError(editor, error) {
+        if (!editor.loaded) latest.current.onError(error);
+      },
+    },
+  }));
+  return <DesktopEditor {...author} appId={kbGuid} docId={docGuid} accessToken="" permission="w" options={options} />;
+}

@@ -1,0 +1,40 @@
+import { useTheme } from "@mui/material/styles";
+import { useRef } from "react";
+import { extractNoteTitle, getNoteType } from "../../store/notes/noteKinds.ts";
+import { NormalNoteIFrame } from "../legacy/NormalNoteIFrame.tsx";
+import { TitleField } from "../legacy/TitleField.tsx";
+import { useCurrentNote } from "../../viewkit/NoteContext.ts";
+import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
+import type { OrvFrameMessage, OrvIFrameHandle } from "../../uikit/controls/OrvIFrame.tsx";
+import { PureView, type PureViewProps } from "./PureView.tsx";
+
+/** A legacy note for reading, under its title. */
+export function PureNormalNoteView(props: PureViewProps) {
+  const note = useCurrentNote();
+  const { kb } = useNoteKbServices();
+  const { palette } = useTheme();
+  const isDark = (props.themeMode ?? palette.mode) === "dark";
+  const frame = useRef<OrvIFrameHandle>(null);
+
+  const handleMessage = ({ type }: OrvFrameMessage) => {
+    const send = (message: OrvFrameMessage) => void frame.current?.postMessage(message);
+    if (type === "getReadOnlyStatus") send({ type: "setReadOnly", data: { readOnly: true, needEditorFocus: true } });
+    if (type !== "OrvDocumentInitialized") return;
+    if (isDark) send({ type: "setDarkMode", data: {} });
+    props.onLoad();
+  };
+  return (
+    <PureView {...props}>
+      <TitleField readOnly value={extractNoteTitle(note.title)} />
+      <NormalNoteIFrame
+        ref={frame}
+        kb={kb}
+        note={note}
+        noteType={getNoteType(note)}
+        canEdit={false}
+        frameKey={`pure_normal_note_${note.docGuid}`}
+        onMessage={handleMessage}
+      />
+    </PureView>
+  );
+}

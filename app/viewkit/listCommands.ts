@@ -1,0 +1,157 @@
+import { groupBy } from "es-toolkit";
+import { delay, Logger } from "../../base/index.ts";
+import type { DocEntity } from "../../sdk/index.ts";
+import type { AppStore } from "../store/AppStore.ts";
+import { ROOT_TAG_ITEM_ID } from "../store/categoryItem.ts";
+import { scrollToNote } from "../store/eventBus.ts";
+import { locationChain } from "../store/folders/folderTree.ts";
+import { formatText } from "../texts/intl.ts";
+import { changeMark } from "../store/notes/noteMarks.ts";
+import { toast } from "../uikit/notices/toast.ts";
+import { getNoteKbServices } from "./noteKb.ts";
+
+// The commands of the note list's rows and menu. Each goes through the note's own knowledge base.
+
+type Notes = readonly DocEntity[];
+
+/** Lets the row shrink away before the new favorites replace the list. */
+const UNFAVORITE_DELAY_MS = 400;
+/** The folder's list is drawn, and scrolled to its top, before it is scrolled to the note. */
+const GOTO_SCROLL_DELAY_MS = 100;
+
+function byKb(notes: Notes): [kb: { kbGuid: string }, notes: DocEntity[]][] {
+  return Object.entries(groupBy(notes, (note) => note.kbGuid)).map(([kbGuid, own]) => [{ kbGuid }, own]);
+}
+
+function deletedGuidsOf(notes: Notes): string[] {
+  return notes.flatMap((note) => note.deletedInfo?.deletedGuid ?? []);
+}
+
+/** The rows leave before the work is done, and come back if it fails. */
+async function withRowsRemoved({ noteList }: AppStore, notes: Notes, work: () => Promise<void>): Promise<void> {
+  noteList.removeNoteFromList(...notes);
+  try {
+    await work();
+  } catch (error) {
+    noteList.restoreNoteToList(...notes);
+    throw error;
+  }
+}
+
+/** Moves notes to the trash. Of an author's selection only their own may go: the others keep their rows and tabs. */
+export async function deleteNotes(store: AppStore, notes: Notes): Promise<void> {
+  const { noteList, tabs } = store;
+  noteList.removeNoteFromList(...notes);
+  for (const note of notes) tabs.readyCloseNote(note, true);
+
+  const outcomes = await Promise.allSettled(
+    byKb(notes).map(async ([kb, own]) => getNoteKbServices(store, kb).docApi.deleteDoc(...own)),
+  );
+  const failure = outcomes.find((outcome) => outcome.status === "rejected");
+  const kept = new Set(failure && (await stillStored(store, notes)));
+
+  await tabs.forceCloseNotes(notes.filter((note) => !kept.has(note)));
+  if (!failure) return;
+  for (const note of kept) tabs.readyCloseNote(note, false);
+  noteList.restoreNoteToList(...kept);
+  throw failure.reason;
+}
+
+async function stillStored(store: AppStore, notes: Notes): Promise<DocEntity[]> {
+  const reads = await Promise.allSettled(
+    notes.map(async (note) => getNoteKbServices(store, note).docApi.getDoc(note.docGuid, "local")),
+  );
+  return notes.filter((_note, index) => reads[index]?.status === "fulfilled");
+}
+
+export async function recoverNotes(store: AppStore, notes: Notes): Promise<void> {
+  await withRowsRemoved(store, notes, () => store.requireKb().deletedApi.recoverDeleted(...deletedGuidsOf(notes)));
+  void toast.success(formatText("note.recoverSuccess"));
+}
+
+export async function deleteNotesForGood(store: AppStore, notes: Notes): Promise<void> {
+  await store.requireKb().deletedApi.deleteDeleted(...deletedGuidsOf(notes));
+  store.noteList.removeNoteFromList(...notes);
+  for (const note of notes) await store.tabs.closeNote(note);
+}
+
+export async function addFavorite(store: AppStore, note: DocEntity): Promise<void> {
+  await store.requireUser().favoriteApi.createFavorite(note.kbGuid, note.docGuid, "doc");
+  await store.favoriteList.refreshFavorite();
+}
+
+export async function removeFavorite(store: AppStore, note: DocEntity): Promise<void> {
+  const { favoriteList, noteList } = store;
+  const favorite = favoriteList.favorites.find(({ isDocument, guid }) => isDocument && guid === note.docGuid);
+  if (!favorite) return;
+  const { favoriteApi } = store.requireUser();
+  if (noteList.notesOptions.type === "favorite") {
+    await withRowsRemoved(store, [note], () =>
+      delay(UNFAVORITE_DELAY_MS).then(() => favoriteApi.deleteFavorite(favorite)),
+    );
+  } else {
+    await favoriteApi.deleteFavorite(favorite);
+  }
+  await favoriteList.refreshFavorite();
+}
+
+/** A search result isn't queried again, so its row is changed here. */
+export async function switchTop(store: AppStore, note: DocEntity): Promise<void> {
+  const { docApi } = getNoteKbServices(store, note);
+  await docApi.switchTop(note.docGuid);
+  store.noteList.setNoteTop(note, (await docApi.getDoc(note.docGuid)).top);
+}
+
+export async function removeCovers(store: AppStore, notes: Notes): Promise<void> {
+  const covered = notes.filter((note) => note.coverImage > 0);
+  const changed = await Promise.all(
+    covered.map(async (note) => {
+      const { docApi } = getNoteKbServices(store, note);
+      await docApi.deleteCoverImage(note.docGuid);
+      return docApi.getDoc(note.docGuid);
+    }),
+  );
+  store.noteList.updateNotes(changed);
+}
+
+/** Adds a colour mark to the notes or takes it off them, with one sync request for all. A failure is shown. */
+export async function setMark(store: AppStore, notes: Notes, mark: string, present: boolean): Promise<void> {
+  const outcomes = await Promise.allSettled(
+    notes.map(async (note) => {
+      const markers = changeMark(note, mark, present);
+      return getNoteKbServices(store, note).docApi.updateDocInfo(note.docGuid, { markers }, false);
+    }),
+  );
+  const changed = outcomes.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
+  store.noteList.updateNotes(changed);
+
+  const failure = outcomes.find((outcome) => outcome.status === "rejected");
+  if (failure) {
+    Logger.error("Failed to change a mark", { err: failure.reason });
+    void toast.error(formatText(present ? "error.action.addMark" : "error.action.removeMark"));
+  } else {
+    for (const [kb] of byKb(changed)) getNoteKbServices(store, kb).docApi.startSyncKb();
+  }
+}
+
+/** Leaves a search result for the folder that holds the note; in a team that is its first tag. */
+export async function gotoFolder(store: AppStore, note: DocEntity): Promise<void> {
+  const { category, trees, noteList } = store;
+  if (store.isPersonalKb) {
+    await category.setSelectedCategoryItem({ type: "folder", id: note.category });
+    trees.setExpandedFolders(locationChain(note.category), true);
+  } else {
+    const tag = trees.getTag(note.tagGuids[0] ?? "");
+    await category.setSelectedCategoryItem({ type: "tag", id: tag?.tagGuid ?? ROOT_TAG_ITEM_ID });
+    if (tag)
+      trees.setExpandedTags(
+        trees.getTagFullParents(tag).map(({ tagGuid }) => tagGuid),
+        true,
+      );
+  }
+  await delay(GOTO_SCROLL_DELAY_MS);
+  const listed = noteList.notes.find(({ docGuid }) => docGuid === note.docGuid);
+  if (!listed) return;
+  noteList.setSelectedNotes([listed]);
+  scrollToNote(listed);
+}
