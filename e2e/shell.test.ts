@@ -3,6 +3,7 @@ import { readFile, stat } from "node:fs/promises";
 import { createServer, type IncomingMessage, type ServerResponse } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
+import { pathToFileURL } from "node:url";
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, expect, onTestFinished, test } from "vitest";
 import { LARGE_BODY_MARK } from "../base/index.ts";
@@ -180,6 +181,26 @@ test("a sign-in window has no bridge, hands its result to the page and closes", 
   );
   expect(result).toEqual({ userId: "ann", accessToken: "t", sawBridge: false });
   await expect.poll(() => desktop.context.pages().length).toBe(1);
+});
+
+test("no browser window opens on the application's profile, whatever asks for it", async () => {
+  for (const url of ["chrome://settings/clearBrowserData", pathToFileURL(desktop.userDataDir).href]) {
+    const page = await desktop.context.newPage();
+    const closed = page.waitForEvent("close");
+    page.goto(url).catch(() => {
+      // It may be closed before it has loaded.
+    });
+    await closed;
+  }
+});
+
+test("a foreign page that takes the place of ours gives it back", async () => {
+  const url = await serve((_request, response) => response.end("Your session has ended. Password?"));
+  const { page } = desktop;
+  const shown: string[] = [];
+  page.on("framenavigated", (frame) => frame === page.mainFrame() && shown.push(frame.url()));
+  await page.evaluate((to) => void setTimeout(() => (location.href = to)), `${url}/instead`);
+  await expect.poll(() => shown).toEqual([`${url}/instead`, "http://orvella.localhost/index.html"]);
 });
 
 test("a note window is a page of ours, but not the main window", async () => {

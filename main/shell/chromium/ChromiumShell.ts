@@ -17,7 +17,7 @@ import type {
 import { findUserDataDir } from "../findUserDataDir.ts";
 import { placeOnScreen } from "../placeOnScreen.ts";
 import { runOnExit } from "../runOnExit.ts";
-import { ChromiumProcess } from "./ChromiumProcess.ts";
+import { ChromiumProcess, isBlankPage } from "./ChromiumProcess.ts";
 import { ChromiumWindow } from "./ChromiumWindow.ts";
 import type { TargetInfo } from "./DevToolsPipe.ts";
 import { interceptRequests } from "./interceptRequests.ts";
@@ -32,6 +32,9 @@ import { takeInstanceLock } from "./takeInstanceLock.ts";
 
 /** After this long a Chromium that was asked to close is no longer waited for. */
 const QUIT_TIMEOUT_MS = 15_000;
+
+/** It stands over one of our windows, but counts as a page of its own. */
+const PRINT_PREVIEW_URL = "chrome://print/";
 
 interface ScreenInfo {
   availLeft: number;
@@ -244,13 +247,18 @@ export class ChromiumShell implements Shell {
     return answers.find((answer) => answer !== undefined) ?? { failure: "not a page of this application" };
   }
 
+  /**
+   * Pages are only those that we have opened. Whatever else opens one (a key, a dropped file, a frame, a menu of the
+   * browser) would show it in a browser's window, with our profile and past the lock, so it is closed at once.
+   */
   private noticeTarget({ targetId, type, url, openerId }: TargetInfo): void {
     if (url.startsWith("devtools://")) {
       if (this.devTools.has(targetId)) return;
       this.devTools.add(targetId);
       for (const window of this.windows.values()) window.events.emit("devToolsOpened");
-    } else if (type === "page" && openerId !== undefined && this.windows.has(openerId)) {
-      // A frame got past the page script. Its window has passed the address on as "openRequested".
+    } else if (type === "page" && !this.windows.has(targetId) && url !== PRINT_PREVIEW_URL) {
+      // A window that we are opening shows a blank page, and no page has opened it.
+      if (openerId === undefined && (url === "" || isBlankPage(url))) return;
       this.chromium.pipe.browser.post("Target.closeTarget", { targetId });
     }
   }

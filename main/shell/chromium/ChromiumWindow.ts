@@ -70,6 +70,8 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   /** The items of the menu that the page shows, by their ids. */
   private drawnItems: MenuItem[] = [];
   private watching: Promise<void> | undefined;
+  /** The page that the window is to show. */
+  private ownUrl = "";
   private lastOpenedFolder = homedir();
 
   constructor(
@@ -93,7 +95,10 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     page.events.on("Runtime.bindingCalled", ({ payload }) => void this.receive(payload));
     page.events.on("Page.windowOpen", ({ url }) => this.events.emit("openRequested", url));
     let showsBlankPage = true;
-    page.events.on("Page.frameNavigated", ({ frame }) => (showsBlankPage &&= isBlankPage(frame.url)));
+    page.events.on("Page.frameNavigated", ({ frame }) => {
+      if (frame.parentId || (showsBlankPage &&= isBlankPage(frame.url))) return;
+      this.keepToOurPages(frame.unreachableUrl ?? frame.url);
+    });
     page.events.on("Page.loadEventFired", () => {
       if (showsBlankPage) return;
       // Or the mouse's Back button would lead to the blank page that the window was opened with.
@@ -121,6 +126,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   }
 
   load(url: string): Promise<void> {
+    this.ownUrl = url;
     return new Promise((resolve, reject) => {
       this.events.once("loaded", resolve);
       this.events.once("closed", () => reject(new Error("the window was closed")));
@@ -276,6 +282,13 @@ export class ChromiumWindow extends Owner implements ShellWindow {
       this.tell({ kind: "answer", id: message.id, ...(await this.answer(message.channel, message.args)) });
     }
     return undefined;
+  }
+
+  /** A foreign page without an address bar would pass for ours, and there would be no way back from it. */
+  private keepToOurPages(url: string): void {
+    if ("loginOrigin" in this.options.bridge) return;
+    if (url.startsWith(`${PAGE_ORIGIN}/`)) this.ownUrl = url;
+    else this.page.post("Page.navigate", { url: this.ownUrl });
   }
 
   /** Once told to close, Chromium ends a page within a second: one that is busy hears not even "pagehide". */

@@ -23,7 +23,7 @@ interface ProtocolEvents {
   "Target.targetInfoChanged": [{ targetInfo: TargetInfo }];
   "Target.targetDestroyed": [{ targetId: string }];
   "Fetch.requestPaused": [PausedRequest];
-  "Page.frameNavigated": [{ frame: { url: string } }];
+  "Page.frameNavigated": [{ frame: { parentId?: string; url: string; unreachableUrl?: string } }];
   "Page.loadEventFired": [];
   "Page.screencastFrame": [{ sessionId: number }];
   "Page.windowOpen": [{ url: string }];

@@ -8,7 +8,9 @@ test.each([
   { name: "Ctrl+T on a Mac, which swaps two letters", key: "t", code: "KeyT", isMac: true, held: false },
   { name: "Ctrl+U", key: "u", code: "KeyU", held: true },
   { name: "Ctrl+U in editable text", key: "u", code: "KeyU", isEditing: true, held: false },
-])("$name is held back: $held", ({ key, code, isMac = false, isEditing = false, held }) => {
-  const press = { key, code, ctrlKey: true, metaKey: false, altKey: false, shiftKey: false };
+  { name: "Ctrl+Delete, which deletes a word", key: "Delete", code: "Delete", held: false },
+  { name: "Ctrl+Shift+Delete", key: "Delete", code: "Delete", shiftKey: true, held: true },
+])("$name is held back: $held", ({ key, code, isMac = false, isEditing = false, shiftKey = false, held }) => {
+  const press = { key, code, ctrlKey: true, metaKey: false, altKey: false, shiftKey };
   expect(isBrowserShortcut(press, isMac, isEditing)).toBe(held);
 });

@@ -112,6 +112,18 @@ function handleLinkClick(event: MouseEvent): void {
   if (!link.isContentEditable) post({ kind: "open", url: link.href });
 }
 
+/** In editable text the browser inserts what is dropped; anything else it would open. */
+function refuseDrop(event: DragEvent): void {
+  const { target, dataTransfer } = event;
+  const takesText =
+    (target instanceof HTMLElement && target.isContentEditable) ||
+    target instanceof HTMLInputElement ||
+    target instanceof HTMLTextAreaElement;
+  if (event.defaultPrevented || !dataTransfer || (takesText && !dataTransfer.types.includes("Files"))) return;
+  dataTransfer.dropEffect = "none";
+  event.preventDefault();
+}
+
 /** Listens after every listener that the page has put on the window, whenever it did so. */
 function listenLast<Type extends keyof WindowEventMap>(type: Type, listener: (event: WindowEventMap[Type]) => void) {
   const moveToEnd = () => {
@@ -137,8 +149,13 @@ function installBridge(switches: string[]): void {
   };
 }
 
+listenLast("dragover", refuseDrop);
+listenLast("drop", refuseDrop);
 if (window === window.top) {
   const { bridge } = pageConfig;
-  if ("loginOrigin" in bridge) installLoginRelay(bridge.loginOrigin, send);
-  else if (location.origin === PAGE_ORIGIN) installBridge(bridge.switches);
+  if ("loginOrigin" in bridge) {
+    installLoginRelay(bridge.loginOrigin, send);
+    const isMac = navigator.userAgent.includes("Macintosh");
+    listenLast("keydown", (event) => isBrowserShortcut(event, isMac, false) && event.preventDefault());
+  } else if (location.origin === PAGE_ORIGIN) installBridge(bridge.switches);
 }
