@@ -32,11 +32,14 @@ const containerMode = (element: HTMLElement) => element.closest(".orv-code-conta
 const highlightLanguage = (element: HTMLElement) =>
   /highlight-(?:text|source)-([a-z0-9]+)/.exec(element.className)?.[1];
 
-/** Code that is all of a link, a heading or a list item is a word in a line, and a fence would tear that line apart. */
+/** Code that is all of a line is a block of its own; all of an item, heading or copied text, it is still a word. */
 function standsAlone(code: HTMLElement): boolean {
+  const line = code.parentElement;
+  if (line?.childNodes.length !== 1) return false;
+  // The root has no parent.
+  if (!line.parentNode) return code.querySelector("br") !== null;
   return (
-    code.parentNode?.childNodes.length === 1 &&
-    !code.parentElement?.closest("a, li, b, strong, i, em, span, h1, h2, h3, h4, h5, h6")
+    line.matches("p, div, dd, blockquote, section, article, figure") && !line.closest("li, h1, h2, h3, h4, h5, h6")
   );
 }
 

@@ -26,7 +26,24 @@ describe("web pages", () => {
     ],
     ['<b style="font-weight:normal"><p>a</p><p>b</p></b>', ["a", "b"]],
     ["<p><span>   indented</span></p>", ["   indented"]],
-    ['<ol start="5"><li>a<ol><li>b</li></ol></li><li>c</li></ol>', ["L1:5 a", "L1:6 b", "L1:7 c"]],
+    ['<ol start="5"><li>a<ol><li>b</li></ol></li><li>c</li></ol>', ["L1:5 a", "L2:1 b", "L1:6 c"]],
+    [
+      "<ul><li>a<p>b</p><ul><li>c<pre>d\n\te</pre></li></ul>f<blockquote>g</blockquote></li><li><pre>h</pre></li></ul>",
+      ["L1:• a", "b", "L2:• c", "code(Plain Text) d¶\te", "f", "quote g", "code(Plain Text) h"],
+    ],
+    [
+      '<ol><li>a<li value="7">b<li></li><li>c</ol><ol><li>d</ol><ul><li><br>e</ul>',
+      ["L1:1 a", "L1:7 b", "L1:8 ", "L1:9 c", "L1:1 d", "L1:• ⏎e"],
+    ],
+    [
+      "<p>Use <mark><code>a</code></mark><code>*b</code>.</p><p><u><code>c </code></u>d.</p><p>Next *e*</p><code>f</code>",
+      ["Use ‹code|a*b›.", "‹code,underline|c› d.", "Next *e*", "‹code|f›"],
+    ],
+    ["<p>a<br><br><b>b<br>c</b></p>", ["a⏎⏎‹bold|b›⏎‹bold|c›"]],
+    [
+      '<p><b>x</b> #t# <a href="http://h">[[w]]</a> <a href="http://h">[a](b) <code>c[0]</code></a>!<a href="http://i">d</a></p>',
+      ["‹bold|x› #t# ‹http://h|[[w]]› ‹http://h|[a](b) ›‹code,http://h|c[0]›!‹http://i|d›"],
+    ],
     ['<ul><li><input type="checkbox" checked> a</li><li><code>c</code></li></ul>', ["L1:checked a", "L1:• ‹code|c›"]],
     ["<pre><code><span>a</span>\n  ```<br>b\n</code></pre>", ["code(Plain Text) a¶  ```¶b"]],
     ['<div><span class="hljs-keyword">if</span> x</div>', ["code(Plain Text) if x"]],
@@ -93,13 +110,13 @@ describe("Office", () => {
       ["a", "image p.png,5,6", "loose"],
     ],
     ["<table><tr><td>\n<p>a</p>\n</td><td>b<br>c</td></tr><tr><td>d</td></tr></table>", ["table(2) a ¦ b⏎c ¦ d ¦ "]],
-    ['<ol start="3"><li>a</li><li>b<ul><li>c</li></ul></li></ol>', ["L1:3 a", "L1:4 b", "L1:• c"]],
+    ['<ol start="3"><li>a</li><li>b<ul><li>c</li></ul></li></ol>', ["L1:3 a", "L1:4 b", "L2:• c"]],
   ])("%s", (html, blocks) => expect(outline(html2Doc(OFFICE + html))).toEqual(blocks));
 
   test("lists and fonts on request", () => {
     const red = '<p style="margin-left:36pt;text-align:center"><span style="color:red">e</span></p>';
     const doc = html2Doc(OFFICE + list + red, { convertList: true, convertFont: true });
-    expect(outline(doc)).toEqual(["L1:1 a", "L2:1 b", "L1:1 c", "L1:1 d", "‹red|e›"]);
+    expect(outline(doc)).toEqual(["L1:• a", "L2:• b", "L1:• c", "L1:• d", "‹red|e›"]);
     const groups = doc?.blocks.map((block) => block.groupId) ?? [];
     expect(groups.slice(0, 4).map((id) => groups.indexOf(id))).toEqual([0, 1, 0, 3]);
     expect(doc?.blocks[4]).toMatchObject({ padding: 2, align: "center" });

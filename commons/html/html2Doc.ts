@@ -9,9 +9,11 @@ import { htmlTable2Block, plainFragmentComplexElements } from "./htmlTable.ts";
 import { htmlToMarkdown, removeGuards } from "./htmlToMarkdown.ts";
 import { isOfficeHtml, officeHtml2Doc } from "./officeHtml2Doc.ts";
 import type { OfficeOptions } from "./officeParagraph.ts";
+import { MARKS } from "./pageMarks.ts";
 
-/** Line numbers and copy buttons of code viewers, and what a page does not show. */
-const CLUTTER = "td.js-line-number, div.copy-button, div.code-copy-button, noscript, style, script, title";
+/** Line numbers and copy buttons of code viewers, ends of lines in online documents, and what a page does not show. */
+const CLUTTER =
+  "td.js-line-number, div.copy-button, div.code-copy-button, .TextRun ~ .EOP, noscript, style, script, title, meta, link, base";
 
 const HIGHLIGHTED =
   "div:has(> :is(.hljs-function, .hljs-params, .hljs-string, .hljs-keyword, .hljs-attr)):not(:has(> :not(span)))";
@@ -22,7 +24,11 @@ function decodeReferences(text: string): string {
 }
 
 const markdownTools: HtmlTools = { html2Doc, htmlDecode: decodeReferences };
-const guardedTools: HtmlTools = { html2Doc, htmlDecode: (text) => decodeReferences(removeGuards(text)) };
+const pageTools: HtmlTools = {
+  html2Doc,
+  htmlDecode: (text) => decodeReferences(removeGuards(text)),
+  styleTags: MARKS,
+};
 
 /** A cell holds no containers, so a code block in it gives its lines as text. */
 function convertCell(html: string): DocBlock[] {
@@ -62,7 +68,7 @@ function convertWebHtml(html: string): DocData {
   plainFragmentComplexElements(fragment);
   replaceTablesByCarriers(fragment);
   replaceHljsFragmentToCode(fragment);
-  return readMarkdown(htmlToMarkdown(fragment), {}, guardedTools);
+  return readMarkdown(htmlToMarkdown(fragment), {}, pageTools);
 }
 
 /** The document in the HTML's envelope, else the HTML converted; nothing when that fails. The options concern Office only. */

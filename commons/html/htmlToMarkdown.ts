@@ -1,21 +1,28 @@
 // The Markdown written here is only ever read by our own import, through `removeGuards`.
 import TurndownService from "turndown";
-import { escapeMarkdownText, toReference, writeAddress, writeHeading, writeImage } from "../markdown/markdownSyntax.ts";
+import {
+  escapeMarkdownText,
+  INLINE_BREAK,
+  SEPARATOR,
+  toReference,
+  writeAddress,
+  writeCodeSpan,
+  writeHeading,
+  writeImage,
+} from "../markdown/markdownSyntax.ts";
 import { codeRules } from "./codeRules.ts";
+import { gatherLists } from "./pageLists.ts";
+import { MARKS, markTexts } from "./pageMarks.ts";
 
-/**
- * A delimiter with punctuation outside and a letter inside always opens or closes, whatever the text around it is.
- * These two play those parts, and the reader takes them out again.
- */
-const OUTER_GUARD = "\u2e4e";
-const INNER_GUARD = "\ufdd0";
 /** Stands for a leading blank, which the converter would collapse and trim. */
 const BLANK_GUARD = "\ufdd1";
 
 const BLOCKS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, pre, blockquote, hr, section, article, figure";
+/** More digits make no list. */
+const MAX_NUMBER = 999_999_999;
 
 export function removeGuards(text: string): string {
-  return text.replace(/[\u2e4e\ufdd0]/g, "").replaceAll(BLANK_GUARD, " ");
+  return text.replaceAll(BLANK_GUARD, " ");
 }
 
 function protectLeadingBlanks(root: HTMLElement): void {
@@ -27,52 +34,53 @@ function protectLeadingBlanks(root: HTMLElement): void {
   }
 }
 
-/** Inline markup cannot span blocks or lines, and means nothing inside code. */
-function wrapLines(content: string, element: HTMLElement, wrap: (line: string) => string): string {
-  if (element.querySelector(BLOCKS) || element.parentElement?.closest("code")) return content;
-  return content.replace(/\S(?:.*\S)?/g, wrap);
+/** A link's text is read without the escapes of its brackets. */
+function writeLinkText(content: string): string {
+  return content.replace(/(`+)[^]*?\1|\\([[\]])/g, (match, _code, bracket?: string) =>
+    bracket ? toReference(bracket) : match,
+  );
 }
 
-function markRule(tags: string[], delimiter: string): TurndownService.Rule {
-  const wrap = (line: string) => OUTER_GUARD + delimiter + INNER_GUARD + line + INNER_GUARD + delimiter + OUTER_GUARD;
-  return {
-    filter: (element) => tags.includes(element.localName),
-    replacement: (content, element) =>
-      element.textContent.trim() && !element.parentElement?.closest(tags.join())
-        ? wrapLines(content, element, wrap)
-        : content,
-  };
-}
-
-/** Further lines of an item are not indented, so a nested list arrives as items of the outer one. */
 function writeListItem(content: string, item: HTMLElement): string {
   const list = item.parentElement;
   const number =
     list?.nodeName === "OL" ? (list as HTMLOListElement).start + [...list.children].indexOf(item) : undefined;
+  const marker = number === undefined ? "* " : `${Math.min(Math.max(0, number), MAX_NUMBER)}. `;
   // A paragraph inside an item must not leave the item's check box alone on its line.
-  const text = content.replace(/^\n+/, "").replace(/^(\[[ x]\]) \s+/, "$1 ");
-  // The rest of a fence or quote would stand outside the item.
-  if (/^(```|>)/.test(text)) return `\n\n${text}\n\n`;
-  return `${number === undefined ? "*" : `${Math.max(0, number)}.`} ${text}${item.nextSibling && !text.endsWith("\n") ? "\n" : ""}`;
+  const text = content.replace(/^\n+|\n+$/g, "").replace(/^(\[[ x]\]) \s+/, "$1 ");
+  return `${marker}${text.replace(/\n(?!\n)/g, `\n${" ".repeat(marker.length)}`)}\n`;
 }
 
 const rules: Record<string, TurndownService.Rule> = {
   listItem: { filter: "li", replacement: writeListItem },
-  heading: {
-    filter: ["h1", "h2", "h3", "h4", "h5", "h6"],
-    replacement: (content, element) =>
-      `\n\n${writeHeading(Number(element.nodeName[1]), content.trim().replace(/\s*\n\s*/g, "\n"))}\n\n`,
+  list: {
+    filter: ["ol", "ul"],
+    // Two lists in a row would be read as one.
+    replacement: (content, list) =>
+      `\n\n${list.previousElementSibling?.matches("ol, ul") ? `${SEPARATOR}\n\n` : ""}${content}\n\n`,
   },
-  emphasis: markRule(["em", "i"], "*"),
-  strong: markRule(["strong", "b"], "**"),
-  strikethrough: markRule(["del", "s", "strike"], "~~"),
+  heading: {
+    filter: (element) => /^H[1-6]$/.test(element.nodeName) || /^[1-6]$/.test(headingLevelOf(element)),
+    replacement: (content, element) =>
+      `\n\n${writeHeading(Number(headingLevelOf(element)), content.trim().replace(/\s*\n\s*/g, "\n"))}\n\n`,
+  },
+  lineBreak: { filter: "br", replacement: () => INLINE_BREAK },
+  mark: {
+    filter: (element) => element.localName in MARKS,
+    replacement: (content, element) => `<${element.localName}>${content}</${element.localName}>`,
+  },
+  code: {
+    filter: "code",
+    // The separator keeps the next code span apart.
+    replacement: (_content, element) => writeCodeSpan(element.textContent.trim().replace(/\s+/g, " ")) + SEPARATOR,
+  },
   link: {
     filter: (element) => element.matches("a[href]"),
     replacement(content, element) {
       const address = writeAddress(element.getAttribute("href") ?? "");
-      // The guard keeps a "!" before the link from making it a picture.
-      const guard = element.textContent.trim() ? OUTER_GUARD : "";
-      return address ? wrapLines(content, element, (line) => `${guard}[${line}](${address})`) : content;
+      return address && content.trim() && !element.querySelector(BLOCKS)
+        ? `[${writeLinkText(content)}](${address})`
+        : content;
     },
   },
   image: {
@@ -87,17 +95,25 @@ const rules: Record<string, TurndownService.Rule> = {
     replacement: (content) => `\n\n${content.trim().replace(/^/gm, "> ")}\n\n`,
   },
   taskListItems: {
-    filter: (element) => element.matches("li > input[type=checkbox]"),
+    filter: (element) => element.matches("li > input[type=checkbox], li > :is(p, label) > input[type=checkbox]"),
     replacement: (_content, element) => (element.hasAttribute("checked") ? "[x] " : "[ ] "),
   },
 };
 
+/** Online editors make headings of paragraphs. */
+function headingLevelOf(element: HTMLElement): string {
+  if (element.getAttribute("role") === "heading") return element.getAttribute("aria-level") ?? "";
+  return element.nodeName.slice(1);
+}
+
+/** A "#" may begin a tag wherever its text stands, and "!" a picture where a link follows. */
+function escapeText(text: string): string {
+  return text.split("#").map(escapeMarkdownText).join("\\#").replace(/!$/, "\\!");
+}
+
 function createConverter(): TurndownService {
-  const converter = new TurndownService();
-  converter.escape = (text) =>
-    escapeMarkdownText(text)
-      .replace(/(?<=\s)#/g, "\\#")
-      .replaceAll(OUTER_GUARD, toReference);
+  const converter = new TurndownService({ hr: "---" });
+  converter.escape = escapeText;
   for (const [name, rule] of Object.entries(rules)) converter.addRule(name, rule);
   return converter;
 }
@@ -108,6 +124,8 @@ export function htmlToMarkdown(fragment: DocumentFragment): string {
   const root = fragment.ownerDocument.createElement("div");
   root.append(fragment);
   protectLeadingBlanks(root);
+  gatherLists(root);
+  markTexts(root);
   converter ??= createConverter();
   return converter.turndown(root).replace(/^\ufdd1+ *$/gm, "");
 }

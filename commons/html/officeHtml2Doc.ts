@@ -1,4 +1,4 @@
-import type { DocBlock, DocData } from "../doc/DocData.ts";
+import { type DocBlock, type DocData, MAX_LIST_LEVEL } from "../doc/DocData.ts";
 import { genId } from "../doc/genId.ts";
 import { toPlainText } from "../text/richText.ts";
 import { htmlToFragment, isElement, removeAll } from "./fragments.ts";
@@ -69,17 +69,14 @@ class OfficeReader {
     const ordered = list.nodeName === "OL";
     const groupId = genId();
     let start = ordered ? (list as HTMLOListElement).start : 1;
-    let level: unknown;
+    let depth = 1;
+    for (let outer = list.parentElement?.closest("ol, ul"); outer; outer = outer.parentElement?.closest("ol, ul"))
+      depth++;
     return [...list.childNodes].filter(isElement).flatMap((child) => {
       if (child.nodeName !== "LI") return this.readElement(child);
-      level ??= getListData(child).level;
-      return this.readParagraph(child, {
-        type: "list",
-        ordered,
-        groupId,
-        start: start++,
-        ...(level !== undefined && { level }),
-      });
+      const level = getListData(child).level ?? Math.min(depth, MAX_LIST_LEVEL);
+      start = (child as HTMLLIElement).value || start;
+      return this.readParagraph(child, { type: "list", ordered, groupId, start: start++, level });
     });
   }
 }

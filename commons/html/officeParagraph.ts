@@ -28,40 +28,57 @@ const FONT_PROPERTIES = ["background-color", "color", "font-size", "font-family"
 const MARGIN_STEP = 20;
 const MAX_PADDING = 12;
 
-/** Office marks a list paragraph in its style attribute: "mso-list:l0 level2". */
+/** Stands around the number or bullet of a list paragraph. A browser in between may have changed the blanks. */
+const MARKER = /^\s*mso-list:\s*ignore/i;
+
+/** Office marks a list paragraph in its style attribute: "mso-list:l0 level2 lfo1". */
 function listMarksOf(element: Element): { level: number; identity: string } | undefined {
-  const tokens = element.getAttribute("style")?.split(/[\s;]+/) ?? [];
-  const level = tokens.find((token) => token.startsWith("level"));
+  const [, identity = "", level] =
+    /(?:mso-list:\s*(l\d+)\s+)?\blevel(\d*)/i.exec(element.getAttribute("style") ?? "") ?? [];
   if (level === undefined) return undefined;
-  const identity = tokens.find((token) => token.startsWith("mso-list:")) ?? "";
   // Office has one level more than we do.
-  return { level: clamp(Number.parseInt(level.slice("level".length), 10) || 1, 1, MAX_LIST_LEVEL), identity };
+  return { level: clamp(Number(level) || 1, 1, MAX_LIST_LEVEL), identity };
 }
 
-/** Gives each list paragraph the id of its group. One list may run on across other paragraphs. */
+function isMarker(element: Element): boolean {
+  return MARKER.test(element.getAttribute("style") ?? "");
+}
+
+/** The number that a marker like "2.", "b)" or "iv." shows, or nothing for a bullet. */
+function readMarker(marker: string, previous: number): number | undefined {
+  const number = /(\d+)\D*$/.exec(marker)?.[1];
+  if (number) return Number(number);
+  const letters = /^\W*([a-z]+)[.)]/i.exec(marker)?.[1]?.toLowerCase();
+  if (previous || !letters) return letters || /\p{Lo}/u.test(marker) ? previous + 1 : undefined;
+  // The first of its list may be an "i" for one, and hardly ever for nine.
+  return letters === "i" || letters.length > 1 ? 1 : letters.charCodeAt(0) - 96;
+}
+
+/** Gives each list paragraph its number and the id of its group. One list may run on across other paragraphs. */
 export function processList(fragment: DocumentFragment): void {
-  let groupIds: string[] = [];
+  let groups: { id: string; number: number }[] = [];
   let lastIdentity = "";
-  for (const element of fragment.querySelectorAll("[style]")) {
+  for (const element of fragment.querySelectorAll<HTMLElement>("[style]")) {
     const marks = listMarksOf(element);
     if (!marks) continue;
-    groupIds = marks.identity === lastIdentity ? groupIds.slice(0, marks.level + 1) : [];
+    groups = marks.identity === lastIdentity ? groups.slice(0, marks.level + 1) : [];
     lastIdentity = marks.identity;
-    element.setAttribute("data-group-id", (groupIds[marks.level] ??= genId()));
+    const marker = [...element.querySelectorAll("span")].find(isMarker)?.textContent.trim() ?? "1.";
+    const group = (groups[marks.level] ??= { id: genId(), number: 0 });
+    const number = readMarker(marker, group.number);
+    // A list that begins anew is another one.
+    if (number !== undefined && number <= group.number) group.id = genId();
+    group.number = number ?? 0;
+    element.dataset.groupId = group.id;
+    if (number !== undefined) element.dataset.number = String(number);
   }
 }
 
-/** The markup does not tell bullets from numbers, so every list is a numbered one. */
-export function getListData(element: Element): Partial<DocBlock> {
+export function getListData(element: HTMLElement): Partial<DocBlock> {
   const marks = listMarksOf(element);
   if (!marks) return {};
-  return {
-    start: 1,
-    level: marks.level,
-    groupId: element.getAttribute("data-group-id") ?? genId(),
-    ordered: true,
-    type: "list",
-  };
+  const { groupId = genId(), number } = element.dataset;
+  return { start: Number(number ?? 1), level: marks.level, groupId, ordered: number !== undefined, type: "list" };
 }
 
 export function getParagraphStyle({ style }: HTMLElement): Pick<DocBlock, "align" | "padding"> {
@@ -89,7 +106,7 @@ function readRuns(node: Node, attributes: TextAttributes, options: OfficeOptions
   if (node.nodeName === "BR")
     return [{ insert: " ", attributes: { created: Date.now(), id: genId(), box: true, type: "br" } }];
   if (isElement(node)) {
-    if (options.convertList && node.nodeName === "SPAN" && node.getAttribute("style") === "mso-list:Ignore") return [];
+    if (options.convertList && isMarker(node)) return [];
     const inner = { ...attributes, ...attributesOf(node, options) };
     return [...node.childNodes].flatMap((child) => readRuns(child, inner, options));
   }

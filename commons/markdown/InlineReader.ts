@@ -7,6 +7,8 @@ import type { DialectToken } from "./lexMarkdown.ts";
 
 /** What stands inside a line but becomes a block of its own. */
 export interface InlineHost {
+  /** The style that text between such tags has. */
+  readonly styleTags: Readonly<Record<string, string>>;
   decode(text: string): string;
   addImage(source: string, width?: number): void;
   addHtml(html: string): void;
@@ -34,7 +36,14 @@ export class InlineReader {
   }
 
   read(tokens: Token[], attributes = PLAIN): void {
-    for (const token of tokens as (MarkedToken | DialectToken)[]) this.readToken(token, attributes);
+    let styles: string[] = [];
+    for (const token of tokens as (MarkedToken | DialectToken)[]) {
+      const [, slash, tag = ""] = (token.type === "html" && /^<(\/?)([a-z]+)>$/i.exec(token.raw)) || [];
+      const style = this.host.styleTags[tag.toLowerCase()];
+      if (style) styles = slash ? styles.filter((open) => open !== style) : [...styles, style];
+      else if (styles.length === 0) this.readToken(token, attributes);
+      else this.readToken(token, { ...attributes, ...Object.fromEntries(styles.map((name) => [name, true])) });
+    }
   }
 
   private readToken(token: MarkedToken | DialectToken, attributes: TextAttributes): void {

@@ -29,6 +29,13 @@ const LINK = new RegExp(
   Lexer.rules.inline.gfm.link.source.replace(String.raw`[^ \t\n\x00-\x1f]*`, String.raw`(?:\S[^\n]*)?`),
 );
 
+/** The start of a list. The lexer's own rule misses an item of which only the marker and a blank are there. */
+const LIST = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/;
+
+/** A fence may stand in items and quotes. */
+const FENCE_START = /^((?:[ \t]|[*+->][ \t]|>|\d{1,9}[.)][ \t])*)(`{3,}(?=[^`]*$)|~{3,})/;
+const HIDDEN_TAB = "\ufdd2";
+
 /** The lexer hands on whatever a tokenizer gives it, but its types know only its own tokens. */
 function ours<Expected>(token: DialectToken): Expected {
   return token as Expected;
@@ -92,6 +99,33 @@ class DialectTokenizer extends Tokenizer {
   }
 }
 
+/** In the further lines of an item the lexer makes four blanks of each tab, so it must not see those of code. */
+function hideCodeTabs(markdown: string): string {
+  let fence = "";
+  let margin = 0;
+  const hideInLine = (line: string) => {
+    let at = 0;
+    let column = 0;
+    for (; column < margin && /[ \t]/.test(line.charAt(at)); at++) column += line[at] === "\t" ? 4 - (column % 4) : 1;
+    if (fence && (column === margin || !line.trim())) {
+      if (line.trim().startsWith(fence)) fence = "";
+      return line.slice(0, at) + line.slice(at).replaceAll("\t", HIDDEN_TAB);
+    }
+    const [, prefix = "", start = ""] = FENCE_START.exec(line) ?? [];
+    fence = start;
+    margin = prefix.length;
+    return line;
+  };
+  return markdown.split("\n").map(hideInLine).join("\n");
+}
+
+function showTabs(value: object): void {
+  for (const [key, part] of Object.entries(value)) {
+    if (typeof part === "string") Object.assign(value, { [key]: part.replaceAll(HIDDEN_TAB, "\t") });
+    else if (part && typeof part === "object") showTabs(part as object);
+  }
+}
+
 /** Most labels, cells, headings and items are plain text, on which the lexer would try each of its rules. */
 class DialectLexer extends Lexer {
   override inlineTokens(source: string, tokens: Token[] = []): Token[] {
@@ -106,7 +140,11 @@ export function lexMarkdown(markdown: string): Token[] {
   const lexer = new DialectLexer({ gfm: true, tokenizer });
   tokenizer.rules = {
     ...tokenizer.rules,
+    block: { ...tokenizer.rules.block, list: LIST },
     inline: { ...tokenizer.rules.inline, link: LINK, text: TEXT, blockSkip: NOTHING },
   };
-  return lexer.lex(markdown);
+  const source = markdown.includes("\t") ? hideCodeTabs(markdown) : markdown;
+  const tokens = lexer.lex(source);
+  if (source !== markdown) showTabs(tokens);
+  return tokens;
 }

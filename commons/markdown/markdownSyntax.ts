@@ -3,6 +3,12 @@
 /** A line break that ends no line. */
 export const INLINE_BREAK = "&#10;";
 
+/** Reads as nothing. Keeps neighbours apart: the delimiters of two texts, and two lists. */
+export const SEPARATOR = "<!---->";
+
+/** The styles that Markdown has no signs for, by the tag that stands for them. */
+export const SCRIPT_TAGS: Readonly<Record<string, string>> = { sup: "style-super", sub: "style-sub" };
+
 /** "<" is safe only before a blank: anything up to a later ">" would hide the marks in between. */
 const INLINE_MARKS = /[\\*`~$[\]_]|<(?! )|&(?=#?\w+;)/g;
 

@@ -17,6 +17,7 @@ import { fromBase64 } from "../support/base64.ts";
 import { createRichText } from "../text/richText.ts";
 import { type InlineHost, InlineReader, withoutTitle } from "./InlineReader.ts";
 import { type DialectToken, lexMarkdown } from "./lexMarkdown.ts";
+import { SCRIPT_TAGS, SEPARATOR } from "./markdownSyntax.ts";
 
 export interface MarkdownImportOptions {
   /** Empty lines make no empty blocks. */
@@ -25,11 +26,13 @@ export interface MarkdownImportOptions {
   onStretch?: (text: string, blocks: DocBlock[]) => void;
 }
 
-/** The two things for which reading Markdown needs a page. */
+/** How to read the HTML that Markdown may hold. */
 export interface HtmlTools {
   html2Doc(html: string): DocData | undefined;
   /** Resolves the character references of a text. */
   htmlDecode(text: string): string;
+  /** Further tags that only give a style to the text between them. */
+  styleTags?: Readonly<Record<string, string>>;
 }
 
 /** What the walk hands down; it becomes the fields of the text blocks that it reaches. */
@@ -73,6 +76,7 @@ function decodeFence(code: string): DocData | undefined {
 /** Walks the tokens of one Markdown text into a document. */
 class DocBuilder implements InlineHost {
   readonly doc: DocData = { blocks: [], comments: {}, meta: {} };
+  readonly styleTags: Readonly<Record<string, string>>;
   private readonly inline = new InlineReader(this);
   /** The fields of the text block being read. What follows a picture has none, and is a block only if it has text. */
   private openBlock: BlockContext | undefined;
@@ -80,7 +84,9 @@ class DocBuilder implements InlineHost {
   constructor(
     private readonly options: MarkdownImportOptions,
     private readonly html: HtmlTools,
-  ) {}
+  ) {
+    this.styleTags = { ...SCRIPT_TAGS, ...html.styleTags };
+  }
 
   decode(text: string): string {
     return this.html.htmlDecode(text);
@@ -98,7 +104,7 @@ class DocBuilder implements InlineHost {
     const source = quoted ?? bare;
     // A block of HTML runs to the next empty line, and may hold more than the picture that it begins with.
     if (source && /^<[^>]*>\s*$/.test(html)) return this.addImage(this.decode(source));
-    const doc = html === "<!---->" ? undefined : this.html.html2Doc(html);
+    const doc = html.trim() === SEPARATOR ? undefined : this.html.html2Doc(html);
     if (doc)
       this.addBlocks(
         doc,

@@ -3,6 +3,8 @@ import {
   escapeInline,
   escapeLineStarts,
   INLINE_BREAK,
+  SCRIPT_TAGS,
+  SEPARATOR,
   toReference,
   writeAddress,
   writeCodeSpan,
@@ -15,21 +17,20 @@ interface Run {
   text: string;
   mark: Mark;
   link: string;
+  /** Stands around all of it. */
+  tag: string;
   isBox?: boolean;
 }
-
-/** Reads as nothing. Keeps the delimiters of two neighbours from running together. */
-const SEPARATOR = "<!---->";
 
 const EDGE_CHAR = /[\s\p{P}\p{S}]/u;
 const HAS_EDGE_CHAR = new RegExp(`^${EDGE_CHAR.source}|${EDGE_CHAR.source}$`, "u");
 
-function plain(text: string): Run {
-  return { text, mark: "", link: "" };
+function plain(text: string, tag = ""): Run {
+  return { text, mark: "", link: "", tag };
 }
 
 function isPlain(run: Run): boolean {
-  return !run.mark && !run.link && !run.isBox;
+  return !run.mark && !run.link && !run.tag && !run.isBox;
 }
 
 function textOf(value: unknown): string {
@@ -41,6 +42,10 @@ function markOf(attributes: TextAttributes): Mark {
   if (attributes["style-italic"]) return "*";
   if (attributes["style-strikethrough"]) return "~~";
   return attributes["style-code"] ? "`" : "";
+}
+
+function tagOf(attributes: TextAttributes): string {
+  return Object.keys(SCRIPT_TAGS).find((tag) => attributes[SCRIPT_TAGS[tag] ?? ""]) ?? "";
 }
 
 function boxToRun(box: TextAttributes, escape: (text: string) => string): Run {
@@ -69,7 +74,8 @@ function boxToRun(box: TextAttributes, escape: (text: string) => string): Run {
 function addRun(runs: Run[], run: Run): void {
   if (run.text === "") return;
   const last = runs.at(-1);
-  if (last && !last.isBox && !run.isBox && last.mark === run.mark && last.link === run.link) last.text += run.text;
+  const isSame = last?.mark === run.mark && last.link === run.link && last.tag === run.tag;
+  if (isSame && !last.isBox && !run.isBox) last.text += run.text;
   else runs.push(run);
 }
 
@@ -92,16 +98,18 @@ function splitEdges(text: string, before: string | undefined, after: string | un
 
 /** Moves what a mark cannot hold at its edges into the text beside it. */
 function trimMarks(runs: Run[]): Run[] {
-  const plainText = (run: Run | undefined) => (run && (isPlain(run) || isEmphasis(run)) ? run.text : undefined);
   const trimmed: Run[] = [];
   runs.forEach((run, index) => {
     if (!isEmphasis(run) || !HAS_EDGE_CHAR.test(run.text)) return addRun(trimmed, { ...run });
+    // A tag between two texts is as good as a blank.
+    const textBeside = (other: Run | undefined) =>
+      other && !run.tag && !other.tag && (isPlain(other) || isEmphasis(other)) ? other.text : undefined;
     const [head, text, tail] = splitEdges(
       run.text,
-      plainText(runs[index - 1])?.at(-1),
-      plainText(runs[index + 1])?.[0],
+      textBeside(runs[index - 1])?.at(-1),
+      textBeside(runs[index + 1])?.[0],
     );
-    for (const part of [plain(head), { ...run, text }, plain(tail)]) addRun(trimmed, part);
+    for (const part of [plain(head, run.tag), { ...run, text }, plain(tail, run.tag)]) addRun(trimmed, part);
   });
   return trimmed;
 }
@@ -132,10 +140,12 @@ function writeRuns(runs: Run[], escape: (text: string) => string): string {
     const isMath = (box: Run | undefined) => box?.isBox && box.text.startsWith("$");
     if ((previous && isEmphasis(previous) && isEmphasis(run)) || (isMath(previous) && isMath(run)))
       markdown += SEPARATOR;
+    if (run.tag) markdown += `<${run.tag}>`;
     if (run.isBox) markdown += run.text;
     else if (run.link) markdown += writeLink(run, escape);
     else if (run.mark === "`") markdown += writeCodeSpan(run.text);
     else markdown += run.mark + escape(run.text) + run.mark;
+    if (run.tag) markdown += `</${run.tag}>`;
     // "!" before a bracket would make a picture.
     if (isPlain(run) && run.text.endsWith("!") && (next?.link || next?.text.startsWith("[["))) {
       markdown = `${markdown.slice(0, -1)}\\!`;
@@ -170,7 +180,7 @@ export function richTextToMarkdown(ops: readonly TextOp[], escapeText: boolean):
     const lines = /[\r\n]/.test(insert) ? insert.split(/\r\n?|\n/) : [insert];
     lines.forEach((text, index) => {
       if (index > 0) addRun(runs, plain("\n"));
-      addRun(runs, { text, mark: markOf(attributes), link: textOf(attributes.link) });
+      addRun(runs, { text, mark: markOf(attributes), link: textOf(attributes.link), tag: tagOf(attributes) });
     });
   }
   const markdown = writeRuns(trimMarks(runs), escape);
