@@ -1,6 +1,7 @@
 // A note's way from the keys of one client to the screen of another, whatever happens in between.
 import type { Page } from "playwright-core";
 import { describe, expect, inject, type TestContext, test } from "vitest";
+import { delay } from "../base/index.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import type {} from "../brindle/index.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
@@ -89,6 +90,41 @@ describe("writing a note", () => {
 
     await browser.keyboard.press("Control+e");
     await activePane(browser).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
+  });
+
+  test("leaves ordinary lines as they are typed, slowly or in a rush", async (context) => {
+    const page = await openBrowser(context, await createAccount());
+    const lines = [
+      "N/A",
+      "km/h",
+      "1/2",
+      "I/O",
+      "C++",
+      "A+",
+      "w/",
+      "see https://x.org/",
+      "bob@example.com",
+      "and/or",
+      "price $5 or $6",
+      "2 * 3 * 4",
+      "x ** y ** z",
+      "1 + 2",
+      "5 / 3",
+      "2 +",
+      "苹果、",
+    ];
+    await writeNewNote(page, "Rush", ...lines, "end");
+    await expectSoon(() => noteLines(page), ["Rush", ...lines, "end"]);
+
+    await writeNewNote(page, "Slow", "");
+    for (const line of lines) {
+      await page.keyboard.type(line);
+      // Long enough for a list to open and load.
+      await delay(400);
+      await page.keyboard.press("Enter");
+    }
+    await page.keyboard.type("end");
+    await expectSoon(() => noteLines(page), ["Slow", ...lines, "end"]);
   });
 
   test("loses no key and keeps its editor while syncs end and bring changes", async (context) => {

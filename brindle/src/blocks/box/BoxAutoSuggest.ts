@@ -15,11 +15,18 @@ import { getPrefixInfo } from "./prefixInfo.ts";
 const openingTexts = new WeakMap<SuggestOptions, RichTextDocument>();
 
 /** `offset` is the end of the trigger, which stays in the text while the list is open. */
-export function showInsertBoxAutoSuggest(editor: Editor, block: HTMLElement, offset: number, boxClass: BoxClass): void {
+export function showInsertBoxAutoSuggest(
+  editor: Editor,
+  block: HTMLElement,
+  offset: number,
+  boxClass: BoxClass,
+  mayBeText = false,
+): void {
   editor.saveSelectionState();
   const options: SuggestOptions = {
     ...createCommonOptions(editor, block, boxClass),
     data: { block, offset },
+    mayBeText,
     selectSuggest(_target, item) {
       const fields = boxClass.createBoxDataFromItem?.(editor, item);
       if (fields) return editor.insertBox(getBoxTypeByClass(boxClass), null, fields, { deletePrefix: true });
@@ -87,10 +94,13 @@ function readKeyword(options: SuggestOptions, caret: number, detail: SelectionDe
   const { index, keywords } = getPrefixInfo(detail, prefix);
   const change = (openingTexts.get(options) ?? text).diff(text).delta;
   // With its own trigger deleted, the list would take an earlier one, and a choice all the text in between.
-  if (index < 0 || index < change.transformPosition(offset - prefix.length, true)) return null;
+  const opened = change.transformPosition(offset - prefix.length, true);
+  if (index < 0 || index < opened) return null;
   // What followed the caret from the start is no part of the keyword, or nothing would match inside a sentence.
   const isAtTypedEnd = caret >= change.transformPosition(offset);
-  return isAtTypedEnd ? keywords.slice(0, caret - index - prefix.length) : keywords;
+  const keyword = isAtTypedEnd ? keywords.slice(0, caret - index - prefix.length) : keywords;
+  const wasText = options.boxClass?.triggerMode === "word" && (index > opened || /^[\s\d]/.test(keyword));
+  return wasText ? null : keyword;
 }
 
 function replaceByItem(editor: Editor, old: BoxData, boxClass: BoxClass, item: SuggestItem): Promise<unknown> | null {

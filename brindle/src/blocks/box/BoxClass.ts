@@ -52,8 +52,11 @@ export interface BoxClass {
 
   /** Typing it opens the type's suggestions or inserts a box. */
   prefix?: string;
-  /** With "any" the prefix triggers even when text follows the caret. */
-  triggerMode?: "any";
+  /**
+   * With "any" the prefix triggers even when text follows the caret. With "word" it must also begin a word, and white
+   * space, a digit or another prefix behind it shows that it was text.
+   */
+  triggerMode?: "any" | "word";
   available?(editor: Editor): boolean;
   supportMarkdown?: boolean;
   /** The data of a box that is inserted without a chosen item; nothing cancels. */

@@ -9,7 +9,7 @@ import { insertBoxToBlock } from "./boxActions.ts";
 import { showEditBoxAutoSuggest, showInsertBoxAutoSuggest } from "./BoxAutoSuggest.ts";
 import type { BoxClass, BoxFields } from "./BoxClass.ts";
 import { getBoxClassByType, getBoxTypeByClass } from "./boxRegistry.ts";
-import { getPrefixInfo } from "./prefixInfo.ts";
+import { getLineBefore, getPrefixInfo } from "./prefixInfo.ts";
 
 export interface InsertBoxOptions {
   /** The box takes the place of its type's trigger before the caret, and of the keyword. */
@@ -59,7 +59,8 @@ export async function insertBoxByPrefix(
   boxClass: BoxClass,
 ): Promise<void> {
   if (!accept(block, getBoxTypeByClass(boxClass)) || (editor.isMarkdownOnly() && !boxClass.supportMarkdown)) return;
-  if (showsListFirst(boxClass)) showInsertBoxAutoSuggest(editor, block, offset, boxClass);
+  if (showsListFirst(boxClass))
+    showInsertBoxAutoSuggest(editor, block, offset, boxClass, mayBeText(block, offset, boxClass));
   else await insertDefault(editor, boxClass, { deletePrefix: true });
 }
 
@@ -81,6 +82,12 @@ export async function insertEmptyBox(
   editor.selectBlock(block, offset + prefix.length);
   showInsertBoxAutoSuggest(editor, block, offset + prefix.length, boxClass);
   return null;
+}
+
+/** "2 +" is a sum, and "C#" a language. */
+function mayBeText(block: HTMLElement, offset: number, { prefix = "", triggerMode }: BoxClass): boolean {
+  const before = getLineBefore(block, offset - prefix.length);
+  return triggerMode === "word" ? before.trim() !== "" : /[a-z\d]$/i.test(before);
 }
 
 function showsListFirst(boxClass: BoxClass): boolean {

@@ -1,4 +1,7 @@
 import type { Editor } from "../../editor/Editor.ts";
+import { BOX_TYPE } from "../../interface/enums.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
+import { isBoxRun } from "../../text/textRuns.ts";
 import { readBlockText } from "../blockData.ts";
 import { isTextTypeBlock } from "../blockKinds.ts";
 import type { SelectionDetail } from "../selection/SelectionDetail.ts";
@@ -12,6 +15,13 @@ export interface PrefixInfo {
   /** The units from `index` to the caret. A box counts one, so `maxCount` is the same. */
   count: number;
   maxCount: number;
+}
+
+/** The text between the last line break and the offset, with a fill character for each other box. */
+export function getLineBefore(block: HTMLElement, offset: number): string {
+  const { ops } = readBlockText(block).split(offset)[0];
+  const lineBreak = ops.findLastIndex((run) => isBoxRun(run) && run.attributes?.type === BOX_TYPE.BR);
+  return new RichTextDocument(ops.slice(lineBreak + 1)).toPlainTextWithFillChar();
 }
 
 type Caret = Pick<SelectionDetail, "startBlock" | "startOffset">;

@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { shown, withSuggestions } from "../../../testing/boxes.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
 import { handleAfterPasteText } from "./QuickInput.ts";
 
@@ -29,6 +30,46 @@ test.each(["######### a", " # a", "**a*", "1.5 a", "a - b"])("%j stays as it was
   const e = await openEditor(["‸"]);
   await e.type(typed);
   expect(e.stored(0)).toMatchObject({ type: "text", text: [{ insert: typed }] });
+});
+
+/** Each of them was a trap once: a menu, a formula or emphasis that nobody had asked for. */
+const ORDINARY_LINES = [
+  "N/A",
+  "km/h",
+  "1/2",
+  "I/O",
+  "C++",
+  "A+",
+  "w/",
+  "and/or",
+  "see https://x.org/",
+  "/usr/",
+  "苹果、",
+  "1 + 2",
+  "5 / 3",
+  "2 +",
+  "+1",
+  "Tel. +4",
+  "C#",
+  "bob@example.com",
+  "meet @ 5",
+  "see [[nothing",
+  "2 * 3 * 4",
+  "2*3*4",
+  "x ** y ** z",
+  "price $5 or $6",
+  "$5-$6",
+  "US$5 or US$6",
+];
+
+test.each(["slowly", "in a rush"])("ordinary lines stay as they are typed %s", async (pace) => {
+  const e = await openEditor(["‸"], withSuggestions());
+  for (const line of ORDINARY_LINES) {
+    await e.type(line);
+    if (pace === "slowly" && e.editor.autoSuggest.isVisible()) await shown(".suggest-item");
+    await e.press("Enter");
+  }
+  expect(e.editor.data().blocks.map(({ text }) => text)).toEqual([...ORDINARY_LINES.map((insert) => [{ insert }]), []]);
 });
 
 test("three asterisks make bold italic, and one undo gives the typed text back for good", async () => {

@@ -13,7 +13,7 @@ import { insertBoxByPrefix } from "../box/boxInsertion.ts";
 import { getBoxClassByTextSuffix } from "../box/boxRegistry.ts";
 import { convertInlineMath, quickInputEmptyMath } from "../box/math/formulaEditing.ts";
 import { reportMentionCreated } from "../box/mentionBox.ts";
-import { deletePrefix } from "../box/prefixInfo.ts";
+import { deletePrefix, getLineBefore } from "../box/prefixInfo.ts";
 import { findOpeningMarker } from "./markers.ts";
 import type { QuickInputContext, QuickInputRule } from "./QuickInputRule.ts";
 
@@ -96,7 +96,9 @@ export const openSuggestions: QuickInputRule = ({ editor, block, before }) => {
 export const boxTrigger: QuickInputRule = ({ editor, block, before, after }) => {
   const boxClass = getBoxClassByTextSuffix(before);
   if (!boxClass || boxClass.available?.(editor) === false) return false;
-  if (boxClass.triggerMode !== "any" && /^[^ ]/.test(after.toPlainText())) return false;
+  const { prefix = "", triggerMode } = boxClass;
+  if (triggerMode !== "any" && /^[^ ]/.test(after.toPlainText())) return false;
+  if (triggerMode === "word" && /\S$/.test(getLineBefore(block, before.length - prefix.length))) return false;
   void insertBoxByPrefix(editor, block, before.length, boxClass);
   return true;
 };

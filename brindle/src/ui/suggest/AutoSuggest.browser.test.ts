@@ -63,6 +63,30 @@ test("an answer for an older keyword is dropped, and a failed one counts as empt
   await expectNoPopup();
 });
 
+test.each<{ name: string; options: Partial<SuggestOptions> }>([
+  { name: "whose trigger may be text", options: { mayBeText: true } },
+  { name: "without a match", options: { getSuggest: async () => [{ id: "a", text: "a", aside: true }] } },
+])("a list $name takes Enter only after an arrow key", async ({ options }) => {
+  const { e, chosen } = await openList(options);
+  await findShown(".suggest-item:not(.active)", "a");
+  await e.press("ArrowDown", "Enter");
+  expect([chosen, e.lines()]).toEqual([["a"], ["first", "call %‸"]]);
+
+  const other = await openList(options);
+  await findShown(".suggest-item:not(.active)", "a");
+  await other.e.press("Enter");
+  expect([other.chosen, other.e.lines()]).toEqual([[], ["first", "call %", "‸"]]);
+  await expectNoPopup();
+});
+
+test("an Enter before the rows waits no longer than until the next key", async () => {
+  const { e, chosen } = await openList({ keyword: "x", getSuggest: () => new Promise(() => {}) });
+  await e.press("Enter");
+  expect(e.lines()).toEqual(["first", "call %‸"]);
+  await e.press("Shift+a");
+  expect([chosen, e.lines()]).toEqual([[], ["first", "call %", "A‸"]]);
+});
+
 test("the Enter that ends a composition chooses nothing", async () => {
   const { e, chosen } = await openList();
   await activeRow("a");

@@ -1,7 +1,8 @@
-import type { Disposer } from "../../../../base/index.ts";
+import { delay, type Disposer } from "../../../../base/index.ts";
 import { assert } from "../../../../commons/index.ts";
 import { toText } from "../../blocks/blockText.ts";
 import { getParentBlock } from "../../blocks/container/navigation.ts";
+import { dispatchKey } from "../../blocks/keyboard/Keydown.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { AutoSuggest as AutoSuggestBase } from "../../interface/widgets.ts";
 import { getEventElement, listen } from "../listen.ts";
@@ -12,6 +13,9 @@ import { SuggestPopup, type SuggestRequest } from "./SuggestPopup.ts";
 const SHOW_DELAY_MS = 100;
 /** The Enter that ends a composition may arrive once more after it. */
 const COMPOSITION_ENTER_MS = 100;
+/** Whoever sees nothing happen for longer presses the key again. */
+const ENTER_WAIT_MS = 1000;
+const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "AltGraph", "CapsLock"]);
 const STEP_BY_KEY: Record<string, number> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
 /**
@@ -23,6 +27,8 @@ export class AutoSuggest extends AutoSuggestBase {
   private shown: SuggestPopup | null = null;
   /** Where the trigger ends in the block's text. */
   private keywordOffset = 0;
+  /** Came before the rows. It waits for them, but not past the next key. */
+  private waitingEnter: KeyboardEvent | null = null;
 
   constructor(readonly editor: Editor) {
     super();
@@ -39,7 +45,7 @@ export class AutoSuggest extends AutoSuggestBase {
   hide(): void {
     const { shown } = this;
     this.pending?.cancel();
-    this.pending = this.shown = null;
+    this.pending = this.shown = this.waitingEnter = null;
     if (!shown) return;
     shown.dispose();
     shown.request.options.onHidden?.(shown.request.options, shown.request.customData);
@@ -87,6 +93,10 @@ export class AutoSuggest extends AutoSuggestBase {
 
   handleKeydown(event: KeyboardEvent): boolean {
     if (event.isComposing || !this.isVisible()) return false;
+    if (this.waitingEnter && !MODIFIER_KEYS.has(event.key)) {
+      this.leaveEnter(this.waitingEnter);
+      return false;
+    }
     const step = STEP_BY_KEY[event.key];
     if (!step && event.key !== "Escape" && event.key !== "Enter") return false;
     event.preventDefault();
@@ -143,17 +153,32 @@ export class AutoSuggest extends AutoSuggestBase {
   private handleEnter(event: KeyboardEvent): void {
     if (Date.now() - (this.editor.compositionData.endTime ?? 0) < COMPOSITION_ENTER_MS) return;
     const options = this.options();
-    if (options.onReturn?.(options)) return;
+    // A panel is no list: the Enter is on its way there.
+    if (options.onReturn?.(options) || options.customSuggest) return;
     event.stopPropagation();
-    if (options.keyword && (this.pending || this.shown?.isStale())) void this.chooseWhenLoaded();
-    else this.choose(this.shown?.rows.active);
+    const isUnread = this.pending !== null || this.shown?.isStale();
+    if (isUnread && (options.keyword || !options.mayBeText)) void this.chooseWhenLoaded(event);
+    else this.chooseByEnter(event);
   }
 
   /** A quick typist's Enter means the keyword as typed, not the rows of a moment ago. */
-  private async chooseWhenLoaded(): Promise<void> {
+  private async chooseWhenLoaded(event: KeyboardEvent): Promise<void> {
     if (this.pending) this.showCore(this.pending.request);
-    const { shown } = this;
-    if (await shown?.loadNow()) this.choose(shown?.rows.active);
+    this.waitingEnter = event;
+    await Promise.race([this.shown?.loadNow(), delay(ENTER_WAIT_MS)]);
+    if (this.waitingEnter === event) this.chooseByEnter(event);
+  }
+
+  private chooseByEnter(event: KeyboardEvent): void {
+    const row = this.shown?.rows.active;
+    if (row && !row.suggestData.disabled) this.choose(row);
+    else this.leaveEnter(event);
+  }
+
+  /** With nothing to choose, the Enter does what it does without a list. */
+  private leaveEnter(event: KeyboardEvent): void {
+    this.hide();
+    if (!this.editor.callbacks.onKeyDown?.(this.editor, event)) dispatchKey(this.editor, event);
   }
 
   private choose(row: SuggestRow | undefined): void {

@@ -11,6 +11,8 @@ export interface SuggestItem {
   /** Shown instead of `text`, to mark what matches the keyword. */
   parts?: { text: string; highlight?: boolean }[];
   disabled?: boolean;
+  /** No answer to the keyword but something else to do: Enter takes it only after the arrow keys have gone there. */
+  aside?: boolean;
   autoWrap?: boolean;
   className?: string;
   /** Belongs to whoever made the item. */
@@ -31,12 +33,14 @@ export interface SuggestOptions {
   target: HTMLElement;
   /** What has been typed after the trigger. */
   keyword: string;
+  /** The trigger may be meant as text, as in "2 +": without a keyword, Enter takes no row but after an arrow key. */
+  mayBeText?: boolean;
   /** Texts of the row of an empty list, before and after something has been typed. */
   placeholder?: string;
   placeholderNoMatch?: string;
   /** The caller's own. */
   data: { block: HTMLElement; offset: number; boxData?: BoxData };
-  boxClass?: { prefix?: string };
+  boxClass?: { prefix?: string; triggerMode?: string };
   /** A panel that the box type draws itself, instead of a list. */
   customSuggest?: boolean;
   customSuggestTheme?: string;

@@ -92,11 +92,10 @@ export class SuggestPopup extends Owner {
     void this.popup.popperInstance?.update();
   }
 
-  /** Loads without waiting for a pause. @returns whether the rows now answer the keyword. */
-  async loadNow(): Promise<boolean> {
+  /** Loads without waiting for a pause. */
+  loadNow(): Promise<void> {
     this.cancelLoad?.();
-    await this.load();
-    return !this.disposed && !this.isStale();
+    return this.load();
   }
 
   /** The rows on show, if any, answer another keyword. */
@@ -118,7 +117,7 @@ export class SuggestPopup extends Owner {
     const { options } = this.request;
     const { keyword } = options;
     this.drawnKeyword = null;
-    this.rows.replace([]);
+    this.rows.replace([], () => false);
     const loading = options.renderLoading?.(this.editor, keyword, this.content, this.items, options);
     this.setContent(loading ?? createLoadingElement());
     let items: SuggestItem[] = [];
@@ -142,7 +141,8 @@ export class SuggestPopup extends Owner {
     this.setContent(root);
     // Scrolling to a row of a popup that still has its old place would scroll the page.
     this.popup.popperInstance?.forceUpdate();
-    this.rows.replace(rows);
+    const mayBeText = options.mayBeText && !options.keyword;
+    this.rows.replace(rows, ({ suggestData: { disabled, aside } }) => !disabled && !aside && !mayBeText);
   }
 
   private setContent(content: HTMLElement): void {

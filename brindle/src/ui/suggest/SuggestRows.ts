@@ -1,14 +1,17 @@
-import { clamp } from "es-toolkit";
 import type { Editor } from "../../editor/Editor.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { scrollIntoView } from "../../utils/dom.ts";
 import type { SuggestRow } from "./suggestContent.ts";
 
-/** The rows on show and their highlight. The pointer only borrows it: when that leaves, it is the keyboard's again. */
+/**
+ * The rows on show and their highlight, which marks what Enter takes. Without one, Enter belongs to the note. The
+ * pointer only borrows the highlight: when that leaves, it is the keyboard's again.
+ */
 export class SuggestRows {
   private rows: SuggestRow[] = [];
   private highlighted: SuggestRow | undefined;
-  private activeIndex = 0;
+  /** The keyboard's row, and its place, which the rows of another keyword take over. */
+  private keyboardRow: SuggestRow | undefined;
   private keyboardIndex = 0;
 
   constructor(private readonly editor: Editor) {}
@@ -18,9 +21,11 @@ export class SuggestRows {
     return this.highlighted;
   }
 
-  replace(rows: SuggestRow[]): void {
+  /** `canLead` tells which rows Enter may take before the arrow keys have gone to one. */
+  replace(rows: SuggestRow[], canLead: (row: SuggestRow) => boolean): void {
     this.rows = rows;
-    this.highlight(this.activeIndex, true);
+    this.keyboardRow = rows.slice(0, this.keyboardIndex + 1).findLast(canLead);
+    this.highlight(this.keyboardRow, true);
   }
 
   find(element: Element | null): SuggestRow | undefined {
@@ -28,29 +33,27 @@ export class SuggestRows {
   }
 
   moveByKey(step: number): void {
-    const from = this.highlighted ? this.rows.indexOf(this.highlighted) : this.activeIndex;
-    this.activeIndex = this.keyboardIndex = this.limit(from + step);
-    this.highlight(this.activeIndex, true);
+    const from = this.highlighted ? this.rows.indexOf(this.highlighted) : -1;
+    let index = from + step;
+    while (this.rows[index]?.suggestData.disabled) index += step;
+    const row = this.rows[index];
+    if (!row) return;
+    this.keyboardRow = row;
+    this.keyboardIndex = index;
+    this.highlight(row, true);
   }
 
   /** Null when the pointer is outside the list. */
   followPointer(element: Element | null): void {
-    const index = element ? this.rows.findIndex((row) => row.contains(element)) : this.keyboardIndex;
-    if (index < 0 || index === this.activeIndex) return;
-    this.activeIndex = index;
-    this.highlight(index, false);
+    const row = element ? this.find(element) : this.keyboardRow;
+    if (row !== this.highlighted && (row || !element)) this.highlight(row, false);
   }
 
-  private limit(index: number): number {
-    return clamp(index, 0, Math.max(this.rows.length - 1, 0));
-  }
-
-  private highlight(index: number, scroll: boolean): void {
+  private highlight(row: SuggestRow | undefined, scroll: boolean): void {
     const { isMobile, scrollIntoViewIfNeeded } = this.editor.options;
-    const row = this.rows[this.limit(index)];
     this.highlighted?.classList.remove(EDITOR_CLASS.ACTIVE);
     this.highlighted = isMobile ? undefined : row;
     this.highlighted?.classList.add(EDITOR_CLASS.ACTIVE);
-    if (scroll && this.rows.length > 1) scrollIntoView(row, scrollIntoViewIfNeeded);
+    if (scroll && row && this.rows.length > 1) scrollIntoView(row, scrollIntoViewIfNeeded);
   }
 }

@@ -14,6 +14,7 @@ const WINDOW_MARGIN_PX = 24;
 export function createQuickInsertBox(prefix: string): BoxClass {
   const menu: BoxClass = {
     prefix,
+    triggerMode: "word",
     supportMarkdown: true,
     enableAutoSuggestSelectItem: true,
     get autoSuggestMaxHeight() {
