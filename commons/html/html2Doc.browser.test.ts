@@ -71,6 +71,14 @@ describe("web pages", () => {
     expect(new CellGrid(table).getCell({ row: 1, col: 1 })).toMatchObject({ row: 0, rowSpan: 2 });
   });
 
+  test("a span that means all columns makes no column of its own", () => {
+    const rows =
+      "<tr><th colspan=100>h</th></tr><tr><td>a</td><td colspan=2>b</td></tr><tr><td colspan=999>c</td></tr>";
+    const table = html2Doc(`<table>${rows}</table>`)?.blocks[0] as TableDocBlock;
+    expect(table).toMatchObject({ rows: 3, cols: 2, colsWidth: [100, 100] });
+    expect(new CellGrid(table).getCell({ row: 2, col: 1 })).toMatchObject({ row: 2, col: 0, colSpan: 2 });
+  });
+
   test("an envelope wins over the markup, unless it holds no document", () => {
     const doc = createEmptyDocWithTitle("标题");
     expect(html2Doc(`${createEnvelopePrefix(doc)}<p>other</p>`)).toEqual(doc);

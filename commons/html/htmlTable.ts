@@ -1,4 +1,3 @@
-import { Logger } from "../../base/index.ts";
 import type { CellPosition } from "../doc/CellGrid.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import type { DocBlock, DocData } from "../doc/DocData.ts";
@@ -38,31 +37,47 @@ function widthOf(cell: HTMLTableCellElement): number {
   return text.endsWith("%") && number <= 100 ? Math.floor((PAGE_WIDTH * number) / 100) : number;
 }
 
+type Slots = (HTMLTableCellElement | undefined)[];
+
+/** Pages write spans such as 100 for "all columns". A column in which no cell begins is none. */
+function withoutEmptyColumns(rows: Slots[]): Slots[] {
+  const colCount = rows.reduce((count, slots) => Math.max(count, slots.length), 0);
+  const columns = Array.from({ length: colCount }, (_, col) => col);
+  const begun = columns.filter((col) => col === 0 || rows.some((slots) => slots[col] && slots[col] !== slots[col - 1]));
+  return rows.map((slots) => begun.map((col) => slots[col]));
+}
+
 /** Lays a table's cells out as a rectangle. A span that would cover another cell, or leave the table, is cut short. */
 export function createGrid(table: HTMLTableElement) {
-  const rows = Array.from(table.rows, (): (Slot | undefined)[] => []);
-  rows.forEach((slots, row) => {
+  const layout = Array.from(table.rows, (): Slots => []);
+  layout.forEach((slots, row) => {
     let col = 0;
     for (const cell of table.rows[row]?.cells ?? []) {
       while (slots[col]) col++;
-      let colSpan = 1;
-      while (colSpan < cell.colSpan && !slots[col + colSpan]) colSpan++;
-      const rowSpan = Math.min(cell.rowSpan || 1, rows.length - row);
-      if (colSpan !== cell.colSpan) Logger.warn(`invalid colSpan: ${colSpan} -> ${cell.colSpan}`);
-      if (rowSpan !== cell.rowSpan) Logger.warn(`invalid rowSpan: ${rowSpan} -> ${cell.rowSpan}`);
-      rows.slice(row, row + rowSpan).forEach((covered, down) => {
-        for (let across = 0; across < colSpan; across++)
-          covered[col + across] = { cell, colSpan, rowSpan, virtual: down + across > 0 };
-      });
+      let end = col + 1;
+      while (end < col + cell.colSpan && !slots[end]) end++;
+      for (const covered of layout.slice(row, row + (cell.rowSpan || 1)))
+        for (let across = col; across < end; across++) covered[across] = cell;
     }
   });
+  const rows = withoutEmptyColumns(layout);
+
+  const getCellData = ({ row, col }: CellPosition): Slot | undefined => {
+    const cell = rows[row]?.[col];
+    if (!cell) return undefined;
+    let [colSpan, rowSpan] = [1, 1];
+    while (rows[row]?.[col + colSpan] === cell) colSpan++;
+    while (rows[row + rowSpan]?.[col] === cell) rowSpan++;
+    return { cell, colSpan, rowSpan, virtual: rows[row]?.[col - 1] === cell || rows[row - 1]?.[col] === cell };
+  };
   return {
     rowCount: rows.length,
-    colCount: rows.reduce((count, slots) => Math.max(count, slots.length), 0),
-    getCellData: ({ row, col }: CellPosition): Slot | undefined => rows[row]?.[col],
+    colCount: rows[0]?.length ?? 0,
+    getCellData,
     /** The smallest width of the cells that begin in the column; 0 when there is none to believe. */
     getColumnWidth(col: number): number {
-      const widths = rows.flatMap(({ [col]: slot }) => (slot && !slot.virtual ? [widthOf(slot.cell)] : []));
+      const slots = rows.map((_, row) => getCellData({ row, col }));
+      const widths = slots.flatMap((slot) => (slot && !slot.virtual ? [widthOf(slot.cell)] : []));
       const least = widths.reduce((a, b) => Math.min(a, b), widths[0] ?? 0);
       return least < MIN_COLUMN_WIDTH ? 0 : least;
     },

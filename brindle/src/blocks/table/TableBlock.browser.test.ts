@@ -3,6 +3,7 @@ import { range } from "es-toolkit";
 import { describe, expect, test } from "vitest";
 import { getAllResources } from "../../../../commons/index.ts";
 import { copy, paste } from "../../../testing/clipboard.ts";
+import { commitComposition } from "../../../testing/input.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { cellAt, createTableDoc, lineAt, putCaret, readCells, selectCells } from "../../../testing/tables.ts";
 import { getBlockCommandStatus } from "../blockHooks.ts";
@@ -146,12 +147,17 @@ describe("selected cells", () => {
   test("are emptied by a key, which goes into the first", async () => {
     const e = await openEditor(createTableDoc(PLAIN));
     selectCells(e, 0, 1, 1, 2);
-    await e.type("x");
+    await e.press("Shift+x");
     selectCells(e, 2, 0, 2, 0);
     await e.press("Delete");
     selectCells(e, 2, 1, 2, 2);
     await e.compose(["n"], "你");
-    expect(readCells(e)).toEqual(["a|x|", "d||", "|你|"]);
+    expect(readCells(e)).toEqual(["a|X|", "d||", "|你|"]);
+    // As from an emoji picker, or a key with AltGr.
+    selectCells(e, 0, 0, 0, 1);
+    await commitComposition("😀");
+    await e.settle();
+    expect(readCells(e)[0]).toBe("😀||");
   });
 
   test("take formats, and give way to a caret at an arrow key", async () => {

@@ -10,7 +10,7 @@ import { isTableBlock } from "../blockKinds.ts";
 import { getSlidingTool } from "../blockTools.ts";
 import { getAllBlocks, getFirstBlock } from "../container/navigation.ts";
 import { cancelEvent } from "../keyboard/cancelEvent.ts";
-import { isControlEvent, isEscape, isNavigationKey, isTab } from "../keyboard/keyboardTypes.ts";
+import { isEscape, isNavigationKey, isShortcutEvent, isTab } from "../keyboard/keyboardTypes.ts";
 import type { SpecialSelector } from "../selection/AgentSelector.ts";
 import { getRange } from "../selection/readSelection.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
@@ -260,12 +260,15 @@ export class TableSelector implements SpecialSelector {
 
   /** Input that came without a key of ours, as from an input method, replaces the content of the cells too. */
   private handleInput(event: Event): void {
-    const type = event instanceof InputEvent ? event.inputType : "";
+    const { inputType = "", data = null } = event instanceof InputEvent ? event : {};
     const selection = this.getDetail();
-    if (!selection || isEntireSelected(selection.block) || isFormField(event.target) || type.startsWith("history"))
+    if (!selection || isEntireSelected(selection.block) || isFormField(event.target) || inputType.startsWith("history"))
       return;
     this.editor.getAgentSelector().deleteSelectedContents();
-    if (type.startsWith("delete") || this.isSelected()) cancelEvent(event);
+    // The browser still aims at the text that was there.
+    const text = inputType === "insertText" && !this.isSelected() ? data : null;
+    if (text) this.editor.pastePlainText(text);
+    if (text || inputType.startsWith("delete") || this.isSelected()) cancelEvent(event);
   }
 
   /** Keys that would move a caret bring one back; those that replace a selection empty the cells. */
@@ -275,7 +278,7 @@ export class TableSelector implements SpecialSelector {
     if (isEscape(event) || isTab(event) || isNavigationKey(event.key)) {
       cancelEvent(event);
       this.leave(["ArrowLeft", "ArrowUp", "Home", "PageUp"].includes(event.key) ? "start" : "end");
-    } else if (!isControlEvent(event) && this.editor.getAgentSelector().handleMultiBlocksEvent(event)) {
+    } else if (!isShortcutEvent(event) && this.editor.getAgentSelector().handleMultiBlocksEvent(event)) {
       // A character goes on into the first cell, which now has the caret.
       if (event.key.length > 1 || this.isSelected()) cancelEvent(event);
     }

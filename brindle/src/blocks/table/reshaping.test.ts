@@ -33,14 +33,14 @@ test.each<[string, string, Change, string]>([
   ["a row at the end does not", "AB/AC", (d, f) => shape.withNewRows(d, 2, 1, f), "AB/AC/12"],
   ["a column inside a merged cell", "AA/BC", (d, f) => shape.withNewColumns(d, 1, 1, f), "AAA/B1C"],
   ["a column at the start", "AA/BC", (d, f) => shape.withNewColumns(d, 0, 1, f), "1AA/2BC"],
-  ["a cell that begins above deleted rows shrinks", "AB/AC/AD", (d, f) => shape.withoutRows(d, area(1, 0), f), "AB/AD"],
+  ["a cell that begins above deleted rows shrinks", "AB/AC/AD", (d) => shape.withoutRows(d, area(1, 0)), "AB/AD"],
   [
-    "cells that begin in them are replaced",
+    "a merged cell that reaches beyond them stays",
     "ABC/DEF/GEF/GEH",
-    (d, f) => shape.withoutRows(d, area(1, 0, 2), f),
-    "ABC/12H",
+    (d) => shape.withoutRows(d, area(1, 0, 2)),
+    "ABC/GEH",
   ],
-  ["the same for columns", "ABB/CCD", (d, f) => shape.withoutColumns(d, area(0, 1), f), "A1/CD"],
+  ["the same for columns", "ABB/CCD", (d) => shape.withoutColumns(d, area(0, 1), 100), "AB/CD"],
   ["a split keeps the first slot", "AAA/AAA", (d, f) => shape.withSplitCells(d, area(1, 2), f), "A12/345"],
   ["a merge swallows merged cells", "ABC/DDE", (d) => shape.withMergedCells(d, area(0, 0, 1, 1)), "AAC/AAE"],
   ["room for a paste", "AB/CC", (d, f) => shape.withRoomFor(d, area(1, 1, 2, 2), f), "AB2/C13/456"],
@@ -50,16 +50,18 @@ test.each<[string, string, Change, string]>([
 
 test("looks go with their cells and widths with their columns, and unknown fields stay", () => {
   const data = { ...parse("ABB/CDE"), colsWidth: [10, 20, 30], A_align: "right", B_background: "x", later: 1 };
-  const narrower = shape.withoutColumns(data, area(0, 1), counting());
+  const narrower = shape.withoutColumns(data, area(0, 0), 100);
   expect(narrower).toEqual({
     rows: 2,
     cols: 2,
-    children: ["A", "1", "C", "E"],
-    colsWidth: [10, 30],
-    A_align: "right",
+    children: ["B", "D", "E"],
+    colsWidth: [20, 30],
+    B_colSpan: 2,
+    B_rowSpan: 1,
+    B_background: "x",
     later: 1,
   });
-  expect(shape.withNewColumns(narrower, 1, 1, counting()).colsWidth).toEqual([10, 100, 30]);
+  expect(shape.withNewColumns(narrower, 1, 1, counting()).colsWidth).toEqual([20, 100, 30]);
 });
 
 test.each(range(20))("random changes leave a valid grid with a width for each column (seed %i)", (seed) => {
@@ -74,8 +76,8 @@ test.each(range(20))("random changes leave a valid grid with a width for each co
     const changes = [
       () => shape.withNewRows(data, below(data.rows + 1), 1, fresh),
       () => shape.withNewColumns(data, below(data.cols + 1), 1, fresh),
-      () => (grid.hasAllRows(picked) ? data : shape.withoutRows(data, picked, fresh)),
-      () => (grid.hasAllCols(picked) ? data : shape.withoutColumns(data, picked, fresh)),
+      () => (grid.hasAllRows(picked) ? data : shape.withoutRows(data, picked)),
+      () => (grid.hasAllCols(picked) ? data : shape.withoutColumns(data, picked, 100)),
       () => shape.withMergedCells(shape.withSplitCells(data, picked, fresh), picked),
       () => shape.withRoomFor(data, { ...picked, endRow: picked.endRow + 1, endCol: picked.endCol + 1 }, fresh),
     ];

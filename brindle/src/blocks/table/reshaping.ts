@@ -1,6 +1,6 @@
 // The changes of a table's shape, from data to data. Each edits the grid of cell ids, in which a merged cell is simply
 // an id that fills a rectangle; `children` and the spans are derived from that, so they cannot disagree.
-import { memoize, omitBy, range } from "es-toolkit";
+import { omitBy, range } from "es-toolkit";
 import { type CellRange, isSpanned, TableCellGrid, type TableFields } from "./TableCellGrid.ts";
 import { getAllColsWidth } from "./tableFields.ts";
 
@@ -54,14 +54,6 @@ function insertLines(ids: IdGrid, index: number, count: number, fresh: NewCells)
   return ids.toSpliced(index, 0, ...range(count).map(createLine));
 }
 
-/** A cell that begins in the lines goes with them, and an empty one covers what it leaves. */
-function deleteLines(ids: IdGrid, first: number, last: number, fresh: NewCells): IdGrid {
-  const earlier = new Set(ids[first - 1]);
-  const cut = new Set(ids[last]?.filter((id) => !earlier.has(id)));
-  const replace = memoize((_id: string) => fresh.create());
-  return ids.toSpliced(first, last - first + 1).map((line) => line.map((id) => (cut.has(id) ? replace(id) : id)));
-}
-
 export function withNewRows(data: TableFields, index: number, count: number, fresh: NewCells): TableFields {
   return withGrid(data, insertLines(idsOf(data), index, count, fresh));
 }
@@ -71,13 +63,14 @@ export function withNewColumns(data: TableFields, index: number, count: number, 
   return withGrid({ ...data, colsWidth }, transpose(insertLines(transpose(idsOf(data)), index, count, fresh)));
 }
 
-export function withoutRows(data: TableFields, { startRow, endRow }: CellRange, fresh: NewCells): TableFields {
-  return withGrid(data, deleteLines(idsOf(data), startRow, endRow, fresh));
+/** A merged cell that reaches beyond the rows keeps its content. */
+export function withoutRows(data: TableFields, { startRow, endRow }: CellRange): TableFields {
+  return withGrid(data, idsOf(data).toSpliced(startRow, endRow - startRow + 1));
 }
 
-export function withoutColumns(data: TableFields, { startCol, endCol }: CellRange, fresh: NewCells): TableFields {
-  const colsWidth = getAllColsWidth(data, fresh.width).toSpliced(startCol, endCol - startCol + 1);
-  return withGrid({ ...data, colsWidth }, transpose(deleteLines(transpose(idsOf(data)), startCol, endCol, fresh)));
+export function withoutColumns(data: TableFields, { startCol, endCol }: CellRange, defaultWidth: number): TableFields {
+  const without = <Item>(line: Item[]) => line.toSpliced(startCol, endCol - startCol + 1);
+  return withGrid({ ...data, colsWidth: without(getAllColsWidth(data, defaultWidth)) }, idsOf(data).map(without));
 }
 
 /** Every merged cell that has a slot in the range keeps only its first; the other slots get empty cells. */

@@ -31,7 +31,7 @@ export function deleteRow(block: HTMLElement, { startRow, endRow }: CellRange): 
   const rows = { ...getGrid(block).wholeRange, startRow, endRow };
   if (getGrid(block).hasAllRows(rows)) return deleteTable(block);
   if (!isRangeWritable(block, rows)) return;
-  changeTable(block, (data, fresh) => shape.withoutRows(data, rows, fresh));
+  changeTable(block, (data) => shape.withoutRows(data, rows));
   selectCell(block, { row: startRow, col: 0 });
 }
 
@@ -39,7 +39,7 @@ export function deleteColumn(block: HTMLElement, { startCol, endCol }: CellRange
   const columns = { ...getGrid(block).wholeRange, startCol, endCol };
   if (getGrid(block).hasAllCols(columns)) return deleteTable(block);
   if (!isRangeWritable(block, columns)) return;
-  changeTable(block, (data, fresh) => shape.withoutColumns(data, columns, fresh));
+  changeTable(block, (data, fresh) => shape.withoutColumns(data, columns, fresh.width));
   selectCell(block, { row: 0, col: startCol });
 }
 
