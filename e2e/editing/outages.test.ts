@@ -11,26 +11,30 @@ import { VirtualClock } from "./walk/VirtualClock.ts";
 const OWNER = { userId: "owner", displayName: "Owner" };
 const textOf = (data: DocData | null | undefined) => data && docData2Text(data);
 
+function createMachine(clock: VirtualClock): Machine {
+  const network = new Network(clock, new Random(1));
+  Object.assign(network, { slowestMs: 5, doubledPercent: 0, failingRequestPercent: 0 });
+  network.startService().replace(NOTE, text2doc("base"), OWNER);
+  return new Machine("ann", network, 0);
+}
+
 /** Ann's window on a note that says "base", at the real service over a simulated network. */
 class Ann {
   readonly network: Network;
-  readonly machine: Machine;
   readonly connection: OfflineConnection;
   readonly doc: OfflineDoc;
   readonly events: string[] = [];
+  hasTokens = true;
 
-  constructor(readonly clock: VirtualClock) {
-    this.network = new Network(clock, new Random(1));
-    Object.assign(this.network, { slowestMs: 5, doubledPercent: 0, failingRequestPercent: 0 });
-    this.network.startService().replace(NOTE, text2doc("base"), OWNER);
-    this.machine = new Machine("ann", this.network, 0);
+  constructor(readonly machine: Machine) {
+    this.network = machine.network;
     const auth = () => {
       const token = this.network.tokenFor("ann");
       return { appId: NOTE.kbGuid, docId: NOTE.docGuid, userId: "ann", displayName: "ann", permission: "w", token };
     };
-    const { host } = this.machine.startProcess();
-    this.connection = new OfflineConnection("ws://service/note", () => Promise.resolve(auth()), host);
-    for (const name of ["writeForbidden", "textSetAside", "writeConflictError"] as const)
+    const reAuth = () => (this.hasTokens ? Promise.resolve(auth()) : Promise.reject(new Error("503")));
+    this.connection = new OfflineConnection("ws://service/note", reAuth, machine.startProcess().host);
+    for (const name of ["writeForbidden", "textSetAside", "writeConflictError", "notStored"] as const)
       this.connection.events.on(name, () => this.events.push(name));
     this.connection.init(auth());
     this.doc = this.connection.get(NOTE.kbGuid, NOTE.docGuid);
@@ -57,9 +61,10 @@ beforeEach(() => {
 });
 afterEach(() => uninstall());
 
-async function open(): Promise<Ann> {
-  const ann = new Ann(clock);
-  await clock.runFor(3000);
+async function open(machine = createMachine(clock), waitMs = 3000): Promise<Ann> {
+  const ann = new Ann(machine);
+  void ann.doc.fetch();
+  await clock.runFor(waitMs);
   return ann;
 }
 
@@ -110,4 +115,59 @@ test("a server that came back from a backup costs no word that it had confirmed 
   restore();
   await clock.runFor(60_000);
   expect(await ann.outcome()).toEqual({ shown: "base", served: "base", setAside: ["newer base"] });
+});
+
+describe("a link ends, and another follows when", () => {
+  test.each([
+    {
+      name: "no fresh token was to be had for a while",
+      begin: (ann: Ann) => {
+        ann.network.tokenGeneration++;
+        ann.hasTokens = false;
+      },
+      end: (ann: Ann) => void (ann.hasTokens = true),
+    },
+    {
+      name: "too many users were there",
+      begin: ({ network }: Ann) => void (network.isCrowded = true),
+      end: ({ network }: Ann) => void (network.isCrowded = false),
+    },
+  ])("$name", async ({ begin, end }) => {
+    const ann = await open();
+    const restart = () => {
+      ann.network.killService();
+      ann.network.startService();
+    };
+    begin(ann);
+    restart();
+    ann.type("1 ");
+    await clock.runFor(120_000);
+    expect(await ann.outcome()).toMatchObject({ shown: "1 base", served: "base" });
+    end(ann);
+    restart();
+    await clock.runFor(40_000);
+    expect(await ann.outcome()).toMatchObject({ shown: "1 base", served: "1 base" });
+  });
+});
+
+describe("without its offline database a page opens the note from the service and sends what is typed, when", () => {
+  test("the database refuses", async () => {
+    const machine = createMachine(clock);
+    machine.isDiskBroken = true;
+    const ann = await open(machine, 10_000);
+    ann.type("new ");
+    await clock.runFor(3000);
+    expect(await ann.outcome()).toMatchObject({ shown: "new base", served: "new base" });
+    expect(ann.events).toEqual(["notStored"]);
+  });
+
+  test("another page cannot write and keeps the lock", async () => {
+    const first = await open();
+    first.machine.isDiskFull = true;
+    first.type("first ");
+    const second = await open(first.machine, 30_000);
+    second.type("second ");
+    await clock.runFor(3000);
+    expect(await second.outcome()).toMatchObject({ shown: "second first base", served: "second first base" });
+  });
 });

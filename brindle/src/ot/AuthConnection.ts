@@ -34,6 +34,8 @@ export interface ConnectionEvents {
   /** The handshake is through: documents and presence can be used. */
   connected: [];
   disconnected: [];
+  /** This link is over. Another one may follow on the same emitter. */
+  ended: [];
   open: [];
   /** A socket that was open has closed; attempts that fail while the service is away are not reported. */
   close: [event: { code: number; reason: string }];
@@ -45,6 +47,8 @@ export interface ConnectionEvents {
   writeForbidden: [];
   /** Edits that the service's document won't have are stored on this device as a document of their own. */
   textSetAside: [];
+  /** The offline database cannot be used: until it is confirmed, an edit exists only on this page. */
+  notStored: [];
 }
 
 /** The service has answered an authentication with this status. */
@@ -57,10 +61,9 @@ export class HttpAuthError extends Error {
 /**
  * The live link to the editing service for one document: authenticates over HTTP, keeps a websocket open, runs the
  * shared-document protocol over it with the token added to the handshake, and turns the service's own error frames
- * into events. Once ended it never opens again.
+ * into events. Once ended it never opens again and reports nothing more.
  */
 export class AuthConnection {
-  readonly events = new Emitter<ConnectionEvents>();
   readonly baseHttpURL: string;
   /** Of the last successful authentication. */
   token: string | null = null;
@@ -81,6 +84,7 @@ export class AuthConnection {
     readonly url: string,
     private reAuthFunc: ReAuthFunc | undefined,
     private readonly host: PageHost,
+    readonly events: Emitter<ConnectionEvents> = new Emitter(),
   ) {
     this.baseHttpURL = getBaseURL(url);
   }
@@ -132,7 +136,7 @@ export class AuthConnection {
     });
     ws.addEventListener("close", ({ code, reason }) => {
       this.setConnected(false);
-      if (wasOpen) this.events.emit("close", { code, reason });
+      if (wasOpen && !this.ended) this.events.emit("close", { code, reason });
       wasOpen = false;
     });
   }
@@ -160,11 +164,11 @@ export class AuthConnection {
     this.ended = true;
     this.reAuthFunc = undefined;
     this.setConnected(false);
-    this.events.removeAllListeners();
     clearTimeout(this.ping);
     this.ws?.close();
     this.ws = this.connection = undefined;
     if (logout) this.logout();
+    this.events.emit("ended");
   }
 
   private logout(): void {
@@ -190,6 +194,7 @@ export class AuthConnection {
     });
     connection.on("receive", (request: { data: { a?: string; err?: unknown } | null }) => {
       this.lastReceiveTime = this.host.now();
+      if (this.ended) request.data = null;
       const frame = request.data;
       if (!frame) return;
       if ("err" in frame || frame.a === "pong") {

@@ -1,7 +1,7 @@
-import { toErrorMessage } from "../../../base/index.ts";
+import { Emitter, toErrorMessage } from "../../../base/index.ts";
 import { assert } from "../../../commons/index.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
-import { AuthConnection, HttpAuthError, type ReAuthFunc } from "./AuthConnection.ts";
+import { AuthConnection, type ConnectionEvents, HttpAuthError, type ReAuthFunc } from "./AuthConnection.ts";
 import { OfflineDoc } from "./OfflineDoc.ts";
 import { OfflinePresence } from "./OfflinePresence.ts";
 import { browserHost, type PageHost } from "./PageHost.ts";
@@ -13,10 +13,14 @@ const NO_TOKEN = "offline";
 
 /**
  * The connection of one document, usable at once whether or not there is a network. It serves the document from this
- * device and starts the link to the editing service as soon as that is possible.
+ * device and starts the link to the editing service as soon as that is possible. Whatever ends a link, another follows.
  */
 export class OfflineConnection {
-  readonly actualConnection: AuthConnection;
+  /** Of this link and those that follow it. */
+  readonly events = new Emitter<ConnectionEvents>();
+  /** Replaced when it has ended. */
+  actualConnection: AuthConnection;
+  resourceToken: string | null = null;
   /** The editor token last known. */
   token = NO_TOKEN;
   ended = false;
@@ -35,23 +39,26 @@ export class OfflineConnection {
     readonly host: PageHost = browserHost,
     readonly owner?: string,
   ) {
-    this.actualConnection = new AuthConnection(url, reAuthFunc, host);
+    this.actualConnection = new AuthConnection(url, reAuthFunc, host, this.events);
     this.events.on("auth", (auth) => {
       this.token = auth.token;
       updateTokenCache(auth);
     });
+    this.events.on("resctoken", (resourceToken) => (this.resourceToken = resourceToken));
+    this.events.on("connected", () => (this.failedStarts = 0));
+    this.events.on("ended", () => {
+      if (this.ended) return;
+      this.actualConnection = new AuthConnection(url, this.reAuthFunc, host, this.events);
+      this.tryAgain();
+    });
   }
 
-  get events(): AuthConnection["events"] {
-    return this.actualConnection.events;
+  get isReachable(): boolean {
+    return this.host.isOnline(this.url);
   }
 
   get connected(): boolean {
     return this.actualConnection.connected;
-  }
-
-  get resourceToken(): string | null {
-    return this.actualConnection.resourceToken;
   }
 
   /** Authenticates over HTTP, which yields the resource token; opens no socket. */
@@ -77,7 +84,7 @@ export class OfflineConnection {
   }
 
   getPresence(channel: string): OfflinePresence {
-    return new OfflinePresence(channel, this.actualConnection);
+    return new OfflinePresence(channel, this);
   }
 
   /** Gives up the document, which first stores its edits and, if it can, gets them confirmed; then ends the link. */
@@ -89,15 +96,13 @@ export class OfflineConnection {
     const wasLastPage = (await this.offlineDoc?.destroy()) ?? true;
     // The session is a cookie of the browser: another page that shows the note still loads its pictures with it.
     this.actualConnection.end(logout && wasLastPage);
+    this.events.removeAllListeners();
   }
 
   private async tryInitActualConnection(): Promise<void> {
     this.stopWaiting();
     if (this.ended) return;
-    if (!this.host.isOnline()) {
-      this.tryAgain();
-      return;
-    }
+    if (!this.isReachable) return this.tryAgain();
     try {
       const record = await this.findAuthRecord();
       if (!this.ended) await this.actualConnection.init(record);
@@ -107,14 +112,14 @@ export class OfflineConnection {
         this.authMessage = { ...this.authMessage, token: "" };
         this.isTokenRefused = true;
       }
-      if (!this.ended) this.tryAgain(retryDelayMs(++this.failedStarts));
+      if (!this.ended) this.tryAgain();
     }
   }
 
-  /** When the network changes, and at the latest after the given time. */
-  private tryAgain(afterMs?: number): void {
+  /** After a while that grows with each failure, and at once when the network changes. */
+  private tryAgain(): void {
     const start = () => void this.tryInitActualConnection();
-    const timer = afterMs === undefined ? undefined : setTimeout(start, afterMs);
+    const timer = setTimeout(start, retryDelayMs(++this.failedStarts));
     const stopListening = this.host.onNetworkChange(start);
     this.stopWaiting = () => {
       clearTimeout(timer);

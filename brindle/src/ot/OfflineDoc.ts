@@ -5,11 +5,16 @@ import { LocalCopy } from "./offline/LocalCopy.ts";
 import type { CopyState } from "./offline/merge.ts";
 import { toCopyId } from "./offline/OfflineDb.ts";
 import { creationOf } from "./offline/steps.ts";
+import { withoutDisk } from "./offline/withoutDisk.ts";
 import type { OfflineConnection } from "./OfflineConnection.ts";
+import type { PageHost } from "./PageHost.ts";
 import { ServerSession, type SessionEnd } from "./ServerSession.ts";
 import { isSameWrite, type WriteId } from "./service/records.ts";
 import { retryDelayMs } from "./waiting.ts";
 
+/** Another page that keeps the database for longer than this cannot write to it either. */
+const OPEN_TIMEOUT_MS = 15_000;
+const MOST_OPEN_FAILURES = 3;
 const REMOTE_FETCH_TIMEOUT_MS = 20_000;
 const LAST_WRITES_TIMEOUT_MS = 10_000;
 
@@ -39,7 +44,7 @@ type OfflineDocState = "offline" | "merging" | "online" | "destroyed";
 export class OfflineDoc extends Emitter<OfflineDocEvents> {
   /** The same for every user and device. */
   readonly dbId: string;
-  private readonly copy: LocalCopy;
+  private copy: LocalCopy;
   private readonly listening = new Owner();
   /** Exists while merging and online. */
   private session: ServerSession | undefined;
@@ -50,7 +55,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private failedMerges = 0;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private hasReportedNothingPending = false;
-  private openError: unknown;
+  private openFailures = 0;
   private destruction: Promise<boolean> | undefined;
   private readonly waiters = new Set<() => void>();
 
@@ -61,16 +66,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   ) {
     super();
     this.dbId = `${collection}:${id}`;
-    this.copy = new LocalCopy(toCopyId(collection, id, connection.owner), connection.host, {
-      onChange: (change) => (change === "replaced" ? this.tell("create") : this.tell("op", change, false)),
-      onTurn: () => this.takeTurn(),
-      onStored: (state) => this.onStored(state),
-      onSetAside: () => queueMicrotask(() => connection.events.emit("textSetAside")),
-      onOpenFailed: (error) => {
-        this.openError = error;
-        this.checkWaiters();
-      },
-    });
+    this.copy = this.openCopy(connection.host);
     const followLink = () => this.followLink();
     this.listening.own(connection.events.on("connected", followLink));
     this.listening.own(connection.events.on("disconnected", followLink));
@@ -101,10 +97,17 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   /** Waits for the service only when this device has no copy. `data` stays null when the service has none either. */
   async fetch(): Promise<void> {
     const isGone = () => this.destruction !== undefined;
-    await this.until(() => this.copy.isOpen || this.openError !== undefined || isGone());
-    if (!this.copy.isOpen && this.openError !== undefined) throw this.openError;
+    const isOpen = () => this.copy.isOpen || isGone();
+    await this.until(() => isOpen() || this.openFailures >= MOST_OPEN_FAILURES, OPEN_TIMEOUT_MS);
+    if (!isOpen()) {
+      console.warn(`OfflineDoc - goes on without the offline database ${this.dbId}`);
+      void this.copy.close();
+      this.copy = this.openCopy(withoutDisk(this.connection.host));
+      this.connection.events.emit("notStored");
+      await this.until(isOpen);
+    }
     const isKnown = () => this.data !== null || this.state === "online";
-    await this.until(() => isKnown() || !this.connection.host.isOnline() || isGone(), REMOTE_FETCH_TIMEOUT_MS);
+    await this.until(() => isKnown() || !this.connection.isReachable || isGone(), REMOTE_FETCH_TIMEOUT_MS);
     if (isKnown()) return;
     throw new Error(this.session ? "data is null after remote fetch" : "no local doc, cannot fetch remote doc");
   }
@@ -144,6 +147,27 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     return (this.destruction ??= this.destroyAll());
   }
 
+  private openCopy(host: PageHost): LocalCopy {
+    const { connection } = this;
+    /** One that was given up may still get its turn. */
+    const whileUsed =
+      <Args extends unknown[]>(listener: (...args: Args) => void) =>
+      (...args: Args) => {
+        if (this.copy === copy) listener(...args);
+      };
+    const copy: LocalCopy = new LocalCopy(toCopyId(this.collection, this.id, connection.owner), host, {
+      onChange: whileUsed((change) => (change === "replaced" ? this.tell("create") : this.tell("op", change, false))),
+      onTurn: whileUsed(() => this.takeTurn()),
+      onStored: whileUsed((state) => this.onStored(state)),
+      onSetAside: () => queueMicrotask(() => connection.events.emit("textSetAside")),
+      onOpenFailed: () => {
+        this.openFailures++;
+        this.checkWaiters();
+      },
+    });
+    return copy;
+  }
+
   private async destroyAll(): Promise<boolean> {
     // Lets a `fetch` that is still waiting see the destruction.
     queueMicrotask(() => this.checkWaiters());
@@ -158,7 +182,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     clearTimeout(this.retryTimer);
     this.retryTimer = undefined;
     const { connection } = this;
-    if (!connection.connected || !connection.host.isOnline() || this.listening.disposed) this.onDisconnected();
+    if (!connection.connected || !connection.isReachable || this.listening.disposed) this.onDisconnected();
     else if (!this.session && this.copy.isOpen) this.onConnected();
     this.checkWaiters();
   }

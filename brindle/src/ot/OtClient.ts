@@ -58,7 +58,7 @@ export class OtClient {
   private createHost(): PageHost {
     return {
       ...browserHost,
-      isOnline: () => !this.isOffline && browserHost.isOnline(),
+      isOnline: (url) => !this.isOffline && browserHost.isOnline(url),
       onNetworkChange: (listener) => {
         const disposers = [this.modeEvents.on("change", listener), browserHost.onNetworkChange(listener)];
         return () => disposers.forEach((dispose) => dispose());

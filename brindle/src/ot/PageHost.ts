@@ -15,16 +15,20 @@ export interface PageSignal {
   close(): void;
 }
 
+/** What one open document needs of the offline database. */
+export type DocStore = Pick<OfflineDb, "getDoc" | "getOps" | "updateDoc" | "moveDoc" | "setAside" | "destroy">;
+
 /** Everything that the collaboration client takes from the browser, so that a simulation can stand in for it. */
 export interface PageHost {
   now(): number;
   isHidden(): boolean;
-  isOnline(): boolean;
+  /** Whether it is any use to ask the server at this address. */
+  isOnline(url: string): boolean;
   onNetworkChange(listener: () => void): Disposer;
   fetch(url: string, init: RequestInit): Promise<Response>;
   /** A class with the interface of the browser's. */
   WebSocket: unknown;
-  openDb(): OfflineDb;
+  openDb(): DocStore;
   locks: PageLocks;
   lastStates: LastStates;
   openSignal(name: string, listener: () => void): PageSignal;
@@ -58,7 +62,8 @@ export function createLocalLocks(): PageLocks {
 export const browserHost: PageHost = {
   now: () => Date.now(),
   isHidden: () => document.hidden,
-  isOnline: () => navigator.onLine,
+  // Without any network the browser still reaches the machine it runs on.
+  isOnline: (url) => navigator.onLine || /^(.+\.)?localhost$|^127\.|^\[::1\]$/.test(new URL(url).hostname),
   onNetworkChange(listener) {
     addEventListener("online", listener);
     addEventListener("offline", listener);

@@ -2,12 +2,12 @@
 import { createEmptyDocWithTitle, type DocData } from "../../../commons/index.ts";
 import type { ReAuthFunc } from "./AuthConnection.ts";
 import { DocLock } from "./offline/DocLock.ts";
-import { decodeDocData, type OfflineDb, toCopyId } from "./offline/OfflineDb.ts";
+import { decodeDocData, OfflineDb, toCopyId } from "./offline/OfflineDb.ts";
 import { OfflineConnection } from "./OfflineConnection.ts";
 import { browserHost } from "./PageHost.ts";
 
 async function withOfflineDb<Result>(task: (db: OfflineDb) => Promise<Result>): Promise<Result> {
-  const db = browserHost.openDb();
+  const db = new OfflineDb();
   try {
     return await task(db);
   } finally {

@@ -21,6 +21,8 @@ export interface Process {
 export class Machine {
   isOnline = true;
   isDiskFull = false;
+  /** The database can't even be read. */
+  isDiskBroken = false;
   private readonly indexedDB = new IDBFactory();
   private readonly locks = createLocalLocks();
   private readonly lastStates = new Map<string, string>();
@@ -29,7 +31,7 @@ export class Machine {
 
   constructor(
     readonly userId: string,
-    private readonly network: Network,
+    readonly network: Network,
     private readonly clockErrorMs: number,
   ) {}
 
@@ -56,6 +58,7 @@ export class Machine {
     };
     const onDisk = async <Result>(work: () => Promise<Result>) => {
       await pause();
+      if (this.isDiskBroken) throw new Error("The disk cannot be read");
       const result = await clock.holdFor(work());
       await pause();
       return result;

@@ -94,6 +94,8 @@ export class Network {
   failingRequestPercent: number;
   /** Tokens end in this number; raising it expires them all. */
   tokenGeneration = 0;
+  /** The service that starts next takes no users. */
+  isCrowded = false;
   /** Users who may only read. */
   readonly readers = new Set<string>();
   private readonly db = new Database(":memory:");
@@ -114,6 +116,7 @@ export class Network {
       db: this.db,
       verify: (token) => this.verify(token),
       onChanged() {},
+      maxUsers: this.isCrowded ? 0 : undefined,
     }));
   }
 

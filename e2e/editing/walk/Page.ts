@@ -18,7 +18,7 @@ export class Page {
   readonly doc: OfflineDoc;
   /** Set once the note is on the screen. */
   typist: Typist | undefined;
-  /** The note could not be opened, or the link has given up. */
+  /** The note could not be opened. */
   isStuck = false;
   private screen: Screen | undefined;
 
@@ -39,7 +39,6 @@ export class Page {
     });
     this.process = machine.startProcess();
     this.connection = new OfflineConnection("ws://service/note", () => Promise.resolve(auth()), this.process.host);
-    this.connection.events.on("error", () => (this.isStuck = true));
     this.connection.init(auth());
     this.doc = this.connection.get(NOTE.kbGuid, NOTE.docGuid);
     const show = () => {

@@ -25,12 +25,20 @@ export function setOffline(editor: Editor, offline: boolean): void {
 
 export function openRemoteDocument(editor: Editor): Promise<DocContainer> {
   const { otClient: client, presence } = editor;
-  client.on("error", (error) => handleWebSocketError(editor, error));
-  client.on("maxUsersError", () => report(editor, "max user limit", "MaxUser"));
+  // A service that stays busy or refuses would say so at each new try.
+  let isTold = false;
+  const tellOnce = (tell: () => void) => {
+    if (!isTold) tell();
+    isTold = true;
+  };
+  client.on("connected", () => (isTold = false));
+  client.on("error", (error) => tellOnce(() => handleWebSocketError(editor, error)));
+  client.on("maxUsersError", () => tellOnce(() => report(editor, "max user limit", "MaxUser")));
   client.on("requestReloadError", (error) => handleRequestReloadError(editor, error));
   client.on("writeConflictError", (error) => handleWriteConflictError(editor, error.message));
   client.on("writeForbidden", () => handleWriteForbidden(editor));
   client.on("textSetAside", () => report(editor, "edits were kept as a document of their own", "TextSetAside"));
+  client.on("notStored", () => report(editor, "the offline database cannot be used", "NotStored"));
   client.on("disconnected", () => presence.handleDisconnected());
   client.on("close", ({ code }) => {
     if (code === CONFLICT_CLOSE_CODE) handleWriteConflictError(editor, "invalid stream");

@@ -29,7 +29,8 @@ interface LocalCopyOwner {
   onStored(state: CopyState): void;
   /** See `StoredDocOwner`. */
   onSetAside(): void;
-  onOpenFailed(error: unknown): void;
+  /** After each try. */
+  onOpenFailed(): void;
 }
 
 /**
@@ -156,7 +157,7 @@ export class LocalCopy {
         failures = 0;
       } catch (error) {
         console.error(`OfflineDoc - cannot use the offline database - ${toErrorMessage(error)}`);
-        if (!this.isOpen) this.owner.onOpenFailed(error);
+        if (!this.isOpen) this.owner.onOpenFailed();
         if (this.isClosing) break;
         this.isTurnWanted = true;
         await delay(retryDelayMs(++failures));

@@ -1,9 +1,9 @@
 import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
-import type { PageHost } from "../PageHost.ts";
+import type { DocStore, PageHost } from "../PageHost.ts";
 import { isSameWrite } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
 import type { CopyState, DataChange, Transition } from "./merge.ts";
-import { decodeDocData, type OfflineDb, toUnownedId } from "./OfflineDb.ts";
+import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
 import { setAside, type SetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
 import { isEdit, isSent, type Step } from "./steps.ts";
@@ -36,7 +36,7 @@ export class StoredDoc {
   /** Of the last write. */
   snapshotBytes = 0;
 
-  private readonly offlineDb: OfflineDb;
+  private readonly offlineDb: DocStore;
   private readonly encoder = new SnapshotEncoder();
   private onDisk = this.state;
   private revision = NO_ROW;
