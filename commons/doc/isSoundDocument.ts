@@ -1,4 +1,11 @@
+import { MAX_NESTING } from "../http/isNestedDeeply.ts";
+
 type Fields = Record<string, unknown>;
+
+function isNestedWithin(levels: number, value: unknown): boolean {
+  if (typeof value !== "object" || value === null) return true;
+  return levels > 0 && Object.values(value).every((child) => isNestedWithin(levels - 1, child));
+}
 
 function isRecord(value: unknown): value is Fields {
   return typeof value === "object" && value !== null && !Array.isArray(value);
@@ -24,14 +31,16 @@ function changedBlocks(blocks: unknown[], before: unknown): unknown[] {
 }
 
 /**
- * Whether clients can open this as a note: containers are lists of blocks, and a text is inserts only. What it shares
- * with the document `before` it was checked then and is skipped.
+ * Whether clients can open this as a note: containers are lists of blocks, a text is inserts only, and nothing is
+ * nested so deeply that walking it fails. What it shares with the document `before` was checked then and is skipped.
  */
 export function isSoundDocument(doc: unknown, before: Fields = {}): boolean {
   if (!isRecord(doc) || !Array.isArray(doc.blocks) || !isRecord(doc.comments ?? {})) return false;
   if (doc.comments !== before.comments && !Object.values(doc.comments ?? {}).every(isRecord)) return false;
   return Object.entries(doc).every(([key, value]) => {
+    if (value === before[key]) return true;
     const isContainer = (key === "blocks" || key.startsWith("_")) && Array.isArray(value);
-    return !isContainer || value === before[key] || changedBlocks(value, before[key]).every(isBlock);
+    if (!isContainer) return isNestedWithin(MAX_NESTING, value);
+    return changedBlocks(value, before[key]).every((block) => isBlock(block) && isNestedWithin(MAX_NESTING, block));
   });
 }

@@ -164,22 +164,16 @@ export class DocStorage extends ShareDB.DB {
 
   /** Deletes the document, if there is one, and creates it anew, so that no kill can come between the two. */
   replace(note: NoteKey, data: DocData, createdBy: Author): StoredOp[] {
-    return this.db.transaction(() => {
-      const { v, type } = this.read(note);
-      const m = { ts: Date.now(), createdBy };
-      const ops: StoredOp[] = type ? [{ v, del: true, m }] : [];
-      ops.push({ v: v + ops.length, create: { type: DocType.uri, data }, m });
-      for (const op of ops) {
-        this.write(note, op, {
-          id: note.docGuid,
-          v: op.v + 1,
-          type: op.create?.type ?? null,
-          data: op.create?.data,
-          m: {},
-        });
-      }
-      return ops;
+    const { v, type } = this.read(note);
+    const m = { ts: Date.now(), createdBy };
+    const ops: StoredOp[] = type ? [{ v, del: true, m }] : [];
+    ops.push({ v: v + ops.length, create: { type: DocType.uri, data }, m });
+    const snapshots = ops.map(({ v: before, create }) => {
+      return { id: note.docGuid, v: before + 1, type: create?.type ?? null, data: create?.data, m: {} };
     });
+    this.db.transaction(() => ops.forEach((op, i) => this.write(note, op, snapshots[i] as Snapshot)));
+    this.remember(note, snapshots.at(-1) as Snapshot);
+    return ops;
   }
 
   /**

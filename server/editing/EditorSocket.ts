@@ -1,12 +1,15 @@
 import { Duplex } from "node:stream";
 import type ShareDB from "sharedb";
 import { z } from "zod";
+import { isNestedDeeply } from "../http/isNestedDeeply.ts";
 import { noteId, type Author, type NoteKey } from "./DocStorage.ts";
 import type { Member, Rooms } from "./Rooms.ts";
 
 /** The numbers of the service's own error frames. */
 export const FRAME_ERROR = { auth: 1001, maxUsers: 1003, reload: 1004, docId: 1005 } as const;
 
+/** Only an edit may be longer: everything else is sent on to everybody in the note, many times a minute. */
+const MAX_SMALL_FRAME_LENGTH = 64 * 1024;
 const SHORTEST_KB_GUID = 2;
 const SHORTEST_DOC_GUID = 5;
 /** The one presence id that belongs to the service. */
@@ -62,7 +65,8 @@ export class EditorSocket {
   receive(text: string): void {
     if (this.isClosed) return;
     const frame = parseFrame(text);
-    if (!frame) this.close();
+    if (!frame || (frame.a !== "op" && text.length > MAX_SMALL_FRAME_LENGTH)) this.close();
+    else if (isNestedDeeply(text)) this.reject(frame, "ERR_OT_OP_BADLY_FORMED", "The data is nested too deeply");
     else if (frame.a === "ping") this.send({ a: "pong" });
     else if (frame.a === "hs") this.shakeHands(frame);
     else this.filter(frame);
@@ -123,11 +127,16 @@ export class EditorSocket {
     const stream = new Duplex({
       objectMode: true,
       read() {},
+      // An error must reach the stream, which ends this socket; thrown through the library it would end the server.
       write: (frame: Frame, _encoding, done) => {
-        this.send(frame);
-        if ((frame.a === "ps" || frame.a === "pu") && !frame.error)
-          this.context.rooms.setPresent(this.note, member, frame.a === "ps");
-        done();
+        try {
+          this.send(frame);
+          if ((frame.a === "ps" || frame.a === "pu") && !frame.error)
+            this.context.rooms.setPresent(this.note, member, frame.a === "ps");
+          done();
+        } catch (error) {
+          done(error as Error);
+        }
       },
     });
     return stream.on("finish", () => this.close()).on("error", () => this.close());
@@ -137,23 +146,12 @@ export class EditorSocket {
     const grant = this.checkGrant();
     if (!grant) return;
     const allowed = this.admit(frame, grant);
-    if (allowed) {
-      this.session?.stream.push(allowed);
-    } else {
-      const { a, c, d, ch, id, pv, v, src, seq } = frame;
-      this.send({
-        a,
-        c,
-        d,
-        ch,
-        id,
-        pv,
-        v,
-        src,
-        seq,
-        error: { code: "ERR_OP_SUBMIT_REJECTED", message: "you don't have required permission" },
-      });
-    }
+    if (allowed) this.session?.stream.push(allowed);
+    else this.reject(frame, "ERR_OP_SUBMIT_REJECTED", "you don't have required permission");
+  }
+
+  private reject({ a, c, d, ch, id, pv, v, src, seq }: Frame, code: string, message: string): void {
+    this.send({ a, c, d, ch, id, pv, v, src, seq, error: { code, message } });
   }
 
   /** The frame as it may go on to the library, if at all. */

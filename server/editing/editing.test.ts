@@ -112,6 +112,22 @@ describe("a socket", () => {
     expect(await dataOf(note)).toEqual(docOf("text"));
   });
 
+  test("lets nobody stop the server by what it holds, nor nest a note deeper edit by edit", async () => {
+    const note = await createNote();
+    const nested = "[".repeat(20_000) + "]".repeat(20_000);
+    const presence = { a: "p", ch: note.channel, id: "x", pv: 1, p: { deep: 0 } };
+    for (const frame of [presence, { a: "op", c: kbGuid, d: note.docGuid, v: 1, seq: 9, ...typing("x"), deep: 0 }]) {
+      note.sendText(JSON.stringify(frame).replace('"deep":0', `"deep":${nested}`));
+      expect(await note.receive({ a: frame.a })).toHaveProperty("error.code", "ERR_OT_OP_BADLY_FORMED");
+    }
+    const key = Array.from({ length: 60 }, () => "a");
+    const deepen = (levels: number) => key.slice(0, levels).reduce<object>((inner) => ({ a: inner }), {});
+    expect(await note.write(1, { op: ["blocks", 0, "a", { i: deepen(60) }] })).not.toHaveProperty("error");
+    const answer = await note.write(2, { op: ["blocks", 0, ...key, "b", { i: deepen(60) }] });
+    expect(answer).toHaveProperty("error.code", "ERR_OT_OP_NOT_APPLIED");
+    expect(await dataOf(note, 2)).toEqual(await dataOf(note));
+  });
+
   test("takes a write once, also when it comes again after a restart, and records who made it", async () => {
     const note = await createNote();
     const write = { ...typing("new "), src: "a-client", seq: 77 };

@@ -6,12 +6,12 @@ import type { NoteKey } from "./DocStorage.ts";
 import type { EditingService } from "./EditingService.ts";
 import { NOTE_PATH } from "./EditorRoutes.ts";
 
-/** A frame may hold a whole note. */
-const MAX_FRAME_BYTES = 64 * 1024 * 1024;
+/** A frame may hold a whole note, which is as long here as one that is not co-edited. Others wait while it is read. */
+const MAX_FRAME_BYTES = 10 * 1024 * 1024;
 /** A socket has this long for its handshake and for each answer to a ping; a lost right is noticed as soon. */
 const WATCH_MS = 30_000;
 /** A peer that falls this far behind is cut off; it catches up when it reconnects. */
-const MAX_UNSENT_BYTES = 2 * MAX_FRAME_BYTES;
+const MAX_UNSENT_BYTES = 4 * MAX_FRAME_BYTES;
 
 /** Connects editors' websockets to the service. @returns the function that cuts them all. */
 export function serveSockets(router: Router, service: EditingService, log: Log): () => void {

@@ -2,6 +2,7 @@ import type { IncomingMessage } from "node:http";
 import busboy from "busboy";
 import type { z } from "zod";
 import { ApiError, CODE } from "./ApiError.ts";
+import { isNestedDeeply } from "./isNestedDeeply.ts";
 
 const DEFAULT_JSON_BYTES = 8 * 1024 * 1024;
 const FORM_FIELDS_BYTES = 64 * 1024;
@@ -87,6 +88,7 @@ export class Call {
 }
 
 export function parseJson<Schema extends z.ZodType>(text: string, schema: Schema): z.output<Schema> {
+  if (isNestedDeeply(text)) throw ApiError.invalid("The data is nested too deeply");
   let value: unknown;
   try {
     value = JSON.parse(text);

@@ -1,16 +1,15 @@
 import { randomUUID } from "node:crypto";
-import mime from "mime";
 import type { Author, NoteKey } from "../editing/DocStorage.ts";
 import type { EditingService } from "../editing/EditingService.ts";
 import type { EditorRoutes } from "../editing/EditorRoutes.ts";
-import { extensionOf, type Resources, toClientHash } from "../editing/Resources.ts";
+import type { Resources } from "../editing/Resources.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import type { Router } from "../http/Router.ts";
 import { noteRecord } from "../notes/Notes.ts";
 import type { Services } from "../Services.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
-import { readWordFile } from "./readWordFile.ts";
+import { readWordApart } from "./readWordApart.ts";
 
 const MAX_FILE_BYTES = 30_000_000;
 
@@ -29,16 +28,10 @@ export function mountImportRoutes(
     const { fields, file } = await call.form(MAX_FILE_BYTES);
     if (!file) throw ApiError.invalid("The form has no file");
     const title = fields.get("title") ?? file.name.replace(/\.docx?$/i, "");
-    const pictures: { hash: string; extension: string }[] = [];
-    const data = await readWordFile(file.bytes, title, async (bytes, contentType) => {
-      const { hash } = await files.put(bytes);
-      // The file names its pictures' types itself, and must not get a page or a program served that way.
-      const extension = extensionOf(`.${(contentType.startsWith("image/") && mime.getExtension(contentType)) || ""}`);
-      pictures.push({ hash, extension });
-      return toClientHash(hash) + extension;
-    });
+    const { data, pictures } = await readWordApart({ bytes: file.bytes, title });
+    const stored = await Promise.all(pictures.map(async ({ bytes }) => (await files.put(bytes)).hash));
     const fill = (note: NoteKey, author: Author) => {
-      for (const { hash, extension } of pictures) resources.add(note, hash, extension);
+      pictures.forEach(({ extension }, i) => resources.add(note, stored[i] ?? "", extension));
       service.replace(note, data, author);
     };
     return { title, fill };

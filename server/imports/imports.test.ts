@@ -1,4 +1,5 @@
 import * as word from "docx";
+import { zipSync } from "fflate";
 import { afterAll, beforeAll, expect, test } from "vitest";
 import { doc2markdown, type DocData, getAllResources } from "../../commons/index.ts";
 import { RawEditor } from "../editing/testing/RawEditor.ts";
@@ -19,13 +20,12 @@ beforeAll(async () => {
 });
 afterAll(() => server.close());
 
-async function formOf(content: word.FileChild[] | string, title?: string): Promise<FormData> {
+async function formOf(content: word.FileChild[] | string | Uint8Array<ArrayBuffer>, title?: string): Promise<FormData> {
   const numbering = { config: [{ reference: "n", levels: [{ level: 0, format: "decimal" as const }] }] };
   const footnotes = { 1: { children: [new word.Paragraph("Source")] } };
-  const bytes =
-    typeof content === "string"
-      ? content
-      : await word.Packer.toArrayBuffer(new word.Document({ numbering, footnotes, sections: [{ children: content }] }));
+  const bytes = !Array.isArray(content)
+    ? content
+    : await word.Packer.toArrayBuffer(new word.Document({ numbering, footnotes, sections: [{ children: content }] }));
   const form = new FormData();
   if (title) form.append("title", title);
   form.append("data", new Blob([bytes]), "Other.docx");
@@ -85,8 +85,15 @@ test("an open note takes a file's content", async () => {
 test("readers, and files that are none, make no note", async () => {
   const before = await ann.changes("note", kbGuid);
   await expect(reader.post(`/ks/import/${kbGuid}`, await formOf([]))).rejects.toMatchObject({ code: 2005 });
-  for (const content of ["", "plain text", "PK broken"]) {
-    await expect(ann.post(`/ks/import/${kbGuid}`, await formOf(content))).rejects.toThrow("no Word document");
-  }
+  const tooLarge = zipSync({ "word/document.xml": new Uint8Array(101_000_000) }, { level: 1 });
+  const refused: [string | Uint8Array<ArrayBuffer>, string][] = [
+    ["plain text", "no Word document"],
+    ["PK broken", "no Word document"],
+    [tooLarge as Uint8Array<ArrayBuffer>, "too large"],
+  ];
+  const importing = refused.map(async ([content, reason]) => {
+    await expect(ann.post(`/ks/import/${kbGuid}`, await formOf(content))).rejects.toThrow(reason);
+  });
+  await Promise.all(importing);
   expect(await ann.changes("note", kbGuid)).toEqual(before);
 });

@@ -1,23 +1,33 @@
-import { unzipSync } from "fflate";
+import { unzipSync, zipSync } from "fflate";
 import { type DocData, text2doc } from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
 import { type StorePicture, WordConverter, type WordDocument } from "./WordConverter.ts";
 
-/** A small package can unpack to more than the server's memory. */
-const MAX_UNPACKED_BYTES = 200_000_000;
+/** A small package can unpack to more than the machine's memory. */
+const MAX_UNPACKED_BYTES = 100_000_000;
 
 function isZip(bytes: Buffer): boolean {
   return bytes.toString("latin1", 0, 2) === "PK";
 }
 
-async function parseDocx(buffer: Buffer): Promise<WordDocument> {
+/**
+ * The same package, unpacked. It names the sizes of its files itself: no more than that comes out here, whatever is in
+ * it, so that the reader after us gets no surprise.
+ */
+function unpack(bytes: Buffer): Buffer {
   let unpackedBytes = 0;
-  const count = ({ originalSize }: { originalSize: number }) => {
-    unpackedBytes += originalSize;
-    return false;
-  };
-  unzipSync(buffer, { filter: count });
-  if (unpackedBytes > MAX_UNPACKED_BYTES) throw ApiError.tooLarge("The file");
+  const files = unzipSync(bytes, {
+    filter({ originalSize }) {
+      unpackedBytes += originalSize;
+      if (unpackedBytes > MAX_UNPACKED_BYTES) throw ApiError.tooLarge("The file");
+      return true;
+    },
+  });
+  return Buffer.from(zipSync(files, { level: 0 }));
+}
+
+async function parseDocx(bytes: Buffer): Promise<WordDocument> {
+  const buffer = unpack(bytes);
   const { default: mammoth } = await import("mammoth");
   return new Promise((resolve, reject) => {
     // Only the parsed tree is wanted, so the package is left with nothing to turn into HTML.

@@ -63,7 +63,12 @@ export class RawEditor {
   }
 
   send(frame: Frame): void {
-    this.ws?.send(JSON.stringify(frame));
+    this.sendText(JSON.stringify(frame));
+  }
+
+  /** For what no client would send. */
+  sendText(text: string): void {
+    this.ws?.send(text);
   }
 
   close(): void {
