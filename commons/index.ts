@@ -43,6 +43,7 @@ export {
 } from "./doc/createDoc.ts";
 export { getDocTextLength, isEmptyTextBlock, isEmptyDoc, isEmptyDocForAddingTemplate } from "./doc/docChecks.ts";
 export { genId } from "./doc/genId.ts";
+export { isNestedDeeply } from "./doc/isNestedDeeply.ts";
 export { isSoundDocument } from "./doc/isSoundDocument.ts";
 export { getListNumber, resetListStart } from "./doc/listNumbers.ts";
 export {

@@ -1,4 +1,4 @@
-import { MAX_NESTING } from "../http/isNestedDeeply.ts";
+import { MAX_NESTING } from "./isNestedDeeply.ts";
 
 type Fields = Record<string, unknown>;
 

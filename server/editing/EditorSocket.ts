@@ -1,7 +1,7 @@
 import { Duplex } from "node:stream";
 import type ShareDB from "sharedb";
 import { z } from "zod";
-import { isNestedDeeply } from "../http/isNestedDeeply.ts";
+import { isNestedDeeply } from "../../commons/index.ts";
 import { noteId, type Author, type NoteKey } from "./DocStorage.ts";
 import type { Member, Rooms } from "./Rooms.ts";
 

@@ -1,8 +1,8 @@
 import type { IncomingMessage } from "node:http";
 import busboy from "busboy";
 import type { z } from "zod";
+import { isNestedDeeply } from "../../commons/index.ts";
 import { ApiError, CODE } from "./ApiError.ts";
-import { isNestedDeeply } from "./isNestedDeeply.ts";
 
 const DEFAULT_JSON_BYTES = 8 * 1024 * 1024;
 const FORM_FIELDS_BYTES = 64 * 1024;
