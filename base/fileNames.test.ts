@@ -22,3 +22,21 @@ test.each([
 ])("pathJoin of %s and %s", (first, second, expected) => {
   expect(names.pathJoin(first, second)).toBe(expected);
 });
+
+test("a click opens documents, and nothing that a system might run", () => {
+  const opened = [
+    "Plan 2.0.PDF",
+    "a.docx",
+    "photo.jpeg",
+    "song.flac",
+    "film.mkv",
+    "all.tar.gz",
+    "notes.txt",
+    "main.cpp",
+  ];
+  const others =
+    "js jse wsf vbs jar desktop command reg exe bat ps1 lnk url scf hta msi app sh py html svg xlsm iso chm docx. exe.";
+  expect(opened.filter((name) => !names.isDocumentFile(name))).toEqual([]);
+  expect(others.split(" ").filter((ending) => names.isDocumentFile(`a.pdf.${ending}`))).toEqual([]);
+  expect(["pdf", "a.pdf ", "a.pdf:b.exe", "invoice\u202efdp.exe"].filter(names.isDocumentFile)).toEqual([]);
+});

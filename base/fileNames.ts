@@ -51,7 +51,26 @@ export function getFileNameFromUrl(url: string): string {
   return url.slice(url.lastIndexOf("/") + 1).replace(/[#?].*/s, "");
 }
 
-/** Whether the file would run when somebody opens it. Some systems ignore dots and blanks at the end of a name. */
-export function isProgramFile(name: string): boolean {
-  return /\.(bat|cmd|com|exe|hta|lnk|msi|pif|scr|vbs)[.\s]*$/i.test(name.replaceAll("\0", ""));
+/**
+ * What ordinary programs edit or play and no system runs. Left out are also those that a browser would open as a page
+ * with scripts, and documents that are made to carry programs.
+ */
+const DOCUMENT_ENDINGS = new Set(
+  [
+    "txt text md markdown log rtf tex bib csv tsv json yaml yml toml ini conf srt vtt diff patch",
+    "c cc cpp h hpp cs css scss less go java kt rs sql swift",
+    "pdf epub mobi azw3 djvu xps oxps ics vcf eml msg",
+    "doc docx dot dotx xls xlsx xlt xltx ppt pptx pps ppsx pot potx vsd vsdx mpp pub wps et dps",
+    "odt ods odp odg odf ott ots otp fodt fods fodp pages numbers key",
+    "png apng jpg jpeg jfif gif bmp webp avif heic heif tif tiff ico psd ai eps sketch fig xd indd raw dng cr2 nef arw",
+    "dwg dxf skp stl obj step stp iges igs 3mf gltf glb drawio mm mmap xmind",
+    "mp3 m4a aac wav flac ogg oga opus wma aif aiff amr mid midi",
+    "mp4 m4v mov avi mkv webm ogv wmv flv mpg mpeg 3gp",
+    "zip 7z rar tar gz tgz bz2 xz zst",
+  ].flatMap((group) => group.split(" ")),
+);
+
+/** Whether the system may open the file without a thought for who has named it. Anything unknown may only be saved. */
+export function isDocumentFile(name: string): boolean {
+  return DOCUMENT_ENDINGS.has(getFileExt(name).toLowerCase());
 }

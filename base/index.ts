@@ -11,7 +11,7 @@ export {
   extractFilePathWithSlash,
   extractFileTitle,
   getFileExt,
-  isProgramFile,
+  isDocumentFile,
   getFileNameFromUrl,
   pathJoin,
 } from "./fileNames.ts";

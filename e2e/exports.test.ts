@@ -108,10 +108,24 @@ describe("the shell", () => {
     expect([await saving, await readFile(saved("kept.txt"), "utf8")]).toEqual(["", "old"]);
   });
 
+  test.each(["openFile", "editFile"] as const)("only offers a script for saving when asked for %s", async (request) => {
+    const opening = page.evaluate(
+      (name): Promise<unknown> => window.orvApp.utils.shell[name](Uint8Array.of(1), "pdf", "Invoice.pdf.js"),
+      request,
+    );
+    await cancelFileDialog(page);
+    expect([await opening, (await desktop.openedOutside()).filter((path) => path.includes("Invoice"))]).toEqual([
+      "",
+      [],
+    ]);
+  });
+
   test("hands a copy to an outside program, and reports what that saves", async () => {
     const { fileName, key } = await page.evaluate(async () => {
       const { shell, watchFile } = window.orvApp.utils;
-      const { fileName } = await shell.editFile(Uint8Array.of(1), "txt");
+      const copy = await shell.editFile(Uint8Array.of(1), "txt");
+      if (!copy) throw new Error("the copy was not opened");
+      const { fileName } = copy;
       addEventListener("message", ({ data }: MessageEvent<{ event?: string; args: unknown[] }>) => {
         if (data.event === "fileChanged") Object.assign(window, { change: data.args });
       });

@@ -127,9 +127,11 @@ export interface BridgeCrypto {
 interface BridgeUtils {
   corsFetch(request: CorsFetchRequest): Promise<CorsFetchResult>;
   shell: {
+    /** Opens a copy with the system's program for it, or offers it for saving if it isn't a document. Gives its path. */
     openFile(bytes: Uint8Array, ext: string, name?: string): Promise<string>;
     saveFile(bytes: Uint8Array, ext: string, name: string): Promise<string>;
-    editFile(bytes: Uint8Array, ext: string, name?: string): Promise<{ fileName: string; stat: FileStat }>;
+    /** As `openFile`. The empty text when the person saved no copy. */
+    editFile(bytes: Uint8Array, ext: string, name?: string): Promise<{ fileName: string; stat: FileStat } | "">;
     saveFiles(items: SaveFileItem[]): Promise<void>;
     readFile(path: string): Promise<Uint8Array<ArrayBuffer>>;
     writeFile(path: string, bytes: Uint8Array): Promise<void>;

@@ -1,14 +1,15 @@
 import { readFile, stat } from "node:fs/promises";
 import { tmpdir } from "node:os";
+import { isDocumentFile } from "../../base/index.ts";
 import { getDocFromHtml } from "../../commons/index.ts";
 import type { DialogFilter, SaveFileItem } from "../bridge/OrvApp.ts";
 import { assert } from "../ipc/assert.ts";
 import { handleApi } from "../ipc/handleApi.ts";
-import type { ShellWindow } from "../shell/Shell.ts";
+import type { Shell, ShellWindow } from "../shell/Shell.ts";
 import type { MainContext } from "../start/MainContext.ts";
 import { askWhereToSave } from "./askWhereToSave.ts";
 import { FileWatcher, statToJson } from "./FileWatcher.ts";
-import { writeTemporaryCopy } from "./writeTemporaryCopy.ts";
+import { nameCopy, writeTemporaryCopy } from "./writeTemporaryCopy.ts";
 import { writeWholeFile } from "./writeWholeFile.ts";
 
 type Content = Uint8Array | string;
@@ -19,28 +20,40 @@ function watcherOf(key: string): FileWatcher {
   return watcher;
 }
 
+/** Asks where to put the file, and shows it there. Gives its path, or the empty text when the person has cancelled. */
+async function saveCopy(shell: Shell, window: ShellWindow | undefined, bytes: Content, name: string): Promise<string> {
+  const path = await askWhereToSave(shell, window, name);
+  if (!path) return "";
+  await writeWholeFile(path, bytes);
+  shell.showItemInFolder(path);
+  return path;
+}
+
+/**
+ * Hands a copy to the system's program for its kind. The file's name may be anybody's choice, and opening a program
+ * would run it, so all but documents are only offered for saving.
+ */
+async function openCopy(shell: Shell, window: ShellWindow | undefined, bytes: Content, name: string): Promise<string> {
+  if (!isDocumentFile(name)) return saveCopy(shell, window, bytes, name);
+  const path = await writeTemporaryCopy(tmpdir(), bytes, name);
+  shell.openPath(path);
+  return path;
+}
+
 /** Pages have no file system: they read, write, open and watch files through these requests. */
 export function registerFileChannels(context: MainContext, getMainWindow: () => ShellWindow | undefined): void {
   const { shell } = context;
 
-  handleApi(context, "file.openFile", async (_sender, bytes: Content, ext: string, name?: string) => {
-    const path = await writeTemporaryCopy(tmpdir(), bytes, ext, name);
-    shell.openPath(path);
-    return path;
+  handleApi(context, "file.openFile", (sender, bytes: Content, ext: string, name?: string) =>
+    openCopy(shell, sender, bytes, nameCopy(ext, name)),
+  );
+  handleApi(context, "file.editFile", async (sender, bytes: Content, ext: string, name?: string) => {
+    const fileName = await openCopy(shell, sender, bytes, nameCopy(ext, name));
+    return fileName && { fileName, stat: statToJson(await stat(fileName)) };
   });
-  handleApi(context, "file.editFile", async (_sender, bytes: Content, ext: string, name?: string) => {
-    const fileName = await writeTemporaryCopy(tmpdir(), bytes, ext, name);
-    const status = statToJson(await stat(fileName));
-    shell.openPath(fileName);
-    return { fileName, stat: status };
-  });
-  handleApi(context, "file.saveFile", async (sender, bytes: Content, _ext: string, name?: string) => {
-    const path = await askWhereToSave(shell, sender, name ?? "");
-    if (!path) return "";
-    await writeWholeFile(path, bytes);
-    shell.showItemInFolder(path);
-    return path;
-  });
+  handleApi(context, "file.saveFile", (sender, bytes: Content, _ext: string, name?: string) =>
+    saveCopy(shell, sender, bytes, name ?? ""),
+  );
   handleApi(context, "file.saveFiles", async (_sender, items: SaveFileItem[]) => {
     for (const { fileName, buffer } of items) await writeWholeFile(fileName, buffer);
     const shown = items.findLast((item) => item.showResult);

@@ -3,7 +3,7 @@ import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { FileWatcher } from "./FileWatcher.ts";
-import { writeTemporaryCopy } from "./writeTemporaryCopy.ts";
+import { nameCopy, writeTemporaryCopy } from "./writeTemporaryCopy.ts";
 import { writeWholeFile } from "./writeWholeFile.ts";
 
 let folder: string;
@@ -17,7 +17,7 @@ test.each([
   ["..", "png", /^[\da-f-]{36}\.png$/],
   [undefined, "/../../png", /^[\da-f-]{36}\.png$/],
 ])("the copy named %s with the ending %s lies in the folder itself", async (name, ext, expected) => {
-  const path = await writeTemporaryCopy(folder, "中", ext, name);
+  const path = await writeTemporaryCopy(folder, "中", nameCopy(ext, name));
   expect(dirname(path)).toBe(folder);
   expect(basename(path)).toMatch(expected);
   expect(await readFile(path, "utf8")).toBe("中");
@@ -25,7 +25,7 @@ test.each([
 
 test("a copy takes another name rather than write through a link that somebody has laid", async () => {
   await symlink(join(folder, "victim"), join(folder, "a.txt"));
-  expect(basename(await writeTemporaryCopy(folder, "x", "", "a.txt"))).toMatch(/^\d{13}-a\.txt$/);
+  expect(basename(await writeTemporaryCopy(folder, "x", "a.txt"))).toMatch(/^\d{13}-a\.txt$/);
   expect(await readdir(folder)).not.toContain("victim");
 });
 

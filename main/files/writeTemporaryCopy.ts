@@ -10,6 +10,11 @@ export function toPlainFileName(name: string): string {
   return plain === "." || plain === ".." ? "" : plain;
 }
 
+/** Under which name a copy is written. Without a name of its own it gets a new one with the ending. */
+export function nameCopy(ext: string, name?: string): string {
+  return toPlainFileName(name ?? "") || `${randomUUID()}.${toPlainFileName(ext)}`;
+}
+
 /**
  * Writes a copy for an outside program and gives its path. The folder is shared with the machine's other users, so
  * only its owner may read the copy, and nothing that is there already is written to.
@@ -17,10 +22,8 @@ export function toPlainFileName(name: string): string {
 export async function writeTemporaryCopy(
   folder: string,
   bytes: Uint8Array | string,
-  ext: string,
-  name?: string,
+  fileName: string,
 ): Promise<string> {
-  const fileName = toPlainFileName(name ?? "") || `${randomUUID()}.${toPlainFileName(ext)}`;
   const write = async (prefix: string) => {
     const path = join(folder, prefix + fileName);
     await writeFile(path, bytes, { flag: "wx", mode: 0o600 });

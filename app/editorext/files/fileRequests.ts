@@ -33,7 +33,8 @@ export function closeFilePreview(): void {
 
 /**
  * Opens a copy of the file in the system's program for it, with a dialog over the window until the user takes the changed
- * file or discards it. Resolves when the dialog is open.
+ * file or discards it. A copy that may be a program isn't opened: the user chooses where it is saved, and may then also
+ * save none. Resolves when the dialog is open.
  * @param takeBack Puts the changed file in its place. If it rejects, the user is told and may try again.
  */
 export async function editFileOutside(
@@ -43,7 +44,9 @@ export async function editFileOutside(
   takeBack: (file: File) => Promise<unknown>,
 ): Promise<void> {
   const { shell, watchFile } = window.orvApp.utils;
-  const { fileName: path, stat } = await shell.editFile(bytes, ext, fileName);
+  const copy = await shell.editFile(bytes, ext, fileName);
+  if (!copy) return;
+  const { fileName: path, stat } = copy;
   const watchKey = await watchFile.watchFile(path);
   const cancel = () => {
     runInAction(() => outsideEdits.remove(edit));

@@ -1,5 +1,5 @@
 // How an editor's attached files reach the desktop: saved, opened, previewed, or edited in another program.
-import { getFileExt, isProgramFile, Logger } from "../../../base/index.ts";
+import { getFileExt, Logger } from "../../../base/index.ts";
 import type { Editor, EditorCallbacks } from "../../../brindle/index.ts";
 import { editFileOutside, previewFile } from "../../editorext/files/fileRequests.ts";
 import { getPreviewUrl, isPdf, openPreview } from "../../editorext/files/previewAddresses.ts";
@@ -19,7 +19,7 @@ function readFields({ src, fileName, fileSize }: Fields) {
   };
 }
 
-/** A program is only offered for saving. A failure shows a toast. */
+/** A failure shows a toast. */
 function downloadOfficeFile(
   editor: Editor,
   fields: Fields,
@@ -29,9 +29,7 @@ function downloadOfficeFile(
   const download = async () => {
     const file = await downloadObjectToArrayBuffer(editor.buildResourceUrl(src));
     if (!file) throw new Error(formatText("error.failedToDownloadFile", { message: fileName }));
-    const args = [new Uint8Array(file.buffer), getFileExt(fileName) || file.ext, fileName] as const;
-    // The service takes no programs, but a note can give any file the name of one.
-    await (isProgramFile(fileName || `.${file.ext}`) ? window.orvApp.utils.shell.saveFile(...args) : consume(...args));
+    await consume(new Uint8Array(file.buffer), getFileExt(fileName) || file.ext, fileName);
   };
   toastOnError(download());
 }
