@@ -6,11 +6,12 @@ import { t } from "../locale/i18n.ts";
 import { isSafari } from "../utils/browser.ts";
 import { getContextMenuData as getItemsOfType } from "./blockHooks.ts";
 import { getClipboardSubItems } from "./clipboard/clipboardActions.ts";
+import { hasCopyableSelection } from "./clipboard/doCopy.ts";
 import { getParentBlock } from "./container/navigation.ts";
 import { hasBlocks, type SelectionDetail } from "./selection/SelectionDetail.ts";
 
 function getClipboardItems(editor: Editor, detail: SelectionDetail): CommandItem[] {
-  const hasSelection = (hasBlocks(detail) && !detail.collapsed) || editor.getAgentSelector().isSelected();
+  const hasSelection = hasCopyableSelection(editor, detail);
   const canPaste = hasSelection || detail.type === SelectionDetailType.ONE_TEXT_BLOCK;
   const writable = !editor.isReadOnly() && editor.isSelectionWritable(detail);
   const { onExecutePaste } = editor.callbacks;

@@ -89,24 +89,26 @@ function write(editor: Editor, event: ClipboardEvent | null, doc: DocData): bool
   }
 }
 
-function isCopyable(editor: Editor, detail: SelectionDetail): boolean {
-  return hasBlocks(detail) || editor.getAgentSelector().isSelected();
+/** A caret stands for nothing but the picture, rule or whole block that it is on. */
+export function hasCopyableSelection(editor: Editor, detail: SelectionDetail): boolean {
+  if (!hasBlocks(detail)) return editor.getAgentSelector().isSelected();
+  return !detail.collapsed || selectionToDoc(editor, detail).blocks.length > 0;
 }
 
 /** Answers whether the clipboard was written. The caller cancels the event. */
 export async function doCopy(editor: Editor, event: ClipboardEvent | null, detail: SelectionDetail): Promise<boolean> {
-  return isCopyable(editor, detail) && write(editor, event, selectionToDoc(editor, detail));
+  return hasCopyableSelection(editor, detail) && write(editor, event, selectionToDoc(editor, detail));
 }
 
 /** Deletes only what the clipboard has taken, and answers whether it did. With an event all is done on return. */
 export async function doCut(editor: Editor, event: ClipboardEvent | null, detail: SelectionDetail): Promise<boolean> {
-  if (!isCopyable(editor, detail)) return false;
+  if (!hasCopyableSelection(editor, detail)) return false;
   const doc = selectionToDoc(editor, detail);
   const written = write(editor, event, doc);
   if (written !== true) {
     if (!(await written) || editor.isReadOnly() || !isEqual(editor.selectionToDoc(), doc)) return false;
   }
-  if (doc.blocks.length === 0 || !editor.isSelectionWritable()) return false;
+  if (!editor.isSelectionWritable()) return false;
   editor.clearSelectedContents();
   return true;
 }

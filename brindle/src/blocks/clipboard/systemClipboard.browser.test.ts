@@ -1,11 +1,20 @@
 // Every test that writes to the browser's own clipboard. It is one for all test files, and only tests of one file take turns.
 import { expect, onTestFinished, test, vi } from "vitest";
-import { assert, CLIPBOARD_DOC_TYPE, markdown2Doc, getDocFromHtml } from "../../../../commons/index.ts";
+import {
+  assert,
+  CLIPBOARD_DOC_TYPE,
+  type DocData,
+  getAllResources,
+  getDocFromHtml,
+  markdown2Doc,
+} from "../../../../commons/index.ts";
 import { type Clip, expectOneStep, paste, readClip } from "../../../testing/clipboard.ts";
 import { sendToBrowser } from "../../../testing/input.ts";
+import { openMediaEditor, pictureBlock, sources } from "../../../testing/media.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
 import { clickOn, findShown, movePointer } from "../../../testing/pointer.ts";
 import { createTableDoc, readCells, selectCells } from "../../../testing/tables.ts";
+import { getContextMenuData } from "../contextMenuData.ts";
 import { getOperationItems } from "../../ui/blockMenu/operationItems.ts";
 
 const TABLE = "|a|b|\n|-|-|\n|c|d|";
@@ -28,6 +37,15 @@ test("the system's clipboard carries a selection from note to note, and its text
   onTestFinished(() => read.mockRestore());
   await target.press("Control+Shift+v");
   await expect.poll(() => target.lines().slice(2)).toEqual(["c1", "2‸y"]);
+});
+
+test("Ctrl+C and Ctrl+X at a caret leave the clipboard as it is", async () => {
+  const e = await openEditor(["«one»", "two"]);
+  await e.press("Control+c");
+  await e.select(1, 1);
+  await e.press("Control+c", "Control+x");
+  await e.press("Control+v");
+  await expect.poll(() => e.lines()).toEqual(["one", "tone‸wo"]);
 });
 
 test("selected cells are cut and pasted by the keys, and the table grows to hold them", async () => {
@@ -62,6 +80,24 @@ test.each([
   await e.select(0, -1);
   await paste(e, clip);
   expect(e.texts()).toEqual(["# End", ...lines]);
+});
+
+test("the block menu cuts a whole row of pictures though one is selected, and the context menu copies that one", async () => {
+  const e = await openMediaEditor([pictureBlock(["a.svg", "b.svg"], [40, 40]), "end"]);
+  const [picture] = e.block(0).querySelectorAll("img");
+  assert(picture, "no picture");
+  await clickOn(picture);
+  await e.settle();
+  expect(getContextMenuData(e.editor, picture).find(({ id }) => id === "copy")?.disabled).toBe(false);
+  let copied = "";
+  document.addEventListener("copy", (event) => (copied = readClip(event.clipboardData)[CLIPBOARD_DOC_TYPE] ?? ""), {
+    once: true,
+  });
+  const cut = getOperationItems(e.editor, e.block(0)).find(({ text }) => text === "Cut");
+  assert(cut?.onClick, "no entry to cut with");
+  cut.onClick(new Event("click"), cut);
+  expect(sources(e)).toEqual(["end"]);
+  expect(getAllResources(JSON.parse(copied) as DocData)).toEqual(["a.svg", "b.svg"]);
 });
 
 test("the block menu's Cut copies what a folded heading hides, and leaves a block to write in", async () => {

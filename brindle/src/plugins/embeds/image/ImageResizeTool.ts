@@ -5,7 +5,7 @@ import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
 import { ReservedMediaSrcType } from "../../../interface/enums.ts";
 import { createElement, fixContainerForFullscreen } from "../../../utils/dom.ts";
 import { getAspectRatio, getImageContainerMaxWidth, MIN_WIDTH, PICTURE_SPACING_PX } from "./fitImages.ts";
-import { getImages, readPictures, toImageData, writeSize } from "./Picture.ts";
+import { getImages, readPicture, readPictures, toImageData, writeSize } from "./Picture.ts";
 
 const CORNERS = ["left-top", "right-top", "left-bottom", "right-bottom"];
 const SELECTED_CLASS = "editor-image-selected";
@@ -55,19 +55,17 @@ class ImageResizeTool {
     const zoom = Number(getComputedStyle(fixContainerForFullscreen(document.body)).zoom) || 1;
     // A centred picture grows on both sides.
     const factor = this.block.matches(".block-align-left, .block-align-right") ? 1 : 2;
-    const startWidth = this.image.width;
+    const [startWidth, startSize] = [this.image.width, readPicture(this.image)];
     const others = getImages(this.block).filter((image) => image !== this.image);
     const othersWidth = others.reduce((sum, image) => sum + image.width + PICTURE_SPACING_PX, 0);
-    let hasMoved = false;
 
     const move = ({ clientX }: PointerEvent) => {
-      if (!hasMoved && clientX === press.clientX) return;
-      hasMoved = true;
       this.setImageWidth(startWidth + ((clientX - press.clientX) / zoom) * factor * direction, othersWidth);
     };
     const end = () => {
       knob.removeEventListener("pointermove", move);
-      if (hasMoved && this.editor.isBlockWritable(this.block))
+      if (this.image.width === startWidth) writeSize(this.image, startSize);
+      else if (this.editor.isBlockWritable(this.block))
         this.editor.updateEmbedData(this.block, toImageData(readPictures(this.block)), { updateBlock: false });
     };
     knob.addEventListener("pointermove", move);

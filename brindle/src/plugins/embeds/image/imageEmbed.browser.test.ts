@@ -12,6 +12,7 @@ import type { TestEditor } from "../../../../testing/openEditor.ts";
 import { clickOn, dragPointer, type Point } from "../../../../testing/pointer.ts";
 import { handleBlockInserted } from "../../../blocks/blockEvents.ts";
 import { notify } from "../../../blocks/blockHooks.ts";
+import { fixImagesSizeToContainer } from "./fitImages.ts";
 
 const [A, B, C] = ["a-200x100.svg", "b-100x100.svg", "c-100x50.svg"];
 
@@ -71,6 +72,18 @@ describe("resizing", () => {
     note.editor.undo();
     expect((picture(note, A) as HTMLImageElement).width).toBe(200);
   });
+});
+
+test("a size is only stored when it changes: not by a drag back, and as it shows when a column changes", async () => {
+  const note = await openMediaEditor([pictureBlock([A]), "‸"]);
+  await clickOn(picture(note, A));
+  const knob = find(note, ".image-circular-right-bottom");
+  const stored = embedDataOf(note, 0);
+  await dragPointer(knob, pointIn(knob, 0.5, 30), pointIn(knob));
+  expect(embedDataOf(note, 0)).toEqual(stored);
+  fixImagesSizeToContainer(note.block(0), note.editor);
+  fixImagesSizeToContainer(note.block(0), note.editor);
+  expect(embedDataOf(note, 0)).toMatchObject({ [imageKey(A, "width")]: 200, [imageKey(A, "height")]: 100 });
 });
 
 describe("in a row", () => {

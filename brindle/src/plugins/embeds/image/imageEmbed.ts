@@ -42,7 +42,9 @@ function createRetry(editor: Editor): (event: Event) => unknown {
 /** The selected picture, when it is one of several and the selection does not mean the whole block. */
 function getPartSelected(editor: Editor, container: HTMLElement): HTMLImageElement | null {
   const block = getParentBlock(container);
-  return block && !isEntireSelected(block) && getImages(container).length > 1 ? getSelectedImage(editor, block) : null;
+  // A selection that has just come to cover the row still leaves one picture marked.
+  if (!block || isEntireSelected(block) || !editor.getSelectionDetail().collapsed) return null;
+  return getImages(container).length > 1 ? getSelectedImage(editor, block) : null;
 }
 
 function handleSelect(editor: Editor, block: HTMLElement, image: unknown): void {
