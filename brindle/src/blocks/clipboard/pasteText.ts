@@ -53,11 +53,11 @@ export function pastePlainText(editor: Editor, typed: string): void {
   });
 }
 
-/** Answers the caret, unless the text does not fit or the block there has taken it. */
+/** Answers the caret, unless the text does not fit or the block there has taken it. An empty text only deletes. */
 function makeRoomForText(editor: Editor, text: string): BlockSelection | null {
-  if (!text || !editor.isSelectionWritable() || exceedsMaxLength(editor, text.length)) return null;
+  if (!editor.isSelectionWritable() || exceedsMaxLength(editor, text.length)) return null;
   const caret = makeRoom(editor);
-  return caret && handlePaste(caret.startBlock, { text, pasteAsText: true }, caret) ? null : caret;
+  return !text || (caret && handlePaste(caret.startBlock, { text, pasteAsText: true }, caret)) ? null : caret;
 }
 
 /** True too when the host has dealt with the address itself. */
