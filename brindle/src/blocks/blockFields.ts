@@ -2,6 +2,7 @@
 import { assert, type BlockAlign } from "../../../commons/index.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { addClass, hasClass } from "../utils/dom.ts";
+import { readAllowedStyles } from "./allowedStyle.ts";
 import { notify } from "./blockHooks.ts";
 import { isEmbedBlock, isImageBlock, isTextTypeBlock } from "./blockKinds.ts";
 import { getBlockByIndex, getBlockIndex, getParentContainer, inSameContainer } from "./container/navigation.ts";
@@ -120,11 +121,9 @@ export function getBlockInlineStyle(block: HTMLElement): string | undefined {
 export function setBlockInlineStyle(block: HTMLElement, css: string | undefined): void {
   const previous = getBlockInlineStyle(block);
   if ((previous ?? "") === (css ?? "")) return;
-  const { style: parsed } = document.createElement("div");
-  parsed.cssText = previous ?? "";
-  for (const property of parsed) block.style.removeProperty(property);
+  for (const [property] of readAllowedStyles(previous ?? "")) block.style.removeProperty(property);
   if (css) {
-    block.style.cssText += `;${css}`;
+    for (const [property, value] of readAllowedStyles(css)) block.style.setProperty(property, value);
     block.setAttribute(INLINE_STYLE_ATTRIBUTE, css);
   } else {
     block.removeAttribute(INLINE_STYLE_ATTRIBUTE);

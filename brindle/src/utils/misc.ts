@@ -3,7 +3,7 @@ import { assert } from "../../../commons/index.ts";
 export { delay as wait } from "../../../base/index.ts";
 
 const DATA_PREFIX = "data-";
-const INLINE_STYLE_PREFIX = "inline-style-";
+export const INLINE_STYLE_PREFIX = "inline-style-";
 
 /** The values of an enumeration of strings, or the member names of a numeric one. */
 export function getAllEnumValues(enumeration: Record<string, string | number>): string[] {

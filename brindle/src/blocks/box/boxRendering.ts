@@ -2,6 +2,7 @@
 import { assert, type BoxData, type TextOp } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { BLOCK_ATTR, NODE_TYPE } from "../../interface/enums.ts";
+import { isAllowedClass, readAllowedStyles } from "../allowedStyle.ts";
 import { isOpenableAddress } from "../link/linkAddress.ts";
 import {
   getInlineDeclarations,
@@ -34,7 +35,8 @@ export function createVirtualNode(editor: Editor, data: BoxData): VirtualElement
   const classes = ["inline-plugin", ...(node.classes ?? [])];
   const dataAttributes: Record<string, string> = {};
   for (const [key, value] of Object.entries(data)) {
-    if (key.startsWith(CLASS_KEY_PREFIX) && value === true) classes.push(key.slice(CLASS_KEY_PREFIX.length));
+    const className = key.startsWith(CLASS_KEY_PREFIX) && value === true && key.slice(CLASS_KEY_PREFIX.length);
+    if (className && isAllowedClass(className)) classes.push(className);
     if (/^data[A-Z]/.test(key)) dataAttributes[key.replaceAll(/[A-Z]/g, "-$&").toLowerCase()] = toAttributeText(value);
   }
   const attributes = {
@@ -89,8 +91,9 @@ function createChild(child: BoxNodeChild): VirtualElement {
 function createInput(input: BoxInputChild): VirtualElement {
   const flag = (on?: boolean) => (on ? "" : undefined);
   const { inputId: id, value, disabled } = input;
-  const classes = [...(input.classes ?? [])];
-  const style = joinStyles([input.width ? `width:${input.width}px` : undefined, input.inlineStyle], ";");
+  const classes = input.classes?.filter(isAllowedClass) ?? [];
+  const declarations = readAllowedStyles(input.inlineStyle ?? "").map((declaration) => declaration.join(":"));
+  const style = joinStyles([input.width ? `width:${input.width}px` : undefined, ...declarations], ";");
   const control = { id, style, class: classes.join(" "), disabled: flag(disabled), ...input.attributes };
   if (input.inputType === "select") {
     const options = input.items?.map((item) =>

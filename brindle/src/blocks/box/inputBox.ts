@@ -24,7 +24,7 @@ export const inputBox: BoxClass = {
     assert(control.inputId && control.inputType, "an input box needs inputId and inputType");
     const label = asText(data.label);
     return {
-      classes: ["editor-box-input", `editor-box-input-${control.inputType}`],
+      classes: ["editor-box-input", `editor-box-input-${control.inputType.replace(/\W/g, "-")}`],
       children: label ? [{ type: "text", text: label }, control] : [control],
     };
   },

@@ -98,10 +98,10 @@ describe("boxes", () => {
       createNode: (_editor, data) => ({ children: [{ type: "a", href: String(data.href), text: "<b>" }] }),
     });
     const { e, element } = await openText({ insert: "ab" });
-    const fields = { href: "javascript:x()", dataOpName: "n", "class-new": true, "inline-style-color": "red" };
+    const fields = { href: "javascript:x()", dataOpName: "n", "class-style-new": true, "inline-style-color": "red" };
     const data = insertBoxToBlock(e.editor, e.block(0), 1, "sample", "_sample00", fields);
     const drawn = element.children[1] as HTMLElement;
-    expect([drawn.className, drawn.dataset.opName, drawn.style.color]).toEqual(["inline-plugin new", "n", "red"]);
+    expect([drawn.className, drawn.dataset.opName, drawn.style.color]).toEqual(["inline-plugin style-new", "n", "red"]);
     expect(drawn.innerHTML).toBe('<a target="_blank">&lt;b&gt;</a>');
     drawn.textContent = "changed";
     expect(e.editor.getBlockData(e.block(0)).text?.ops[1]).toEqual({ insert: " ", attributes: data });

@@ -1,5 +1,6 @@
 import type { TextAttributes } from "../../../../commons/index.ts";
-import { getInlineStyle } from "../../utils/misc.ts";
+import { getInlineStyle, INLINE_STYLE_PREFIX } from "../../utils/misc.ts";
+import { isAllowedStyle } from "../allowedStyle.ts";
 
 /** The description of an element that a text should show. */
 export interface VirtualElement {
@@ -33,7 +34,11 @@ export function toAttributeText(value: unknown): string {
 
 /** The CSS declarations that the "inline-style-" keys of a run or box stand for. */
 export function getInlineDeclarations(attributes: TextAttributes): string[] {
-  return Object.entries(attributes)
-    .filter(([key, value]) => value && key.startsWith("inline-style-"))
-    .map(([key, value]) => getInlineStyle(key, toAttributeText(value)));
+  const declarations: string[] = [];
+  for (const [key, stored] of Object.entries(attributes)) {
+    if (!stored || !key.startsWith(INLINE_STYLE_PREFIX)) continue;
+    const value = toAttributeText(stored);
+    if (isAllowedStyle(key.slice(INLINE_STYLE_PREFIX.length), value)) declarations.push(getInlineStyle(key, value));
+  }
+  return declarations;
 }

@@ -2,6 +2,7 @@
 import type { TextAttributes } from "../../../../commons/index.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { dataKeyFromCamelKey, dataKeyToCamelKey } from "../../utils/misc.ts";
+import { isAllowedClass } from "../allowedStyle.ts";
 import { isOpenableAddress } from "../link/linkAddress.ts";
 import { getInlineDeclarations, toAttributeText, type VirtualElement, virtualElement } from "./VirtualElement.ts";
 
@@ -27,7 +28,7 @@ export function createRunNode(
       shown[`comment-${value.toLowerCase()}`] = value;
       if (!classes.includes(EDITOR_CLASS.COMMENT)) classes.push(EDITOR_CLASS.COMMENT);
     } else if (key.startsWith("style-")) {
-      if (value) classes.push(key);
+      if (value && isAllowedClass(key)) classes.push(key);
     } else if (key !== "link") {
       shown[dataKeyFromCamelKey(key)] = toAttributeText(value);
     } else if (value) {
