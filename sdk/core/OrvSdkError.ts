@@ -45,6 +45,7 @@ export const ServerExtern = {
   CaptchaInvalid: "OrvErrorInvalidCaptcha",
   OssHasNoNoteData: "4001",
   UploadFileExceedLimit: "OrvErrorUploadFileExceedLimit",
+  ValueChanged: "OrvErrorValueChanged",
 } as const;
 
 /** The plain form in which an error travels between the worker and the pages. */

@@ -59,9 +59,7 @@ describe("a favorite note", () => {
 
   test("that is added during the list's upload is not wiped by the next download", async () => {
     const { device } = await favoriteNote();
-    beforeAnswer(device, "/ks/kv/value/", () =>
-      device.user.favoriteApi.createFavorite(device.kbGuid, device.kbGuid, "kb"),
-    );
+    beforeAnswer(device, "PUT ", () => device.user.favoriteApi.createFavorite(device.kbGuid, device.kbGuid, "kb"));
     await service(device).uploadFavorites(device.kbGuid);
     expect(await service(device).getFavorites(device.kbGuid, true)).toHaveLength(2);
   });

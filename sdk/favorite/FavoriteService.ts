@@ -1,15 +1,15 @@
-import { BaseInjectClass } from "../core/BaseInjectClass.ts";
-import { LIST_CHANGED } from "../kb/KbVersionEntity.ts";
+import { SharedListService } from "../kb/SharedListService.ts";
 import { FavoriteEntity } from "./FavoriteEntity.ts";
 import { FavoriteRepository } from "./FavoriteRepository.ts";
-import { FavoriteServer, joinFavorites } from "./FavoriteServer.ts";
+import { type FavoriteList, FavoriteServer, type FavoriteVersions } from "./FavoriteServer.ts";
 import type { FavoriteType } from "./favoriteValue.ts";
 
 /** The user's favorites. Each change marks the whole list for upload, at the personal knowledge base's cursor. */
-export class FavoriteService extends BaseInjectClass {
+export class FavoriteService extends SharedListService<string, FavoriteVersions> {
+  protected readonly table = "favorites";
+  protected readonly cursors = ["favoriteVersion"] as const;
   private readonly favorites = this.container.get(FavoriteRepository);
   private readonly server = this.container.get(FavoriteServer);
-  private readonly versions = this.container.get("kb.version.service");
 
   /** @param kbGuid The personal knowledge base. */
   getFavorites(kbGuid: string, remote = false): Promise<FavoriteEntity[]> {
@@ -22,37 +22,25 @@ export class FavoriteService extends BaseInjectClass {
     return favorites;
   }
 
-  /** The server's list replaces the stored one, unless that has changes which are still to be sent. */
+  /** Downloads the list, merges it with what was changed here, and gives the stored one. */
   async getRemoteFavorites(kbGuid: string): Promise<FavoriteEntity[]> {
-    const list = await this.server.getFavorites(kbGuid);
-    return this.transaction(async () => {
-      const { favoriteVersion } = await this.versions.getLocalKbVersion(kbGuid);
-      if (favoriteVersion === LIST_CHANGED) return this.getLocalFavorites(kbGuid);
-      await this.favorites.reset(list);
-      return list;
-    });
+    await this.receive(kbGuid);
+    return this.getLocalFavorites(kbGuid);
   }
 
-  /** Stores the answered version as cursor, unless the list was changed again while it travelled. */
-  async uploadFavorites(kbGuid: string): Promise<number> {
-    const sent = await this.favorites.all();
-    const favoriteVersion = await this.server.uploadFavorites(kbGuid, sent);
-    await this.transaction(async () => {
-      const unchanged = joinFavorites(await this.favorites.all()) === joinFavorites(sent);
-      if (unchanged) await this.versions.updateKbVersion(kbGuid, { favoriteVersion });
-    });
-    return favoriteVersion;
+  uploadFavorites(kbGuid: string): Promise<void> {
+    return this.send(kbGuid);
   }
 
   /** @param kbGuid The target's knowledge base. */
   async createFavorite(kbGuid: string, guid: string, type: FavoriteType): Promise<FavoriteEntity> {
     const favorite = FavoriteEntity.fromParams(kbGuid, guid, type);
-    await this.changeList(() => this.favorites.putDirect(favorite));
+    await this.changeList(this.account.kbGuid, () => this.favorites.putDirect(favorite));
     return favorite;
   }
 
   deleteFavorite(value: string): Promise<void> {
-    return this.changeList(() => this.favorites.delete(value));
+    return this.changeList(this.account.kbGuid, () => this.favorites.delete(value));
   }
 
   async deleteFavoriteByGuid(guid: string, type: FavoriteType): Promise<void> {
@@ -60,14 +48,19 @@ export class FavoriteService extends BaseInjectClass {
     if (favorite) await this.deleteFavorite(favorite.value);
   }
 
-  private changeList(change: () => Promise<void>): Promise<void> {
-    return this.transaction(async () => {
-      await change();
-      await this.versions.updateKbVersion(this.account.kbGuid, { favoriteVersion: LIST_CHANGED });
-    });
+  protected async readContent(): Promise<FavoriteList["content"]> {
+    return new Map((await this.favorites.all()).map(({ guid, value }) => [guid, value]));
   }
 
-  private transaction<T>(action: () => Promise<T>): Promise<T> {
-    return this.container.get("common.repository").executeInTransaction("rw", action, "favorites", "kbVersions");
+  protected writeContent(kbGuid: string, content: FavoriteList["content"]): Promise<void> {
+    return this.favorites.reset(Array.from(content.values(), (value) => FavoriteEntity.fromValue(value, kbGuid)));
+  }
+
+  protected download(kbGuid: string): Promise<FavoriteList> {
+    return this.server.getFavorites(kbGuid);
+  }
+
+  protected upload(kbGuid: string, list: FavoriteList): Promise<FavoriteVersions | undefined> {
+    return this.server.uploadFavorites(kbGuid, list);
   }
 }

@@ -32,6 +32,11 @@ export class FolderEntity extends entity("FolderEntity", {
     return FolderEntity.fromPlain({ kbGuid, name, parentLocation, location: `${parentLocation}${name}/`, position });
   }
 
+  static at(kbGuid: string, location: string, position: number): FolderEntity {
+    const nameStart = location.lastIndexOf("/", location.length - 2) + 1;
+    return FolderEntity.create(kbGuid, location.slice(0, nameStart), location.slice(nameStart, -1), position);
+  }
+
   /** Can't be deleted, moved or renamed. */
   get isSystemFolder(): boolean {
     return SYSTEM_FOLDERS.includes(this.location);

@@ -1,5 +1,5 @@
 import { KeyValueServer } from "../kb/KeyValueServer.ts";
-import type { FolderEntity } from "./FolderEntity.ts";
+import type { ServerList } from "../kb/SharedListService.ts";
 import { readFolderList, writeFolderList } from "./folderList.ts";
 
 const FOLDERS_KEY = "folders";
@@ -10,22 +10,28 @@ export interface FolderVersions {
   folderPositionVersion: number;
 }
 
+export type FolderList = ServerList<number, FolderVersions>;
+
 /** The server knows no single folders, only the whole list. */
 export class FolderServer extends KeyValueServer {
   protected readonly useDefaultKbServer = false;
 
-  async uploadFolders(kbGuid: string, folders: FolderEntity[]): Promise<FolderVersions> {
-    const list = writeFolderList(folders);
-    return {
-      folderVersion: await this.writeValue(kbGuid, FOLDERS_KEY, list.folders),
-      folderPositionVersion: await this.writeValue(kbGuid, POSITIONS_KEY, list.positions),
-    };
+  /** @returns Nothing when another device has written a list since `versions`. */
+  async uploadFolders(kbGuid: string, { content, versions }: FolderList): Promise<FolderVersions | undefined> {
+    const { folders, positions } = writeFolderList(content);
+    const { folderVersion, folderPositionVersion } = versions;
+    const listed = await this.writeValue(kbGuid, FOLDERS_KEY, { value: folders, version: folderVersion });
+    if (listed === undefined) return undefined;
+    const placed = await this.writeValue(kbGuid, POSITIONS_KEY, { value: positions, version: folderPositionVersion });
+    return placed === undefined ? undefined : { folderVersion: listed, folderPositionVersion: placed };
   }
 
-  async getFolders(kbGuid: string): Promise<FolderEntity[]> {
-    return readFolderList(kbGuid, {
-      folders: await this.readValue(kbGuid, FOLDERS_KEY),
-      positions: await this.readValue(kbGuid, POSITIONS_KEY),
-    });
+  async getFolders(kbGuid: string): Promise<FolderList> {
+    const folders = await this.readValue(kbGuid, FOLDERS_KEY);
+    const positions = await this.readValue(kbGuid, POSITIONS_KEY);
+    return {
+      content: readFolderList({ folders: folders.value, positions: positions.value }),
+      versions: { folderVersion: folders.version, folderPositionVersion: positions.version },
+    };
   }
 }

@@ -118,14 +118,16 @@ describe("the folder list", () => {
   });
 
   test.each([
-    { name: "upload", transfer: (device: TestDevice) => service(device).uploadFolders(device.kbGuid) },
-    { name: "download", transfer: (device: TestDevice) => service(device).getFolders(device.kbGuid, true) },
-  ])("keeps a folder that was made during its $name, and stays unsent", async ({ transfer }) => {
+    { method: "PUT", transfer: (device: TestDevice) => service(device).uploadFolders(device.kbGuid) },
+    { method: "GET", transfer: (device: TestDevice) => service(device).getFolders(device.kbGuid, true) },
+  ])("keeps a folder that was made during a $method, and stays unsent", async ({ method, transfer }) => {
     const device = await deviceWithFolders();
     await service(device).uploadFolders(device.kbGuid);
     expect(await cursor(device)).toBeGreaterThan(0);
-    beforeAnswer(device, "/ks/kv/value/", () => device.kb.folderApi.createFolder("New", 1));
+    await device.kb.folderApi.createFolder("Earlier", 1);
+    beforeAnswer(device, `${method} `, () => device.kb.folderApi.createFolder("New", 1));
     await transfer(device);
-    expect([await locations(device), await cursor(device)]).toEqual([[...ALL, "/New/"], -1]);
+    const all = ["/A/", "/A/B/", "/A0/", "/Earlier/", "/My Notes/", "/New/"];
+    expect([await locations(device), await cursor(device)]).toEqual([all, -1]);
   });
 });

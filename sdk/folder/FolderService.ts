@@ -1,15 +1,12 @@
-import { isEqual } from "es-toolkit";
-import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { constants } from "../core/constants.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
-import type { TableName } from "../core/schema.ts";
 import { DOC_REMOVAL_TABLES, DocRemover } from "../doc/DocRemover.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
-import { LIST_CHANGED } from "../kb/KbVersionEntity.ts";
+import { SharedListService } from "../kb/SharedListService.ts";
 import { FolderEntity } from "./FolderEntity.ts";
-import { writeFolderList } from "./folderList.ts";
+import { type FolderPositions, withParents } from "./folderList.ts";
 import { FolderRepository } from "./FolderRepository.ts";
-import type { FolderVersions } from "./FolderServer.ts";
+import type { FolderList, FolderVersions } from "./FolderServer.ts";
 
 const ROOT = constants.rootFolderLocation;
 /** A name with "/" or "*" in it, or none, would break the list that all devices read. */
@@ -33,11 +30,12 @@ function checkNotSystem(folder: FolderEntity): void {
 }
 
 /** The folders of one knowledge base. Each change is one transaction that also marks the whole list for upload. */
-export class FolderService extends BaseInjectClass {
+export class FolderService extends SharedListService<number, FolderVersions> {
+  protected readonly table = "folders";
+  protected readonly cursors = ["folderVersion", "folderPositionVersion"] as const;
   private readonly folders = this.container.get(FolderRepository);
   private readonly docs = this.container.get(DocRepository);
   private readonly server = this.container.get("folder.server");
-  private readonly versions = this.container.get("kb.version.service");
 
   getFolders(kbGuid: string, remote = false): Promise<FolderEntity[]> {
     return remote ? this.getRemoteFolders(kbGuid) : this.getLocalFolders(kbGuid);
@@ -47,15 +45,10 @@ export class FolderService extends BaseInjectClass {
     return this.folders.query(kbGuid);
   }
 
-  /** The server's list replaces the stored one, unless that has changes which are still to be sent. */
+  /** Downloads the list, merges it with what was changed here, and gives the stored one. */
   async getRemoteFolders(kbGuid: string): Promise<FolderEntity[]> {
-    const list = await this.server.getFolders(kbGuid);
-    return this.transaction(async () => {
-      const { folderVersion, folderPositionVersion } = await this.versions.getLocalKbVersion(kbGuid);
-      if (folderVersion !== LIST_CHANGED && folderPositionVersion !== LIST_CHANGED)
-        await this.folders.reset(kbGuid, list);
-      return this.folders.query(kbGuid);
-    });
+    await this.receive(kbGuid);
+    return this.getLocalFolders(kbGuid);
   }
 
   getChildFolders(kbGuid: string, parentLocation?: string): Promise<FolderEntity[]> {
@@ -72,15 +65,8 @@ export class FolderService extends BaseInjectClass {
     return folder;
   }
 
-  /** Stores the answered versions as cursors, unless the list was changed again while it travelled. */
-  async uploadFolders(kbGuid: string): Promise<FolderVersions> {
-    const sent = await this.folders.query(kbGuid);
-    const versions = await this.server.uploadFolders(kbGuid, sent);
-    await this.transaction(async () => {
-      const current = writeFolderList(await this.folders.query(kbGuid));
-      if (isEqual(current, writeFolderList(sent))) await this.versions.updateKbVersion(kbGuid, versions);
-    });
-    return versions;
+  uploadFolders(kbGuid: string): Promise<void> {
+    return this.send(kbGuid);
   }
 
   createFolder(kbGuid: string, name: string, position: number, parent?: FolderEntity): Promise<FolderEntity> {
@@ -109,9 +95,9 @@ export class FolderService extends BaseInjectClass {
     const { dataRepository } = this.container.get("data.service");
     return dataRepository.change([...DOC_REMOVAL_TABLES, "folders", "kbVersions"], async (drop) => {
       checkNotSystem(await this.ensureFolder(kbGuid, location));
+      await this.markChanged(kbGuid);
       await this.container.get(DocRemover).deleteDocs(await this.docs.queryFolderTree(kbGuid, location), drop);
       await this.folders.deleteTree(kbGuid, location);
-      await this.markChanged(kbGuid);
     });
   }
 
@@ -140,7 +126,7 @@ export class FolderService extends BaseInjectClass {
    * @returns The categories for which folders were created.
    */
   async recount(kbGuid: string): Promise<string[]> {
-    // Before the first sync every folder is missing, and uploading the few made here would replace the server's list.
+    // Before the first sync every folder is missing.
     const mayRepair = Boolean(this.kb.lastSync);
     // Outside the transaction, which would keep every page from reading notes for as long as the count takes.
     const counts = await this.docs.countByCategory(kbGuid);
@@ -214,21 +200,24 @@ export class FolderService extends BaseInjectClass {
     if (await this.folders.get(kbGuid, location)) throw OrvSdkError.forbid("already exits");
   }
 
-  private markChanged(kbGuid: string): Promise<void> {
-    return this.versions.updateKbVersion(kbGuid, { folderVersion: LIST_CHANGED });
+  protected async readContent(kbGuid: string): Promise<FolderPositions> {
+    return new Map((await this.folders.query(kbGuid)).map(({ location, position }) => [location, position]));
   }
 
-  private changeList<T>(kbGuid: string, change: () => Promise<T>, ...moreTables: TableName[]): Promise<T> {
-    const action = async () => {
-      await this.markChanged(kbGuid);
-      return change();
-    };
-    return this.transaction(action, ...moreTables);
+  protected writeContent(kbGuid: string, content: FolderPositions): Promise<void> {
+    const folders = Array.from(content, ([location, position]) => FolderEntity.at(kbGuid, location, position));
+    return this.folders.reset(kbGuid, folders);
   }
 
-  private transaction<T>(action: () => Promise<T>, ...moreTables: TableName[]): Promise<T> {
-    return this.container
-      .get("common.repository")
-      .executeInTransaction("rw", action, "folders", "kbVersions", ...moreTables);
+  protected download(kbGuid: string): Promise<FolderList> {
+    return this.server.getFolders(kbGuid);
+  }
+
+  protected upload(kbGuid: string, list: FolderList): Promise<FolderVersions | undefined> {
+    return this.server.uploadFolders(kbGuid, list);
+  }
+
+  protected override merge(base: FolderPositions, mine: FolderPositions, theirs: FolderPositions): FolderPositions {
+    return withParents(super.merge(base, mine, theirs));
   }
 }

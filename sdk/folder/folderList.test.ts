@@ -2,16 +2,15 @@ import { expect, test } from "vitest";
 import { buildTree } from "./buildTree.ts";
 import { readFolderList, writeFolderList } from "./folderList.ts";
 
-test("a folder list is read with or without outer slashes, and written with them", () => {
-  const folders = readFolderList("k", { folders: "A*B/C*/D/", positions: '{"/A/":7,"/D/":0}' });
-  expect(folders).toMatchObject([
-    { location: "/A/", parentLocation: "/", name: "A", position: 7 },
-    { location: "/B/C/", parentLocation: "/B/", name: "C", position: 1 },
-    { location: "/D/", parentLocation: "/", name: "D", position: 1 },
-  ]);
-  expect(writeFolderList(folders)).toEqual({ folders: "/A/*/B/C/*/D/", positions: '{"/A/":7,"/B/C/":1,"/D/":1}' });
-  expect(readFolderList("k", writeFolderList([]))).toEqual([]);
-  expect(() => readFolderList("k", { folders: "A**B", positions: "" })).toThrow("name");
+test("a folder list is read with or without outer slashes, with the parents that it lacks, and written in order", () => {
+  const folders = readFolderList({ folders: "A*E/B/C*/D/", positions: '{"/A/":7,"/D/":0}' });
+  expect(Object.fromEntries(folders)).toEqual({ "/A/": 7, "/D/": 1, "/E/": 1, "/E/B/": 1, "/E/B/C/": 1 });
+  expect(writeFolderList(folders)).toEqual({
+    folders: "/A/*/D/*/E/*/E/B/*/E/B/C/",
+    positions: '{"/A/":7,"/D/":1,"/E/":1,"/E/B/":1,"/E/B/C/":1}',
+  });
+  expect(readFolderList(writeFolderList(new Map()))).toEqual(new Map());
+  expect(() => readFolderList({ folders: "A**B", positions: "" })).toThrow("name");
 });
 
 test("a tree is sorted by position and name, sums its counts, and ends at a circle of parents", () => {

@@ -1,34 +1,45 @@
-import { FolderEntity } from "./FolderEntity.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 
 /** The two key-value entries in which the server keeps the folders of a knowledge base. */
-interface FolderList {
+interface FolderTexts {
   /** The locations, joined by "*". */
   folders: string;
   /** JSON of the positions by location. */
   positions: string;
 }
 
-export function writeFolderList(folders: FolderEntity[]): FolderList {
+/** The positions of folders by their locations. */
+export type FolderPositions = ReadonlyMap<string, number>;
+
+export function writeFolderList(list: FolderPositions): FolderTexts {
+  const locations = [...list.keys()].sort();
   return {
-    folders: folders.map((folder) => folder.location).join("*"),
-    positions: JSON.stringify(Object.fromEntries(folders.map((folder) => [folder.location, folder.position]))),
+    folders: locations.join("*"),
+    positions: JSON.stringify(Object.fromEntries(locations.map((location) => [location, list.get(location)]))),
   };
 }
 
 /** @throws OrvSdkError InvalidParams when an entry has no name. */
-export function readFolderList(kbGuid: string, list: FolderList): FolderEntity[] {
-  if (!list.folders) return [];
-  const positions = JSON.parse(list.positions || "{}") as Record<string, unknown>;
-  return list.folders.split("*").map((entry) => {
+export function readFolderList({ folders, positions }: FolderTexts): FolderPositions {
+  if (!folders) return new Map();
+  const stored = JSON.parse(positions || "{}") as Record<string, unknown>;
+  const read = folders.split("*").map((entry): [string, number] => {
     const path = entry.replace(/^\/|\/$/g, "");
-    const nameStart = path.lastIndexOf("/") + 1;
+    OrvSdkError.checkParam(path && !path.endsWith("/"), `folder without a name: ${entry}`);
     const location = `/${path}/`;
-    return FolderEntity.fromPlain({
-      kbGuid,
-      location,
-      name: path.slice(nameStart) || undefined,
-      parentLocation: `/${path.slice(0, nameStart)}`,
-      position: positions[location] || 1,
-    });
+    return [location, Number(stored[location]) || 1];
   });
+  return withParents(new Map(read));
+}
+
+/** A folder can't be shown without its parent, which another client or device may have left out or deleted. */
+export function withParents(list: FolderPositions): FolderPositions {
+  const complete = new Map(list);
+  for (const location of list.keys()) {
+    for (let end = location.indexOf("/", 1); end < location.length - 1; end = location.indexOf("/", end + 1)) {
+      const parent = location.slice(0, end + 1);
+      if (!complete.has(parent)) complete.set(parent, 1);
+    }
+  }
+  return complete;
 }

@@ -1,6 +1,6 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import type { KbEntity } from "./KbEntity.ts";
-import { type Cursor, type Cursors, KbVersionEntity, LIST_CHANGED } from "./KbVersionEntity.ts";
+import { type Cursors, KbVersionEntity } from "./KbVersionEntity.ts";
 import { KbVersionRepository } from "./KbVersionRepository.ts";
 import { KbVersionServer } from "./KbVersionServer.ts";
 
@@ -9,6 +9,8 @@ interface LocalAndServer<Value> {
   local: Value;
   server: Value;
 }
+
+type Changes = Cursors & Pick<KbVersionEntity, "exchanged">;
 
 /** The cursors that tell a sync what is left to download. */
 export class KbVersionService extends BaseInjectClass {
@@ -32,24 +34,15 @@ export class KbVersionService extends BaseInjectClass {
     return this.change(kbGuid, () => ({}));
   }
 
-  async updateKbVersion(kbGuid: string, changes: Cursors): Promise<void> {
+  async updateKbVersion(kbGuid: string, changes: Changes): Promise<void> {
     await this.change(kbGuid, () => changes);
   }
 
-  /** Raises the cursors of a list that travels whole, unless the list has been changed here and waits for upload. */
-  async advanceListCursors(kbGuid: string, versions: Cursors): Promise<void> {
-    const entries = Object.entries(versions) as [Cursor, number][];
-    await this.change(kbGuid, (stored) => {
-      if (entries.some(([name]) => stored[name] === LIST_CHANGED)) return {};
-      return Object.fromEntries(entries.filter(([name, version]) => version > stored[name]));
-    });
-  }
-
-  private change(kbGuid: string, changesOf: (stored: KbVersionEntity) => Cursors): Promise<KbVersionEntity> {
+  private change(kbGuid: string, changesOf: () => Changes): Promise<KbVersionEntity> {
     return this.kbVersionRepository.transaction(async () => {
       const stored = await this.kbVersionRepository.get(kbGuid);
       const record = stored ?? KbVersionEntity.initial(kbGuid);
-      const changes = changesOf(record);
+      const changes = changesOf();
       if (!stored || Object.keys(changes).length > 0) {
         await this.kbVersionRepository.putDirect(Object.assign(record, changes));
       }

@@ -53,12 +53,12 @@ export function addNote(device: TestDevice, fields?: Partial<CreateDocParams>): 
   return device.kb.docApi.createDoc(noteFields(device, fields));
 }
 
-/** Runs `action` once, when the server has answered the next request to such a path and the caller doesn't know yet. */
-export function beforeAnswer({ machine }: TestDevice, pathPart: string, action: () => Promise<unknown>): void {
+/** Runs `action` once, when the server has answered the next request with such a method and address, and the caller doesn't know yet. */
+export function beforeAnswer({ machine }: TestDevice, part: string, action: () => Promise<unknown>): void {
   const { network } = machine;
   let pending = true;
   machine.network = async (url, init) => {
-    const isNext = pending && url.includes(pathPart);
+    const isNext = pending && `${init.method} ${url}`.includes(part);
     if (isNext) pending = false;
     const response = await network(url, init);
     if (isNext) await action();

@@ -28,6 +28,7 @@ export const EXTERN = {
   noteDataMissing: "OrvErrorUploadNoteData",
   editorDataMissing: "OrvErrorEditorUploadData",
   fileTooLarge: "OrvErrorUploadFileExceedLimit",
+  valueChanged: "OrvErrorValueChanged",
 } as const;
 
 /** A refusal that the client is meant to see. It travels in the envelope of an HTTP 200 answer. */

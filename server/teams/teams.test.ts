@@ -116,6 +116,8 @@ test("lists that travel whole have a version per key", async () => {
   await ann.put(path, { key: "favorites", value: "a" });
   const version = await ann.put(path, { key: "favorites", value: "a*b" });
 
+  const late = ann.put(path, { key: "favorites", value: "a*c", version: 1 });
+  await expect(late).rejects.toMatchObject({ extern: "OrvErrorValueChanged" });
   expect(await ann.get(path)).toMatchObject({ value: "a*b", version: 2 });
   const versions = expect.arrayContaining([{ key: "favorites", version }]) as unknown;
   expect(await ann.get("/as/user/kv/versions")).toEqual([{ kbGuid: ann.kbGuid, versions }]);

@@ -1,11 +1,13 @@
 import { z } from "zod";
-import { ApiError } from "../http/ApiError.ts";
+import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { ROLE } from "./KnowledgeBases.ts";
 
 const entry = z.object({ key: z.string().min(1).max(255), value: z.string() });
+/** With the version that the new value was made from. Older clients don't send it. */
+const basedEntry = entry.extend({ version: z.number().optional() });
 
 /** The counters by which clients learn what is new, and the lists that they exchange whole. */
 export function mountVersions({ sessions, kbs, keyValues }: Services, router: Router): void {
@@ -29,7 +31,9 @@ export function mountVersions({ sessions, kbs, keyValues }: Services, router: Ro
 
   router.put("/ks/kv/value/:kbGuid", async (call) => {
     const { kbGuid } = kbs.require(sessions.user(call), call.param("kbGuid"), ROLE.super);
-    const { key, value } = await call.json(entry);
+    const { key, value, version } = await call.json(basedEntry);
+    if (version !== undefined && version !== keyValues.get(kbGuid, key).version)
+      throw new ApiError(CODE.invalidParams, "The value has been changed meanwhile", EXTERN.valueChanged);
     return keyValues.set(kbGuid, key, value);
   });
 

@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import type { FolderEntity } from "../../sdk/index.ts";
 import { createNote, duringRequest, openClient, type TestClient, watchRequests } from "../testing/testClient.ts";
 import { Watchdog } from "./Watchdog.ts";
 
@@ -97,16 +98,47 @@ test("read marks and deletions of messages reach the other device, also those ma
 });
 
 describe("a folder made while the list", () => {
-  test.each(["goes up", "comes down"])("%s is kept and sent with the next sync", async (moment) => {
+  test.each([
+    { moment: "goes up", request: "PUT " },
+    { moment: "comes down", request: "key=folders" },
+  ])("$moment is kept and sent with the next sync", async ({ moment, request }) => {
     const { desk, laptop } = await twoClients();
     const first = moment === "goes up" ? desk : laptop;
     await first.page.kb.folderApi.createFolder("First", 1);
     if (first === laptop) await laptop.worker.syncAll();
 
-    duringRequest(desk, "key=folders", () => desk.page.kb.folderApi.createFolder("Meanwhile", 2));
+    duringRequest(desk, request, () => desk.page.kb.folderApi.createFolder("Meanwhile", 2));
     for (const client of [desk, desk, laptop]) await client.worker.syncAll();
     expect((await laptop.page.kb.folderApi.getTreeFolders()).map(({ name }) => name)).toContain("Meanwhile");
   });
+});
+
+test("folders and favorites that were changed on two devices, one of them offline, are merged", async () => {
+  const { desk, laptop, note } = await twoClients();
+  const favorites = ({ page }: TestClient) => page.user.favoriteApi.getFavorites();
+  const folders = async ({ page }: TestClient) =>
+    (await page.container.get("folder.service").getFolders(page.kbGuid)).map(({ location }) => location);
+  const { folderApi } = desk.page.kb;
+  await folderApi.createFolder("Old", 1);
+  await folderApi.createFolder("Gone", 2);
+  await desk.page.user.favoriteApi.createFavorite(note.kbGuid, "/Gone/", "folder");
+  for (const client of [desk, laptop]) await client.worker.syncAll();
+
+  // The laptop is offline.
+  await laptop.page.kb.folderApi.createFolder("From the laptop", 3);
+  await laptop.page.kb.folderApi.deleteFolder({ kbGuid: note.kbGuid, location: "/Gone/" } as FolderEntity);
+  await laptop.page.user.favoriteApi.createFavorite(note.kbGuid, note.docGuid, "doc");
+  await folderApi.createFolder("From the desk", 4);
+  await folderApi.updateFolder("/Old/", { name: "New" });
+  await desk.page.user.favoriteApi.createFavorite(note.kbGuid, "/New/", "folder");
+  // The desk's list arrives between the laptop's reading and writing.
+  duringRequest(laptop, "key=folders_pos", () => desk.worker.syncAll());
+  for (const client of [laptop, desk, laptop]) await client.worker.syncAll();
+
+  for (const client of [desk, laptop]) {
+    expect(await folders(client)).toEqual(["/From the desk/", "/From the laptop/", "/My Notes/", "/New/"]);
+    expect((await favorites(client)).map(({ guid }) => guid).sort()).toEqual(["/New/", note.docGuid]);
+  }
 });
 
 test("a note written on a new device before its first sync doesn't cost the user's folders", async () => {

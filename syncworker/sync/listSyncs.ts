@@ -1,34 +1,26 @@
-// The lists that travel whole. A page may change one at any moment of a sync, which sets its cursor to LIST_CHANGED:
-// the services then keep the local list, and `advanceListCursors` keeps that mark for the next sync.
+// The lists that travel whole. Going up they are merged with the server's, so that nothing is left to come down.
 import { BaseInjectClass, type KbVersionEntity, LIST_CHANGED } from "../../sdk/index.ts";
 
 /** One list a user, kept with the personal knowledge base. */
 export class FavoriteSync extends BaseInjectClass {
   private readonly favorites = this.container.get("favorite.service");
-  private readonly versions = this.container.get("kb.version.service");
 
-  async sync(kbGuid: string, local: KbVersionEntity, { favoriteVersion }: KbVersionEntity): Promise<void> {
-    const held =
-      local.favoriteVersion === LIST_CHANGED ? await this.favorites.uploadFavorites(kbGuid) : local.favoriteVersion;
-    if (favoriteVersion <= held) return;
-    await this.favorites.getFavorites(kbGuid, true);
-    await this.versions.advanceListCursors(kbGuid, { favoriteVersion });
+  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
+    if (local.favoriteVersion === LIST_CHANGED) await this.favorites.uploadFavorites(kbGuid);
+    else if (server.favoriteVersion > local.favoriteVersion) await this.favorites.getFavorites(kbGuid, true);
   }
 }
 
 /** Only the personal knowledge base has folders. */
 export class FolderSync extends BaseInjectClass {
   private readonly folders = this.container.get("folder.service");
-  private readonly versions = this.container.get("kb.version.service");
 
   async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
     if (!this.kb.personal) return;
-    const changed = local.folderVersion === LIST_CHANGED || local.folderPositionVersion === LIST_CHANGED;
-    const held = changed ? await this.folders.uploadFolders(kbGuid) : local;
-    const { folderVersion, folderPositionVersion } = server;
-    if (folderVersion <= held.folderVersion && folderPositionVersion <= held.folderPositionVersion) return;
-    await this.folders.getFolders(kbGuid, true);
-    await this.versions.advanceListCursors(kbGuid, { folderVersion, folderPositionVersion });
+    const held = [local.folderVersion, local.folderPositionVersion] as const;
+    if (held.includes(LIST_CHANGED)) await this.folders.uploadFolders(kbGuid);
+    else if (server.folderVersion > held[0] || server.folderPositionVersion > held[1])
+      await this.folders.getFolders(kbGuid, true);
   }
 }
 

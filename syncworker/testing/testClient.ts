@@ -27,12 +27,12 @@ export function createNote({ page }: TestClient, title: string, fields: object =
   });
 }
 
-/** Runs the action once, between the server's answer to the next request whose path has this part and its arrival. */
-export function duringRequest({ page }: TestClient, pathPart: string, action: () => Promise<unknown>): void {
+/** Runs the action once, between the server's answer to the next request whose method and address have this part and its arrival. */
+export function duringRequest({ page }: TestClient, part: string, action: () => Promise<unknown>): void {
   const { machine } = page;
   const { network } = machine;
   machine.network = async (url, init) => {
-    if (!url.includes(pathPart)) return network(url, init);
+    if (!`${init.method} ${url}`.includes(part)) return network(url, init);
     machine.network = network;
     const answer = await network(url, init);
     await action();

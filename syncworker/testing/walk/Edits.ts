@@ -3,7 +3,7 @@ import type { AttachmentEntity, DocEntity, FolderEntity, KbServices, TagEntity }
 import { UNSENDABLE } from "./FaultyLine.ts";
 import type { Judge, Unit, Value } from "./Judge.ts";
 import type { Random } from "./Random.ts";
-import { describeFolders, describeRecord, localFavorites, localFolders, localRows, unit } from "./snapshots.ts";
+import { describeRecord, localFavorites, localFolders, localRows, unit } from "./snapshots.ts";
 import type { WalkDevice } from "./WalkDevice.ts";
 
 export const CERT_PASSWORD = "certificate password";
@@ -154,9 +154,8 @@ export class Edits {
     if (!this.kb.kb.personal) return;
     const parent = this.random.oneIn(3) ? await this.pickFolder() : undefined;
     const { location } = await this.kb.folderApi.createFolder(this.newName("folder"), 0, parent);
-    const folders = await localFolders(this.device.page);
-    expect(folders).toContain(location);
-    this.record(unit.folders(this.kbGuid), folders);
+    expect(await localFolders(this.device.page)).toContain(location);
+    this.record(unit.folder(this.kbGuid, location), "yes");
   }
 
   /** Renames a folder, or deletes it with its notes. Pages can do neither while a sync runs. */
@@ -165,13 +164,15 @@ export class Edits {
     if (!folder || this.device.stalledSync) return;
     const { location, parentLocation } = folder;
     const inside = (await this.notes()).filter((note) => note.category.startsWith(location));
-    const before = (await localFolders(this.device.page)).split(" ");
+    const before = (await localFolders(this.device.page)).filter((path) => path.startsWith(location));
     const name = this.random.oneIn(4) ? undefined : this.newName("folder");
     const moved = (path: string) => path.replace(location, `${parentLocation}${name}/`);
 
     await (name ? this.kb.folderApi.updateFolder(location, { name }) : this.kb.folderApi.deleteFolder(folder));
-    const after = name ? before.map(moved) : before.filter((path) => !path.startsWith(location));
-    this.record(unit.folders(this.kbGuid), describeFolders(after) || null);
+    for (const path of before) {
+      this.record(unit.folder(this.kbGuid, path), null);
+      if (name) this.record(unit.folder(this.kbGuid, moved(path)), "yes");
+    }
     for (const note of inside) {
       if (name) this.recordChanged(Object.assign(note, { category: moved(note.category) }));
       else this.noteDeleted(note);
@@ -185,9 +186,8 @@ export class Edits {
     const value = (await localFavorites(page)).split("*").find((each) => each.endsWith(note.docGuid));
     if (value) await page.user.favoriteApi.deleteFavorite({ value });
     else await page.user.favoriteApi.createFavorite(this.kbGuid, note.docGuid, "doc");
-    const favorites = await localFavorites(page);
-    expect(favorites.includes(note.docGuid)).toBe(!value);
-    this.record(unit.favorites, favorites || null);
+    expect((await localFavorites(page)).includes(note.docGuid)).toBe(!value);
+    this.record(unit.favorite(note.docGuid), value ? null : "yes");
   }
 
   async notes(): Promise<DocEntity[]> {

@@ -13,7 +13,7 @@ export interface Fault {
   kind: FaultKind;
   /** So many requests get through before it. */
   after: number;
-  /** Only requests whose address has this part are counted. */
+  /** Only requests whose method and address have this part are counted. */
   path: string;
 }
 
@@ -38,14 +38,18 @@ export class FaultyLine {
     this.events.emit("released");
   }
 
-  readonly send = async (request: () => Promise<Response>, url: string, { body }: RequestInit): Promise<Response> => {
+  readonly send = async (
+    request: () => Promise<Response>,
+    url: string,
+    { method, body }: RequestInit,
+  ): Promise<Response> => {
     await this.whileStalled();
     if (this.state === "cut") throw new TypeError("Failed to fetch");
     if (this.refusesFile && body instanceof FormData && body.get("objId") === UNSENDABLE) {
       return new Response("", { status: 413 });
     }
 
-    const kind = this.faultFor(url);
+    const kind = this.faultFor(`${method} ${url}`);
     if (kind === "cut" || kind === "killed") this.state = "cut";
     if (kind === "late") this.state = "stalled";
     if (kind === "doubled") await this.deliver(request);
@@ -66,9 +70,9 @@ export class FaultyLine {
     await Promise.allSettled(this.underWay);
   }
 
-  private faultFor(url: string): FaultKind | undefined {
+  private faultFor(request: string): FaultKind | undefined {
     const { fault } = this;
-    if (!fault || !url.includes(fault.path) || fault.after-- > 0) return undefined;
+    if (!fault || !request.includes(fault.path) || fault.after-- > 0) return undefined;
     this.fault = undefined;
     return fault.kind;
   }

@@ -65,6 +65,10 @@ export class Judge {
     }
   }
 
+  lastValue(unit: Unit): Value {
+    return this.entry(unit).changes.at(-1)?.value ?? null;
+  }
+
   /** The device says that a sync of the scope, begun at `startedAt`, has succeeded. */
   synced(device: string, scope: string, startedAt: number): void {
     this.caughtUp.set(`${device} ${scope}`, startedAt);

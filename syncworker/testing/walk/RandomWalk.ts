@@ -62,9 +62,9 @@ const RACES: [first: Edit, path: string, second?: Edit][] = [
   ["renameTag", "/tag/upload"],
   ["renameTag", "/tag/list"],
   ["renameTag", "/tag/list", "deleteTag"],
-  ["createFolder", "key=folders"],
+  ["createFolder", "PUT "],
   ["createFolder", "/kv/value"],
-  ["switchFavorite", "key=favorites"],
+  ["switchFavorite", "PUT "],
   ["switchFavorite", "/kv/value"],
 ];
 
@@ -179,8 +179,8 @@ export class RandomWalk {
   /** One device changes an object, and this one changes it again while the first change is on its way. */
   private async race(device: WalkDevice, kbGuid: string, first: Edit, path: string, second = first): Promise<void> {
     const others = this.devices.filter((other) => other !== device && other.kbGuids.includes(kbGuid));
-    // A path with a key is where a whole list goes up.
-    const ownUpload = /upload|key=/.test(path);
+    // Only lists that travel whole are put.
+    const ownUpload = /upload|PUT/.test(path);
     const author = ownUpload ? device : (this.random.pick(others) ?? device);
     for (const { page } of [author, device]) page.machine.online = true;
     if (!ownUpload) await device.sync();

@@ -80,6 +80,7 @@ export class WalkDevice {
 
   /** Holds all records of this device against the judge's list. */
   async checkRecords(): Promise<void> {
+    await this.admitParents();
     for (const kbGuid of this.kbGuids) {
       const local = await localSnapshot(this.page, kbGuid);
       for (const each of this.judge.unitsOf(kbGuid)) {
@@ -89,7 +90,12 @@ export class WalkDevice {
         this.judge.check(each, this.name, local[each.name] || null);
       }
     }
-    if (this.keepsLists) this.judge.check(unit.favorites, this.name, (await localFavorites(this.page)) || null);
+    if (!this.keepsLists) return;
+    const favorites = await localFavorites(this.page);
+    for (const each of this.judge.unitsOf("account")) {
+      const isThere = favorites.includes(each.name.replace("favorite ", ""));
+      this.judge.check(each, this.name, isThere ? "yes" : null);
+    }
   }
 
   dispose(): void {
@@ -101,6 +107,17 @@ export class WalkDevice {
   /** Only one user of the walk has a personal knowledge base in it, and with that folders and favorites. */
   get keepsLists(): boolean {
     return this.kbGuids.includes(this.page.kbGuid);
+  }
+
+  /** A folder that was deleted here lives on while another device's folder is in it. */
+  private async admitParents(): Promise<void> {
+    if (!this.keepsLists) return;
+    const { kbGuid } = this.page;
+    for (const location of await localFolders(this.page)) {
+      const parent = unit.folder(kbGuid, location.replace(/[^/]+\/$/, ""));
+      if (parent.name.startsWith("folder /folder") && !this.judge.lastValue(parent))
+        this.judge.record(parent, this.name, "yes", true);
+    }
   }
 
   private async runSync(kbGuid: string | undefined, doCount: number): Promise<boolean> {
@@ -137,9 +154,9 @@ export class WalkDevice {
     const server = await this.server.snapshot(kbGuid, kbGuid === this.page.kbGuid);
     // A folder that the count after the sync has made for a homeless note goes up with the next one.
     const { folderVersion } = await this.page.userContainer.get("kb.version.service").getLocalKbVersion(kbGuid);
-    const waiting = folderVersion === -1 ? [...unsent, "folders"] : unsent;
-    const settled = (table: Snapshot) =>
-      Object.entries(table).filter(([name]) => !waiting.some((end) => name.endsWith(end)));
+    const isWaiting = (name: string) =>
+      unsent.some((guid) => name.endsWith(guid)) || (folderVersion === -1 && name.startsWith("folder "));
+    const settled = (table: Snapshot) => Object.entries(table).filter(([name]) => !isWaiting(name));
     expect(Object.fromEntries(settled(local)), `${this.name} says it has synced`).toEqual(
       Object.fromEntries(settled(server)),
     );
@@ -157,8 +174,8 @@ export class WalkDevice {
       if (kbGuid !== this.page.kbGuid || !this.keepsLists) return count();
       const before = await localFolders(this.page);
       await count();
-      const after = await localFolders(this.page);
-      if (after !== before) this.judge.record(unit.folders(kbGuid), this.name, after);
+      for (const location of await localFolders(this.page))
+        if (!before.includes(location)) this.judge.record(unit.folder(kbGuid, location), this.name, "yes");
     };
     return worker;
   }

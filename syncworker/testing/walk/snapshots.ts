@@ -13,8 +13,8 @@ export const unit = {
   top: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `top ${docGuid}` }),
   tag: (kbGuid: string, tagGuid: string): Unit => ({ scope: kbGuid, name: `tag ${tagGuid}` }),
   attachment: (kbGuid: string, attGuid: string): Unit => ({ scope: kbGuid, name: `attachment ${attGuid}` }),
-  folders: (kbGuid: string): Unit => ({ scope: kbGuid, name: "folders" }),
-  favorites: { scope: "account", name: "favorites" },
+  folder: (kbGuid: string, location: string): Unit => ({ scope: kbGuid, name: `folder ${location}` }),
+  favorite: (docGuid: string): Unit => ({ scope: "account", name: `favorite ${docGuid}` }),
 };
 
 export function describeRecord({
@@ -29,12 +29,10 @@ export function describeRecord({
   return JSON.stringify([title, category, tags ?? ""]);
 }
 
-/** The walk's own folders, in order. Every list has the system's folders too. */
-export function describeFolders(locations: string[]): string {
-  return locations
-    .filter((location) => location.startsWith("/folder"))
-    .sort()
-    .join(" ");
+/** The walk's own folders. Every list has the system's folders too. */
+function snapshotFolders(locations: string[]): Snapshot {
+  const own = locations.filter((location) => location.startsWith("/folder"));
+  return Object.fromEntries(own.map((location) => [`folder ${location}`, "yes"]));
 }
 
 function snapshot(notes: Row[], isTop: (note: Row) => boolean, tags: Row[], attachments: Row[]): Snapshot {
@@ -59,8 +57,8 @@ export function localRows(device: TestDevice, table: string, kbGuid?: string): P
   return kbGuid ? rows.where({ kbGuid }).toArray() : rows.toArray();
 }
 
-export async function localFolders(device: TestDevice): Promise<string> {
-  return describeFolders((await localRows(device, "folders", device.kbGuid)).map((row) => String(row["location"])));
+export async function localFolders(device: TestDevice): Promise<string[]> {
+  return (await localRows(device, "folders", device.kbGuid)).map((row) => String(row["location"]));
 }
 
 export async function localFavorites(device: TestDevice): Promise<string> {
@@ -74,7 +72,7 @@ export async function localSnapshot(device: TestDevice, kbGuid: string): Promise
   const rows = (table: string) => localRows(device, table, kbGuid);
   const isTop = (note: Row) => (note["params"] as Row)["DOCUMENT_FLAGS"] === "1";
   const table = snapshot(await rows("docs"), isTop, await rows("tags"), await rows("attachments"));
-  return kbGuid === device.kbGuid ? { ...table, folders: await localFolders(device) } : table;
+  return kbGuid === device.kbGuid ? { ...table, ...snapshotFolders(await localFolders(device)) } : table;
 }
 
 /** Asks the server with a token of its own and no code of the client. */
@@ -97,7 +95,7 @@ export class ServerView {
         ({ docGuid, name, value }) => docGuid === note["docGuid"] && name === "DOCUMENT_FLAGS" && value === "1",
       );
     const table = snapshot(notes, isTop, tags, attachments);
-    return personal ? { ...table, folders: describeFolders(await this.list(kbGuid, "folders")) } : table;
+    return personal ? { ...table, ...snapshotFolders(await this.list(kbGuid, "folders")) } : table;
   }
 
   async favorites(kbGuid: string): Promise<string> {
