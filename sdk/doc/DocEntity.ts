@@ -13,6 +13,10 @@ export const TOP_PARAM = "DOCUMENT_FLAGS";
 const PUBLIC_PARAM = "DOCUMENT_PUBLIC";
 const ACCEPT_APPLICATION_PARAM = "DOCUMENT_ACCEPT_APPLICATION";
 
+/** What users change of a record. Of each field the last change counts, whichever device made it. */
+export const INFO_FIELDS = ["title", "category", "tags", "markers", "type", "url"] as const;
+export type InfoField = (typeof INFO_FIELDS)[number];
+
 export type CollaborationStatus = "normal" | "localDataModified";
 
 export interface NewDocFields {
@@ -78,6 +82,8 @@ export class DocEntity extends entity("DocEntity", {
   /** Of a search result only: texts in which each hit stands between "<em>" and "</em>". */
   highlight: field.optional(z.object({ title: field.optional(z.string()), text: field.optional(z.string()) })),
 }) {
+  /** Of an unsent note: the fields that were changed here. A note that is new to the server has no such list. */
+  declare changedFields?: InfoField[];
   /** Of a note in the trash only. */
   declare deletedInfo?: DeletedEntity;
   /** Of a note that was just made from a template, for the view that opens it. */
@@ -143,6 +149,14 @@ export class DocEntity extends entity("DocEntity", {
     this.status = rankStatus(this.status, status);
   }
 
+  /** Sets fields. `infoChanged` or `dataChanged` has to follow. */
+  setInfo(fields: Partial<Pick<DocEntity, InfoField>>): void {
+    this.beginChange();
+    const changed = INFO_FIELDS.filter((name) => (fields[name] ?? this[name]) !== this[name]);
+    for (const name of changed) this[name] = fields[name] ?? "";
+    if (this.changedFields) this.changedFields = [...new Set([...this.changedFields, ...changed])];
+  }
+
   /** Call after a field change. */
   infoChanged(): void {
     this.infoMd5 = freshMark();
@@ -152,9 +166,14 @@ export class DocEntity extends entity("DocEntity", {
 
   /** Call after a body change. */
   dataChanged(keepTime = false): void {
+    this.beginChange();
     this.dataMd5 = freshMark();
     if (!keepTime) this.dataModified = Date.now();
     this.setStatus("localDataModified");
+  }
+
+  private beginChange(): void {
+    if (!this.localModified) this.changedFields ??= [];
   }
 
   updateAbstract(text = ""): void {

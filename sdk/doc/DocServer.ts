@@ -56,7 +56,7 @@ export interface DownloadedDoc {
 
 function wireRecord(doc: DocEntity): object {
   const { abstractText, params, highlight, ...record } = doc.toPlain();
-  return record;
+  return { ...record, changedFields: doc.changedFields };
 }
 
 /** The knowledge server's calls about notes. */

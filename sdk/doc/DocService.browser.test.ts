@@ -193,24 +193,25 @@ describe("an upload", () => {
     {
       name: "a rename",
       change: (d: TestDevice, guid: string) => d.kb.docApi.updateDocInfo(guid, { title: "x" }),
-      unsent: true,
+      status: "localInfoModified",
     },
-    { name: "a save", change: (d: TestDevice, guid: string) => save(d, guid, "two"), unsent: true },
+    {
+      name: "a save",
+      change: (d: TestDevice, guid: string) => save(d, guid, "two"),
+      status: "localDataModified",
+    },
     {
       name: "a new abstract",
       change: (d: TestDevice, guid: string) => d.kb.docApi.updateAbstract(guid, "x"),
-      unsent: false,
+      status: "normal",
     },
-  ])("keeps $name that was made while it ran", async ({ change, unsent }) => {
+  ])("keeps $name that was made while it ran", async ({ change, status }) => {
     const device = await newDevice(serverUrl);
     const { docGuid } = await addNote(device);
     let changed = {};
     beforeAnswer(device, "/ks/note/upload/", async () => (changed = (await change(device, docGuid)).toPlain()));
     await upload(device);
-    expect((await read(device, docGuid)).toPlain()).toEqual({
-      ...changed,
-      status: unsent ? "localDataModified" : "normal",
-    });
+    expect((await read(device, docGuid)).toPlain()).toEqual({ ...changed, status });
   });
 
   test("sends the body after all when the server lacks it", async () => {

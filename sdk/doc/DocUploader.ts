@@ -7,7 +7,7 @@ import { withNoteLock } from "../data/withNoteLock.ts";
 import { haveSameMarks } from "./changeState.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
-import type { DocEntity } from "./DocEntity.ts";
+import { type DocEntity, INFO_FIELDS } from "./DocEntity.ts";
 import type { ResourceInfo } from "./DocServer.ts";
 import { RefusedUploads } from "./RefusedUploads.ts";
 import type { AnnounceNote, SendNotice, SyncEditorDoc } from "./syncCallbacks.ts";
@@ -154,17 +154,21 @@ export class DocUploader extends DocComponent {
       const stored = await this.docs.get(sent.kbGuid, sent.docGuid);
       if (!stored) return;
       if (!haveSameMarks(stored, sent)) {
+        const changes: Partial<DocEntity> = {
+          changedFields: INFO_FIELDS.filter((name) => stored[name] !== sent[name]),
+        };
         // Renamed, moved or tagged meanwhile: the body has arrived, and sent again it would replace a newer one.
         const hasSentBody = sent.status === "localDataModified" && stored.dataMd5 === sent.dataMd5;
-        if (hasSentBody) await this.docs.update(sent.kbGuid, sent.docGuid, { status: "localInfoModified" });
-        return;
+        if (hasSentBody) changes.status = "localInfoModified";
+        return this.docs.update(sent.kbGuid, sent.docGuid, changes);
       }
       // A note that was renamed before its body was ever fetched is still one for the offline download. Of a renamed
       // co-edited note we can't tell whether its offline copy is current, so that is refreshed.
       const hasBody = stored.isCollaboration
         ? stored.status === "localDataModified"
         : await this.data.rows.get(sent.kbGuid, sent.docGuid, this.bodyId(stored));
-      await this.docs.update(sent.kbGuid, sent.docGuid, { status: hasBody ? "normal" : "serverDataModified" });
+      const status = hasBody ? "normal" : "serverDataModified";
+      await this.docs.update(sent.kbGuid, sent.docGuid, { status, changedFields: undefined });
     });
   }
 }

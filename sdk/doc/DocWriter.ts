@@ -50,8 +50,8 @@ function checkTotalSize(doc: DocEntity, totalBytes: number): void {
 }
 
 function applyChanges(doc: DocEntity, changes: DocChanges): void {
-  for (const name of ["title", "tags", "category", "markers"] as const) doc[name] = changes[name] ?? doc[name];
-  for (const name of ["type", "url"] as const) if (changes[name] !== undefined) doc[name] = changes[name] ?? "";
+  const { title, tags, category, markers, type, url } = changes;
+  doc.setInfo({ title, tags, category, markers, type: type === null ? "" : type, url: url === null ? "" : url });
   doc.infoChanged();
 }
 
@@ -128,8 +128,8 @@ export class DocWriter extends DocComponent {
           await this.docs.modify(note, (current) => {
             // What goes up must be what was stored here, even if a sync has just brought another protection.
             current.protected = doc.protected;
+            if (!doc.protected && options.type !== undefined) current.setInfo({ type: options.type ?? "" });
             current.dataChanged(!doc.protected && options.ignoreDataModified);
-            if (!doc.protected && options.type !== undefined) current.type = options.type ?? "";
           });
         },
         objects,

@@ -12,16 +12,10 @@ const common = {
   infoModified: 1,
   attachmentCount: 0,
 };
-const here = (fields: Partial<DocEntity>) =>
-  DocEntity.fromPlain({
-    ...common,
-    title: "here",
-    version: 5,
-    dataMd5: "old",
-    abstractText: "",
-    status: "normal",
-    ...fields,
-  });
+const here = ({ changedFields, ...fields }: Partial<DocEntity>) => {
+  const shown = { title: "here", version: 5, dataMd5: "old", abstractText: "", status: "normal" };
+  return Object.assign(DocEntity.fromPlain({ ...common, ...shown, ...fields }), { changedFields });
+};
 const there = (fields: Partial<DocEntity>) =>
   DocEntity.fromPlain({ ...common, title: "there", version: 6, dataMd5: "old", abstractText: "server's", ...fields });
 
@@ -60,16 +54,28 @@ describe("a record from the server meets", () => {
       record: { collaborationStatus: "localDataModified" },
     },
     {
-      name: "an unsent rename",
+      name: "an unsent rename and an older body",
+      stored: { status: "localInfoModified", changedFields: ["title"], markers: "red" },
+      server: { dataMd5: "new", category: "/B/", tags: "t", markers: "" },
+      record: { title: "here", category: "/B/", tags: "t", markers: "", dataMd5: "old", status: "localInfoModified" },
       bodyOutdated: true,
-      stored: { status: "localInfoModified" },
-      server: { dataMd5: "new" },
     },
-    { name: "an unsent body", stored: { status: "localDataModified" }, server: { dataMd5: "new" } },
+    {
+      name: "an unsent body",
+      stored: { status: "localDataModified", changedFields: [] },
+      server: { dataMd5: "new" },
+      record: { title: "there", dataMd5: "old", status: "localDataModified" },
+    },
+    {
+      name: "a note that no server is known to have",
+      stored: { status: "localDataModified", version: 0 },
+      record: { title: "here", status: "localDataModified" },
+    },
     {
       name: "an unsent rename and an older cover",
-      stored: { status: "localInfoModified" },
+      stored: { status: "localInfoModified", changedFields: ["title"] },
       server: { coverImage: 2 },
+      record: { title: "here", coverImage: 2 },
       coverOutdated: true,
     },
     { name: "a newer record", stored: { version: 7 }, server: { dataMd5: "other", coverImage: 2 } },

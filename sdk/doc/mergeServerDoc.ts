@@ -1,4 +1,5 @@
-import type { DocEntity } from "./DocEntity.ts";
+import { pick } from "es-toolkit";
+import { type DocEntity, INFO_FIELDS } from "./DocEntity.ts";
 
 /** What a record from the server means for the local store. */
 export interface DocMerge {
@@ -23,14 +24,24 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
 
   const coverOutdated = stored.coverImage !== server.coverImage;
   const bodyDiffers = stored.dataMd5 !== server.dataMd5;
-  // A rename that is still to be sent keeps its record, but not a page that the next save would upload over a newer one.
-  if (stored.localModified)
-    return { bodyOutdated: bodyDiffers && stored.status === "localInfoModified", coverOutdated };
+  // An unsent rename keeps its title, but not a page that the next save would upload over a newer one.
+  if (stored.localModified) {
+    const bodyOutdated = bodyDiffers && stored.status === "localInfoModified";
+    return { record: withServerInfo(stored, server), bodyOutdated, coverOutdated };
+  }
   if (bodyDiffers) return { record, bodyOutdated: true, coverOutdated };
 
   record.status = stored.status;
   record.updateAbstract(stored.abstractText);
   return { record, bodyOutdated: false, coverOutdated };
+}
+
+/** An unsent record, with the server's values in all fields that weren't changed here. */
+function withServerInfo(stored: DocEntity, server: DocEntity): DocEntity {
+  const record = stored.clone();
+  const { changedFields } = stored;
+  const unchanged = changedFields ? INFO_FIELDS.filter((name) => !changedFields.includes(name)) : [];
+  return Object.assign(record, pick(server, [...unchanged, "version", "coverImage"]));
 }
 
 /** The record to store together with a body that was downloaded with the record `server`. */

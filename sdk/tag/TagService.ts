@@ -111,7 +111,7 @@ export class TagService extends BaseInjectClass {
       const guids = new Set(doomed.map((tag) => tag.tagGuid));
       const docs = (await this.docs.query({ kbGuid })).filter((doc) => doc.tagGuids.some((guid) => guids.has(guid)));
       for (const doc of docs) {
-        doc.tags = doc.tagGuids.filter((guid) => !guids.has(guid)).join(",");
+        doc.setInfo({ tags: doc.tagGuids.filter((guid) => !guids.has(guid)).join(",") });
         doc.infoChanged();
       }
       await this.docs.putDirect(docs);

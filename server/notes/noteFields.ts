@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { pick } from "es-toolkit";
 import { z } from "zod";
 import { flagField, textField } from "../http/fields.ts";
 
@@ -29,6 +30,19 @@ export const noteFields = z.object({
 });
 
 export type NoteFields = z.output<typeof noteFields>;
+
+/** What users change of a record, perhaps on several devices at once. */
+const INFO_FIELDS = ["title", "category", "tags", "markers", "type", "url"] as const;
+
+/** A record as it comes from a client. An older client doesn't say which of the fields its user has changed. */
+export type SentFields = NoteFields & { changedFields?: string[] | null | undefined };
+
+/** The record to store: the sender's, but for the fields that only other devices may have changed. */
+export function mergeFields(stored: NoteFields | undefined, { changedFields, ...fields }: SentFields): NoteFields {
+  if (!stored || !changedFields) return fields;
+  const unchanged = INFO_FIELDS.filter((name) => !changedFields.includes(name));
+  return { ...fields, ...pick(stored, unchanged) };
+}
 
 /** Whether the note's body is a document of the editing service. */
 export function isCoEdited({ type }: NoteFields): boolean {

@@ -1,7 +1,7 @@
 import type { User } from "../accounts/Users.ts";
 import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
 import type { AttachmentFields } from "../notes/Attachments.ts";
-import { isCoEdited, type NoteFields } from "../notes/noteFields.ts";
+import { isCoEdited, mergeFields, type SentFields } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import type { Body, Resource, Writer } from "../notes/Revisions.ts";
 import type { Services } from "../Services.ts";
@@ -34,7 +34,7 @@ export interface Target {
 }
 
 interface NoteUpload {
-  fields: NoteFields;
+  fields: SentFields;
   writer: Writer;
   /** The page of a note that is neither protected nor co-edited, when it has changed. */
   html: string | undefined;
@@ -52,7 +52,7 @@ interface Receipt {
 }
 
 type Change =
-  | { kind: "note"; fields: NoteFields; writer: Writer; html: string | null; kept: Resource[] }
+  | { kind: "note"; fields: SentFields; writer: Writer; html: string | null; kept: Resource[] }
   | { kind: "attachment"; attGuid: string; fields: AttachmentFields };
 
 /** Takes notes and attachments in. Of two uploads the later one wins, also over a deletion. */
@@ -130,7 +130,7 @@ export class Uploads {
   }
 
   /** The fields to store for a record that came alone. */
-  private withoutBody({ kbGuid, docGuid }: Target, fields: NoteFields, stored: Note | undefined): NoteFields {
+  private withoutBody({ kbGuid, docGuid }: Target, fields: SentFields, stored: Note | undefined): SentFields {
     const { documents, revisions } = this.services;
     if (isCoEdited(fields)) {
       if (documents.has(kbGuid, docGuid)) return { ...fields, protected: 0 };
@@ -160,11 +160,12 @@ export class Uploads {
   }
 
   /** Checks the right again: it may have been lost while the files travelled. */
-  private storeNote(target: Target, fields: NoteFields, revision?: { writer: Writer; body: Body }): number {
+  private storeNote(target: Target, sent: SentFields, revision?: { writer: Writer; body: Body }): number {
     const { db, notes, revisions, trash, deletions } = this.services;
     const { user, kbGuid, docGuid } = target;
     return db.transaction(() => {
       const stored = this.writableNote(target);
+      const fields = mergeFields(stored?.fields, sent);
       const bodyIsKnown = stored?.fields.dataMd5 === fields.dataMd5;
       if (stored?.trashed && bodyIsKnown && stored.fields.infoMd5 === fields.infoMd5) {
         // Only a repeat of what we had before the deletion: its sender has to hear of the deletion again.

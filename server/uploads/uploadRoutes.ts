@@ -23,6 +23,7 @@ const listedResource = z.object({
 });
 const noteUpload = noteFields.extend({
   status: textField,
+  changedFields: z.array(z.string()).nullish(),
   withData: flagField,
   html: z.string().nullish(),
   resources: z.array(listedResource).nullish(),

@@ -141,6 +141,22 @@ test("folders and favorites that were changed on two devices, one of them offlin
   }
 });
 
+test("a note that two devices rename, move and tag at the same time keeps all three changes", async () => {
+  const { desk, laptop, docGuid } = await twoClients();
+  const change = ({ page }: TestClient, changes: object) => page.kb.docApi.updateDocInfo(docGuid, changes);
+  await change(laptop, { category: "/Moved/" });
+  await laptop.page.kb.docApi.saveHtml(docGuid, "<p>Laptop</p>", "", []);
+  await change(desk, { title: "Renamed" });
+  await desk.worker.syncAll();
+  duringRequest(laptop, "/ks/tag/upload", () => change(desk, { tags: "t" }).then(() => desk.worker.syncAll()));
+  await laptop.page.kb.tagApi.createTag("Any");
+  for (const client of [laptop, desk]) await client.worker.syncAll();
+  for (const { page } of [desk, laptop]) {
+    expect(await page.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "Renamed", category: "/Moved/", tags: "t" });
+    expect(await page.kb.docApi.getHtml(docGuid)).toBe("<p>Laptop</p>");
+  }
+});
+
 test("a note written on a new device before its first sync doesn't cost the user's folders", async () => {
   const desk = await openClient();
   await desk.worker.syncAll();

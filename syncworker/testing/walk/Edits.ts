@@ -3,7 +3,7 @@ import type { AttachmentEntity, DocEntity, FolderEntity, KbServices, TagEntity }
 import { UNSENDABLE } from "./FaultyLine.ts";
 import type { Judge, Unit, Value } from "./Judge.ts";
 import type { Random } from "./Random.ts";
-import { describeRecord, localFavorites, localFolders, localRows, unit } from "./snapshots.ts";
+import { localFavorites, localFolders, localRows, RECORD_FIELDS, type RecordField, unit } from "./snapshots.ts";
 import type { WalkDevice } from "./WalkDevice.ts";
 
 export const CERT_PASSWORD = "certificate password";
@@ -39,6 +39,7 @@ export class Edits {
     const category = (await this.pickFolder())?.location ?? "/My Notes/";
     const fields = { kbGuid: this.kbGuid, title: this.newName("note"), category, type: "", tags: "" };
     const note = await this.kb.docApi.createDoc({ ...fields, html, resources: [{ name, buffer: bytes }] });
+    this.recordChanged(note, RECORD_FIELDS);
     this.noteSaved(note, html);
   }
 
@@ -63,14 +64,15 @@ export class Edits {
   async changeRecord(): Promise<void> {
     const note = await this.pickNote();
     if (!note) return;
-    const changes = this.random.pick([
-      { title: this.newName("note") },
-      { category: (await this.pickFolder())?.location ?? "/My Notes/" },
-      { tags: (await this.pickTag())?.tagGuid ?? "" },
-    ]);
-    const changed = await this.kb.docApi.updateDocInfo(note.docGuid, { ...changes });
-    expect(changed).toMatchObject({ ...changes });
-    this.recordChanged(changed);
+    const field = this.random.pick(RECORD_FIELDS) ?? "title";
+    const values = {
+      title: this.newName("note"),
+      category: (await this.pickFolder())?.location ?? "/My Notes/",
+      tags: (await this.pickTag())?.tagGuid ?? "",
+    };
+    const changed = await this.kb.docApi.updateDocInfo(note.docGuid, { [field]: values[field] });
+    expect(changed[field]).toBe(values[field]);
+    if (changed[field] !== note[field]) this.recordChanged(changed, [field]);
   }
 
   async switchTop(): Promise<void> {
@@ -147,7 +149,7 @@ export class Edits {
     const tagged = (await this.notes()).filter((note) => note.tags === tag.tagGuid);
     await this.kb.tagApi.deleteTag(tag);
     this.deleted(unit.tag(this.kbGuid, tag.tagGuid));
-    for (const note of tagged) this.recordChanged(Object.assign(note, { tags: "" }));
+    for (const note of tagged) this.recordChanged(Object.assign(note, { tags: "" }), ["tags"]);
   }
 
   async createFolder(): Promise<void> {
@@ -174,7 +176,7 @@ export class Edits {
       if (name) this.record(unit.folder(this.kbGuid, moved(path)), "yes");
     }
     for (const note of inside) {
-      if (name) this.recordChanged(Object.assign(note, { category: moved(note.category) }));
+      if (name) this.recordChanged(Object.assign(note, { category: moved(note.category) }), ["category"]);
       else this.noteDeleted(note);
     }
   }
@@ -223,20 +225,19 @@ export class Edits {
   }
 
   /** A changed record alone doesn't save a note from a deletion made elsewhere. */
-  private recordChanged(note: DocEntity): void {
-    this.record(unit.record(this.kbGuid, note.docGuid), describeRecord(note));
+  private recordChanged(note: DocEntity, fields: readonly RecordField[]): void {
+    for (const field of fields) this.record(unit.field(this.kbGuid, note.docGuid, field), note[field] || null);
     this.record(unit.note(this.kbGuid, note.docGuid), "yes", true);
   }
 
   private noteSaved(note: DocEntity, html: string): void {
-    this.record(unit.record(this.kbGuid, note.docGuid), describeRecord(note));
     this.record(unit.body(this.kbGuid, note.docGuid), html);
     this.record(unit.note(this.kbGuid, note.docGuid), "yes");
   }
 
   private noteDeleted({ docGuid }: DocEntity): void {
     this.record(unit.note(this.kbGuid, docGuid), null);
-    this.judge.doubt(unit.record(this.kbGuid, docGuid));
+    for (const field of RECORD_FIELDS) this.judge.doubt(unit.field(this.kbGuid, docGuid, field));
     this.judge.mayVanish(unit.top(this.kbGuid, docGuid));
     this.judge.withdraw(unit.body(this.kbGuid, docGuid), this.device.name);
     for (const attGuid of this.attachmentsOf(docGuid)) this.judge.mayVanish(unit.attachment(this.kbGuid, attGuid));

@@ -4,7 +4,15 @@ import { signIn, type TestDevice, type TestLogin } from "../../../sdk/testing/Te
 import { TestWorker } from "../TestWorker.ts";
 import { type Fault, FaultyLine } from "./FaultyLine.ts";
 import type { Judge } from "./Judge.ts";
-import { localFavorites, localFolders, localSnapshot, ServerView, type Snapshot, unit } from "./snapshots.ts";
+import {
+  localFavorites,
+  localFolders,
+  localSnapshot,
+  RECORD_FIELDS,
+  ServerView,
+  type Snapshot,
+  unit,
+} from "./snapshots.ts";
 
 const KB_ENDS: string[] = [Action.User.SyncKbEnd, Action.User.SyncOneKbEnd];
 
@@ -85,7 +93,7 @@ export class WalkDevice {
       const local = await localSnapshot(this.page, kbGuid);
       for (const each of this.judge.unitsOf(kbGuid)) {
         const [kind = "", guid] = each.name.split(" ");
-        const goesWithNote = kind === "record" || kind === "top";
+        const goesWithNote = kind === "top" || RECORD_FIELDS.some((field) => field === kind);
         if (kind === "body" || (goesWithNote && !local[`note ${guid}`])) continue;
         this.judge.check(each, this.name, local[each.name] || null);
       }

@@ -5,10 +5,17 @@ import type { Unit } from "./Judge.ts";
 type Row = Record<string, unknown>;
 export type Snapshot = Record<string, string>;
 
+/** What may be changed of a note on one device while another one changes the rest. */
+export const RECORD_FIELDS = ["title", "category", "tags"] as const;
+export type RecordField = (typeof RECORD_FIELDS)[number];
+
 export const unit = {
   /** Has the value "yes" while the note exists. */
   note: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `note ${docGuid}` }),
-  record: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `record ${docGuid}` }),
+  field: (kbGuid: string, docGuid: string, field: RecordField): Unit => ({
+    scope: kbGuid,
+    name: `${field} ${docGuid}`,
+  }),
   body: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `body ${docGuid}` }),
   top: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `top ${docGuid}` }),
   tag: (kbGuid: string, tagGuid: string): Unit => ({ scope: kbGuid, name: `tag ${tagGuid}` }),
@@ -16,18 +23,6 @@ export const unit = {
   folder: (kbGuid: string, location: string): Unit => ({ scope: kbGuid, name: `folder ${location}` }),
   favorite: (docGuid: string): Unit => ({ scope: "account", name: `favorite ${docGuid}` }),
 };
-
-export function describeRecord({
-  title,
-  category,
-  tags,
-}: {
-  title?: unknown;
-  category?: unknown;
-  tags?: unknown;
-}): string {
-  return JSON.stringify([title, category, tags ?? ""]);
-}
 
 /** The walk's own folders. Every list has the system's folders too. */
 function snapshotFolders(locations: string[]): Snapshot {
@@ -40,7 +35,7 @@ function snapshot(notes: Row[], isTop: (note: Row) => boolean, tags: Row[], atta
   for (const note of notes) {
     const guid = String(note["docGuid"]);
     table[`note ${guid}`] = "yes";
-    table[`record ${guid}`] = describeRecord(note);
+    for (const field of RECORD_FIELDS) table[`${field} ${guid}`] = String(note[field] ?? "");
     table[`mark ${guid}`] = String(note["dataMd5"]);
     if (isTop(note)) table[`top ${guid}`] = "yes";
   }
