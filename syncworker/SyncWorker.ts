@@ -78,7 +78,11 @@ export class SyncWorker {
     // Left by a worker that was stopped in a sync, the flag would refuse every folder edit.
     await this.session.context.getAccountSettings().delSettings(SYNCING_KEY);
     const user = await this.session.findUser();
-    if (user) addSyncAllTask(user, RESUME_DELAY_MS);
+    if (user) {
+      const failed = (err: unknown) => Logger.error("failed to remove orphans", { err });
+      void user.get("data.service").dataRepository.removeOrphans().catch(failed);
+      addSyncAllTask(user, RESUME_DELAY_MS);
+    }
     void this.resources.queue.processResQueue();
   }
 }

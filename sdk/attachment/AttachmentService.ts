@@ -78,7 +78,7 @@ export class AttachmentService extends BaseInjectClass {
     if (file && file.size > constants.SizeLimit) {
       throw OrvSdkError.invalidParams(`att: ${name ?? file.name}, size: ${file.size}`, Extern.TooLarge);
     }
-    return withNoteLock("body", docGuid, async () => {
+    return withNoteLock(docGuid, async () => {
       await this.checkPermission(kbGuid, docGuid);
       if (!attGuid) {
         OrvSdkError.checkParam(file, "no file");

@@ -60,7 +60,7 @@ export class AttachmentTransfer extends BaseInjectClass {
   /** Fetches the package, and stores it if the attachment still has the bytes that it had when `wanted` was read. */
   async downloadPackage(wanted: AttachmentEntity): Promise<NewData> {
     const downloaded = await this.dataServer.downloadFile(wanted.kbGuid, wanted.docGuid, wanted.attGuid, "attachment");
-    return withNoteLock("body", wanted.docGuid, async () => {
+    return withNoteLock(wanted.docGuid, async () => {
       const current = await this.attachments.get(...keyOf(wanted));
       const unsent = current?.status === "localDataModified" && (await this.data.open(wanted, wanted.attGuid));
       if (unsent) return unsent;
@@ -117,7 +117,7 @@ export class AttachmentTransfer extends BaseInjectClass {
   private async upload(queued: AttachmentEntity): Promise<void> {
     const { kbGuid, docGuid, attGuid } = queued;
     // Read anew, and together: while it waited for its turn it may have been replaced or deleted.
-    const { sent, file } = await withNoteLock("body", docGuid, async () => {
+    const { sent, file } = await withNoteLock(docGuid, async () => {
       const record = await this.attachments.get(...keyOf(queued));
       return {
         sent: record,

@@ -28,6 +28,8 @@ export interface NoteKey {
 export interface DataRow extends Pick<DataEntity, "kbGuid" | "docGuid" | "dataId" | "dataType" | "status"> {
   /** Renewed with every local change of a cover, so that an upload notices one made meanwhile. */
   mark?: string;
+  /** The key of the object's bytes in the cache. Rows of earlier releases have none. */
+  bytes?: string;
 }
 
 /** An object on its way into the store. A blob keeps large bytes out of the page's memory. */
@@ -50,6 +52,6 @@ export async function toBytes(data: Bytes | ArrayBuffer | Blob): Promise<Bytes> 
   return new Uint8Array(data instanceof Blob ? await data.arrayBuffer() : data);
 }
 
-export async function toDataEntity({ data, ...row }: NewData): Promise<DataEntity> {
+export async function toDataEntity({ data, bytes, ...row }: NewData): Promise<DataEntity> {
   return DataEntity.fromRow({ ...row, data: await toBytes(data) });
 }

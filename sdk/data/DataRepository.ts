@@ -1,4 +1,3 @@
-import { groupBy } from "es-toolkit";
 import type { Container } from "../core/Container.ts";
 import type { Database } from "../core/Database.ts";
 import { metrics } from "../core/metrics.ts";
@@ -8,9 +7,8 @@ import type { TableName } from "../core/schema.ts";
 import { toDataEntity, type DataEntity, type DataRow, type NewData, type NoteKey } from "./DataEntity.ts";
 import { DataRows, keyOf, type DataFilter } from "./DataRows.ts";
 import { ResourceCache } from "./ResourceCache.ts";
-import { withNoteLock } from "./withNoteLock.ts";
 
-/** Deletes rows inside the running transaction. Their bytes follow once it has committed. */
+/** Deletes rows that were read inside the running transaction. Their bytes follow once it has committed. */
 export type DropData = (rows: DataRow[]) => Promise<void>;
 
 /** An object whose bytes have not been read into memory. */
@@ -19,15 +17,15 @@ export interface StoredData extends DataRow {
 }
 
 /**
- * The data objects of notes: a row in the table and bytes in the response cache. Bytes are written before their row
- * and removed after it; a row whose bytes the browser has evicted reads as absent.
+ * The data objects of notes: a row in the table and bytes in the response cache. Bytes are written before the row that
+ * names them, and removed after it; a row whose bytes the browser has evicted reads as absent.
  */
 export class DataRepository {
   readonly rows: DataRows;
   private readonly cache: ResourceCache;
   private readonly db: Database;
 
-  constructor(container: Container) {
+  constructor(private readonly container: Container) {
     this.rows = container.get(DataRows);
     this.cache = container.get(ResourceCache);
     this.db = container.get("common.repository");
@@ -69,54 +67,90 @@ export class DataRepository {
   }
 
   /**
-   * Stores objects, drops others and changes the records that describe them, all in one transaction.
-   * Must not be called inside another transaction, because it waits for the cache.
+   * Stores objects, drops others and changes the records that describe them. All of it happens or, when anything
+   * fails, nothing. Must not be called inside another transaction, because it waits for the cache.
    *
    * @param tables What the action uses besides "data". It must await only the database.
-   * @param objects Objects of one note. Their bytes replace older ones even when the action fails, so whatever may
-   * refuse the change is checked before, under the note's "body" lock.
    */
   async change<T>(tables: TableName[], action: (drop: DropData) => Promise<T>, objects: NewData[] = []): Promise<T> {
-    const dropped: DataRow[] = [];
+    const written = objects.map(({ data, ...row }): DataRow => ({ ...row, bytes: this.cache.newKey(row) }));
+    const replaced: DataRow[] = [];
     const drop: DropData = (rows) => {
-      for (const row of rows) dropped.push(row);
+      for (const row of rows) replaced.push(row);
       return this.rows.bulkDelete(rows);
     };
     const transact = async () => {
-      if (objects.length > 0) await this.rows.putDirect(objects.map(({ data, ...row }) => row));
+      for (const row of await this.rows.getMany(written.map(keyOf))) if (row) replaced.push(row);
+      await this.rows.putDirect(written);
       return action(drop);
     };
-    const commit = async () => {
-      await this.cache.bulkPut(objects);
-      return this.db.executeInTransaction("rw", transact, "data", ...tables);
-    };
 
+    let unnamed = written;
     try {
-      const [first] = objects;
-      return await (first ? withNoteLock("bytes", first.docGuid, commit) : commit());
-    } catch (error) {
-      for (const object of objects) dropped.push(object);
-      throw error;
+      for (const [index, { bytes = "" }] of written.entries()) await this.cache.put(bytes, objects[index] as NewData);
+      const result = await this.db.executeInTransaction("rw", transact, "data", ...tables);
+      unnamed = replaced;
+      return result;
     } finally {
-      await this.removeBytes(dropped);
+      await this.removeBytes(unnamed);
     }
   }
 
-  /** Spares the bytes of a row that is there after all: rolled back, or written anew by another context. */
+  /** Removes the bytes that a page or a worker which was ended in the middle of a change has left behind. */
+  async removeOrphans(): Promise<void> {
+    // In this order, since a change may end meanwhile.
+    const keys = await this.cache.settledKeys();
+    const named = new Set((await this.rows.all()).map((row) => row.bytes));
+    await this.cache.bulkDel(keys.filter((key) => !named.has(key)));
+  }
+
   private async removeBytes(rows: DataRow[]): Promise<void> {
-    for (const [docGuid, noteRows] of Object.entries(groupBy(rows, (row) => row.docGuid))) {
-      await withNoteLock("bytes", docGuid, async () => {
-        const stored = await this.rows.getMany(noteRows.map(keyOf));
-        await this.cache.bulkDel(noteRows.filter((_, index) => !stored[index]));
-      });
+    try {
+      await this.cache.bulkDel(rows.flatMap(({ bytes }) => bytes ?? []));
+      const shared = rows.filter(({ bytes }) => !bytes);
+      if (shared.length > 0 && !(await this.isSharedDevice()))
+        for (const row of shared) await this.cache.delShared(row);
+    } catch (error) {
+      // What the change came to is settled by now, and the next start of the worker removes the rest.
+      this.container.get("common.logger").error("failed to remove bytes", { class: "DataRepository", err: error });
     }
   }
 
-  /** Rows that were moved over from an older database still hold their bytes; these go to the cache on first use. */
-  private async attachBytes(stored: DataRow & { data?: Bytes | ArrayBuffer }): Promise<StoredData | undefined> {
-    const { data: inline, ...row } = stored;
-    if (inline?.byteLength) await this.put({ ...row, data: new Uint8Array(inline) });
-    const data = await this.cache.get(row);
-    return data && { ...row, data };
+  private async attachBytes(stored: DataRow): Promise<StoredData | undefined> {
+    let row: DataRow & { data?: Bytes | ArrayBuffer } = stored;
+    for (;;) {
+      const { data: inline, ...plain } = row;
+      // Rows that were moved over from an older database still hold their bytes; these go to the cache on first use.
+      if (inline?.byteLength) await this.put({ ...plain, data: new Uint8Array(inline) });
+      else {
+        const data = row.bytes ? await this.cache.get(row.bytes) : await this.readShared(row);
+        if (data) return { ...plain, data };
+      }
+      const latest = await this.rows.get(...keyOf(row));
+      if (!latest || latest.bytes === row.bytes) return undefined;
+      // It was written anew since its row was read.
+      row = latest;
+    }
+  }
+
+  /**
+   * Earlier releases kept one copy of a note for all users of a device. Where there are several, it may be another
+   * one's, so that only a change which was never sent, and is nowhere else, is still taken from it.
+   */
+  private async readShared(row: DataRow): Promise<Blob | undefined> {
+    if ((await this.isSharedDevice()) && !(await this.isUnsent(row))) return undefined;
+    return this.cache.getShared(row);
+  }
+
+  private async isSharedDevice(): Promise<boolean> {
+    return (await this.container.context.getAccountService().getAccounts()).length > 1;
+  }
+
+  private async isUnsent({ kbGuid, docGuid, dataId, dataType, status }: DataRow): Promise<boolean> {
+    const table = (name: TableName) => this.db.connection.table<{ status: string }>(name);
+    const record = await (dataType === "attachment"
+      ? table("attachments").get([kbGuid, docGuid, dataId])
+      : table("docs").get([kbGuid, docGuid]));
+    return [status, record?.status].includes("localDataModified");
   }
 }

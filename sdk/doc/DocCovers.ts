@@ -15,7 +15,7 @@ export class DocCovers extends DocComponent {
     if (stored) return toDataEntity(stored);
 
     const cover = await this.dataServer.downloadDocCover(kbGuid, docGuid);
-    await withNoteLock("body", docGuid, async () => {
+    await withNoteLock(docGuid, async () => {
       const unsent = await this.data.open(note, constants.DocCover);
       if (!unsent || unsent.status === "normal") await this.data.put(cover);
     });
@@ -47,7 +47,7 @@ export class DocCovers extends DocComponent {
   }
 
   private changeCover(cover: NewData): Promise<void> {
-    return withNoteLock("body", cover.docGuid, async () => {
+    return withNoteLock(cover.docGuid, async () => {
       await this.docs.ensure(cover.kbGuid, cover.docGuid);
       const count = () =>
         this.docs.modify(cover, (doc) => {
@@ -58,7 +58,7 @@ export class DocCovers extends DocComponent {
   }
 
   private async uploadCover({ kbGuid, docGuid, dataId }: DataRow): Promise<void> {
-    const sent = await withNoteLock("body", docGuid, () => this.data.open({ kbGuid, docGuid }, dataId));
+    const sent = await withNoteLock(docGuid, () => this.data.open({ kbGuid, docGuid }, dataId));
     if (!sent) return;
     let coverImage = 0;
     if (sent.status === "delete") await this.dataServer.deleteDocCover(kbGuid, docGuid);

@@ -98,7 +98,7 @@ export class DocDownloader extends DocComponent {
       const answer = await this.docServer.downloadDocData(kbGuid, docGuid);
       const objects = await this.fetchBody(note, answer, resourcesLater);
       try {
-        return await withNoteLock("body", docGuid, () => this.storeBody(note, before, answer, objects));
+        return await withNoteLock(docGuid, () => this.storeBody(note, before, answer, objects));
       } catch (error) {
         if (!(error instanceof OvertakenError)) throw error;
       }
@@ -127,7 +127,7 @@ export class DocDownloader extends DocComponent {
 
   async downloadResource(kbGuid: string, docGuid: string, name: string, replace = false): Promise<NewData> {
     const resource = await this.dataServer.downloadFile(kbGuid, docGuid, name, "resource");
-    return withNoteLock("body", docGuid, async () => {
+    return withNoteLock(docGuid, async () => {
       const stored = await this.data.open(resource, name);
       if (stored?.dataType === "resource" && stored.status === "normal" && !replace) return stored;
       const doc = await this.docs.get(kbGuid, docGuid);

@@ -46,7 +46,7 @@ export class DocEncryption extends DocComponent {
     if (!doc.protected) await this.fetchBodyIfMissing(doc);
     await this.downloader.completeResources(note);
 
-    return withNoteLock("body", note.docGuid, async () => {
+    return withNoteLock(note.docGuid, async () => {
       const page = await this.data.ensure(note, constants.IndexHtml);
       const sealed = await this.seal(page, await this.data.openResources(note), password);
       const protect = () =>
@@ -71,7 +71,7 @@ export class DocEncryption extends DocComponent {
     if (await this.data.open(note, constants.IndexHtml)) return false;
     await this.fetchBodyIfMissing(doc);
 
-    return withNoteLock("body", note.docGuid, async () => {
+    return withNoteLock(note.docGuid, async () => {
       if (await this.data.open(note, constants.IndexHtml)) return false;
       const sealed = await this.data.ensure(note, constants.IndexQmz);
       this.debug("qmz pass");
@@ -103,7 +103,7 @@ export class DocEncryption extends DocComponent {
   /** Unlocks the note and gives up its package, so that it is uploaded as a page with resources again. */
   async unprotectDoc(note: NoteKey, password: string, change: (doc: DocEntity) => void): Promise<DocEntity> {
     await this.decryptDoc(note, password);
-    return withNoteLock("body", note.docGuid, () =>
+    return withNoteLock(note.docGuid, () =>
       this.data.change(["docs"], async (drop) => {
         await this.ensureRow(note, constants.IndexHtml);
         await drop((await this.dataRows(note)).filter((row) => row.dataType === "document"));
@@ -119,7 +119,7 @@ export class DocEncryption extends DocComponent {
   /** Locks the note again. */
   clearEncryptedDocCache(note: NoteKey): Promise<void> {
     this.debug("clear encrypted doc cache");
-    return withNoteLock("body", note.docGuid, () =>
+    return withNoteLock(note.docGuid, () =>
       this.data.change(["docs"], async (drop) => {
         const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
         if (!doc.protected) throw OrvSdkError.forbid("not protected doc");

@@ -82,7 +82,7 @@ export class DocUploader extends DocComponent {
   }
 
   private async uploadOnce(queued: DocEntity, bodyWanted: boolean): Promise<void> {
-    const outgoing = await withNoteLock("body", queued.docGuid, () => this.readOutgoing(queued, bodyWanted));
+    const outgoing = await withNoteLock(queued.docGuid, () => this.readOutgoing(queued, bodyWanted));
     if (!outgoing) return;
     const { doc, body, resources } = outgoing;
     if (!body) await this.docServer.uploadDocInfo(doc.kbGuid, doc);

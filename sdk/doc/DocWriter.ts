@@ -99,7 +99,7 @@ export class DocWriter extends DocComponent {
   /** @param resourceNames The resources that the page uses. All others are deleted. */
   saveHtml(note: NoteKey, html: string, resourceNames: string[], options: SaveHtmlOptions): Promise<void> {
     // The lock is asked for before anything is awaited, so saves take effect in the order of their calls.
-    return withNoteLock("body", note.docGuid, async () => {
+    return withNoteLock(note.docGuid, async () => {
       const doc = await this.checkPermission(note.kbGuid, note.docGuid);
       OrvSdkError.checkParam(!doc.isCollaboration, "save html collaboration doc");
       const bytes = OrvTools.stringToArrayBuffer(html);
@@ -139,7 +139,7 @@ export class DocWriter extends DocComponent {
 
   /** The note counts as changed only with the next `saveHtml`. */
   saveResource(note: NoteKey, name: string, file: Blob): Promise<void> {
-    return withNoteLock("body", note.docGuid, async () => {
+    return withNoteLock(note.docGuid, async () => {
       const doc = await this.checkPermission(note.kbGuid, note.docGuid);
       const page = await this.data.ensure(note, constants.IndexHtml);
       OrvSdkError.checkParam(name !== constants.IndexHtml && name !== constants.IndexQmz, `invalid name: ${name}`);

@@ -73,10 +73,10 @@ function newLogin(serverUrl: string): TestLogin {
   return { serverUrl, userId: `${GuidTools.gen()}@example.com`, password: "correct horse" };
 }
 
-export function signUp(serverUrl: string): Promise<TestDevice> {
+export function signUp(serverUrl: string, machine = new TestMachine()): Promise<TestDevice> {
   const login = newLogin(serverUrl);
   const { userId, password } = login;
-  return openPage(new TestMachine(), login, ({ accountApi }) => accountApi.register(userId, password, serverUrl));
+  return openPage(machine, login, ({ accountApi }) => accountApi.register(userId, password, serverUrl));
 }
 
 export function signIn(login: TestLogin, machine = new TestMachine()): Promise<TestDevice> {

@@ -8,7 +8,6 @@ export type Network = Platform["fetch"];
 
 /** One computer: its storage, its credential key and its line to the servers, shared by its pages and its worker. */
 export class TestMachine {
-  readonly storage = deviceStorage();
   /** False cuts the network. */
   online = true;
   /** Replace it to watch, delay or fail requests. */
@@ -20,6 +19,8 @@ export class TestMachine {
 
   private readonly pages = new Set<(message: unknown) => void>();
   private key = newKey();
+
+  constructor(readonly storage = deviceStorage()) {}
 
   /** The containers of a newly opened page. */
   openPage(): ContainerHelper {

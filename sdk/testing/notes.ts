@@ -66,15 +66,19 @@ export function beforeAnswer({ machine }: TestDevice, part: string, action: () =
   };
 }
 
+export function openBytes({ machine, account }: TestDevice): Promise<Cache> {
+  return machine.storage.caches.open(`orv-note-resource-${account.userGuid}`);
+}
+
 /** The ids of the objects whose bytes the device holds, sorted. */
-export async function cachedIds({ machine }: TestDevice): Promise<string[]> {
-  const requests = await (await machine.storage.caches.open("orv-note-resource")).keys();
-  return requests.map(({ url }) => decodeURIComponent(url.slice(url.lastIndexOf("/") + 1))).sort();
+export async function cachedIds(device: TestDevice): Promise<string[]> {
+  const requests = await (await openBytes(device)).keys();
+  return requests.map(({ url }) => decodeURIComponent(new URL(url).pathname.split("/").at(-1) ?? "")).sort();
 }
 
 /** As when the browser needs the space. */
-export async function evictCache({ machine }: TestDevice): Promise<void> {
-  const cache = await machine.storage.caches.open("orv-note-resource");
+export async function evictCache(device: TestDevice): Promise<void> {
+  const cache = await openBytes(device);
   for (const request of await cache.keys()) await cache.delete(request);
 }
 

@@ -1,5 +1,6 @@
-import { expect } from "vitest";
+import { expect, vi } from "vitest";
 import type { AttachmentEntity, DocEntity, FolderEntity, KbServices, TagEntity } from "../../../sdk/index.ts";
+import { openBytes } from "../../../sdk/testing/notes.ts";
 import { UNSENDABLE } from "./FaultyLine.ts";
 import type { Judge, Unit, Value } from "./Judge.ts";
 import type { Random } from "./Random.ts";
@@ -50,6 +51,18 @@ export class Edits {
     const { html, bytes } = pageWith(name);
     await this.kb.docApi.saveResource(note.docGuid, name, new Blob([bytes]));
     this.noteSaved(await this.kb.docApi.saveHtml(note.docGuid, html, "", [name], { password: CERT_PASSWORD }), html);
+  }
+
+  /** The disk is full, which must leave the note as it was. */
+  async failToSave(): Promise<void> {
+    const note = await this.readNote();
+    if (!note) return;
+    const cache = Object.getPrototypeOf(await openBytes(this.device.page)) as Cache;
+    const put = vi.spyOn(cache, "put").mockRejectedValue(new Error("disk full"));
+    const saved = this.kb.docApi.saveHtml(note.docGuid, "never stored", "", [], { password: CERT_PASSWORD });
+    await expect(saved).rejects.toThrow("disk full");
+    put.mockRestore();
+    await this.readNote(note);
   }
 
   /** Encrypts a note or takes its encryption off, which sends its page anew. */

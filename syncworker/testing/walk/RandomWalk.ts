@@ -1,6 +1,8 @@
 import { expect } from "vitest";
 import { BizUserRole, GroupUserRole, OrvSdkError } from "../../../sdk/index.ts";
+import { deviceStorage } from "../../../sdk/testing/deviceStorage.ts";
 import { signUp } from "../../../sdk/testing/TestDevice.ts";
+import { TestMachine } from "../../../sdk/testing/TestMachine.ts";
 import { CERT_PASSWORD, Edits, pageWith } from "./Edits.ts";
 import { type Fault, UNSENDABLE } from "./FaultyLine.ts";
 import { Judge } from "./Judge.ts";
@@ -25,6 +27,7 @@ const FAULTS = { cut: 2, lost: 3, doubled: 2, late: 5, killed: 3 };
 const EDITS = {
   createNote: 4,
   saveBody: 8,
+  failToSave: 2,
   changeRecord: 8,
   readNote: 4,
   switchTop: 2,
@@ -73,7 +76,8 @@ const EXCUSES = [600, 31002, 2004];
 
 /**
  * Two devices of one user and one of a colleague change a personal and a team knowledge base at random, while their
- * syncs are cut off, lose answers and are killed. One device's clock is a day fast, and one picture can't be sent.
+ * syncs are cut off, lose answers and are killed. The colleague uses the computer of the first device, so that one
+ * cache holds the files of both users. One device's clock is a day fast, and one picture can't be sent.
  * After each step the judge checks the device; at the end all must equal the server.
  */
 export class RandomWalk {
@@ -110,7 +114,9 @@ export class RandomWalk {
   }
 
   private async setUp(): Promise<() => Promise<void>> {
-    const [ann, bob] = await Promise.all([signUp(this.serverUrl), signUp(this.serverUrl)]);
+    const ann = await signUp(this.serverUrl);
+    const { caches } = ann.machine.storage;
+    const bob = await signUp(this.serverUrl, new TestMachine({ ...deviceStorage(), caches }));
     await ann.kb.certApi.initCert(CERT_PASSWORD, "");
     const { bizGuid } = await ann.user.bizApi.createBiz("Team", "", "");
     const { kbGuid: team } = await ann.user.bizApi.createKb(bizGuid, "Group", true, false);
