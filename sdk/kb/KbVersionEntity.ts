@@ -25,12 +25,20 @@ export class KbVersionEntity extends entity(
   },
   { folderVersion: "folders", folderPositionVersion: "folders_pos", favoriteVersion: "favorites" },
 ) {
-  /** Of each list that travels whole and was changed here: its content as the server last had it. */
-  declare exchanged?: Partial<Record<SharedList, ReadonlyMap<string, unknown>>>;
+  /** Of each list that travels whole and was changed here. */
+  declare exchanged?: Partial<Record<SharedList, ExchangedList<unknown>>>;
 
   static initial(kbGuid: string): KbVersionEntity {
     return KbVersionEntity.fromPlain({ kbGuid });
   }
+}
+
+/** What was last exchanged of a list. */
+export interface ExchangedList<Value> {
+  /** As the server had it. */
+  received: ReadonlyMap<string, Value>;
+  /** With the changes made here, as it may have been sent. */
+  sent: ReadonlyMap<string, Value>;
 }
 
 /** The lists that travel whole, by their tables. */

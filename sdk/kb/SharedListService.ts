@@ -1,8 +1,8 @@
 import { isEqual } from "es-toolkit";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import type { TableName } from "../core/schema.ts";
-import { type Cursor, type Cursors, LIST_CHANGED, type SharedList } from "./KbVersionEntity.ts";
-import { mergeList } from "./mergeList.ts";
+import { type Cursor, type Cursors, type ExchangedList, LIST_CHANGED, type SharedList } from "./KbVersionEntity.ts";
+import { mergeList, withArrived } from "./mergeList.ts";
 
 /** How often an upload starts anew because another device came first. */
 const MAX_TRIES = 5;
@@ -41,10 +41,11 @@ export abstract class SharedListService<Value, Versions extends Cursors> extends
     const server = await this.download(kbGuid);
     return this.transaction(async () => {
       const mine = await this.readContent(kbGuid);
-      const content = this.merge((await this.readExchanged(kbGuid)) ?? mine, mine, server.content);
+      const { received, sent } = (await this.readExchanged(kbGuid)) ?? { received: mine, sent: mine };
+      const content = this.merge(withArrived(received, sent, server.content), mine, server.content);
       if (!isEqual(content, mine)) await this.writeContent(kbGuid, content);
       const unsent = !isEqual(content, server.content);
-      await this.setExchanged(kbGuid, server, unsent);
+      await this.settle(kbGuid, server.versions, unsent && { received: server.content, sent: content });
       return { content, versions: server.versions, unsent };
     });
   }
@@ -58,7 +59,7 @@ export abstract class SharedListService<Value, Versions extends Cursors> extends
       if (!newVersions) continue;
       return this.transaction(async () => {
         const changedAgain = !isEqual(await this.readContent(kbGuid), content);
-        await this.setExchanged(kbGuid, { content, versions: newVersions }, changedAgain);
+        await this.settle(kbGuid, newVersions, changedAgain && { received: content, sent: content });
       });
     }
   }
@@ -66,7 +67,8 @@ export abstract class SharedListService<Value, Versions extends Cursors> extends
   /** Called in the transaction of a change, before it. */
   protected async markChanged(kbGuid: string): Promise<void> {
     if (await this.readExchanged(kbGuid)) return;
-    await this.setExchanged(kbGuid, { content: await this.readContent(kbGuid), versions: {} }, true);
+    const content = await this.readContent(kbGuid);
+    await this.settle(kbGuid, {}, { received: content, sent: content });
   }
 
   protected changeList<T>(kbGuid: string, change: () => Promise<T>, ...moreTables: TableName[]): Promise<T> {
@@ -83,17 +85,19 @@ export abstract class SharedListService<Value, Versions extends Cursors> extends
   }
 
   /** Nothing when no change waits. Older releases marked a change without keeping the list: all of both sides stays. */
-  private async readExchanged(kbGuid: string): Promise<Content<Value> | undefined> {
+  private async readExchanged(kbGuid: string): Promise<ExchangedList<Value> | undefined> {
     const stored = await this.versions.getLocalKbVersion(kbGuid);
     if (!this.cursors.some((cursor) => stored[cursor] === LIST_CHANGED)) return undefined;
-    return (stored.exchanged?.[this.table] ?? new Map()) as Content<Value>;
+    const exchanged = stored.exchanged?.[this.table] as ExchangedList<Value> | undefined;
+    return exchanged ?? { received: new Map(), sent: new Map() };
   }
 
-  private async setExchanged(kbGuid: string, server: ServerList<Value, Cursors>, unsent: boolean): Promise<void> {
+  /** @param unsent False when no change waits any more. */
+  private async settle(kbGuid: string, versions: Cursors, unsent: ExchangedList<Value> | false): Promise<void> {
     const { exchanged } = await this.versions.getLocalKbVersion(kbGuid);
     await this.versions.updateKbVersion(kbGuid, {
-      ...(unsent ? { [this.cursors[0]]: LIST_CHANGED } : server.versions),
-      exchanged: { ...exchanged, [this.table]: unsent ? server.content : undefined },
+      ...(unsent ? { [this.cursors[0]]: LIST_CHANGED } : versions),
+      exchanged: { ...exchanged, [this.table]: unsent || undefined },
     });
   }
 }

@@ -16,3 +16,18 @@ export function mergeList<Value>(
   }
   return merged;
 }
+
+/**
+ * The list on which both sides agree by now: `base`, with those of the changes in `sent` that `theirs` shows. They have
+ * arrived, though no answer may have told so.
+ */
+export function withArrived<Value>(
+  base: ReadonlyMap<string, Value>,
+  sent: ReadonlyMap<string, Value>,
+  theirs: ReadonlyMap<string, Value>,
+): Map<string, Value> {
+  const agreed = new Map(base);
+  for (const [key, value] of sent) if (theirs.get(key) === value) agreed.set(key, value);
+  for (const key of base.keys()) if (!sent.has(key) && !theirs.has(key)) agreed.delete(key);
+  return agreed;
+}

@@ -141,6 +141,19 @@ test("folders and favorites that were changed on two devices, one of them offlin
   }
 });
 
+test("a favorite that is removed while an upload without an answer carries it doesn't come back", async () => {
+  const { desk, note } = await twoClients();
+  const { favoriteApi } = desk.page.user;
+  const favorite = await favoriteApi.createFavorite(note.kbGuid, note.docGuid, "doc");
+  duringRequest(desk, "PUT ", async () => {
+    await favoriteApi.deleteFavorite(favorite);
+    throw new TypeError("Failed to fetch");
+  });
+  await expect(desk.worker.syncAll()).rejects.toMatchObject({ code: 600 });
+  await desk.worker.syncAll();
+  expect(await favoriteApi.getFavorites()).toEqual([]);
+});
+
 test("a note that two devices rename, move and tag at the same time keeps all three changes", async () => {
   const { desk, laptop, docGuid } = await twoClients();
   const change = ({ page }: TestClient, changes: object) => page.kb.docApi.updateDocInfo(docGuid, changes);

@@ -35,7 +35,7 @@ function snapshot(notes: Row[], isTop: (note: Row) => boolean, tags: Row[], atta
   for (const note of notes) {
     const guid = String(note["docGuid"]);
     table[`note ${guid}`] = "yes";
-    for (const field of RECORD_FIELDS) table[`${field} ${guid}`] = String(note[field] ?? "");
+    for (const field of RECORD_FIELDS) table[`${field} ${guid}`] = (note[field] as string | undefined) ?? "";
     table[`mark ${guid}`] = String(note["dataMd5"]);
     if (isTop(note)) table[`top ${guid}`] = "yes";
   }
