@@ -1,6 +1,5 @@
-import { createTextBlockData, type DocData, genId, getContainerBlocks } from "../../commons/index.ts";
+import { createTextBlockData, type DocData, genId, getContainerBlocks, withGrid } from "../../commons/index.ts";
 import { getFirstBlock } from "../src/blocks/container/navigation.ts";
-import { withGrid } from "../src/blocks/table/reshaping.ts";
 import { TableCellGrid } from "../src/blocks/table/TableCellGrid.ts";
 import { getCellContainer, getCellElement, getGrid } from "../src/blocks/table/tableElement.ts";
 import { printLine } from "./notation.ts";

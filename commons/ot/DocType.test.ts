@@ -134,29 +134,6 @@ describe("two people at once", () => {
       line("_a", "my text!", { type: "list", level: 1 }),
     ]);
   });
-
-  test.each([
-    { name: "adds a row, the later a column", first: table(3, 2, "c"), second: table(2, 3, "c"), winner: "second" },
-    {
-      name: "merges cells, the later adds a row",
-      first: table(2, 2, "c", true),
-      second: table(3, 2, "c"),
-      winner: "second",
-    },
-    {
-      name: "adds a column, the later drags a border",
-      first: table(2, 3, "c"),
-      second: { ...table(2, 2, "c"), colsWidth: [10, 90] },
-      winner: "first",
-    },
-  ] as const)("of whom the earlier $name get one whole grid", (change) => {
-    const stored = table(2, 2, "c");
-    const first = composeOps([insertBlockOp("blocks", 0, text), updateBlockOp("blocks", 1, stored, change.first)]);
-    expect(merge(docOf(stored), first, updateBlockOp("blocks", 0, stored, change.second)).blocks).toEqual([
-      text,
-      change[change.winner],
-    ]);
-  });
 });
 
 test("an edit shares what it leaves alone, and changes nothing in place", () => {

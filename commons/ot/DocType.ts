@@ -3,7 +3,7 @@ import type { DocData, TextChangeOp } from "../doc/DocData.ts";
 import { isRichDocument } from "../text/richText.ts";
 import { applyOp } from "./applyOp.ts";
 import { RichTextType } from "./RichTextType.ts";
-import { settleTableStructures } from "./tableStructure.ts";
+import { restateStructures, settleTableStructures } from "./tableStructure.ts";
 
 /** A change to a document, addressed by container key and index; null changes nothing. */
 export type DocOp = JSONOp;
@@ -24,7 +24,7 @@ function transform(op: DocOp, other: DocOp, side: "left" | "right"): DocOp {
   const settled = isLeft ? settleTableStructures(op, other) : settleTableStructures(other, op);
   const [ownLoss, otherLoss] = isLeft ? [settled.left, settled.right] : [settled.right, settled.left];
   const transformed = json1.transformNoConflict(json1.compose(op, ownLoss), json1.compose(other, otherLoss), side);
-  return json1.compose(otherLoss, transformed);
+  return json1.compose(restateStructures(op, other), json1.compose(otherLoss, transformed));
 }
 
 /**

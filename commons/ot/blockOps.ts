@@ -33,14 +33,15 @@ export function insertContainerOp(containerId: string, blocks: readonly DocBlock
 
 /**
  * Turns the stored record into `block`, field by field; null when they are equal. A field that is null or missing is
- * removed. When a table's grid changes, its whole structure is written, so that it can win or lose as one. A text is
- * edited, not replaced: that would lose what others type in it meanwhile.
+ * removed. When a table's grid changes, its whole structure is written together with the one before, so that it can be
+ * merged with other people's. A text is edited, not replaced: that would lose what others type in it meanwhile.
  */
 export function updateBlockOp(containerId: string, index: number, stored: DocBlock, block: DocBlock): DocOp {
   const wanted = asJson(block);
   const fields = Object.keys({ ...stored, ...wanted });
   const differs = (field: string) => !isEqual(stored[field], wanted[field] ?? undefined);
-  const isNewGrid = block.type === "table" && fields.some((field) => isGridField(field) && differs(field));
+  const isTable = block.type === "table";
+  const isNewGrid = isTable && fields.some((field) => isGridField(field) && differs(field));
 
   const children: JSONOpList[] = [];
   for (const field of fields) {
@@ -51,7 +52,8 @@ export function updateBlockOp(containerId: string, index: number, stored: DocBlo
       continue;
     }
     const value = wanted[field] ?? undefined;
-    const component = { ...(stored[field] !== undefined && { r: true }), ...(value !== undefined && { i: value }) };
+    const removal = stored[field] !== undefined && { r: isTable && isStructureField(field) ? stored[field] : true };
+    const component = { ...removal, ...(value !== undefined && { i: value }) };
     if (Object.keys(component).length > 0) children.push([field, component]);
   }
   return children.length > 0 ? DocType.normalize([containerId, index, ...children]) : null;

@@ -1,4 +1,5 @@
 import { type as json1, type JSONOp, type JSONOpComponent, type Path } from "ot-json1";
+import { mergeTables, type TableFields } from "../doc/mergeTables.ts";
 
 const GRID_FIELDS = new Set(["rows", "cols", "children"]);
 const SPAN_FIELD = /_(col|row)Span$/;
@@ -13,52 +14,74 @@ export function isStructureField(field: string): boolean {
   return field === "colsWidth" || isGridField(field);
 }
 
+type Fields = Record<string, unknown>;
+
 /** What one operation does to the structure of one table. */
 interface StructureWrite {
-  /** Where the block stands after the operation. */
-  path: Path;
-  /** The structure fields that get a value. */
-  fields: string[];
+  /** Where the block stands before and after the operation. */
+  from: Path;
+  to: Path;
+  /** What it removes. The value is `true` where an older client didn't say what was there. */
+  removed: Fields;
+  written: Fields;
 }
 
-/** The structure writes of an operation, by the block's path before the operation. */
+/** By the block's path before the operation. */
 function findStructureWrites(op: JSONOp): Map<string, StructureWrite> {
-  const replacedIn: Path[] = [];
-  const insertedIn = new Map<string, string[]>();
+  const removedFrom = new Map<string, { from: Path; removed: Fields }>();
+  const writtenTo = new Map<string, Fields>();
   const cursor = json1.readCursor(op);
   cursor.traverse(null, (component: JSONOpComponent) => {
     const path = cursor.getPath();
     const field = path.at(-1);
     if (typeof field !== "string" || typeof path.at(-2) !== "number" || !isStructureField(field)) return;
     const block = path.slice(0, -1);
+    const key = block.join();
     // Removals are addressed in the document before the operation, inserts in the one after it.
-    if (component.r !== undefined) replacedIn.push(block);
-    if (component.i !== undefined) insertedIn.set(block.join(), [...(insertedIn.get(block.join()) ?? []), field]);
+    if (component.r !== undefined)
+      removedFrom.set(key, { from: block, removed: { ...removedFrom.get(key)?.removed, [field]: component.r } });
+    if (component.i !== undefined) writtenTo.set(key, { ...writtenTo.get(key), [field]: component.i });
   });
 
   const writes = new Map<string, StructureWrite>();
-  for (const before of replacedIn) {
-    if (writes.has(before.join())) continue;
-    const path = json1.transformPosition(before, op);
-    const fields = path && insertedIn.get(path.join());
-    if (path && fields) writes.set(before.join(), { path, fields });
+  for (const [key, { from, removed }] of removedFrom) {
+    const to = json1.transformPosition(from, op);
+    const written = to && writtenTo.get(to.join());
+    if (to && written) writes.set(key, { from, to, removed, written });
   }
   return writes;
 }
 
-function takeBack(loser: StructureWrite, winner: StructureWrite): JSONOp {
+/** The table's structure before the operation, as far as this one tells. */
+function readStored({ removed }: StructureWrite): TableFields | null {
+  return "children" in removed && Object.values(removed).every((value) => value !== true)
+    ? (removed as TableFields)
+    : null;
+}
+
+function hashOf(text: string): string {
+  let [first, second] = [5381, 52_711];
+  for (const char of text) {
+    first = (Math.imul(first, 33) ^ (char.codePointAt(0) ?? 0)) >>> 0;
+    second = (Math.imul(second, 31) ^ (char.codePointAt(0) ?? 0)) >>> 0;
+  }
+  return first.toString(36) + second.toString(36);
+}
+
+/** Turns the structure that the operation leaves into another. */
+function rewriteOp(path: Path, present: Fields, wanted: Fields): JSONOp {
   const writer = json1.writeCursor();
-  for (const field of loser.fields.toSorted()) {
-    if (SPAN_FIELD.test(field) || winner.fields.includes(field)) writer.writeAtPath([...loser.path, field], "r", true);
+  for (const field of Object.keys({ ...present, ...wanted }).toSorted()) {
+    if (present[field] !== undefined) writer.writeAtPath([...path, field], "r", present[field]);
+    if (wanted[field] !== undefined) writer.writeAtPath([...path, field], "i", wanted[field]);
   }
   return writer.get();
 }
 
 /**
- * Where both operations change the structure of one table, one of them has to give way altogether. Returns for each
- * side the operation that, applied after it, takes back the values it loses. A new grid beats a mere change of
- * widths; of two new grids the left one wins. This relies on a change of the grid naming all structure fields, as
- * `updateBlockOp` does.
+ * Where both operations change the structure of one table, neither is dropped: returns for each side the operation that,
+ * applied after it, leads to the one table that holds the work of both. A change of the grid names all structure fields
+ * and what they held, as `updateBlockOp` does, and so does the result.
  */
 export function settleTableStructures(left: JSONOp, right: JSONOp): { left: JSONOp; right: JSONOp } {
   const settled: { left: JSONOp; right: JSONOp } = { left: null, right: null };
@@ -67,11 +90,47 @@ export function settleTableStructures(left: JSONOp, right: JSONOp): { left: JSON
   for (const [block, rightWrite] of findStructureWrites(right)) {
     const leftWrite = leftWrites.get(block);
     if (!leftWrite) continue;
-    if (leftWrite.fields.includes("children")) {
-      settled.right = json1.compose(settled.right, takeBack(rightWrite, leftWrite));
-    } else if (rightWrite.fields.includes("children")) {
-      settled.left = json1.compose(settled.left, takeBack(leftWrite, rightWrite));
+    const stored = readStored(leftWrite) ?? readStored(rightWrite);
+    const known: Fields = { ...leftWrite.removed, ...rightWrite.removed, ...stored };
+    const after = ({ removed, written }: StructureWrite): Fields => {
+      const untouched = Object.entries(known).filter(([field]) => !(field in removed));
+      return { ...Object.fromEntries(untouched), ...written };
+    };
+    const [mine, theirs] = [after(leftWrite), after(rightWrite)];
+
+    const newCells: string[] = [];
+    // Both sides must come to the same ids, and no other pair of tables may.
+    const createCell = () => {
+      const id = `_${hashOf(JSON.stringify([mine, theirs, newCells.length]))}`;
+      newCells.push(id);
+      return id;
+    };
+    const merged = mergeTables(stored, mine as TableFields, theirs as TableFields, createCell);
+    const wanted = merged ?? ("children" in leftWrite.written || !("children" in rightWrite.written) ? mine : theirs);
+    const containers = newCells.map((id): JSONOp => [id, { i: [{ id: `${id}t`, type: "text", text: [] }] }]);
+    for (const [side, write, present] of [
+      ["left", leftWrite, mine],
+      ["right", rightWrite, theirs],
+    ] as const) {
+      settled[side] = [rewriteOp(write.to, present, wanted), ...containers].reduce(
+        (op: JSONOp, each) => json1.compose(op, each),
+        settled[side],
+      );
     }
   }
   return settled;
+}
+
+/** Transforming forgets what a removed field held. This says it again for the tables that `other` leaves alone. */
+export function restateStructures(op: JSONOp, other: JSONOp): JSONOp {
+  const writes = findStructureWrites(op);
+  if (writes.size === 0) return null;
+  const otherWrites = findStructureWrites(other);
+  let restated: JSONOp = null;
+  for (const [block, { from, removed }] of writes) {
+    const path = otherWrites.has(block) ? null : json1.transformPosition(from, other);
+    const known = Object.fromEntries(Object.entries(removed).filter(([, value]) => value !== true));
+    if (path) restated = json1.compose(restated, rewriteOp(path, known, known));
+  }
+  return restated;
 }

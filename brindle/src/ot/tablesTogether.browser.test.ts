@@ -27,12 +27,27 @@ function write(e: TestEditor, row: number, col: number, text: string): void {
   e.editor.insertBlockText(lineAt(e, row, col), 0, text);
 }
 
-test("of two changes of shape at once one wins whole, and no text is lost", async () => {
+test("two changes of shape at once end in one table that has every text once", async () => {
   const { ann, bob, expectCells } = await openTogether();
   mergeCells(ann.block(1), FIRST_ROW);
   insertColumn(bob.block(1), 1);
   write(bob, 1, 2, "!");
-  await expectCells(["a+b|a+b", "c|!d"], ["a+b||b", "c||!d"]);
+  await expectCells(["a+b||", "c||!d"]);
+});
+
+test("rows and columns that were added apart are all there, with what was written in them", async () => {
+  const { ann, bob, expectCells } = await openTogether();
+  ann.editor.setOffline(true);
+  await putCaret(ann, 1, 1);
+  await ann.press("Tab");
+  await ann.type("x");
+  insertColumn(bob.block(1), 2);
+  insertRow(bob.block(1), 2);
+  write(bob, 0, 2, "1");
+  write(bob, 2, 2, "2");
+  await expect.poll(() => bob.editor.isDirty()).toBe(false);
+  ann.editor.setOffline(false);
+  await expectCells(["a|b|1", "c|d|", "x||", "||2"], ["a|b|1", "c|d|", "||2", "x||"]);
 });
 
 test("a caret, a composition and selected cells outlast what another does to the table", async () => {

@@ -1,14 +1,7 @@
 import { range } from "es-toolkit";
-import {
-  assert,
-  CellGrid,
-  type CellPosition,
-  type GridCell,
-  type TableBlockFields,
-} from "../../../../commons/index.ts";
+import { assert, CellGrid, type CellPosition, type GridCell, type TableFields } from "../../../../commons/index.ts";
 
-/** A table's own fields, with the flat keys of its cells. */
-export type TableFields = TableBlockFields & Record<string, unknown>;
+export type { TableFields };
 
 /** A rectangle of slots, its last row and column included. */
 export interface CellRange {

@@ -7,6 +7,7 @@ import {
   genId,
   getContainerBlocks,
   type GridCell,
+  withGrid,
 } from "../../../../commons/index.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
@@ -18,7 +19,7 @@ import { getAllBlocks } from "../container/navigation.ts";
 import type { SelectionDetail } from "../selection/SelectionDetail.ts";
 import { appendToCell, selectCell } from "./cellContent.ts";
 import { readCellLook } from "./cellFormatting.ts";
-import { withGrid, withRoomFor } from "./reshaping.ts";
+import { withRoomFor } from "./reshaping.ts";
 import { type CellRange, rangeOfCell, TableCellGrid, type TableFields } from "./TableCellGrid.ts";
 import { changeTable } from "./tableData.ts";
 import { getCellByElement, getCellContainer, getGrid } from "./tableElement.ts";

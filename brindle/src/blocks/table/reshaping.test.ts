@@ -1,5 +1,6 @@
 import { range } from "es-toolkit";
 import { describe, expect, test } from "vitest";
+import { withGrid } from "../../../../commons/index.ts";
 import { readChartData } from "./chartData.ts";
 import * as shape from "./reshaping.ts";
 import { type CellRange, TableCellGrid, type TableFields } from "./TableCellGrid.ts";
@@ -7,7 +8,7 @@ import { type CellRange, TableCellGrid, type TableFields } from "./TableCellGrid
 /** A letter is a cell, and a slash ends a row. New cells are numbered. */
 function parse(picture: string): TableFields {
   const ids = picture.split("/").map((row) => Array.from(row));
-  return shape.withGrid({ rows: 0, cols: 0, children: [] }, ids);
+  return withGrid({ rows: 0, cols: 0, children: [] }, ids);
 }
 
 function print(data: TableFields): string {

@@ -1,10 +1,9 @@
 // The changes of a table's shape, from data to data. Each edits the grid of cell ids, in which a merged cell is simply
 // an id that fills a rectangle; `children` and the spans are derived from that, so they cannot disagree.
-import { omitBy, range } from "es-toolkit";
+import { range } from "es-toolkit";
+import { type IdGrid, transpose, withGrid } from "../../../../commons/index.ts";
 import { type CellRange, isSpanned, TableCellGrid, type TableFields } from "./TableCellGrid.ts";
 import { getAllColsWidth } from "./tableFields.ts";
-
-type IdGrid = string[][];
 
 /** What a change needs for the cells and columns that it adds. */
 export interface NewCells {
@@ -13,34 +12,8 @@ export interface NewCells {
   width: number;
 }
 
-const CELL_KEY = /^(.+)_(colSpan|rowSpan|align|background|fontColor)$/;
-
 function idsOf(data: TableFields): IdGrid {
   return TableCellGrid.fromData(data).toIds();
-}
-
-function transpose(ids: IdGrid): IdGrid {
-  return (ids[0] ?? []).map((_, col) => ids.map((row) => row[col] ?? ""));
-}
-
-/** The data with this grid in place of its own. Cells that are gone take their looks along. */
-export function withGrid(data: TableFields, ids: IdGrid): TableFields {
-  const cells = new Map<string, { row: number; col: number; rowSpan: number; colSpan: number }>();
-  ids.forEach((line, row) =>
-    line.forEach((id, col) => {
-      const first = cells.get(id) ?? { row, col };
-      cells.set(id, { ...first, rowSpan: row - first.row + 1, colSpan: col - first.col + 1 });
-    }),
-  );
-  const kept = omitBy(data, (_, key) => {
-    const [, cellId, suffix] = CELL_KEY.exec(String(key)) ?? [];
-    return cellId !== undefined && (!cells.has(cellId) || suffix === "colSpan" || suffix === "rowSpan");
-  });
-  const shaped: TableFields = { ...kept, rows: ids.length, cols: ids[0]?.length ?? 0, children: [...cells.keys()] };
-  for (const [id, { rowSpan, colSpan }] of cells) {
-    if (rowSpan * colSpan > 1) Object.assign(shaped, { [`${id}_rowSpan`]: rowSpan, [`${id}_colSpan`]: colSpan });
-  }
-  return shaped;
 }
 
 /** A cell that lies on both sides of the new lines grows over them. */

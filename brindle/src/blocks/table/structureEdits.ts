@@ -68,16 +68,14 @@ function isBlankLine(block: HTMLElement): boolean {
   return getBlockType(block) === BLOCK_TYPE.TEXT && isEmptyTextBlock(block);
 }
 
-/**
- * Copies under new ids. The originals stay in the document, where an undo finds them, and they show again if another
- * user's change of the table's shape beats the merge.
- */
+/** Moves the text, as moving a line does, so that it stands in one place only, whatever others do to the table. */
 function gatherContent(block: HTMLElement, target: GridCell, sources: GridCell[]): void {
   const editor = getEditor(block);
   const container = getCellContainer(block, target);
   const filled = getBlocksInCells(block, sources).filter((inner) => !isBlankLine(inner));
   const blocks = filled.map((inner) => blockData2DocBlock(saveData(inner)));
   if (blocks.length > 0) appendToCell(container, cloneDocument({ blocks, comments: {} }).blocks);
+  for (const inner of filled) editor.deleteBlock(inner, { localAction: true });
   for (const inner of getAllBlocks(container).slice(0, -1)) {
     if (!isBlankLine(inner)) break;
     editor.deleteBlock(inner, { localAction: true });

@@ -1,0 +1,221 @@
+import { CellGrid } from "./CellGrid.ts";
+import type { TableBlockFields } from "./DocData.ts";
+
+/** A table's own fields, with the flat keys of its cells. */
+export type TableFields = TableBlockFields & Record<string, unknown>;
+
+/** The id of the cell that covers each slot, row by row. A merged cell fills a rectangle. */
+export type IdGrid = string[][];
+
+/** Where one line of a merged grid stands in the grid before, and in that of either side. */
+interface Line {
+  before?: number;
+  left?: number;
+  right?: number;
+}
+
+const DEFAULT_WIDTH = 100;
+const MAX_SLOTS = 1_000_000;
+const CELL_KEY = /^(.+)_(colSpan|rowSpan|align|background|fontColor)$/;
+
+/** Null when the cells don't tile the table. */
+export function readIdGrid(table: Record<string, unknown>): IdGrid | null {
+  const { rows, cols, children } = table as TableFields;
+  if (!Array.isArray(children) || !(rows * cols > 0 && rows * cols <= MAX_SLOTS)) return null;
+  try {
+    const grid = new CellGrid({ ...table, rows, cols, children });
+    const ids = Array.from({ length: rows }, (_, row) =>
+      Array.from({ length: cols }, (__, col) => grid.getCell({ row, col }).cellId),
+    );
+    return new Set(ids.flat()).size === children.length ? ids : null;
+  } catch {
+    return null;
+  }
+}
+
+/** The data with this grid in place of its own. Cells that are gone take their looks along. */
+export function withGrid(data: TableFields, ids: IdGrid): TableFields {
+  const cells = new Map<string, { row: number; col: number; rowSpan: number; colSpan: number }>();
+  ids.forEach((line, row) =>
+    line.forEach((id, col) => {
+      const first = cells.get(id) ?? { row, col };
+      cells.set(id, { ...first, rowSpan: row - first.row + 1, colSpan: col - first.col + 1 });
+    }),
+  );
+  const kept = Object.entries(data).filter(([key]) => {
+    const [, cellId, suffix] = CELL_KEY.exec(key) ?? [];
+    return cellId === undefined || (cells.has(cellId) && suffix !== "colSpan" && suffix !== "rowSpan");
+  });
+  const shaped = {
+    ...(Object.fromEntries(kept) as TableFields),
+    rows: ids.length,
+    cols: ids[0]?.length ?? 0,
+    children: [...cells.keys()],
+  };
+  for (const [id, { rowSpan, colSpan }] of cells) {
+    if (rowSpan * colSpan > 1) Object.assign(shaped, { [`${id}_rowSpan`]: rowSpan, [`${id}_colSpan`]: colSpan });
+  }
+  return shaped;
+}
+
+export function transpose<Value>(lines: Value[][]): Value[][] {
+  return (lines[0] ?? []).map((_, at) => lines.map((line) => line[at] as Value));
+}
+
+function countSlots(ids: readonly (readonly (string | undefined)[])[]): Map<string, number> {
+  const counts = new Map<string, number>();
+  for (const id of ids.flat()) if (id) counts.set(id, (counts.get(id) ?? 0) + 1);
+  return counts;
+}
+
+/** For each line of `from` the line of `to` that holds the start of a common cell. The order stays. */
+function findPartners(from: IdGrid, to: IdGrid): (number | undefined)[] {
+  const startsIn = (ids: IdGrid) => {
+    const starts = new Map<string, number>();
+    ids.forEach((line, at) => line.forEach((id) => starts.has(id) || starts.set(id, at)));
+    return starts;
+  };
+  const [fromStarts, toStarts] = [startsIn(from), startsIn(to)];
+  let next = 0;
+  return from.map((line, at) => {
+    const partners = line.flatMap((id) => (fromStarts.get(id) === at ? (toStarts.get(id) ?? []) : []));
+    const partner = Math.min(...partners.filter((other) => other >= next));
+    if (partner === Infinity) return undefined;
+    next = partner + 1;
+    return partner;
+  });
+}
+
+function alignLines(before: IdGrid, left: IdGrid, right: IdGrid): Line[] {
+  const lines: Line[] = [];
+  let [nextLeft, nextRight] = [0, 0];
+  const addUpTo = (leftEnd = nextLeft, rightEnd = nextRight) => {
+    while (nextLeft < leftEnd) lines.push({ left: nextLeft++ });
+    while (nextRight < rightEnd) lines.push({ right: nextRight++ });
+  };
+  const [inLeft, inRight] = [findPartners(before, left), findPartners(before, right)];
+  before.forEach((_, at) => {
+    const line: Line = { before: at, left: inLeft[at], right: inRight[at] };
+    addUpTo(line.left, line.right);
+    if (line.left !== undefined) nextLeft++;
+    if (line.right !== undefined) nextRight++;
+    lines.push(line);
+  });
+  addUpTo(left.length, right.length);
+  return lines;
+}
+
+function mergeWidths(columns: Line[], before: unknown, left: unknown, right: unknown): number[] | undefined {
+  const [old, mine, theirs] = [before, left, right].map((list) => (Array.isArray(list) ? (list as number[]) : []));
+  if (!Array.isArray(left) && !Array.isArray(right)) return undefined;
+  return columns.map((column) => {
+    const widthIn = (list: number[] = [], at = -1) => list[at];
+    const [own, other] = [widthIn(mine, column.left), widthIn(theirs, column.right)];
+    return (own === widthIn(old, column.before) ? (other ?? own) : (own ?? other)) ?? DEFAULT_WIDTH;
+  });
+}
+
+/** Makes every cell a rectangle around its first slot; what it loses by that is left open. */
+function toRectangles(ids: (string | undefined)[][]): (string | undefined)[][] {
+  const result: (string | undefined)[][] = ids.map((line) => line.map(() => undefined));
+  const seen = new Set<string>();
+  ids.forEach((line, row) =>
+    line.forEach((id, col) => {
+      if (!id || seen.has(id)) return;
+      seen.add(id);
+      let width = 1;
+      while (line[col + width] === id) width++;
+      let height = 1;
+      while (ids[row + height]?.slice(col, col + width).every((other) => other === id)) height++;
+      for (const covered of result.slice(row, row + height)) covered.fill(id, col, col + width);
+    }),
+  );
+  return result;
+}
+
+/**
+ * One valid table out of two that were made of the same one. What only one side changed is as that side has it. A cell
+ * goes only when one side removed it and the other left it as it was: where they disagree, cells stand alone rather
+ * than take text away. `before` may be unknown; then nothing counts as removed. Null when one of them has no valid grid.
+ */
+export function mergeTables(
+  before: TableFields | null,
+  left: TableFields,
+  right: TableFields,
+  createCell: () => string,
+): TableFields | null {
+  const [mine, theirs] = [readIdGrid(left), readIdGrid(right)];
+  if (!mine || !theirs) return null;
+  const old = before && readIdGrid(before);
+  const [oldCounts, leftCounts, rightCounts] = [countSlots(old ?? []), countSlots(mine), countSlots(theirs)];
+
+  // A cell that has grown may have taken over the text of others, also when it had to shrink again: see the end.
+  const hasShrunk = (table: TableFields | null, id: string) => table?.[`${id}_rowSpan`] === 1;
+  const hasGrownIn = (side: TableFields, id: string, count = 0) =>
+    count > (oldCounts.get(id) ?? 0) || (count > 0 && hasShrunk(side, id) && !hasShrunk(before, id));
+  const hasGrown = (id: string) =>
+    hasGrownIn(left, id, leftCounts.get(id)) || hasGrownIn(right, id, rightCounts.get(id));
+  const isKept = (id: string | undefined) =>
+    id !== undefined && ((leftCounts.has(id) && rightCounts.has(id)) || hasGrown(id));
+  const hasKept = (lines: [IdGrid, number | undefined][]) =>
+    lines.some(([ids, at]) =>
+      (at === undefined ? [] : (ids[at] ?? [])).some((id) => isKept(id) && !ids[(at ?? 0) - 1]?.includes(id)),
+    );
+
+  const rows = alignLines(old ?? mine, mine, theirs).filter((row) =>
+    hasKept([
+      [mine, row.left],
+      [theirs, row.right],
+    ]),
+  );
+  const [leftColumns, rightColumns] = [transpose(mine), transpose(theirs)];
+  const columns = alignLines(transpose(old ?? mine), leftColumns, rightColumns).filter((column) =>
+    hasKept([
+      [leftColumns, column.left],
+      [rightColumns, column.right],
+    ]),
+  );
+  if (rows.length === 0 || columns.length === 0) return left;
+
+  const choices = rows.map((row) =>
+    columns.map((column) => ({
+      own: mine[row.left ?? -1]?.[column.left ?? -1],
+      other: theirs[row.right ?? -1]?.[column.right ?? -1],
+    })),
+  );
+  const merged = choices.map((line) =>
+    line.map(({ own, other }) => (own && (isKept(own) || !isKept(other)) ? own : other)),
+  );
+  // A cell that both sides want to cover with another gives way only if it has a place elsewhere.
+  const placed = countSlots(merged);
+  choices.forEach((line, row) =>
+    line.forEach(({ other }, col) => {
+      const chosen = merged[row]?.[col] ?? "";
+      if (!other || !isKept(other) || placed.has(other) || (placed.get(chosen) ?? 0) < 2) return;
+      merged[row]?.splice(col, 1, other);
+      placed.set(chosen, (placed.get(chosen) ?? 0) - 1).set(other, 1);
+    }),
+  );
+  // New lines of one side that cross new ones of the other may lie inside a merged cell.
+  merged.forEach((line, row) =>
+    line.forEach((id, col) => {
+      const [above, next] = [merged[row - 1]?.[col], line[col - 1]];
+      if (id) return;
+      if (above && above === merged[row + 1]?.[col]) line[col] = above;
+      else if (next && next === line[col + 1]) line[col] = next;
+    }),
+  );
+
+  const ids = toRectangles(merged);
+  const missing = [...new Set([...mine.flat(), ...theirs.flat()])].filter((id) => isKept(id) && !placed.has(id));
+  while (missing.length > 0) ids.push(columns.map(() => missing.shift()));
+  const complete = ids.map((line) => line.map((id) => id ?? createCell()));
+  const colsWidth = mergeWidths(columns, before?.colsWidth, left.colsWidth, right.colsWidth);
+  const table = withGrid({ ...left, ...(colsWidth && { colsWidth }) }, complete);
+  // A span of one says nothing about the shape, but tells the next merge that this cell holds more than its own text.
+  for (const [id, count] of countSlots(complete)) {
+    if (count === 1 && oldCounts.has(id) && hasGrown(id))
+      Object.assign(table, { [`${id}_rowSpan`]: 1, [`${id}_colSpan`]: 1 });
+  }
+  return table;
+}
