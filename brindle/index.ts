@@ -22,6 +22,7 @@ export type { EditorAuth } from "./src/interface/EditorAuth.ts";
 export type { EditorError } from "./src/interface/errors.ts";
 export type { MessageTable } from "./src/locale/i18n.ts";
 export type { LocalDataUpdate } from "./src/ot/DocContainer.ts";
+export type { SetAsideDoc } from "./src/ot/offlineDocs.ts";
 export type { VersionRecord } from "./src/ot/service/records.ts";
 export type { SuggestItem } from "./src/ui/suggest/SuggestOptions.ts";
 

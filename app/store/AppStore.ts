@@ -2,7 +2,9 @@ import { action, isObservableObject, makeAutoObservable, makeObservable, observa
 import { Logger, Owner } from "../../base/index.ts";
 import { type KbEntity, type KbServices, OrvSdkError, rendererSdk, type UserServices } from "../../sdk/index.ts";
 import type { BizEntry, KbList } from "./KbList.ts";
+import { formatText } from "../texts/intl.ts";
 import { logFailure } from "../uikit/notices/logFailure.ts";
+import { toast } from "../uikit/notices/toast.ts";
 import { loadCustomData } from "./notes/customStyle.ts";
 import { OfflineDocs } from "./notes/OfflineDocs.ts";
 import { readKbList } from "./readKbList.ts";
@@ -207,6 +209,15 @@ export class AppStore {
     await this.followKbList(user, kbs);
   }
 
+  /** After a sync. Whoever leaves a group by themselves has had their list refreshed by then. */
+  private async followServerKbs(): Promise<void> {
+    const { user, kbs: before } = this;
+    await this.refreshKbList();
+    if (this.user !== user || !before) return;
+    for (const { kbGuid, name = "" } of before.kbMap.values())
+      if (!this.kbs?.getKb(kbGuid)) void toast.warn(formatText("message.kbLost", { name }));
+  }
+
   setInitializingKb(initializing: boolean): void {
     this.initializingKb = initializing;
   }
@@ -271,7 +282,7 @@ export class AppStore {
 
   private registerUserEvents(): void {
     const ownNotices: NoticeHandlers = {
-      refreshKbList: () => (this.user ? this.refreshKbList() : undefined),
+      refreshKbList: () => (this.user ? this.followServerKbs() : undefined),
       updateAccount: () => this.reloadAccount(),
       updateKb: ({ data }) => this.reloadKb(data.kbGuid),
     };

@@ -65,7 +65,15 @@ export const doc2Text = {
   text2doc: commons.text2doc,
 };
 
-export { getOfflineDocData, newOfflineDoc, syncOfflineDoc } from "./ot/offlineDocs.ts";
+export {
+  getOfflineDocData,
+  getSetAsideDocs,
+  giveUpOfflineDoc,
+  newOfflineDoc,
+  releaseSetAsideDoc,
+  type SetAsideDoc,
+  syncOfflineDoc,
+} from "./ot/offlineDocs.ts";
 export { BASE_URL_HEADER_KEY, request, TOKEN_HEADER_KEY } from "./ot/service/request.ts";
 export { getFileUrlByHash, uploadDocThumbnail, uploadFile, uploadResource } from "./ot/service/uploads.ts";
 

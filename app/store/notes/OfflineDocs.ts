@@ -1,6 +1,7 @@
 import { Dexie } from "dexie";
+import type { EditorAuth, SetAsideDoc } from "../../../brindle/index.ts";
 import type { DocData } from "../../../commons/index.ts";
-import type { DocEntity, UserServices } from "../../../sdk/index.ts";
+import { type DocEntity, OrvSdkError, type UserServices } from "../../../sdk/index.ts";
 
 type NoteKey = Pick<DocEntity, "kbGuid" | "docGuid">;
 
@@ -16,6 +17,12 @@ function openEditorDb(): Dexie {
   return db;
 }
 
+/** Whether the server has answered that the note is not, or no longer, there for this user. */
+export function isRefusal(error: unknown): boolean {
+  const { Permission, NotExistError } = OrvSdkError.ServerCode;
+  return error instanceof OrvSdkError && error.server && (error.code === Permission || error.code === NotExistError);
+}
+
 /**
  * One user's copies of collaborative notes in the editor's database, which all users of the device share. A row is
  * named "kbGuid:docGuid:userGuid"; an older one lacks the user, and goes to the first who opens its note.
@@ -23,8 +30,8 @@ function openEditorDb(): Dexie {
 export class OfflineDocs {
   private readonly owner: string;
 
-  constructor({ account }: UserServices) {
-    this.owner = account.userGuid;
+  constructor(private readonly user: UserServices) {
+    this.owner = user.account.userGuid;
   }
 
   create({ kbGuid, docGuid }: NoteKey, data?: DocData): Promise<void> {
@@ -40,9 +47,26 @@ export class OfflineDocs {
     return window.Brindle.syncOfflineDoc(serverUrl, kbGuid, docGuid, false, timeoutMs, undefined, this.owner);
   }
 
-  /** Done when the service has confirmed every edit. */
-  upload(serverUrl: string, { kbGuid, docGuid }: NoteKey, timeoutMs?: number): Promise<boolean> {
-    return window.Brindle.syncOfflineDoc(serverUrl, kbGuid, docGuid, true, timeoutMs, undefined, this.owner);
+  /** Done when the service has confirmed every edit, or its refusal has set them aside. */
+  upload(serverUrl: string, note: NoteKey, timeoutMs?: number): Promise<boolean> {
+    const { kbGuid, docGuid } = note;
+    const reAuth = () => this.authenticate(note);
+    return window.Brindle.syncOfflineDoc(serverUrl, kbGuid, docGuid, true, timeoutMs, reAuth, this.owner);
+  }
+
+  /** Text that its note won't take, and that has no note yet. */
+  readSetAside(): Promise<SetAsideDoc[]> {
+    return window.Brindle.getSetAsideDocs(this.owner);
+  }
+
+  /** Makes it the first document of `note`, which has the text's guid. */
+  releaseSetAside(text: SetAsideDoc, { kbGuid }: NoteKey, data: DocData): Promise<void> {
+    return window.Brindle.releaseSetAsideDoc(text, kbGuid, data, this.owner);
+  }
+
+  /** For a note that can't be reached any more: sets aside what was never sent, and removes its copy. */
+  giveUp({ kbGuid, docGuid }: NoteKey): Promise<void> {
+    return window.Brindle.giveUpOfflineDoc(kbGuid, docGuid, this.owner);
   }
 
   /** "kbGuid:docGuid" of each note with edits that the service has not confirmed. */
@@ -57,6 +81,15 @@ export class OfflineDocs {
     } finally {
       db.close();
     }
+  }
+
+  /** @throws OrvSdkError With the server's code when the user may not even read the note. */
+  async authenticate({ kbGuid, docGuid }: NoteKey): Promise<EditorAuth> {
+    const kb = await this.user.kbApi.getKb(kbGuid);
+    OrvSdkError.assert(kb, `no kb: ${kbGuid}`);
+    const token = await this.user.getKbService(kb).docApi.getEditorToken(docGuid);
+    const { userId, editorPermission: permission, editorToken, displayName, avatarUrl } = token;
+    return { appId: kbGuid, docId: docGuid, userId, permission, token: editorToken, displayName, avatarUrl };
   }
 
   /** The rows of those notes that have one, one at a time. */

@@ -2,7 +2,9 @@ import { computed, makeAutoObservable, observableRef } from "mobx";
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { PaneType, scrollToNote, toggleActivePane } from "../eventBus.ts";
+import { formatText } from "../../texts/intl.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { toast } from "../../uikit/notices/toast.ts";
 import { closeCancelUpgradeSnackbar } from "../notes/upgradeSnackbar.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 import { queryNoteCloseable } from "../tabs/noteCommands.ts";
@@ -155,7 +157,11 @@ export class TabsSlice implements StoreSlice {
     const { user } = this.store;
     if (!user) return;
     const records = await reloadAllTabNotes(user, this.openedTabs);
-    if (this.store.user === user) this.replaceRecords(updateAllTabs(this.openedTabs, records));
+    if (this.store.user !== user) return;
+    for (const { note } of this.openedTabs)
+      if (note && !note.deletedInfo && records.get(note.docGuid)?.deletedInfo)
+        void toast.warn(formatText("message.noteTrashed", { title: note.title }));
+    this.replaceRecords(updateAllTabs(this.openedTabs, records));
   }
 
   /** Puts changed records into the tabs that show them. */

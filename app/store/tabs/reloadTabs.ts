@@ -1,7 +1,21 @@
 import { isEqual } from "es-toolkit";
 import { Logger } from "../../../base/index.ts";
-import { type DocEntity, OrvSdkError, type UserServices } from "../../../sdk/index.ts";
+import { DeletedEntity, type DocEntity, OrvSdkError, type UserServices } from "../../../sdk/index.ts";
 import type { TabList } from "./tabList.ts";
+
+/** The record as the trash will list it. Its page can only be read. */
+function asDeleted(note: DocEntity): DocEntity {
+  const { kbGuid, docGuid: deletedGuid } = note;
+  const deletedInfo = DeletedEntity.fromPlain({
+    kbGuid,
+    deletedGuid,
+    type: "document",
+    content: "",
+    operatorGuid: "",
+    created: Date.now(),
+  });
+  return Object.assign(note.clone(), { deletedInfo });
+}
 
 async function reloadNote(user: UserServices, note: DocEntity): Promise<DocEntity | undefined> {
   const { title, kbGuid, docGuid } = note;
@@ -12,6 +26,7 @@ async function reloadNote(user: UserServices, note: DocEntity): Promise<DocEntit
   } catch (err) {
     // A note in the trash has no local record until it is restored.
     if (note.deletedInfo) return undefined;
+    if (err instanceof OrvSdkError && err.code === OrvSdkError.Code.NotFound) return asDeleted(note);
     Logger.error(`Failed to get note, title: ${title}, kbGuid: ${kbGuid}, docGuid: ${docGuid}`, { err });
     return undefined;
   }

@@ -14,8 +14,10 @@ import { getKbReferences } from "../../store/references/KbReferences.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
+import { isRefusal } from "../../store/notes/OfflineDocs.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
+import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
 import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
 import { NoteMentions } from "./mentions/NoteMentions.ts";
 import { updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
@@ -118,6 +120,16 @@ export class CollabView {
     if (!this.props.isExtra) this.store.noteViews.setNoteViewState(this.props.note.docGuid, changes);
   }
 
+  /** @throws AccessDeniedError When the user may not even read the note any more; the editor then takes no more keys. */
+  async renewToken(): Promise<string> {
+    const { note } = this.props;
+    try {
+      return (await getNoteKbServices(this.store, note).docApi.getEditorToken(note.docGuid)).editorToken;
+    } catch (err) {
+      throw isRefusal(err) ? new window.Brindle.AccessDeniedError() : err;
+    }
+  }
+
   handleLoad(editor: Editor): void {
     this.hasLoaded = true;
     this.props.onLoadingChanged?.(false);
@@ -139,8 +151,19 @@ export class CollabView {
 
   handleError(error: EditorError | string): void {
     Logger.error("handle editor error", { err: error });
+    if (typeof error !== "string") this.explain(error.code);
     // A text is a failed assertion, which every editor of the page hears, whichever of them it happened in.
     if (!this.hasLoaded && typeof error !== "string") this.props.onLoadError?.(error);
+  }
+
+  /** What the link to the editing service reports. Other errors have a place of their own. */
+  private explain(code: string | undefined): void {
+    const { title } = this.props.note;
+    if (code === "WriteForbidden") void toast.warn(formatText("error.writeForbidden", { title }));
+    else if (code === "NotStored") void toast.warn(formatText("error.noOfflineStore"));
+    else if (code === "TextSetAside") logFailure(adoptUnsentTexts(this.store), "Failed to keep unsent text");
+    else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
+      void toast.warn(formatText("error.editingServiceBusy", { title }));
   }
 
   handleTitle(title: string): void {

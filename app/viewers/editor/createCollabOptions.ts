@@ -2,7 +2,6 @@ import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
 import { formatText } from "../../texts/intl.ts";
 import type { ImagesViewerControl } from "../../uikit/imageViewer/useImagesViewer.ts";
-import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
 import { formatNoteCommandStatus } from "./formatNoteCommandStatus.ts";
 import { getServerUrl } from "./getServerUrl.ts";
@@ -35,7 +34,7 @@ function createCallbacks(view: CollabView): EditorCallbacks {
   return {
     ...view.mentions.callbacks,
     ...createLinkCallbacks(store, note.kbGuid),
-    onReauth: async () => (await getNoteKbServices(store, note).docApi.getEditorToken(docGuid)).editorToken,
+    onReauth: () => view.renewToken(),
     onError: (_editor, error) => view.handleError(error),
     onLoad: (editor) => view.handleLoad(editor),
     onTitleChanged: (_editor, _docGuid, title) => view.handleTitle(title),

@@ -2,9 +2,10 @@
 import { Logger } from "../../../base/index.ts";
 import { docData2TextWithoutTitle } from "../../../commons/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
-import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
+import { isRefusal, OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
-import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
 import { isBeingReported, type NoteKey, updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
 import { readUnreportedIds } from "./unreportedNotes.ts";
 
@@ -33,23 +34,37 @@ export async function ensureEditsUploaded(store: AppStore, note: NoteKey): Promi
     throw new Error("the note's edits have not reached the server");
 }
 
+/** The editor's database also holds notes that were deleted, and those of knowledge bases that the user has left. */
 async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> {
-  if (!store.user || !store.kbs?.getKb(key.kbGuid) || findNoteTab(store.tabs.openedTabs, key.docGuid)) return;
-  const { kb, docApi } = getNoteKbServices(store, key);
-  // The editor's database also holds deleted notes, and older rows that may be another user's.
-  const note = await docApi.getDoc(key.docGuid, "local").catch(() => undefined);
-  if (note && canEditOwnNote(store, note)) await uploadOfflineEdits(store, kb.kbServer, key);
+  const kb = store.kbs?.getKb(key.kbGuid);
+  const docs = new OfflineDocs(store.requireUser());
+  try {
+    if (!kb) return await docs.giveUp(key);
+    const { permission } = await docs.authenticate(key);
+    const note = await getNoteKbServices(store, key)
+      .docApi.getDoc(key.docGuid, "local")
+      .catch(() => undefined);
+    // A note without a record that may be written was deleted here before the server had it.
+    if (note || permission !== "w") await uploadOfflineEdits(store, kb.kbServer, key);
+  } catch (err) {
+    if (!isRefusal(err)) throw err;
+    await docs.giveUp(key);
+  }
 }
 
-/** For each of the user's notes that has unsent edits, or an unsent report of them, and no tab. */
+/** For each of the user's notes that has unsent edits, or an unsent report of them, and no tab. Call it after a sync. */
 export async function uploadEditsOfClosedNotes(store: AppStore): Promise<void> {
-  const unconfirmed = await new OfflineDocs(store.requireUser()).readUnconfirmedIds();
+  const docs = new OfflineDocs(store.requireUser());
+  const setAside = (await docs.readSetAside()).map(({ appId, docId }) => `${appId}:${docId}`);
+  const unconfirmed = (await docs.readUnconfirmedIds()).filter((id) => !setAside.includes(id));
   for (const id of new Set([...unconfirmed, ...readUnreportedIds()])) {
     const [kbGuid = "", docGuid = ""] = id.split(":");
+    if (!store.user || findNoteTab(store.tabs.openedTabs, docGuid)) continue;
     // Another report would replace the waiting one, and syncs in quick succession would put it off for ever.
-    if (!unconfirmed.includes(id) && isBeingReported(docGuid)) continue;
+    if (!unconfirmed.includes(id) && (isBeingReported(docGuid) || !store.kbs?.getKb(kbGuid))) continue;
     await uploadIfLeftBehind(store, { kbGuid, docGuid }).catch((err: unknown) => {
       Logger.error("syncOfflineDoc", { err });
     });
   }
+  if (store.user) await adoptUnsentTexts(store);
 }

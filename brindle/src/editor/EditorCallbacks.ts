@@ -28,7 +28,7 @@ interface DocumentCallbacks {
   onLoad?: Hook<[data: DocData]>;
   /** A failed assertion that nobody caught arrives as its message alone, in every editor of the page. */
   onError?: Hook<[error: EditorError | string]>;
-  /** Answers a fresh token for the editing service. */
+  /** Answers a fresh token for the editing service. An `AccessDeniedError` means that the user has lost the note. */
   onReauth?: (userId: string, docId: string, permission: string) => Promise<string>;
   onLocalDataUpdated?: Hook<[stored: { ver: number; syncVer: number; id: string; data: DocData }]>;
   onCreatedOnlineDoc?: Hook;

@@ -34,6 +34,46 @@ export async function getOfflineDocData(appId: string, docId: string, owner?: st
   return (row && decodeDocData(row.data)) ?? undefined;
 }
 
+/** What a note's writer saw when the note went on without their words. No note has it yet. */
+export interface SetAsideDoc {
+  appId: string;
+  /** Of the note that is to be made for it. */
+  docId: string;
+  data: DocData;
+  /** The note that it was written in. */
+  from: { appId: string; docId: string };
+}
+
+export async function getSetAsideDocs(owner?: string): Promise<SetAsideDoc[]> {
+  const rows = await withOfflineDb((db) => db.getSetAside());
+  return rows.flatMap(({ id, data, setAside }) => {
+    const [appId = "", docId = "", ownerOfCopy] = id.split(":");
+    const [fromAppId = "", fromDocId = ""] = setAside?.from.split(":") ?? [];
+    const doc = ownerOfCopy === owner ? decodeDocData(data) : null;
+    return doc ? { appId, docId, data: doc, from: { appId: fromAppId, docId: fromDocId } } : [];
+  });
+}
+
+/** For when a note has been made for it, perhaps in another knowledge base and with another title. */
+export function releaseSetAsideDoc(
+  { appId, docId }: SetAsideDoc,
+  newAppId: string,
+  data: DocData,
+  owner?: string,
+): Promise<void> {
+  return withOfflineDb((db) =>
+    db.releaseSetAside(toCopyId(appId, docId, owner), toCopyId(newAppId, docId, owner), data),
+  );
+}
+
+/** For a note that the user can never open again: sets aside what was not sent, and removes the rest from this device. */
+export function giveUpOfflineDoc(appId: string, docId: string, owner?: string): Promise<void> {
+  const dbId = toCopyId(appId, docId, owner);
+  return new DocLock(dbId, browserHost.locks).run(() =>
+    withOfflineDb((db) => db.giveUp(dbId, "the note is out of reach")),
+  );
+}
+
 /**
  * Merges a note's offline copy with the service without an editor. With `upload` it is done when the service has
  * confirmed every local edit, without it when the merged copy is stored. Gives false when the time runs out first.

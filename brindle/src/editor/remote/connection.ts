@@ -1,7 +1,7 @@
 // The editor's side of the link to the editing service: opening the shared document, and what the link reports.
 import { createDocFromTemplate, createEmptyDocWithTitle, type DocData } from "../../../../commons/index.ts";
 import type { EditorAuth } from "../../interface/EditorAuth.ts";
-import { errorWithCode } from "../../interface/errors.ts";
+import { AccessDeniedError, errorWithCode } from "../../interface/errors.ts";
 import type { DocContainer } from "../../ot/DocContainer.ts";
 import { OtClient } from "../../ot/OtClient.ts";
 import { toReadableErrorCode, type NumberedError } from "../../ot/service/serviceErrors.ts";
@@ -65,9 +65,15 @@ function getDataForNewDocument({ options }: Editor): DocData | undefined {
   return options.titleInEditor ? createEmptyDocWithTitle(options.initTitle) : undefined;
 }
 
-async function handleReauth({ auth, callbacks }: Editor): Promise<EditorAuth> {
+async function handleReauth(editor: Editor): Promise<EditorAuth> {
+  const { auth, callbacks } = editor;
   if (!callbacks.onReauth) throw new Error("not impl reauth");
-  return { ...auth, token: await callbacks.onReauth(auth.userId, auth.docId, auth.permission) };
+  try {
+    return { ...auth, token: await callbacks.onReauth(auth.userId, auth.docId, auth.permission) };
+  } catch (error) {
+    if (error instanceof AccessDeniedError) handleWriteForbidden(editor);
+    throw error;
+  }
 }
 
 function report(editor: Editor, message: string, code: string): void {

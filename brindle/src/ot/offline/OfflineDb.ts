@@ -2,7 +2,7 @@ import { Dexie, type DexieOptions, type Table } from "dexie";
 import { newGuid } from "../../../../base/index.ts";
 import type { DocData } from "../../../../commons/index.ts";
 import type { DataChange } from "./merge.ts";
-import type { SetAside } from "./setAside.ts";
+import { setAside, type SetAside } from "./setAside.ts";
 import { creationOf, type Step } from "./steps.ts";
 
 /** Row of the table "docs". The application's index of block references reads it too. */
@@ -86,8 +86,28 @@ export class OfflineDb {
   }
 
   /** Those that wait for a note of their own. */
-  getSetAside(): Promise<DocRow[]> {
-    return this.docs.filter((row) => row.setAside !== undefined).toArray();
+  async getSetAside(): Promise<DocRow[]> {
+    // They are all unconfirmed, which spares reading every document of the device.
+    const ids = (await this.ops.orderBy("id").uniqueKeys()) as string[];
+    return (await this.docs.bulkGet(ids)).filter((row) => row?.setAside !== undefined) as DocRow[];
+  }
+
+  /** A note has been made for it: from now on it is like any document that was created here. */
+  releaseSetAside(from: string, to: string, data: DocData): Promise<void> {
+    return this.db.transaction("rw", this.docs, this.ops, async () => {
+      await this.remove(from);
+      await this.createDoc(to, data);
+    });
+  }
+
+  /** Sets aside what the service has not confirmed, and forgets the document. */
+  giveUp(id: string, reason: string): Promise<void> {
+    return this.db.transaction("rw", this.docs, this.ops, async () => {
+      const [row, steps] = await Promise.all([this.docs.get(id), this.getOps(id)]);
+      const given = row && setAside(decodeDocData(row.data), null, reason, steps);
+      if (given) await this.setAside(id, given);
+      await this.remove(id);
+    });
   }
 
   getDoc(id: string): Promise<DocRow | undefined> {
@@ -134,8 +154,7 @@ export class OfflineDb {
       await Promise.all([
         this.docs.add({ ...doc, id: to }),
         this.ops.bulkAdd(rows.map((row) => ({ ...row, id: to }))),
-        this.docs.delete(from),
-        this.opsFrom(from, -Infinity).delete(),
+        this.remove(from),
       ]);
       return true;
     });
@@ -143,6 +162,10 @@ export class OfflineDb {
 
   destroy(): void {
     this.db.close();
+  }
+
+  private async remove(id: string): Promise<void> {
+    await Promise.all([this.docs.delete(id), this.opsFrom(id, -Infinity).delete()]);
   }
 
   private opsFrom(id: string, ver: number) {

@@ -1,0 +1,62 @@
+import Button from "@mui/material/Button";
+import IconButton from "@mui/material/IconButton";
+import { X } from "lucide-react";
+import type { CreateDocParams, DocEntity, KbEntity } from "../../../sdk/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { formatText } from "../../texts/intl.ts";
+import { closeSnackbar, showSnackbar } from "../../uikit/notices/bus.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+
+const PERSONAL_FOLDER = "/My Notes/";
+
+/** The knowledge base that the text was written in, if the user may still create notes there, else the personal one. */
+function findHome({ kbs }: AppStore, kbGuid: string): KbEntity | undefined {
+  const kb = kbs?.getKb(kbGuid);
+  return kb?.canCreate ? kb : kbs?.personalKb;
+}
+
+/**
+ * Makes a note of the user's own from text that the note `from` won't take, and says so.
+ * @param create Stores the note, whose text is the caller's business.
+ */
+export async function keepAsOwnNote(
+  store: AppStore,
+  from: Pick<DocEntity, "kbGuid"> & { title: string },
+  create: (fields: CreateDocParams) => Promise<DocEntity>,
+): Promise<DocEntity> {
+  const kb = findHome(store, from.kbGuid) ?? getNoteKbServices(store, from).kb;
+  const original = from.title || formatText("common.untitled");
+  const note = await create({
+    kbGuid: kb.kbGuid,
+    title: formatText("note.unsentText", { title: original }),
+    category: kb.personal ? PERSONAL_FOLDER : `/${store.requireUser().account.userId}/`,
+    tags: "",
+  });
+  announce(store, note, original);
+  return note;
+}
+
+/** It stays until it is answered: somebody who is away must not miss it. */
+function announce(store: AppStore, note: DocEntity, title: string): void {
+  const key = `unsentText_${note.docGuid}`;
+  const close = () => closeSnackbar(key);
+  const open = () => {
+    close();
+    store.tabs.openNote(note, { openInNewTab: true });
+  };
+  void showSnackbar(formatText("message.textSetAside", { title }), {
+    key,
+    persist: true,
+    anchorOrigin: { vertical: "bottom", horizontal: "center" },
+    action: (
+      <>
+        <Button color="inherit" size="small" onClick={open}>
+          {formatText("button.openNote")}
+        </Button>
+        <IconButton color="inherit" size="small" aria-label={formatText("dialog.close")} onClick={close}>
+          <X size={16} />
+        </IconButton>
+      </>
+    ),
+  });
+}
