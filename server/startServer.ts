@@ -42,7 +42,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const { dataDir, host = "127.0.0.1", testControls = false, webRoot, log = outputLog } = options;
   const services = new Services(dataDir, log, testControls ? TEST_COST : undefined);
   const stopping = new AbortController();
-  const router = new Router(log);
+  const router = new Router(log, () => services.db.flushed());
   mountRoutes(services, router);
   const editing = mountEditing(services, router);
   if (testControls) mountTestControls(services, router, stopping.signal);
@@ -71,7 +71,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     stopping.abort();
     await editing.close();
     await Promise.allSettled(running);
-    services.db.close();
+    await services.db.close();
   }
 
   const port = await listen(http, options.port, host).catch(async (error: unknown) => {

@@ -71,7 +71,12 @@ export class EditingService {
 
   /** The caller hands the socket's frames to the result, and closes it when the socket closes. */
   connect(note: NoteKey, end: SocketEnd): EditorSocket {
-    return new EditorSocket({ backend: this.backend, rooms: this.rooms, verify: this.options.verify }, note, end);
+    const { db, verify } = this.options;
+    return new EditorSocket(
+      { backend: this.backend, rooms: this.rooms, verify, stored: () => db.flushed() },
+      note,
+      end,
+    );
   }
 
   /** The writes from version `from` up to, not including, `to`. */

@@ -30,6 +30,8 @@ export interface SocketContext {
   rooms: Rooms;
   /** Undefined when the token is not, or no longer, good for this note. */
   verify(token: string, note: NoteKey): Grant | undefined;
+  /** Resolves when every edit that the service has taken until now is on the disk. */
+  stored(): Promise<void>;
 }
 
 const frameSchema = z.looseObject({ a: z.string() });
@@ -39,6 +41,19 @@ const handshakeSchema = z.object({
   id: z.string().max(64).nullish(),
   auth: z.object({ token: z.string(), avatarUrl: z.string().max(2000).catch("") }),
 });
+
+/** What was last written of an operation, which the library hands to each of its readers in a frame of its own. */
+const opTexts = new WeakMap<object, { v: unknown; text: string }>();
+
+function toText(frame: object): string {
+  const { a, op, v } = frame as Frame;
+  if (a !== "op" || typeof op !== "object" || op === null) return JSON.stringify(frame);
+  const known = opTexts.get(op);
+  if (known && known.v === v) return known.text;
+  const text = JSON.stringify(frame);
+  opTexts.set(op, { v, text });
+  return text;
+}
 
 function parseFrame(text: string): Frame | undefined {
   try {
@@ -55,6 +70,8 @@ function parseFrame(text: string): Frame | undefined {
 export class EditorSocket {
   private session: { token: string; member: Member; stream: Duplex } | undefined;
   private isClosed = false;
+  /** What waits until the edits that it tells of can't be lost any more. */
+  private outbox: string[] = [];
 
   constructor(
     private readonly context: SocketContext,
@@ -67,7 +84,7 @@ export class EditorSocket {
     const frame = parseFrame(text);
     if (!frame || (frame.a !== "op" && text.length > MAX_SMALL_FRAME_LENGTH)) this.close();
     else if (isNestedDeeply(text)) this.reject(frame, "ERR_OT_OP_BADLY_FORMED", "The data is nested too deeply");
-    else if (frame.a === "ping") this.send({ a: "pong" });
+    else if (frame.a === "ping") this.end.send('{"a":"pong"}');
     else if (frame.a === "hs") this.shakeHands(frame);
     else this.filter(frame);
   }
@@ -89,11 +106,16 @@ export class EditorSocket {
   }
 
   private send(frame: object): void {
-    if (!this.isClosed) this.end.send(JSON.stringify(frame));
+    if (this.isClosed || this.outbox.push(toText(frame)) > 1) return;
+    // When the disk refuses, the client gets no answer and sends its edits again.
+    void this.context.stored().then(
+      () => this.outbox.splice(0).forEach((text) => this.isClosed || this.end.send(text)),
+      () => this.close(),
+    );
   }
 
   private refuse(err: number): void {
-    this.send({ err });
+    if (!this.isClosed) this.end.send(JSON.stringify({ err }));
     this.close();
   }
 

@@ -1,3 +1,4 @@
+import type { Duplex } from "node:stream";
 import { WebSocketServer, type WebSocket } from "ws";
 import type { Router } from "../http/Router.ts";
 import type { Log } from "../Log.ts";
@@ -18,9 +19,17 @@ export function serveSockets(router: Router, service: EditingService, log: Log):
   const server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
   const cutters = new Set<() => void>();
 
-  function serve(ws: WebSocket, note: NoteKey): void {
+  function serve(ws: WebSocket, connection: Duplex, note: NoteKey): void {
     const socket = service.connect(note, {
-      send: (text) => (ws.bufferedAmount > MAX_UNSENT_BYTES ? ws.terminate() : ws.send(text)),
+      send(text) {
+        if (ws.bufferedAmount > MAX_UNSENT_BYTES) return ws.terminate();
+        // All that is sent at one moment goes out in one piece: with many people in a note, that is half of the work.
+        if (connection.writableCorked === 0) {
+          connection.cork();
+          process.nextTick(() => connection.uncork());
+        }
+        ws.send(text);
+      },
       close: () => ws.close(),
     });
     const guarded = (work: () => unknown) => {
@@ -52,7 +61,7 @@ export function serveSockets(router: Router, service: EditingService, log: Log):
 
   router.upgrade(NOTE_PATH, (call, socket, head) => {
     const note = noteOf(call);
-    server.handleUpgrade(call.request, socket, head, (ws) => serve(ws, note));
+    server.handleUpgrade(call.request, socket, head, (ws) => serve(ws, socket, note));
   });
   return () => cutters.forEach((cut) => cut());
 }

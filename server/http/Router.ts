@@ -25,7 +25,11 @@ export class Router {
   private fallback: Handler = () => Reply.status(404);
   private interceptor: Interceptor = (_call, handle) => handle();
 
-  constructor(private readonly log: Log) {}
+  /** @param stored Resolves when what a handler has changed can't be lost any more. */
+  constructor(
+    private readonly log: Log,
+    private readonly stored: () => Promise<void>,
+  ) {}
 
   get(pattern: string, handler: Handler): void {
     this.routes.push(route("GET", pattern, handler));
@@ -74,6 +78,7 @@ export class Router {
     allowDesktopPages(response);
     try {
       const reply = await this.interceptor(call, () => this.answer(call));
+      await this.stored();
       await reply.send(request, response);
     } catch (error) {
       if (request.socket.destroyed) return; // The client has gone; it will ask again.

@@ -8,8 +8,10 @@ export async function seedDataFolder(dataDir: string, options: SeedOptions): Pro
   const services = new Services(dataDir, outputLog);
   provideDocuments(services);
   try {
-    return await seedAccount(services, options);
+    const seeded = await seedAccount(services, options);
+    await services.db.flushed();
+    return seeded;
   } finally {
-    services.db.close();
+    await services.db.close();
   }
 }

@@ -1,25 +1,42 @@
 import Sqlite from "libsql";
+import { Flusher } from "./Flusher.ts";
 
 /** No booleans: the driver ends the process when it meets one. */
 type SqlValue = string | number | null | Uint8Array;
 
-/** The server's SQLite database. Every call is synchronous, and a commit is on disk when it returns. */
+/** Calls are synchronous, so that everybody waits while another program holds the database. */
+const MAX_WAIT_MS = 1000;
+/** Pages that gather beside the database before they are moved into it, which takes longer than anything else here. */
+const PAGES_BESIDE = 4000;
+
+/**
+ * The server's SQLite database. Every call is synchronous. A commit survives the end of the process at once, and the
+ * end of the machine's power when `flushed` has resolved: nobody is told before that their change is stored.
+ */
 export class Database {
   private readonly connection: Sqlite.Database;
   private readonly statements = new Map<string, Sqlite.Statement>();
+  private readonly flusher: Flusher | undefined;
   private depth = 0;
   private closed = false;
 
   constructor(path: string) {
     this.connection = new Sqlite(path);
     this.connection.exec(`
-      PRAGMA busy_timeout = 30000;
+      PRAGMA busy_timeout = ${MAX_WAIT_MS};
       PRAGMA journal_mode = WAL;
-      PRAGMA synchronous = FULL;
+      PRAGMA synchronous = NORMAL;
+      PRAGMA wal_autocheckpoint = ${PAGES_BESIDE};
       PRAGMA foreign_keys = ON;
       PRAGMA secure_delete = ON;
       PRAGMA cache_size = -32000;
       CREATE TABLE IF NOT EXISTS migrations (area TEXT PRIMARY KEY, steps INTEGER NOT NULL);`);
+    if (path !== ":memory:") this.flusher = new Flusher(`${path}-wal`);
+  }
+
+  /** Resolves when everything committed until now is on the disk. */
+  async flushed(): Promise<void> {
+    await this.flusher?.flushed();
   }
 
   // oxlint-disable-next-line typescript/no-unnecessary-type-parameters -- only the caller knows what its SQL selects
@@ -40,7 +57,9 @@ export class Database {
 
   /** @returns how many rows changed. */
   run(sql: string, ...params: SqlValue[]): number {
-    return this.prepare(sql).run(bindable(params)).changes;
+    const { changes } = this.prepare(sql).run(bindable(params));
+    if (changes > 0) this.flusher?.noteChange();
+    return changes;
   }
 
   /** Inserts `row`, whose keys are column names written in our code, never taken from a request. */
@@ -84,9 +103,12 @@ export class Database {
     });
   }
 
-  close(): void {
+  /** Leaves the database whole in its one file, as a copy of that file needs it. */
+  async close(): Promise<void> {
     if (this.closed) return;
     this.closed = true;
+    await this.flusher?.close();
+    this.connection.exec("PRAGMA wal_checkpoint(TRUNCATE)");
     this.statements.clear();
     this.connection.close();
   }

@@ -3,6 +3,7 @@ import { createReadStream, mkdirSync, rmSync, statSync } from "node:fs";
 import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Database } from "./Database.ts";
+import { syncFolder } from "./syncFolder.ts";
 
 export interface StoredFile {
   /** SHA-256 of the content, in hexadecimal. */
@@ -88,16 +89,6 @@ async function writeDurably(path: string, chunks: Uint8Array[] | AsyncIterable<U
     await file.close();
   }
   return { hash: digest.digest("hex"), size };
-}
-
-async function syncFolder(path: string): Promise<void> {
-  if (process.platform === "win32") return; // Folders can't be opened there; the file system journals renames.
-  const folder = await open(path);
-  try {
-    await folder.sync();
-  } finally {
-    await folder.close();
-  }
 }
 
 async function* readInTurn(paths: string[]): AsyncGenerator<Uint8Array> {
