@@ -170,7 +170,7 @@ export class Network {
   }
 
   close(): void {
-    this.db.close();
+    void this.db.close();
   }
 
   private verify(token: string) {
