@@ -4,6 +4,7 @@ import { createEnvelopePrefix } from "../clipboard/envelope.ts";
 import { CellGrid } from "../doc/CellGrid.ts";
 import { createEmptyDocWithTitle } from "../doc/createDoc.ts";
 import type { DocData, TableDocBlock } from "../doc/DocData.ts";
+import { doc2markdown } from "../markdown/doc2markdown.ts";
 import { outline } from "../testing/outline.ts";
 import { fragmentToHtml, htmlToFragment } from "./fragments.ts";
 import { html2Doc, markdown2Doc } from "./html2Doc.ts";
@@ -131,24 +132,40 @@ describe("Office", () => {
   });
 });
 
-test("no example of the CommonMark standard loses a word that its HTML shows", () => {
+describe("the examples of the CommonMark standard", () => {
   const found = [...examples.replaceAll("→", "\t").matchAll(/^`{32} example\n([\s\S]*?)^\.\n([\s\S]*?)^`{32}$/gm)];
-  expect(found.length).toBeGreaterThan(600);
-  const losses = found.flatMap(([, markdown = "", html = ""]) => {
-    // Our dialect reads these otherwise on purpose: an address may hold blanks, and links may stand inside links.
-    // A reference beyond Unicode shows as the replacement character, as in a browser.
-    if (/\]\(|\]<a|\(not a link\)|%5D/.test(html) || markdown.includes("&#87654321;")) return [];
-    const shown = htmlToFragment(html);
-    for (const hidden of shown.querySelectorAll("script, style")) hidden.remove();
-    const kept =
-      outline(markdown2Doc(markdown))
-        ?.join(" ")
-        .replace(/‹[^‹›|]*\||›/g, "") ?? "";
-    const words = document.createTreeWalker(shown, NodeFilter.SHOW_TEXT);
-    while (words.nextNode())
-      if (words.currentNode.textContent?.match(/[\p{L}\d]+/gu)?.some((word) => !kept.includes(word)))
-        return [[markdown, kept]];
-    return [];
+  const shownText = (doc: DocData) =>
+    outline(doc)
+      ?.join(" ")
+      .replace(/‹[^‹›|]*\||›/g, "") ?? "";
+
+  test("lose no word that their HTML shows", () => {
+    expect(found.length).toBeGreaterThan(600);
+    const losses = found.flatMap(([, markdown = "", html = ""]) => {
+      // Our dialect reads these otherwise on purpose: an address may hold blanks, and links may stand inside links.
+      // A reference beyond Unicode shows as the replacement character, as in a browser.
+      if (/\]\(|\]<a|\(not a link\)|%5D/.test(html) || markdown.includes("&#87654321;")) return [];
+      const shown = htmlToFragment(html);
+      for (const hidden of shown.querySelectorAll("script, style")) hidden.remove();
+      const kept = shownText(markdown2Doc(markdown));
+      const words = document.createTreeWalker(shown, NodeFilter.SHOW_TEXT);
+      while (words.nextNode())
+        if (words.currentNode.textContent?.match(/[\p{L}\d]+/gu)?.some((word) => !kept.includes(word)))
+          return [[markdown, kept]];
+      return [];
+    });
+    expect(losses).toEqual([]);
   });
-  expect(losses).toEqual([]);
+
+  test("keep their text when they are written and read again", () => {
+    const textOf = (doc: DocData) =>
+      shownText(doc)
+        .replaceAll("plain text", "Plain Text")
+        .replace(/[\s¶]+/g, "");
+    for (const [, markdown = ""] of found) {
+      const doc = markdown2Doc(markdown);
+      const written = doc2markdown(doc);
+      expect(textOf(markdown2Doc(written)), written).toBe(textOf(doc));
+    }
+  });
 });

@@ -23,7 +23,15 @@ import {
   replaceLeadSpaceToMarkdownSafeSpace,
   toPlainText,
 } from "../text/richText.ts";
-import { INLINE_BREAK, toReference, writeAddress, writeFence, writeHeading, writeImage } from "./markdownSyntax.ts";
+import {
+  INLINE_BREAK,
+  SEPARATOR,
+  toReference,
+  writeAddress,
+  writeFence,
+  writeHeading,
+  writeImage,
+} from "./markdownSyntax.ts";
 import { richTextToMarkdown } from "./richTextToMarkdown.ts";
 
 export interface MarkdownOptions {
@@ -42,10 +50,15 @@ export interface MarkdownOptions {
   keepComments?: boolean;
 }
 
-/** A list item that later items may be children of, and the column at which those begin. */
+/** A list item that later blocks may belong to. */
 interface OpenItem {
   level: number;
+  /** The columns at which inner items and other blocks begin. */
   childIndent: number;
+  textIndent: number;
+  groupId: string;
+  /** Nothing for a bullet. */
+  number: number | undefined;
 }
 
 const LEVEL_INDENT = 3;
@@ -72,18 +85,18 @@ function isListItem(block: DocBlock | undefined): block is ListDocBlock {
   return block !== undefined && isListDocBlock(block) && !block.textOnly;
 }
 
-/** Whether the next block needs an empty line before it. A quote would take the next line in, whatever it holds. */
+/** Whether the next block needs an empty line before it. Quotes and items would take the next line in, whatever they hold. */
 function isSeparating(block: DocBlock | undefined): boolean {
   if (!block || block.type === "code" || block.embedType === "hr" || block.embedType === "mermaid") return false;
-  return !block.heading || block.quoted === true;
+  return !block.heading || block.quoted === true || isListItem(block);
 }
 
 function writeInline(block: DocBlock): string {
   return richTextToMarkdown(removeLastBr(block.text ?? []), true);
 }
 
-function withBlockPrefixes(block: DocBlock, content: string, indent = 0): string {
-  const margin = (block.quoted ? "> " : "") + " ".repeat(indent);
+function withBlockPrefixes(block: DocBlock, content: string): string {
+  const margin = block.quoted ? "> " : "";
   return margin + (block.heading ? writeHeading(block.heading, content) : content.replaceAll("\n", `\n${margin}`));
 }
 
@@ -96,17 +109,25 @@ function writeText(block: DocBlock): string {
 
 /** Indents by the parent's marker. An item that skips a level is written one below its parent, or it would be code. */
 function writeListItem(item: ListDocBlock, openItems: OpenItem[]): string {
+  const { groupId, ordered, start = 1, checkbox } = item;
   const level = item.level || 1;
-  while ((openItems.at(-1)?.level ?? 0) >= level) openItems.pop();
+  let before: OpenItem | undefined;
+  while ((openItems.at(-1)?.level ?? 0) >= level) before = openItems.pop();
   const indent = openItems.at(-1)?.childIndent ?? 0;
-  const bullet = item.checkbox ? "- " : item.ordered ? `${item.start ?? 1}. ` : "* ";
-  const checkbox = item.checkbox ? (item.checkbox === "checked" ? "[x] " : "[ ] ") : "";
-  openItems.push({ level, childIndent: indent + Math.max(LEVEL_INDENT, bullet.length) });
+  const number = ordered && !checkbox ? start : undefined;
+  const bullet = checkbox ? "- " : number === undefined ? "* " : `${number}. `;
+  const box = checkbox ? (checkbox === "checked" ? "[x] " : "[ ] ") : "";
+  const textIndent = indent + bullet.length;
+  openItems.push({ level, childIndent: Math.max(indent + LEVEL_INDENT, textIndent), textIndent, groupId, number });
+  const margin = (item.quoted ? "> " : "") + " ".repeat(indent);
   const text = writeInline(item).replace(/^\s/, toReference);
   // Code has no escapes, and in an item's further lines a reader would turn its tabs into blanks.
-  const lineBreak = text.includes("\t") ? INLINE_BREAK : `\n${" ".repeat(bullet.length)}`;
-  const lines = item.heading ? text : text.replaceAll("\n", lineBreak);
-  return withBlockPrefixes(item, bullet + checkbox + lines, indent);
+  const lineBreak = text.includes("\t") ? INLINE_BREAK : `\n${margin}${" ".repeat(bullet.length)}`;
+  const content = item.heading ? writeHeading(item.heading, text) : text.replaceAll("\n", lineBreak);
+  // A reader counts a list's numbers on from the first.
+  const isRenumbered = number !== undefined && before?.number !== undefined && number !== before.number + 1;
+  const separator = isRenumbered ? `${margin}${SEPARATOR}\n\n` : "";
+  return separator + margin + (content ? bullet + box + content : (bullet + box).trimEnd());
 }
 
 function writeCode(doc: DocData, { children, language = "" }: CodeDocBlock): string {
@@ -137,26 +158,62 @@ function writeEmbed({ embedType, embedData }: EmbedDocBlock, options: MarkdownOp
     .join("\n");
 }
 
+/** For each block the item that follows it, if no heading comes first. */
+function findNextItems(blocks: DocBlock[]): (ListDocBlock | undefined)[] {
+  let next: ListDocBlock | undefined;
+  return blocks
+    .toReversed()
+    .map((block) => {
+      const found = next;
+      if (isListItem(block)) next = block;
+      else if (block.heading) next = undefined;
+      return found;
+    })
+    .toReversed();
+}
+
+/** Leaves open the items that hold this block, which is none itself. A list that goes on after it holds it too. */
+function closeItems(openItems: OpenItem[], block: DocBlock, next: ListDocBlock | undefined): void {
+  const nextLevel = next?.level || 1;
+  const hasNextParent = openItems.some(({ level }) => level < nextLevel);
+  const goesOn = openItems.some(({ groupId }) => groupId === next?.groupId);
+  // Only a text tells whether it was read inside an item.
+  const ownLevel = block.type === "text" ? Number(block.level) || 0 : goesOn ? nextLevel : 0;
+  const level = hasNextParent ? Math.max(ownLevel, nextLevel) : ownLevel;
+  while ((openItems.at(-1)?.level ?? 0) > level) openItems.pop();
+}
+
+function writeBlock(doc: DocData, block: DocBlock, options: MarkdownOptions): string {
+  if (isTableDocBlock(block)) return tableBlockDataToMarkdown(doc, block, options);
+  if (isCodeDocBlock(block)) return writeCode(doc, block);
+  return isEmbedDocBlock(block) ? writeEmbed(block, options) : writeText(block);
+}
+
 /** Each block's Markdown. A list item brings the empty line that it needs before it; other blocks don't. */
 function writeBlocks(doc: DocData, containerId: string, options: MarkdownOptions): string[] {
   const blocks = childBlocks(doc, containerId);
+  const nextItems = findNextItems(blocks);
   const seenGroups = new Set<string>();
   const openItems: OpenItem[] = [];
   return blocks.map((block, index) => {
     const previous = blocks[index - 1];
     const opensGroup = isListDocBlock(block) && !seenGroups.has(block.groupId);
     if (isListDocBlock(block) && block.groupId) seenGroups.add(block.groupId);
-    if (!isListItem(previous) || !previous.quoted !== !block.quoted || previous.heading) openItems.length = 0;
+    const leavesQuote = !previous?.quoted !== !block.quoted;
+    if (leavesQuote) openItems.length = 0;
 
     const custom = options.customConverter?.(doc, containerId, index, block, options);
-    if (custom) return custom;
-    if (isListItem(block)) {
-      const isApart = isListItem(previous) ? opensGroup && previous.level === block.level : isSeparating(previous);
+    if (isListItem(block) && !custom) {
+      const followsItem = isListItem(previous) && !leavesQuote;
+      const isApart = followsItem ? opensGroup && previous.level === block.level : isSeparating(previous);
       return (isApart ? "\n" : "") + writeListItem(block, openItems);
     }
-    if (isTableDocBlock(block)) return tableBlockDataToMarkdown(doc, block, options);
-    if (isCodeDocBlock(block)) return writeCode(doc, block);
-    return isEmbedDocBlock(block) ? writeEmbed(block, options) : writeText(block);
+    // A quote ends at the empty line before what an item holds, and so does an item without text.
+    if (block.quoted) openItems.length = 0;
+    else if (isListItem(previous) && !writeInline(previous)) openItems.pop();
+    if (openItems.length > 0) closeItems(openItems, block, nextItems[index]);
+    const indent = " ".repeat(openItems.at(-1)?.textIndent ?? 0);
+    return (custom || writeBlock(doc, block, options)).replace(/^(?=.)/gm, indent);
   });
 }
 

@@ -36,6 +36,10 @@ const LIST = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/;
 const FENCE_START = /^((?:[ \t]|[*+->][ \t]|>|\d{1,9}[.)][ \t])*)(`{3,}(?=[^`]*$)|~{3,})/;
 const HIDDEN_TAB = "\ufdd2";
 
+function hideTabs(text: string): string {
+  return text.replaceAll("\t", HIDDEN_TAB);
+}
+
 /** The lexer hands on whatever a tokenizer gives it, but its types know only its own tokens. */
 function ours<Expected>(token: DialectToken): Expected {
   return token as Expected;
@@ -109,12 +113,12 @@ function hideCodeTabs(markdown: string): string {
     for (; column < margin && /[ \t]/.test(line.charAt(at)); at++) column += line[at] === "\t" ? 4 - (column % 4) : 1;
     if (fence && (column === margin || !line.trim())) {
       if (line.trim().startsWith(fence)) fence = "";
-      return line.slice(0, at) + line.slice(at).replaceAll("\t", HIDDEN_TAB);
+      return line.slice(0, at) + hideTabs(line.slice(at));
     }
     const [, prefix = "", start = ""] = FENCE_START.exec(line) ?? [];
     fence = start;
     margin = prefix.length;
-    return line;
+    return line.includes("`") ? line.replace(ESCAPE_OR_CODE, hideTabs) : line;
   };
   return markdown.split("\n").map(hideInLine).join("\n");
 }

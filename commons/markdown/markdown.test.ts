@@ -235,20 +235,12 @@ describe("the way there and back", () => {
     ["strikethrough"],
     ["code"],
     ["underline"],
+    ["super"],
+    ["sub", "italic"],
     [LINK],
     [LINK, "bold"],
     [LINK, "code"],
   ];
-  const KINDS = [
-    {},
-    {},
-    { quoted: true },
-    { heading: 3 },
-    { type: "list" },
-    { type: "list", ordered: true },
-    { type: "list", checkbox: "checked" },
-  ];
-
   /** Every character with its link, and letters with their marks too: the dialect can always say those. */
   function charactersOf({ text: ops = [] }: DocBlock): string {
     const chars = ops.flatMap(({ insert, attributes: { box: isBox, type, tex, link, ...styles } = {} }) => {
@@ -264,6 +256,26 @@ describe("the way there and back", () => {
     return chars.join("");
   }
 
+  /** Items that a reader can tell apart: each a level below one before it at most, and numbered within its list. */
+  function nest(blocks: DocBlock[], below: (count: number) => number): void {
+    let open: DocBlock[] = [];
+    blocks.forEach((block, index) => {
+      if (block.type !== "list") {
+        if (block.heading || block.quoted || open[0]?.quoted) open = [];
+        // An item without text holds no paragraphs.
+        else if (open.at(-1) === blocks[index - 1] && open.at(-1)?.text?.length === 0) open.pop();
+        return;
+      }
+      if (open[0] && !open[0].quoted !== !block.quoted) open = [];
+      const level = 1 + below(Math.min(open.length + 1, 4));
+      const before = open[level - 1];
+      const goesOn = before && before.ordered === block.ordered && !before.checkbox === !block.checkbox && below(4);
+      const start = goesOn ? Number(before.start) + 1 : 1 + below(12);
+      Object.assign(block, { level, start, groupId: goesOn ? before.groupId : `_g${below(1e6)}` });
+      open = [...open.slice(0, level - 1), block];
+    });
+  }
+
   test("random documents keep their blocks, text, links and marks", () => {
     for (let seed = 1; seed <= Number(import.meta.env.VITE_SEEDS ?? 1500); seed++) {
       let state = Math.imul(seed, 0x9e3779b1);
@@ -276,22 +288,51 @@ describe("the way there and back", () => {
         below(8) === 0
           ? pick([br, br, box("math", { tex: pick(["x_1*y", "\\$5", "\\text{$a$}", "`a"]) })])
           : styled(pick(STYLES));
-      const blocks = some(3, () => ({
-        ...item("", {}),
-        ...text(...some(5, anyRun), below(2) ? "z" : run("z", "bold")),
-        ...pick(KINDS),
-      }));
-      const markdown = doc2markdown(docOf(blocks));
-      const summary = (block: DocBlock) => [
-        block.type,
-        block.heading,
-        block.quoted,
-        block.checkbox,
-        charactersOf(block),
-      ];
-      expect(read(markdown).blocks.map(summary), `seed ${seed}: ${JSON.stringify(markdown)}`).toEqual(
-        blocks.map(summary),
-      );
+      const containers: Record<string, DocBlock[]> = {};
+      const anyText = () => text(...some(5, anyRun), below(2) ? "z" : run("z", "bold"));
+      const anyBlock = () => {
+        const list = { ...anyText(), type: "list", ordered: false };
+        const lines = `_${Object.keys(containers).length}`;
+        return pick<() => DocBlock>([
+          () => text(),
+          anyText,
+          anyText,
+          () => ({ ...anyText(), quoted: true }),
+          () => ({ ...anyText(), heading: 3 }),
+          () => ({ ...list, ...pick([{}, { heading: 2 }, { quoted: true }, { text: [] }]) }),
+          () => ({ ...list, ordered: true, ...pick([{}, {}, { heading: 2 }, { text: [] }]) }),
+          () => ({ ...list, checkbox: pick(["checked", "unchecked"]), ...pick([{}, { text: [] }]) }),
+          () => embed(pick(["hr", "toc"])),
+          () => embed("math", { mathjaxText: "x\n\n  y" }),
+          () => {
+            containers[lines] = some(4, () => ({
+              ...text(pick(["", "a", "\tb", "  c\td", "```"])),
+              type: "code-line",
+            }));
+            return { id: "_c", type: "code", language: "go", children: [lines] };
+          },
+          () => {
+            containers[lines] = [text(run("x", "bold"), "|")];
+            return { id: "_t", type: "table", rows: 1, cols: 1, children: [lines] };
+          },
+        ])();
+      };
+      const blocks = some(6, anyBlock);
+      nest(blocks, below);
+      const doc = docOf(blocks, containers);
+      const markdown = doc2markdown(doc);
+      // Empty lines may become fewer beside tables, code and lists.
+      const summaryOf = (from: DocData) =>
+        from.blocks
+          .filter(({ type, heading, text: ops }) => type !== "text" || heading || ops?.length)
+          .map((block) => [
+            block.type === "list" ? [block.level, block.ordered ? block.start : block.checkbox] : block.type,
+            block.heading,
+            block.quoted,
+            JSON.stringify(block.embedData)?.replace(/"(\\n)?(.*?)(\\n)?"/g, "$2"),
+            block.children ? outline({ ...from, blocks: [block] }) : charactersOf(block),
+          ]);
+      expect(summaryOf(read(markdown)), `seed ${seed}: ${markdown}`).toEqual(summaryOf(doc));
     }
   });
 });

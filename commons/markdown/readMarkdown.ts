@@ -140,9 +140,9 @@ class DocBuilder implements InlineHost {
       case "html":
         return this.addHtml(token.raw);
       case "paragraph":
-        if (token.raw.trim().toLowerCase() === "[toc]") return this.addEmbed("toc", {});
-        return this.addParagraph(token.tokens, context);
       case "text":
+        // Not as the text of an item.
+        if (token.raw.trim().toLowerCase() === "[toc]" && !context.groupId) return this.addEmbed("toc", {});
         return this.addParagraph(token.tokens ?? [], context);
       default:
     }
@@ -174,11 +174,11 @@ class DocBuilder implements InlineHost {
     const inner: BlockContext = { level: Math.min(level + 1, MAX_LIST_LEVEL), ...(quoted && { quoted }) };
     items.forEach((item, index) => {
       // The lexer knows a task by the blank after its box, which an empty one may have lost.
-      const emptyBox = item.task ? undefined : /^\[([ xX])\]$/.exec(item.text.trim())?.[1];
+      const emptyBox = item.task ? undefined : /^\[([ xX])\]$/.exec(item.tokens[0]?.raw.trim() ?? "")?.[1];
       const context: BlockContext = { ...inner, start: start === "" ? String(index) : start + index, ordered, groupId };
       if (item.task || emptyBox) context.checkbox = item.checked || emptyBox?.trim() ? "checked" : "unchecked";
-      const [first, ...others] = emptyBox ? [] : item.tokens;
-      const hasOwnText = first !== undefined && first.type !== "space" && first.type !== "list";
+      const [first, ...others] = emptyBox ? item.tokens.slice(1) : item.tokens;
+      const hasOwnText = first !== undefined && !emptyBox && first.type !== "space" && first.type !== "list";
       if (hasOwnText) this.walk([first], context);
       else this.addText([], context);
       this.walk(hasOwnText || !first ? others : [first, ...others], inner);
