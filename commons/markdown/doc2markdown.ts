@@ -109,7 +109,7 @@ function writeText(block: DocBlock): string {
 
 /** Indents by the parent's marker. An item that skips a level is written one below its parent, or it would be code. */
 function writeListItem(item: ListDocBlock, openItems: OpenItem[]): string {
-  const { groupId, ordered, start = 1, checkbox } = item;
+  const { groupId, ordered, start, checkbox } = item;
   const level = item.level || 1;
   let before: OpenItem | undefined;
   while ((openItems.at(-1)?.level ?? 0) >= level) before = openItems.pop();
