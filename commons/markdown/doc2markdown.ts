@@ -109,12 +109,12 @@ function writeText(block: DocBlock): string {
 
 /** Indents by the parent's marker. An item that skips a level is written one below its parent, or it would be code. */
 function writeListItem(item: ListDocBlock, openItems: OpenItem[]): string {
-  const { groupId, ordered, start, checkbox } = item;
+  const { groupId, ordered, checkbox } = item;
   const level = item.level || 1;
   let before: OpenItem | undefined;
   while ((openItems.at(-1)?.level ?? 0) >= level) before = openItems.pop();
   const indent = openItems.at(-1)?.childIndent ?? 0;
-  const number = ordered && !checkbox ? start : undefined;
+  const number = ordered && !checkbox ? (item.start ?? 1) : undefined;
   const bullet = checkbox ? "- " : number === undefined ? "* " : `${number}. `;
   const box = checkbox ? (checkbox === "checked" ? "[x] " : "[ ] ") : "";
   const textIndent = indent + bullet.length;
