@@ -6,6 +6,7 @@ import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { showSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { isFinalRefusal, keepUnsentBody } from "../unsent/keepUnsentBody.ts";
 import { findUsedResources } from "./findUsedResources.ts";
 import { unlockAgain } from "./unlockedNotes.ts";
 import {
@@ -35,6 +36,8 @@ export class BodyKeeper {
   /** A save deletes the resources that it doesn't name, but undo may bring back any picture of this view. */
   private readonly resourceNames = new Set<string>();
   private readonly password: string | undefined;
+  /** Has taken what was typed since the note itself refused it. */
+  private heir: Promise<DocEntity> | undefined;
   private key: BodyKey | undefined;
 
   /** @param readUnsaved The view's content, if it has changes that it has not handed to `save`. */
@@ -115,13 +118,10 @@ export class BodyKeeper {
   }
 
   private async write(body: NoteBody): Promise<boolean> {
-    const { docGuid, kbGuid } = this.note;
     this.unconfirmed = body;
     this.html = body.html;
-    const { html, text, resourceNames } = this.withKeptResources(body);
-    const password = this.store.getCertPassword(kbGuid) ?? this.password;
     try {
-      await this.docApi.saveHtml(docGuid, html, text, resourceNames, { password });
+      await this.storeBody(this.withKeptResources(body));
     } catch (err) {
       Logger.error("saveHtml", { err });
       void toast.error(formatText("error.failedToSaveNote", { message: toErrorMessage(err) }));
@@ -132,6 +132,27 @@ export class BodyKeeper {
       forgetUnwrittenBody(this.note);
     }
     return true;
+  }
+
+  private async storeBody(body: NoteBody): Promise<void> {
+    const { store, note } = this;
+    const heir = await this.heir;
+    const { kbGuid, docGuid } = heir ?? note;
+    const { html, text, resourceNames } = body;
+    const password = store.getCertPassword(kbGuid) ?? this.password;
+    try {
+      const { docApi } = heir ? getNoteKbServices(store, heir) : this;
+      await docApi.saveHtml(docGuid, html, text, resourceNames, { password });
+    } catch (err) {
+      if (heir || !isFinalRefusal(err)) throw err;
+      // Another save may have found it out meanwhile.
+      if (this.heir) return this.storeBody(body);
+      this.heir = keepUnsentBody(store, note, body, password);
+      await this.heir.catch((failure: unknown) => {
+        this.heir = undefined;
+        throw failure;
+      });
+    }
   }
 
   private withKeptResources(body: NoteBody): NoteBody {

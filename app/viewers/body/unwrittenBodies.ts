@@ -7,6 +7,7 @@ import type { AppStore } from "../../store/AppStore.ts";
 import { KEY_UNWRITTEN_BODY, LocalStore } from "../../store/localStore.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { isFinalRefusal, keepUnsentBody, type LostNote } from "../unsent/keepUnsentBody.ts";
 
 const KEY_ROUNDS = 200_000;
 
@@ -35,8 +36,12 @@ export async function deriveBodyKey(password: string, salt: string = crypto.rand
   return { salt, bytes: new Uint8Array(await crypto.subtle.deriveBits(recipe, secret, 256)) };
 }
 
-export function leaveUnwrittenBody(note: NoteKey, body: NoteBody, key?: BodyKey): void {
-  const json = JSON.stringify(body);
+/** With what is needed of the record, which may be gone when the body is stored. */
+type LeftBody = NoteBody & Partial<LostNote>;
+
+export function leaveUnwrittenBody(note: LostNote, body: NoteBody, key?: BodyKey): void {
+  const { title, type, protected: isProtected } = note;
+  const json = JSON.stringify({ ...body, title, type, protected: isProtected } satisfies LeftBody);
   if (!key) return LocalStore.set(storageKey(note), { json });
   const sealed = managedNonce(gcm)(key.bytes).encrypt(new TextEncoder().encode(json));
   LocalStore.set(storageKey(note), { salt: key.salt, sealed: bytesToBase64(sealed) });
@@ -61,8 +66,14 @@ export async function storeUnwrittenBody(store: AppStore, note: NoteKey, passwor
   await navigator.locks.request(storageKey(note), async () => {
     const json = await readLeftJson(note, password);
     if (!json) return;
-    const { html, text, resourceNames } = JSON.parse(json) as NoteBody;
-    await getNoteKbServices(store, note).docApi.saveHtml(note.docGuid, html, text, resourceNames, { password });
+    const { title = "", type = "", protected: isProtected = 0, ...body } = JSON.parse(json) as LeftBody;
+    const { html, text, resourceNames } = body;
+    try {
+      await getNoteKbServices(store, note).docApi.saveHtml(note.docGuid, html, text, resourceNames, { password });
+    } catch (err) {
+      if (!isFinalRefusal(err)) throw err;
+      await keepUnsentBody(store, { ...note, title, type, protected: isProtected }, body, password);
+    }
     forgetUnwrittenBody(note);
   });
 }

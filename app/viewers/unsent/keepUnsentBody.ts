@@ -1,0 +1,39 @@
+import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import type { NoteBody } from "../body/unwrittenBodies.ts";
+import { keepAsOwnNote } from "./keepAsOwnNote.tsx";
+
+/** What is needed of a record that may be gone. */
+export type LostNote = Pick<DocEntity, "kbGuid" | "docGuid" | "title" | "type" | "protected">;
+
+/** Whether no further save can succeed: the note is gone, or the user may no longer write in it. */
+export function isFinalRefusal(error: unknown): boolean {
+  const { NotFound, Forbidden } = OrvSdkError.Code;
+  return error instanceof OrvSdkError && !error.server && (error.code === NotFound || error.code === Forbidden);
+}
+
+/**
+ * Makes a note of the user's own from a body that its note doesn't take any more. That of a protected note is protected
+ * again; without a password for that it stays where it is.
+ */
+export function keepUnsentBody(
+  store: AppStore,
+  from: LostNote,
+  { html, text: plainText, resourceNames }: NoteBody,
+  password?: string,
+): Promise<DocEntity> {
+  return keepAsOwnNote(store, from, async (fields) => {
+    // Where the note was only closed to this user, its pictures are still here.
+    const stored = await getNoteKbServices(store, from)
+      .docApi.getAllResources(from.docGuid)
+      .catch(() => []);
+    const resources = stored.filter(({ name }) => resourceNames.includes(name));
+    const record = { ...fields, type: from.type, html, plainText, resources };
+    const { docApi } = getNoteKbServices(store, fields);
+    if (!from.protected) return docApi.createDoc(record);
+    const key = fields.kbGuid === from.kbGuid ? password : store.getCertPassword(fields.kbGuid);
+    OrvSdkError.assert(key, "no password to protect the text with");
+    return docApi.createProtectedDoc(record, key);
+  });
+}
