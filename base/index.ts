@@ -15,6 +15,7 @@ export {
   getFileNameFromUrl,
   pathJoin,
 } from "./fileNames.ts";
+export { followGap } from "./followGap.ts";
 export { Locker } from "./Locker.ts";
 export { LockManager } from "./LockManager.ts";
 export { LARGE_BODY_MARK } from "./largeBody.ts";

@@ -17,7 +17,7 @@ import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
 import type { OrvIFrameHandle } from "../../uikit/controls/OrvIFrame.tsx";
-import type { FromPage, PageAnswers, PageContent, PageWindow, ToPage } from "./page/protocol.ts";
+import type { FromPage, PageAnswers, PageCaret, PageContent, PageWindow, ToPage } from "./page/protocol.ts";
 
 const AUTOSAVE_DELAY_MS = 2000;
 const WORD_COUNT_DELAY_MS = 300;
@@ -43,6 +43,8 @@ export class LegacyView {
   private readonly titleWriter: TitleWriter;
   private isInitialized = false;
   private isDark = false;
+  /** Of the page that the shown one has replaced. */
+  private lastCaret: PageCaret | undefined;
 
   readonly autosave = debounce(() => void this.save(), AUTOSAVE_DELAY_MS);
   readonly reportText = debounce(() => {
@@ -72,6 +74,11 @@ export class LegacyView {
 
   get mayEdit(): boolean {
     return !this.props.isExtra && canEditOwnNote(this.store, this.props.note);
+  }
+
+  private get page(): PageWindow["notePage"] {
+    const shown: PageWindow | null | undefined = this.isInitialized ? this.frame?.iframe?.contentWindow : undefined;
+    return shown?.notePage;
   }
 
   get title(): string {
@@ -196,7 +203,8 @@ export class LegacyView {
   }
 
   focus(isSelectStart = false): void {
-    this.send("focus", { isSelectStart, restoreScrollbar: !isSelectStart });
+    this.send("focus", { isSelectStart, restoreScrollbar: !isSelectStart, caret: this.lastCaret });
+    this.lastCaret = undefined;
   }
 
   focusTitle(offset = this.title.length): void {
@@ -221,13 +229,13 @@ export class LegacyView {
   }
 
   private showNewPage(): void {
+    this.lastCaret = this.page?.readCaret();
     this.isInitialized = false;
     this.pageNumber++;
   }
 
   private readUnsaved(): NoteBody | undefined {
-    const page: PageWindow | null | undefined = this.isInitialized ? this.frame?.iframe?.contentWindow : undefined;
-    const content = page?.readUnsavedContent?.();
+    const content = this.page?.readUnsaved();
     return content && toBody(content);
   }
 

@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { assert, type DocData } from "../../../commons/index.ts";
 import { sendToBrowser } from "../../testing/input.ts";
+import { parseLines } from "../../testing/notation.ts";
 import { createHost, openEditor, TEST_AUTH, TestEditor } from "../../testing/openEditor.ts";
 import { createEveryTypeDoc, createWritingDoc } from "../../testing/sampleDocs.ts";
 import { saveData } from "../blocks/container/pageEdits.ts";
@@ -100,6 +101,21 @@ describe("loading", () => {
     await Promise.all([e.editor.reload(), e.editor.reload()]);
     expect(e.texts()).toEqual(["two", "one"]);
   });
+
+  test.each([
+    { now: ["# Title", "new", "one", "two"], caret: ["# Title", "new", "one", "t‸wo"] },
+    { now: ["# Title", "one", "two and more"], caret: ["# Title", "one", "t‸wo and more"] },
+    { now: ["# Title", "one", "not two"], caret: ["# Title", "one", "not t‸wo"] },
+    { now: ["# Title", "one"], caret: ["# Title", "o‸ne"] },
+    { now: ["# Other title", "other"], caret: ["# Other title", "o‸ther"] },
+  ])(
+    "a text from elsewhere leaves the caret beside the same words, never in the title: $now",
+    async ({ now, caret }) => {
+      const e = await openEditor(["# Title", "one", "t‸wo"]);
+      await e.editor.loadLocalBlocks(parseLines(now).map(({ block }) => block));
+      expect(e.lines()).toEqual(caret);
+    },
+  );
 });
 
 test("the read-only switch stops keys and commands, and cannot make a reader a writer", async () => {

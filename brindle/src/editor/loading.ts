@@ -13,6 +13,7 @@ import { loadBlocks } from "../blocks/container/pageEdits.ts";
 import { collapseHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
 import { errorWithCode, toError } from "../interface/errors.ts";
 import type { DocContainer } from "../ot/DocContainer.ts";
+import { getCaretPlace, restoreCaretPlace } from "./caretPlace.ts";
 import type { Editor } from "./Editor.ts";
 import { clearPage } from "./lifecycle.ts";
 import { setEditor } from "./registry.ts";
@@ -180,6 +181,7 @@ export function reportLoadFailure(editor: Editor, error: unknown): void {
 export async function reload(editor: Editor): Promise<void> {
   if (!editor.isValid()) return;
   const caretPos = editor.hasFocus() ? editor.getCaretPos() : null;
+  const caretPlace = caretPos && getCaretPlace(editor);
   editor.resetContent(false);
   setEditor(editor.editorElement, editor);
   try {
@@ -189,7 +191,7 @@ export async function reload(editor: Editor): Promise<void> {
     return;
   }
   if (!caretPos || !editor.loaded) return;
-  tryRestoreCaretPos(editor, caretPos);
+  if (!tryRestoreCaretPos(editor, caretPos) && caretPlace) restoreCaretPlace(editor, caretPlace);
   editor.fixSelection({ autoScroll: true });
 }
 

@@ -2,9 +2,9 @@ import { debounce } from "es-toolkit";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { tidyOutline } from "./outline.ts";
-import { getCaretElement, getRange, readLines, select, serializePage } from "./pageDom.ts";
+import { getCaretElement, getRange, readCaret, readLines, select, serializePage } from "./pageDom.ts";
 import { fitFrame, keepTextReadable } from "./pageLook.ts";
-import type { PageContent } from "./protocol.ts";
+import type { PageCaret, PageContent } from "./protocol.ts";
 import { showForReading, showInstead } from "./readingView.ts";
 import { readCommandStatus } from "./styleCommands.ts";
 
@@ -21,7 +21,7 @@ export class NotePage {
   hotkeys: string[] = [];
   /** A double click while reading will be answered with editing. */
   autoEditByDblclick = Boolean(query.get("canEdit"));
-  /** Where the double click was that asked for editing. */
+  /** Where the double click was that asked for editing, or the caret before the page was loaded anew. */
   wantedCaret: Range | undefined;
 
   readonly reportStatus = debounce(() => post("NoteStatusChanged", readCommandStatus()), STATUS_DELAY_MS);
@@ -73,6 +73,10 @@ export class NotePage {
     // The browser follows the caret only while it is typed with.
     const line = getCaretElement();
     if (line && line.clientHeight < parent.innerHeight / 2) line.scrollIntoView({ block: "nearest" });
+  }
+
+  readCaret(): PageCaret | undefined {
+    return this.isReadOnly ? undefined : readCaret();
   }
 
   readUnsaved(): PageContent | undefined {

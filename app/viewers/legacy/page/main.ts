@@ -5,7 +5,7 @@ import { type Answers, listen, post } from "./host.ts";
 import { drawMindMap } from "./mindMap.ts";
 import { NotePage } from "./NotePage.ts";
 import { startOutline } from "./outline.ts";
-import { exec, readLines, sanitize } from "./pageDom.ts";
+import { exec, findCaret, readLines, sanitize } from "./pageDom.ts";
 import { listenToPerson } from "./pageEvents.ts";
 import { installLook, keepTextReadable, setDarkMode, setParagraphSpacing, setThemeMode } from "./pageLook.ts";
 import { insertTransfer, readClipboard } from "./pasting.ts";
@@ -41,7 +41,10 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
       page.focus();
       getSelection()?.selectAllChildren(getShownRoot());
     },
-    focus: ({ isSelectStart }) => page.focus(isSelectStart),
+    focus({ isSelectStart, caret }) {
+      if (caret) page.wantedCaret = findCaret(caret);
+      page.focus(isSelectStart);
+    },
     executeCommand({ command, params }) {
       if (command !== "uploadImagesBySrcFinished") return atCaret(() => runCommand(command, params));
       // The person may have moved on, or gone back to reading, while the pictures were fetched.
@@ -97,7 +100,7 @@ async function start(): Promise<void> {
   document.body.contentEditable = "false";
   listen(createHandlers(page), createAnswers(page));
   listenToPerson(page);
-  (window as PageWindow).readUnsavedContent = () => page.readUnsaved();
+  (window as PageWindow).notePage = page;
   await page.showNote();
   post("getReadOnlyStatus");
   post("OrvDocumentInitialized", { isReadOnly: page.isReadOnly });

@@ -1,4 +1,6 @@
 import DOMPurify from "dompurify";
+import { followGap } from "../../../../base/index.ts";
+import type { PageCaret } from "./protocol.ts";
 
 /** What the page builder and this script have added to the note. */
 const UNSAVED = '[orv_style="unsave"], [orv_style="orv_unsave_style"], [name="orv_unsave_style"]';
@@ -92,6 +94,36 @@ export function getRange(): Range | undefined {
 
 export function select(range: Range): void {
   getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
+}
+
+function readTextBefore(node: Node, offset: number): string {
+  const range = new Range();
+  range.setStart(document.body, 0);
+  range.setEnd(node, offset);
+  return range.toString();
+}
+
+export function readCaret(): PageCaret | undefined {
+  const range = getRange();
+  if (!range) return undefined;
+  const text = readTextBefore(document.body, document.body.childNodes.length);
+  return { text, offset: readTextBefore(range.startContainer, range.startOffset).length };
+}
+
+/** The place beside the same words, in a page that may have got others. */
+export function findCaret({ text, offset }: PageCaret): Range | undefined {
+  let rest = followGap(text, readTextBefore(document.body, document.body.childNodes.length), offset);
+  const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
+  while (texts.nextNode()) {
+    const node = texts.currentNode as Text;
+    if (rest <= node.length) {
+      const range = new Range();
+      range.setStart(node, rest);
+      return range;
+    }
+    rest -= node.length;
+  }
+  return undefined;
 }
 
 export function getCaretElement(): Element | undefined {

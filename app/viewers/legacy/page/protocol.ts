@@ -48,7 +48,8 @@ export interface ToPage {
   replaceAll: { keyword: string; replaceContent: string };
   closeFind: Nothing;
   selectAll: Nothing;
-  focus: { isSelectStart: boolean; restoreScrollbar: boolean };
+  /** A new page gets the caret of the one before it. */
+  focus: { isSelectStart: boolean; restoreScrollbar: boolean; caret?: PageCaret };
   executeCommand: { command: string; params?: CommandParams };
   showMindMap: { isShowMindMap: boolean; title: string };
   copy: Nothing;
@@ -58,6 +59,12 @@ export interface ToPage {
   setUnModified: { saveHtmlId: number };
   /** Shows other markup, such as an old version, in the note's place. */
   htmlViewer: { documentBody: string };
+}
+
+/** A place in the text of a page. */
+export interface PageCaret {
+  text: string;
+  offset: number;
 }
 
 /** The requests, with their answers. Only "scrollToTitle" has data: a heading's id. */
@@ -90,8 +97,10 @@ export interface FromPage {
 
 export type Handlers<Messages> = { [Type in keyof Messages]: (data: Messages[Type]) => unknown };
 
-/** The page's window. A view that is going away can't wait for an answer, so it asks for the last changes directly. */
-export type PageWindow = Window & { readUnsavedContent?: () => PageContent | undefined };
+/** The page's window. A view that is going away can't wait for an answer, so it asks for the last state directly. */
+export type PageWindow = Window & {
+  notePage?: { readUnsaved(): PageContent | undefined; readCaret(): PageCaret | undefined };
+};
 
 /** Runs the handler of a message's type, if there is one. */
 export function dispatch<Messages>(
