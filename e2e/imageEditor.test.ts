@@ -6,7 +6,7 @@ import { launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { activePane, editAtEnd, openNote, writeNewNote } from "./testing/notes.ts";
 import { opened } from "./testing/opened.ts";
-import { createAccount, signIn } from "./testing/signIn.ts";
+import { createAccount, signIn, signOut } from "./testing/signIn.ts";
 
 const button = (page: Page, name: string) => page.getByRole("button", { name, exact: true });
 
@@ -72,10 +72,17 @@ test("an edited picture takes the old one's place, reaches the server and can be
   await page.keyboard.press("Control+z");
   await expectWidth(300);
 
-  // Whoever leaves the lock by signing out must not get to see the picture.
+  // Neither a sign-out nor Quit drops what was edited: the person decides first.
   editor = await openAndTurn();
-  await Promise.all([
-    editor.waitForEvent("close"),
-    page.evaluate(() => localStorage.setItem("orv_lock_abandoned", "1")),
-  ]);
+  await page.locator(".orvella-user-menu").click();
+  await page.getByRole("menuitem", { name: "Logout" }).click();
+  await button(editor, "Cancel").click();
+  await page.keyboard.press("F10");
+  await page.getByRole("menuitem", { name: "File" }).click();
+  await page.getByRole("menuitem", { name: "Quit Orvella" }).click();
+  await closeBy(editor, "Don't Save");
+
+  editor = await openAndTurn();
+  await button(editor, "Undo").click();
+  await Promise.all([editor.waitForEvent("close"), signOut(page)]);
 });

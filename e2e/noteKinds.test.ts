@@ -37,6 +37,16 @@ async function upload(): Promise<void> {
   await device.container.get("doc.service").uploadDocuments(device.kbGuid, ignore, ignore, async () => false);
 }
 
+/** Another device replaces the body of an open note. */
+async function writeElsewhere(title: string, html: string): Promise<void> {
+  const docGuid = guids.get(title) ?? "";
+  await syncNow(page);
+  await device.kb.docApi.getDoc(docGuid, "remote");
+  await device.kb.docApi.saveHtml(docGuid, html, "", []);
+  await upload();
+  await syncNow(page);
+}
+
 async function closeTab(): Promise<void> {
   await page.keyboard.press("Control+w");
   await activePane(page).waitFor({ state: "detached" });
@@ -68,6 +78,7 @@ beforeAll(async () => {
       title: "Letter",
       html: `<h2>Dear all</h2><p style="color:#000">red <b>fi</b>sh, blue fish</p>${hostile}<p>Yours</p>`,
     },
+    { title: "Plan", html: "<p>Go home</p>" },
     { title: "Old", html: '<p>Some <b>bold</b></p><p><img src="index_files/cake.png"></p>', resources },
   ]) {
     guids.set(fields.title, (await docApi.createDoc({ ...place, ...fields })).docGuid);
@@ -114,15 +125,12 @@ describe("a lite note", () => {
 
   test("shows what another device has written, and names its title", async () => {
     await noteRow(page, "Recipe.md").click();
-    await syncNow(page);
-    const docGuid = guids.get("Recipe.md") ?? "";
-    await device.kb.docApi.getDoc(docGuid, "remote");
-    await device.kb.docApi.saveHtml(docGuid, litePage("# Recipe\n\nBuy one"), "Buy one", []);
-    await upload();
-    await syncNow(page);
-    await expectSoon(() => noteLines(page), ["Recipe", "Buy one"]);
-
     await editAtEnd(page);
+    await writeElsewhere("Recipe.md", litePage("# Recipe\n\nBuy one\n\nBake long and hot, or cold"));
+    await expectSoon(() => noteLines(page), ["Recipe", "Buy one", "Bake long and hot, or cold"]);
+    await page.keyboard.type("ter");
+    await expectSoon(() => noteLines(page), ["Recipe", "Buy one", "Bake long and hotter, or cold"]);
+
     await activePane(page).locator(".title-block").click();
     await page.keyboard.press("End");
     await page.keyboard.type("s");
@@ -173,6 +181,15 @@ describe("a legacy note", () => {
     await page.keyboard.type("Bye");
     await reopenWindow();
     await expectSoon(() => isStored("Letter", "Bye"), true);
+
+    await noteRow(page, "Plan").click();
+    await editPageAtEnd();
+    await writeElsewhere("Plan", "<p>From elsewhere</p><p>Go home</p>");
+    await frame().getByText("From elsewhere").waitFor();
+    await frame().locator("body[contenteditable=true]:focus").waitFor();
+    await page.keyboard.type(" now");
+    await frame().getByText("Go home now").waitFor();
+    await closeTab();
   });
 
   test("is upgraded to lite Markdown, and back", async () => {
@@ -205,7 +222,7 @@ describe("a legacy note", () => {
     // What the desktop shell waits for when it quits.
     await editPageAtEnd();
     await page.keyboard.type(" at last");
-    await page.evaluate(() => window.beforeWindowCloses?.());
+    await page.evaluate(() => window.pageEnding?.end());
     expect(await isStored("Diary", "Dear diary")).toBe(false);
     await reopenWindow();
     await unlock();

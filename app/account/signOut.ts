@@ -1,9 +1,35 @@
 import type { AppStore } from "../store/AppStore.ts";
 import { didUserLogout } from "../store/eventBus.ts";
+import { KEY_SIGNED_OUT, LocalStore } from "../store/localStore.ts";
+import { pushRoute } from "../store/route.ts";
 
-/** Signs the user out and leaves for the login page, with or without a network. */
-export async function signOut(store: AppStore): Promise<void> {
+/**
+ * Signs the user out and leaves for the login page, with or without a network. The user's other windows end first.
+ *
+ * @param isCertain The account or its session is gone. Otherwise a running upload or an edited picture calls it off.
+ */
+export async function signOut(store: AppStore, isCertain = false): Promise<void> {
+  if (!(await window.orvApp.windowManager.endOtherWindows(isCertain))) return;
+  const answer = (await window.pageEnding?.mayEnd()) ?? "yes";
+  if (answer !== "yes" && !isCertain) return;
   await store.logout();
   store.clear();
+  LocalStore.set(KEY_SIGNED_OUT, Date.now());
   didUserLogout();
+}
+
+/** What a window does whose user was signed out in another one. */
+export function leaveSignedOut(store: AppStore): void {
+  const { isDesktopApp, isMainWindow, windowManager } = window.orvApp;
+  if (isDesktopApp && !isMainWindow) return windowManager.closeWindow();
+  store.sync.stopKeepAliveTimer();
+  store.clear();
+  pushRoute("/login");
+}
+
+/** A browser's tabs are windows that nobody can end for the user. */
+export function followSignOuts(store: AppStore): void {
+  window.addEventListener("storage", ({ key }) => {
+    if (key === KEY_SIGNED_OUT && store.user) leaveSignedOut(store);
+  });
 }

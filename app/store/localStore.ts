@@ -1,9 +1,4 @@
-import {
-  type KEY_APP_LOCKED,
-  type KEY_LOCK_ABANDONED,
-  type KEY_OPEN_DESKTOP_ALWAYS,
-  Logger,
-} from "../../base/index.ts";
+import { type KEY_APP_LOCKED, type KEY_OPEN_DESKTOP_ALWAYS, Logger } from "../../base/index.ts";
 
 /** This installation's device id, from a device verification. */
 export const KEY_ORV_DEVICE_ID = "orv_device_id";
@@ -20,6 +15,9 @@ export const KEY_UNWRITTEN_BODY = "unwrittenBody:";
 /** When a window last closed. Writing it tells the others. */
 export const KEY_WINDOW_CLOSED = "windowClosed";
 
+/** When the user was last signed out. Writing it tells the other tabs. */
+export const KEY_SIGNED_OUT = "signedOut";
+
 interface LocalValues {
   [KEY_WINDOW_CLOSED]: number;
   [KEY_UNLOCKED_NOTES]: string[];
@@ -30,7 +28,7 @@ interface LocalValues {
   [KEY_ORV_DEVICE_ID]: string;
   [KEY_ORV_APP_LOCKER]: string[];
   [KEY_APP_LOCKED]: true;
-  [KEY_LOCK_ABANDONED]: number;
+  [KEY_SIGNED_OUT]: number;
   lastLogin: { userId: string; userName: string };
   [extraPaneWidth: `tab.extra.${string}.width`]: number;
 }

@@ -41,14 +41,24 @@ export function ImageEditorPage() {
     };
   }, []);
 
-  // The system closes a window too, past our button.
   useEffect(() => {
+    const holdsChanges = () => !mayClose.current && editor.current?.isEmptyUndoStack() === false;
+    const askPerson = () => document.querySelector("dialog:modal") ?? prompt.current?.showModal();
+    // The system's frame asks nobody.
     const holdOpen = (event: BeforeUnloadEvent) => {
-      if (mayClose.current || !editor.current || editor.current.isEmptyUndoStack()) return;
+      if (!holdsChanges()) return;
       event.preventDefault();
-      if (!document.querySelector("dialog:modal")) prompt.current?.showModal();
+      askPerson();
     };
     window.addEventListener("beforeunload", holdOpen);
+    window.pageEnding = {
+      mayEnd: async () => {
+        if (!holdsChanges()) return "yes";
+        askPerson();
+        return "asks";
+      },
+      end: async () => void (mayClose.current = true),
+    };
     return () => window.removeEventListener("beforeunload", holdOpen);
   }, []);
 
@@ -56,8 +66,6 @@ export function ImageEditorPage() {
     mayClose.current = true;
     windowManager.closeWindow();
   };
-
-  const askAndClose = () => (editor.current?.isEmptyUndoStack() === false ? prompt.current?.showModal() : close());
 
   const send = (edited: ImageEditor) => {
     try {
@@ -85,7 +93,7 @@ export function ImageEditorPage() {
     <>
       {dataURI && (
         <>
-          <TitleBar onClose={askAndClose} />
+          <TitleBar onClose={() => windowManager.closeWindow()} />
           <div className="finish-row">
             {failure && <span role="alert">{localize(failure)}</span>}
             <button type="button" className="primary" onClick={finish}>
@@ -121,7 +129,7 @@ export function ImageEditorPage() {
           </button>
         </div>
       </dialog>
-      <LockCover onAbandoned={close} />
+      <LockCover />
     </>
   );
 }

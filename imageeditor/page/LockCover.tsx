@@ -1,7 +1,7 @@
 import { throttle } from "es-toolkit";
 import { LockKeyhole } from "lucide-react";
-import { useEffect, useEffectEvent, useState } from "react";
-import { ACTIVITY_CHANNEL, KEY_APP_LOCKED, KEY_LOCK_ABANDONED } from "../../base/index.ts";
+import { useEffect, useState } from "react";
+import { ACTIVITY_CHANNEL, KEY_APP_LOCKED } from "../../base/index.ts";
 import { localize } from "../ImageEditorLabels.ts";
 import { TitleBar } from "./TitleBar.tsx";
 
@@ -15,18 +15,14 @@ function showModal(dialog: HTMLDialogElement | null): void {
 
 /**
  * Hides the picture while the application is locked. This window knows no account, so the password is given in another
- * one. `onAbandoned` is called when somebody signs out in place of giving it; the cover then stays for good.
+ * one.
  */
-export function LockCover({ onAbandoned }: { onAbandoned: () => void }) {
+export function LockCover() {
   const [isLocked, setLocked] = useState(readLock);
-  const abandon = useEffectEvent(onAbandoned);
 
   useEffect(() => {
     const follow = ({ key }: StorageEvent) => {
       if (key === KEY_APP_LOCKED) setLocked(readLock());
-      if (key !== KEY_LOCK_ABANDONED) return;
-      window.removeEventListener("storage", follow);
-      abandon();
     };
     window.addEventListener("storage", follow);
     return () => window.removeEventListener("storage", follow);

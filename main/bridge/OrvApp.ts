@@ -87,7 +87,10 @@ interface WindowManager {
   toggleMaximize(): void;
   toggleFullScreen(): void;
   minimizeWindow(): void;
+  /** The page is asked first. */
   closeWindow(): void;
+  /** For a sign-out: false when a window has something to lose, unless the end is certain. */
+  endOtherWindows(isCertain: boolean): Promise<boolean>;
   isFullScreen(): Promise<boolean>;
   isMaximized(): Promise<boolean>;
   showSystemMenu(x: number, y: number): Promise<void>;
@@ -176,10 +179,21 @@ export interface OrvApp {
   getResourcesPath(): string;
 }
 
+/** "busy" while a file is on its way, which ends by itself; "asks" when the person has to decide first. */
+export type PageAnswer = "yes" | "busy" | "asks";
+
+/** Whatever ends a page asks it by this. */
+export interface PageEnding {
+  /** Saves what was typed. Asked again while the answer is "busy". */
+  mayEnd(): Promise<PageAnswer>;
+  /** The page is closed next: saves, and locks its notes. */
+  end(): Promise<void>;
+}
+
 declare global {
   interface Window {
     orvApp: OrvApp;
-    /** Set by a page that has something to store at its end. The shell that closes its window waits for it. */
-    beforeWindowCloses?: () => Promise<void>;
+    /** Set by a page that may hold what is nowhere else. */
+    pageEnding?: PageEnding;
   }
 }

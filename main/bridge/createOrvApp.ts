@@ -61,6 +61,7 @@ export function createOrvApp(transport: Transport, switches: readonly string[]):
       toggleFullScreen: () => start("window.toggleFullScreen"),
       minimizeWindow: () => start("window.minimize"),
       closeWindow: () => start("window.closeWindow"),
+      endOtherWindows: (isCertain) => invokeApi("window.endOthers", isCertain),
       isFullScreen: () => invokeApi("window.isFullScreen"),
       isMaximized: () => invokeApi("window.isMaximized"),
       showSystemMenu: (x, y) => invokeApi("window.showSystemMenu", x, y),

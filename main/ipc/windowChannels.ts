@@ -3,6 +3,7 @@ import type { MainContext } from "../start/MainContext.ts";
 import { buildSystemMenu } from "../menu/buildSystemMenu.ts";
 import { applyProxySettings } from "../settings/proxySettings.ts";
 import type { MenuItem } from "../shell/Shell.ts";
+import { endOtherPages } from "../windows/endPages.ts";
 import { handleApi } from "./handleApi.ts";
 
 /** Pages draw their own window buttons; these requests act on the window of the page that sends them. */
@@ -21,6 +22,7 @@ export function registerWindowChannels(context: MainContext): void {
     if (window && !window.getState().minimized) window.minimize();
   });
   handleApi(context, "window.closeWindow", (window) => window?.close());
+  handleApi(context, "window.endOthers", (window, isCertain: boolean) => endOtherPages(window, isCertain));
   handleApi(context, "window.isMaximized", (window) => window?.getState().maximized ?? false);
   handleApi(context, "window.isFullScreen", (window) => window?.getState().fullScreen ?? false);
 

@@ -1,6 +1,6 @@
 import type { MainContext } from "../start/MainContext.ts";
 import type { MenuItem, MenuRole, ShellWindow } from "../shell/Shell.ts";
-import { quitAfterUploads } from "../windows/quitAfterUploads.ts";
+import { quitWhenSaved } from "../windows/endPages.ts";
 import { openWebSite } from "./outsideLinks.ts";
 import type { TextKey } from "./Translator.ts";
 
@@ -95,7 +95,7 @@ export class AppMenuBuilder {
   }
 
   private quit(accelerator?: string): MenuItem {
-    return this.item("menu.quit", () => void quitAfterUploads(this.context), accelerator);
+    return this.item("menu.quit", () => void quitWhenSaved(this.context), accelerator);
   }
 
   private learnMore(): MenuItem {

@@ -1,6 +1,6 @@
 import type { MainContext } from "../start/MainContext.ts";
 import { getAssetPath } from "../start/paths.ts";
-import { quitAfterUploads } from "../windows/quitAfterUploads.ts";
+import { quitWhenSaved } from "../windows/endPages.ts";
 
 const ICON_FILES: Partial<Record<NodeJS.Platform, string>> = { darwin: "trayTemplate.png", win32: "tray.ico" };
 
@@ -8,7 +8,7 @@ const ICON_FILES: Partial<Record<NodeJS.Platform, string>> = { darwin: "trayTemp
 export function initTray({ shell, translator }: MainContext, showMainWindow: () => void): void {
   const menu = [
     { label: translator.text("menu.open"), click: showMainWindow },
-    { label: translator.text("menu.quit"), click: () => void quitAfterUploads({ shell, translator }) },
+    { label: translator.text("menu.quit"), click: () => void quitWhenSaved({ shell, translator }) },
   ];
   shell.createTray({
     iconPath: getAssetPath("icons", "tray", ICON_FILES[process.platform] ?? "tray.png"),

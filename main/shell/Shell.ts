@@ -104,6 +104,8 @@ export interface ShellWindow {
   setFullScreen(on: boolean): void;
   /** Asks the listeners of "closeRequested" first. */
   close(): void;
+  /** Closes without asking anybody. */
+  destroy(): void;
   closeDevTools(): void;
   paste(): void;
   popupMenu(items: MenuItem[], x: number, y: number): void;
@@ -195,6 +197,8 @@ export interface Shell {
   showItemInFolder(path: string): void;
   getDownloadsDir(): string;
   quit(): void;
+  /** From "beforeQuit" on. */
+  isQuitting(): boolean;
   /** Ends at once; with arguments, a new process is started with them. */
   exit(relaunchArgs?: string[]): void;
 }

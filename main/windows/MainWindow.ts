@@ -3,7 +3,7 @@ import { getAssetPath, resolveHtmlPath } from "../start/paths.ts";
 import { assert } from "../ipc/assert.ts";
 import { AppMenuBuilder } from "../menu/AppMenuBuilder.ts";
 import { initTray } from "../menu/initTray.ts";
-import type { ShellWindow } from "../shell/Shell.ts";
+import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
 import { noteFrame, openPageWindow, startLoading } from "./openPageWindow.ts";
 import { hasUnlockedNotes, lockNotesIn } from "./unlockedNotes.ts";
 import { keepBounds, recallBounds } from "./windowBounds.ts";
@@ -18,7 +18,6 @@ const HIDE_DELAY_MS = 300;
 export class MainWindow {
   private window: ShellWindow | undefined;
   private isOpening = false;
-  private isQuitting = false;
   private isAppLocked = false;
   /** The window was out of view, and the lock has not been checked since. */
   private pendingLockCheck = true;
@@ -35,7 +34,6 @@ export class MainWindow {
   /** Opens the window and follows the application's events from then on. */
   async start(pagePort: number): Promise<void> {
     const { shell } = this.context;
-    shell.events.on("beforeQuit", () => (this.isQuitting = true));
     shell.events.on("secondStart", () => {
       console.log("second start");
       if (this.window?.getState().minimized) this.window.restore();
@@ -44,7 +42,7 @@ export class MainWindow {
     });
     shell.events.on("activate", () => this.showMainWindow(pagePort));
     shell.events.on("allWindowsClosed", () => {
-      if (hasUnlockedNotes() && !this.isQuitting) void this.lockNotesUnseen();
+      if (hasUnlockedNotes() && !this.context.shell.isQuitting()) void this.lockNotesUnseen();
       else this.handleAllWindowsClosed();
     });
     await this.createMainWindow(pagePort);
@@ -64,7 +62,7 @@ export class MainWindow {
   }
 
   private handleAllWindowsClosed(): void {
-    if (process.platform === "darwin" && !this.isQuitting) return;
+    if (process.platform === "darwin" && !this.context.shell.isQuitting()) return;
     this.pendingLockCheck = true;
     this.context.shell.quit();
   }
@@ -99,11 +97,6 @@ export class MainWindow {
     window.events.on("devToolsOpened", () => {
       if (this.isAppLocked) window.closeDevTools();
     });
-    window.events.on("closeRequested", (cancel) => {
-      if (this.isQuitting || window.getState().fullScreen) return;
-      cancel();
-      this.hide(window);
-    });
     window.events.on("closed", () => (this.window = undefined));
     window.events.on("restored", () => this.requestAppLockCheck());
     for (const accelerator of ["F5", "CmdOrCtrl+R"]) window.registerShortcut(accelerator, () => window.reload());
@@ -112,23 +105,31 @@ export class MainWindow {
   }
 
   private async openWindow(pagePort: number): Promise<ShellWindow> {
-    return openPageWindow(this.context, {
+    const options: WindowOptions = {
       bounds: await recallBounds(this.context, { width: 1024, height: 800 }),
       hidden: true,
       frame: noteFrame(),
       iconPath: getAssetPath("icon.png"),
       bridge: { switches: [`--localhost-port=${pagePort}`, "--main-window", "--dev=0"] },
-    });
+    };
+    return openPageWindow(this.context, options, () => this.hide());
   }
 
-  private hide(window: ShellWindow): void {
+  /** @returns False in full screen, where the window closes for good. */
+  private hide(): boolean {
+    const { window } = this;
+    if (!window || window.getState().fullScreen) return false;
     this.pendingLockCheck = true;
-    if (process.platform === "darwin") return window.hide();
+    if (process.platform === "darwin") {
+      window.hide();
+      return true;
+    }
     window.minimize();
     setTimeout(() => {
       // Brought back in the meantime, the window stays.
       if (this.pendingLockCheck) window.hide();
     }, HIDE_DELAY_MS);
+    return true;
   }
 
   /** Opens it anew if it was closed for good while another window kept the application running. */
@@ -136,7 +137,7 @@ export class MainWindow {
     if (this.window) {
       this.window.show();
       if (this.pendingLockCheck) this.requestAppLockCheck();
-    } else if (!this.isOpening && !this.isQuitting) {
+    } else if (!this.isOpening && !this.context.shell.isQuitting()) {
       const { log } = this.context;
       this.createMainWindow(pagePort).catch((error: unknown) => log.error("failed to open the main window: ", error));
     }

@@ -2,7 +2,7 @@ import type { MainContext } from "../start/MainContext.ts";
 import { toOutsideUrl } from "../start/toOutsideUrl.ts";
 import { applyProxySettings } from "../settings/proxySettings.ts";
 import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
-import { askBeforeQuit } from "./quitAfterUploads.ts";
+import { askBeforeClosing } from "./endPages.ts";
 import { followUnlockedNotes } from "./unlockedNotes.ts";
 
 export function isWebAddress(url: string): boolean {
@@ -14,12 +14,20 @@ export function noteFrame(): WindowOptions["frame"] {
   return process.platform !== "darwin" && process.env.SHOW_TITLE_BAR === "1" ? "system" : "own";
 }
 
-/** A window under the present proxy settings. Web addresses that its page wants to open go to the system's browser. */
-export async function openPageWindow(context: MainContext, options: WindowOptions): Promise<ShellWindow> {
+/**
+ * A window under the present proxy settings. Web addresses that its page wants to open go to the system's browser.
+ *
+ * @param stays Takes the place of closing the window, and answers whether it did.
+ */
+export async function openPageWindow(
+  context: MainContext,
+  options: WindowOptions,
+  stays?: () => boolean,
+): Promise<ShellWindow> {
   await applyProxySettings(context);
   const window = await context.shell.createWindow(options);
   if ("switches" in options.bridge) {
-    askBeforeQuit(window);
+    askBeforeClosing(context.shell, window, { parent: options.parent, stays });
     followUnlockedNotes(window);
   }
   window.events.on("openRequested", (url) => {

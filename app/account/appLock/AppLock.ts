@@ -1,12 +1,11 @@
 import { makeAutoObservable } from "mobx";
 import { KEY_APP_LOCKED } from "../../../base/index.ts";
 import { rendererSdk } from "../../../sdk/index.ts";
-import { pushRoute } from "../../store/route.ts";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
 import { KEY_ORV_APP_LOCKER, LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
-import { saveAndCloseWindow } from "../../store/tabs/saveAndCloseWindow.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
+import { leaveSignedOut } from "../signOut.ts";
 
 /** Keeps the list of the users whose lock is on, which can be read before any user's settings are. */
 export function setLockListed(userGuid: string, listed: boolean): void {
@@ -69,11 +68,8 @@ class AppLock {
     if (LocalStore.get(KEY_APP_LOCKED)) return;
     if (!account) {
       // The lock was left by signing out, so what is behind it must never show.
-      if (!window.orvApp.isMainWindow) return saveAndCloseWindow();
-      const store = getAppStore();
-      store.sync.stopKeepAliveTimer();
-      store.clear();
-      pushRoute("/login");
+      leaveSignedOut(getAppStore());
+      if (!window.orvApp.isMainWindow) return;
     }
     this.setLocked(false);
   }

@@ -1,10 +1,8 @@
 import { styled } from "@mui/material/styles";
 import { LockKeyhole } from "lucide-react";
 import { type SubmitEvent, useState } from "react";
-import { KEY_LOCK_ABANDONED } from "../../../base/index.ts";
 import { rendererSdk } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
-import { LocalStore } from "../../store/localStore.ts";
 import { readDisplaySettings } from "../../store/settings/displaySettings.ts";
 import { UserSettings } from "../../store/settings/UserSettings.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
@@ -44,7 +42,7 @@ async function isLockPassword(password: string): Promise<boolean> {
 async function leaveForLogin(): Promise<void> {
   const account = await rendererSdk.accountApi.getCurrentAccount();
   if (account) await rendererSdk.accountApi.logout(account);
-  LocalStore.set(KEY_LOCK_ABANDONED, Date.now());
+  await window.orvApp.windowManager.endOtherWindows(true);
   await appLock.release();
 }
 

@@ -29,7 +29,7 @@ export function ChangeEmailDialog({ user, onClose }: { user: UserServices; onClo
       return toastFailure(failure, "error.updateEmail", { [Refusal.UserExists]: "error.userExists" });
     }
     void toast.success(text("setting.updatedEmailSuccess"));
-    await signOut(store);
+    await signOut(store, true);
   };
 
   return (

@@ -21,7 +21,7 @@ export function DeleteAccountDialog({ user, onClose }: { user: UserServices; onC
       return toastFailure(failure, "error.deleteAccount");
     }
     void toast.success(text("setting.deleteAccountSuccess"));
-    await signOut(store);
+    await signOut(store, true);
   };
 
   return (

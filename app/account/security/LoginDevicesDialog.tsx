@@ -114,7 +114,7 @@ export function LoginDevicesDialog({ userApi, onClose }: { userApi: UserApi; onC
       return toastFailure(failure, "setting.errorDeleteDevice");
     }
     confirm.close();
-    await (isCurrentDevice ? signOut(store) : read());
+    await (isCurrentDevice ? signOut(store, true) : read());
   };
 
   const askToDelete = (device: LoginDevice) =>

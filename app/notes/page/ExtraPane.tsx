@@ -1,3 +1,5 @@
+import { isEqual } from "es-toolkit";
+import { observer } from "mobx-react-lite";
 import { useEffect, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { NoteTocPanel } from "../../editorext/contents/NoteTocPanel.tsx";
@@ -9,13 +11,17 @@ import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { NoteGate } from "./NoteGate.tsx";
 import { NoteView } from "./NoteView.tsx";
 
-function SecondNote({ kbGuid, docGuid }: { kbGuid: string; docGuid: string }) {
+const SecondNote = observer(function SecondNote({ kbGuid, docGuid }: { kbGuid: string; docGuid: string }) {
   const store = useAppStore();
+  const { recordsRead } = store.tabs;
   const [note, setNote] = useState<DocEntity>();
   useEffect(() => {
-    const read = async () => setNote(await getNoteKbServices(store, { kbGuid }).docApi.getDoc(docGuid, "default"));
+    const read = async () => {
+      const record = await getNoteKbServices(store, { kbGuid }).docApi.getDoc(docGuid, "default");
+      setNote((shown) => (isEqual(record, shown) ? shown : record));
+    };
     logFailure(read(), "Failed to read the second note");
-  }, [store, kbGuid, docGuid]);
+  }, [store, kbGuid, docGuid, recordsRead]);
 
   if (!note) return null;
   return (
@@ -23,7 +29,7 @@ function SecondNote({ kbGuid, docGuid }: { kbGuid: string; docGuid: string }) {
       <NoteView note={note} noteExtraType="none" isExtra />
     </NoteGate>
   );
-}
+});
 
 /** What stands beside a tab's note. */
 export function ExtraPane({ extraData }: { extraData: TabExtraData }) {

@@ -1,5 +1,6 @@
 import { containerHelper, startSyncWorker } from "../../../sdk/index.ts";
 import { appLock } from "../../account/appLock/AppLock.ts";
+import { followSignOuts } from "../../account/signOut.ts";
 import { registerEncryptText } from "../../editorext/encryptText/EncryptTextEmbed.ts";
 import { startBodyCleanUp } from "../../viewers/body/startBodyCleanUp.ts";
 import { startNoteUpdates } from "../../viewers/editor/noteUpdates.ts";
@@ -23,6 +24,7 @@ reportRefusedFiles(getAppStore());
 startNoteUpdates();
 startBodyCleanUp(getAppStore());
 followReferences(getAppStore());
+followSignOuts(getAppStore());
 registerEncryptText();
 startTelemetry();
 

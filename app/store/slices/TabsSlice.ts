@@ -41,6 +41,8 @@ export class TabsSlice implements StoreSlice {
   openedTabs: TabList = [];
   /** The `tabKey` of the active tab. Unlike `activeTab`, it stays the same when the note's record is replaced. */
   activeKey: string | null = null;
+  /** Counts the times that the open notes' records were read again, for views whose note has no tab. */
+  recordsRead = 0;
 
   constructor(private readonly store: AppStore) {
     makeAutoObservable(this, { openedTabs: observableRef }, { autoBind: true });
@@ -162,6 +164,7 @@ export class TabsSlice implements StoreSlice {
       if (note && !note.deletedInfo && records.get(note.docGuid)?.deletedInfo)
         void toast.warn(formatText("message.noteTrashed", { title: note.title }));
     this.replaceRecords(updateAllTabs(this.openedTabs, records));
+    this.recordsRead++;
   }
 
   /** Puts changed records into the tabs that show them. */

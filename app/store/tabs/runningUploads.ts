@@ -4,13 +4,6 @@ import type { Editor } from "../../../brindle/index.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { formatText } from "../../texts/intl.ts";
 
-declare global {
-  interface Window {
-    /** The main process asks before it quits. */
-    isUploadingFiles?: () => boolean;
-  }
-}
-
 const PATIENCE_MS = 1500;
 
 const views = new Set<{ readonly editor: Editor | undefined }>();
@@ -41,7 +34,6 @@ function holdPage(event: BeforeUnloadEvent): void {
 /** While the view's editor uploads, the page objects to being closed or reloaded. All views share one listener. */
 export function guardUploads(view: { readonly editor: Editor | undefined }): Disposer {
   views.add(view);
-  window.isUploadingFiles = isUploadingFiles;
   window.addEventListener("beforeunload", holdPage);
   return () => {
     views.delete(view);

@@ -3,7 +3,8 @@ import { reaction } from "mobx";
 import type { AppStore } from "../../store/AppStore.ts";
 import { KEY_UNWRITTEN_BODY, KEY_WINDOW_CLOSED, LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
-import { saveOpenNotes } from "../../store/tabs/saveAndCloseWindow.ts";
+import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
+import { isUploadingFiles } from "../../store/tabs/runningUploads.ts";
 import { listUnlockedNotes, lockForGood, lockUnlessShown } from "./unlockedNotes.ts";
 import { listUnwrittenBodies, storeUnwrittenBody } from "./unwrittenBodies.ts";
 
@@ -35,9 +36,19 @@ export function startBodyCleanUp(store: AppStore): void {
     // A long body may be left well after its window's last word.
     if (key === KEY_WINDOW_CLOSED || (newValue && key?.startsWith(KEY_UNWRITTEN_BODY))) cleanUpSoon();
   });
-  window.beforeWindowCloses = async () => {
-    await saveOpenNotes();
-    await lockForGood();
+  // A view that fails to store its changes leaves them behind when the page goes.
+  const saveOpenNotes = () =>
+    Promise.allSettled(Array.from(store.noteViews.noteViewState.keys(), (docGuid) => queryNoteCloseable(docGuid)));
+  window.pageEnding = {
+    // A view that uploads waits a moment, and tells the user.
+    mayEnd: async () => {
+      await saveOpenNotes();
+      return isUploadingFiles() ? "busy" : "yes";
+    },
+    end: async () => {
+      await saveOpenNotes();
+      await lockForGood();
+    },
   };
   window.addEventListener("pagehide", () => LocalStore.set(KEY_WINDOW_CLOSED, Date.now()));
 }

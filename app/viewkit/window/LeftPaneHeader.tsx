@@ -3,7 +3,6 @@ import { styled } from "@mui/material/styles";
 import type { MouseEvent } from "react";
 import { useText } from "../../texts/useText.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
-import { saveAndCloseWindow } from "../../store/tabs/saveAndCloseWindow.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { AppLogo } from "../../uikit/icons/appIcons.tsx";
 import { DragLayer } from "../../uikit/window/DragLayer.tsx";
@@ -38,7 +37,7 @@ export function LeftPaneHeader({ className, nameClassName }: { className?: strin
           disableRipple
           aria-haspopup="menu"
           onClick={showSystemMenu}
-          onDoubleClick={() => void saveAndCloseWindow()}
+          onDoubleClick={() => window.orvApp.windowManager.closeWindow()}
         >
           <AppLogo className="orvella-left-pane-header-logo" />
           <span className={nameClassName}>{text("app.name")}</span>

@@ -2,7 +2,6 @@ import ButtonBase from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
 import { useState } from "react";
 import { useText } from "../../texts/useText.ts";
-import { saveAndCloseWindow } from "../../store/tabs/saveAndCloseWindow.ts";
 import { DragLayer, toggleWindowSize } from "../../uikit/window/DragLayer.tsx";
 import type { WindowState } from "../../uikit/window/useWindowState.ts";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
@@ -74,7 +73,7 @@ export function WindowSystemButtons({ classes = {} }: WindowSystemButtonsProps) 
         <CloseButton
           className={classes.closeButtonRoot}
           aria-label={text("dialog.close")}
-          onClick={() => void saveAndCloseWindow()}
+          onClick={() => window.orvApp.windowManager.closeWindow()}
         >
           <CloseIcon />
         </CloseButton>

@@ -38,12 +38,19 @@ function openOutsidePage(url: string, size: { width: number; height: number }, c
   }, CLOSED_CHECK_MS);
 }
 
+async function closeWindow(): Promise<void> {
+  if (((await window.pageEnding?.mayEnd()) ?? "yes") !== "yes") return;
+  await window.pageEnding?.end();
+  window.close();
+}
+
 const handlers: Record<string, (...args: never[]) => unknown> = {
   "window.isFullScreen": () => document.fullscreenElement !== null,
   "window.isMaximized": () => false,
   "window.toggleFullScreen": () =>
     document.fullscreenElement ? document.exitFullscreen() : document.documentElement.requestFullscreen(),
-  "window.closeWindow": () => window.close(),
+  "window.closeWindow": closeWindow,
+  "window.endOthers": () => true,
   "app.locked": () => {},
   openInNewWindow: (category: string, kbGuid: string, docGuid: string) =>
     void window.open(`/index.html${noteWindowQuery(category, kbGuid, docGuid)}`, "_blank", "noopener"),

@@ -62,7 +62,7 @@ export class ChromiumShell implements Shell {
   /** Its last window has gone. Only on a Mac does Chromium outlive that. */
   private isChromiumEnding = false;
   private restart: Promise<void> | undefined;
-  private isQuitting = false;
+  private quitting = false;
 
   constructor(private readonly program: string) {
     // For the file dialog that the page script draws.
@@ -181,13 +181,17 @@ export class ChromiumShell implements Shell {
 
   /** Lets Chromium close its pages and write its databases; its end ends this process. */
   quit(): void {
-    if (this.isQuitting) return;
-    this.isQuitting = true;
+    if (this.quitting) return;
+    this.quitting = true;
     this.events.emit("beforeQuit");
     if (!this.running?.child.pid || this.running.child.exitCode !== null) return this.exit();
     for (const window of this.windows.values()) window.close();
     if (this.windows.size === 0) this.running.pipe.browser.post("Browser.close");
     setTimeout(() => this.exit(), QUIT_TIMEOUT_MS);
+  }
+
+  isQuitting(): boolean {
+    return this.quitting;
   }
 
   exit(relaunchArgs?: string[]): void {
@@ -214,7 +218,7 @@ export class ChromiumShell implements Shell {
   }
 
   private readonly exitWithChromium = (code: number | null): void => {
-    if (code !== 0 && !this.isQuitting) process.exitCode = 1;
+    if (code !== 0 && !this.quitting) process.exitCode = 1;
     removeDeletedCacheFiles(this.profileDir);
     this.exit();
   };
@@ -227,7 +231,7 @@ export class ChromiumShell implements Shell {
     // Without a display it waits to be told.
     pipe.browser.post("Browser.close");
     await once(child, "exit");
-    if (this.isQuitting) this.exitWithChromium(0);
+    if (this.quitting) this.exitWithChromium(0);
     else await this.startChromium?.(false);
   }
 
@@ -271,7 +275,7 @@ export class ChromiumShell implements Shell {
     window.dispose();
     if (this.windows.size > 0) return;
     this.isChromiumEnding = process.platform !== "darwin";
-    if (this.isQuitting) this.chromium.pipe.browser.post("Browser.close");
+    if (this.quitting) this.chromium.pipe.browser.post("Browser.close");
     else this.events.emit("allWindowsClosed");
   }
 }

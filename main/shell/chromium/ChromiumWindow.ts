@@ -2,7 +2,7 @@ import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
 import { dirname, join } from "node:path";
-import { delay, Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
+import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type { DialogFilter } from "../../bridge/OrvApp.ts";
 import type { MainEventName } from "../../bridge/relayMainEvent.ts";
@@ -44,9 +44,6 @@ interface WindowHost {
   getMenus(): MenuItem[];
   getDevTools(): string[];
 }
-
-/** A page that hangs must not keep its window open. */
-const FINISH_TIMEOUT_MS = 8000;
 
 const READ_CLIPBOARD_HTML = `navigator.clipboard.read({ unsanitized: ["text/html"] }).then(async (items) => {
   const item = items.find(({ types }) => types.includes("text/html"));
@@ -179,11 +176,12 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   close(): void {
     let isCancelled = false;
     this.events.emit("closeRequested", () => (isCancelled = true));
-    if (isCancelled) return;
+    if (!isCancelled) this.destroy();
+  }
+
+  destroy(): void {
     const { targetId } = this.ids;
-    void Promise.all([this.frame.refresh(), this.letPageFinish()]).then(() =>
-      this.host.browser.post("Target.closeTarget", { targetId }),
-    );
+    void this.frame.refresh().then(() => this.host.browser.post("Target.closeTarget", { targetId }));
   }
 
   toggleDevTools(): void {
@@ -289,14 +287,6 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     if ("loginOrigin" in this.options.bridge) return;
     if (url.startsWith(`${PAGE_ORIGIN}/`)) this.ownUrl = url;
     else this.page.post("Page.navigate", { url: this.ownUrl });
-  }
-
-  /** Once told to close, Chromium ends a page within a second: one that is busy hears not even "pagehide". */
-  private async letPageFinish(): Promise<void> {
-    if ("loginOrigin" in this.options.bridge) return;
-    // A page that has crashed or gone has nothing left to store.
-    const finished = this.evaluate("window.beforeWindowCloses?.()").catch(() => {});
-    await Promise.race([finished, delay(FINISH_TIMEOUT_MS)]);
   }
 
   private async answer(channel: string, args: unknown[]): Promise<Answer> {

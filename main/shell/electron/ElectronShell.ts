@@ -57,6 +57,7 @@ export class ElectronShell implements Shell {
   /** Resolves when everything that must precede Electron's readiness is done. */
   readonly configured: Promise<void>;
   private markConfigured = () => {};
+  private quitting = false;
   /** A tray icon that nothing refers to is collected. */
   private tray: Tray | undefined;
 
@@ -84,6 +85,7 @@ export class ElectronShell implements Shell {
     app.on("activate", () => this.events.emit("activate"));
     app.on("window-all-closed", () => this.events.emit("allWindowsClosed"));
     app.on("before-quit", () => {
+      this.quitting = true;
       this.events.emit("beforeQuit");
       // A page that objects to being closed would call the quitting off, and nobody would be asked.
       for (const { webContents } of BrowserWindow.getAllWindows())
@@ -179,6 +181,10 @@ export class ElectronShell implements Shell {
 
   quit(): void {
     app.quit();
+  }
+
+  isQuitting(): boolean {
+    return this.quitting;
   }
 
   exit(relaunchArgs?: string[]): void {

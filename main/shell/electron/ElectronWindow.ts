@@ -112,6 +112,7 @@ export class ElectronWindow implements ShellWindow {
   unmaximize = () => this.open?.unmaximize();
   setFullScreen = (on: boolean) => this.open?.setFullScreen(on);
   close = () => this.open?.close();
+  destroy = () => this.open?.destroy();
   closeDevTools = () => this.open?.webContents.closeDevTools();
   paste = () => this.open?.webContents.paste();
   sendEvent = (event: string, args: unknown[]) => this.open?.webContents.send(event, ...args);

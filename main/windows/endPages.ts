@@ -1,0 +1,97 @@
+// A page may hold what is nowhere else: the last words, a file on its way into a note, an edited picture. Whatever ends
+// a page (its own close button, the user's Quit, a sign-out) asks it first, and only here.
+import { delay } from "../../base/index.ts";
+import type { PageAnswer } from "../bridge/OrvApp.ts";
+import type { Translator } from "../menu/Translator.ts";
+import type { Shell, ShellWindow } from "../shell/Shell.ts";
+
+type Page = Pick<ShellWindow, "evaluate" | "events" | "focus" | "destroy">;
+
+interface PageOptions {
+  /** Ends with it, and holds changes that only it can take. */
+  parent?: Page;
+  /** Takes the place of closing the window, and answers whether it did. */
+  stays?: () => boolean;
+}
+
+interface QuitContext {
+  shell: Pick<Shell, "quit" | "showNotification">;
+  translator: Translator;
+}
+
+const CHECK_EVERY_MS = 500;
+/** A page that hangs must not keep the user from closing or quitting. */
+const ANSWER_MS = 3000;
+const END_MS = 8000;
+
+const pages = new Map<Page, PageOptions>();
+let isWaiting = false;
+
+/** A page that cannot answer has nothing left to lose. */
+async function ask(page: Page): Promise<PageAnswer> {
+  const answer = page.evaluate("window.pageEnding?.mayEnd()").catch(() => {}) as Promise<PageAnswer | undefined>;
+  return (await Promise.race([answer, delay(ANSWER_MS)])) || "yes";
+}
+
+/** Asks them all. The window of one that wants to know something from the person comes to the front. */
+async function askAll(asked: Page[]): Promise<PageAnswer> {
+  const answers = await Promise.all(asked.map(ask));
+  asked[answers.indexOf("asks")]?.focus();
+  return (["asks", "busy"] as const).find((answer) => answers.includes(answer)) ?? "yes";
+}
+
+/** Lets the page save and lock its notes, then closes its window. */
+async function end(page: Page): Promise<void> {
+  await Promise.race([page.evaluate("window.pageEnding?.end()").catch(() => {}), delay(END_MS)]);
+  page.destroy();
+}
+
+/** From now on the window closes only when its page agrees, unless the application quits. */
+export function askBeforeClosing(shell: Pick<Shell, "isQuitting">, page: Page, options: PageOptions = {}): void {
+  pages.set(page, options);
+  page.events.on("closed", () => pages.delete(page));
+  let isClosing = false;
+  const close = async () => {
+    if (!shell.isQuitting()) {
+      if (options.stays?.()) return void ask(page);
+      const children = Array.from(pages).flatMap(([child, { parent }]) => (parent === page ? [child] : []));
+      if ((await askAll([page, ...children])) !== "yes") return;
+    }
+    await end(page);
+  };
+  page.events.on("closeRequested", (cancel) => {
+    cancel();
+    if (isClosing) return;
+    isClosing = true;
+    void close().finally(() => (isClosing = false));
+  });
+}
+
+/**
+ * Ends all pages but this one and the main window's, which goes to the login page by itself.
+ *
+ * @param isCertain Ends them also when one of them objects.
+ * @returns Whether they have ended.
+ */
+export async function endOtherPages(own: Page | undefined, isCertain: boolean): Promise<boolean> {
+  const others = Array.from(pages).flatMap(([page, { stays }]) => (page === own || stays ? [] : [page]));
+  if (!isCertain && (await askAll(others)) !== "yes") return false;
+  await Promise.all(others.map(end));
+  return true;
+}
+
+/** Quits when the last upload has ended; asked a second time, at once. A picture that is being edited calls it off. */
+export async function quitWhenSaved({ shell, translator }: QuitContext): Promise<void> {
+  if (!isWaiting) {
+    isWaiting = true;
+    let answer = await askAll([...pages.keys()]);
+    if (answer === "busy") shell.showNotification(translator.text("app.name"), translator.text("quit.afterUploads"));
+    while (answer === "busy") {
+      await delay(CHECK_EVERY_MS);
+      answer = await askAll([...pages.keys()]);
+    }
+    isWaiting = false;
+    if (answer === "asks") return;
+  }
+  shell.quit();
+}
