@@ -29,15 +29,17 @@ export function movePointer(place: Place): Promise<void> {
 }
 
 /** A click without the way there, on which a menu that follows the pointer would close by itself. */
-export async function tapOn(point: Point, button: "left" | "right" = "left"): Promise<void> {
-  await sendPointerEvent("mousePressed", point, { button, clickCount: 1 });
-  await sendPointerEvent("mouseReleased", point, { button, clickCount: 1 });
+export async function tapOn(point: Point, button: "left" | "right" = "left", times = 1): Promise<void> {
+  for (let clickCount = 1; clickCount <= times; clickCount++) {
+    await sendPointerEvent("mousePressed", point, { button, clickCount });
+    await sendPointerEvent("mouseReleased", point, { button, clickCount });
+  }
 }
 
-export async function clickOn(place: Place, button: "left" | "right" = "left"): Promise<void> {
+export async function clickOn(place: Place, button: "left" | "right" = "left", times = 1): Promise<void> {
   const point = toPoint(place);
   await movePointer(point);
-  await tapOn(point, button);
+  await tapOn(point, button, times);
 }
 
 export async function dragPointer(from: Place, ...path: Place[]): Promise<void> {

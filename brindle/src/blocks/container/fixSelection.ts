@@ -87,7 +87,8 @@ function settleRange(detail: SelectionDetail): void {
 /** False while the selection is still on its way. */
 function settle(editor: Editor, detail: SelectionDetail, request: SelectionRepairRequest): boolean {
   const { range, startBlock } = detail;
-  if (!range.collapsed && request.mouseDown) return false;
+  // The third press of a triple click may come before the repair after the second.
+  if (!range.collapsed && (request.mouseDown || editor.mouseDown)) return false;
   if (range.collapsed && startBlock && isSafari() && isBehindRemoteCaret(startBlock, detail.startOffset)) {
     console.debug("fix safari caret");
     editor.later(() => editor.selectBlock(startBlock, -1), 0);

@@ -98,6 +98,11 @@ export function getRangeDetail(range: Range, direction: SelectionDirection): Sel
   };
 }
 
+/** The end may also stand on the block's own element, in front of its content. */
+export function endsAtBlockStart({ endOffset, range }: SelectionDetail): boolean {
+  return endOffset === 0 || (endOffset === -1 && range.endOffset === 0);
+}
+
 /** Compares blocks and offsets only. */
 export function isEqualSelectionDetail(a: SelectionDetail, b: SelectionDetail): boolean {
   return (

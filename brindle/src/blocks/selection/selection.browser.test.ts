@@ -2,6 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { DocBlock, DocData } from "../../../../commons/index.ts";
 import { copy, paste } from "../../../testing/clipboard.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
+import { clickOn, dragPointer, pointAt } from "../../../testing/pointer.ts";
 import { tryMoveCaretToBlock } from "./caretPlacement.ts";
 import { clearContainer } from "./clearSelection.ts";
 import { remoteDeleteBlocks } from "./remoteDeleteBlocks.ts";
@@ -142,6 +143,45 @@ test.each<[string[], object]>([
   const e = await openEditor(lines);
   const always = { undo: "disabled", redo: "disabled", selectAll: "enabled", align: "left" };
   expect(e.editor.getCommandStatus()).toEqual({ ...always, ...shared });
+});
+
+describe("a selection by the pointer takes nothing in below the line", () => {
+  const cells = { id: "_table", type: "table", text: [], rows: 1, cols: 1, colsWidth: [99], children: ["_cell"] };
+  const code = { id: "_code", type: "code", text: [], children: ["_lines"] };
+  const contents: [string, DocBlock, Partial<DocData>][] = [
+    ["a paragraph", paragraph("_next", "next"), {}],
+    ["an embed", { id: "_rule", type: "embed", embedType: "hr", embedData: {} } as DocBlock, {}],
+    ["a table", cells, { _cell: [paragraph("_left", "left")] }],
+    ["a code block", code, { _lines: [{ id: "_line", type: "code-line", text: [{ insert: "x" }] }] }],
+  ];
+
+  test.each(contents)("above %s", async (_name, next, containers) => {
+    const blocks = [paragraph("_above", "two words"), next, paragraph("_last", "last")];
+    const e = await openEditor({ blocks, comments: {}, meta: {}, ...containers } as DocData);
+    const below = () => e.editor.data().blocks.slice(1);
+    const before = structuredClone(below());
+    const [word, end] = [pointAt(e.block(0), 2), pointAt(e.block(0), 9)];
+
+    await clickOn(word, "left", 3);
+    await e.type("caption");
+    expect([e.stored(0).text, below()]).toEqual([[{ insert: "caption" }], before]);
+
+    await clickOn({ ...end, x: end.x + 60 }, "left", 2);
+    await e.type("s");
+    expect([e.stored(0).text, below()]).toEqual([[{ insert: "captions" }], before]);
+
+    const { bottom } = e.block(0).getBoundingClientRect();
+    await dragPointer(pointAt(e.block(0), 3), end, { x: end.x, y: bottom + 6 });
+    await e.type("e");
+    expect([e.stored(0).text, below()]).toEqual([[{ insert: "cape" }], before]);
+  });
+
+  test("when it begins below the line", async () => {
+    const e = await openEditor(["above", "<embed:hr>"]);
+    const { left, bottom } = e.block(0).getBoundingClientRect();
+    await dragPointer({ x: left + 60, y: bottom + 6 }, pointAt(e.block(0), 2), pointAt(e.block(0), 1));
+    expect(e.lines()).toEqual(["a«bove»", "<embed:hr>"]);
+  });
 });
 
 test.each<[string[], number, [number, number]]>([

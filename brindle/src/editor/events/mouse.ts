@@ -8,6 +8,7 @@ import { tryAutoAppendNewTextBlock } from "../../blocks/container/pageEdits.ts";
 import { insertFilesAt } from "../../blocks/insertFilesAt.ts";
 import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
 import { openAddress } from "../../blocks/link/linkAddress.ts";
+import { leaveUnreachedBlocks } from "../../blocks/selection/leaveUnreachedBlocks.ts";
 import { getRange } from "../../blocks/selection/readSelection.ts";
 import { getBoxOffsetInBlock } from "../../blocks/text-element/TextRange.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
@@ -56,6 +57,8 @@ export function handleMouseUp(editor: Editor, event: MouseEvent): void {
   if (!editor.mouseDown) return;
   editor.autoSuggest.handleMouseUp(event);
   editor.mouseDown = false;
+  const press = editor.lastEvent instanceof MouseEvent ? editor.lastEvent : event;
+  leaveUnreachedBlocks(editor.getSelectionDetail(), press, event);
   editor.broadcastCaretPos();
   if (editor.isReadOnly()) {
     editor.updateTextToolbar(true);

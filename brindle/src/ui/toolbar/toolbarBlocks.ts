@@ -5,6 +5,7 @@ import { getBlockTextLength } from "../../blocks/blockText.ts";
 import { isBoxData } from "../../blocks/box/boxData.ts";
 import { getNextVisibleBlockInDeep } from "../../blocks/container/deepNavigation.ts";
 import { getNextBlock } from "../../blocks/container/navigation.ts";
+import { endsAtBlockStart } from "../../blocks/selection/readSelection.ts";
 import { type BlockSelection, hasBlocks, type SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
 import { SelectionDetailType } from "../../interface/enums.ts";
 
@@ -22,8 +23,7 @@ function startsAtEndOfText({ startBlock, startOffset }: BlockSelection): boolean
 /** From the end of one block to the start of the next. */
 export function coversOnlyLineBreak(detail: SelectionDetail): boolean {
   if (!hasBlocks(detail) || detail.endBlock !== getNextBlock(detail.startBlock)) return false;
-  const endsAtStart = detail.endOffset === 0 || (detail.endOffset === -1 && detail.range.endOffset === 0);
-  return endsAtStart && startsAtEndOfText(detail);
+  return endsAtBlockStart(detail) && startsAtEndOfText(detail);
 }
 
 /** A selection in one text block with an end outside the text, as a drag through the margin leaves it. */
