@@ -20,6 +20,10 @@ const setColor: StyleCommand = (editor, params) => {
   editor.executeTextCommand(params.colorName, params);
 };
 
+/** Drawn by hand where the build has an editor for that, else written. */
+const insertDiagram: StyleCommand = (editor) =>
+  editor.options.cdn?.drawioIframe ? editor.insertDrawIO(null, AT_CARET, "") : editor.insertMermaid(null, AT_CARET, "");
+
 const STYLE_COMMANDS = {
   bold: onText("style-bold"),
   italic: onText("style-italic"),
@@ -53,7 +57,7 @@ const STYLE_COMMANDS = {
   office: (editor) => insertPickedFiles(editor, "office"),
   table: (editor, params) => editor.insertTable(AT_CARET, Number(params?.cols ?? 5), Number(params?.rows ?? 4)),
   code: (editor) => editor.insertCode(AT_CARET, "", ""),
-  mermaid: (editor) => editor.insertDrawIO(null, AT_CARET, ""),
+  mermaid: insertDiagram,
   webpage: onBlocks("webpage"),
 } satisfies Record<string, StyleCommand>;
 

@@ -12,7 +12,7 @@ import { DesktopEditor } from "./DesktopEditor.tsx";
 import { useEditorAuthor } from "./useEditorAuthor.ts";
 
 const COLUMN_WIDTH = "min(var(--editor-width, 1024px), 100%)";
-const NARROW_COMMENTS_WIDTH = 220;
+const NARROW_COMMENTS_WIDTH = 210;
 
 const Scroller = styled("div")(({ theme }) => {
   const { rightSidebarWidth, rightSidebarRight, commentMiniWidth } = theme.editor;
@@ -47,7 +47,7 @@ const Scroller = styled("div")(({ theme }) => {
       paddingRight: 4,
       backgroundColor: "transparent",
       // In a narrow pane the panel makes room for the text, and where there is none to make it lies over it.
-      "@container (width < 720px)": { width: NARROW_COMMENTS_WIDTH, marginLeft: 0 },
+      "@container (width < 720px)": { width: NARROW_COMMENTS_WIDTH, marginLeft: 20 },
       "@container (width < 480px)": {
         "--width": `min(${NARROW_COMMENTS_WIDTH}px, 100cqi - ${rightSidebarWidth + rightSidebarRight}px)`,
         width: "var(--width)",

@@ -10,6 +10,7 @@ import { requireWritable } from "./permissions.ts";
 
 type Container = HTMLElement | null;
 
+/** Opens an empty source for editing. */
 export function insertMermaid(
   editor: Editor,
   container: Container,
@@ -17,7 +18,9 @@ export function insertMermaid(
   mermaidText: string,
   options?: InsertBlockOptions,
 ): HTMLElement {
-  return editor.insertEmbed(container, index, EMBED_TYPE.MERMAID, { mermaidText }, options);
+  const block = editor.insertEmbed(container, index, EMBED_TYPE.MERMAID, { mermaidText }, options);
+  if (!mermaidText) notify(block, "edit");
+  return block;
 }
 
 /** Opens the diagram editor on the new block. */
@@ -29,7 +32,7 @@ export function insertDrawIO(
   options?: InsertBlockOptions,
 ): HTMLElement {
   const block = editor.insertEmbed(container, index, EMBED_TYPE.DRAWIO, { xml }, options);
-  notify(block, "edit", null);
+  notify(block, "edit", "new");
   return block;
 }
 

@@ -5,6 +5,7 @@ import type { QuickInsertMenuItem } from "../../../interface/QuickInsertMenuItem
 import { i18n } from "../../../locale/i18n.ts";
 import { Icons } from "../../../utils/icons.ts";
 import { QUICK_INSERT_MENUS_ORDER } from "../../../utils/menuOrders.ts";
+import { hasDiagramEditor } from "../../../plugins/embeds/drawio/editDiagram.ts";
 import { getAllBlockAutoSuggestItems } from "../../blockRegistry.ts";
 import { getMediaEntries, MEDIA_ACTIONS } from "./mediaEntries.ts";
 
@@ -68,8 +69,9 @@ function getBuiltInEntries(): QuickInsertMenuItem[] {
   ];
 }
 
-function getDiagramEntry(): QuickInsertMenuItem {
-  return { ...createEntry("uml", i18n.quickInsert.uml, "", "", ""), data: { shortcut: "lct", icon: Icons.graphIcon } };
+function getDiagramEntries(editor: Editor): QuickInsertMenuItem[] {
+  const data = { shortcut: "lct", icon: Icons.graphIcon };
+  return hasDiagramEditor(editor) ? [{ ...createEntry("uml", i18n.quickInsert.uml, "", "", ""), data }] : [];
 }
 
 /** Any page, then each of the host's sites. */
@@ -87,7 +89,7 @@ export function findQuickInsertEntries(editor: Editor, keyword: string): QuickIn
   const entries = [
     ...getBuiltInEntries(),
     ...getMediaEntries(editor),
-    getDiagramEntry(),
+    ...getDiagramEntries(editor),
     createEntry("table", i18n.quickInsert.table, i18n.quickInsert.tableInfo, "bg", Icons.tableIcon),
     ...getAllBlockAutoSuggestItems(editor).keys(),
     ...getWebEntries(editor),

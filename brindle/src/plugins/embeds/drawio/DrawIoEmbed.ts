@@ -10,7 +10,7 @@ import { t } from "../../../locale/i18n.ts";
 import { Icons } from "../../../utils/icons.ts";
 import { BLOCK_MENU_ORDER } from "../../../utils/menuOrders.ts";
 import { updateDraftMark } from "./drafts.ts";
-import { editDiagram } from "./editDiagram.ts";
+import { editDiagram, hasDiagramEditor } from "./editDiagram.ts";
 import { renderDiagramXml } from "./renderDiagramXml.ts";
 import { isSavingDiagram } from "./saveDiagramSvg.ts";
 
@@ -72,23 +72,16 @@ export const DrawIoEmbed: EmbedClass = {
   saveData: (_editor, { dataset }) =>
     Object.fromEntries(FIELDS.filter(([, key]) => key in dataset).map(([field, key]) => [field, dataset[key]])),
   getAbstract: () => `[${t("blocks.uml")}]`,
-  getEmbedOptions: () => ({
-    menuItems: [
-      {
-        id: "uml",
-        text: t("blocks.uml"),
-        icon: Icons.graphIcon,
-        order: BLOCK_MENU_ORDER.uml,
-        onClick: insertDiagramFromMenu,
-      },
-    ],
-  }),
+  getEmbedOptions(editor) {
+    const look = { text: t("blocks.uml"), icon: Icons.graphIcon, order: BLOCK_MENU_ORDER.uml };
+    return { menuItems: hasDiagramEditor(editor) ? [{ id: "uml", ...look, onClick: insertDiagramFromMenu }] : [] };
+  },
   getToolbarOptions: (block) =>
     getEditor(block).isBlockWritable(block)
       ? [{ id: "edit", text: t("common.edit"), icon: Icons.editIcon, onClick: () => editDiagram(block) }]
       : [],
   notify(block, _element, command, data) {
-    if (command === "edit") editDiagram(block);
+    if (command === "edit") editDiagram(block, data === "new");
     else if (command !== "select") console.log(`unknown notify command: ${command}, ${JSON.stringify(data)}`);
   },
 };

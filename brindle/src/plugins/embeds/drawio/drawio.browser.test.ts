@@ -1,9 +1,10 @@
 import { expect, test, vi } from "vitest";
 import { bytesToBase64 } from "../../../../../base/index.ts";
 import { drawnEmbed, embedOf, keepUploads, serveAnything } from "../../../../testing/drawnEmbeds.ts";
-import { createHost, openEditor } from "../../../../testing/openEditor.ts";
+import { createHost, openEditor, type TestEditor } from "../../../../testing/openEditor.ts";
 import { findShown } from "../../../../testing/pointer.ts";
 import { notify } from "../../../blocks/blockHooks.ts";
+import { findQuickInsertEntries } from "../../../blocks/box/quick-insert/quickInsertEntries.ts";
 import { renderDiagramXml } from "./renderDiagramXml.ts";
 
 const PICTURE = '<svg xmlns="http://www.w3.org/2000/svg" width="40" height="20"><text>图</text></svg>';
@@ -44,6 +45,16 @@ test("a new diagram is saved as a picture, which the next edit opens", async () 
   notify(block, "edit");
   await answerEdit(PICTURE, "exit");
   expect(files).toHaveLength(1);
+});
+
+test("a new diagram that is not saved leaves nothing behind, and without an editor for it no menu offers one", async () => {
+  const offers = ({ editor }: TestEditor) => findQuickInsertEntries(editor, "uml").length;
+  const e = await openEditor(["a‸", "b"], { cdn: withEditorPage() });
+  e.editor.insertDrawIO(null, -2, "");
+  expect(e.texts()).toEqual(["a", "<embed:drawio>", "b"]);
+  await answerEdit("", "exit");
+  expect([e.texts(), offers(e)]).toEqual([["a", "b"], 1]);
+  expect(offers(await openEditor(["‸"]))).toBe(0);
 });
 
 test("a diagram that could not be uploaded is a draft until a later save succeeds", async () => {

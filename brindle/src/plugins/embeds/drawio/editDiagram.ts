@@ -55,13 +55,16 @@ class DiagramEdit extends Owner {
   private readonly editor: Editor;
   private frame: HTMLIFrameElement | undefined;
   private source = "";
+  private isSaved = false;
 
   constructor(
     private readonly block: HTMLElement,
     private readonly url: URL,
+    isNew: boolean,
   ) {
     super();
     this.editor = getEditor(block);
+    if (isNew) this.own(() => this.isSaved || this.removeBlock());
   }
 
   async start(): Promise<void> {
@@ -95,6 +98,11 @@ class DiagramEdit extends Owner {
   fail(textId: string): void {
     this.dispose();
     if (this.editor.isValid()) tell(this.editor, textId);
+  }
+
+  private removeBlock(): void {
+    const block = this.editor.isValid() && this.editor.getBlockById(this.block.id);
+    if (block && this.editor.isBlockWritable(block)) this.editor.deleteBlock(block, { localAction: true });
   }
 
   /** Null when there is a stored diagram that cannot be had. */
@@ -135,6 +143,7 @@ class DiagramEdit extends Owner {
       this.post(EXPORT_REQUEST);
     } else if (event === "export" && typeof data === "string") {
       this.source = fromBase64(data.slice(data.indexOf(",") + 1));
+      this.isSaved = true;
       void saveDiagramSvg(this.editor, this.block.id, this.source);
       if (!message?.autoSave) this.dispose();
     } else if (event === "exit") {
@@ -164,13 +173,18 @@ class DiagramEdit extends Owner {
   }
 }
 
-/** The host names the diagram editor in `cdn.drawioIframe`. There is none by default: it gets to read the diagram. */
-export function editDiagram(block: HTMLElement): void {
+/** The host names it in `cdn.drawioIframe`. There is none by default: it gets to read the diagrams. */
+export function hasDiagramEditor({ options }: Editor): boolean {
+  return Boolean(options.cdn?.drawioIframe);
+}
+
+/** A new diagram goes again when the edit ends without a save. */
+export function editDiagram(block: HTMLElement, isNew = false): void {
   const editor = getEditor(block);
   const { cdn, lang } = editor.options;
   if (opening || !editor.isBlockWritable(block)) return;
   if (!cdn?.drawioIframe) return tell(editor, "drawio.noEditor");
-  const edit = (opening = new DiagramEdit(block, getDiagramEditorUrl(cdn.drawioIframe, lang)));
+  const edit = (opening = new DiagramEdit(block, getDiagramEditorUrl(cdn.drawioIframe, lang), isNew));
   edit.start().catch((error: unknown) => {
     console.error(error);
     edit.fail("drawio.notLoaded");
