@@ -210,6 +210,7 @@ export const cn: typeof en = {
     "“{title}”中的一个文件类型不受支持，已被服务器拒绝。该文件仅存在于本设备，如需保留，请从笔记中另存。",
   "error.uploadResource_1027": "上传资源失败：文件过大",
   "error.uploadResource_1028": "上传资源失败：不支持的文件类型",
+  "error.uploadResourceEmpty": "上传资源失败：文件为空",
   "error.uploadResourceUnknown": "上传资源失败：未知错误",
   "error.uploadResourceWithMessage": "上传资源失败：{message}",
   "error.url.format": "链接格式错误",

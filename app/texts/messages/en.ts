@@ -215,6 +215,7 @@ export const en = {
     'The server refused a file in "{title}" because of its type. Only this device has it: save it from the note to keep it.',
   "error.uploadResource_1027": "Failed to upload resource: the file is too large",
   "error.uploadResource_1028": "Failed to upload resource: unsupported file type",
+  "error.uploadResourceEmpty": "Failed to upload resource: the file is empty",
   "error.uploadResourceUnknown": "Failed to upload resource: Unknown error",
   "error.uploadResourceWithMessage": "Failed to upload resource: {message}",
   "error.url.format": "Link format error",

@@ -210,6 +210,7 @@ export const tw: typeof en = {
     "「{title}」中的一個檔案類型不受支援，已被伺服器拒絕。該檔案僅存在於本裝置，如需保留，請從筆記中另存。",
   "error.uploadResource_1027": "上傳資源失敗：檔案過大",
   "error.uploadResource_1028": "上傳資源失敗：不支援的檔案類型",
+  "error.uploadResourceEmpty": "上傳資源失敗：檔案為空",
   "error.uploadResourceUnknown": "上傳資源失敗：未知錯誤",
   "error.uploadResourceWithMessage": "上傳資源失敗：{message}",
   "error.url.format": "連結格式錯誤",

@@ -19,6 +19,7 @@ function describeFailedUpload(error: EditorError): string {
 export function handleKnownEditorError(error: EditorError | string): boolean {
   if (typeof error === "string") return false;
   if (error.code === "UploadResource") void toast.error(describeFailedUpload(error));
+  else if (error.code === "EmptyFile") void toast.error(formatText("error.uploadResourceEmpty"));
   else if (error.code === "DocumentRepaired") void toast.error(formatText("error.notValidDocument"));
   else return false;
   return true;

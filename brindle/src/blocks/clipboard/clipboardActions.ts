@@ -2,8 +2,8 @@
 import { CLIPBOARD_DOC_TYPE, doc2markdown, writeImage } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { isOneImageOnlyHtml } from "../../editor/html.ts";
+import { reportToHost } from "../../editor/reportToHost.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
-import { toError } from "../../interface/errors.ts";
 import { t } from "../../locale/i18n.ts";
 import { copyText, getClipboardText } from "../../utils/clipboard.ts";
 import { isEmbedBlock } from "../blockKinds.ts";
@@ -19,8 +19,7 @@ async function reportingFailure(editor: Editor, work: () => Promise<boolean | vo
   try {
     return (await work()) !== false;
   } catch (error) {
-    if (editor.callbacks.onError) editor.callbacks.onError(editor, toError(error));
-    else console.error(error);
+    reportToHost(editor, error);
     return false;
   }
 }

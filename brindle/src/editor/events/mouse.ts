@@ -12,9 +12,9 @@ import { leaveUnreachedBlocks } from "../../blocks/selection/leaveUnreachedBlock
 import { getRange } from "../../blocks/selection/readSelection.ts";
 import { getBoxOffsetInBlock } from "../../blocks/text-element/TextRange.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
-import { toError } from "../../interface/errors.ts";
 import { isSafari } from "../../utils/browser.ts";
 import type { Editor } from "../Editor.ts";
+import { reportToHost } from "../reportToHost.ts";
 import { takeOwnSelection } from "../ownSelection.ts";
 import { isFormField, pointOf, rememberEvent } from "./inputEvents.ts";
 
@@ -154,7 +154,7 @@ export function handleDrop(editor: Editor, event: DragEvent): void {
   try {
     insertFilesAt(editor, block, block === startBlock && !isEmbedBlock(block) ? startOffset : -1, files);
   } catch (error) {
-    editor.callbacks.onError?.(editor, toError(error));
+    reportToHost(editor, error);
   }
 }
 

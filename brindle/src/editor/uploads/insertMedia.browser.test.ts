@@ -140,7 +140,7 @@ describe("an upload", () => {
 
   test.each([
     { type: "image", file: pictureFile("a.svg"), left: ["<error>", ""], shown: ".upload-error .editor-image-error" },
-    { type: "audio", file: song(), left: ["<error>", ""], shown: '.retry [data-retry-text="Retry"]' },
+    { type: "audio", file: song(), left: ["<error>", ""], shown: '.image-error[data-retry-text="Retry"]' },
     { type: "office", file: report(), left: [""], shown: ".editor-block" },
   ])("of $type that fails says so", async ({ type, file, left, shown }) => {
     const onError = vi.fn();
@@ -154,20 +154,35 @@ describe("an upload", () => {
     expect(onError).toHaveBeenCalledOnce();
   });
 
-  test("that failed is replaced by the file that a click asks for", async () => {
-    const note = await openMediaEditor(["‸"]);
-    note.editor.insertAudio(null, song(), 0);
-    (await note.nextUpload()).fail();
-    await note.editor.waitForUploads();
+  test.each([
+    { type: "audio", selector: ".editor-embed", file: song(), shown: "audio" },
+    { type: "image", selector: ".editor-image-upload-error-retry", file: pictureFile("a.svg"), shown: "img" },
+  ])("of $type that failed is replaced by the file that a click asks for, also later", async (kind) => {
+    const { type, selector, file, shown } = kind;
+    const first = await openMediaEditor(["‸"]);
+    first.editor.insertMediaFile(null, file, 0, type);
+    (await first.nextUpload()).fail();
+    await first.editor.waitForUploads();
+    const note = await openMediaEditor(first.editor.data().blocks);
     const picker = vi.spyOn(HTMLInputElement.prototype, "click").mockImplementation(function (this: HTMLInputElement) {
-      this.files = carry([song()]).files;
+      this.files = carry([file]).files;
       this.dispatchEvent(new Event("change"));
     });
-    note.block(0).querySelector<HTMLElement>(".editor-embed")?.click();
+    note.block(0).querySelector<HTMLElement>(selector)?.click();
     await note.finishUploads();
     picker.mockRestore();
-    expect(sources(note)).toEqual(["<song.mp3>", ""]);
-    expect(note.block(0).querySelector("audio")).not.toBeNull();
+    expect(sources(note)).toEqual([`<${file.name}>`, ""]);
+    expect(note.block(0).querySelector(shown)).not.toBeNull();
+  });
+
+  test("of an empty file is refused before it shows, and said to be that", async () => {
+    const onError = vi.fn();
+    const note = await openMediaEditor(["‸"], { callbacks: { onError } });
+    paste(note, carry([new File([], "empty.png", { type: "image/png" })]));
+    expect(sources(note)).toEqual([""]);
+    await expect
+      .poll(() => onError.mock.calls.map(([, error]) => (error as { code: string }).code))
+      .toEqual(["EmptyFile"]);
   });
 });
 

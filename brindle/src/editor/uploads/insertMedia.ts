@@ -3,9 +3,7 @@ import { type Disposer, toErrorMessage } from "../../../../base/index.ts";
 import { type EmbedData, genId, imageKey } from "../../../../commons/index.ts";
 import { notify } from "../../blocks/blockHooks.ts";
 import { isEmbedBlock } from "../../blocks/blockKinds.ts";
-import { getChildEmbed } from "../../blocks/Embed.ts";
 import type { InsertBlockOptions } from "../../interface/editOptions.ts";
-import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { EMBED_TYPE, FilePreviewType, isReservedMediaSrc, ReservedMediaSrcType } from "../../interface/enums.ts";
 import { InvalidParamError, toError } from "../../interface/errors.ts";
 import { t } from "../../locale/i18n.ts";
@@ -126,7 +124,6 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
     const data: EmbedData = { src, ...job.fileFields, ...(width !== undefined && { width }) };
     job.onUploaded?.(block, data);
     editor.updateEmbedData(block, data, { fromUndo: Boolean(job.isResumed) });
-    block.classList.remove(EDITOR_CLASS.RETRY);
   } catch (thrown) {
     const error = toError(thrown);
     console.warn(`failed to upload resource: ${error.message}`);
@@ -152,9 +149,6 @@ function showFailure(editor: Editor, { blockId, embedType, fileFields, operator 
     editor.updateEmbedData(block, { ...(isPlayer && fileFields), src: ReservedMediaSrcType.Error, exportSpec });
   }
   notify(block, "resourceUploadError", { operator });
-  if (!isPlayer) return;
-  block.classList.add(EDITOR_CLASS.RETRY);
-  getChildEmbed(block).dataset.retryText = t("image.retry");
 }
 
 /** Title and link are kept for an uploaded file only. */

@@ -4,16 +4,12 @@ import { AccessDeniedError, errorWithCode } from "../../interface/errors.ts";
 import { toUploadError, type UploadOptions, type UploadProgress } from "../../ot/service/uploads.ts";
 import type { Editor } from "../Editor.ts";
 import type { MediaKind } from "../EditorOptions.ts";
+import { reportToHost } from "../reportToHost.ts";
 
 const OFFICE_EXTENSIONS = ".xlsx,.xls,.doc,.docx,.ppt,.pptx,.pdf";
 
 function isMediaKind(embedType: string): embedType is MediaKind {
   return ["image", "video", "audio", "office"].includes(embedType);
-}
-
-function reported<Failure extends Error>(editor: Editor, error: Failure): Failure {
-  editor.callbacks.onError?.(editor, error);
-  return error;
 }
 
 /** The accept list for a file picker. */
@@ -25,15 +21,21 @@ export function getAccepts({ options }: Editor, embedType: string): string {
   return options.acceptAllOfficeFiles ? "*" : OFFICE_EXTENSIONS;
 }
 
+function requireContent(editor: Editor, file: File): void {
+  if (file.size === 0)
+    throw reportToHost(editor, errorWithCode("Failed to upload resource: file is empty", "EmptyFile"));
+}
+
 /** Gives the embed type that is to show the file. A refusal goes to the host's `onError` and is thrown. */
 export function verifyUploadFile(editor: Editor, file: File, embedType: string): string {
+  requireContent(editor, file);
   const { maxSize, allowedFiles, allowedMedias, unknownMediaToOffice } = editor.options;
   const limit = maxSize?.[isMediaKind(embedType) ? embedType : "all"];
   if (limit && file.size > limit)
-    throw reported(editor, errorWithCode("media is too large", `MaxMediaSize-${embedType}`));
+    throw reportToHost(editor, errorWithCode("media is too large", `MaxMediaSize-${embedType}`));
 
   const extension = extractFileExtWithoutDot(file.name).toLowerCase();
-  const refuse = () => reported(editor, errorWithCode(`media file is not allowed: ${extension}`, "NotAllowedFile"));
+  const refuse = () => reportToHost(editor, errorWithCode(`media file is not allowed: ${extension}`, "NotAllowedFile"));
   if (allowedFiles && !allowedFiles.includes(extension)) throw refuse();
   const allowed = isMediaKind(embedType) ? allowedMedias?.[embedType] : undefined;
   if (!allowed || allowed.includes(extension)) return embedType;
@@ -59,7 +61,7 @@ export async function uploadForComment(editor: Editor, file: File): Promise<stri
 }
 
 async function upload(editor: Editor, file: File, onProgress: UploadProgress): Promise<string> {
-  if (file.size === 0) throw reported(editor, errorWithCode("Failed to upload resource: file is empty", "EmptyFile"));
+  requireContent(editor, file);
   await editor.callbacks.onBeforeUploadResource?.(editor, file);
   if (!editor.isLocal()) return uploadToService(editor, file, onProgress);
 
@@ -84,6 +86,6 @@ async function uploadToService(
   try {
     return await editor.otClient.uploadResource(file, onProgress, options);
   } catch (error) {
-    throw reported(editor, toUploadError(error));
+    throw reportToHost(editor, toUploadError(error));
   }
 }

@@ -2,10 +2,12 @@ import type { EmbedData } from "../../../../../commons/index.ts";
 import { getParentBlock } from "../../../blocks/container/navigation.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
-import { ReservedMediaSrcType } from "../../../interface/enums.ts";
+import { EMBED_TYPE, ReservedMediaSrcType } from "../../../interface/enums.ts";
 import { t } from "../../../locale/i18n.ts";
 import { createButton, createElement, createIconButton } from "../../../utils/dom.ts";
 import { Icons } from "../../../utils/icons.ts";
+import { handleRetryUploadResource } from "../media/handleRetryUploadResource.ts";
+import { renderLoadErrorTips } from "./errorBox.ts";
 import { loadImage, updateLoadErrorBox } from "./imageLoading.ts";
 import {
   fromImageData,
@@ -44,6 +46,12 @@ function createEmptyBar(editor: Editor, container: HTMLElement): void {
     editor.selectBlock(block, 0, 0);
     showAddImageDialog(editor, block);
   });
+}
+
+/** A pasted picture has no file on the disk to choose again. */
+export function showUploadFailure(editor: Editor, container: HTMLElement, isPasted = false): void {
+  const retry = handleRetryUploadResource(editor, editor.getAccepts(EMBED_TYPE.IMAGE));
+  renderLoadErrorTips(container, isPasted ? { kind: "clipboardUploadError" } : { kind: "uploadError", retry });
 }
 
 /** Stores the size of an upload's preview, so that others see a placeholder of that size. */
@@ -101,6 +109,5 @@ export function createImages(editor: Editor, container: HTMLElement, data: Embed
   const isEmpty = source === ReservedMediaSrcType.Empty || source === "";
   container.parentElement?.classList.toggle(EMPTY_CONTENT_CLASS, isEmpty);
   if (isEmpty) createEmptyBar(editor, container);
-  if (source === ReservedMediaSrcType.Error)
-    createElement("div", ["editor-image-error-placeholder"], container).innerHTML = Icons.imagePlaceHolderIcon;
+  if (source === ReservedMediaSrcType.Error) showUploadFailure(editor, container);
 }

@@ -12,9 +12,8 @@ import { t } from "../../../locale/i18n.ts";
 import { createElement, hasClass } from "../../../utils/dom.ts";
 import { handleRetryUploadResource } from "../media/handleRetryUploadResource.ts";
 import { type ProgressNotice, removeUploadMarker, showUploadProgress } from "../media/uploadMarker.ts";
-import { createImages, EMPTY_CONTENT_CLASS, TIP_CLASS } from "./createImages.ts";
+import { createImages, EMPTY_CONTENT_CLASS, showUploadFailure, TIP_CLASS } from "./createImages.ts";
 import { removeImageFromBlock } from "./dragImage.ts";
-import { renderLoadErrorTips } from "./errorBox.ts";
 import { fixTableColWidth } from "./fitImages.ts";
 import { reloadFailedImages } from "./imageLoading.ts";
 import { getBlockMenuItem, getContextMenuItems } from "./imageMenus.ts";
@@ -34,10 +33,6 @@ import { uploadRemoteImage } from "./uploadRemoteImage.ts";
 
 /** Time for the bar to reach its end. */
 const MARKER_LINGER_MS = 350;
-
-function createRetry(editor: Editor): (event: Event) => unknown {
-  return handleRetryUploadResource(editor, editor.getAccepts(EMBED_TYPE.IMAGE));
-}
 
 /** The selected picture, when it is one of several and the selection does not mean the whole block. */
 function getPartSelected(editor: Editor, container: HTMLElement): HTMLImageElement | null {
@@ -68,11 +63,7 @@ function showUploadError(editor: Editor, block: HTMLElement, container: HTMLElem
   removeUploadMarker(block);
   block.classList.add(EDITOR_CLASS.UPLOAD_ERROR);
   container.replaceChildren();
-  const isPasted = operator === "clipboard";
-  renderLoadErrorTips(
-    container,
-    isPasted ? { kind: "clipboardUploadError" } : { kind: "uploadError", retry: createRetry(editor) },
-  );
+  showUploadFailure(editor, container, operator === "clipboard");
 }
 
 /** Changes no other stored field, since it is also done while the note is only read. */
@@ -98,7 +89,7 @@ export const imageEmbed: EmbedClass = {
     container.addEventListener("mousedown", (event) => handleMousedown(editor, event));
     container.addEventListener("dblclick", (event) => handleClick(editor, event));
     container.addEventListener("click", (event) => handleClick(editor, event));
-    container.addEventListener("click", createRetry(editor));
+    container.addEventListener("click", handleRetryUploadResource(editor, editor.getAccepts(EMBED_TYPE.IMAGE)));
     return container;
   },
 

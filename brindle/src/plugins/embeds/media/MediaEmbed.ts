@@ -7,6 +7,7 @@ import type { Editor } from "../../../editor/Editor.ts";
 import { getEditor } from "../../../editor/registry.ts";
 import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
 import { FilePreviewType, ReservedMediaSrcType } from "../../../interface/enums.ts";
+import { t } from "../../../locale/i18n.ts";
 import { createFilePickerItem } from "./createFilePickerItem.ts";
 import { appendInfoBar } from "./fileNameElements.ts";
 import { handleRetryUploadResource } from "./handleRetryUploadResource.ts";
@@ -168,6 +169,7 @@ export abstract class MediaEmbed implements EmbedClass {
   protected drawSource(editor: Editor, container: HTMLElement, element: HTMLElement, data: MediaEmbedData): void {
     const isUploading = data.src === ReservedMediaSrcType.Progress;
     for (const [src, name] of STATE_CLASSES) element.classList.toggle(name, src === data.src);
+    element.dataset.retryText = t("image.retry");
     container.classList.toggle(UPLOADING_CLASS, isUploading);
     element.replaceChildren();
     if (isUploading) this.updateEmbedInner(editor, container, element, data);

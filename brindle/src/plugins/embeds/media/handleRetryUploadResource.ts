@@ -2,10 +2,8 @@ import { isBlockRemoved, isEmbedBlock } from "../../../blocks/blockKinds.ts";
 import { getBlockIndex, getParentBlock, getParentContainer } from "../../../blocks/container/navigation.ts";
 import { getBlockEmbedType } from "../../../blocks/Embed.ts";
 import type { Editor } from "../../../editor/Editor.ts";
-import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
+import { ReservedMediaSrcType } from "../../../interface/enums.ts";
 import { uploadResource as pickFiles } from "../../../utils/file.ts";
-
-const FAILED_SELECTOR = `.${EDITOR_CLASS.RETRY}, .${EDITOR_CLASS.UPLOAD_ERROR}`;
 
 /** Puts an upload of the file in the block's place, in one undo step. The block stays when the file is refused. */
 export function replaceBlockByUpload(editor: Editor, block: HTMLElement, file: File): void {
@@ -26,7 +24,8 @@ export function replaceBlockByUpload(editor: Editor, block: HTMLElement, file: F
 export function handleRetryUploadResource(editor: Editor, accept: string): (event: Event) => Promise<void> {
   return async ({ target }) => {
     const block = getParentBlock(target instanceof Node ? target : null);
-    if (!block || !isEmbedBlock(block) || !block.matches(FAILED_SELECTOR) || !editor.isBlockWritable(block)) return;
+    if (!block || !isEmbedBlock(block) || !editor.isBlockWritable(block)) return;
+    if (editor.getEmbedBlockEmbedData(block).src !== ReservedMediaSrcType.Error) return;
     const [file] = await pickFiles(accept);
     if (file) replaceBlockByUpload(editor, block, file);
   };
