@@ -1,3 +1,5 @@
+import { explainFault } from "./store/explainFault.ts";
+
 /** The server's output. Tokens, passwords and request addresses, which may hold tokens, never go here. */
 export interface Log {
   info(line: string): void;
@@ -6,6 +8,8 @@ export interface Log {
 
 export const outputLog: Log = {
   info: (line) => void process.stdout.write(`${line}\n`),
-  error: (what, error) =>
-    void process.stderr.write(`${what}: ${error instanceof Error ? error.stack : String(error)}\n`),
+  error(what, error) {
+    const details = explainFault(error) ?? (error instanceof Error ? error.stack : String(error));
+    process.stderr.write(`${what}: ${details}\n`);
+  },
 };

@@ -65,8 +65,10 @@ export class Services {
   readonly trash: Trash;
   readonly uploads: Uploads;
 
+  private strangeFiles = 0;
+
   constructor(
-    dataDir: string,
+    private readonly dataDir: string,
     readonly log: Log,
     passwordCost?: Cost,
   ) {
@@ -111,6 +113,12 @@ export class Services {
   async tidy(): Promise<void> {
     this.sessions.dropExpired();
     this.uploads.dropAbandoned();
-    await this.files.sweep();
+    const strangeFiles = await this.files.sweep();
+    if (strangeFiles > 0 && strangeFiles !== this.strangeFiles) {
+      this.log.info(
+        `${strangeFiles} files in ${this.dataDir} are unknown to its database, which may come from an older backup. They are kept.`,
+      );
+    }
+    this.strangeFiles = strangeFiles;
   }
 }

@@ -32,7 +32,9 @@ async function serve(args: string[]): Promise<void> {
   // Its end may also have closed our output, which is no reason to stop in the middle of a write.
   for (const output of [process.stdout, process.stderr]) output.on("error", stop);
 
-  outputLog.info(`listening on ${(await starting).url}`);
+  const { url, failure } = await starting;
+  failure.catch(fail);
+  outputLog.info(`listening on ${url}`);
 }
 
 async function seed(args: string[]): Promise<void> {

@@ -11,6 +11,7 @@ import { serveWebRoot } from "./http/serveWebRoot.ts";
 import { type Log, outputLog } from "./Log.ts";
 import { mountRoutes } from "./mountRoutes.ts";
 import { Services } from "./Services.ts";
+import { DataFolder } from "./store/DataFolder.ts";
 
 const TIDY_INTERVAL_MS = 3_600_000;
 /** Longer than clients keep an idle connection, so that we never close one under a request that is on its way. */
@@ -33,6 +34,8 @@ export interface ServerOptions {
 export interface RunningServer {
   url: string;
   port: number;
+  /** Rejects when the server must not go on, with a line for whoever runs it. */
+  failure: Promise<never>;
   /** Cuts all connections. What was answered is stored; clients send the rest again. */
   close(): Promise<void>;
 }
@@ -40,11 +43,12 @@ export interface RunningServer {
 /** Resolves when the server answers. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { dataDir, host = "127.0.0.1", testControls = false, webRoot, log = outputLog } = options;
-  const services = new Services(dataDir, log, testControls ? TEST_COST : undefined);
+  const folder = new DataFolder(dataDir);
+  const services = folder.use(() => new Services(dataDir, log, testControls ? TEST_COST : undefined));
   const stopping = new AbortController();
   const router = new Router(log, () => services.db.flushed());
   mountRoutes(services, router);
-  const editing = mountEditing(services, router);
+  const editing = folder.use(() => mountEditing(services, router));
   if (testControls) mountTestControls(services, router, stopping.signal);
   router.otherwise((call) => {
     if (API_PATH.test(call.path)) throw new ApiError(CODE.notOffered, "This server does not offer this function");
@@ -64,6 +68,15 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   http.on("request", (request, response) => track(router.handle(request, response)));
   http.on("upgrade", (request, socket, head) => router.handleUpgrade(request, socket, head));
 
+  let isDamaged = false;
+  const failure = new Promise<never>((_, reject) => {
+    services.db.onDamage = (error) => {
+      isDamaged = true;
+      reject(new Error(folder.refusal(error), { cause: error }));
+    };
+  });
+  failure.catch(() => {}); // Not everybody who starts a server listens.
+
   async function stop(): Promise<void> {
     clearInterval(tidyTimer);
     http.close();
@@ -71,16 +84,19 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     stopping.abort();
     await editing.close();
     await Promise.allSettled(running);
-    await services.db.close();
+    try {
+      await services.db.close();
+    } finally {
+      folder.release(!isDamaged);
+    }
   }
-
   const port = await listen(http, options.port, host).catch(async (error: unknown) => {
     await stop();
     throw error;
   });
   tidy();
   let stopped: Promise<void> | undefined;
-  return { url: `http://localhost:${port}`, port, close: () => (stopped ??= stop()) };
+  return { url: `http://localhost:${port}`, port, failure, close: () => (stopped ??= stop()) };
 }
 
 async function listen(http: Server, port: number, host: string): Promise<number> {

@@ -1,4 +1,5 @@
 import Sqlite from "libsql";
+import { isDamage } from "./explainFault.ts";
 import { Flusher } from "./Flusher.ts";
 
 /** No booleans: the driver ends the process when it meets one. */
@@ -19,6 +20,8 @@ export class Database {
   private readonly flusher: Flusher | undefined;
   private depth = 0;
   private closed = false;
+  /** Called for an error that says that the file is damaged. Writing on would spread the damage. */
+  onDamage: (error: unknown) => void = () => {};
 
   constructor(path: string) {
     this.connection = new Sqlite(path);
@@ -41,13 +44,15 @@ export class Database {
 
   // oxlint-disable-next-line typescript/no-unnecessary-type-parameters -- only the caller knows what its SQL selects
   get<Row>(sql: string, ...params: SqlValue[]): Row | undefined {
-    const row = this.prepare(sql).get(bindable(params)) as (Row & { _metadata?: unknown }) | undefined;
+    const row = this.attempt(() => this.prepare(sql).get(bindable(params))) as
+      | (Row & { _metadata?: unknown })
+      | undefined;
     delete row?.["_metadata"]; // The driver adds its timings to single rows.
     return row;
   }
 
   all<Row>(sql: string, ...params: SqlValue[]): Row[] {
-    return this.prepare(sql).all(bindable(params)) as Row[];
+    return this.attempt(() => this.prepare(sql).all(bindable(params))) as Row[];
   }
 
   /** The number that `sql` selects as `n`; 0 for no row or null. */
@@ -57,7 +62,7 @@ export class Database {
 
   /** @returns how many rows changed. */
   run(sql: string, ...params: SqlValue[]): number {
-    const { changes } = this.prepare(sql).run(bindable(params));
+    const { changes } = this.attempt(() => this.prepare(sql).run(bindable(params)));
     if (changes > 0) this.flusher?.noteChange();
     return changes;
   }
@@ -115,7 +120,16 @@ export class Database {
 
   private exec(sql: string): void {
     this.assertOpen();
-    this.connection.exec(sql);
+    this.attempt(() => this.connection.exec(sql));
+  }
+
+  private attempt<Result>(call: () => Result): Result {
+    try {
+      return call();
+    } catch (error) {
+      if (isDamage(error)) this.onDamage(error);
+      throw error;
+    }
   }
 
   private prepare(sql: string): Sqlite.Statement {

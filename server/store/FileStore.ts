@@ -13,6 +13,7 @@ export interface StoredFile {
 
 /** A file is written before the row that names it; the sweep leaves it alone for this long. */
 const GRACE_MS = 3_600_000;
+const DRAFT = "draft-";
 
 /** Files named by the hash of their content. A file appears whole or not at all, and never changes. */
 export class FileStore {
@@ -36,13 +37,14 @@ export class FileStore {
 
   /** Resolves when the file is on disk. */
   async put(content: Uint8Array | AsyncIterable<Uint8Array>): Promise<StoredFile> {
-    const draftPath = join(this.folder, `draft-${randomUUID()}`);
+    const draftPath = join(this.folder, DRAFT + randomUUID());
     try {
       const stored = await writeDurably(draftPath, content instanceof Uint8Array ? [content] : content);
       const path = this.path(stored.hash);
       if (await mkdir(dirname(path), { recursive: true })) await syncFolder(this.folder);
       await rename(draftPath, path);
       await syncFolder(dirname(path));
+      this.db.run("INSERT OR IGNORE INTO storedFiles VALUES (?)", stored.hash);
       return stored;
     } catch (error) {
       await rm(draftPath, { force: true });
@@ -60,17 +62,33 @@ export class FileStore {
     this.keepQueries.push(sql);
   }
 
-  /** Removes the files that nothing names any more, and drafts that a killed server left. */
-  async sweep(now = Date.now()): Promise<void> {
+  /**
+   * Removes the files that nothing names any more, and drafts that a killed server left. Files that this database has
+   * never held stay: it may be an older one, put back from a backup, and the newer ones may follow.
+   * @returns how many of those there are.
+   */
+  async sweep(now = Date.now()): Promise<number> {
     const rows = this.keepQueries.flatMap((sql) => this.db.all<{ hash: string | null }>(sql));
-    const inUse = new Set(rows.map((row) => row.hash));
+    const inUse = new Set(rows.flatMap(({ hash }) => hash ?? []));
+    const known = new Set(this.db.all<{ hash: string }>("SELECT hash FROM storedFiles").map(({ hash }) => hash));
+    this.db.transaction(() => {
+      for (const hash of inUse) if (!known.has(hash)) this.db.run("INSERT OR IGNORE INTO storedFiles VALUES (?)", hash);
+    });
+    let strangers = 0;
     for (const name of await readdir(this.folder, { recursive: true })) {
-      const path = join(this.folder, name);
-      if (inUse.has(basename(name))) continue;
+      const [path, hash] = [join(this.folder, name), basename(name)];
+      if (inUse.has(hash)) continue;
       // No await between the look and the removal: an upload may store the same content again.
       const stats = statSync(path, { throwIfNoEntry: false });
-      if (stats?.isFile() && stats.mtimeMs < now - GRACE_MS) rmSync(path, { force: true });
+      if (!stats?.isFile() || stats.mtimeMs >= now - GRACE_MS) continue;
+      if (!known.has(hash) && !hash.startsWith(DRAFT)) {
+        strangers++;
+        continue;
+      }
+      rmSync(path, { force: true });
+      this.db.run("DELETE FROM storedFiles WHERE hash = ?", hash);
     }
+    return strangers;
   }
 }
 

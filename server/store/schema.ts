@@ -286,8 +286,11 @@ ALTER TABLE users ADD emailVerified INTEGER NOT NULL DEFAULT 0;
 ALTER TABLE users ADD verifiedMobile TEXT;
 ALTER TABLE users ADD unverifiedMobile TEXT;`;
 
+/** What this database has had in the folder of files. Of others found there it can't say that nobody needs them. */
+const KNOWN_FILES = "CREATE TABLE storedFiles (hash TEXT PRIMARY KEY) WITHOUT ROWID;";
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
-export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS];
+export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS, KNOWN_FILES];
 
 /** Every file that these tables name. A file missing here would be swept away. */
 export const FILES_IN_USE = `

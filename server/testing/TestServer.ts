@@ -42,8 +42,9 @@ export class TestServer {
   }
 
   /** Comes back on the same port. */
-  async restart(): Promise<void> {
+  async restart(whileStopped?: () => Promise<unknown>): Promise<void> {
     await this.running?.close();
+    await whileStopped?.();
     const log = {
       info: (line: string) => void this.output.push(line),
       error: (what: string, error: unknown) => void this.output.push(`${what}: ${(error as Error).stack}`),
