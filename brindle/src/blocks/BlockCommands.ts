@@ -21,16 +21,33 @@ const ALIGNMENTS: Record<string, BlockAlign> = { alignCenter: "center", alignRig
 
 type Action = (editor: Editor, block: HTMLElement) => unknown;
 
+/** These take several blocks as one run. */
+const ARRANGEMENTS = new Map<string, (editor: Editor, blocks: HTMLElement[]) => boolean>([
+  ["cloneBlockAbove", (editor, blocks) => editor.cloneBlock(blocks, { type: "above", focusToNewBlock: false })],
+  ["cloneBlockBelow", (editor, blocks) => editor.cloneBlock(blocks, { type: "below", focusToNewBlock: false })],
+  ["moveBlockUp", (editor, blocks) => editor.moveBlock(blocks, { type: "up" })],
+  ["moveBlockDown", (editor, blocks) => editor.moveBlock(blocks, { type: "down" })],
+]);
+
 const ACTIONS = new Map<string, Action>([
   ["indent", (editor, block) => (isList(block) ? runTypeCommand(block, "list/indent") : editor.indentBlock(block))],
   ["outdent", (editor, block) => (isList(block) ? runTypeCommand(block, "list/outdent") : editor.outdentBlock(block))],
   ["lock", (editor, block) => editor.lockBlock(block)],
   ["unlock", (editor, block) => editor.unlockBlock(block)],
-  ["cloneBlockAbove", (editor, block) => editor.cloneBlock(block, { type: "above", focusToNewBlock: false })],
-  ["cloneBlockBelow", (editor, block) => editor.cloneBlock(block, { type: "below", focusToNewBlock: false })],
-  ["moveBlockUp", (editor, block) => editor.moveBlock(block, { type: "up" })],
-  ["moveBlockDown", (editor, block) => editor.moveBlock(block, { type: "down" })],
 ]);
+
+export function isArrangement(command: string): boolean {
+  return ARRANGEMENTS.has(command);
+}
+
+/** @returns whether they moved, or were copied. */
+export function arrangeBlocks(editor: Editor, blocks: HTMLElement[], command: string): boolean {
+  return blocks.every(takesCommands) && (ARRANGEMENTS.get(command)?.(editor, blocks) ?? false);
+}
+
+function takesCommands(block: HTMLElement): boolean {
+  return !isCodeLineBlock(block) && !isCodeBlock(block) && !isPlaceholderBlock(block);
+}
 
 function changeKind(editor: Editor, block: HTMLElement, command: string, params: CommandParams): HTMLElement | boolean {
   if (editor.isTitleBlock(block) || !editor.isBlockWritable(block)) return false;
@@ -67,12 +84,14 @@ export function executeBlockCommand(
   params: CommandParams = {},
 ): unknown {
   if (command === "comment" && !isCodeLineBlock(block)) return Boolean(getEditor(block).addBlockComment(block));
-  if (isCodeLineBlock(block) || isCodeBlock(block) || isPlaceholderBlock(block)) return false;
+  if (!takesCommands(block)) return false;
   const editor = getEditor(block);
   const action = ACTIONS.get(command);
 
   if (action) {
     action(editor, block);
+  } else if (isArrangement(command)) {
+    arrangeBlocks(editor, [block], command);
   } else if (command === "padding") {
     if (typeof params.padding !== "number") return getBlockPadding(block);
     editor.setBlockPadding(block, params.padding);

@@ -3,9 +3,24 @@ import { genId } from "../../../commons/index.ts";
 import { getBlockId } from "../blocks/blockElement.ts";
 import { isHeadingBlock } from "../blocks/blockFields.ts";
 import { deleteNotAllowed, isComplexBlock } from "../blocks/blockKinds.ts";
-import { getBlockCount, getBlockIndex, getParentContainer, isMainContainer } from "../blocks/container/navigation.ts";
-import { expandHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
+import {
+  getBlockIndex,
+  getNextBlock,
+  getParentContainer,
+  getPreviousBlock,
+  isMainContainer,
+} from "../blocks/container/navigation.ts";
+import {
+  collapseHeadingBlock,
+  expandHeadingBlock,
+  getHeadingChildren,
+  isCollapsed,
+  isCollapsedChild,
+  withFoldedSection,
+} from "../blocks/HeadingBlock.ts";
 import { keepingListsNumbered, noteListChange } from "../blocks/list/pageLists.ts";
+import { selectBlocksWithDirect } from "../blocks/selection/selectBlocks.ts";
+import { hasBlocks } from "../blocks/selection/SelectionDetail.ts";
 import { BLOCK_TYPE } from "../interface/enums.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
@@ -30,56 +45,101 @@ function withNewBoxIds(text: RichTextDocument): RichTextDocument {
   return new RichTextDocument(runs);
 }
 
-/** Where the caret is in the block, or null when it is elsewhere. */
-function caretOffsetIn(editor: Editor, block: HTMLElement): number | null {
-  const { blockId, offset } = editor.getCaretPos();
-  return blockId === getBlockId(block) ? offset : null;
+/** Blocks that follow each other, with the sections that folded headings among them hide. */
+function toRun(blocks: HTMLElement | readonly HTMLElement[]): HTMLElement[] {
+  return [...new Set([blocks].flat().flatMap(withFoldedSection))];
 }
 
-export function cloneBlock(
-  editor: Editor,
-  block: HTMLElement,
-  options: { type: "above" | "below"; focusToNewBlock?: boolean },
-): boolean {
-  const container = getParentContainer(block);
-  const index = getBlockIndex(block);
-  if (hasChildren(editor, block) || index < firstFreeIndex(editor, container)) return false;
-
-  const source = editor.getBlockData(block);
-  const fields = omit(source, ["lock", "markerData", "markerExpired", "markerWidth"]);
-  const data: BlockData = { ...fields, id: genId(), type: source.type };
-  if (source.text) data.text = withNewBoxIds(source.text);
-  const offset = caretOffsetIn(editor, block);
-  const copy = editor.inUndoGroup(() =>
-    keepingListsNumbered(() => {
-      noteListChange(block);
-      return editor.insertBlock(container, options.type === "above" ? index : index + 1, data.type, data);
-    }),
-  );
-  if (options.focusToNewBlock) editor.selectBlock(copy, offset ?? 0);
+/** What of the run is selected becomes so in the copies. @returns false when nothing of it is. */
+function selectInCopies(editor: Editor, run: HTMLElement[], copies: HTMLElement[]): boolean {
+  const detail = editor.getSelectionDetail();
+  if (!hasBlocks(detail)) return false;
+  const { startOffset, endOffset, direction } = detail;
+  const [start, end] = [copies[run.indexOf(detail.startBlock)], copies[run.indexOf(detail.endBlock)]];
+  const [first, last] = [start ?? copies[0], end ?? copies.at(-1)];
+  if ((!start && !end) || !first || !last) return false;
+  selectBlocksWithDirect(first, start ? startOffset : 0, last, end ? endOffset : -1, direction);
   return true;
 }
 
-/** The document knows no move: the block is inserted under a new id and deleted at its old place. */
-export function moveBlock(editor: Editor, block: HTMLElement, options: { type: "up" | "down" }): boolean {
-  const container = getParentContainer(block);
-  const index = getBlockIndex(block);
-  const target = options.type === "up" ? index - 1 : index + 2;
-  if (Math.min(index, target) < firstFreeIndex(editor, container) || target > getBlockCount(container)) return false;
-  // A block that cannot be deleted would end up there twice.
-  if (hasChildren(editor, block) || deleteNotAllowed(block) || !editor.isBlockWritable(block)) return false;
+/** Copies one block, or several that follow each other as one run. */
+export function cloneBlock(
+  editor: Editor,
+  blocks: HTMLElement | readonly HTMLElement[],
+  options: { type: "above" | "below"; focusToNewBlock?: boolean },
+): boolean {
+  const run = toRun(blocks);
+  const [first] = run;
+  if (!first || run.some((block) => hasChildren(editor, block))) return false;
+  const container = getParentContainer(first);
+  const index = getBlockIndex(first);
+  if (index < firstFreeIndex(editor, container)) return false;
 
-  const offset = caretOffsetIn(editor, block);
-  editor.inUndoGroup(() => {
-    // Deleting a folded heading takes its section along.
-    if (isHeadingBlock(block) && isCollapsed(block)) expandHeadingBlock(block);
-    const data = { ...editor.getBlockData(block), id: genId() };
+  const records = run.map((block) => {
+    const source = editor.getBlockData(block);
+    const fields = omit(source, ["lock", "markerData", "markerExpired", "markerWidth", "headingCollapsed"]);
+    const data: BlockData = { ...fields, id: genId(), type: source.type };
+    if (source.text) data.text = withNewBoxIds(source.text);
+    return data;
+  });
+  const target = options.type === "above" ? index : index + run.length;
+  const copies = editor.inUndoGroup(() =>
     keepingListsNumbered(() => {
-      noteListChange(block);
-      const copy = editor.insertBlock(container, target, data.type, data);
-      if (offset !== null) editor.selectBlock(copy, offset);
-      editor.deleteBlock(block, { localAction: false });
+      run.forEach(noteListChange);
+      return records.map((data, at) => editor.insertBlock(container, target + at, data.type, data));
+    }),
+  );
+  if (options.focusToNewBlock && !selectInCopies(editor, run, copies) && copies[0]) editor.selectBlock(copies[0], 0);
+  return true;
+}
+
+/** Where a run goes that moves past the next block that shows. */
+function findMoveTarget(first: HTMLElement, last: HTMLElement, type: "up" | "down"): number | null {
+  if (type === "down") {
+    const next = getNextBlock(last);
+    return next && getBlockIndex(withFoldedSection(next).at(-1) ?? next) + 1;
+  }
+  let previous = getPreviousBlock(first);
+  while (previous && isCollapsedChild(previous)) previous = getPreviousBlock(previous);
+  return previous && getBlockIndex(previous);
+}
+
+/**
+ * Moves one block, or several that follow each other as one run. The document knows no move: each block is inserted
+ * under a new id and deleted at its old place.
+ */
+export function moveBlock(
+  editor: Editor,
+  blocks: HTMLElement | readonly HTMLElement[],
+  options: { type: "up" | "down" },
+): boolean {
+  const run = toRun(blocks);
+  const [first, last] = [run[0], run.at(-1)];
+  const target = first && last ? findMoveTarget(first, last, options.type) : null;
+  if (!first || target === null) return false;
+  const container = getParentContainer(first);
+  if (Math.min(getBlockIndex(first), target) < firstFreeIndex(editor, container)) return false;
+  // A block that cannot be deleted would end up there twice.
+  const isMovable = (block: HTMLElement) =>
+    !hasChildren(editor, block) && !deleteNotAllowed(block) && editor.isBlockWritable(block);
+  if (!run.every(isMovable)) return false;
+
+  editor.inUndoGroup(() => {
+    const folds = run.map((block) => isHeadingBlock(block) && isCollapsed(block));
+    // Deleting a folded heading takes its section along.
+    for (const heading of run.filter((_, at) => folds[at])) expandHeadingBlock(heading);
+    const copies = keepingListsNumbered(() => {
+      run.forEach(noteListChange);
+      const records = run.map((block) => ({ ...editor.getBlockData(block), id: genId() }));
+      const inserted = records.map((data, at) => editor.insertBlock(container, target + at, data.type, data));
+      selectInCopies(editor, run, inserted);
+      for (const block of run.toReversed()) editor.deleteBlock(block, { localAction: false });
+      return inserted;
     });
+    // A section that now goes on behind the run would hide blocks that have not moved.
+    const headings = copies.filter((_, at) => folds[at]);
+    for (const heading of headings.toReversed())
+      if (getHeadingChildren(heading).every((child) => copies.includes(child))) collapseHeadingBlock(heading);
   });
   return true;
 }

@@ -49,8 +49,13 @@ test("moving keeps the caret, a folded heading's section and the title's place",
   expect([move(0, "down"), move(1, "up"), move(3, "down"), move(1, "down")]).toEqual([false, false, false, true]);
   expect(e.lines()).toEqual(["# t", "## h", "a‸b", "c"]);
   e.editor.collapseHeadingBlock(e.block(1));
-  move(1, "down");
-  expect(e.texts()).toEqual(["# t", "ab", "## h", "c"]);
+  expect(move(1, "down")).toBe(false);
+  e.editor.insertTextBlock(null, -1, "i", { heading: 2 });
+  move(4, "up");
+  expect(e.texts()).toEqual(["# t", "## i", "## h", "ab", "c"]);
+  move(2, "up");
+  expect(e.texts()).toEqual(["# t", "## h", "ab", "c", "## i"]);
+  expect(e.editor.getAllBlocks().map((block) => block.checkVisibility())).toEqual([true, true, false, false, true]);
 });
 
 test("a clone has no lock, and boxes of its own", async () => {

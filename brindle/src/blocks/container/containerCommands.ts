@@ -2,7 +2,7 @@
 import type { Editor } from "../../editor/Editor.ts";
 import type { CommandParams } from "../../interface/commands.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
-import { executeBlockCommand as runOnBlock } from "../BlockCommands.ts";
+import { arrangeBlocks, executeBlockCommand as runOnBlock, isArrangement } from "../BlockCommands.ts";
 import { readBlockText } from "../blockData.ts";
 import { isBlockQuoted, isHeadingBlock } from "../blockFields.ts";
 import { executeTextCommand as runOnText, getTextCommandStatus } from "../blockHooks.ts";
@@ -57,16 +57,16 @@ export function executeBlockCommand(
   params: CommandParams = {},
 ): unknown {
   if (block) return run(block, command, params);
-  const entries = getSelectedBlocksInDeep(editor);
+  const entries = isArrangement(command) ? getSelectedBlocksInRoot(editor) : getSelectedBlocksInDeep(editor);
   const [first] = entries;
   if (!first) return runOnSelectedCells(editor, command, params);
 
   if (editor.isTitleBlock(first.block) && !TITLE_COMMANDS.has(command)) entries.shift();
   // A selection that merely reaches the start of a block does not mean that block.
   if (entries.length > 1 && entries.at(-1)?.end === 0) entries.pop();
-  const mayChange = (target: HTMLElement) =>
-    command === "comment" || command.startsWith("clone") || editor.isBlockWritable(target);
-  const blocks = entries.map((entry) => entry.block).filter(mayChange);
+  const selected = entries.map((entry) => entry.block);
+  if (isArrangement(command)) return [arrangeBlocks(editor, selected, command)];
+  const blocks = command === "comment" ? selected : selected.filter((target) => editor.isBlockWritable(target));
   if (isListConversion(command)) return convertBlockToList(editor, blocks, command, params);
   return keepingListsNumbered(() => runOnBlocks(blocks, command, params));
 }

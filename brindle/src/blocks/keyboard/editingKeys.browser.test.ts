@@ -114,6 +114,15 @@ describe("a selection over several blocks", () => {
     ["of nothing but the break joins", ["a«", "»c"], "Delete", ["a‸c"]],
     ["of everything leaves the first block, empty", ["# a‸", rule("_rule0000"), "- b"], "Control+a Backspace", ["# ‸"]],
     ["from an embed leaves the text block", [rule("_rule0000"), "a‸"], "Control+a x", ["x‸"]],
+    [
+      "moves down as one run",
+      ["a", "b«b", "c»c", "d", "e"],
+      "Alt+ArrowDown Alt+ArrowDown",
+      ["a", "d", "e", "b«b", "c»c"],
+    ],
+    ["moves up as one run", ["a", "b", "1. «c", "2. d»"], "Alt+ArrowUp Alt+ArrowUp", ["1. «c", "2. d»", "a", "b"]],
+    ["stays at the end", ["a", "«b", "c»"], "Alt+ArrowDown", ["a", "«b", "c»"]],
+    ["is copied as one run", ["a", "«b", "c»", "d"], "Alt+Shift+ArrowDown", ["a", "b", "c", "«b", "c»", "d"]],
   ]);
 
   test("is replaced by text that arrives without a key", async () => {
