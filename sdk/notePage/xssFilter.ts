@@ -7,6 +7,9 @@ const xss = xssModule as typeof xssModule & typeof Xss;
 /** Each pass undoes one layer of disguise. Honest markup is stable after two. */
 const MAX_PASSES = 8;
 
+/** In one tag, outside quotes. */
+const MAX_BLANKS = 500;
+
 const TAG_NAME = /^[a-z][\w:.-]*$/;
 /** Declarations that every browser ends at the first ">": the document type and the conditions of office programs. */
 const DECLARATION = /^<!(doctype|\[if |\[endif\])[^<>]*>$/i;
@@ -79,6 +82,36 @@ function createFilter(tags: Xss.IWhiteList): Filter {
 const filterWithFrames = createFilter({ ...whiteList, ...frameWhiteList });
 const filterWithoutFrames = createFilter(whiteList);
 
+/** Where the tag ends whose attributes begin at `start`. */
+function findTagEnd(html: string, start: number): number {
+  const part = /=\s*(?:"[^"]*(?:"|$)|'[^']*(?:'|$))|[^<>=]+|=/y;
+  let end = start;
+  for (part.lastIndex = start; part.test(html); ) end = part.lastIndex;
+  return end;
+}
+
+/**
+ * Shortens tags with more blanks than any honest one has. The package's reader of attributes goes through the whole tag
+ * once more for each blank outside quotes, which a page of one long tag would turn into minutes.
+ */
+function shortenTags(html: string): string {
+  const tagStart = /<[^\s<>]+/g;
+  let shortened = "";
+  let copiedTo = 0;
+  while (tagStart.test(html)) {
+    const start = tagStart.lastIndex;
+    const attributes = html.slice(start, (tagStart.lastIndex = findTagEnd(html, start)));
+    if (attributes.length <= MAX_BLANKS) continue;
+    const parts = attributes.match(/= *(?:"[^"]*(?:"|$)|'[^']*(?:'|$)|(?!["'])\S*)|\s+|[^\s=]+/g) ?? [];
+    const tight = parts.map((part) => part.replace(/^\s+/, " ").replace(/^= +/, "="));
+    const blanks = parts.reduce((count, part, index) => count + part.length - (tight[index]?.length ?? 0), parts.length);
+    if (blanks <= MAX_BLANKS) continue;
+    shortened += html.slice(copiedTo, start) + tight.slice(0, MAX_BLANKS).join("");
+    copiedTo = tagStart.lastIndex;
+  }
+  return shortened + html.slice(copiedTo);
+}
+
 /** Child selectors need their ">". It is harmless there, since no "<" of the text survives the filter. */
 function restoreStyleSelectors(html: string): string {
   return html.replace(/<style[\s>][^]*?(?:<\/style>|$)/g, (style) => style.replace(/&gt;/gi, ">"));
@@ -92,7 +125,7 @@ export function xssFilter(html: string, noFrames = false): string {
   const filter = noFrames ? filterWithoutFrames : filterWithFrames;
   let current = html;
   for (let pass = 0; pass < MAX_PASSES; pass++) {
-    const filtered = restoreStyleSelectors(filter.process(current));
+    const filtered = restoreStyleSelectors(filter.process(shortenTags(current)));
     if (filtered === current) return filtered;
     current = filtered;
   }

@@ -16,10 +16,10 @@ function getRows(): HTMLElement[] {
     .filter((row) => row.localName !== "style");
 }
 
+/** Not by way of "parentNode", which a form's field of that name would hide. */
 function rowOf(node: Node | null | undefined): HTMLElement | undefined {
-  let row = node;
-  while (row && row.parentNode !== document.body) row = row.parentNode;
-  return row instanceof HTMLElement ? row : undefined;
+  const element = node instanceof Element ? node : node?.parentElement;
+  return element?.closest<HTMLElement>("body > *") ?? undefined;
 }
 
 const asRow = (element: Element | null) => (element instanceof HTMLElement ? element : undefined);
