@@ -1,4 +1,5 @@
-import { Lexer, type Token, Tokenizer, type Tokens } from "marked";
+import { MAX_NESTING } from "../doc/isNestedDeeply.ts";
+import { Lexer, type Token, Tokenizer, type Tokens, type TokensList } from "marked";
 
 /** What the dialect adds to GitHub's Markdown. */
 export type DialectToken =
@@ -7,7 +8,8 @@ export type DialectToken =
   | { type: "wikiLink"; raw: string; tokens: Token[]; linkId: string | undefined }
   | { type: "sizedImage"; raw: string; href: string; width: number };
 
-const BLOCK_FORMULA = /^\$\$([\s\S]*?)\$\$[ \t]*(?:\n|$)/;
+/** With "$$" inside, the first pair was an inline formula and the last belongs to another. */
+const BLOCK_FORMULA = /^\$\$((?:[^$]|\$(?!\$))*)\$\$[ \t]*(?:\n|$)/;
 const FORMULA = /^\$+([^$\n]+)\$+/;
 /** TeX that holds a "$" itself stands in a code span between the two. */
 const QUOTED_FORMULA = /^\$(`+)(?!`)(.*?[^`\n])\1\$/;
@@ -29,6 +31,42 @@ const LINK = new RegExp(
   Lexer.rules.inline.gfm.link.source.replace(String.raw`[^ \t\n\x00-\x1f]*`, String.raw`(?:\S[^\n]*)?`),
 );
 
+/** A link's title may follow on a line of its own. */
+const TITLE_BELOW = /\n[ \t]*(?:"(?:\\.|[^"\\])*"|'(?:\\.|[^'\\])*'|\((?:\\.|[^)\\])*\))\s*\)/y;
+
+/**
+ * The text up to the last bracket that could close a link at its start; nothing when there is none. On all of the text the
+ * rule would try a title at each bracket and quotation mark, again for each link.
+ */
+function cutToLink(source: string): string | undefined {
+  const lineEnd = source.indexOf("\n", source.indexOf("]("));
+  TITLE_BELOW.lastIndex = lineEnd;
+  if (lineEnd >= 0 && TITLE_BELOW.test(source)) return source.slice(0, TITLE_BELOW.lastIndex);
+  const close = source.lastIndexOf(")", lineEnd < 0 ? source.length : lineEnd);
+  return close < 0 ? undefined : source.slice(0, close + 1);
+}
+
+/** What may begin an element. */
+const MARK = /[\\<[`*~_$#]/g;
+/** Some thousand characters, up to a blank or mark: a long address stays whole. */
+const PIECE = /[^]{1,1000}[^\s\\<[`*~_$#]*/g;
+const MANY_MARKS = 200;
+
+/**
+ * For each mark the lexer may search all that follows it in its paragraph. A long paragraph that teems with them is
+ * therefore read in pieces, at the price of an element here and there that reaches from one into the next.
+ */
+function splitCrowded(source: string): string[] {
+  if (source.length < 1000) return [source];
+  const marks = source.match(MARK)?.length ?? 0;
+  return marks > MANY_MARKS && marks * source.length > 1_000_000 ? (source.match(PIECE) ?? []) : [source];
+}
+
+/** A formula ends a paragraph, and a heading underlined below it, as a fence does. */
+const endAtFormula = ({ source }: RegExp) => new RegExp(source.replace(String.raw`\n(?!`, String.raw`\n(?!\$\$|`));
+const { paragraph, lheading } = Lexer.rules.block.gfm;
+const ENDING_AT_FORMULAS = { paragraph: endAtFormula(paragraph), lheading: endAtFormula(lheading) };
+
 /** The start of a list. The lexer's own rule misses an item of which only the marker and a blank are there. */
 const LIST = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/;
 
@@ -46,16 +84,9 @@ function ours<Expected>(token: DialectToken): Expected {
 }
 
 class DialectTokenizer extends Tokenizer {
-  override paragraph(source: string): Tokens.Paragraph | undefined {
-    const match = this.rules.block.paragraph.exec(source)?.[0];
-    const formulaStart = match?.indexOf("\n$$") ?? -1;
-    return match === undefined ? undefined : super.paragraph(formulaStart < 0 ? match : match.slice(0, formulaStart));
-  }
-
   override fences(source: string): Tokens.Code | undefined {
     const [raw, text = ""] = BLOCK_FORMULA.exec(source) ?? [];
-    // With "$$" inside, the first pair was an inline formula and the last belongs to another.
-    return raw && !text.includes("$$") ? ours({ type: "blockFormula", raw, text }) : super.fences(source);
+    return raw ? ours({ type: "blockFormula", raw, text }) : super.fences(source);
   }
 
   override codespan(source: string): Tokens.Codespan | undefined {
@@ -84,7 +115,8 @@ class DialectTokenizer extends Tokenizer {
     if ((match = SIZED_IMAGE.exec(source))) {
       return ours({ type: "sizedImage", raw: match[0], href: match[1] ?? "", width: Number(match[2]) });
     }
-    return super.link(source);
+    const upToLink = cutToLink(source);
+    return upToLink === undefined ? undefined : super.link(upToLink);
   }
 
   /** Code and links are hidden from the search for the closing mark here, and only when the search could meet any. */
@@ -132,8 +164,29 @@ function showTabs(value: object): void {
 
 /** Most labels, cells, headings and items are plain text, on which the lexer would try each of its rules. */
 class DialectLexer extends Lexer {
+  private nesting = 0;
+
+  /** Quotes and items in each other. Beyond the limit their marks are text. */
+  override blockTokens(source: string, tokens?: Token[], lastParagraphClipped?: boolean): Token[];
+  override blockTokens(source: string, tokens?: TokensList, lastParagraphClipped?: boolean): TokensList;
+  override blockTokens(source: string, tokens: Token[] = [], lastParagraphClipped = false): Token[] {
+    if (this.nesting >= MAX_NESTING) {
+      tokens.push({ type: "paragraph", raw: source, text: source, tokens: this.inline(source) });
+      return tokens;
+    }
+    this.nesting++;
+    try {
+      return super.blockTokens(source, tokens, lastParagraphClipped);
+    } finally {
+      this.nesting--;
+    }
+  }
+
   override inlineTokens(source: string, tokens: Token[] = []): Token[] {
-    if (!PLAIN_LINE.test(source) || tokens.length > 0) return super.inlineTokens(source, tokens);
+    if (!PLAIN_LINE.test(source) || tokens.length > 0) {
+      for (const piece of splitCrowded(source)) super.inlineTokens(piece, tokens);
+      return tokens;
+    }
     tokens.push({ type: "text", raw: source, text: source });
     return tokens;
   }
@@ -144,7 +197,7 @@ export function lexMarkdown(markdown: string): Token[] {
   const lexer = new DialectLexer({ gfm: true, tokenizer });
   tokenizer.rules = {
     ...tokenizer.rules,
-    block: { ...tokenizer.rules.block, list: LIST },
+    block: { ...tokenizer.rules.block, list: LIST, ...ENDING_AT_FORMULAS },
     inline: { ...tokenizer.rules.inline, link: LINK, text: TEXT, blockSkip: NOTHING },
   };
   const source = markdown.includes("\t") ? hideCodeTabs(markdown) : markdown;

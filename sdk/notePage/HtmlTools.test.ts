@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { measureGrowth } from "../../base/testing/measureGrowth.ts";
 import { HtmlTools } from "./HtmlTools.ts";
 import { xssFilter } from "./xssFilter.ts";
 
@@ -30,6 +31,11 @@ describe("the filter", () => {
     expect([xssFilter(html, true), xssFilter(html)]).toEqual(["", html]);
   });
 });
+
+test.each(["b=c ", "b ", 'b="c" ', "b = ", " ", "\tb= x="])(
+  "the time for a tag that repeats %j grows with its length",
+  async (part) => expect(await measureGrowth((text) => build(`<a b${text}>`), part, 10_000)).toBeLessThan(4),
+);
 
 describe("the page", () => {
   test("of a note with a head gets styles at its start and scripts at its end", async () => {

@@ -86,7 +86,7 @@ const filterWithoutFrames = createFilter(whiteList);
 function findTagEnd(html: string, start: number): number {
   const part = /=\s*(?:"[^"]*(?:"|$)|'[^']*(?:'|$))|[^<>=]+|=/y;
   let end = start;
-  for (part.lastIndex = start; part.test(html); ) end = part.lastIndex;
+  for (part.lastIndex = start; part.test(html);) end = part.lastIndex;
   return end;
 }
 
@@ -104,7 +104,10 @@ function shortenTags(html: string): string {
     if (attributes.length <= MAX_BLANKS) continue;
     const parts = attributes.match(/= *(?:"[^"]*(?:"|$)|'[^']*(?:'|$)|(?!["'])\S*)|\s+|[^\s=]+/g) ?? [];
     const tight = parts.map((part) => part.replace(/^\s+/, " ").replace(/^= +/, "="));
-    const blanks = parts.reduce((count, part, index) => count + part.length - (tight[index]?.length ?? 0), parts.length);
+    const blanks = parts.reduce(
+      (count, part, index) => count + part.length - (tight[index]?.length ?? 0),
+      parts.length,
+    );
     if (blanks <= MAX_BLANKS) continue;
     shortened += html.slice(copiedTo, start) + tight.slice(0, MAX_BLANKS).join("");
     copiedTo = tagStart.lastIndex;

@@ -1,0 +1,27 @@
+import { expect, test } from "vitest";
+import { measureGrowth } from "../../base/testing/measureGrowth.ts";
+import { readMarkdown } from "./readMarkdown.ts";
+
+const read = (markdown: string) =>
+  readMarkdown(markdown, {}, { html2Doc: () => undefined, htmlDecode: (text) => text });
+
+test.each([
+  "f[i](x,",
+  "![a](b =",
+  '[a](b "',
+  "![a]((",
+  "[x](http://a.b/c_(d",
+  "[[a",
+  "*a ",
+  "*a_",
+  "`a",
+  "$$a\n",
+  "- ",
+])("the time for text that repeats %j grows with its length", async (part) =>
+  expect(await measureGrowth(read, part)).toBeLessThan(4),
+);
+
+test("what is nested too deeply is text", () => {
+  const { blocks } = read(`${"> ".repeat(5000)}kept\n\nafter`);
+  expect(blocks.map(({ text }) => text?.at(-1)?.insert.slice(-5))).toEqual([" kept", "after"]);
+});
