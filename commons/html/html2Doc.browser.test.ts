@@ -6,6 +6,7 @@ import { createEmptyDocWithTitle } from "../doc/createDoc.ts";
 import type { DocData, TableDocBlock } from "../doc/DocData.ts";
 import { doc2markdown } from "../markdown/doc2markdown.ts";
 import { outline } from "../testing/outline.ts";
+import { measureGrowth } from "../../base/testing/measureGrowth.ts";
 import { fragmentToHtml, htmlToFragment } from "./fragments.ts";
 import { html2Doc, markdown2Doc } from "./html2Doc.ts";
 
@@ -87,6 +88,15 @@ describe("web pages", () => {
       "other",
     ]);
   });
+
+  test.each(["nextSibling", "parentNode", "childNodes"])("a form's field may be called %s", (name) => {
+    expect(outline(html2Doc(`<form><input name=${name}><img id=${name}>a</form><p>b</p>`))).toEqual(["a", "b"]);
+  });
+
+  test.each(["<tr><td colspan=999 rowspan=999>a", "<tr><td rowspan=999>a", "<tr><td>a<tr>"])(
+    "the time for a table of %s grows with its length",
+    async (part) => expect(await measureGrowth((rows) => html2Doc(`<table>${rows}</table>`), part)).toBeLessThan(4),
+  );
 
   test("foreign markup neither runs nor loads", async () => {
     const html =

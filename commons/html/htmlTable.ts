@@ -8,9 +8,15 @@ const PAGE_WIDTH = 720;
 const MIN_COLUMN_WIDTH = 30;
 const DEFAULT_COLUMN_WIDTH = 100;
 
+/** A page may write a span of 1000 into each of some thousand rows. */
+const MAX_COVERED = 5_000_000;
+/** So large may a table be whatever it holds, and so many slots more for each cell. */
+const MAX_SPARSE = 10_000;
+const MAX_SLOTS_PER_CELL = 50;
+
 interface Slot {
   cell: HTMLTableCellElement;
-  /** False only in the cell's top-left slot. */
+  /** False only in the cell's top-left slot, which alone knows the spans. */
   virtual: boolean;
   colSpan: number;
   rowSpan: number;
@@ -47,28 +53,39 @@ function withoutEmptyColumns(rows: Slots[]): Slots[] {
   return rows.map((slots) => begun.map((col) => slots[col]));
 }
 
-/** Lays a table's cells out as a rectangle. A span that would cover another cell, or leave the table, is cut short. */
+/**
+ * Lays a table's cells out as a rectangle. A span that would cover another cell, or leave the table, is cut short. Gives
+ * nothing for a table that a few cells would blow up into a rectangle of mostly empty ones.
+ */
 export function createGrid(table: HTMLTableElement) {
   const layout = Array.from(table.rows, (): Slots => []);
-  layout.forEach((slots, row) => {
+  let cellCount = 0;
+  let covered = 0;
+  for (const [row, slots] of layout.entries()) {
     let col = 0;
     for (const cell of table.rows[row]?.cells ?? []) {
       while (slots[col]) col++;
       let end = col + 1;
       while (end < col + cell.colSpan && !slots[end]) end++;
-      for (const covered of layout.slice(row, row + (cell.rowSpan || 1)))
-        for (let across = col; across < end; across++) covered[across] = cell;
+      const spanned = layout.slice(row, row + (cell.rowSpan || 1));
+      cellCount++;
+      covered += spanned.length * (end - col);
+      if (covered > MAX_COVERED) return undefined;
+      for (const below of spanned) for (let across = col; across < end; across++) below[across] = cell;
     }
-  });
+  }
   const rows = withoutEmptyColumns(layout);
+  if (rows.length * (rows[0]?.length ?? 0) > MAX_SPARSE + MAX_SLOTS_PER_CELL * cellCount) return undefined;
 
   const getCellData = ({ row, col }: CellPosition): Slot | undefined => {
     const cell = rows[row]?.[col];
     if (!cell) return undefined;
     let [colSpan, rowSpan] = [1, 1];
+    if (rows[row]?.[col - 1] === cell || rows[row - 1]?.[col] === cell)
+      return { cell, colSpan, rowSpan, virtual: true };
     while (rows[row]?.[col + colSpan] === cell) colSpan++;
     while (rows[row + rowSpan]?.[col] === cell) rowSpan++;
-    return { cell, colSpan, rowSpan, virtual: rows[row]?.[col - 1] === cell || rows[row - 1]?.[col] === cell };
+    return { cell, colSpan, rowSpan, virtual: false };
   };
   return {
     rowCount: rows.length,
@@ -84,13 +101,14 @@ export function createGrid(table: HTMLTableElement) {
   };
 }
 
-/** One table block, whose cell containers go into `doc`; none for a table without cells. */
+/** One table block, whose cell containers go into `doc`; the cells' blocks when they make no sensible table. */
 export function htmlTable2Block(
   doc: DocData,
   table: HTMLTableElement,
   convertCell: (html: string) => DocBlock[],
 ): DocBlock[] {
   const grid = createGrid(table);
+  if (!grid) return [...table.rows].flatMap((row) => [...row.cells].flatMap((cell) => convertCell(cell.innerHTML)));
   if (grid.colCount === 0) return [];
   const children: string[] = [];
   const colsWidth = Array.from({ length: grid.colCount }, (_, col) => grid.getColumnWidth(col) || DEFAULT_COLUMN_WIDTH);
