@@ -97,9 +97,16 @@ export class CommentField {
   private handleKey(child: Editor, event: KeyboardEvent): boolean {
     const isModified = event.ctrlKey || event.altKey || event.shiftKey || event.metaKey;
     if (isModified || event.isComposing || child.isComposing() || child.autoSuggest.isVisible()) return false;
-    if (event.code === "Enter") void this.send();
-    else if (event.key === "Escape" && this.isEmpty) this.handlers.onCancel();
-    else return false;
+    if (event.code === "Enter") {
+      void this.send();
+    } else if (event.key === "Escape") {
+      // The application has uses of its own for a key that nobody has taken.
+      event.preventDefault();
+      if (this.isEmpty) this.handlers.onCancel();
+      else child.rootContainer().blur();
+    } else {
+      return false;
+    }
     return true;
   }
 

@@ -1,8 +1,9 @@
-import { expect, test, vi } from "vitest";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { assert } from "../../../commons/index.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { openEditor } from "../../testing/openEditor.ts";
+import { listen } from "../ui/listen.ts";
 
 test("a comment is written from the toolbar, answered, edited and deleted", async () => {
   const callbacks = { onCommentInserted: vi.fn(), onCommentReplied: vi.fn(), onLoad: vi.fn() };
@@ -33,6 +34,19 @@ test("a comment is written from the toolbar, answered, edited and deleted", asyn
   expect(e.stored(0).text).toEqual([{ insert: "one two three" }]);
   expect(e.editor.isCommentsVisible()).toBe(false);
   expect([callbacks.onLoad.mock.calls.length, callbacks.onCommentInserted.mock.calls.length]).toEqual([1, 1]);
+});
+
+test("Escape leaves a comment with what is written in it, and is not left to the application", async () => {
+  const e = await openEditor(["«one» two"]);
+  const untaken = vi.fn();
+  onTestFinished(listen(document, "keydown", (event) => event.defaultPrevented || untaken(event.key)));
+  e.editor.executeTextCommand("comment");
+  await expectWriting(e);
+  await e.type("w");
+  await e.press("Escape");
+  expect(untaken.mock.calls).toEqual([["w"]]);
+  expect(document.activeElement).toBe(document.body);
+  expect(all(e, ".comment-item-editing .text-block").map(({ textContent }) => textContent)).toEqual(["w"]);
 });
 
 test("a block comment that is left empty goes without a trace", async () => {

@@ -226,7 +226,7 @@ export class VersionDialog {
 
   private createViewer(doc: DocData, ops: OpRecord[], playOps: boolean, onLoad: (viewer: Editor) => void): Editor {
     const { editor } = this;
-    const { colors, selectionColors, lang, serverUrl, custom, cdn } = editor.options;
+    const { colors, selectionColors, lang, serverUrl, custom, cdn, titleInEditor } = editor.options;
     return editor.createReader(this.viewerHost, {
       playOps,
       ...this.options.syncFromEditorOptions,
@@ -236,6 +236,7 @@ export class VersionDialog {
       serverUrl,
       custom,
       cdn,
+      titleInEditor,
       themeMode: editor.themeMode,
       isHistory: true,
       initLocalData: doc,
