@@ -80,6 +80,16 @@ export function expandHeadingBlock(heading: HTMLElement, submit = true): void {
   if (submit) storeFolded(heading, false);
 }
 
+/** Unfolds the sections that hide the block. */
+export function revealBlock(block: HTMLElement, submit = true): void {
+  while (isCollapsedChild(block)) {
+    let outer = getPreviousBlock(block);
+    while (outer && isCollapsedChild(outer)) outer = getPreviousBlock(outer);
+    if (!outer || !isCollapsed(outer)) return;
+    expandHeadingBlock(outer, submit);
+  }
+}
+
 /** Call before a block leaves the page: without their heading, its hidden children could never be shown again. */
 export function releaseFoldedBlocks(block: HTMLElement): void {
   if (isCollapsed(block) && !isCollapsedChild(block)) showFolded(block, false);

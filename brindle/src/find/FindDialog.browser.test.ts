@@ -46,6 +46,14 @@ describe("finding", () => {
     await expectCounter("3/3");
   });
 
+  test("shows a match in a folded section, and leaves the section folded in the note", async () => {
+    const e = await openEditor(["# a", "## b", "needle", "# c"]);
+    for (const index of [1, 0]) e.editor.collapseHeadingBlock(e.block(index));
+    await search(e, "needle");
+    await expect.poll(() => e.block(2).checkVisibility()).toBe(true);
+    expect([e.stored(0).headingCollapsed, e.stored(1).headingCollapsed]).toEqual([true, true]);
+  });
+
   test("counts every match of a long note, and marks the far ones when they are reached", async () => {
     const e = await openEditor(Array.from({ length: 400 }, () => "a needle"));
     await search(e, "needle");
@@ -147,7 +155,7 @@ describe("replacing", () => {
     expect(all(".editor-highlight.editor-highlight-readonly.active")).toHaveLength(1);
     await button("Replace").click();
     await expectCounter("2/5");
-    await button("Replace all").click();
+    await button("Replace All").click();
     expect(e.texts()).toEqual(["⟦tag⟧", "ab$&c-ab$&c", "ab", "- aab$&c"]);
     expect(spans(".editor-search-result-highlight")).toEqual(["0-5", "6-11", "1-6"]);
     expect(onReplaceAll).toHaveBeenCalledWith(e.editor, 3, "ab", "ab$&c");

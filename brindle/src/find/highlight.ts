@@ -3,7 +3,8 @@ import { readBlockText } from "../blocks/blockData.ts";
 import { highlightText as askBlockToHighlight } from "../blocks/blockHooks.ts";
 import { getTextElement } from "../blocks/blockKinds.ts";
 import { isBox } from "../blocks/box/boxElement.ts";
-import { getParentBlock } from "../blocks/container/navigation.ts";
+import { getParentBlock, getTopBlock } from "../blocks/container/navigation.ts";
+import { revealBlock } from "../blocks/HeadingBlock.ts";
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
@@ -111,6 +112,9 @@ export function gotoHighlight(editor: Editor, index: number, { scroll = true } =
   if (!mark) return;
   marks.find(isCurrent)?.classList.remove(CURRENT_CLASS);
   mark.classList.add(CURRENT_CLASS);
+  // On this page only: a search changes nothing for others.
+  const block = getTopBlock(getMarkBlock(mark));
+  if (block) revealBlock(block, false);
   drawMarks([mark]);
   if (scroll) scrollToMark(editor, mark);
 }
@@ -153,7 +157,7 @@ function isCurrent(mark: Element): boolean {
   return mark.classList.contains(CURRENT_CLASS);
 }
 
-/** For a match in a folded section, to its heading. */
+/** For a match that does not show, as in a list viewed as a mind map, to what stands before it. */
 function scrollToMark(editor: Editor, mark: HTMLElement): void {
   const root = editor.rootContainer();
   let shown = mark.firstElementChild ?? getParentBlock(mark);

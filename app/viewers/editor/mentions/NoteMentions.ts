@@ -98,6 +98,8 @@ export class NoteMentions {
       iconUrl: "",
       data: null,
       className: "add-member",
+      // Enter behind a keyword that matches nobody, as in an e-mail address, means a new line.
+      aside: true,
     };
     if (this.isPersonal && this.members.length === 0) {
       const text = formatText("editor.noMember");

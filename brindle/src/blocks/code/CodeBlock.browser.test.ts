@@ -22,6 +22,13 @@ beforeEach(async () => {
   localStorage.removeItem("editor-code-lang");
 });
 
+test("Control+Enter goes on below the code", async () => {
+  const e = await openCode(["a‸b", "c"]);
+  await e.press("Control+Enter", "x");
+  expect(e.lines()).toEqual(["<code>", "x‸", "after"]);
+  expect(readCode(e)).toEqual(["ab", "c"]);
+});
+
 describe("a code block is made", () => {
   test.each([
     { line: "```js‸", language: "JavaScript", code: "‸" },

@@ -2,13 +2,14 @@
 import { range } from "es-toolkit";
 import type { Editor } from "../../editor/Editor.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
+import { getParentComplexBlock, isCodeLineBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { pasteClipboardAsText } from "../clipboard/clipboardActions.ts";
 import { getBlockByIndex, getBlockCount, getBlockIndex, getParentContainer } from "../container/navigation.ts";
 import { isAllTypeList } from "../list/listElement.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { getSelectionDetail } from "../selection/readSelection.ts";
-import { selectBlocksWithDirect } from "../selection/selectBlocks.ts";
+import { selectBlock, selectBlocksWithDirect } from "../selection/selectBlocks.ts";
 import { getSelectedBlocks, isSelectionWritable } from "../selection/selectedBlocks.ts";
 import { hasBlocks } from "../selection/SelectionDetail.ts";
 import { getLastBackgroundColor, getLastTextColor } from "../text-commands/lastColors.ts";
@@ -117,6 +118,11 @@ export function Shortcut(editor: Editor, event: KeyboardEvent): boolean {
 function insertParagraphAtCaret(editor: Editor): void {
   const detail = getSelectionDetail(editor);
   if (!hasBlocks(detail) || !isSelectionWritable(editor, detail)) return;
+  const code = isCodeLineBlock(detail.startBlock) ? getParentComplexBlock(detail.startBlock) : null;
+  if (code) {
+    selectBlock(editor.insertTextBlock(getParentContainer(code), getBlockIndex(code) + 1, ""), 0);
+    return;
+  }
   editor.inUndoGroup(() => {
     if (detail.startOffset > 0) unfoldHeading(detail.startBlock);
     editor.insertBlock(null, -2, BLOCK_TYPE.TEXT, null, { fromUndo: false, focusToBlock: true, localAction: true });

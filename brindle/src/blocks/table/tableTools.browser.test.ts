@@ -18,7 +18,7 @@ function button(name: string): Promise<HTMLElement> {
 test("a drag selects cells, merged ones whole, and the toolbar aligns, colours and merges them", async () => {
   const e = await openEditor(createTableDoc(["a|b|c", "d|e|e", "g|h|i"]));
   await dragPointer(cellAt(e, 0, 0), cellAt(e, 0, 1), cellAt(e, 1, 1));
-  await clickOn(await button("Align right"));
+  await clickOn(await button("Align Right"));
   expect(selectedTexts(e)).toBe("abcde");
   expect(getComputedStyle(lineAt(e, 1, 1)).textAlign).toBe("right");
   await movePointer(await findShown(".menu-font-color"));

@@ -1,6 +1,5 @@
-import { getPreviousBlock } from "../../blocks/container/navigation.ts";
 import type { EmbedClass } from "../../blocks/EmbedClass.ts";
-import { isCollapsedChild } from "../../blocks/HeadingBlock.ts";
+import { revealBlock } from "../../blocks/HeadingBlock.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import type { TocEntry } from "../../editor/toc.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
@@ -32,23 +31,13 @@ function fillAll(editor: Editor, readToc: () => TocEntry[]): void {
   }
 }
 
-/** The heading, and before it those that hide it. */
-function unfold(editor: Editor, heading: HTMLElement): void {
-  while (isCollapsedChild(heading)) {
-    let outer = getPreviousBlock(heading);
-    while (outer && isCollapsedChild(outer)) outer = getPreviousBlock(outer);
-    if (!outer || !editor.isHeadingBlockCollapsed(outer)) break;
-    editor.expandHeadingBlock(outer);
-  }
-  if (editor.isHeadingBlockCollapsed(heading)) editor.expandHeadingBlock(heading);
-}
-
 function followLink(editor: Editor, event: MouseEvent): void {
   const link = findLink(event);
   if (!link) return;
   const heading = editor.getBlockById(link.getAttribute("href")?.slice(1) ?? "");
   if (heading) {
-    unfold(editor, heading);
+    revealBlock(heading);
+    if (editor.isHeadingBlockCollapsed(heading)) editor.expandHeadingBlock(heading);
     editor.callbacks.onClickTocItem?.(editor, event, heading, link);
     if (!event.defaultPrevented) heading.scrollIntoView({ block: "start" });
   }

@@ -27,7 +27,7 @@ test.each([
   { find: entry, name: "Heading 2", before: "two", after: ["## two"] },
   { find: entry, name: "Heading 2", before: "## two", after: ["two"] },
   { find: entry, name: "Todo", before: "two", after: ["[ ] two"] },
-  { find: entry, name: "To ordered", before: "1. two", after: ["two"] },
+  { find: entry, name: "To ordered list", before: "1. two", after: ["two"] },
   { find: entry, name: "Quote", before: "two", after: ["> two"] },
   { find: row, name: "Delete", before: "two", after: [] },
 ])("$name on '$before' acts on the handle's block, in one undo step", async ({ find, name, before, after }) => {

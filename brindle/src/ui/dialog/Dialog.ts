@@ -22,13 +22,14 @@ export interface DialogOptions extends DialogCallbacks {
 /** The page shows one modal dialog at a time; the next one closes it. */
 let hideShownDialog: (() => void) | null = null;
 
-/** Shows any content in the middle of the page, and puts the editor's selection back afterwards. */
+/** Shows any content in the middle of the page, and puts the editor's selection and the focus back afterwards. */
 export class Dialog extends ModalDialog {
   static readonly MAIN_FULL_SCREEN_CLASS = "dialog-main-fullscreen";
   static readonly CONTENT_FULL_SCREEN_CLASS = "dialog-content-fullscreen";
 
   private shown: { options: DialogOptions; resources: Owner } | null = null;
   private selectionState: SelectionState | null = null;
+  private focusedBefore: Element | null = null;
 
   constructor(private readonly editor: Editor) {
     super();
@@ -55,6 +56,7 @@ export class Dialog extends ModalDialog {
     resources.own(closeWithEditor(this.editor, () => this.hide()));
     this.shown = { options, resources };
     this.selectionState = this.editor.saveSelectionState();
+    this.focusedBefore = document.activeElement;
     // At once, or the next key would still go to the note.
     background.focus({ preventScroll: true });
     options.onShown?.(options.data);
@@ -66,6 +68,7 @@ export class Dialog extends ModalDialog {
     this.shown = hideShownDialog = null;
     shown.resources.dispose();
     this.restoreSelectionState();
+    this.restoreFocus();
     shown.options.onHidden?.(shown.options.data);
   }
 
@@ -75,5 +78,14 @@ export class Dialog extends ModalDialog {
 
   restoreSelectionState(): void {
     if (this.selectionState) this.editor.restoreSelectionState(this.selectionState);
+  }
+
+  /** A selection that never left the note does not bring the focus along. The menu that opened the dialog has gone. */
+  private restoreFocus(): void {
+    if (document.activeElement !== document.body) return;
+    const { focusedBefore } = this;
+    const isThere =
+      focusedBefore instanceof HTMLElement && focusedBefore !== document.body && focusedBefore.isConnected;
+    (isThere ? focusedBefore : this.editor.rootContainer()).focus({ preventScroll: true });
   }
 }

@@ -14,7 +14,7 @@ describe("a standard dialog", () => {
     { keys: ["Enter"], calls: [1, 0] },
     { keys: ["x", "Escape"], calls: [0, 1] },
     { keys: ["Tab", "Enter"], calls: [0, 1] },
-  ])("answers $keys once and puts the selection back", async ({ keys, calls }) => {
+  ])("answers $keys once, and typing goes on where it was", async ({ keys, calls }) => {
     const e = await openEditor([LINE]);
     const [onOK, onCancel] = [vi.fn(), vi.fn()];
     e.editor.showDialog({ type: "confirm", text: "Sure?", onOK, onCancel });
@@ -22,6 +22,8 @@ describe("a standard dialog", () => {
     await expectNoPopup();
     expect([onOK.mock.calls.length, onCancel.mock.calls.length]).toEqual(calls);
     expect(e.lines()).toEqual([LINE]);
+    await e.press("x");
+    expect(e.lines()).toEqual(["one x‸ three"]);
   });
 
   test("runs OK once at a time, and no key reaches the note meanwhile", async () => {

@@ -26,8 +26,8 @@ test.each([
   ["Underline", "one «++two++» three"],
   ["Strikethrough", "one «~~two~~» three"],
   ["Inline code", "one «`two`» three"],
-  ["To unordered", "- one «two» three"],
-  ["To ordered", "1. one «two» three"],
+  ["To unordered list", "- one «two» three"],
+  ["To ordered list", "1. one «two» three"],
   ["Todo", "[ ] one «two» three"],
 ])("%s keeps the selection, shows its state and is one undo step", async (name, after) => {
   const e = await openEditor(["one two three"]);
@@ -42,13 +42,13 @@ test.each([
 test("a pressed list button makes a paragraph again, and the drop-down's commands run", async () => {
   const e = await openEditor(["- one two three"]);
   await selectWord(e);
-  await clickOn(await button("To unordered"));
+  await clickOn(await button("To unordered list"));
   expect(e.lines()).toEqual(["one «two» three"]);
   await movePointer(await findShown(MORE_BUTTON));
   await clickOn(await button("Superscript"));
   expect(attributes(e)).toEqual({ "style-super": true });
   await findShown('.active[aria-label="Superscript"]');
-  await clickOn(await button("Align center"));
+  await clickOn(await button("Align Center"));
   expect(e.stored(0).align).toBe("center");
   await e.press("ArrowRight");
   await expectNoPopup();
