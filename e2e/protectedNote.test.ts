@@ -5,6 +5,7 @@ import { join } from "node:path";
 import { expect, inject, test } from "vitest";
 import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
 import { launchDesktop } from "./testing/launchDesktop.ts";
+import { syncNow } from "./testing/leftPane.ts";
 import { activePane, noteRow } from "./testing/notes.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, signIn } from "./testing/signIn.ts";
@@ -22,6 +23,61 @@ async function findFilesWith(text: string, folder: string): Promise<string[]> {
   }
   return found;
 }
+
+test("a note that is encrypted while it is open goes on, takes what another device writes, and leaves nothing readable", async (context) => {
+  const serverUrl = inject("serverUrl");
+  const account = await createAccount();
+  const { kb, kbGuid, container } = await signInDevice({ ...account, serverUrl });
+  await kb.certApi.initCert(PASSWORD, "", "");
+  const { docGuid } = await kb.docApi.createDoc({ kbGuid, category: "/My Notes/", title: "Diary", html: "<p>Day</p>" });
+  const ignore = () => Promise.resolve();
+  const docs = container.get("doc.service");
+  const upload = () => docs.uploadDocuments(kbGuid, ignore, ignore, async () => false);
+  await upload();
+
+  const desktop = await opened(context, launchDesktop());
+  const { page } = desktop;
+  await signIn(page, account, serverUrl);
+  await noteRow(page, "Diary").click();
+  const body = activePane(page).frameLocator("iframe").locator("body");
+  await activePane(page).getByRole("button", { name: /^Edit/ }).click();
+  await activePane(page).getByRole("button", { name: "Info" }).click();
+  await page.getByText("Encrypt", { exact: true }).click();
+  const prompt = page.getByRole("dialog", { name: "Encryption" });
+  await prompt.locator("input").fill(PASSWORD);
+  await prompt.getByRole("button", { name: "Encryption" }).click();
+  await page.getByText("Encrypted", { exact: true }).waitFor();
+  await prompt.waitFor({ state: "detached" });
+  await page.keyboard.press("Escape");
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await syncNow(page);
+
+  const readElsewhere = async () => {
+    await docs.downloadDocuments(kbGuid, 0, 200, ignore);
+    await kb.docApi.decryptDoc(docGuid, PASSWORD);
+    return kb.docApi.getHtml(docGuid);
+  };
+  await waitUntil(async () => (await kb.docApi.getDoc(docGuid, "remote")).protected);
+  await readElsewhere();
+  await kb.docApi.saveHtml(docGuid, "<p>Night</p>", "", [], { password: PASSWORD });
+  await upload();
+  await syncNow(page);
+  await body.getByText("Night").click();
+  await page.keyboard.press("End");
+  await page.keyboard.type(`. ${SECRET}`);
+  await waitUntil(async () => (await syncNow(page).then(readElsewhere)).includes(`Night. ${SECRET}`));
+
+  // The last words are only left behind.
+  await page.keyboard.type("!");
+  await page.reload();
+  await noteRow(page, "Diary").waitFor();
+  await waitUntil(async () => (await findFilesWith(SECRET, desktop.userDataDir)).length === 0);
+  expect(await page.evaluate(() => JSON.stringify(localStorage))).not.toContain(SECRET);
+  await noteRow(page, "Diary").click();
+  await page.getByLabel(/^Encryption password/).fill(PASSWORD);
+  await page.keyboard.press("Enter");
+  await body.getByText(`Night. ${SECRET}!`).waitFor();
+});
 
 test("an open protected note is locked again when the system's frame closes the last window", async (context) => {
   const serverUrl = inject("serverUrl");

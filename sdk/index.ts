@@ -7,7 +7,7 @@ export { AttachmentApi } from "./attachment/AttachmentApi.ts";
 export { AttachmentEntity } from "./attachment/AttachmentEntity.ts";
 export { BizApi } from "./biz/BizApi.ts";
 export { BizEntity } from "./biz/BizEntity.ts";
-export { CertApi } from "./cert/CertApi.ts";
+export { CertApi, type WrappedKey } from "./cert/CertApi.ts";
 export { CertEntity } from "./cert/CertEntity.ts";
 export { BaseInjectClass } from "./core/BaseInjectClass.ts";
 export { ConcurrentExecutor } from "./core/ConcurrentExecutor.ts";

@@ -12,16 +12,22 @@ export const KEY_UNWRITTEN_TITLES = "unwrittenTitles";
 export const KEY_UNLOCKED_NOTES = "unlockedNotes";
 /** Followed by "kbGuid:docGuid": the body that a closing window could no longer store. */
 export const KEY_UNWRITTEN_BODY = "unwrittenBody:";
+/** Followed by the same and the time: a body that was sealed with a password which is no longer known. */
+export const KEY_UNREADABLE_BODY = "unreadableBody:";
 /** When a window last closed. Writing it tells the others. */
 export const KEY_WINDOW_CLOSED = "windowClosed";
 
 /** When the user was last signed out. Writing it tells the other tabs. */
 export const KEY_SIGNED_OUT = "signedOut";
 
+/** Readable, or sealed with a key that is wrapped for the certificate. Earlier releases made one from the password. */
+export type LeftText = { json: string } | { wrappedKey: string; sealed: string } | { salt: string; sealed: string };
+
 interface LocalValues {
   [KEY_WINDOW_CLOSED]: number;
   [KEY_UNLOCKED_NOTES]: string[];
-  [body: `${typeof KEY_UNWRITTEN_BODY}${string}`]: { json: string } | { salt: string; sealed: string };
+  [body: `${typeof KEY_UNWRITTEN_BODY}${string}`]: LeftText;
+  [body: `${typeof KEY_UNREADABLE_BODY}${string}`]: LeftText;
   [KEY_UNWRITTEN_TITLES]: { kbGuid: string; docGuid: string; title: string }[];
   [KEY_UNREPORTED_NOTES]: string[];
   [KEY_OPEN_DESKTOP_ALWAYS]: boolean;

@@ -49,10 +49,13 @@ export class CertService extends BaseInjectClass {
    * @throws OrvSdkError AuthError for a wrong password.
    */
   async getAndCheck(password: string, bizGuid?: string): Promise<CertEntity> {
-    for (const remote of [false, true]) {
-      const cert = await this.ensureCert(bizGuid, remote);
-      if (await this.checkPassword(cert, password)) return cert;
-    }
+    const stored = await this.ensureCert(bizGuid);
+    if (await this.checkPassword(stored, password)) return stored;
+    const newest = await this.ensureCert(bizGuid, true).catch((err: unknown) => {
+      if (OrvSdkError.from(err).code === Code.Network) throw wrongPassword();
+      throw err;
+    });
+    if (await this.checkPassword(newest, password)) return newest;
     throw wrongPassword();
   }
 

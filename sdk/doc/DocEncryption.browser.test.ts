@@ -92,6 +92,7 @@ describe("a protected note", () => {
     const { docApi } = a.kb;
     const { docGuid } = await docApi.createProtectedDoc(noteFields(a, secret), PASSWORD);
     await expect(docApi.saveHtml(docGuid, "two", "", [])).rejects.toThrow("no password");
+    await docApi.encryptDoc(docGuid);
     await expect(docApi.saveHtml(docGuid, "two", "", [], { password: "wrong" })).rejects.toThrow("error password");
     expect(await unlockAndRead(a, docGuid)).toEqual(["<p>secret</p>", "secret picture"]);
 
@@ -99,6 +100,14 @@ describe("a protected note", () => {
     await docApi.saveHtml(docGuid, "two", "two", ["a.png"], { password: PASSWORD });
     await carry(a, b);
     expect(await unlockAndRead(b, docGuid)).toEqual(["two", "secret picture"]);
+
+    // Unlocked, it is still saved by a view that only knows the password from before.
+    await a.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    await a.kb.certApi.updateCertPassword(PASSWORD, "new one");
+    await docApi.saveHtml(docGuid, "three", "three", ["a.png"], { password: PASSWORD });
+    await carry(a, b);
+    await b.kb.docApi.decryptDoc(docGuid, "new one");
+    expect(await b.kb.docApi.getHtml(docGuid)).toBe("three");
   });
 });
 
@@ -109,6 +118,9 @@ describe("a certificate", () => {
     await a.kb.certApi.updateCertPassword(PASSWORD, "new one");
     await b.kb.certApi.checkPassword("new one");
     await expect(b.kb.certApi.checkPassword(PASSWORD)).rejects.toThrow("error password");
+    b.machine.online = false;
+    await expect(b.kb.certApi.checkPassword("mistyped")).rejects.toThrow("error password");
+    b.machine.online = true;
     expect(await b.kb.certApi.getCert()).toMatchObject({ hint: "the cave" });
   });
 

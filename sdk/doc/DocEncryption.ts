@@ -22,10 +22,15 @@ export class DocEncryption extends DocComponent {
     error: (message) => this.logger.error(message),
   };
 
-  /** Packs a page and its resources into the note's package, and stores nothing. */
-  async seal(page: NewData, resources: NewData[], password: string): Promise<NewData> {
+  /**
+   * Packs a page and its resources into the note's package, and stores nothing.
+   * @param password Of a note that is unlocked there is nothing to check: the password may have been changed since.
+   */
+  async seal(page: NewData, resources: NewData[], password: string | undefined): Promise<NewData> {
     this.debug("start encrypt");
-    const { n, e } = await this.checkedCert(password);
+    const { n, e } = await (password === undefined
+      ? this.container.get("cert.service").ensureCert(this.kb.bizGuid)
+      : this.checkedCert(password));
     const content: NoteContent = { page: await toBytes(page.data), resources: new Map() };
     for (const { dataId, data } of resources) content.resources.set(dataId, await toBytes(data));
     this.debug("html pass");

@@ -35,7 +35,7 @@ export interface DocChanges {
 }
 
 export interface SaveHtmlOptions {
-  /** The certificate's password; needed for a protected note. */
+  /** The certificate's password; needed for a protected note, but only checked when that is locked. */
   password?: string;
   /** Keep the note's time of modification. */
   ignoreDataModified?: boolean;
@@ -117,7 +117,9 @@ export class DocWriter extends DocComponent {
         if (!options.password) throw OrvSdkError.invalidParams("no password", Extern.Encrypt);
         const absent = resourceNames.filter((name) => !stored.some(({ dataId }) => dataId === name));
         const unpacked = await this.encryption.unpackResources(note, absent, options.password);
-        objects.push(...unpacked, await this.encryption.seal(page, [...resources, ...unpacked], options.password));
+        const isUnlocked = Boolean(await this.data.open(note, constants.IndexHtml));
+        const password = isUnlocked ? undefined : options.password;
+        objects.push(...unpacked, await this.encryption.seal(page, [...resources, ...unpacked], password));
       }
 
       await this.data.change(

@@ -27,8 +27,7 @@ export function ModifyCertPasswordDialog({ storedHint, onClose }: { storedHint: 
     try {
       const { certApi, kb } = await store.requireUser().getPersonalKbService();
       await certApi.updateCertPassword(oldPassword, password, hint.trim() || undefined);
-      // The remembered password opens nothing any more.
-      store.setCertPassword(kb.kbGuid, null);
+      store.setCertPassword(kb.kbGuid, password);
       void toast.success(text("setting.updatedSuccess"));
       onClose();
     } catch (error) {

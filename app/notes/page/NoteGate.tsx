@@ -1,3 +1,4 @@
+import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
@@ -9,10 +10,20 @@ import { NotePasswordView } from "../../viewers/NotePasswordView.tsx";
 import { RecycledNoteView } from "../../viewers/RecycledNoteView.tsx";
 import { NoteErrorBoundary } from "./NoteErrorBoundary.tsx";
 
-/** Provides the note, and shows its children unless the note is locked or only the server can show it. */
+const Cover = styled("div")(({ theme }) => ({
+  position: "absolute",
+  inset: 0,
+  zIndex: theme.zIndex.drawer,
+  backgroundColor: theme.backgroundColor.rightPane,
+}));
+
+/**
+ * Provides the note, and shows its children unless the note is locked or only the server can show it. One that is
+ * protected while it is open stays open, since its view may hold what isn't saved yet. Key it by the note's guid.
+ */
 export const NoteGate = observer(function NoteGate({ note, children }: { note: DocEntity; children: ReactNode }) {
   const store = useAppStore();
-  const [isUnlocked, setUnlocked] = useState(false);
+  const [isUnlocked, setUnlocked] = useState(!note.protected);
   const { kbGuid, docGuid } = note;
   const hasKb = Boolean(store.user && store.kbs?.getKb(kbGuid));
   const needsLock = hasKb && Boolean(note.protected) && !note.deletedInfo;
@@ -29,6 +40,11 @@ export const NoteGate = observer(function NoteGate({ note, children }: { note: D
   return (
     <NoteContext value={note}>
       <NoteErrorBoundary>{content}</NoteErrorBoundary>
+      {note.protected && isUnlocked && !store.getCertPassword(kbGuid) ? (
+        <Cover>
+          <NotePasswordView onLoad={() => {}} />
+        </Cover>
+      ) : null}
     </NoteContext>
   );
 });

@@ -24,7 +24,7 @@ const TabPane = memo(function TabPane({ tab, active }: { tab: OpenedTab; active:
   const { note, link, keyword } = tab;
   return (
     <div role="tabpanel" aria-label={tabName(tab)} aria-hidden={!active} className={active ? "active" : undefined}>
-      {note && <NotePage note={note} />}
+      {note && <NotePage key={note.docGuid} note={note} />}
       {keyword && (
         <Suspense>
           <KeywordLinksPanel keyword={keyword} />

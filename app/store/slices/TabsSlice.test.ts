@@ -103,7 +103,7 @@ test("pins are stored in their order, also over a damaged list and when they com
   );
 });
 
-test("a refresh replaces only the records that have changed, and locks no open note", () => {
+test("a refresh replaces only the records that have changed", () => {
   const [same, renamed] = [note("a"), note("b")];
   const tabs: OpenedTab[] = [{ note: same }, { note: renamed, isPinned: true, extraData: { type: "toc" } }, tab("L")];
   const records = new Map([["a", same.clone()]]);
@@ -113,7 +113,7 @@ test("a refresh replaces only the records that have changed, and locks no open n
   const updated = updateAllTabs(tabs, records);
   expect(updated?.[0]).toBe(tabs[0]);
   expect(updated?.[1]).toMatchObject({
-    note: { title: "new", protected: 0 },
+    note: { title: "new", protected: 1 },
     isPinned: true,
     extraData: { type: "toc" },
   });

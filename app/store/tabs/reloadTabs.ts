@@ -46,10 +46,7 @@ export function updateAllTabs(tabs: TabList, records: ReadonlyMap<string, DocEnt
   const updated = tabs.map((tab) => {
     const record = tab.note && records.get(tab.note.docGuid);
     if (!tab.note || !record) return tab;
-    const note = record.clone();
-    // A note that is protected while it is open doesn't lock under its reader's eyes.
-    if (note.protected) note.protected = tab.note.protected;
-    return isEqual(note, tab.note) ? tab : { ...tab, note };
+    return isEqual(record, tab.note) ? tab : { ...tab, note: record };
   });
   return updated.some((tab, index) => tab !== tabs[index]) ? updated : null;
 }

@@ -60,12 +60,9 @@ export const NoteFacts = observer(function NoteFacts() {
   const [linkButton, setLinkButton] = useState<HTMLElement | null>(null);
   const [protection, setProtection] = useState<{ type: "encrypt" | "decrypt"; left: number; top: number }>();
   const { title, url = "" } = note;
-  // The tab keeps its record when the protection changes, so that the note stays open for reading.
-  const [stored, setStored] = useState(note);
-  useEffect(() => {
-    if (!protection) logFailure(kb.docApi.getDoc(note.docGuid).then(setStored), "Failed to read the note");
-  }, [kb, note, protection]);
-  const switchType = stored.protected ? "decrypt" : "encrypt";
+  const switchType = note.protected ? "decrypt" : "encrypt";
+  // In a group without a team each member has a certificate of his own, which would lock everybody else out.
+  const canSwitch = canEdit && Boolean(note.protected || kb.kb.personal || kb.kb.bizGuid);
 
   const switchProtection = ({ currentTarget }: MouseEvent) => {
     const { left, bottom } = currentTarget.getBoundingClientRect();
@@ -87,8 +84,8 @@ export const NoteFacts = observer(function NoteFacts() {
       <Fact labelId="note.editDate" value={fromNowString(text, note.dataModified, DATE_FORMAT)} />
       <Fact labelId="note.author" value={useAuthor()} />
       {!isCoEditNote(note.type) && (
-        <Fact labelId="note.encryptStatus" value={text(stored.protected ? "note.protected" : "note.notProtected")}>
-          {canEdit && <TextButton onClick={switchProtection}>{text(`button.${switchType}`)}</TextButton>}
+        <Fact labelId="note.encryptStatus" value={text(note.protected ? "note.protected" : "note.notProtected")}>
+          {canSwitch && <TextButton onClick={switchProtection}>{text(`button.${switchType}`)}</TextButton>}
         </Fact>
       )}
       <Fact labelId="note.originUrl" value={url && link}>
@@ -112,7 +109,7 @@ export const NoteFacts = observer(function NoteFacts() {
         <ProtectNotes
           type={protection.type}
           kb={kb}
-          notes={[stored]}
+          notes={[note]}
           anchorPosition={protection}
           onClose={() => setProtection(undefined)}
         />

@@ -15,6 +15,7 @@ export function availableCert(cert: CertEntity | null | undefined): boolean {
 async function changeEach(notes: Notes, change: (note: DocEntity) => Promise<void>): Promise<void> {
   const changes = notes.map(change);
   await Promise.allSettled(changes);
+  await getAppStore().tabs.updateOpenedNotes();
   await Promise.all(changes);
 }
 

@@ -1,22 +1,23 @@
 import { type Disposer, extractFileExtWithoutDot, Logger, toErrorMessage } from "../../../base/index.ts";
-import { type DocApi, type DocEntity, GuidTools } from "../../../sdk/index.ts";
+import {
+  Code,
+  type DocApi,
+  type DocEntity,
+  Extern,
+  GuidTools,
+  type KbServices,
+  OrvSdkError,
+  type WrappedKey,
+} from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
-import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { showSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { isFinalRefusal, keepUnsentBody } from "../unsent/keepUnsentBody.ts";
 import { findUsedResources } from "./findUsedResources.ts";
 import { unlockAgain } from "./unlockedNotes.ts";
-import {
-  type BodyKey,
-  deriveBodyKey,
-  forgetUnwrittenBody,
-  leaveUnwrittenBody,
-  type NoteBody,
-  storeUnwrittenBody,
-} from "./unwrittenBodies.ts";
+import { forgetUnwrittenBody, leaveUnwrittenBody, type NoteBody, storeUnwrittenBody } from "./unwrittenBodies.ts";
 
 export const RESOURCE_FOLDER = "index_files/";
 
@@ -28,47 +29,40 @@ const runningSaves = new Map<string, Promise<unknown>>();
  * and the last save wins, so this class sees to it that the last keys are saved and that an old text never is.
  */
 export class BodyKeeper {
-  readonly docApi: DocApi;
+  private readonly kb: KbServices;
   /** The page as it was last loaded or saved. */
   private html: string | undefined;
+  /** The last try to read the stored page has failed, so that it may be newer than the view's. */
+  private isBehind = false;
   /** Handed to `save` and not known to be stored. */
   private unconfirmed: NoteBody | undefined;
   /** A save deletes the resources that it doesn't name, but undo may bring back any picture of this view. */
   private readonly resourceNames = new Set<string>();
-  private readonly password: string | undefined;
   /** Has taken what was typed since the note itself refused it. */
   private heir: Promise<DocEntity> | undefined;
-  private key: BodyKey | undefined;
+  /** For what a closing window leaves of a protected note. */
+  private key: WrappedKey | undefined;
 
   /** @param readUnsaved The view's content, if it has changes that it has not handed to `save`. */
   constructor(
     private readonly store: AppStore,
-    private readonly note: DocEntity,
+    /** As it was last read. */
+    private note: DocEntity,
     private readonly readUnsaved: () => NoteBody | undefined,
   ) {
-    this.docApi = getNoteKbServices(store, note).docApi;
-    this.password = store.getCertPassword(note.kbGuid);
+    this.kb = getNoteKbServices(store, note);
+  }
+
+  get docApi(): DocApi {
+    return this.kb.docApi;
   }
 
   /** The stored page; nothing when the view shows that already, or has changes that are going to replace it. */
   async loadIfChanged(): Promise<string | undefined> {
-    const { docApi, note, password } = this;
-    await runningSaves.get(note.docGuid);
+    await runningSaves.get(this.note.docGuid);
     const shown = this.html;
-    // A sync that brings a newer body leaves only its package.
-    if (note.protected && password) await unlockAgain(docApi, note, password);
-    if (shown === undefined) {
-      await storeUnwrittenBody(this.store, note, password).catch((err: unknown) => Logger.error("saveHtml", { err }));
-    }
-    const html = await docApi.getHtml(note.docGuid).catch(async (err: unknown) => {
-      if (!note.protected || !password) throw err;
-      // Such a sync may have ended just now.
-      await unlockAgain(docApi, note, password);
-      return docApi.getHtml(note.docGuid);
-    });
-    if (html === shown) return undefined;
-    const names = await docApi.getResources(note.docGuid);
-    if (this.html !== shown || this.unconfirmed || this.readUnsaved()) return undefined;
+    const { html, names } = await this.read();
+    if (html === shown || this.html !== shown || this.unconfirmed || this.readUnsaved()) return undefined;
     this.html = html;
     for (const name of findUsedResources(html, names)) this.resourceNames.add(name);
     return html;
@@ -100,13 +94,6 @@ export class BodyKeeper {
 
   /** Guards the view's changes against a closing window. The answer saves them, so call it while they can be read. */
   watch(): Disposer {
-    const { note, password } = this;
-    if (note.protected && password) {
-      logFailure(
-        deriveBodyKey(password).then((key) => (this.key = key)),
-        "Failed to prepare the key for unsaved changes",
-      );
-    }
     const leave = () => this.leave(this.readUnsaved() ?? this.unconfirmed);
     window.addEventListener("pagehide", leave);
     return () => {
@@ -117,10 +104,43 @@ export class BodyKeeper {
     };
   }
 
+  private async read(): Promise<{ html: string; names: string[] }> {
+    const { docApi, store } = this;
+    const { kbGuid, docGuid } = this.note;
+    // Any device may have protected it since this view was opened.
+    const note = await docApi.getDoc(docGuid, "local");
+    this.note = note;
+    try {
+      const password = note.protected ? store.getCertPassword(kbGuid) : undefined;
+      this.key = note.protected ? (this.key ?? (await this.kb.certApi.createKey())) : undefined;
+      // A sync that brings a newer body leaves only its package.
+      if (password) await unlockAgain(docApi, note, password);
+      if (this.html === undefined) {
+        await storeUnwrittenBody(store, note, password).catch((err: unknown) => Logger.error("saveHtml", { err }));
+      }
+      const html = await docApi.getHtml(docGuid).catch(async (err: unknown) => {
+        if (!password) throw err;
+        // Such a sync may have ended just now.
+        await unlockAgain(docApi, note, password);
+        return docApi.getHtml(docGuid);
+      });
+      const names = await docApi.getResources(docGuid);
+      this.isBehind = false;
+      return { html, names };
+    } catch (err) {
+      this.isBehind = true;
+      const { code, extern } = OrvSdkError.from(err);
+      // It was changed elsewhere, and the page asks for the new one.
+      if (code === Code.AuthError && extern === Extern.Encrypt) store.setCertPassword(kbGuid, null);
+      throw err;
+    }
+  }
+
   private async write(body: NoteBody): Promise<boolean> {
     this.unconfirmed = body;
-    this.html = body.html;
     try {
+      if (this.isBehind) await this.read();
+      this.html = body.html;
       await this.storeBody(this.withKeptResources(body));
     } catch (err) {
       Logger.error("saveHtml", { err });
@@ -139,7 +159,7 @@ export class BodyKeeper {
     const heir = await this.heir;
     const { kbGuid, docGuid } = heir ?? note;
     const { html, text, resourceNames } = body;
-    const password = store.getCertPassword(kbGuid) ?? this.password;
+    const password = store.getCertPassword(kbGuid);
     try {
       const { docApi } = heir ? getNoteKbServices(store, heir) : this;
       await docApi.saveHtml(docGuid, html, text, resourceNames, { password });
@@ -161,7 +181,6 @@ export class BodyKeeper {
   }
 
   private leave(body: NoteBody | undefined): void {
-    if (body && (this.key || !this.note.protected))
-      leaveUnwrittenBody(this.note, this.withKeptResources(body), this.key);
+    if (body) leaveUnwrittenBody(this.note, this.withKeptResources(body), this.key);
   }
 }

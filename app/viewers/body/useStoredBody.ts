@@ -1,5 +1,7 @@
+import { reaction } from "mobx";
 import { useEffect, useEffectEvent, useState } from "react";
 import { Logger, toErrorMessage } from "../../../base/index.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
 
 /**
@@ -9,6 +11,7 @@ import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
  * @returns Whether `load` has answered true.
  */
 export function useStoredBody({ note, onLoadingChanged, onLoadError }: NoteViewProps, load: () => Promise<boolean>) {
+  const store = useAppStore();
   const [isLoaded, setLoaded] = useState(false);
   const run = useEffectEvent((isCurrent: () => boolean) => {
     if (!isLoaded) onLoadingChanged?.(true);
@@ -23,7 +26,15 @@ export function useStoredBody({ note, onLoadingChanged, onLoadError }: NoteViewP
   useEffect(() => {
     let isCurrent = true;
     run(() => isCurrent);
-    return () => void (isCurrent = false);
-  }, [note.dataMd5]);
+    // A body that was protected elsewhere can only be read once the password is known.
+    const stopWaiting = reaction(
+      () => note.protected && store.getCertPassword(note.kbGuid),
+      (password) => password && run(() => isCurrent),
+    );
+    return () => {
+      isCurrent = false;
+      stopWaiting();
+    };
+  }, [store, note.dataMd5, note.protected, note.kbGuid]);
   return isLoaded;
 }

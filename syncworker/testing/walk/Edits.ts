@@ -202,7 +202,10 @@ export class Edits {
     if (value) await page.user.favoriteApi.deleteFavorite({ value });
     else await page.user.favoriteApi.createFavorite(this.kbGuid, note.docGuid, "doc");
     expect((await localFavorites(page)).includes(note.docGuid)).toBe(!value);
-    this.record(unit.favorite(note.docGuid), value ? null : "yes");
+    const favorite = unit.favorite(note.docGuid);
+    // What was never sent is taken back here only, and another device may have added the same.
+    const isUndone = value !== undefined && this.judge.hasUnsent(favorite, this.device.name);
+    this.record(favorite, value ? null : "yes", isUndone);
   }
 
   async notes(): Promise<DocEntity[]> {

@@ -65,6 +65,10 @@ export class Judge {
     }
   }
 
+  hasUnsent(unit: Unit, device: string): boolean {
+    return this.entry(unit).changes.some((change) => change.device === device && change.sentBy === Infinity);
+  }
+
   lastValue(unit: Unit): Value {
     return this.entry(unit).changes.at(-1)?.value ?? null;
   }
