@@ -78,6 +78,7 @@ test("a note gets a tag, an origin and an attachment, is shared by a link, encry
   await page.getByLabel("Input Password").fill("sesame");
   await page.keyboard.press("Enter");
   await page.getByText("Encrypted", { exact: true }).waitFor();
+  await page.getByLabel("Input Password").waitFor({ state: "detached" });
   await closePanel();
   await click("Share");
   await page.getByRole("switch").click();
