@@ -40,3 +40,29 @@ test("a note that was moved to the trash elsewhere leaves the text in a note of 
   await openNote(home, "Travel (unsent text)");
   await expectSoon(() => noteLines(home), ["Travel (unsent text)", "Pack", "the blue coat"]);
 });
+
+test("a note that is deleted here takes its unsent text to the trash and back", async (context) => {
+  const cable = await opened(context, NetworkCable.to(inject("serverUrl")));
+  const { page } = await opened(context, openBrowserClient(cable.url));
+  await signIn(page, await createAccount());
+  await writeNewNote(page, "Travel", "Pack");
+  await syncNow(page);
+
+  cable.cut();
+  await page.keyboard.type(" the blue coat");
+  await writeNewNote(page, "Never sent", "Call the hotel");
+  const list = new NoteListPane(page);
+  for (const title of ["Travel", "Never sent"]) await list.command(title, "Delete");
+  cable.mend();
+  await syncNow(page);
+
+  await list.show("Trash");
+  for (const title of ["Travel", "Never sent"]) await list.command(title, "Recover");
+  await syncNow(page);
+  await list.show("All Notes");
+  await openNote(page, "Travel");
+  await expectSoon(() => noteLines(page), ["Travel", "Pack the blue coat"]);
+  await openNote(page, "Never sent");
+  await expectSoon(() => noteLines(page), ["Never sent", "Call the hotel"]);
+  expect((await list.titles()).sort()).toEqual(["Never sent", "Travel"]);
+});

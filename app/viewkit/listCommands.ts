@@ -6,6 +6,8 @@ import { ROOT_TAG_ITEM_ID } from "../store/categoryItem.ts";
 import { scrollToNote } from "../store/eventBus.ts";
 import { locationChain } from "../store/folders/folderTree.ts";
 import { formatText } from "../texts/intl.ts";
+import { isCoEditNote } from "../store/notes/noteKinds.ts";
+import { OfflineDocs } from "../store/notes/OfflineDocs.ts";
 import { changeMark } from "../store/notes/noteMarks.ts";
 import { toast } from "../uikit/notices/toast.ts";
 import { getNoteKbServices } from "./noteKb.ts";
@@ -38,12 +40,26 @@ async function withRowsRemoved({ noteList }: AppStore, notes: Notes, work: () =>
   }
 }
 
+/** The records say so only after a pause in the typing, and what they say of a deleted note decides what the trash gets. */
+async function markUnsentEdits(store: AppStore, notes: Notes): Promise<void> {
+  const unconfirmed = await new OfflineDocs(store.requireUser()).readUnconfirmedIds();
+  const unsent = notes.filter(
+    ({ type, kbGuid, docGuid }) => isCoEditNote(type) && unconfirmed.includes(`${kbGuid}:${docGuid}`),
+  );
+  await Promise.all(
+    unsent.map((note) =>
+      getNoteKbServices(store, note).docApi.updateCollaborationDocStatus(note.docGuid, "localDataModified"),
+    ),
+  );
+}
+
 /** Moves notes to the trash. Of an author's selection only their own may go: the others keep their rows and tabs. */
 export async function deleteNotes(store: AppStore, notes: Notes): Promise<void> {
   const { noteList, tabs } = store;
   noteList.removeNoteFromList(...notes);
   for (const note of notes) tabs.readyCloseNote(note, true);
 
+  await markUnsentEdits(store, notes).catch((err: unknown) => Logger.error("Failed to look for unsent edits", { err }));
   const outcomes = await Promise.allSettled(
     byKb(notes).map(async ([kb, own]) => getNoteKbServices(store, kb).docApi.deleteDoc(...own)),
   );

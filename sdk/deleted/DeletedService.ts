@@ -1,7 +1,9 @@
 import type { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
 import type { BaseEntity } from "../core/BaseEntity.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
-import type { DocEntity } from "../doc/DocEntity.ts";
+import { DocEntity } from "../doc/DocEntity.ts";
+import { hasUnsentBody } from "../doc/DocRemover.ts";
+import type { SendNotice, SyncEditorDoc } from "../doc/syncCallbacks.ts";
 import type { TagEntity } from "../tag/TagEntity.ts";
 import { DeletedEntity, type DeletedType } from "./DeletedEntity.ts";
 import { DeletedRepository } from "./DeletedRepository.ts";
@@ -27,12 +29,24 @@ export class DeletedService extends BaseInjectClass {
     return this.logDeleted("tag", tags, (tag) => tag.tagGuid);
   }
 
-  /** An entry leaves the log only when the server has accepted its batch. */
-  async uploadDeleted(kbGuid: string, batchSize: number, onDocDeleted: OnDocDeleted): Promise<void> {
+  /** An entry leaves the log only when the server has accepted its batch. Unsent notes go up first. */
+  async uploadDeleted(
+    kbGuid: string,
+    batchSize: number,
+    onDocDeleted: OnDocDeleted,
+    send: SendNotice,
+    syncEditorDoc: SyncEditorDoc,
+  ): Promise<void> {
+    const docs = this.container.get("doc.service");
     let batch: DeletedEntity[];
     do {
       batch = await this.log.query(kbGuid, batchSize);
+      const notes = batch
+        .filter(({ type }) => type === "document")
+        .map(({ content }) => DocEntity.fromPlain(JSON.parse(content)));
+      for (const note of notes) await docs.uploadDeletedDocument(note, send, syncEditorDoc);
       if (batch.length > 0) await this.server.uploadDeleted(kbGuid, batch);
+      for (const note of notes) if (hasUnsentBody(note)) await docs.forgetBody(note);
       for (const { type, deletedGuid } of batch) {
         await this.log.delete(kbGuid, deletedGuid);
         if (type === "document") await onDocDeleted(kbGuid, deletedGuid);

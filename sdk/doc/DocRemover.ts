@@ -1,11 +1,16 @@
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
-import type { NoteKey } from "../data/DataEntity.ts";
+import type { DataRow, NoteKey } from "../data/DataEntity.ts";
 import type { DropData } from "../data/DataRepository.ts";
 import { DocComponent } from "./DocComponent.ts";
 import type { DocEntity } from "./DocEntity.ts";
 
 /** The tables, besides "data", that deleting a note changes. */
 export const DOC_REMOVAL_TABLES = ["deleted", "docs", "attachments"] as const;
+
+/** Whether the note has a text that only this device knows. That of a co-edited note lies with the editor. */
+export function hasUnsentBody(doc: DocEntity): boolean {
+  return doc.status === "localDataModified" && !doc.isCollaboration;
+}
 
 /** Takes notes out of the local store, with their data objects and attachments. */
 export class DocRemover extends DocComponent {
@@ -17,13 +22,26 @@ export class DocRemover extends DocComponent {
     );
   }
 
-  /** Deletes the notes and logs that for upload, inside the caller's transaction over `DOC_REMOVAL_TABLES`. */
+  /**
+   * Deletes the notes and logs that for upload, inside the caller's transaction over `DOC_REMOVAL_TABLES`. A body that
+   * was never sent stays until the trash has it, see `forgetBody`.
+   */
   async deleteDocs(docs: DocEntity[], drop: DropData): Promise<void> {
     for (const doc of docs) this.checkEditable(doc);
     const log = this.container.get("deleted.service");
     await log.logDeleteAtt(await this.attachments.queryNotes(docs));
     await log.logDeleteDoc(docs);
-    await this.remove(docs, drop);
+    const unsent = new Map(docs.filter(hasUnsentBody).map((doc) => [doc.docGuid, doc]));
+    await this.remove(docs, drop, (row) => {
+      const doc = unsent.get(row.docGuid);
+      // Of a protected note only the encrypted package.
+      return doc !== undefined && (!doc.protected || row.dataId === this.bodyId(doc));
+    });
+  }
+
+  /** For when the server has taken the note's deletion. */
+  forgetBody(note: NoteKey): Promise<void> {
+    return this.data.change([], async (drop) => drop(await this.data.rows.queryNotes([note])));
   }
 
   /**
@@ -34,15 +52,15 @@ export class DocRemover extends DocComponent {
   deleteDocWithoutSideEffect(kbGuid: string, docGuid: string): Promise<boolean> {
     return this.data.change(["docs", "attachments"], async (drop) => {
       const doc = await this.docs.get(kbGuid, docGuid);
-      if (doc?.status === "localDataModified" && !doc.isCollaboration) return false;
+      if (doc && hasUnsentBody(doc)) return false;
       await this.remove([{ kbGuid, docGuid }], drop);
       return true;
     });
   }
 
-  private async remove(notes: NoteKey[], drop: DropData): Promise<void> {
+  private async remove(notes: NoteKey[], drop: DropData, stays = (_row: DataRow) => false): Promise<void> {
     await this.attachments.deleteOfNotes(notes);
-    await drop(await this.data.rows.queryNotes(notes));
+    await drop((await this.data.rows.queryNotes(notes)).filter((row) => !stays(row)));
     await this.docs.bulkDelete(notes);
   }
 }

@@ -137,6 +137,21 @@ describe("a note", () => {
     expect(await b.kb.attachmentApi.getDocAttachments(docGuid)).toMatchObject([{ name: "f.txt" }]);
   });
 
+  test("reaches the trash with a text that was never sent, and comes back with it", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    await save(a, docGuid, "written on the train");
+    const { docGuid: newGuid } = await addNote(a, { html: "new" });
+    await a.kb.docApi.deleteDoc(await read(a, docGuid), await read(a, newGuid));
+    expect((await a.kb.docApi.getCategoryDocs("/")).length).toBe(0);
+    await carry(a, b);
+    expect([await b.kb.docApi.getCategoryDocs("/"), await cachedIds(a)]).toEqual([[], []]);
+
+    await b.kb.deletedApi.recoverDeleted(docGuid, newGuid);
+    await download(b);
+    const texts = [docGuid, newGuid].map((guid) => b.kb.docApi.getHtml(guid));
+    expect(await Promise.all(texts)).toEqual(["written on the train", "new"]);
+  });
+
   test("with unsent text survives a deletion made elsewhere", async () => {
     const { a, b, docGuid } = await sharedNote();
     await save(a, docGuid, "written on the train");

@@ -37,9 +37,11 @@ export class DocService extends DocComponent {
   readonly saveCoverImage = this.covers.saveCoverImage.bind(this.covers);
   readonly deleteCoverImage = this.covers.deleteCoverImage.bind(this.covers);
   readonly deleteDoc = this.remover.deleteDoc.bind(this.remover);
+  readonly forgetBody = this.remover.forgetBody.bind(this.remover);
   readonly deleteDocWithoutSideEffect = this.remover.deleteDocWithoutSideEffect.bind(this.remover);
   readonly uploadDocuments = this.uploader.uploadDocuments.bind(this.uploader);
   readonly uploadDocument = this.uploader.uploadDocument.bind(this.uploader);
+  readonly uploadDeletedDocument = this.uploader.uploadDeletedDocument.bind(this.uploader);
   readonly saveServerDocs = this.downloader.saveServerDocs.bind(this.downloader);
   readonly downloadDocuments = this.downloader.downloadDocuments.bind(this.downloader);
   readonly downloadDocumentData = this.downloader.downloadDocumentData.bind(this.downloader);

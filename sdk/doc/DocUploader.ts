@@ -51,12 +51,25 @@ export class DocUploader extends DocComponent {
     return docs.length > 0;
   }
 
+  /** Sends what the server lacks of a note that was deleted here, so that the trash will hold it. */
+  async uploadDeletedDocument(doc: DocEntity, send: SendNotice, syncEditorDoc: SyncEditorDoc): Promise<void> {
+    if (doc.localModified) await this.uploadDocument(doc, send, syncEditorDoc, true);
+    // The editor stores edits apart from the record, and a new note's document has gone up with it.
+    if (doc.collaborationStatus === "localDataModified" && doc.version > 0)
+      await syncEditorDoc(this.kb.kbServer, doc.kbGuid, doc.docGuid, true);
+  }
+
   /** A refusal that concerns only this note is reported through `send`; other failures are thrown. */
-  async uploadDocument(doc: DocEntity, send: SendNotice, syncEditorDoc: SyncEditorDoc): Promise<void> {
+  async uploadDocument(
+    doc: DocEntity,
+    send: SendNotice,
+    syncEditorDoc: SyncEditorDoc,
+    isDeleted = false,
+  ): Promise<void> {
     let bodyWanted = false;
     for (let tries = 1; ; tries++) {
       try {
-        return await this.uploadOnce(doc, bodyWanted);
+        return await this.uploadOnce(doc, bodyWanted, isDeleted);
       } catch (error) {
         const extern = externOf(error);
         const lacksBody = extern === ServerExtern.UploadNoteData || extern === ServerExtern.OssHasNoNoteData;
@@ -81,8 +94,8 @@ export class DocUploader extends DocComponent {
     }
   }
 
-  private async uploadOnce(queued: DocEntity, bodyWanted: boolean): Promise<void> {
-    const outgoing = await withNoteLock(queued.docGuid, () => this.readOutgoing(queued, bodyWanted));
+  private async uploadOnce(queued: DocEntity, bodyWanted: boolean, isDeleted: boolean): Promise<void> {
+    const outgoing = await withNoteLock(queued.docGuid, () => this.readOutgoing(queued, bodyWanted, isDeleted));
     if (!outgoing) return;
     const { doc, body, resources } = outgoing;
     if (!body) await this.docServer.uploadDocInfo(doc.kbGuid, doc);
@@ -92,8 +105,12 @@ export class DocUploader extends DocComponent {
   }
 
   /** Reads the note anew: while it waited for its turn it may have been changed, encrypted or deleted. */
-  private async readOutgoing({ kbGuid, docGuid }: DocEntity, bodyWanted: boolean): Promise<Outgoing | undefined> {
-    const doc = await this.docs.get(kbGuid, docGuid);
+  private async readOutgoing(
+    queued: DocEntity,
+    bodyWanted: boolean,
+    isDeleted: boolean,
+  ): Promise<Outgoing | undefined> {
+    const doc = isDeleted ? queued.clone() : await this.docs.get(queued.kbGuid, queued.docGuid);
     if (!doc?.localModified) return undefined;
     if (doc.isCollaboration) doc.status = "localInfoModified";
     else if (bodyWanted) doc.status = "localDataModified";

@@ -87,11 +87,10 @@ describe("a folder", () => {
     await kbs.updateKb(kbGuid, { type: "person" });
     await kb.folderApi.deleteFolder(folder);
     const rest = ["/A0/", "/My Notes/"];
-    expect([await locations(device), await categories(device), (await cachedIds(device)).length]).toEqual([
-      rest,
-      rest,
-      2,
-    ]);
+    expect([await locations(device), await categories(device)]).toEqual([rest, rest]);
+    // Texts that the server lacks stay until its trash has them.
+    await upload(device);
+    expect(await cachedIds(device)).toHaveLength(2);
   });
 
   test("can't be changed while a sync runs, but created", async () => {

@@ -54,10 +54,12 @@ export class DeletedSync extends PagedSync {
   /** With a note the server also deletes the attachments that came here after the note had gone. */
   protected async upload(kbGuid: string): Promise<boolean> {
     let sentNote = false;
-    await this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, (_, docGuid) => {
+    const onDocDeleted = (_: string, docGuid: string) => {
       sentNote = true;
       return this.relays.deleteDoc(kbGuid, docGuid);
-    });
+    };
+    const { syncEditorDoc } = this.relays;
+    await this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, onDocDeleted, this.forward, syncEditorDoc);
     return sentNote;
   }
 
