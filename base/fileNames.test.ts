@@ -9,7 +9,11 @@ test.each([
   ["extractFileExtWithDot", "/a.b/plain", ""],
   ["extractFilePathWithSlash", "C:\\a\\b.txt", "C:\\a\\"],
   ["extractFilePathWithSlash", "b.txt", ""],
-  ["convertToValidFilename", "a:b?", "a b "],
+  ["convertToValidFilename", "a:b?\n", "a b  "],
+  ["convertToValidFilename", "Aux", "Aux_"],
+  ["convertToValidFilename", "Auxiliary", "Auxiliary"],
+  ["convertToValidFilename", "a" + "会".repeat(100), "a" + "会".repeat(66)],
+  ["cutFileName", `${"会".repeat(100)}.pdf`, `${"会".repeat(65)}.pdf`],
   ["getFileNameFromUrl", "http://h/photo.jpg#x?y", "photo.jpg"],
 ] as const)("%s of %s", (name, input, expected) => {
   expect(names[name](input)).toBe(expected);

@@ -43,8 +43,24 @@ export function pathJoin(first: string, second: string): string {
   return root + segments.join("/");
 }
 
+/** Most systems take names of 255 bytes. The rest is for a second ending, or a number in front. */
+const MAX_NAME_BYTES = 200;
+
+/** The name as it is, or cut so that a file can have it. Its ending stays. */
+export function cutFileName(name: string): string {
+  const bytes = new TextEncoder().encode(name);
+  if (bytes.length <= MAX_NAME_BYTES) return name;
+  const [ending = ""] = /\.\w{1,16}$/.exec(name) ?? [];
+  const stem = new TextDecoder().decode(bytes.subarray(0, MAX_NAME_BYTES - ending.length));
+  return stem.replace(/\ufffd+$/, "").trimEnd() + ending;
+}
+
+/** A name for a file on any system, to which an ending is added. Windows keeps some names for devices. */
 export function convertToValidFilename(text: string): string {
-  return text.replace(/[/|\\:*?"<>]/g, " ");
+  const name = text
+    .replace(/[/|\\:*?"<>\p{Cc}]/gu, " ")
+    .replace(/^(?:con|prn|aux|nul|com\d|lpt\d)(?=\s*(?:\.|$))/i, "$&_");
+  return cutFileName(name);
 }
 
 export function getFileNameFromUrl(url: string): string {

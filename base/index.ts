@@ -6,6 +6,7 @@ export { Emitter } from "./Emitter.ts";
 export { ExportProgressCode } from "./ExportProgressCode.ts";
 export {
   convertToValidFilename,
+  cutFileName,
   extractFileExtWithoutDot,
   extractFileName,
   extractFilePathWithSlash,

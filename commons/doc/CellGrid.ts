@@ -1,3 +1,4 @@
+import { clamp } from "es-toolkit";
 import { assert } from "../support/assert.ts";
 
 export interface CellPosition {
@@ -92,6 +93,19 @@ export class CellGrid {
       position = this.getNextEmptyCell(col, row);
     }
     assert(!this.getNextEmptyCell(-1, 0), "the cells do not fill the table");
+  }
+
+  /** For whoever only reads: the cells of a damaged table in their order, without spans, and "" for those it lacks. */
+  static readOf({ children = [], ...table }: Partial<TableLayout>): CellGrid {
+    const { rows = 0, cols = 0 } = table;
+    try {
+      return new CellGrid({ ...table, rows, cols, children });
+    } catch {
+      const colCount = clamp(Math.trunc(cols) || 1, 1, Math.max(children.length, 1));
+      const rowCount = Math.ceil(children.length / colCount);
+      const all = Array.from({ length: rowCount * colCount }, (_, index) => children[index] ?? "");
+      return new CellGrid({ rows: rowCount, cols: colCount, children: all });
+    }
   }
 
   get rowCount(): number {

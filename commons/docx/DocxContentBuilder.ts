@@ -10,7 +10,6 @@ import {
   type TextOp,
 } from "../doc/DocData.ts";
 import { genId } from "../doc/genId.ts";
-import { assert } from "../support/assert.ts";
 import { createTable } from "./createTable.ts";
 import type { DocxExportOptions } from "./DocxExportOptions.ts";
 import { inchesToTwips, ListNumbering } from "./ListNumbering.ts";
@@ -44,12 +43,6 @@ function expand(block: DocBlock): DocBlock[] {
     if (type === "link") return { ...embed, embedType: "webpage", embedData: { src: data?.url, title: data?.title } };
     return [];
   });
-}
-
-function blocksOf(doc: DocData, key: string): DocBlock[] {
-  const blocks = getContainerBlocks(doc, key);
-  assert(blocks, `the document has no container ${key}`);
-  return blocks;
 }
 
 function placeholder(text: string): Paragraph[] {
@@ -101,10 +94,12 @@ export class DocxContentBuilder {
       return [new Paragraph({ style: headingStyle(block), numbering, children: await this.convertRuns(block) })];
     }
     if (isEmbedDocBlock(block)) return this.convertEmbed(block, place.width);
-    if (!isTableDocBlock(block)) return [];
+    // Headings once had a type of their own.
+    if (!isTableDocBlock(block)) return block.text ? [await this.convertText(block)] : [];
     const { doc } = place;
+    if (!block.children?.length) return [];
     const table = await createTable(block, (key, width) =>
-      this.convertBlocksOfDoc(blocksOf(doc, key), { key, doc, width }),
+      this.convertBlocksOfDoc(getContainerBlocks(doc, key) ?? [], { key, doc, width }),
     );
     return [table, new Paragraph({})];
   }
@@ -122,7 +117,7 @@ export class DocxContentBuilder {
 
   private async convertCode({ children = [] }: DocBlock, doc: DocData): Promise<Paragraph[]> {
     const paragraphs: Paragraph[] = [];
-    for (const line of children.flatMap((key) => blocksOf(doc, key))) {
+    for (const line of children.flatMap((key) => getContainerBlocks(doc, key) ?? [])) {
       paragraphs.push(new Paragraph({ style: "Code", children: await this.convertRuns(line) }));
     }
     return paragraphs;

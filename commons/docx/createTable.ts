@@ -6,17 +6,18 @@ import { BACKGROUNDS } from "./colors.ts";
 const TWIPS_PER_PX = 15;
 const DEFAULT_COLUMN_PX = 100;
 const TITLE_FILL = "F5F8FB";
-/** From the left margin to the right one, and to the edge of the paper. */
+/** From one margin to the other. */
 const TEXT_WIDTH_PX = 624;
-const PAPER_WIDTH_PX = 720;
 
 type CellConverter = (cellId: string, contentWidth: number) => Promise<(Paragraph | Table)[]>;
 
-/** A table that would run off the paper is narrowed to the margins. */
-function getColumnWidths({ cols, colsWidth }: TableDocBlock): number[] {
-  const widths = Array.from({ length: cols }, (_each, col) => Math.max(colsWidth?.[col] ?? 0, 0) || DEFAULT_COLUMN_PX);
+/** A table that would reach into the margin is narrowed, and one without widths of its own takes all the room. */
+function getColumnWidths(colsWidth: number[] | undefined, colCount: number): number[] {
+  const stored = Array.from({ length: colCount }, (_each, col) => Math.max(Number(colsWidth?.[col]) || 0, 0));
+  const isSized = stored.some((width) => width > 0);
+  const widths = stored.map((width) => width || (isSized ? DEFAULT_COLUMN_PX : TEXT_WIDTH_PX));
   const total = widths.reduce((sum, width) => sum + width, 0);
-  return total > PAPER_WIDTH_PX ? widths.map((width) => (width * TEXT_WIDTH_PX) / total) : widths;
+  return total > TEXT_WIDTH_PX ? widths.map((width) => (width * TEXT_WIDTH_PX) / total) : widths;
 }
 
 function getFill(table: TableDocBlock, { cellId, row, col }: GridCell): string | undefined {
@@ -26,10 +27,10 @@ function getFill(table: TableDocBlock, { cellId, row, col }: GridCell): string |
   return BACKGROUNDS.find((_each, index) => table[`${cellId}_background`] === `style-bg-color-${index}`)?.fill;
 }
 
-/** The cells are converted one after the other, in document order. Fails when they don't tile the table. */
+/** The cells are converted one after the other, in document order. */
 export async function createTable(table: TableDocBlock, convertCell: CellConverter): Promise<Table> {
-  const grid = new CellGrid(table);
-  const widths = getColumnWidths(table);
+  const grid = CellGrid.readOf(table);
+  const widths = getColumnWidths(table.colsWidth, grid.colCount);
   const toTwips = (px: number) => Math.round(px * TWIPS_PER_PX);
   const rows: TableRow[] = [];
   for (let row = 0; row < grid.rowCount; row++) {

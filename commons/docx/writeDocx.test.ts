@@ -81,6 +81,7 @@ describe("text", () => {
       embed("toc", {}),
       embed("office", {}),
       text(" ", { box: true, type: "file" }),
+      { ...text("old"), type: "heading", heading: 1 },
     ];
     const { body } = await write(
       blocks,
@@ -91,7 +92,7 @@ describe("text", () => {
         getTextsByBox: async () => [{ insert: "file" }],
       },
     );
-    expect(textsOf(body)).toEqual(["Failed", "[视频暂不支持导出]", "sheet", "file"]);
+    expect(textsOf(body)).toEqual(["Failed", "[视频暂不支持导出]", "sheet", "file", "old"]);
   });
 });
 
@@ -154,13 +155,23 @@ describe("a table", () => {
     expect(pictureSizes(body)).toEqual([[157, 117]]);
   });
 
-  test("stays on the paper", async () => {
-    const { body } = await write([{ ...table, colsWidth: [500, 500, 1000] }], cells);
-    expect(all(body, /<w:gridCol w:w="(\d+)"/g)).toEqual(["2340", "2340", "4680"]);
+  test.each([
+    ["one as wide as the paper", [500, 500, 1000], [2340, 2340, 4680]],
+    ["one that reaches into the margin", [240, 240, 240], [3120, 3120, 3120]],
+    ["one without widths", undefined, [3120, 3120, 3120]],
+  ])("fills the room between the margins: %s", async (_name, colsWidth, twips) => {
+    const { body } = await write([{ ...table, colsWidth }], cells);
+    expect(all(body, /<w:gridCol w:w="(\d+)"/g).map(Number)).toEqual(twips);
   });
 
-  test("that lacks a cell fails the export", async () => {
-    await expect(write([table], { ...cells, _d: undefined })).rejects.toThrow("_d");
+  test.each([
+    ["a cell too many", { cols: 2 }],
+    ["a cell too few", { rows: 3 }],
+    ["no content for a cell", { children: ["_a", "_gone", "_b", "_c", "_d"] }],
+    ["no size", { rows: undefined, cols: undefined }],
+  ])("with %s keeps its texts", async (_name, damage) => {
+    const { body } = await write([{ ...table, ...damage }], cells);
+    expect(textsOf(body)).toEqual(["b", "c", "d"]);
   });
 });
 

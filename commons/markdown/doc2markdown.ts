@@ -13,29 +13,21 @@ import {
   type ListDocBlock,
   ROOT_CONTAINER,
   type TableDocBlock,
+  type TextOp,
   type CodeDocBlock,
 } from "../doc/DocData.ts";
 import { imageKey } from "../doc/imageKey.ts";
-import { assert } from "../support/assert.ts";
 import {
   MARKDOWN_SAFE_SPACE,
   removeLastBr,
   replaceLeadSpaceToMarkdownSafeSpace,
   toPlainText,
 } from "../text/richText.ts";
-import {
-  INLINE_BREAK,
-  SEPARATOR,
-  toReference,
-  writeAddress,
-  writeFence,
-  writeHeading,
-  writeImage,
-} from "./markdownSyntax.ts";
+import { INLINE_BREAK, SEPARATOR, toReference, writeFence, writeHeading, writeImage } from "./markdownSyntax.ts";
 import { richTextToMarkdown } from "./richTextToMarkdown.ts";
 
 export interface MarkdownOptions {
-  /** The address to write for a picture's source. */
+  /** The address to write for the source of a picture or file. */
   buildResourceUrl?: (source: string) => string;
   keepImageSize?: boolean;
   /** Non-empty text that it gives stands for the block. */
@@ -75,10 +67,8 @@ const DIAGRAM_FENCES = new Map([
   ["flowchart", "flow"],
 ]);
 
-function childBlocks(doc: DocData, containerId: string | undefined): DocBlock[] {
-  const blocks = containerId === undefined ? undefined : getContainerBlocks(doc, containerId);
-  assert(blocks, `no child container ${containerId}`);
-  return blocks;
+function childBlocks(doc: DocData, containerId: string): DocBlock[] {
+  return getContainerBlocks(doc, containerId) ?? [];
 }
 
 function isListItem(block: DocBlock | undefined): block is ListDocBlock {
@@ -91,8 +81,22 @@ function isSeparating(block: DocBlock | undefined): boolean {
   return !block.heading || block.quoted === true || isListItem(block);
 }
 
-function writeInline(block: DocBlock): string {
-  return richTextToMarkdown(removeLastBr(block.text ?? []), true);
+function textOf(value: unknown): string {
+  return typeof value === "string" ? value : "";
+}
+
+/** An attached file is a link under its name. */
+function toFileLink({ src, fileName }: Record<string, unknown>, { buildResourceUrl }: MarkdownOptions): TextOp {
+  const address = textOf(src);
+  return { insert: textOf(fileName) || address, attributes: { link: buildResourceUrl?.(address) ?? address } };
+}
+
+function writeInline({ text = [] }: DocBlock, options: MarkdownOptions): string {
+  const ops = text.map((op) => {
+    const { box, type, src } = op.attributes ?? {};
+    return box && type === "file" && src ? toFileLink(op.attributes ?? {}, options) : op;
+  });
+  return richTextToMarkdown(removeLastBr(ops), true);
 }
 
 function withBlockPrefixes(block: DocBlock, content: string): string {
@@ -100,15 +104,15 @@ function withBlockPrefixes(block: DocBlock, content: string): string {
   return margin + (block.heading ? writeHeading(block.heading, content) : content.replaceAll("\n", `\n${margin}`));
 }
 
-function writeText(block: DocBlock): string {
+function writeText(block: DocBlock, options: MarkdownOptions): string {
   if (block.type === "code-line") return withBlockPrefixes(block, richTextToMarkdown(block.text ?? [], false));
-  const text = replaceLeadSpaceToMarkdownSafeSpace(writeInline(block));
+  const text = replaceLeadSpaceToMarkdownSafeSpace(writeInline(block, options));
   // A heading is trimmed of the safe space too.
   return withBlockPrefixes(block, block.heading ? text.replace(/^\s/, toReference) : text);
 }
 
 /** Indents by the parent's marker. An item that skips a level is written one below its parent, or it would be code. */
-function writeListItem(item: ListDocBlock, openItems: OpenItem[]): string {
+function writeListItem(item: ListDocBlock, openItems: OpenItem[], options: MarkdownOptions): string {
   const { groupId, ordered, checkbox } = item;
   const level = item.level || 1;
   let before: OpenItem | undefined;
@@ -120,7 +124,7 @@ function writeListItem(item: ListDocBlock, openItems: OpenItem[]): string {
   const textIndent = indent + bullet.length;
   openItems.push({ level, childIndent: Math.max(indent + LEVEL_INDENT, textIndent), textIndent, groupId, number });
   const margin = (item.quoted ? "> " : "") + " ".repeat(indent);
-  const text = writeInline(item).replace(/^\s/, toReference);
+  const text = writeInline(item, options).replace(/^\s/, toReference);
   // Code has no escapes, and in an item's further lines a reader would turn its tabs into blanks.
   const lineBreak = text.includes("\t") ? INLINE_BREAK : `\n${margin}${" ".repeat(bullet.length)}`;
   const content = item.heading ? writeHeading(item.heading, text) : text.replaceAll("\n", lineBreak);
@@ -131,25 +135,27 @@ function writeListItem(item: ListDocBlock, openItems: OpenItem[]): string {
 }
 
 function writeCode(doc: DocData, { children, language = "" }: CodeDocBlock): string {
-  assert(children?.length === 1, "a code block needs one container");
   const named = getLanguageKeyByInput(language);
   const key = named === getLanguageKeyByInput("") ? getLanguageKeyByInput(language.replace(/\s/g, "")) : named;
-  const lines = childBlocks(doc, children[0]).map((line) => toPlainText(line.text ?? []));
+  const lines = children.flatMap((id) => childBlocks(doc, id)).map((line) => toPlainText(line.text ?? []));
   return writeFence(key.replace("clike", "cpp"), lines.join("\n"));
 }
 
 function writeEmbed({ embedType, embedData }: EmbedDocBlock, options: MarkdownOptions): string {
-  const textOf = (field: string) => (typeof embedData[field] === "string" ? embedData[field] : "");
   const fenceInfo = DIAGRAM_FENCES.get(embedType);
-  if (fenceInfo) return writeFence(fenceInfo, textOf(`${embedType}Text`));
+  if (fenceInfo) return writeFence(fenceInfo, textOf(embedData[`${embedType}Text`]));
   if (embedType === "math") {
-    const tex = textOf("mathjaxText").trim();
+    const tex = textOf(embedData.mathjaxText).trim();
     return tex.includes("$$") ? writeFence("math", tex) : `$$\n${tex}\n$$`;
   }
   if (embedType === "hr") return "---";
   if (embedType === "toc") return "[toc]";
-  if (embedType !== "image") return textOf("src") ? `[${embedType}](${writeAddress(textOf("src"))})` : `[${embedType}]`;
-  const sources = Array.isArray(embedData.src) ? (embedData.src as string[]) : textOf("src").split("|");
+  const src = textOf(embedData.src);
+  if (embedType !== "image") {
+    const link = toFileLink({ src, fileName: textOf(embedData.fileName) || embedType }, options);
+    return src ? richTextToMarkdown([link], true) : `[${embedType}]`;
+  }
+  const sources = Array.isArray(embedData.src) ? (embedData.src as string[]) : src.split("|");
   return sources
     .map((source) => {
       const width = options.keepImageSize ? Math.round(Number(embedData[imageKey(source, "width")])) : 0;
@@ -186,7 +192,7 @@ function closeItems(openItems: OpenItem[], block: DocBlock, next: ListDocBlock |
 function writeBlock(doc: DocData, block: DocBlock, options: MarkdownOptions): string {
   if (isTableDocBlock(block)) return tableBlockDataToMarkdown(doc, block, options);
   if (isCodeDocBlock(block)) return writeCode(doc, block);
-  return isEmbedDocBlock(block) ? writeEmbed(block, options) : writeText(block);
+  return isEmbedDocBlock(block) ? writeEmbed(block, options) : writeText(block, options);
 }
 
 /** Each block's Markdown. A list item brings the empty line that it needs before it; other blocks don't. */
@@ -206,11 +212,11 @@ function writeBlocks(doc: DocData, containerId: string, options: MarkdownOptions
     if (isListItem(block) && !custom) {
       const followsItem = isListItem(previous) && !leavesQuote;
       const isApart = followsItem ? opensGroup && previous.level === block.level : isSeparating(previous);
-      return (isApart ? "\n" : "") + writeListItem(block, openItems);
+      return (isApart ? "\n" : "") + writeListItem(block, openItems, options);
     }
     // A quote ends at the empty line before what an item holds, and so does an item without text.
     if (block.quoted) openItems.length = 0;
-    else if (isListItem(previous) && !writeInline(previous)) openItems.pop();
+    else if (isListItem(previous) && !writeInline(previous, options)) openItems.pop();
     if (openItems.length > 0) closeItems(openItems, block, nextItems[index]);
     const indent = " ".repeat(openItems.at(-1)?.textIndent ?? 0);
     return (custom || writeBlock(doc, block, options)).replace(/^(?=.)/gm, indent);
@@ -230,7 +236,7 @@ function writeCell(doc: DocData, cellId: string, options: MarkdownOptions): stri
 export function tableBlockDataToMarkdown(doc: DocData, table: TableDocBlock, options: MarkdownOptions = {}): string {
   const lines: string[] = [];
   let cellIndex = 0;
-  new CellGrid(table).forEach((cells, row) => {
+  CellGrid.readOf(table).forEach((cells, row) => {
     let line = "";
     let rule = "";
     cells.forEach(({ cellId, virtual }) => {

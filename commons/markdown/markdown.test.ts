@@ -74,6 +74,14 @@ describe("writing", () => {
       "@a\\_b$x y$[[N id=7]]",
     ],
     [
+      "attached files",
+      docOf([
+        embed("office", { src: "1.pdf", fileName: "Plan_[A].pdf" }),
+        text("see ", box("file", { src: "2.txt", fileName: "b.txt" })),
+      ]),
+      "[Plan\\_&#91;A&#93;.pdf](1.pdf)\n\nsee [b.txt](2.txt)",
+    ],
+    [
       "a table with a span",
       docOf(
         [{ id: "_t", type: "table", rows: 2, cols: 2, children: ["_a", "_b", "_c"], _a_colSpan: 2, _b_align: "right" }],

@@ -1,13 +1,14 @@
 import { randomUUID } from "node:crypto";
 import { writeFile } from "node:fs/promises";
 import { join } from "node:path";
+import { cutFileName } from "../../base/index.ts";
 
 /** A name from a note without its folders. The empty text when nothing is left that could name a file. */
 export function toPlainFileName(name: string): string {
   const last = name.replace(/^.*[/\\]/s, "").replaceAll("\0", "");
   // There, a colon would name a drive or a hidden stream of another file.
   const plain = process.platform === "win32" ? last.replace(/[:*?"<>|]/g, " ") : last;
-  return plain === "." || plain === ".." ? "" : plain;
+  return plain === "." || plain === ".." ? "" : cutFileName(plain);
 }
 
 /** Under which name a copy is written. Without a name of its own it gets a new one with the ending. */

@@ -167,7 +167,8 @@ export const INSERT_ITEMS: PaletteItem[] = [
 /** What a kind of note cannot hold. */
 export function missingItems(noteType: string | undefined): ItemKey[] {
   if (isCoEditNote(noteType)) return [];
-  if (isLiteNote(noteType)) return ["underline", "indent", "outdent", "align", "textColor", "backgroundColor"];
+  if (isLiteNote(noteType))
+    return ["underline", "indent", "outdent", "align", "textColor", "backgroundColor", "webpage"];
   if (isOutlineNote(noteType))
     return [
       "unorderedList",

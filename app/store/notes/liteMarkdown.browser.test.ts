@@ -5,6 +5,7 @@ import {
   isValidLiteMarkdownHtml,
   markdownToHtml,
   markdownToText,
+  replaceAddresses,
 } from "./liteMarkdown.ts";
 import { buildCoNoteResourceUrl, buildNormalNoteResourceUrl } from "./resourceUrls.ts";
 
@@ -19,8 +20,34 @@ test.each([
   ["![p](index_files/a.png =300x200) ![q](index_files/a.png) ![r](INDEX_FILES/b.png =3x)", ["a.png", "b.png"]],
   ["```\n![p](index_files/a.png)\n```\n`![p](index_files/b.png)`", []],
   ["\\` ![p](index_files/a.png) \\`", ["a.png"]],
+  [
+    '[Report](index_files/a.pdf) ![p](index_files/a.png "t")\n<img width=5 src="index_files/b.png">',
+    ["a.pdf", "a.png", "b.png"],
+  ],
 ])("the resources of %j", (markdown, names) => {
   expect(getResourcesFromMarkdown(markdown).map(({ name }) => name)).toEqual(names);
+});
+
+test("new addresses change nothing else", () => {
+  const addresses = new Map([
+    ["a b.png", "1"],
+    ["a.png", "2"],
+    ["img/p_(1)&.png", "3"],
+  ]);
+  const markdown = `---
+tags: a.png
+---
+![a.png](a.png "a.png") ![](a b.png =5x) [![x](img/p\\_(1)&amp;.png)](http://h)
+\`![](a.png)\` [r]: a.png <img src='a.png' alt=a.png> ![](b/a.png)
+
+[r]: a.png`;
+  expect(replaceAddresses(markdown, addresses)).toBe(`---
+tags: a.png
+---
+![a.png](2 "a.png") ![](1 =5x) [![x](3)](http://h)
+\`![](a.png)\` [r]: a.png <img src='2' alt=a.png> ![](b/a.png)
+
+[r]: 2`);
 });
 
 test.each([

@@ -17,7 +17,7 @@ const PAGE_END = `</pre>
 
 /** Escapes come first: an escaped backquote opens no code, and must not hide the picture that follows it. */
 const ESCAPE_OR_CODE = /\\[\\`]|```[^`]*```|`[^\n]*?`/g;
-const PICTURE = /!\[[^\]]*\]\(index_files\/([^)]*)\)/gi;
+const OWN_ADDRESS = /\]\(\s*<?index_files\/([^)>]*)|\ssrc=["']?index_files\/([^"'>\s]*)/gi;
 
 export function markdownToHtml(markdown: string): string {
   return PAGE_START + markdown.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;") + PAGE_END;
@@ -32,11 +32,30 @@ export function getMarkdownFromHtml(html: string): string {
   return escaped.replaceAll("&gt;", ">").replaceAll("&lt;", "<").replaceAll("&amp;", "&");
 }
 
-/** The note's own pictures, each once, in the order of the text. Those quoted in code don't count. */
+/** The note's own pictures and files, each once, in the order of the text. Those quoted in code don't count. */
 export function getResourcesFromMarkdown(markdown = ""): { name: string }[] {
-  const pictures = markdown.replace(ESCAPE_OR_CODE, "\n").matchAll(PICTURE);
-  const names = Array.from(pictures, ([, address = ""]) => address.replace(/\s=[^.]*$/, ""));
+  const addresses = markdown.replace(ESCAPE_OR_CODE, "\n").matchAll(OWN_ADDRESS);
+  const names = Array.from(addresses, ([, inLink, inTag = ""]) => inLink?.replace(/\s(?:=[^.]*|["'].*)$/, "") ?? inTag);
   return Array.from(new Set(names), (name) => ({ name }));
+}
+
+/** Gives pictures and files other addresses, and leaves the rest of the text as it was written. */
+export function replaceAddresses(markdown: string, addresses: ReadonlyMap<string, string>): string {
+  if (addresses.size === 0) return markdown;
+  // Any punctuation may be escaped.
+  const toPattern = (address: string) =>
+    address.replace(/[!-/:-@[-`{-~]/g, (char) => (char === "&" ? "(?:&amp;|\\\\?&)" : `\\\\?\\${char}`));
+  const longestFirst = [...addresses.keys()].sort((a, b) => b.length - a.length);
+  const place = String.raw`(?:\]\(\s*<?|^ {0,3}\[[^\]\n]+\]:\s*<?|\ssrc=["']?)`;
+  const pattern = new RegExp(
+    `${ESCAPE_OR_CODE.source}|(${place})(${longestFirst.map(toPattern).join("|")})(?=[\\s)>"']|$)`,
+    "gim",
+  );
+  const unescape = (text: string) => text.replace(/\\([!-/:-@[-`{-~])/g, "$1").replaceAll("&amp;", "&");
+  return markdown.replace(pattern, (match, before?: string, found?: string) => {
+    const address = found && (addresses.get(found) ?? addresses.get(unescape(found)));
+    return before && address ? before + address : match;
+  });
 }
 
 function joinText(tokens: Token[], separator: string): string {

@@ -20,6 +20,8 @@ test.each([
   ],
   ["a western text", "Das Caf\xe9 ist f\xfcr alle da, die m\xfcde sind.", "Das Café ist für alle da, die müde sind."],
   ["a page that names its set", '<meta charset="koi8-r">\xc4\xc1', '<meta charset="koi8-r">да'],
+  ["UTF-8 that is cut off", "\xe4\xb8\xad\xe6\x96\x87\xe4\xb8", "中文\ufffd"],
+  ["UTF-8 with a stray byte", "Caf\xc3\xa9 \xff!", "Café \ufffd!"],
   ["no text", "\x89PNG\0\0\x01", undefined],
 ])("%s", (_name, binary, text) => {
   expect(decodeText(bytesOf(binary), "cn")).toBe(text);

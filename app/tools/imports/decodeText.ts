@@ -12,6 +12,15 @@ function tryDecoding(bytes: Uint8Array, charset: string): string | undefined {
   }
 }
 
+/** UTF-8 of which a few characters are damaged, as where a file was cut off. Other sets hardly ever look like it. */
+function decodeDamagedUtf8(bytes: Uint8Array): string | undefined {
+  const decoder = new TextDecoder();
+  const [damaged = 0, sound = 0] = [/\ufffd/g, /[^\0-\x7f\ufffd]/g].map(
+    (chars) => decoder.decode(bytes.subarray(0, SAMPLE_BYTES)).match(chars)?.length,
+  );
+  return damaged <= sound ? decoder.decode(bytes) : undefined;
+}
+
 /** The text of a file in whichever character set; nothing for a file that is no text. */
 export function decodeText(bytes: Uint8Array, language: string): string | undefined {
   if (bytes[0] === 0xff && bytes[1] === 0xfe) return tryDecoding(bytes, "utf-16le");
@@ -19,7 +28,7 @@ export function decodeText(bytes: Uint8Array, language: string): string | undefi
   const sample = bytes.subarray(0, SAMPLE_BYTES);
   if (sample.includes(0)) return undefined;
   // Text in another set is hardly ever valid UTF-8, whereas the detector can only guess at a short one.
-  const utf8 = tryDecoding(bytes, "utf-8");
+  const utf8 = tryDecoding(bytes, "utf-8") ?? decodeDamagedUtf8(bytes);
   if (utf8 !== undefined) return utf8;
   const declared = /<meta[^>]+charset=["']?([\w-]+)/i.exec(new TextDecoder("latin1").decode(sample))?.[1];
   // Of a few words the detector cannot tell one Asian set from another. The person's language decides then.

@@ -1,8 +1,6 @@
 import { extractFileName, extractFilePathWithSlash, extractFileTitle, getFileExt } from "../../../base/index.ts";
 import {
-  changeResourceIdToUrl,
   doc2markdown,
-  type DocData,
   docData2TextWithoutTitle,
   getAllResources,
   html2Doc,
@@ -11,7 +9,7 @@ import {
   text2doc,
 } from "../../../commons/index.ts";
 import { type DocEntity, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
-import { markdownToHtml } from "../../store/notes/liteMarkdown.ts";
+import { markdownToHtml, replaceAddresses } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { processHtmlForMarkdown, TITLE_ELEMENT } from "../../viewers/lite/cleanHtml.ts";
 import { collectLocalResources } from "./collectLocalResources.ts";
@@ -30,20 +28,18 @@ async function readText(path: string): Promise<string> {
   return text.replace(/\r\n?/g, "\n");
 }
 
-/** The local files that the document refers to become the note's resources. */
-async function createLiteNote(path: string, title: string, doc: DocData, target: ImportTarget): Promise<DocEntity> {
+/** The text is stored as it stands. Only the local files that it refers to, which become resources, get new addresses. */
+async function createLiteNote(path: string, title: string, markdown: string, target: ImportTarget): Promise<DocEntity> {
+  const doc = markdown2Doc(markdown);
   const found = await collectLocalResources(extractFilePathWithSlash(path), getAllResources(doc));
-  changeResourceIdToUrl(doc, "", "", (_baseUrl, reference) => {
-    const resource = found.get(reference);
-    return resource ? `index_files/${resource.newResName}` : reference;
-  });
+  const addresses = new Map([...found].map(([reference, { newResName }]) => [reference, `index_files/${newResName}`]));
   return target.kb.docApi.createDoc({
     kbGuid: target.kb.kb.kbGuid,
     category: target.location,
     tags: target.tagGuid ?? "",
     title: `${title}.md`,
     type: "lite/markdown",
-    html: markdownToHtml(doc2markdown(doc)),
+    html: markdownToHtml(replaceAddresses(markdown, addresses)),
     plainText: docData2TextWithoutTitle(doc),
     protected: 0,
     resources: [...found.values()].map(({ newResName, buffer }) => ({ name: newResName, buffer })),
@@ -51,7 +47,7 @@ async function createLiteNote(path: string, title: string, doc: DocData, target:
 }
 
 async function importMarkdownFile(path: string, target: ImportTarget): Promise<DocEntity> {
-  return createLiteNote(path, extractNoteTitle(extractFileName(path)), markdown2Doc(await readText(path)), target);
+  return createLiteNote(path, extractNoteTitle(extractFileName(path)), await readText(path), target);
 }
 
 async function importHtmlFile(path: string, target: ImportTarget): Promise<DocEntity> {
@@ -59,12 +55,12 @@ async function importHtmlFile(path: string, target: ImportTarget): Promise<DocEn
   const title = htmlDecode(TITLE_ELEMENT.exec(html)?.[1] ?? "").trim() || extractFileTitle(path);
   const doc = html2Doc(processHtmlForMarkdown(html), { convertList: true, convertFont: false });
   if (!doc) throw new Error(`failed to convert html: ${path}`);
-  return createLiteNote(path, title, doc, target);
+  return createLiteNote(path, title, doc2markdown(doc), target);
 }
 
 async function importTextFile(path: string, target: ImportTarget): Promise<DocEntity> {
   const title = extractFileTitle(path);
-  return createLiteNote(path, title, text2doc(await readText(path), title), target);
+  return createLiteNote(path, title, doc2markdown(text2doc(await readText(path), title)), target);
 }
 
 export const MAX_WORD_BYTES = 30_000_000;

@@ -76,6 +76,7 @@ export function createCollabOptions(
     disableMarker: true,
     disableVideo: true,
     acceptAllOfficeFiles: true,
+    officeConverter: { convertList: true },
     cdn: CdnUrlConfig,
     findDialog: { getReferenceClientRect: placeFindDialog },
     commentsOptions: {

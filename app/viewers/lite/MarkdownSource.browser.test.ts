@@ -84,3 +84,21 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "# T\n\n[Bill.pdf](index_files/1.pdf)",
   ],
 ])("%s", (_name, markdown, change, expected) => expect(edit(markdown, change)).toBe(expected));
+
+test("the links to the note's own files are files again, and are written as they were", () => {
+  const markdown =
+    "# T\n[Bill.pdf](index_files/1.pdf)\n\nsee [a](index_files/2.txt), [b](http://h)\n\n* [c](index_files/3.txt)";
+  const { doc } = new MarkdownSource(markdown, line("Title", { heading: 1 }));
+  expect(doc.blocks[1]).toMatchObject({
+    embedType: "office",
+    embedData: { src: "index_files/1.pdf", fileName: "Bill.pdf" },
+  });
+  expect(doc.blocks[2]?.text?.map(({ attributes }) => attributes?.type ?? attributes?.link)).toEqual([
+    undefined,
+    "file",
+    undefined,
+    "http://h",
+  ]);
+  const retype = (blocks: DocBlock[]) => blocks.forEach((block) => Object.assign(block, { edited: true }));
+  expect(edit(markdown, retype)).toBe(markdown);
+});

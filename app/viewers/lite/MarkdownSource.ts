@@ -3,11 +3,12 @@ import {
   doc2markdown,
   type DocBlock,
   type DocData,
+  genId,
   getContainerBlocks,
-  isEmbedDocBlock,
   markdown2Doc,
   type TextOp,
 } from "../../../commons/index.ts";
+import { RESOURCE_FOLDER } from "../body/BodyKeeper.ts";
 
 /** A paragraph, list, table or the like as it was written, up to the start of the next. */
 interface Passage {
@@ -24,36 +25,26 @@ const isEmptyLine = ({ type, heading, text }: DocBlock) =>
 /** Text that follows it would become part of it. */
 const OPEN_FENCE = /^ {0,3}(`{3,}|~{3,})(?![^]*\n {0,3}\1)/;
 
-function textOf(value: unknown): string {
-  return typeof value === "string" ? value : "";
-}
-
-function fileLink(src: string, fileName: unknown): TextOp {
-  return { insert: textOf(fileName) || src, attributes: { link: src } };
-}
-
-/** Markdown has no form for a file, so it becomes a link under its name. */
-function withFilesAsLinks(block: DocBlock): DocBlock {
-  if (isEmbedDocBlock(block)) {
-    const { src, fileName } = block.embedData;
-    return block.embedType === "image" || !src
-      ? block
-      : { id: block.id, type: "text", text: [fileLink(src, fileName)] };
-  }
-  const isFile = ({ attributes }: TextOp) => attributes?.box && textOf(attributes.src);
-  if (!block.text?.some(isFile)) return block;
-  const text = block.text.map((op) =>
-    isFile(op) ? fileLink(textOf(op.attributes?.src), op.attributes?.fileName) : op,
-  );
-  return { ...block, text };
+/** The note's own files stand as links under their names, and a click on an ordinary link would open a browser. */
+function withLinksAsFiles(block: DocBlock): DocBlock {
+  const fileOf = ({ insert, attributes }: TextOp) =>
+    typeof attributes?.link === "string" && attributes.link.startsWith(RESOURCE_FOLDER)
+      ? { src: attributes.link, fileName: insert }
+      : undefined;
+  const { id, type, text = [], heading, quoted } = block;
+  const [first, ...others] = text.map(fileOf);
+  if (first && others.length === 0 && type === "text" && !heading && !quoted)
+    return { id, type: "embed", embedType: "office", embedData: first };
+  if (!first && !others.some(Boolean)) return block;
+  const toBox = (op: TextOp) => {
+    const file = fileOf(op);
+    return file ? { insert: " ", attributes: { box: true, type: "file", id: genId(), ...file } } : op;
+  };
+  return { ...block, text: text.map(toBox) };
 }
 
 function writeAnew(doc: DocData, blocks: DocBlock[]): string {
-  const part: DocData = { ...doc, blocks: blocks.map(withFilesAsLinks) };
-  for (const id of blocks.flatMap((block) => block.children ?? [])) {
-    part[id] = getContainerBlocks(doc, id)?.map(withFilesAsLinks);
-  }
-  return doc2markdown(part, { keepImageSize: true });
+  return doc2markdown({ ...doc, blocks }, { keepImageSize: true });
 }
 
 /**
@@ -70,7 +61,8 @@ export class MarkdownSource {
   constructor(markdown: string, titleBlock: DocBlock) {
     const lead: Passage = { text: "", blocks: [], unseen: [] };
     const doc = markdown2Doc(markdown, {
-      onStretch: (text, blocks) => {
+      onStretch: (text, read) => {
+        const blocks = read.map(withLinksAsFiles);
         const isBlank = text.trim() === "";
         if (!isBlank && blocks[0]) {
           this.byFirstBlock.set(blocks[0].id, this.passages.length);
@@ -82,9 +74,12 @@ export class MarkdownSource {
         if (!isBlank) last.unseen.push(text.trim());
       },
     });
+    for (const id of doc.blocks.flatMap(({ children = [] }) => children)) {
+      doc[id] = getContainerBlocks(doc, id)?.map(withLinksAsFiles);
+    }
     if (lead.unseen.length > 0) this.passages.push({ ...lead, blocks: [] });
     // Empty lines above the heading are no reason for a second one.
-    const blocks = doc.blocks.slice(lead.blocks.length);
+    const blocks = this.passages.flatMap((passage) => passage.blocks);
     this.doc = { ...doc, blocks: blocks[0]?.heading === 1 ? blocks : [titleBlock, ...blocks] };
   }
 

@@ -40,5 +40,15 @@ export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps
       },
     },
   }));
-  return <DesktopEditor {...author} appId={kbGuid} docId={docGuid} accessToken="" permission="w" options={options} />;
+  return (
+    <DesktopEditor
+      {...author}
+      appId={kbGuid}
+      docId={docGuid}
+      accessToken=""
+      permission="w"
+      options={options}
+      containerClassName="hide-shift-enter-icon"
+    />
+  );
 }

@@ -20,7 +20,7 @@ function createHeader(editor: Editor, { src, fileName, fileSize, fileType }: Fil
   createElement("div", ["fullscreen-file-icon"], about).innerHTML = getFileIcon(fileName, fileType);
   const info = createElement("div", ["fullscreen-file-info"], about);
   createElement("div", ["fullscreen-file-name"], info, fileName);
-  createElement("div", ["fullscreen-file-size"], info, formatBytes(fileSize));
+  createElement("div", ["fullscreen-file-size"], info, fileSize ? formatBytes(fileSize) : "");
 
   if (editor.options.disableOfficeDownload) return header;
   const downloadButton = createElement("button", ["fullscreen-download-button"], header);

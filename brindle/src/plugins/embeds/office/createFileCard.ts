@@ -92,7 +92,7 @@ export function createFileCard(editor: Editor, data: MediaEmbedData): HTMLElemen
   const info = createElement("div", ["office-card-info"], card);
   const name = Object.assign(createElement("div", ["office-card-name"], info), { title: fileName });
   appendFileName(name, fileName, "office-card-filename-front");
-  createElement("div", ["office-card-size"], info, formatBytes(fileSize));
+  createElement("div", ["office-card-size"], info, fileSize ? formatBytes(fileSize) : "");
   const handle = createElement("div", ["office-card-handle"], card);
   if (src === ReservedMediaSrcType.Progress || src === ReservedMediaSrcType.Loading) return card;
 
