@@ -20,9 +20,11 @@ const setColor: StyleCommand = (editor, params) => {
   editor.executeTextCommand(params.colorName, params);
 };
 
-/** Drawn by hand where the build has an editor for that, else written. */
+/** Drawn by hand where the build has an editor for that and the note can hold it, else written. */
 const insertDiagram: StyleCommand = (editor) =>
-  editor.options.cdn?.drawioIframe ? editor.insertDrawIO(null, AT_CARET, "") : editor.insertMermaid(null, AT_CARET, "");
+  editor.options.cdn?.drawioIframe && !editor.isMarkdownOnly()
+    ? editor.insertDrawIO(null, AT_CARET, "")
+    : editor.insertMermaid(null, AT_CARET, "");
 
 const STYLE_COMMANDS = {
   bold: onText("style-bold"),
