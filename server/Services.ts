@@ -18,6 +18,7 @@ import { Tags } from "./notes/Tags.ts";
 import { SearchIndex } from "./search/SearchIndex.ts";
 import { NoteMembers } from "./sharing/NoteMembers.ts";
 import { Shares } from "./sharing/Shares.ts";
+import { ChangeClock } from "./store/ChangeClock.ts";
 import { Database } from "./store/Database.ts";
 import { FileStore } from "./store/FileStore.ts";
 import { KeyValues } from "./store/KeyValues.ts";
@@ -78,9 +79,10 @@ export class Services {
     this.files = new FileStore(join(dataDir, "files"), db);
     this.files.keep(FILES_IN_USE);
     this.signer = new Signer(db);
-    this.keyValues = new KeyValues(db);
+    const clock = new ChangeClock(db);
+    this.keyValues = new KeyValues(db, clock);
 
-    const kbs = (this.kbs = new KnowledgeBases(db, this.keyValues));
+    const kbs = (this.kbs = new KnowledgeBases(db, this.keyValues, clock));
     this.users = new Users(db, kbs, passwordCost);
     this.sessions = new Sessions(db, this.users, this.signer);
     this.devices = new Devices(db, log);

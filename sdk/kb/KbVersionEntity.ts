@@ -7,6 +7,10 @@ const cursor = field.or(z.number(), 0);
 /** In the cursor of a list that travels whole: it was changed here, and that is still to be sent. */
 export const LIST_CHANGED = -1;
 
+/** Versions that a server has never given, both ends excluded. */
+const range = z.object({ after: z.number(), before: z.number() });
+export type VersionRange = z.output<typeof range>;
+
 /** The cursors of one knowledge base: for each kind of object, the version up to which all changes are held. */
 export class KbVersionEntity extends entity(
   "KbVersionEntity",
@@ -22,6 +26,8 @@ export class KbVersionEntity extends entity(
     folderVersion: cursor,
     folderPositionVersion: cursor,
     favoriteVersion: cursor,
+    /** The server has been put back to an older state, and doesn't know what this device has under these versions. */
+    unknown: field.optional(range),
   },
   { folderVersion: "folders", folderPositionVersion: "folders_pos", favoriteVersion: "favorites" },
 ) {
@@ -31,6 +37,10 @@ export class KbVersionEntity extends entity(
   static initial(kbGuid: string): KbVersionEntity {
     return KbVersionEntity.fromPlain({ kbGuid });
   }
+}
+
+export function cursorValues(versions: KbVersionEntity): number[] {
+  return Object.values(versions).filter((value): value is number => typeof value === "number");
 }
 
 /** What was last exchanged of a list. */

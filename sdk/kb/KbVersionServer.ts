@@ -12,9 +12,10 @@ const listVersions = z.object({ kbGuid: z.string(), versions });
 
 /** The servers' newest versions. Those of the lists that travel whole come by a call of their own. */
 export class KbVersionServer extends ServerCalls {
-  async getKbVersions(): Promise<KbVersionEntity[]> {
+  /** @param seen The highest version that this device knows: the server says when it has never been there. */
+  async getKbVersions(seen: number): Promise<KbVersionEntity[]> {
     const [objects, lists] = await Promise.all([
-      this.http.request({ url: endpoints.as.kbVersions, method: "GET" }),
+      this.http.request({ url: endpoints.as.kbVersions, method: "GET", urlParams: { seen } }),
       this.http.request({ url: endpoints.as.kvVersions, method: "GET" }),
     ]);
     const merged = new Map(validate("KbVersionEntity", z.array(objectVersions), objects).map((kb) => [kb.kbGuid, kb]));
@@ -24,9 +25,9 @@ export class KbVersionServer extends ServerCalls {
     return KbVersionEntity.fromPlainList([...merged.values()]);
   }
 
-  async getKbVersion({ kbGuid, kbServer }: KbEntity): Promise<KbVersionEntity> {
+  async getKbVersion({ kbGuid, kbServer }: KbEntity, seen: number): Promise<KbVersionEntity> {
     const [objects, lists] = await Promise.all([
-      this.http.request({ url: endpoints.as.kbVersion, method: "GET", urlParams: { kbGuid } }),
+      this.http.request({ url: endpoints.as.kbVersion, method: "GET", urlParams: { kbGuid, seen } }),
       this.http.request({ url: endpoints.ks.kvVersion, method: "GET", urlParams: { kbGuid }, baseURL: kbServer }),
     ]);
     return KbVersionEntity.fromPlain({

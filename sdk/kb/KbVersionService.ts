@@ -1,6 +1,6 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import type { KbEntity } from "./KbEntity.ts";
-import { type Cursors, KbVersionEntity } from "./KbVersionEntity.ts";
+import { type Cursors, cursorValues, KbVersionEntity } from "./KbVersionEntity.ts";
 import { KbVersionRepository } from "./KbVersionRepository.ts";
 import { KbVersionServer } from "./KbVersionServer.ts";
 
@@ -10,7 +10,7 @@ interface LocalAndServer<Value> {
   server: Value;
 }
 
-type Changes = Cursors & Pick<KbVersionEntity, "exchanged">;
+type Changes = Cursors & Partial<Pick<KbVersionEntity, "exchanged" | "unknown">>;
 
 /** The cursors that tell a sync what is left to download. */
 export class KbVersionService extends BaseInjectClass {
@@ -19,13 +19,13 @@ export class KbVersionService extends BaseInjectClass {
 
   /** Of every knowledge base that the server knows, by guid. */
   async getKbVersions(): Promise<LocalAndServer<Map<string, KbVersionEntity>>> {
-    const server = await this.kbVersionServer.getKbVersions();
+    const server = await this.kbVersionServer.getKbVersions(await this.highestSeen());
     const local = await Promise.all(server.map(({ kbGuid }) => this.getLocalKbVersion(kbGuid)));
     return { local: byGuid(local), server: byGuid(server) };
   }
 
   async getKbVersion(kb: KbEntity): Promise<LocalAndServer<KbVersionEntity>> {
-    const server = await this.kbVersionServer.getKbVersion(kb);
+    const server = await this.kbVersionServer.getKbVersion(kb, await this.highestSeen());
     return { local: await this.getLocalKbVersion(kb.kbGuid), server };
   }
 
@@ -36,6 +36,11 @@ export class KbVersionService extends BaseInjectClass {
 
   async updateKbVersion(kbGuid: string, changes: Changes): Promise<void> {
     await this.change(kbGuid, () => changes);
+  }
+
+  private async highestSeen(): Promise<number> {
+    const stored = await this.kbVersionRepository.all();
+    return Math.max(0, ...stored.flatMap(cursorValues));
   }
 
   private change(kbGuid: string, changesOf: () => Changes): Promise<KbVersionEntity> {

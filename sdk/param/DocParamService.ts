@@ -36,12 +36,16 @@ export class DocParamService extends BaseInjectClass {
     });
   }
 
-  /** Stores one page of the server's parameters, except those with an unsent value, and gives the whole page. */
+  /** Stores one page of the server's parameters, except those with an unsent or a newer value, and gives the whole page. */
   async downloadDocParams(kbGuid: string, version: number, count: number): Promise<DocParamEntity[]> {
     const page = await this.server.getDocParamsByVersion(kbGuid, version, count);
     await this.transaction(async () => {
       const stored = await this.params.getStored(page);
-      await this.store(page.filter((_, index) => stored[index]?.status !== "localDataModified"));
+      const isNewer = ({ version }: DocParamEntity, index: number) => {
+        const param = stored[index];
+        return !param || (param.status !== "localDataModified" && param.version <= version);
+      };
+      await this.store(page.filter(isNewer));
     });
     return page;
   }

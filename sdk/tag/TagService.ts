@@ -138,11 +138,14 @@ export class TagService extends BaseInjectClass {
     });
   }
 
-  /** Of the server's tags, those that have been neither changed nor deleted here. */
+  /** Of the server's tags, those that have been neither changed nor deleted here, and are not older than ours. */
   private async unchangedHere(serverTags: TagEntity[]): Promise<TagEntity[]> {
     const stored = await this.tags.getStored(serverTags);
     const deleted = await this.deletions.getMany(serverTags.map(({ kbGuid, tagGuid }) => [kbGuid, tagGuid]));
-    return serverTags.filter((_, index) => stored[index]?.status !== "localDataModified" && !deleted[index]);
+    return serverTags.filter(({ version }, index) => {
+      const tag = stored[index];
+      return (!tag || (tag.status !== "localDataModified" && tag.version <= version)) && !deleted[index];
+    });
   }
 
   private checkSuper(): void {

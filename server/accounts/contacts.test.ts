@@ -51,7 +51,8 @@ describe("an e-mail address", () => {
 
     await changeEmail(author, "moved@example.com");
     const [renewed] = await author.changes("note", kbGuid);
-    expect(renewed).toMatchObject({ owner: "moved@example.com", version: (known?.version ?? 0) + 1 });
+    expect(renewed?.owner).toBe("moved@example.com");
+    expect(renewed?.version).toBeGreaterThan(known?.version ?? Infinity);
     await ask("moved@example.com");
     expect(await admin.get("/orvmessage/messages?version=0")).toMatchObject([
       { sender_id: author.userId },

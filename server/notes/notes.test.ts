@@ -36,12 +36,13 @@ test("lists are paged by version, and filtered by folder and tag", async () => {
   await TestNote.create(admin, { title: "c", tags: "t2", dataModified: 2 }, kbGuid);
   await first.upload({ title: "a2", category: "/A/" });
 
+  const versions = (await admin.changes("note", kbGuid)).map((note) => note.version);
   expect(await titles(`version/${kbGuid}?version=0&count=2`)).toEqual(["b", "c"]);
-  expect(await titles(`version/${kbGuid}?version=3&count=2`)).toEqual(["a2"]);
+  expect(await titles(`version/${kbGuid}?version=${versions[1]}&count=2`)).toEqual(["a2"]);
   expect(await titles(`category/${kbGuid}?category=/A/&start=0&count=9`)).toEqual(["a2"]);
   expect(await titles(`tag/${kbGuid}?tag=t2&orderBy=modified&ascending=desc`)).toEqual(["c", "b"]);
   expect(await admin.get("/as/user/kb/info/all")).toContainEqual(
-    expect.objectContaining({ kbGuid, docVersion: 4, tagVersion: 0 }),
+    expect.objectContaining({ kbGuid, docVersion: versions[2], tagVersion: 0 }),
   );
 });
 
@@ -131,11 +132,10 @@ describe("a batch from a member who lacks the right is undone on their device", 
     const upload = (client: Client, ...tags: Fields[]) => client.post(`/ks/tag/upload/${kbGuid}`, tags);
     await upload(admin, { tagGuid: "old", name: "Plans", parentTagGuid: null, pos: 1, status: "localDataModified" });
 
+    const [plans] = await editor.changes("tag", kbGuid);
     const answer = await upload(editor, { tagGuid: "old", name: "Mine", pos: 2 }, { tagGuid: "new", name: "New" });
     expect(answer).toEqual({ refused: ["old", "new"] });
-    expect(await editor.changes("tag", kbGuid, 1)).toEqual([
-      { kbGuid, tagGuid: "old", name: "Plans", parentTagGuid: null, pos: 1, version: 2 },
-    ]);
+    expect(await editor.changes("tag", kbGuid, plans?.version)).toEqual([{ ...plans, version: expect.any(Number) }]);
     expect(await editor.changes("deleted", kbGuid)).toMatchObject([{ deletedGuid: "new", type: "tag" }]);
   });
 

@@ -1,8 +1,12 @@
+import type { ChangeClock } from "./ChangeClock.ts";
 import type { Database } from "./Database.ts";
 
 /** Texts that clients keep on the server under a key: folder lists, favorites, copies of team certificates. */
 export class KeyValues {
-  constructor(private readonly db: Database) {}
+  constructor(
+    private readonly db: Database,
+    private readonly clock: ChangeClock,
+  ) {}
 
   /** An entry that was never written has the empty text and version 0. */
   get(ownerGuid: string, key: string): { key: string; value: string; version: number } {
@@ -13,7 +17,7 @@ export class KeyValues {
   /** @returns the entry's new version. */
   set(ownerGuid: string, key: string, value: string): number {
     return this.db.transaction(() => {
-      const version = this.get(ownerGuid, key).version + 1;
+      const version = this.clock.next(this.get(ownerGuid, key).version);
       this.db.upsert("keyValues", { ownerGuid, key, value, version });
       return version;
     });

@@ -289,8 +289,11 @@ ALTER TABLE users ADD unverifiedMobile TEXT;`;
 /** What this database has had in the folder of files. Of others found there it can't say that nobody needs them. */
 const KNOWN_FILES = "CREATE TABLE storedFiles (hash TEXT PRIMARY KEY) WITHOUT ROWID;";
 
+/** One row for each time that the server was started, unless nothing was changed in between. */
+const NUMBER_GAPS = "CREATE TABLE numberGaps (lastGiven INTEGER PRIMARY KEY, nextGiven INTEGER NOT NULL);";
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
-export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS, KNOWN_FILES];
+export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS, KNOWN_FILES, NUMBER_GAPS];
 
 /** Every file that these tables name. A file missing here would be swept away. */
 export const FILES_IN_USE = `

@@ -1,6 +1,7 @@
 import { randomUUID } from "node:crypto";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
+import type { ChangeClock, NumberGap } from "../store/ChangeClock.ts";
 import type { Database } from "../store/Database.ts";
 import type { KeyValues } from "../store/KeyValues.ts";
 
@@ -50,6 +51,7 @@ export class KnowledgeBases {
   constructor(
     private readonly db: Database,
     private readonly keyValues: KeyValues,
+    private readonly clock: ChangeClock,
   ) {}
 
   get(kbGuid: string): Kb | undefined {
@@ -123,8 +125,15 @@ export class KnowledgeBases {
 
   /** Call in the transaction that stores the change, so that no client's cursor can pass a change unseen. */
   nextVersion(kbGuid: string, kind: VersionKind): number {
-    this.db.run("INSERT INTO counters VALUES (?, ?, 1) ON CONFLICT DO UPDATE SET version = version + 1", kbGuid, kind);
-    return this.db.number("SELECT version AS n FROM counters WHERE kbGuid = ? AND kind = ?", kbGuid, kind);
+    const sql = "SELECT version AS n FROM counters WHERE kbGuid = ? AND kind = ?";
+    const version = this.clock.next(this.db.number(sql, kbGuid, kind));
+    this.db.upsert("counters", { kbGuid, kind, version });
+    return version;
+  }
+
+  /** Given a version that a device has seen: the versions that the device may know and we don't. */
+  unknownVersions(seen: number): NumberGap | undefined {
+    return this.clock.gapAround(seen);
   }
 
   versions(kbGuid: string): Record<VersionKind, number> {

@@ -113,12 +113,12 @@ test("lists that travel whole have a version per key", async () => {
   const ann = await server.signUp();
   const path = `/ks/kv/value/${ann.kbGuid}?key=favorites`;
   expect(await ann.get(path)).toMatchObject({ value: "" });
-  await ann.put(path, { key: "favorites", value: "a" });
+  const first = await ann.put(path, { key: "favorites", value: "a" });
   const version = await ann.put(path, { key: "favorites", value: "a*b" });
 
-  const late = ann.put(path, { key: "favorites", value: "a*c", version: 1 });
+  const late = ann.put(path, { key: "favorites", value: "a*c", version: first });
   await expect(late).rejects.toMatchObject({ extern: "OrvErrorValueChanged" });
-  expect(await ann.get(path)).toMatchObject({ value: "a*b", version: 2 });
+  expect(await ann.get(path)).toMatchObject({ value: "a*b", version });
   const versions = expect.arrayContaining([{ key: "favorites", version }]) as unknown;
   expect(await ann.get("/as/user/kv/versions")).toEqual([{ kbGuid: ann.kbGuid, versions }]);
   expect(await ann.get(`/ks/user/kv/versions?guid=${ann.kbGuid}`)).toMatchObject({ versions });

@@ -11,7 +11,10 @@ const basedEntry = entry.extend({ version: z.number().optional() });
 
 /** The counters by which clients learn what is new, and the lists that they exchange whole. */
 export function mountVersions({ sessions, kbs, keyValues }: Services, router: Router): void {
-  const counters = ({ kbGuid }: { kbGuid: string }) => ({ kbGuid, ...kbs.versions(kbGuid) });
+  /** Clients add the highest version that they have seen, and learn when this server has never been there. */
+  const counters = (call: Call, { kbGuid }: { kbGuid: string }) => {
+    return { kbGuid, ...kbs.versions(kbGuid), unknown: kbs.unknownVersions(call.queryNumber("seen", 0)) };
+  };
   const keyVersions = ({ kbGuid }: { kbGuid: string }) => ({ kbGuid, versions: keyValues.versions(kbGuid) });
 
   function ownGuid(call: Call): string {
@@ -20,8 +23,10 @@ export function mountVersions({ sessions, kbs, keyValues }: Services, router: Ro
     return userGuid;
   }
 
-  router.get("/as/user/kb/info/all", (call) => kbs.of(sessions.user(call)).map(counters));
-  router.get("/as/user/kb/info/:kbGuid", (call) => counters(kbs.require(sessions.user(call), call.param("kbGuid"))));
+  router.get("/as/user/kb/info/all", (call) => kbs.of(sessions.user(call)).map((kb) => counters(call, kb)));
+  router.get("/as/user/kb/info/:kbGuid", (call) =>
+    counters(call, kbs.require(sessions.user(call), call.param("kbGuid"))),
+  );
   router.get("/as/user/kv/versions", (call) => kbs.of(sessions.user(call)).map(keyVersions));
   router.get("/ks/user/kv/versions", (call) => keyVersions(kbs.require(sessions.user(call), call.query("guid"))));
 

@@ -64,8 +64,11 @@ test("what is deleted for good leaves only the word that it is gone", async () =
   expect([await trashOf(ann, note.kbGuid), await ann.changes("note", note.kbGuid)]).toEqual([[], []]);
   expect(await ann.changes("deleted", note.kbGuid)).toMatchObject([{ deletedGuid: note.docGuid, content: "{}" }]);
   await expect(note.token()).rejects.toMatchObject({ code: 2004 });
+  const [gone] = await ann.changes("deleted", note.kbGuid);
   await expect(note.announceAttachment("late")).rejects.toMatchObject({ code: 2005 });
-  expect(await ann.changes("deleted", note.kbGuid, 1)).toMatchObject([{ deletedGuid: "late", docGuid: note.docGuid }]);
+  expect(await ann.changes("deleted", note.kbGuid, gone?.version)).toMatchObject([
+    { deletedGuid: "late", docGuid: note.docGuid },
+  ]);
 });
 
 test("an author deletes, recovers and empties only their own", async () => {
@@ -73,8 +76,9 @@ test("an author deletes, recovers and empties only their own", async () => {
   const { kbGuid } = anns;
   const bobs = await TestNote.create(bob, {}, kbGuid);
 
+  const known = (await bob.changes("note", kbGuid)).at(-1)?.version;
   expect(await anns.as(bob).delete()).toEqual({ refused: [anns.docGuid] });
-  expect(await bob.changes("note", kbGuid, 2)).toMatchObject([{ docGuid: anns.docGuid }]);
+  expect(await bob.changes("note", kbGuid, known)).toMatchObject([{ docGuid: anns.docGuid }]);
 
   await Promise.all([anns.delete(), bobs.delete()]);
   await expect(bob.post(`/ks/deleted/recycle/${kbGuid}`, [bobs.docGuid, anns.docGuid])).rejects.toMatchObject({

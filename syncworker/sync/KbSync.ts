@@ -1,5 +1,13 @@
 import { toErrorMessage } from "../../base/index.ts";
-import { Action, type Container, type KbEntity, type KbVersionEntity } from "../../sdk/index.ts";
+import {
+  Action,
+  type Container,
+  cursorValues,
+  type KbEntity,
+  type KbVersionEntity,
+  LIST_CHANGED,
+  UnknownRecords,
+} from "../../sdk/index.ts";
 import { FolderSync, KbMemberSync } from "./listSyncs.ts";
 import { AttachmentSync, DeletedSync, DocParamSync, DocumentSync, type KbRun, TagSync } from "./pagedSyncs.ts";
 import { SyncComponent } from "./SyncComponent.ts";
@@ -43,13 +51,13 @@ export class KbSync extends SyncComponent {
       await this.upgradeOnce(kb, container, local);
       this.debug(`sync kb start, kbGuid: ${kbGuid}, name: ${kb.name}`);
       await report(0);
-      const run: KbRun = { serverMoved: false };
-      for (const { name, service, notice, progress } of STEPS) {
-        this.debug(`begin ${name}`);
-        await container.get(service).sync(kbGuid, local, server, run);
-        this.debug(`end ${name}`);
-        if (notice) await this.notifyKb(notice, kbGuid);
-        if (progress) await report(progress);
+      await this.noticeOlderServer(kb, container, local, server);
+      await this.runSteps(container, local, server, report);
+      if (local.unknown) {
+        await container.get(UnknownRecords).claim(kbGuid, local.unknown);
+        const versions = container.get("kb.version.service");
+        await this.runSteps(container, await versions.getLocalKbVersion(kbGuid), server, report);
+        await versions.updateKbVersion(kbGuid, { unknown: undefined });
       }
       await this.updateKb(kbGuid, { lastSync: Date.now() });
       await report(100);
@@ -60,6 +68,51 @@ export class KbSync extends SyncComponent {
     }
     this.debug(`sync kb end, kbGuid: ${kbGuid}, err: `);
     void this.count(kbGuid);
+  }
+
+  private async runSteps(
+    container: Container,
+    local: KbVersionEntity,
+    server: KbVersionEntity,
+    report: (percent: number) => Promise<void>,
+  ): Promise<void> {
+    const { kbGuid } = local;
+    const run: KbRun = { serverMoved: false };
+    for (const { name, service, notice, progress } of STEPS) {
+      this.debug(`begin ${name}`);
+      await container.get(service).sync(kbGuid, local, server, run);
+      this.debug(`end ${name}`);
+      if (notice) await this.notifyKb(notice, kbGuid);
+      if (progress) await report(progress);
+    }
+  }
+
+  /**
+   * The server may have been put back to a backup from before our last sync. Then all its records are read again, and
+   * what it lacks goes up after that. A sync that is cut off in between goes on with it, for the range is stored.
+   */
+  private async noticeOlderServer(
+    { kbGuid, personal }: KbEntity,
+    container: Container,
+    local: KbVersionEntity,
+    { unknown }: KbVersionEntity,
+  ): Promise<void> {
+    if (!unknown || !cursorValues(local).some((seen) => seen > unknown.after && seen < unknown.before)) return;
+    this.info(`the server was put back to an older state, kb: ${kbGuid}`);
+    await container.get(UnknownRecords).release(kbGuid, unknown);
+    const changes = {
+      userVersion: 0,
+      tagVersion: 0,
+      docVersion: 0,
+      attVersion: 0,
+      paramVersion: 0,
+      // Of the deletions only the new ones: a note that was recovered since has one among the old.
+      deletedVersion: Math.min(local.deletedVersion, unknown.after),
+      ...(personal && { folderVersion: LIST_CHANGED, favoriteVersion: LIST_CHANGED, exchanged: undefined }),
+      unknown,
+    };
+    await container.get("kb.version.service").updateKbVersion(kbGuid, changes);
+    Object.assign(local, changes);
   }
 
   /** Counts the notes of each folder, each tag and the whole knowledge base. It never fails. */

@@ -1,0 +1,67 @@
+import { cp, mkdtemp, rm } from "node:fs/promises";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { signUp } from "../sdk/testing/TestDevice.ts";
+import { type RunningServer, startServer } from "../server/index.ts";
+import { createNote, type TestClient } from "../syncworker/testing/testClient.ts";
+import { TestWorker } from "../syncworker/testing/TestWorker.ts";
+
+function withWorker(page: TestClient["page"]): TestClient {
+  const worker = new TestWorker(page.machine);
+  onTestFinished(() => worker.stop());
+  return { page, worker };
+}
+
+async function contentOf({ page }: TestClient) {
+  const docs = await page.container.get("doc.service").getDocs(page.kbGuid);
+  const notes = await Promise.all(docs.map(({ docGuid }) => page.kb.docApi.getHtml(docGuid)));
+  const folders = await page.container.get("folder.service").getFolders(page.kbGuid);
+  const tags = await page.container.get("tag.service").getTags(page.kbGuid);
+  return {
+    notes: notes.toSorted(),
+    folders: folders.map(({ location }) => location).toSorted(),
+    tags: tags.map(({ name }) => name).toSorted(),
+  };
+}
+
+test("after the server was put back to an older backup, all devices have what any of them knew", async () => {
+  const folder = await mkdtemp(join(tmpdir(), "orvella-restored-"));
+  const [dataDir, backup] = [join(folder, "data"), join(folder, "backup")];
+  let server: RunningServer | undefined;
+  const start = async () => (server = await startServer({ port: server?.port ?? 0, dataDir, testControls: true }));
+  onTestFinished(async () => {
+    await server?.close();
+    await rm(folder, { recursive: true });
+  });
+
+  const desk = withWorker(await signUp((await start()).url));
+  const laptop = withWorker(await desk.page.signInElsewhere());
+  const sync = async (...clients: TestClient[]) => {
+    for (const { worker } of clients) await worker.syncAll();
+  };
+  const plan = await createNote(desk, "Plan");
+  await sync(desk, laptop);
+  await server?.close();
+  await cp(dataDir, backup, { recursive: true });
+  await start();
+
+  await desk.page.kb.docApi.saveHtml(plan.docGuid, "<p>Plan, changed after the backup</p>", "", []);
+  await createNote(desk, "Only on the desk");
+  await desk.page.kb.tagApi.createTag("Work");
+  await desk.page.kb.folderApi.createFolder("Later", 2);
+  await sync(desk);
+  await server?.close();
+  await rm(dataDir, { recursive: true });
+  await cp(backup, dataDir, { recursive: true });
+  await start();
+
+  await createNote(laptop, "Written since");
+  await sync(laptop, desk, laptop, desk, laptop);
+  expect(await contentOf(desk)).toEqual({
+    notes: ["<p>Only on the desk</p>", "<p>Plan, changed after the backup</p>", "<p>Written since</p>"],
+    folders: expect.arrayContaining(["/Later/"]),
+    tags: ["Work"],
+  });
+  expect(await contentOf(laptop)).toEqual(await contentOf(desk));
+});
