@@ -7,6 +7,7 @@ import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
+import { NoteListPane } from "./testing/noteList.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { activePane, editAtEnd, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
@@ -139,15 +140,35 @@ test("a file is edited in another program and goes back into its note", async ()
 
   const path = await waitUntil(async () => (await laptop.openedOutside()).at(-1));
   expect(await readFile(path, "utf8")).toBe("Present: Ann");
+  // The keys of the page rest under the dialog.
+  await page.keyboard.press("Control+w");
   await appendFile(path, ", Bob");
   await update.click();
   await update.waitFor({ state: "detached" });
 
+  // In a window of its own, whose note is only read by the time that the file comes back.
+  const opening = laptop.context.waitForEvent("page");
+  await new NoteListPane(page).command("Minutes", "Open in New Window");
+  const ownWindow = await opening;
+  await editAtEnd(ownWindow);
+  await activePane(ownWindow).locator(".embed-office-card").getByRole("button", { name: "Edit" }).dblclick();
+  const again = ownWindow.getByRole("dialog", { name: "Editing file: minutes.txt" });
+  await again.waitFor();
+  const copies = new Set(await laptop.openedOutside());
+  expect(copies.size).toBe(2);
+  await appendFile([...copies][1] ?? "", ", Cy");
+  await ownWindow.evaluate(() =>
+    window.Brindle.getEditor(document.querySelector(".root-container") as Element).setReadOnly(true),
+  );
+  await again.getByRole("button", { name: "Update file" }).click();
+  await again.waitFor({ state: "detached" });
+  await ownWindow.close();
+
   await openElsewhere("Minutes");
-  await activePane(browser.page).getByText("17 Bytes").waitFor();
+  await activePane(browser.page).getByText("21 Bytes").waitFor();
   const saving = browser.page.waitForEvent("download");
   await activePane(browser.page).getByRole("button", { name: "Download" }).click();
-  expect(await readFile(await (await saving).path(), "utf8")).toBe("Present: Ann, Bob");
+  expect(await readFile(await (await saving).path(), "utf8")).toBe("Present: Ann, Bob, Cy");
 });
 
 test("while a file is on its way its note stays open and editable, and the page objects to closing", async () => {

@@ -41,7 +41,7 @@ async function openCopy(shell: Shell, window: ShellWindow | undefined, bytes: Co
 }
 
 /** Pages have no file system: they read, write, open and watch files through these requests. */
-export function registerFileChannels(context: MainContext, getMainWindow: () => ShellWindow | undefined): void {
+export function registerFileChannels(context: MainContext): void {
   const { shell } = context;
 
   handleApi(context, "file.openFile", (sender, bytes: Content, ext: string, name?: string) =>
@@ -71,8 +71,8 @@ export function registerFileChannels(context: MainContext, getMainWindow: () => 
     return paths.length > 0 ? paths : "";
   });
 
-  handleApi(context, "file.watchFile", (_sender, path: string) =>
-    FileWatcher.watchFile(path, (...change) => getMainWindow()?.sendEvent("fileChanged", change)),
+  handleApi(context, "file.watchFile", (sender, path: string) =>
+    FileWatcher.watchFile(path, (...change) => sender?.sendEvent("fileChanged", change)),
   );
   handleApi(context, "file.unwatchFile", (_sender, key: string) => watcherOf(key).unwatch());
   handleApi(context, "file.loadWatchedFile", (_sender, key: string) => readFile(watcherOf(key).fileName));

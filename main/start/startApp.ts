@@ -37,7 +37,7 @@ export async function startApp(shell: Shell): Promise<void> {
   registerFetchChannel(context);
   registerCryptoChannels(shell, secrets);
   registerSecondaryWindowChannels(context);
-  registerFileChannels(context, () => mainWindow.getMainWindow());
+  registerFileChannels(context);
   registerExportChannels(context);
   handleApi(context, "app.locked", (sender, locked: boolean) => {
     sender?.closeDevTools();

@@ -1,6 +1,5 @@
 import { observer } from "mobx-react-lite";
 import { lazy, Suspense } from "react";
-import { useText } from "../../texts/useText.ts";
 import { closeFilePreview, outsideEdits, shownPreview } from "./fileRequests.ts";
 
 const FilePreviewDialog = lazy(async () => ({ default: (await import("./FilePreviewDialog.tsx")).FilePreviewDialog }));
@@ -8,23 +7,12 @@ const WatchFileDialog = lazy(async () => ({ default: (await import("./WatchFileD
 
 /** Mounted once in a window. */
 export const FileDialogs = observer(function FileDialogs() {
-  const text = useText();
   const preview = shownPreview.get();
   const edit = outsideEdits.at(-1);
   return (
     <Suspense>
       {preview && <FilePreviewDialog key={preview.resourceUrl} {...preview} onClose={closeFilePreview} />}
-      {edit && (
-        <WatchFileDialog
-          key={edit.watchKey}
-          watchKey={edit.watchKey}
-          fileName={edit.fileName}
-          fileStat={edit.stat}
-          finishButtonTitle={text("watchFile.updateAttachmentFile")}
-          onFinish={() => edit.finish()}
-          onCancel={() => edit.cancel()}
-        />
-      )}
+      {edit && <WatchFileDialog key={edit.watchKey} edit={edit} />}
     </Suspense>
   );
 });

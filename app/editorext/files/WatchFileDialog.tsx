@@ -1,15 +1,15 @@
 import Dialog from "@mui/material/Dialog";
 import { styled } from "@mui/material/styles";
 import { FilePen } from "lucide-react";
+import { observer } from "mobx-react-lite";
 import { useEffect, useReducer, useState } from "react";
-import type { FileStat } from "../../../main/bridge/index.ts";
-import { addMainProcessEventListener } from "../../store/eventBus.ts";
 import { formatBytes } from "../../store/files/formatBytes.ts";
 import { fromNowString } from "../../store/fromNowString.ts";
 import { useText } from "../../texts/useText.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
+import type { OutsideEdit } from "./fileRequests.ts";
 
 const REDRAW_MS = 1000;
 
@@ -25,33 +25,12 @@ const Column = styled("div")({
   "& > svg": { opacity: 0.4 },
 });
 
-interface WatchFileDialogProps {
-  watchKey: string;
-  fileName: string;
-  /** At the start of the edit. */
-  fileStat: FileStat;
-  finishButtonTitle: string;
-  onFinish: () => Promise<void>;
-  onCancel: () => void;
-}
-
-/** A date may have crossed the bridge as text. */
-const modifiedMs = ({ mtime }: FileStat) => new Date(mtime).getTime();
-
 /** Stays over the window while a file is out with another program. Only its two buttons close it. */
-export function WatchFileDialog(props: WatchFileDialogProps) {
-  const { watchKey, fileName, fileStat } = props;
+export const WatchFileDialog = observer(function WatchFileDialog({ edit }: { edit: OutsideEdit }) {
+  const { fileName, latest, changedMs, isChanged } = edit;
   const text = useText();
-  const [latest, setLatest] = useState(fileStat);
   const [isFinishing, setFinishing] = useState(false);
   const [, redraw] = useReducer((count: number) => count + 1, 0);
-  useEffect(
-    () =>
-      addMainProcessEventListener("fileChanged", (_path, key, stat) => {
-        if (key === watchKey) setLatest(stat);
-      }),
-    [watchKey],
-  );
   useEffect(() => {
     const timer = setInterval(redraw, REDRAW_MS);
     return () => clearInterval(timer);
@@ -59,10 +38,9 @@ export function WatchFileDialog(props: WatchFileDialogProps) {
 
   const finish = () => {
     setFinishing(true);
-    toastOnError(props.onFinish().finally(() => setFinishing(false)));
+    toastOnError(edit.finish().finally(() => setFinishing(false)));
   };
-  const isChanged = latest.size !== fileStat.size || modifiedMs(latest) !== modifiedMs(fileStat);
-  const time = fromNowString(text, modifiedMs(latest), { toSeconds: true });
+  const time = fromNowString(text, changedMs, { toSeconds: true });
   const title = text("watchFile.editingFile", { fileName });
   return (
     <Dialog open hideBackdrop slotProps={{ paper: { "aria-label": title } }}>
@@ -75,12 +53,12 @@ export function WatchFileDialog(props: WatchFileDialogProps) {
             : text("watchFile.noChanges")}
         </div>
         <NormalButton disabled={!isChanged} loading={isFinishing} onClick={finish}>
-          {props.finishButtonTitle}
+          {text("watchFile.updateAttachmentFile")}
         </NormalButton>
-        <TextButton disabled={isFinishing} onClick={props.onCancel}>
+        <TextButton disabled={isFinishing} onClick={edit.cancel}>
           {text("watchFile.discardEdit")}
         </TextButton>
       </Column>
     </Dialog>
   );
-}
+});

@@ -1,6 +1,7 @@
 // What the window's two file dialogs show. Anybody may ask; `FileDialogs` draws.
-import { observable, runInAction } from "mobx";
+import { makeAutoObservable, observable, observableRef, runInAction } from "mobx";
 import type { FileStat } from "../../../main/bridge/index.ts";
+import { addMainProcessEventListener } from "../../store/eventBus.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 
 export interface PreviewRequest {
@@ -9,19 +10,68 @@ export interface PreviewRequest {
   fileSize?: number;
 }
 
-export interface OutsideEdit {
-  watchKey: string;
+interface FileToEdit {
+  bytes: Uint8Array;
+  ext: string;
   fileName: string;
-  /** Right after the file was written. */
-  stat: FileStat;
-  /** Rejects when the file could not be taken back; the edit then goes on. */
-  finish(): Promise<void>;
-  cancel(): void;
 }
+
+/** A date may have crossed the bridge as text. */
+const modifiedMs = ({ mtime }: FileStat) => new Date(mtime).getTime();
+
+/** A file of a note that is out with another program. It knows its place by ids, so it outlives the view. */
+class OutsideEdit {
+  /** As the other program last saved the file. */
+  latest: FileStat;
+
+  constructor(
+    /** What is being edited: the id of a block, box or attachment. */
+    readonly id: string,
+    readonly fileName: string,
+    readonly watchKey: string,
+    /** Right after the file was written. */
+    private readonly first: FileStat,
+    private readonly takeBack: (file: File) => Promise<unknown>,
+  ) {
+    this.latest = first;
+    makeAutoObservable(this, { latest: observableRef }, { autoBind: true });
+  }
+
+  get isChanged(): boolean {
+    return this.latest.size !== this.first.size || this.changedMs !== modifiedMs(this.first);
+  }
+
+  get changedMs(): number {
+    return modifiedMs(this.latest);
+  }
+
+  follow(stat: FileStat): void {
+    this.latest = stat;
+  }
+
+  /** Rejects when the file could not be taken back; the edit then goes on. */
+  async finish(): Promise<void> {
+    const bytes = await window.orvApp.utils.watchFile.loadWatchedFile(this.watchKey);
+    await this.takeBack(new File([bytes], this.fileName));
+    this.cancel();
+  }
+
+  cancel(): void {
+    outsideEdits.remove(this);
+    logFailure(window.orvApp.utils.watchFile.unwatchFile(this.watchKey), "unwatchFile");
+  }
+}
+
+export type { OutsideEdit };
 
 export const shownPreview = observable.box<PreviewRequest | undefined>(undefined, { deep: false });
 /** The newest shows. */
 export const outsideEdits = observable.array<OutsideEdit>([], { deep: false });
+const starting = new Set<string>();
+
+addMainProcessEventListener("fileChanged", (_path, key, stat) =>
+  outsideEdits.find(({ watchKey }) => watchKey === key)?.follow(stat),
+);
 
 export function previewFile(resourceUrl: string, fileName: string, fileSize?: number): void {
   runInAction(() => shownPreview.set({ resourceUrl, fileName, fileSize }));
@@ -34,28 +84,26 @@ export function closeFilePreview(): void {
 /**
  * Opens a copy of the file in the system's program for it, with a dialog over the window until the user takes the changed
  * file or discards it. A copy that may be a program isn't opened: the user chooses where it is saved, and may then also
- * save none. Resolves when the dialog is open.
+ * save none. Resolves when the dialog is open. A file that is being edited already shows its dialog again.
  * @param takeBack Puts the changed file in its place. If it rejects, the user is told and may try again.
  */
 export async function editFileOutside(
-  bytes: Uint8Array,
-  ext: string,
-  fileName: string,
+  id: string,
+  read: () => Promise<FileToEdit>,
   takeBack: (file: File) => Promise<unknown>,
 ): Promise<void> {
-  const { shell, watchFile } = window.orvApp.utils;
-  const copy = await shell.editFile(bytes, ext, fileName);
-  if (!copy) return;
-  const { fileName: path, stat } = copy;
-  const watchKey = await watchFile.watchFile(path);
-  const cancel = () => {
-    runInAction(() => outsideEdits.remove(edit));
-    logFailure(watchFile.unwatchFile(watchKey), "unwatchFile");
-  };
-  const finish = async () => {
-    await takeBack(new File([await watchFile.loadWatchedFile(watchKey)], fileName));
-    cancel();
-  };
-  const edit: OutsideEdit = { watchKey, fileName, stat, finish, cancel };
-  runInAction(() => outsideEdits.push(edit));
+  const running = outsideEdits.find((edit) => edit.id === id);
+  if (running) return runInAction(() => void (outsideEdits.remove(running) && outsideEdits.push(running)));
+  if (starting.has(id)) return;
+  starting.add(id);
+  try {
+    const { bytes, ext, fileName } = await read();
+    const { shell, watchFile } = window.orvApp.utils;
+    const copy = await shell.editFile(bytes, ext, fileName);
+    if (!copy) return;
+    const edit = new OutsideEdit(id, fileName, await watchFile.watchFile(copy.fileName), copy.stat, takeBack);
+    runInAction(() => outsideEdits.push(edit));
+  } finally {
+    starting.delete(id);
+  }
 }

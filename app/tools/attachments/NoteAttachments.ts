@@ -68,7 +68,8 @@ export class NoteAttachments {
   /** The edit goes on when the panel closes. */
   async editOutside(attachment: AttachmentEntity): Promise<void> {
     const { name, attGuid } = attachment;
-    await editFileOutside(await this.bytesOf(attachment), extensionOf(name), name, (file) => this.save(file, attGuid));
+    const read = async () => ({ bytes: await this.bytesOf(attachment), ext: extensionOf(name), fileName: name });
+    await editFileOutside(attGuid, read, (file) => this.save(file, attGuid));
   }
 
   private setProcess(attGuid: string, process: number | "loading"): void {

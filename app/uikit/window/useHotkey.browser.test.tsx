@@ -7,6 +7,18 @@ function Bound({ keys, onKey }: { keys: string; onKey: () => void }) {
   return null;
 }
 
+test("a key rests while a modal dialog is open", () => {
+  const onKey = vi.fn();
+  renderPage(
+    <>
+      <Bound keys="ctrl+w" onKey={onKey} />
+      <div role="dialog" aria-modal="true" aria-label="Settings" />
+    </>,
+  );
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "w", code: "KeyW", ctrlKey: true, bubbles: true }));
+  expect(onKey).not.toHaveBeenCalled();
+});
+
 test.each([
   { keys: "ctrl+w", press: { key: "w", code: "KeyZ" }, fires: true },
   // Undo on a French keyboard.

@@ -29,8 +29,13 @@ function dispatch(event: KeyboardEvent): void {
   for (const handler of Array.from(handlersByKeys.get(describeKeys(event)) ?? [])) handler(event);
 }
 
+/** What is under a modal dialog is out of reach of the mouse, and so of keys. */
+function isUnderDialog(): boolean {
+  return document.querySelector("[aria-modal=true], dialog:modal") !== null;
+}
+
 /**
- * Binds a key for the whole page while the component is mounted.
+ * Binds a key for the whole page while the component is mounted. It rests while a modal dialog is open.
  * @param keys "escape", or a key with Ctrl or Cmd in the order "mod+alt+shift+f"; "mod" is Cmd on macOS, else Ctrl.
  */
 export function useHotkey(keys: string, handler: Handler, options: HotkeyOptions = {}): void {
@@ -38,7 +43,7 @@ export function useHotkey(keys: string, handler: Handler, options: HotkeyOptions
   const handle: Handler = (event) => {
     if (event.target instanceof HTMLElement && except?.(event.target)) return;
     if (preventDefault) event.preventDefault();
-    handler(event);
+    if (!isUnderDialog()) handler(event);
   };
   const latest = useRef(handle);
   useLayoutEffect(() => void (latest.current = handle));

@@ -1,6 +1,7 @@
 import type { Editor } from "../../../brindle/index.ts";
 import { dataURLtoFile } from "../../editorext/dataURLtoFile.ts";
 import { downloadObjectToFile } from "../../uikit/imageViewer/download.ts";
+import { findWritable } from "./findWritable.ts";
 import { replacePicture } from "./replacePicture.ts";
 
 /** Where the picture came from. Its elements may be gone by the time that it comes back. */
@@ -13,13 +14,10 @@ interface Origin {
   naturalWidth: number;
 }
 
-/** In whichever editor shows the note now: its tab may have been closed and opened again. */
-function findBlock({ docId, blockId }: Origin): { editor: Editor; block: HTMLElement } {
-  for (const block of document.querySelectorAll<HTMLElement>(`[id="${CSS.escape(blockId)}"]`)) {
-    const editor = window.Brindle.getEditor(block);
-    if (editor.auth.docId === docId && editor.isBlockWritable(block)) return { editor, block };
-  }
-  throw new Error("the picture is in no note that is open for writing");
+function findBlock({ docId, blockId }: Origin): { editor: Editor; element: HTMLElement } {
+  const found = findWritable(docId, blockId);
+  if (!found) throw new Error("the picture is in no note that is open for writing");
+  return found;
 }
 
 /** The old picture stays until the new one is stored, and one undo brings it back. */
@@ -28,7 +26,7 @@ async function putBack(origin: Origin, file: File): Promise<void> {
   const size = { width: bitmap.width, height: bitmap.height };
   bitmap.close();
   const source = await findBlock(origin).editor.uploadResource(file);
-  const { editor, block } = findBlock(origin);
+  const { editor, element: block } = findBlock(origin);
   editor.updateEmbedData(
     block,
     replacePicture(editor.getEmbedBlockEmbedData(block), origin, { source, file, ...size }),

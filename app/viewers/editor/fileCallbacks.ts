@@ -7,6 +7,7 @@ import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts
 import { formatText } from "../../texts/intl.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
+import { openWritable } from "./findWritable.ts";
 
 type Fields = Record<string, unknown>;
 
@@ -19,17 +20,18 @@ function readFields({ src, fileName, fileSize }: Fields) {
   };
 }
 
-/** A failure shows a toast. */
-function downloadOfficeFile(
-  editor: Editor,
-  fields: Fields,
-  consume: (bytes: Uint8Array, ext: string, fileName: string) => Promise<unknown>,
-): void {
+async function downloadOfficeFile(editor: Editor, fields: Fields) {
   const { src, fileName } = readFields(fields);
+  const file = await downloadObjectToArrayBuffer(editor.buildResourceUrl(src));
+  if (!file) throw new Error(formatText("error.failedToDownloadFile", { message: fileName }));
+  return { bytes: new Uint8Array(file.buffer), ext: getFileExt(fileName) || file.ext, fileName };
+}
+
+/** A failure shows a toast. */
+function handOver(editor: Editor, fields: Fields, action: "saveFile" | "openFile"): void {
   const download = async () => {
-    const file = await downloadObjectToArrayBuffer(editor.buildResourceUrl(src));
-    if (!file) throw new Error(formatText("error.failedToDownloadFile", { message: fileName }));
-    await consume(new Uint8Array(file.buffer), getFileExt(fileName) || file.ext, fileName);
+    const { bytes, ext, fileName } = await downloadOfficeFile(editor, fields);
+    await window.orvApp.utils.shell[action](bytes, ext, fileName);
   };
   toastOnError(download());
 }
@@ -72,24 +74,21 @@ async function tryPreview(editor: Editor, fields: Fields, event: Event): Promise
 
 function editOutside(editor: Editor, element: HTMLElement, fields: Fields): void {
   const kind = window.Brindle.blockUtils.isBlock(element) ? "block" : "box";
-  const { editorElement } = editor;
+  const { id } = element;
+  const { appId: kbGuid, docId: docGuid } = editor.auth;
   const takeBack = async (file: File) => {
-    // The host may have made its editor anew meanwhile.
-    const updated = await window.Brindle.getEditor(editorElement).updateOffice(kind, element.id, file);
-    if (!updated) throw new Error(formatText("watchFile.targetGone"));
+    const shown = await openWritable({ kbGuid, docGuid }, id);
+    if (!(await shown?.updateOffice(kind, id, file))) throw new Error(formatText("watchFile.targetGone"));
   };
-  downloadOfficeFile(editor, fields, (bytes, ext, fileName) => editFileOutside(bytes, ext, fileName, takeBack));
+  toastOnError(editFileOutside(id, () => downloadOfficeFile(editor, fields), takeBack));
 }
 
 export function createFileCallbacks(): EditorCallbacks {
-  const { isDesktopApp, utils } = window.orvApp;
   return {
-    onSaveOffice: (editor, _block, fields) =>
-      downloadOfficeFile(editor, fields, (...file) => utils.shell.saveFile(...file)),
-    onEditOffice: isDesktopApp ? editOutside : undefined,
+    onSaveOffice: (editor, _block, fields) => handOver(editor, fields, "saveFile"),
+    onEditOffice: window.orvApp.isDesktopApp ? editOutside : undefined,
     async onOpenOffice(editor, _element, fields, event) {
-      if (!(await tryPreview(editor, fields, event)))
-        downloadOfficeFile(editor, fields, (...file) => utils.shell.openFile(...file));
+      if (!(await tryPreview(editor, fields, event))) handOver(editor, fields, "openFile");
       return true;
     },
     onGetPreviewInfo: getOfficePreviewInfo,
