@@ -2,5 +2,5 @@
 
 /** In the local storage while the windows are behind the lock screen. */
 export const KEY_APP_LOCKED = "orv_app_locked";
-/** The broadcast channel on which a window reports that its mouse has moved. */
+/** The broadcast channel on which a window reports that somebody uses it. */
 export const ACTIVITY_CHANNEL = "orv-mouse-moved";

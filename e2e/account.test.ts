@@ -174,6 +174,10 @@ test("the app lock covers every window and keeps the keys from what is behind it
   await new NoteListPane(page).command("Secret", "Open in New Window");
   const noteWindow = await opening;
   await expectSoon(() => noteLines(noteWindow), ["Secret", "diary"]);
+  await openSettings(page, "Preference");
+  await button(page, "Dark mode").click();
+  await closeSettings(page);
+  await expectSoon(() => noteWindow.evaluate(() => document.documentElement.style.colorScheme), "dark");
 
   const field = (window: Page) => window.getByPlaceholder("Input the password to unlock");
   const lock = (window = page) =>

@@ -34,8 +34,10 @@ export function LockCover() {
     const channel = new BroadcastChannel(ACTIVITY_CHANNEL);
     const report = throttle(() => channel.postMessage(null), REPORT_INTERVAL_MS, { edges: ["leading"] });
     window.addEventListener("pointermove", report, true);
+    window.addEventListener("keydown", report, true);
     return () => {
       window.removeEventListener("pointermove", report, true);
+      window.removeEventListener("keydown", report, true);
       channel.close();
     };
   }, [isLocked]);

@@ -5,7 +5,7 @@ import { getAppStore } from "../../store/useAppStore.ts";
 import { renderPage } from "../../testing/renderPage.tsx";
 import { AppLockScreen } from "./AppLockScreen.tsx";
 
-test("the lock check is asked for when the mouse has rested for the idle time", () => {
+test("the lock check is asked for when mouse and keys have rested for the idle time, asleep or not", () => {
   const check = vi.fn();
   onTestFinished(addMainProcessEventListener("shouldCheckAppLock", check));
   vi.useFakeTimers();
@@ -22,6 +22,14 @@ test("the lock check is asked for when the mouse has rested for the idle time", 
   moveAndRest(4);
   moveAndRest(4);
   expect(check).not.toHaveBeenCalled();
-  moveAndRest(5);
+  document.body.dispatchEvent(new KeyboardEvent("keydown", { key: "a", bubbles: true }));
+  vi.advanceTimersByTime(4 * 60_000);
+  expect(check).not.toHaveBeenCalled();
+  vi.advanceTimersByTime(60_000);
   expect(check).toHaveBeenCalledTimes(1);
+
+  // No timer runs while the machine sleeps.
+  vi.setSystemTime(Date.now() + 8 * 3_600_000);
+  moveAndRest(0);
+  expect(check).toHaveBeenCalledTimes(2);
 });

@@ -6,37 +6,42 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { appLock } from "./AppLock.ts";
 
 const REPORT_INTERVAL_MS = 1000;
+const CHECK_INTERVAL_MS = 5000;
 
 /**
- * Asks for the app-lock check when the mouse has rested for the user's idle time. Every window calls it, in an
- * `observer`: the main one keeps the time, and the others tell it of their mouse.
+ * Asks for the app-lock check when nobody has used mouse or keyboard for the user's idle time, in whichever window.
+ * Every window keeps the time, since any of them may be the last. To be called in an `observer`.
  */
 export function useAppLockIdleTimer(): void {
   const { open, checkOperation, timer: minutes } = useAppStore().display.appLockData;
-  const { isDesktopApp, isMainWindow } = window.orvApp;
-  const keepsTime = isMainWindow || !isDesktopApp;
-  // Another window has the settings of the moment at which it was opened, so it reports whatever they say.
-  const active = !appLock.isLocked && (!keepsTime || (open && checkOperation));
+  const active = open && checkOperation && !appLock.isLocked;
 
   useEffect(() => {
     if (!active) return undefined;
     const channel = new BroadcastChannel(ACTIVITY_CHANNEL);
-    let timer: number | undefined;
-    const restart = () => {
-      clearTimeout(timer);
-      timer = window.setTimeout(handleCheckAppLock, minutes * 60_000);
-    };
     const report = throttle(() => channel.postMessage(null), REPORT_INTERVAL_MS, { edges: ["leading"] });
-    const onMouseMove = keepsTime ? restart : report;
-    if (keepsTime) {
-      channel.addEventListener("message", restart);
-      restart();
-    }
-    window.addEventListener("mousemove", onMouseMove, true);
+    let lastUse = Date.now();
+    // By the clock: a timer stands still while the machine sleeps.
+    const check = () => {
+      if (Date.now() - lastUse < minutes * 60_000) return false;
+      lastUse = Date.now();
+      handleCheckAppLock();
+      return true;
+    };
+    const noteUse = () => {
+      if (check()) return;
+      lastUse = Date.now();
+      report();
+    };
+    const timer = setInterval(check, CHECK_INTERVAL_MS);
+    channel.addEventListener("message", () => void (lastUse = Date.now()));
+    window.addEventListener("mousemove", noteUse, true);
+    window.addEventListener("keydown", noteUse, true);
     return () => {
-      window.removeEventListener("mousemove", onMouseMove, true);
-      clearTimeout(timer);
+      window.removeEventListener("mousemove", noteUse, true);
+      window.removeEventListener("keydown", noteUse, true);
+      clearInterval(timer);
       channel.close();
     };
-  }, [active, keepsTime, minutes]);
+  }, [active, minutes]);
 }

@@ -93,7 +93,10 @@ export async function editFileOutside(
   takeBack: (file: File) => Promise<unknown>,
 ): Promise<void> {
   const running = outsideEdits.find((edit) => edit.id === id);
-  if (running) return runInAction(() => void (outsideEdits.remove(running) && outsideEdits.push(running)));
+  if (running) {
+    runInAction(() => outsideEdits.replace([...outsideEdits.filter((edit) => edit !== running), running]));
+    return;
+  }
   if (starting.has(id)) return;
   starting.add(id);
   try {

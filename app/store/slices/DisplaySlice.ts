@@ -1,4 +1,4 @@
-import { makeAutoObservable, observableStruct, runInAction } from "mobx";
+import { makeAutoObservable, observableStruct, runInAction, toJS } from "mobx";
 import type { AppStore } from "../AppStore.ts";
 import { didLeftPaneSizeChanged } from "../eventBus.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
@@ -15,6 +15,15 @@ import {
 import { SettingsSnapshot } from "../settings/SettingsSnapshot.ts";
 import type { UserSettings } from "../settings/UserSettings.ts";
 import type { StoreSlice } from "../StoreSlice.ts";
+
+/** A changed setting on its way to the user's other windows. */
+interface Change {
+  userGuid: string;
+  name: keyof DisplaySettings;
+  value: DisplaySettings[keyof DisplaySettings];
+}
+
+const CHANGES_CHANNEL = "orv-display-settings";
 
 const defaults = readDisplaySettings(new SettingsSnapshot(new Map()));
 
@@ -48,6 +57,8 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
   hideTemplates = defaults.hideTemplates;
   closeAutoUpdateNotify = defaults.closeAutoUpdateNotify;
 
+  private windows: BroadcastChannel | undefined;
+
   constructor(private readonly store: AppStore) {
     // The records are replaced whole, so effects may depend on their identity and the editor may be given them.
     const records = {
@@ -56,7 +67,7 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
       filterMarkers: observableStruct,
       appLockData: observableStruct,
     };
-    makeAutoObservable(this, records, { autoBind: true });
+    makeAutoObservable<this, "windows">(this, { ...records, windows: false }, { autoBind: true });
   }
 
   async loadUser(): Promise<void> {
@@ -87,7 +98,6 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
 
   setShowBlockIcon(flag: boolean): void {
     this.change("showBlockIcon", flag);
-    updateAllEditorBlockIcons(flag);
   }
 
   setHideShiftEnterSymbol(flag: boolean): void {
@@ -100,7 +110,6 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
 
   setShowSubfolderNotes(flag: boolean): void {
     this.change("showSubfolderNotes", flag);
-    this.store.category.refreshNotes();
   }
 
   setDoubleClickEditing(flag: boolean): void {
@@ -143,16 +152,32 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
 
   setLeftPaneSize(width: number): void {
     this.change("leftPaneSize", width);
-    didLeftPaneSizeChanged(width);
   }
 
   setMiddlePaneSize(width: number): void {
     this.change("middlePaneSize", width);
   }
 
+  userBound(): void {
+    if (this.windows) return;
+    this.windows = new BroadcastChannel(CHANGES_CHANNEL);
+    this.windows.addEventListener("message", ({ data }: MessageEvent<Change>) => {
+      if (data.userGuid === this.store.userSettings?.userGuid) this.apply(data.name, data.value);
+    });
+  }
+
   private change<Name extends keyof DisplaySettings>(name: Name, value: DisplaySettings[Name]): void {
-    Object.assign(this, { [name]: value });
+    this.apply(name, value);
     const settings = this.store.userSettings;
-    if (settings) logFailure(write(settings, displayKeys[name], value), `Failed to store setting ${displayKeys[name]}`);
+    if (!settings) return;
+    logFailure(write(settings, displayKeys[name], value), `Failed to store setting ${displayKeys[name]}`);
+    this.windows?.postMessage(toJS({ userGuid: settings.userGuid, name, value }));
+  }
+
+  private apply(name: keyof DisplaySettings, value: DisplaySettings[keyof DisplaySettings]): void {
+    Object.assign(this, { [name]: value });
+    if (name === "showBlockIcon") updateAllEditorBlockIcons(this.showBlockIcon);
+    else if (name === "showSubfolderNotes") this.store.category.refreshNotes();
+    else if (name === "leftPaneSize") didLeftPaneSizeChanged(this.leftPaneSize);
   }
 }
