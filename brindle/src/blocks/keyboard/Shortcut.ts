@@ -2,11 +2,11 @@
 import { range } from "es-toolkit";
 import type { Editor } from "../../editor/Editor.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
-import { getParentComplexBlock, isCodeLineBlock } from "../blockKinds.ts";
+import { getParentComplexBlock, isCodeLineBlock, isTextTypeBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { pasteClipboardAsText } from "../clipboard/clipboardActions.ts";
 import { getBlockByIndex, getBlockCount, getBlockIndex, getParentContainer } from "../container/navigation.ts";
-import { isAllTypeList } from "../list/listElement.ts";
+import { isListOfKind } from "../list/listElement.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { getSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlock, selectBlocksWithDirect } from "../selection/selectBlocks.ts";
@@ -135,7 +135,8 @@ function toggleList(editor: Editor, kind: "ordered" | "unordered", command: stri
   if (!hasBlocks(detail)) return;
   const findStart = rememberPlace(detail.startBlock, detail.startOffset);
   const findEnd = rememberPlace(detail.endBlock, detail.endOffset);
-  const isList = isAllTypeList(getSelectedBlocks(editor, { deep: true }), kind, { allowTextOnly: false });
+  const texts = getSelectedBlocks(editor, { deep: true }).filter(isTextTypeBlock);
+  const isList = texts.length > 0 && texts.every((text) => isListOfKind(text, kind));
   editor.executeBlockCommand(isList ? "list/remove" : command);
   const [start, end] = [findStart(), findEnd()];
   if (start && end) selectBlocksWithDirect(...start, ...end, detail.direction);

@@ -21,6 +21,7 @@ describe("keys in a list", () => {
     ],
     ["a list shortcut leaves the caret where it is", ["a‸b"], ["Control+Shift+u"], ["1. a‸b"]],
     ["and so does ending the list with it", ["- a«b", "- c»d"], ["Control+Shift+l"], ["a«b", "c»d"]],
+    ["which it does only when all are items", ["a«b", "- c»d"], ["Control+Shift+l"], ["- a«b", "- c»d"]],
     ["Shift+Tab at the top makes a paragraph", ["1. a‸", "2. b"], ["Shift+Tab"], ["a‸", "1. b"]],
     ["Shift+Tab leaves a top to-do alone", ["[ ] a‸"], ["Shift+Tab"], ["[ ] a‸"]],
     ["two Backspaces make a paragraph", ["1. a", "2. ‸b", "3. c"], ["Backspace", "Backspace"], ["1. a", "‸b", "2. c"]],
