@@ -7,6 +7,7 @@ interface WordNode {
   value?: string;
   styleName?: string | null;
   alignment?: string | null;
+  /** The level is named as `describeWordParts` does. */
   numbering?: { level: string; isOrdered: boolean } | null;
   isBold?: boolean;
   isItalic?: boolean;
@@ -66,6 +67,9 @@ function formatsOf(node: WordNode): TextAttributes {
 /** Turns one parsed Word file into a note. Footnotes become numbered lines at its end. */
 export class WordConverter {
   private readonly doc: DocData = { blocks: [], comments: {}, meta: {} };
+  /** How far each list has counted, by level. It goes on after other paragraphs. */
+  private readonly lists = new Map<string, { groupId: string; number: number }[]>();
+  private readonly begun = new Set<string>();
   private readonly footnotes: WordNode[] = [];
 
   constructor(private readonly storePicture: StorePicture) {}
@@ -94,8 +98,6 @@ export class WordConverter {
 
   private async convertBlocks(nodes: WordNode[], isInCell = false): Promise<DocBlock[]> {
     const blocks: DocBlock[] = [];
-    /** The open list of each level, which a paragraph of another kind ends. */
-    let lists: { groupId: string; ordered: boolean; count: number }[] = [];
     let codeLines: DocBlock[] | undefined;
     for (const node of nodes) {
       if (node.type === "paragraph" && !isInCell && CODE_STYLE.test(node.styleName ?? "")) {
@@ -110,18 +112,22 @@ export class WordConverter {
       if (node.type === "table") blocks.push(...(await this.convertTable(node, isInCell)));
       if (node.type !== "paragraph") continue;
       const parts = await this.convertParagraph(node);
-      const level = node.numbering ? Math.min(Number(node.numbering.level) + 1 || 1, MAX_LEVEL) : 0;
-      lists = lists.slice(0, level);
       const item = parts.find((part) => part.text);
-      if (node.numbering && item) {
-        const ordered = node.numbering.isOrdered;
-        const open = lists[level - 1];
-        const list = open?.ordered === ordered ? open : (lists[level - 1] = { groupId: genId(), ordered, count: 0 });
-        Object.assign(item, { type: "list", level, ordered, groupId: list.groupId, start: ++list.count });
-      }
+      if (node.numbering && item) Object.assign(item, this.countItem(node.numbering));
       blocks.push(...parts);
     }
     return blocks;
+  }
+
+  private countItem({ level: name, isOrdered }: { level: string; isOrdered: boolean }): Partial<DocBlock> {
+    const [depth = "", definition = "", first = "1", restart] = name.split(" ");
+    const level = Math.min(Number(depth) + 1 || 1, MAX_LEVEL);
+    const open = this.lists.get(definition)?.slice(0, level) ?? [];
+    if (restart && !this.begun.has(name)) delete open[level - 1];
+    this.begun.add(name);
+    const list = (open[level - 1] ??= { groupId: genId(), number: Number(first) - 1 || 0 });
+    this.lists.set(definition, open);
+    return { type: "list", level, ordered: isOrdered, groupId: list.groupId, start: ++list.number };
   }
 
   /** A picture is a block of its own here, so it divides the paragraph that it stands in. */

@@ -1,6 +1,7 @@
 import { unzipSync, zipSync } from "fflate";
 import { type DocData, text2doc } from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
+import { describeWordParts } from "./describeWordParts.ts";
 import { type StorePicture, WordConverter, type WordDocument } from "./WordConverter.ts";
 
 /** A small package can unpack to more than the machine's memory. */
@@ -11,7 +12,7 @@ function isZip(bytes: Buffer): boolean {
 }
 
 /**
- * The same package, unpacked. It names the sizes of its files itself: no more than that comes out here, whatever is in
+ * The same package, unpacked and prepared. It names the sizes of its files itself: no more than that comes out here, whatever is in
  * it, so that the reader after us gets no surprise.
  */
 function unpack(bytes: Buffer): Buffer {
@@ -23,7 +24,7 @@ function unpack(bytes: Buffer): Buffer {
       return true;
     },
   });
-  return Buffer.from(zipSync(files, { level: 0 }));
+  return Buffer.from(zipSync(describeWordParts(files), { level: 0 }));
 }
 
 async function parseDocx(bytes: Buffer): Promise<WordDocument> {
@@ -39,10 +40,26 @@ async function parseDocx(bytes: Buffer): Promise<WordDocument> {
   });
 }
 
-/** Of the binary format before 2007 only the text is read. */
+/** The package's types leave the option out. */
+type ReadText = (options: { filterUnicode: boolean; includeBody?: boolean }) => string;
+type WordTexts = Record<"getBody" | "getTextboxes" | "getFootnotes" | "getEndnotes", ReadText>;
+
+/** Of the binary format before 2007 only the text is read. What stands beside the body follows it. */
 async function readDocText(bytes: Buffer): Promise<string> {
   const { default: WordExtractor } = await import("word-extractor");
-  return (await new WordExtractor().extract(bytes)).getBody().trimEnd();
+  const document: WordTexts = await new WordExtractor().extract(bytes);
+  // By default it makes typewriter's signs of quotation marks and dashes.
+  const asWritten = { filterUnicode: false };
+  const texts = [
+    document.getBody(asWritten),
+    document.getTextboxes(asWritten),
+    document.getFootnotes(asWritten),
+    document.getEndnotes(asWritten),
+  ];
+  return texts
+    .map((text) => text.trimEnd())
+    .filter(Boolean)
+    .join("\n");
 }
 
 /** The file's content as a note under that title. The bytes tell its format, whatever its name says. */

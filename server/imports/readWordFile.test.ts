@@ -1,0 +1,64 @@
+import { readFile } from "node:fs/promises";
+import * as word from "docx";
+import { expect, test } from "vitest";
+import { outline } from "../../commons/testing/outline.ts";
+import { readWordFile } from "./readWordFile.ts";
+
+async function read(bytes: Buffer) {
+  return outline(await readWordFile(bytes, "T", () => Promise.reject(new Error("no pictures"))))?.slice(1);
+}
+
+const readSample = async (name: string) => read(await readFile(new URL(`samples/${name}`, import.meta.url)));
+
+test("lists have the numbers that a word processor shows, and headings none that it hides", async () => {
+  expect((await readSample("lists.docx"))?.slice(0, 20)).toEqual([
+    "h1 First chapter",
+    "L1:1 one",
+    "L2:1 inner a",
+    "L3:1 deep i",
+    "L2:2 inner b",
+    "L1:2 two",
+    "Between",
+    "L1:3 three goes on",
+    "h2 Restart",
+    "L1:1 eins",
+    "L1:2 zwei",
+    "L1:1 uno",
+    "L1:2 dos",
+    "L2:1 dos.uno",
+    "L1:5 fifth",
+    "L1:6 sixth",
+    "L1:• dot",
+    "L2:• ring",
+    "L3:• square",
+    "L1:• dot",
+  ]);
+});
+
+test("an old file brings its notes and text boxes along, and keeps its punctuation", async () => {
+  expect((await readSample("notes.doc"))?.map((line) => line.trim())).toEqual([
+    "“引号”和——正文",
+    "More",
+    "After it",
+    "In a box",
+    "A footnote",
+    "An endnote",
+  ]);
+});
+
+test("an equation keeps its text", async () => {
+  const run = (text: string) => [new word.MathRun(text)];
+  const equation = new word.Math({
+    children: [
+      ...run("x="),
+      new word.MathFraction({
+        numerator: [...run("a+"), new word.MathSuperScript({ children: run("b"), superScript: run("2") })],
+        denominator: [new word.MathRadical({ children: run("c<1") })],
+      }),
+    ],
+  });
+  const children = [new word.Paragraph({ children: [new word.TextRun("So "), equation, new word.TextRun(".")] })];
+  expect(await read(await word.Packer.toBuffer(new word.Document({ sections: [{ children }] })))).toEqual([
+    "So x=(a+b^2)/(√(c<1)).",
+  ]);
+});
