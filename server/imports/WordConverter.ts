@@ -122,8 +122,8 @@ export class WordConverter {
   private countItem({ level: name, isOrdered }: { level: string; isOrdered: boolean }): Partial<DocBlock> {
     const [depth = "", definition = "", first = "1", restart] = name.split(" ");
     const level = Math.min(Number(depth) + 1 || 1, MAX_LEVEL);
-    const open = this.lists.get(definition)?.slice(0, level) ?? [];
-    if (restart && !this.begun.has(name)) delete open[level - 1];
+    const beginsAnew = restart && !this.begun.has(name);
+    const open = this.lists.get(definition)?.slice(0, beginsAnew ? level - 1 : level) ?? [];
     this.begun.add(name);
     const list = (open[level - 1] ??= { groupId: genId(), number: Number(first) - 1 || 0 });
     this.lists.set(definition, open);
