@@ -28,7 +28,7 @@ export const NoteListPlaceholder = observer(function NoteListPlaceholder({ class
   return (
     <Centre className={className}>
       <EmptyListImage />
-      {textId && text(textId)}
+      {store.noteList.failure ? <span role="alert">{store.noteList.failure}</span> : textId && text(textId)}
     </Centre>
   );
 });

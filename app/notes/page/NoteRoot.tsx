@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
-import { useCallback, useMemo, useRef, useState } from "react";
+import { useCallback, useEffect, useMemo, useRef, useState } from "react";
 import type { WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
 import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -32,12 +32,14 @@ interface NoteRootProps {
 
 /** Lays out the view of the context's note with what stands beside it, and gives the tools the view's handle. */
 export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra, disabledSidebar }: NoteRootProps) {
-  const { tabs } = useAppStore();
+  const { tabs, sync } = useAppStore();
   const note = useCurrentNote();
   const { docGuid } = note;
   const [handle, setHandle] = useState<NoteViewerHandle | null>(null);
   const [isLoading, setLoading] = useState(false);
   const [error, setError] = useState<Error>();
+  // A sync that has worked says that the server is back.
+  useEffect(() => setError(undefined), [sync.lastSync]);
   const wordCounter = useRef<WordCounterHandle>(null);
   const updateWordCounter = useCallback((text: string) => wordCounter.current?.updateText(text), []);
 

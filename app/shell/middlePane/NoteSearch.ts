@@ -39,21 +39,26 @@ export class NoteSearch {
     };
   }
 
-  /** A failure is shown, and leaves the list as it was. */
+  /** A failure is shown, and takes the place of an earlier search's hits. */
   async search(keyword: string): Promise<void> {
     const { noteList } = this.store;
     const { docApi, kb } = this.store.requireKb();
     const search = ++this.latest;
     this.selectedBefore ??= noteList.selectedNotes;
-    const hits = await docApi.search(keyword).catch((err: unknown) => {
+    let hits: DocEntity[] = [];
+    let failure = "";
+    try {
+      hits = await docApi.search(keyword);
+    } catch (err) {
       Logger.error("Failed to search", { err });
-      if (search === this.latest) void toast.error(describeFailure(err));
-    });
-    if (!hits || search !== this.latest) return;
+      failure = describeFailure(err);
+    }
+    if (search !== this.latest) return;
+    if (failure) void toast.error(failure);
     // Each result starts in the server's order, which is by relevance.
     const key = `${kb.kbGuid}/search`;
     this.store.requireSettings().del(`sortType.${key}`);
-    await noteList.setNotes(hits, { type: "searchResult", key }, [], true);
+    await noteList.setNotes(hits, { type: "searchResult", key, failure }, [], true);
   }
 
   async exit(): Promise<void> {

@@ -43,6 +43,19 @@ test("the slow query of a folder already left changes nothing", async () => {
   expect(titles()).toEqual(["of B"]);
 });
 
+test("a list that can't be read leaves its own notes on show, but never another item's", async () => {
+  const { store, queries, titles } = await openStore();
+  const chosen = store.category.setSelectedCategoryItem(folder("/A/"));
+  queries[0]?.answer("of A");
+  await chosen;
+  vi.spyOn(store.requireKb().docApi, "getCategoryDocs").mockRejectedValue(new Error("gone"));
+  vi.spyOn(store.requireKb().deletedApi, "getDeletedDocs").mockRejectedValue(new Error("gone"));
+  await store.category.setSelectedCategoryItem(folder("/A/"));
+  expect([titles(), store.noteList.failure]).toEqual([["of A"], ""]);
+  await store.category.setSelectedCategoryItem({ type: "trash", id: "trash" });
+  expect([titles(), store.noteList.failure]).toEqual([[], "Failed to query notes: gone"]);
+});
+
 test("the selection follows a renamed folder, although a sync has the tree read at that moment", async () => {
   const { store } = await openStore();
   const named = (name: string) =>

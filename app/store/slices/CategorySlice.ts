@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
-import { delay, Logger, toErrorMessage } from "../../../base/index.ts";
+import { delay, Logger } from "../../../base/index.ts";
 import { DocEntity, type FavoriteEntity } from "../../../sdk/index.ts";
+import { describeFailure } from "../../uikit/notices/failures.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import type { AppStore } from "../AppStore.ts";
 import {
@@ -180,7 +181,12 @@ export class CategorySlice implements StoreSlice {
     } catch (err) {
       Logger.error("Failed to query notes", { err });
       if (this.selectedCategoryItem !== item) return;
-      void toast.error(formatText("error.failedToQueryNotes", { message: toErrorMessage(err) }));
+      const failure = formatText("error.failedToQueryNotes", { message: describeFailure(err) });
+      void toast.error(failure);
+      // The notes of another item would pass for this one's.
+      if (isSameCategory(item, queries.shownItem) && noteList.requestedList.type !== "searchResult") return;
+      queries.shownItem = null;
+      await noteList.setNotes([], { type: item.type === "trash" ? "trash" : "normal", key: "unread", failure });
     }
   }
 

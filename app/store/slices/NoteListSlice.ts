@@ -19,7 +19,8 @@ import { existsInFavorites } from "./FavoritesSlice.ts";
 export const ROW_LEAVE_MS = 200;
 
 type Notes = readonly DocEntity[];
-type ListSource = NotesOptions & { isIncomplete?: boolean };
+/** `failure` says why the notes could not be read. */
+type ListSource = NotesOptions & { isIncomplete?: boolean; failure?: string };
 
 function isSameList(a: Notes, b: Notes): boolean {
   return a.length === b.length && a.every((note, index) => note === b[index]);
@@ -40,6 +41,8 @@ export class NoteListSlice implements StoreSlice {
   requestedList: ListSource = this.notesOptions;
   /** The list holds only its first notes; the others are still being read. */
   isIncomplete = false;
+  /** Why the list is empty, when it could not be read. */
+  failure = "";
   /** In the order in which they were selected. */
   selectedNotes: Notes = [];
   /** Becomes the selection when the list is next set. */
@@ -78,7 +81,7 @@ export class NoteListSlice implements StoreSlice {
    * @param selected Pass `selectedNotes` itself to keep the selection, with whatever the user selects meanwhile.
    */
   setNotes(notes: Notes, options: ListSource, selected: Notes = [], applyFilter = false): Promise<void> {
-    const { type, key, isIncomplete = false } = options;
+    const { type, key, isIncomplete = false, failure = "" } = options;
     this.requestedList = options;
     const keepsSelection = selected === this.selectedNotes;
     return this.listLock.run(async () => {
@@ -94,6 +97,7 @@ export class NoteListSlice implements StoreSlice {
         this.notesOptions = { type, key, sortType, collapseTopNotes };
         this.notesBeforeFilter = reuseUnchanged(notes, this.notesBeforeFilter);
         this.isIncomplete = isIncomplete;
+        this.failure = failure;
         this.filtersByMark = applyFilter;
         this.holdsMovedNote = false;
         this.show(this.waitForSelectNotes ?? (keepsSelection ? this.selectedNotes : selected));

@@ -1,10 +1,10 @@
 import type { PopoverPosition } from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { useEffect, useRef, useState } from "react";
-import { toErrorMessage } from "../../../base/index.ts";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { DialogButton, DialogFooter, DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
 import { FieldError } from "../../uikit/inputs/FieldError.tsx";
+import { describeTreeFailure } from "./describeTreeFailure.ts";
 import { PlacePopover } from "./PlacePopover.tsx";
 
 const Field = styled(OrvInput)({ marginTop: 12 });
@@ -35,7 +35,7 @@ function NameForm({ title, verify, onSubmit, onClose }: NamePopoverProps) {
     setError(refusal);
     if (!name || refusal || busy) return;
     setBusy(true);
-    await onSubmit(name).then(onClose, (err: unknown) => setError(toErrorMessage(err)));
+    await onSubmit(name).then(onClose, (err: unknown) => setError(describeTreeFailure(err)));
     setBusy(false);
   };
 

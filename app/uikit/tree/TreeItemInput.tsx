@@ -7,8 +7,8 @@ export interface TreeEdit {
   id: string;
   /** Why a changed name is refused, or "". */
   verify: (name: string) => string;
-  /** Only with a changed name that isn't refused. */
-  onSubmit: (name: string) => void;
+  /** Only with a changed name that isn't refused. When it rejects, the field stays with what was typed. */
+  onSubmit: (name: string) => Promise<unknown>;
   /** The edit has ended in any way. */
   onClose: () => void;
 }
@@ -41,9 +41,10 @@ export function TreeItemInput({ label, edit, invalid, onError }: TreeItemInputPr
   };
 
   const finish = (name: string) => {
-    if (name.trim() && name !== label && !errorOf(name)) edit.onSubmit(name);
+    const isWanted = name.trim() && name !== label && !errorOf(name);
     onError("");
-    edit.onClose();
+    if (isWanted) edit.onSubmit(name).then(edit.onClose, () => {});
+    else edit.onClose();
   };
 
   return (

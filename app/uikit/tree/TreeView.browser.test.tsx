@@ -11,7 +11,7 @@ const items = [{ ...leaf("parent"), children: [leaf("child")] }, ...range(5000).
 const row = (name: string) => page.getByRole("treeitem", { name, exact: true });
 
 /** A right click renames. */
-function Tree({ onRename = () => {} }: { onRename?: (name: string) => void }) {
+function Tree({ onRename = async () => {} }: { onRename?: (name: string) => Promise<void> }) {
   const [selectedId, setSelectedId] = useState<string>();
   const [expandedIds, setExpandedIds] = useState<string[]>([]);
   const [editing, setEditing] = useState(false);
@@ -57,7 +57,7 @@ test("the arrow opens without selecting, and a row that closes over the selectio
 });
 
 test("a rename is submitted by Enter and by leaving, never by Escape, unchanged or refused", async () => {
-  const onRename = vi.fn<(name: string) => void>();
+  const onRename = vi.fn<(name: string) => Promise<void>>().mockResolvedValue();
   renderPage(<Tree onRename={onRename} />);
   const field = page.getByRole("textbox");
   for (const keys of ["a{Escape}", "b{Tab}", "{Enter}", "taken{Enter}", "c{Shift>}{Enter}{/Shift} d{Enter}"]) {
@@ -68,4 +68,14 @@ test("a rename is submitted by Enter and by leaving, never by Escape, unchanged 
     await expect.element(field).not.toBeInTheDocument();
   }
   expect(onRename.mock.calls).toEqual([["b"], ["c d"]]);
+
+  // What could not be given stays in the field.
+  onRename.mockRejectedValueOnce(new Error("busy"));
+  await row("parent").click({ button: "right" });
+  await expect.element(field).toHaveFocus();
+  await userEvent.keyboard("e{Enter}");
+  await expect.element(field).toHaveValue("e");
+  await userEvent.type(field, "f{Enter}");
+  await expect.element(field).not.toBeInTheDocument();
+  expect(onRename).toHaveBeenLastCalledWith("ef");
 });

@@ -8,13 +8,13 @@ import { getFolderDisplayName } from "../../../store/folders/folderNames.ts";
 import { verifyBrotherFolderName, verifyChildFolderName } from "../../../store/folders/verifyFolderName.ts";
 import { useText } from "../../../texts/useText.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
-import { NewFolderPopover } from "../../../tools/places/NewFolderPopover.tsx";
+import { NamePopover } from "../../../tools/places/NamePopover.tsx";
 import type { ContextMenuPosition } from "../../../uikit/controls/ContextMenu.tsx";
 import { asDragData, createFolderDragItemId, type DragData } from "../../../viewkit/dragData.ts";
 import { DropGroup, type DropMode } from "../../../uikit/dnd/DropGroup.tsx";
 import { chooseCategory } from "../chooseCategory.ts";
 import { countText, rootCountText } from "../tree/countText.ts";
-import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
+import { withReport } from "../tree/reportTreeFailure.ts";
 import { rootIcon } from "../tree/treeIcons.tsx";
 import type { TreeItem } from "../../../uikit/tree/treeRows.ts";
 import { type TreeContextMenuState, TreeView } from "../../../uikit/tree/TreeView.tsx";
@@ -98,7 +98,7 @@ export const FolderTree = observer(function FolderTree() {
             edited && {
               id: edited.location,
               verify: (name) => verifyBrotherFolderName(name, edited, trees.folders, text),
-              onSubmit: (name) => void renameFolder(store, edited, name).catch(reportTreeFailure),
+              onSubmit: (name) => withReport(renameFolder(store, edited, name)),
               onClose: () => setEdited(undefined),
             }
           }
@@ -113,7 +113,9 @@ export const FolderTree = observer(function FolderTree() {
         />
       )}
       {creating && (
-        <NewFolderPopover
+        <NamePopover
+          id="new-folder-popover"
+          title={text("title.new.folder")}
           anchorPosition={creating.position}
           verify={(name) => verifyChildFolderName(name, creating.parent, trees.folders, text)}
           onSubmit={(name) => createFolder(store, name, creating.parent)}

@@ -12,7 +12,7 @@ import { asDragData, createTagDragItemId, type DragData } from "../../../viewkit
 import { DropGroup, type DropMode } from "../../../uikit/dnd/DropGroup.tsx";
 import { chooseCategory } from "../chooseCategory.ts";
 import { countText, rootCountText } from "../tree/countText.ts";
-import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
+import { withReport } from "../tree/reportTreeFailure.ts";
 import { rootIcon } from "../tree/treeIcons.tsx";
 import type { TreeItem } from "../../../uikit/tree/treeRows.ts";
 import { type TreeContextMenuState, TreeView } from "../../../uikit/tree/TreeView.tsx";
@@ -114,7 +114,7 @@ export const TagTree = observer(function TagTree() {
             edited && {
               id: edited.tagGuid,
               verify: (name) => verifyName(edited, name),
-              onSubmit: (name) => void renameTag(store, edited, name.trim()).catch(reportTreeFailure),
+              onSubmit: (name) => withReport(renameTag(store, edited, name.trim())),
               onClose: () => setEdited(undefined),
             }
           }

@@ -1,11 +1,12 @@
-import { Logger, toErrorMessage } from "../../../../base/index.ts";
-import { OrvSdkError } from "../../../../sdk/index.ts";
-import { formatText } from "../../../texts/intl.ts";
+import { describeTreeFailure } from "../../../tools/places/describeTreeFailure.ts";
 import { toast } from "../../../uikit/notices/toast.ts";
 
-/** Says why a folder or tag stays as it was. Mostly a sync is running, which the user didn't start and can't foresee. */
 export function reportTreeFailure(err: unknown): void {
-  Logger.error("Failed to change a folder or tag", { err });
-  const syncing = OrvSdkError.from(err).extern === OrvSdkError.Extern.Sync;
-  void toast.error(syncing ? formatText("error.changeFolder.syncing") : toErrorMessage(err));
+  void toast.error(describeTreeFailure(err));
+}
+
+/** Tells the user of a failure, and passes it on to whoever keeps what was typed. */
+export function withReport(work: Promise<unknown>): Promise<unknown> {
+  work.catch(reportTreeFailure);
+  return work;
 }
