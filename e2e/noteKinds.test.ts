@@ -249,6 +249,16 @@ describe("a legacy note", () => {
     await expectSoon(() => rows.allInnerTexts(), ["Fruit", "Apple", "PearBread", "Rye"]);
     await page.keyboard.press("Control+z");
 
+    // A copy of all rows hangs below the row that it is pasted into, and one step takes it back.
+    const levels = () =>
+      rows.evaluateAll((all: HTMLElement[]) => all.map((row) => row.style.getPropertyValue("--level")).join(""));
+    for (const key of ["a", "c", "End"]) await page.keyboard.press(`Control+${key}`);
+    await page.keyboard.press("Enter");
+    await page.keyboard.press("Control+v");
+    await expectSoon(levels, "0110112212");
+    await page.keyboard.press("Control+z");
+    await expectSoon(levels, "011011");
+
     await button("Mind Map").click();
     const topics = frame().locator("main > orv-branch > orv-twigs > orv-branch");
     await expectSoon(() => topics.allTextContents(), ["FruitApplePear", "BreadRye"]);

@@ -1,6 +1,6 @@
 // An outline is a flat list: each child of the body is a row, and its depth is a style property. Typing, splitting,
 // joining and their undo are therefore the browser's own; only depth, folding and the marks of a row are handled here.
-import { exec, getRange, isCaretAt, readLines } from "./pageDom.ts";
+import { exec, getRange, isCaretAt, readLines, select } from "./pageDom.ts";
 
 const FOLDED = "collapsed";
 const HIDDEN = "orv-hide";
@@ -8,7 +8,7 @@ const DONE = "completed";
 /** The width of one level, and of the room for a row's dot. */
 const LEVEL_PX = 28;
 
-const levelOf = (row: HTMLElement) => Number(row.style.getPropertyValue("--level")) || 0;
+export const levelOf = (row: HTMLElement) => Number(row.style.getPropertyValue("--level")) || 0;
 
 function getRows(): HTMLElement[] {
   return [...document.body.children]
@@ -40,6 +40,21 @@ export function getSelectedRows(): HTMLElement[] {
   const range = getRange();
   const only = rowOf(range?.commonAncestorContainer);
   return only ? [only] : getRows().filter((row) => range?.intersectsNode(row));
+}
+
+/** What a selected row hides at the selection's end belongs to it. */
+export function includeFoldedRows(): void {
+  const range = getRange();
+  const last = getSelectedRows().at(-1);
+  const hidden = last?.classList.contains(FOLDED) ? descendantsOf(last).at(-1) : undefined;
+  if (!range || !last || !hidden) return;
+  const rest = new Range();
+  rest.selectNodeContents(last);
+  rest.setStart(range.endContainer, range.endOffset);
+  if (rest.toString()) return;
+  const whole = range.cloneRange();
+  whole.setEnd(hidden, hidden.childNodes.length);
+  select(whole);
 }
 
 function setClass(row: HTMLElement, name: string, isOn: boolean): void {

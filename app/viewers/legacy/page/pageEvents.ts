@@ -2,6 +2,7 @@
 import { post } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, tidyOutline, toggleDone } from "./outline.ts";
+import { copyRows, returnToEmptyRow } from "./outlineClipboard.ts";
 import { exec, getCaretElement, isCaretAt } from "./pageDom.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
@@ -139,6 +140,13 @@ export function listenToPerson(page: NotePage): void {
   addEventListener("dragover", (event) => event.dataTransfer?.types.includes("Files") && event.preventDefault());
   addEventListener("drop", (event) => handleDrop(page, event));
   document.addEventListener("selectionchange", () => page.isReadOnly || page.reportStatus());
+  const handleCopy = (event: ClipboardEvent) => {
+    if (!page.isOutline || !event.clipboardData || !copyRows(event.clipboardData)) return;
+    event.preventDefault();
+    if (event.type === "cut" && !page.isReadOnly) page.edit(() => exec("delete"));
+  };
+  document.addEventListener("copy", handleCopy);
+  document.addEventListener("cut", handleCopy);
   document.addEventListener("paste", (event) => {
     const { clipboardData } = event;
     event.preventDefault();
@@ -153,8 +161,9 @@ export function listenToPerson(page: NotePage): void {
   });
   addEventListener("input", (event) => {
     if (page.isReadOnly) return;
-    const isTyping = event instanceof InputEvent && event.inputType === "insertText";
-    if (page.isOutline && !isTyping) tidyOutline();
+    const inputType = event instanceof InputEvent ? event.inputType : "";
+    if (page.isOutline && inputType !== "insertText") tidyOutline();
+    if (page.isOutline && inputType === "historyUndo") returnToEmptyRow();
     page.markModified();
   });
 }

@@ -1,9 +1,9 @@
 import { post, query } from "./host.ts";
+import { pasteRows } from "./outlineClipboard.ts";
 import { exec, PASSING_MARKS, sanitize, toHtml } from "./pageDom.ts";
 import type { KeyedPicture } from "./protocol.ts";
 
-/** Markdown is text, and foreign blocks would break an outline's rows. */
-const takesMarkup = !["markdown", "outline"].includes(query.get("readerType") ?? "");
+const readerType = query.get("readerType");
 const ownFolder = new URL(".", location.href).href;
 
 /** The note's own pictures keep their path; all others are fetched and stored with it. */
@@ -28,7 +28,9 @@ export function insertTransfer(data: DataTransfer): void {
   const [html, text, files] = [data.getData("text/html"), data.getData("text/plain"), getPictureFiles(data)];
   // Office programs add a picture of the text that they copy.
   if (files.length > 0 && !(html && text)) return post("NoteUploadImages", files);
-  if (!html || (!takesMarkup && text)) return exec("insertText", text.replace(/\r\n?/g, "\n"));
+  if (readerType === "outline") return pasteRows(data);
+  // Markdown is text.
+  if (!html || (readerType === "markdown" && text)) return exec("insertText", text.replace(/\r\n?/g, "\n"));
   const fragment = sanitize(html);
   const pictures = adoptPictures(fragment);
   exec("insertHTML", toHtml(fragment));

@@ -1,0 +1,85 @@
+import { beforeEach, expect, test } from "vitest";
+import { levelOf, tidyOutline } from "./outline.ts";
+import { copyRows, pasteRows, returnToEmptyRow } from "./outlineClipboard.ts";
+import { exec } from "./pageDom.ts";
+
+const rows = () => [...document.body.children].filter((row) => row instanceof HTMLDivElement);
+const shown = () => rows().map((row) => "-".repeat(levelOf(row)) + (row.textContent ?? ""));
+
+beforeEach(() => {
+  document.body.contentEditable = "true";
+  document.body.innerHTML = [
+    ["Fruit", 0],
+    ["<b>Apple</b>", 1],
+    ["Green", 2],
+    ["Bread", 0],
+  ]
+    .map(([html, level]) => `<div style="--level: ${level}">${html}</div>`)
+    .join("");
+  document.body.focus();
+});
+
+function select(first: number, last = first): void {
+  const [start, end] = [rows()[first], rows()[last]];
+  if (start && end) getSelection()?.setBaseAndExtent(start, 0, end, end.childNodes.length);
+}
+
+function paste(data: DataTransfer): void {
+  pasteRows(data);
+  tidyOutline();
+}
+
+function transfer(content: Record<string, string>): DataTransfer {
+  const data = new DataTransfer();
+  for (const [type, text] of Object.entries(content)) data.setData(type, text);
+  return data;
+}
+
+test("a branch that is cut keeps its levels and looks where it is pasted, and each paste is one step back", () => {
+  const data = new DataTransfer();
+  select(1, 2);
+  expect(copyRows(data)).toBe(true);
+  expect([data.getData("text/plain"), data.getData("text/html")]).toEqual([
+    "Apple\n\tGreen",
+    "<ul><li><b>Apple</b><ul><li>Green</li></ul></li></ul>",
+  ]);
+  exec("delete");
+  select(rows().length - 1);
+  getSelection()?.collapseToEnd();
+  exec("insertParagraph");
+  paste(data);
+  expect(shown()).toEqual(["Fruit", "-", "Bread", "Apple", "-Green"]);
+  expect(rows()[3]?.querySelector("b")).not.toBeNull();
+  exec("insertText", "!");
+  paste(data);
+  expect(shown().slice(3)).toEqual(["Apple", "-Green!Apple", "--Green"]);
+  exec("undo");
+  expect(shown().slice(3)).toEqual(["Apple", "-Green!"]);
+  exec("undo");
+  exec("undo");
+  returnToEmptyRow();
+  exec("insertText", "typed on");
+  expect(shown().slice(2)).toEqual(["Bread", "typed on"]);
+});
+
+test("a folded row takes along what it hides", () => {
+  rows()[0]?.classList.add("collapsed");
+  tidyOutline();
+  select(0);
+  const data = new DataTransfer();
+  expect(copyRows(data)).toBe(true);
+  expect(data.getData("text/plain")).toBe("Fruit\n\tApple\n\t\tGreen");
+});
+
+test.each([
+  ["tabs", { "text/plain": "A\n\tB\n\t\tC\nD" }],
+  [
+    "a page's list",
+    { "text/plain": "A\nB\nC\nD", "text/html": "<ul><li><p>A</p><ul><li>B<ol><li>C</ol></ul><li>D</ul>" },
+  ],
+  ["lists beside their items", { "text/html": "<ul><li>A</li><ul><li>B</li><ul><li>C</li></ul></ul><li>D</li></ul>" }],
+])("levels come from %s", (_name, content) => {
+  select(3);
+  paste(transfer(content));
+  expect(shown().slice(3)).toEqual(["A", "-B", "--C", "D"]);
+});
