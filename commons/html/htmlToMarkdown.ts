@@ -42,10 +42,8 @@ function writeLinkText(content: string): string {
 }
 
 function writeListItem(content: string, item: HTMLElement): string {
-  const list = item.parentElement;
-  const number =
-    list?.nodeName === "OL" ? (list as HTMLOListElement).start + [...list.children].indexOf(item) : undefined;
-  const marker = number === undefined ? "* " : `${Math.min(Math.max(0, number), MAX_NUMBER)}. `;
+  const isNumbered = item.parentElement?.nodeName === "OL";
+  const marker = isNumbered ? `${Math.min(Math.max(0, (item as HTMLLIElement).value), MAX_NUMBER)}. ` : "* ";
   // A paragraph inside an item must not leave the item's check box alone on its line.
   const text = content.replace(/^\n+|\n+$/g, "").replace(/^(\[[ x]\]) \s+/, "$1 ");
   return `${marker}${text.replace(/\n(?!\n)/g, `\n${" ".repeat(marker.length)}`)}\n`;

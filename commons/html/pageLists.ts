@@ -36,8 +36,8 @@ function nest(list: List, before: List): void {
   } else if (host !== before) host.after(list);
 }
 
-/** An item with a number of its own begins a new list. */
-function splitAtNumbers(list: HTMLOListElement): void {
+/** Gives each item its number. One that has another than the next begins a new list. */
+function numberItems(list: HTMLOListElement): void {
   let part = list;
   let number = list.start;
   for (const item of itemsOf(list)) {
@@ -53,7 +53,7 @@ function splitAtNumbers(list: HTMLOListElement): void {
     // An empty item counts too, but the converter drops what holds nothing at all.
     if (!item.firstChild) item.append(list.ownerDocument.createElement("wbr"));
     if (part !== list) part.append(item);
-    number++;
+    item.value = number++;
   }
 }
 
@@ -76,5 +76,5 @@ export function gatherLists(root: HTMLElement): void {
     if (isList(list.parentElement) && before?.nodeName === "LI") before.append(list);
     else if (isList(before)) nest(list, before);
   }
-  for (const list of root.querySelectorAll("ol")) splitAtNumbers(list);
+  for (const list of root.querySelectorAll("ol")) numberItems(list);
 }
