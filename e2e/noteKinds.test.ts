@@ -251,7 +251,7 @@ describe("a legacy note", () => {
 
     // A copy of all rows hangs below the row that it is pasted into, and one step takes it back.
     const levels = () =>
-      rows.evaluateAll((all: HTMLElement[]) => all.map((row) => row.style.getPropertyValue("--level")).join(""));
+      rows.evaluateAll((all: HTMLElement[]) => all.map((row) => row.style.getPropertyValue("--level") || "0").join(""));
     for (const key of ["a", "c", "End"]) await page.keyboard.press(`Control+${key}`);
     await page.keyboard.press("Enter");
     await page.keyboard.press("Control+v");
