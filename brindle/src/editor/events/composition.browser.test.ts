@@ -61,6 +61,18 @@ test("a composition that is cancelled over a selection stores none of its text",
   expect(e.lines()).toEqual(["a‸d"]);
 });
 
+test.each([
+  { start: ["abc‸def"], end: ["abcxy", "‸def"] },
+  { start: ["a«b", "c»d"], end: ["axy", "‸d"] },
+])("a line break that comes while composing in $start ends the word first", async ({ start, end }) => {
+  const e = await openEditor(start);
+  await e.compose(["x", "xy"]);
+  await e.press("Enter");
+  expect(e.lines()).toEqual(end);
+  await e.type("z");
+  expect(e.lines()).toEqual(end.map((line) => line.replace("‸", "z‸")));
+});
+
 test("nothing is stored while composing, and each piece of text is its own undo step", async () => {
   const e = await openEditor(["‸"]);
   await e.compose(["に"], "日");

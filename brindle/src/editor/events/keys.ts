@@ -40,10 +40,14 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
   Keydown(event);
 }
 
-/** The system's own Edit menu asks for undo this way. The browser's history knows nothing of the document. */
+/** Hears the input before its container does. */
 export function handleBeforeInput(editor: Editor, event: InputEvent): void {
   const { inputType } = event;
-  if (isFormField(event.target) || (inputType !== "historyUndo" && inputType !== "historyRedo")) return;
+  if (isFormField(event.target)) return;
+  // Some keyboards break the line in the middle of a word. The browser would do it on the page alone.
+  if (inputType === "insertParagraph" || inputType === "insertLineBreak") finishDroppedComposition(editor);
+  // The system's own Edit menu asks for undo this way. The browser's history knows nothing of the document.
+  if (inputType !== "historyUndo" && inputType !== "historyRedo") return;
   event.preventDefault();
   if (editor.isReadOnly()) return;
   if (inputType === "historyUndo") editor.undo();

@@ -27,7 +27,7 @@ export function listenToPage(editor: Editor): void {
   listen(root, "compositionstart", handleCompositionStart);
   listen(root, "compositionend", handleCompositionEnd);
   listen(root, "keydown", handleKeydown);
-  listen(root, "beforeinput", handleBeforeInput);
+  listen(root, "beforeinput", handleBeforeInput, { capture: true });
   listen(root, "mousedown", mouse.handleMouseDown);
   listen(root, "click", mouse.handleClick);
   listen(root, "dragstart", mouse.handleDragStart);
