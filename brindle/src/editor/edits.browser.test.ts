@@ -58,6 +58,15 @@ test("moving keeps the caret, a folded heading's section and the title's place",
   expect(e.editor.getAllBlocks().map((block) => block.checkVisibility())).toEqual([true, true, false, false, true]);
 });
 
+test("new contents replace the title's text, and all other blocks", async () => {
+  const e = await openEditor(["# old", "a", "b"], { titleInEditor: true });
+  const blocks = ["new", "c"].map((insert, index) => ({ id: `_new${index}`, type: "text", text: [{ insert }] }));
+  e.editor.replaceContainerData(e.editor.rootContainer(), blocks);
+  expect(e.texts()).toEqual(["# new", "c"]);
+  e.editor.undo();
+  expect(e.texts()).toEqual(["# old", "a", "b"]);
+});
+
 test("a clone has no lock, and boxes of its own", async () => {
   const e = await openEditor(["a⟦br⟧b‸"]);
   e.editor.lockBlock(e.block(0));

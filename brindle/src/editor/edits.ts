@@ -54,11 +54,16 @@ export function replaceBlock(
 
 export function replaceContainerData(editor: Editor, container: HTMLElement, blocks: DocBlock[]): void {
   assert(blocks.length > 0, "a container needs at least one block");
+  const old = getAllBlocks(container);
+  const title = old.find(editor.isTitleBlock);
   editor.inUndoGroup(() => {
-    for (const block of getAllBlocks(container).toReversed()) {
-      editor.deleteBlock(block, { localAction: true, noFixEmptyContainer: true });
+    for (const block of old.toReversed()) {
+      if (block !== title) editor.deleteBlock(block, { localAction: true, noFixEmptyContainer: true });
     }
+    // The title cannot go, so it takes the first text.
+    if (title) editor.updateBlockText(title, new RichTextDocument(blocks[0]?.text), { updateBlock: true });
     blocks.forEach((block, index) => {
+      if (index === 0 && title) return;
       editor.insertBlock(container, index, block.type, docData2BlockData(block), { localAction: true });
     });
   });

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findLinkInText, isOpenableAddress } from "./linkAddress.ts";
+import { findLinkInSentence, findLinkInText, isOpenableAddress } from "./linkAddress.ts";
 
 test("only web, mail, phone and our own addresses pass the filter", () => {
   const good = ["https://a.test", "FTP://a.test", "mailto:a@b.test", "tel:+1", "orv://open_document?guid=1", "#top"];
@@ -16,4 +16,15 @@ test.each([
   ["sample.co", null],
 ])("the address in %s", (text, found) => {
   expect(findLinkInText(text)).toEqual(found);
+});
+
+test.each([
+  ["(http://a.com/x).", "http://a.com/x"],
+  ["http://a.com/x_(y),", "http://a.com/x_(y)"],
+  ["（见www.a.test）。", "www.a.test"],
+  ["sample.com!", "sample.com"],
+  ["http://a.com/?", "http://a.com/"],
+  ["(nothing).", undefined],
+])("the address in the sentence %s", (text, link) => {
+  expect(findLinkInSentence(text)?.link).toBe(link);
 });

@@ -1,6 +1,10 @@
 const OPENABLE_SCHEMES = new Set(["http:", "https:", "ftp:", "mailto:", "tel:", "orv:", "orvella:"]);
 const LINK_PREFIXES = ["https:", "http:", "www."];
 const LINK_ENDINGS = [".com", ".org", ".net", ".cn"];
+/** By their closing one. */
+const BRACKETS = new Map(
+  ["()", "[]", "{}", "<>", "（）", "「」", "《》", "【】"].map((pair) => [pair.charAt(1), pair.charAt(0)]),
+);
 const ADDRESS_CHAR = /[a-z\d%_\-.~+?$/&:\\]/i;
 
 /**
@@ -35,6 +39,16 @@ export function isLinkLike(text: string): boolean {
 export function findLinkInText(text: string): { start: number; link: string } | null {
   const start = findLinkStart(text);
   return start < 0 ? null : { start, link: text.slice(start) };
+}
+
+/** As `findLinkInText`, without the punctuation of the sentence around the address. */
+export function findLinkInSentence(text: string): { start: number; link: string } | null {
+  const bare = text.replace(/[.,;:!?'"…。，；：！？、’”]+$/, "");
+  const found = findLinkInText(bare);
+  const closing = bare.at(-1) ?? "";
+  const opening = BRACKETS.get(closing);
+  if (!opening || (found && found.link.split(opening).length >= found.link.split(closing).length)) return found;
+  return findLinkInSentence(bare.slice(0, -1));
 }
 
 function findLinkStart(text: string): number {

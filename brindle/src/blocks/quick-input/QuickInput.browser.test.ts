@@ -19,6 +19,7 @@ test.each<[before: string, typed: string, after: string[]]>([
   ["‸", "~~a~~b", ["~~a~~b‸"]],
   ["‸", "`a`b", ["`a`b‸"]],
   ["`x‸`", "*a*", ["`x*a*`‸"]],
+  ["‸", "(www.a.org). b", ["([www.a.org](https://www.a.org)). b‸"]],
   ["‸", "[x] [a](http://b) c", ["\\[x] [a](http://b)c‸"]],
 ])("in %j, typing %j", async (before, typed, after) => {
   const e = await openEditor([before]);

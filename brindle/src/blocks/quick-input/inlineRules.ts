@@ -5,7 +5,7 @@ import { editPart, withStyle } from "../../text/textStyles.ts";
 import { readBlockText } from "../blockData.ts";
 import { getTextCommandStatus } from "../blockHooks.ts";
 import { replaceTextToLink } from "../link/Link.ts";
-import { findLinkInText } from "../link/linkAddress.ts";
+import { findLinkInSentence } from "../link/linkAddress.ts";
 import { writeBlockText } from "../selection/blockTextEdits.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
 import { findOpeningMarker } from "./markers.ts";
@@ -75,11 +75,12 @@ export const markdownLink: QuickInputRule = ({ editor, block, before, lastRun })
 export const typedAddress: QuickInputRule = ({ editor, block, typed, before, lastRun }) => {
   if (!/\s$/.test(typed)) return false;
   const words = lastRun.slice(0, -1);
-  const found = findLinkInText(words.slice(words.lastIndexOf(" ") + 1));
-  const count = found?.link.length ?? 0;
-  const offset = before.length - 1 - count;
-  if (found && !readBlockText(block).getAttributesAt(offset)?.link)
-    void replaceTextToLink(editor, block, offset, count);
+  const word = words.slice(words.lastIndexOf(" ") + 1);
+  const found = findLinkInSentence(word);
+  if (!found) return false;
+  const offset = before.length - 1 - word.length + found.start;
+  if (!readBlockText(block).getAttributesAt(offset)?.link)
+    void replaceTextToLink(editor, block, offset, found.link.length);
   return false;
 };
 
