@@ -231,6 +231,20 @@ describe("a paste", () => {
     expect(onUploadResource).toHaveBeenCalledOnce();
   });
 
+  test("brings the pictures that an office program has left for it, and no other files", async () => {
+    const onDownloadImage = vi.fn(() => Promise.resolve(new File(["x"], "1.png", { type: "image/png" })));
+    const onUploadResource = () => Promise.resolve("new.png");
+    const e = await openEditor(["‸"], { callbacks: { onDownloadImage, onUploadResource } });
+    const markup = '<p>a</p><p><img src="file:///C:/Temp/msohtmlclip1/01/clip_image002.png"></p><p>b</p>';
+    await paste(e, html(office(markup)));
+    expect(e.texts()).toEqual(["a", "<embed:image>", "b"]);
+    expect(getAllResources(e.editor.data())).toEqual(["new.png"]);
+    onDownloadImage.mockClear();
+    await paste(e, html(markup));
+    expect(e.texts()).toEqual(["a", "<embed:image>", "ba", "b"]);
+    expect(onDownloadImage).not.toHaveBeenCalled();
+  });
+
   test.each<[string, string, string[]]>([
     ["leaves out what cannot be stored, and brings the rest", `<p>one</p>${images}<p>two</p>`, ["aone", "two‸c"]],
     ["of nothing but that leaves the selection alone", images, ["a«b»c"]],

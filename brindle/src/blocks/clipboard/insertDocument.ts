@@ -12,7 +12,7 @@ import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { AccessDeniedError } from "../../interface/errors.ts";
 import { docData2BlockData } from "../../text/BlockData.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
-import { getDataResources, uploadDataResources } from "../../utils/upload-data-resources.ts";
+import { getLocalResources, uploadLocalResources } from "../../utils/uploadLocalResources.ts";
 import { isEmptyTextBlock } from "../blockData.ts";
 import { getBlockPadding, isBlockQuoted, isHeadingBlock } from "../blockFields.ts";
 import type { PasteData } from "../BlockClass.ts";
@@ -83,8 +83,8 @@ export async function insertDocument(editor: Editor, pasted: PasteData & { doc: 
   const { startBlock } = editor.getSelectionDetail();
   const doc = cloneDocument(pasted.doc);
   normalizeBlocks(doc);
-  if (getDataResources(doc).length > 0 && !(startBlock && isCodeLineBlock(startBlock)))
-    await keepingSelection(editor, () => uploadDataResources(editor, doc));
+  if (getLocalResources(doc, pasted.html).length > 0 && !(startBlock && isCodeLineBlock(startBlock)))
+    await keepingSelection(editor, () => uploadLocalResources(editor, doc, pasted.html));
   if (!hasContent(doc)) return false;
   if (!editor.isSelectionWritable()) throw new AccessDeniedError();
   return editor.inUndoGroup(() => {
