@@ -1,3 +1,4 @@
+import { markdown2Doc } from "../../commons/index.ts";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { VersionPage } from "../http/fields.ts";
@@ -173,11 +174,17 @@ export class Notes {
     return startsWithTitle ? lines.slice(1) : lines;
   }
 
+  private readText(note: Pick<Note, "id" | "kbGuid" | "docGuid" | "fields">): string {
+    if (isCoEdited(note.fields)) return this.bodyLines(note).join(" ");
+    const text = pageText(this.revisions.latest(note.id)?.html ?? "");
+    if (note.fields.type !== "lite/markdown") return text;
+    // Its signs, and the names of its pictures, are nothing that somebody reads or searches for.
+    const { lines, startsWithTitle } = documentLines(markdown2Doc(text.slice(0, MAX_INDEXED_LENGTH)));
+    return (startsWithTitle ? lines.slice(1) : lines).join(" ");
+  }
+
   private refreshText(note: Pick<Note, "id" | "kbGuid" | "docGuid" | "fields">): void {
-    const raw = isCoEdited(note.fields)
-      ? this.bodyLines(note).join(" ")
-      : pageText(this.revisions.latest(note.id)?.html ?? "");
-    const text = raw.slice(0, MAX_INDEXED_LENGTH).replaceAll(/\s+/g, " ").trim();
+    const text = this.readText(note).slice(0, MAX_INDEXED_LENGTH).replaceAll(/\s+/g, " ").trim();
     const abstractText = text.slice(0, ABSTRACT_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
     this.db.run("UPDATE notes SET abstractText = ?, textStale = 0 WHERE id = ?", abstractText, note.id);
     this.index.put(note.id, note.fields.title, text);

@@ -292,8 +292,11 @@ const KNOWN_FILES = "CREATE TABLE storedFiles (hash TEXT PRIMARY KEY) WITHOUT RO
 /** One row for each time that the server was started, unless nothing was changed in between. */
 const NUMBER_GAPS = "CREATE TABLE numberGaps (lastGiven INTEGER PRIMARY KEY, nextGiven INTEGER NOT NULL);";
 
+/** Markdown notes were indexed with their signs. */
+const READ_MARKDOWN = "UPDATE notes SET textStale = 1 WHERE fields ->> 'type' = 'lite/markdown';";
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
-export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS, KNOWN_FILES, NUMBER_GAPS];
+export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS, KNOWN_FILES, NUMBER_GAPS, READ_MARKDOWN];
 
 /** Every file that these tables name. A file missing here would be swept away. */
 export const FILES_IN_USE = `
