@@ -36,7 +36,12 @@ export function TeamSettings({ biz, bizUsers, onClose }: TeamSettingsProps) {
       onClose();
     } catch (error) {
       if (!(error instanceof OrvSdkError) || error.code !== TEAM_HAS_GROUPS) throw error;
-      void toast.error(text("error.delete.biz.3216"));
+      const groups = store.bizKbs.get(bizGuid) ?? [];
+      const named = groups.map(({ name, ownerGuid }) => {
+        const owner = bizUsers.find(({ userGuid }) => userGuid === ownerGuid);
+        return owner ? `${name} (${owner.alias})` : name;
+      });
+      void toast.error([text("error.delete.biz.3216"), named.join(", ")].join(" "));
     }
   };
   const askToDelete = () =>

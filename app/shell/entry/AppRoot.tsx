@@ -50,6 +50,11 @@ function readThemeName(): string | undefined {
 /** What every window has around its screen: language, theme, dialogs and notices. */
 export function AppRoot() {
   const [themeName] = useState(readThemeName);
+  // The browser would select all that the window shows.
+  useHotkey("mod+a", () => {}, {
+    preventDefault: true,
+    except: (target) => target.isContentEditable || target.matches("input, textarea"),
+  });
   useHotkey("mod+w", () => closeActiveTab(getAppStore()), { preventDefault: true });
 
   return (

@@ -18,7 +18,11 @@ const FileLine = styled("div")({
   "& > .name": { maxWidth: 300, overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" },
 });
 
-const Failures = styled(ErrorPanel)({ "& .details": { whiteSpace: "pre-line" } });
+// A notice is dark in both themes.
+const Failures = styled(ErrorPanel)({
+  "& .details": { color: "inherit", whiteSpace: "pre-line" },
+  "& button": { color: "inherit" },
+});
 
 interface ImportFilesSnackbarProps {
   /** Observable. */

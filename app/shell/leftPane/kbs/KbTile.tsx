@@ -3,7 +3,7 @@ import { styled } from "@mui/material/styles";
 import { Settings, Star } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import type { KbEntity } from "../../../../sdk/index.ts";
-import { isGroupAdmin } from "../../../account/teams/Authority.ts";
+import { isGroupMember } from "../../../account/teams/Authority.ts";
 import { useText } from "../../../texts/useText.ts";
 import { logFailure } from "../../../uikit/notices/logFailure.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
@@ -46,7 +46,7 @@ interface KbTileProps {
   onManage: () => void;
 }
 
-/** A knowledge base to choose, with the star that makes it a favorite and, for its administrators, its settings. */
+/** A knowledge base to choose, with the star that makes it a favorite and, for its members, its settings, where they may also leave it. */
 export const KbTile = observer(function KbTile({ kb, onSelect, onManage }: KbTileProps) {
   const store = useAppStore();
   const { favoriteList } = store;
@@ -75,7 +75,7 @@ export const KbTile = observer(function KbTile({ kb, onSelect, onManage }: KbTil
       <ButtonBase disableRipple className="name" title={name} aria-current={current} onClick={() => onSelect(kb)}>
         {name}
       </ButtonBase>
-      {!kb.personal && isGroupAdmin(kb) && (
+      {!kb.personal && isGroupMember(kb) && (
         <ButtonBase disableRipple className="settings" aria-label={text("groups.manage", { name })} onClick={onManage}>
           <Settings size={15} />
         </ButtonBase>
