@@ -216,6 +216,16 @@ test("the owner adds a group and fills it, renames it, and hands the team over",
   await button(bob, /switch kb/).click();
   for (const name of ["Settings of Lighthouse", "Safe"]) await button(bob, name).waitFor();
   expect(await button(bob, GROUP).count()).toBe(0);
+
+  // A member of an encrypted group first sets a password of their own.
+  await button(bob, "Safe").click();
+  await button(bob, "New Note").click();
+  const passwords = { "Password of the Encrypted Group": "sesame", Password: "bobs-own", "Password again": "bobs-own" };
+  for (const [label, password] of Object.entries(passwords))
+    await bob.getByPlaceholder(label, { exact: true }).fill(password);
+  await bob.keyboard.press("Enter");
+  await activePane(bob).frameLocator("iframe").locator("body[contenteditable=true]").waitFor();
+  await button(bob, /switch kb/).click();
 });
 
 test("a link is switched off, a group is left, and the groups and the team are deleted", async () => {
@@ -241,7 +251,7 @@ test("a link is switched off, a group is left, and the groups and the team are d
   await button(bob, "Lighthouse").click();
   await bob.getByRole("tab", { name: "Team Setting" }).click();
   await confirm(bob, "Delete Team");
-  await bob.getByText("Please remove ALL the groups").waitFor();
+  await bob.getByText(/Please remove ALL the groups.*Team Knowledge \(.*Safe \(/).waitFor();
 
   for (const name of [GROUP, "Safe"]) {
     await button(ann, name).click();

@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { genLockerAESPassword } from "./appLock/genLockerAESPassword.ts";
 import { validateEmail, validateMobile, withAreaCode } from "../uikit/inputs/contactRules.ts";
-import { findCertPasswordFault } from "../tools/encryption/certPasswordRules.ts";
+import { findCertPasswordFault } from "../viewkit/certPasswordRules.ts";
 import { describeLastLogin } from "./security/describeLastLogin.ts";
 
 test("an e-mail address is ASCII, with one @ and a dot in its domain", () => {

@@ -14,6 +14,7 @@ import { DelayedRender } from "../uikit/feedback/DelayedRender.tsx";
 import { ProgressRing } from "../uikit/feedback/ProgressRing.tsx";
 import { useCurrentNote } from "../viewkit/NoteContext.ts";
 import { getNoteKbServices } from "../viewkit/noteKb.ts";
+import { TeamCertDialog } from "../viewkit/TeamCertDialog.tsx";
 
 const Centre = styled("div")({ display: "grid", placeItems: "center", height: "100%", padding: "0 24px" });
 
@@ -46,6 +47,7 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
   const [password, setPassword] = useState("");
   const [error, setError] = useState("");
   const [hint, setHint] = useState("");
+  const [lacksCert, setLacksCert] = useState(false);
   const [busy, setBusy] = useState(false);
   const field = useRef<HTMLInputElement>(null);
   const isGone = useRef(false);
@@ -72,7 +74,10 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
 
   const start = useEffectEvent(() => {
     if (remembered) void unlock(remembered);
-    const readHint = certApi.getCert().then((cert) => setHint(cert?.hint ?? ""));
+    const readHint = certApi.getCert().then((cert) => {
+      setHint(cert?.hint ?? "");
+      setLacksCert(!cert && Boolean(store.kbs?.getKb(kbGuid)?.bizGuid));
+    });
     logFailure(readHint, "Failed to read the password's hint");
   });
   useEffect(() => {
@@ -97,6 +102,16 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
   const prompt = text("message.kbCertPassword", { name: store.kbs?.getKbName(text, kbGuid) ?? "" });
   return (
     <Centre className={className}>
+      {lacksCert && (
+        <TeamCertDialog
+          kb={note}
+          onDone={(created) => {
+            setLacksCert(false);
+            void unlock(created);
+          }}
+          onClose={() => setLacksCert(false)}
+        />
+      )}
       {asks ? (
         <Form>
           <Lock size={28} strokeWidth={1.5} />

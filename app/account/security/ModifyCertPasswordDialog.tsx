@@ -5,7 +5,7 @@ import { describeCertFailure } from "../../tools/encryption/noteProtection.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
 import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
-import { findCertPasswordFault } from "../../tools/encryption/certPasswordRules.ts";
+import { findCertPasswordFault } from "../../viewkit/certPasswordRules.ts";
 
 /** Changes the password and the hint of the personal certificate. The notes stay as they are. */
 export function ModifyCertPasswordDialog({ storedHint, onClose }: { storedHint: string; onClose: () => void }) {

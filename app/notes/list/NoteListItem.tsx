@@ -108,7 +108,11 @@ function RowBox(props: NoteListItemProps) {
       <div className="orvella-note-item-title">
         <NoteMarkDots colors={marksOf(note)} />
         <span className={classNames("orvella-note-item-title-text", !title && "untitled")}>
-          {note.highlight?.title ? <HighlightText text={extractNoteTitle(note.highlight.title)} /> : title || text("common.untitled")}
+          {note.highlight?.title ? (
+            <HighlightText text={extractNoteTitle(note.highlight.title)} />
+          ) : (
+            title || text("common.untitled")
+          )}
         </span>
         {notUploaded && <CloudUpload size={14} role="img" aria-label={text("noteList.notUploaded")} />}
         <RowButton {...props} />

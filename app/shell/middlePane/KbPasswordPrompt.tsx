@@ -1,8 +1,11 @@
 import { observer } from "mobx-react-lite";
+import { useEffect, useState } from "react";
 import type { KbEntity } from "../../../sdk/index.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { TeamCertDialog } from "../../viewkit/TeamCertDialog.tsx";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { InputDialog } from "../../uikit/inputs/InputDialog.tsx";
 
 interface KbPasswordPromptProps {
@@ -23,6 +26,16 @@ export const KbPasswordPrompt = observer(function KbPasswordPrompt({
   const store = useAppStore();
   const text = useText();
 
+  const [lacksCert, setLacksCert] = useState(false);
+  useEffect(() => {
+    if (!open || !kb.bizGuid) return;
+    const reading = getNoteKbServices(store, kb).certApi.getCert();
+    logFailure(
+      reading.then((cert) => setLacksCert(!cert)),
+      "Failed to read the certificate",
+    );
+  }, [store, kb, open]);
+
   const check = async (password: string) => {
     try {
       await getNoteKbServices(store, kb).certApi.checkPassword(password);
@@ -33,6 +46,7 @@ export const KbPasswordPrompt = observer(function KbPasswordPrompt({
     onOK(password);
   };
 
+  if (open && lacksCert) return <TeamCertDialog kb={kb} onDone={onOK} onClose={onCancel} />;
   return (
     <InputDialog
       open={open}

@@ -31,6 +31,7 @@ export const cn: typeof en = {
   "biz.cert.hint": "密码提示",
   "biz.cert.oldPassword": "原密码",
   "biz.cert.password": "密码",
+  "biz.cert.teamPassword": "加密群组的密码",
   "biz.cert.tip.1": "群组成员需要先用此密码设置个人密码，才能阅读笔记。",
   "biz.cert.tip.2": "请妥善保管密码，遗失后无法找回",
   "block.pasteLink": "粘贴块链接",

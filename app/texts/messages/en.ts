@@ -29,6 +29,7 @@ export const en = {
   "biz.cert.hint": "Hint",
   "biz.cert.oldPassword": "Old Password",
   "biz.cert.password": "Password",
+  "biz.cert.teamPassword": "Password of the Encrypted Group",
   "biz.cert.tip.1":
     "Group members need to use this password to set a personal password before they can read the notes.",
   "biz.cert.tip.2": "Keep the password properly, lost and cannot be retrieved",

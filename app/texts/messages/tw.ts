@@ -31,6 +31,7 @@ export const tw: typeof en = {
   "biz.cert.hint": "密碼提示",
   "biz.cert.oldPassword": "原密碼",
   "biz.cert.password": "密碼",
+  "biz.cert.teamPassword": "加密群組的密碼",
   "biz.cert.tip.1": "群組成員需要先用此密碼設定個人密碼，才能閱讀筆記。",
   "biz.cert.tip.2": "請妥善保管密碼，遺失後無法找回",
   "block.pasteLink": "貼上區塊連結",

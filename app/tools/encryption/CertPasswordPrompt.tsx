@@ -1,7 +1,7 @@
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { useId, useState } from "react";
-import { isCertPassword } from "./certPasswordRules.ts";
+import { isCertPassword } from "../../viewkit/certPasswordRules.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { useText } from "../../texts/useText.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";

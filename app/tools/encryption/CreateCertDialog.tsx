@@ -5,7 +5,7 @@ import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { SettingInfo, SettingLabel } from "../../uikit/dialogs/settingKit.tsx";
 import { toastFailure } from "../../uikit/notices/failures.ts";
 import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
-import { findCertPasswordFault } from "./certPasswordRules.ts";
+import { findCertPasswordFault } from "../../viewkit/certPasswordRules.ts";
 
 function CreateCertForm({ onClose }: { onClose: () => void }) {
   const store = useAppStore();

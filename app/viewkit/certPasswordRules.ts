@@ -1,4 +1,4 @@
-import type { MessageId } from "../../texts/AppMessages.ts";
+import type { MessageId } from "../texts/AppMessages.ts";
 
 export function isCertPassword(text: string): boolean {
   return /^\S{6,}$/.test(text);
