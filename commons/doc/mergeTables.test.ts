@@ -30,6 +30,7 @@ test.each([
   { name: "two merges that share a cell", left: "a a / c d", right: "a b / c b", merged: "a a / c b" },
   { name: "a merge and a row through it", left: "a b / a d", right: "a b / r s / c d", merged: "a b / r s / . d" },
   { name: "a deleted row that has got a column", left: "c d", right: "a b x / c d y", merged: "a b x / c d y" },
+  { name: "a merge of all cells", left: "a a / a a", right: "a b / c d", merged: "a a / a a" },
   { name: "everything deleted by halves", left: "b / d", right: "a / c", merged: "b / d" },
 ])("keeps $name", ({ left, right, merged }) => {
   expect(merge(tableOf(START), tableOf(left), tableOf(right))[0]).toBe(merged);

@@ -1,3 +1,4 @@
+import { isEqual } from "es-toolkit";
 import { CellGrid } from "./CellGrid.ts";
 import type { TableBlockFields } from "./DocData.ts";
 
@@ -68,7 +69,10 @@ function countSlots(ids: readonly (readonly (string | undefined)[])[]): Map<stri
   return counts;
 }
 
-/** For each line of `from` the line of `to` that holds the start of a common cell. The order stays. */
+/**
+ * For each line of `from` the line of `to` that it became. Lines match by a cell that starts in both; a merge may leave
+ * none, so lines between two matches match as well if there are as many of them on either side.
+ */
 function findPartners(from: IdGrid, to: IdGrid): (number | undefined)[] {
   const startsIn = (ids: IdGrid) => {
     const starts = new Map<string, number>();
@@ -76,14 +80,19 @@ function findPartners(from: IdGrid, to: IdGrid): (number | undefined)[] {
     return starts;
   };
   const [fromStarts, toStarts] = [startsIn(from), startsIn(to)];
-  let next = 0;
-  return from.map((line, at) => {
-    const partners = line.flatMap((id) => (fromStarts.get(id) === at ? (toStarts.get(id) ?? []) : []));
-    const partner = Math.min(...partners.filter((other) => other >= next));
-    if (partner === Infinity) return undefined;
+  let [next, gapStart] = [0, 0];
+  const partners: (number | undefined)[] = [];
+  for (let at = 0; at <= from.length; at++) {
+    const candidates = (from[at] ?? []).flatMap((id) => (fromStarts.get(id) === at ? (toStarts.get(id) ?? []) : []));
+    const partner = at === from.length ? to.length : Math.min(...candidates.filter((other) => other >= next));
+    if (partner === Infinity) continue;
+    const isSameGap = partner - next === at - gapStart;
+    for (let line = gapStart; line < at; line++) partners[line] = isSameGap ? next + line - gapStart : undefined;
+    if (at < from.length) partners[at] = partner;
     next = partner + 1;
-    return partner;
-  });
+    gapStart = at + 1;
+  }
+  return partners;
 }
 
 function alignLines(before: IdGrid, left: IdGrid, right: IdGrid): Line[] {
@@ -133,50 +142,14 @@ function toRectangles(ids: (string | undefined)[][]): (string | undefined)[][] {
   return result;
 }
 
-/**
- * One valid table out of two that were made of the same one. What only one side changed is as that side has it. A cell
- * goes only when one side removed it and the other left it as it was: where they disagree, cells stand alone rather
- * than take text away. `before` may be unknown; then nothing counts as removed. Null when one of them has no valid grid.
- */
-export function mergeTables(
-  before: TableFields | null,
-  left: TableFields,
-  right: TableFields,
-  createCell: () => string,
-): TableFields | null {
-  const [mine, theirs] = [readIdGrid(left), readIdGrid(right)];
-  if (!mine || !theirs) return null;
-  const old = before && readIdGrid(before);
-  const [oldCounts, leftCounts, rightCounts] = [countSlots(old ?? []), countSlots(mine), countSlots(theirs)];
-
-  // A cell that has grown may have taken over the text of others, also when it had to shrink again: see the end.
-  const hasShrunk = (table: TableFields | null, id: string) => table?.[`${id}_rowSpan`] === 1;
-  const hasGrownIn = (side: TableFields, id: string, count = 0) =>
-    count > (oldCounts.get(id) ?? 0) || (count > 0 && hasShrunk(side, id) && !hasShrunk(before, id));
-  const hasGrown = (id: string) =>
-    hasGrownIn(left, id, leftCounts.get(id)) || hasGrownIn(right, id, rightCounts.get(id));
-  const isKept = (id: string | undefined) =>
-    id !== undefined && ((leftCounts.has(id) && rightCounts.has(id)) || hasGrown(id));
-  const hasKept = (lines: [IdGrid, number | undefined][]) =>
-    lines.some(([ids, at]) =>
-      (at === undefined ? [] : (ids[at] ?? [])).some((id) => isKept(id) && !ids[(at ?? 0) - 1]?.includes(id)),
-    );
-
-  const rows = alignLines(old ?? mine, mine, theirs).filter((row) =>
-    hasKept([
-      [mine, row.left],
-      [theirs, row.right],
-    ]),
-  );
-  const [leftColumns, rightColumns] = [transpose(mine), transpose(theirs)];
-  const columns = alignLines(transpose(old ?? mine), leftColumns, rightColumns).filter((column) =>
-    hasKept([
-      [leftColumns, column.left],
-      [rightColumns, column.right],
-    ]),
-  );
-  if (rows.length === 0 || columns.length === 0) return left;
-
+/** Leaves the slots open for which neither side has a cell. */
+function mergeSlots(
+  rows: Line[],
+  columns: Line[],
+  mine: IdGrid,
+  theirs: IdGrid,
+  isKept: (id: string | undefined) => boolean,
+): (string | undefined)[][] {
   const choices = rows.map((row) =>
     columns.map((column) => ({
       own: mine[row.left ?? -1]?.[column.left ?? -1],
@@ -209,6 +182,52 @@ export function mergeTables(
   const ids = toRectangles(merged);
   const missing = [...new Set([...mine.flat(), ...theirs.flat()])].filter((id) => isKept(id) && !placed.has(id));
   while (missing.length > 0) ids.push(columns.map(() => missing.shift()));
+  return ids;
+}
+
+/**
+ * One valid table out of two that were made of the same one. What only one side changed is as that side has it. A cell
+ * goes only when one side removed it and the other left it as it was: where they disagree, cells stand alone rather
+ * than take text away. `before` may be unknown; then nothing counts as removed. The cells in `needed` stay in any case.
+ * Null when one of them has no valid grid.
+ */
+export function mergeTables(
+  before: TableFields | null,
+  left: TableFields,
+  right: TableFields,
+  createCell: () => string,
+  needed: ReadonlySet<string> = new Set(),
+): TableFields | null {
+  const [mine, theirs] = [readIdGrid(left), readIdGrid(right)];
+  if (!mine || !theirs) return null;
+  const old = before && readIdGrid(before);
+  const [oldCounts, leftCounts, rightCounts] = [countSlots(old ?? []), countSlots(mine), countSlots(theirs)];
+
+  // A cell that has grown may have taken over the text of others, also when it had to shrink again: see the end.
+  const hasShrunk = (table: TableFields | null, id: string) => table?.[`${id}_rowSpan`] === 1;
+  const hasGrownIn = (side: TableFields, id: string, count = 0) =>
+    count > (oldCounts.get(id) ?? 0) || (count > 0 && hasShrunk(side, id) && !hasShrunk(before, id));
+  const hasGrown = (id: string) =>
+    hasGrownIn(left, id, leftCounts.get(id)) || hasGrownIn(right, id, rightCounts.get(id));
+  const isKept = (id: string | undefined) =>
+    id !== undefined && ((leftCounts.has(id) && rightCounts.has(id)) || hasGrown(id) || needed.has(id));
+  // Where only one side has changed the shape, the result has exactly that one.
+  const isOnlyLeft = needed.size === 0 && isEqual(theirs, old);
+  const isOnlyRight = needed.size === 0 && isEqual(mine, old);
+  const mergeLines = (stored: IdGrid | null, own: IdGrid, other: IdGrid) => {
+    const startsKept = (ids: IdGrid, at = -1) => ids[at]?.some((id) => isKept(id) && !ids[at - 1]?.includes(id));
+    return alignLines(stored ?? own, own, other).filter((line) => {
+      if (isOnlyLeft || isOnlyRight) return (isOnlyLeft ? line.left : line.right) !== undefined;
+      const isRemoved = stored && line.before !== undefined && (line.left === undefined || line.right === undefined);
+      return !isRemoved || startsKept(own, line.left) || startsKept(other, line.right);
+    });
+  };
+
+  const rows = mergeLines(old, mine, theirs);
+  const columns = mergeLines(old && transpose(old), transpose(mine), transpose(theirs));
+  if (rows.length === 0 || columns.length === 0) return left;
+
+  const ids = isOnlyLeft ? mine : isOnlyRight ? theirs : mergeSlots(rows, columns, mine, theirs, isKept);
   const complete = ids.map((line) => line.map((id) => id ?? createCell()));
   const colsWidth = mergeWidths(columns, before?.colsWidth, left.colsWidth, right.colsWidth);
   const table = withGrid({ ...left, ...(colsWidth && { colsWidth }) }, complete);

@@ -1,4 +1,4 @@
-import { assert, type DocBlock, getContainerBlocks, type TextOp } from "../../../commons/index.ts";
+import { assert, type DocBlock, getContainerBlocks, type TextChangeOp } from "../../../commons/index.ts";
 import { getBlockId } from "../blocks/blockElement.ts";
 import { isComplexBlock } from "../blocks/blockKinds.ts";
 import {
@@ -13,6 +13,7 @@ import { tryRestoreCaretPos } from "../blocks/container/caretPos.ts";
 import type { CaretPos } from "../interface/CaretPos.ts";
 import { docData2BlockData } from "../text/BlockData.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
+import { RichTextOperations } from "../text/RichTextOperations.ts";
 import type { BlockPlace, UndoHost } from "../undo/UndoHost.ts";
 import type { Editor } from "./Editor.ts";
 import { getStoredBlock } from "./storedBlocks.ts";
@@ -46,8 +47,16 @@ export class EditorUndoHost implements UndoHost {
     return getContainerBlocks(this.editor.data(), containerId) ?? [];
   }
 
-  writeText(blockId: string, text: TextOp[]): void {
-    this.editor.updateBlockText(this.block(blockId), new RichTextDocument(text), { fromUndo: true, updateBlock: true });
+  createCell(): string {
+    return this.editor.createEmptyChildContainerData();
+  }
+
+  writeText(blockId: string, ops: TextChangeOp[]): void {
+    const block = this.block(blockId);
+    const change = new RichTextOperations(ops);
+    const text = new RichTextDocument(getStoredBlock(this.editor, block).text ?? []).compose(change);
+    const { endOffset: caretOffset } = change;
+    this.editor.updateBlockText(block, text, { fromUndo: true, updateBlock: true, caretOffset });
   }
 
   writeData(stored: DocBlock): void {

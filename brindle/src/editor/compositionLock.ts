@@ -123,8 +123,9 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
     const text = getBlockRichText(block).clone();
     // Others may have changed the same text meanwhile.
     const change = composed.before.diff(text).delta.transform(composed.change.delta, true);
-    const caretOffset = new RichTextOperations(change.filter((op) => !op.delete)).delta.length();
-    editor.updateBlockText(block, text.compose(new RichTextOperations(change.ops)), { updateBlock: true, caretOffset });
+    const operations = new RichTextOperations(change.ops);
+    const { endOffset: caretOffset } = operations;
+    editor.updateBlockText(block, text.compose(operations), { updateBlock: true, caretOffset });
   }
   if (editor.restoreSelectionState(selection) && !isAndroid && !isInMindmap && editor.isSelectionWritable()) {
     editor.pastePlainText(text);

@@ -102,7 +102,7 @@ export function submitBlockTextChanges(
   send(getOpenDoc(editor).submitRichTextBlockOps(key, getBlockIndex(block), ops));
   const text = before.text ?? [];
   if (fromUndo) editor.undoState.onForeignTextChange(before.id, { text, change: ops });
-  else editor.undoState.onUpdateBlockTextAction(before.id, text, getStoredBlock(editor, block).text ?? []);
+  else editor.undoState.onUpdateBlockTextAction(before.id, text, ops);
   onDirty(editor);
 }
 

@@ -77,7 +77,7 @@ test("a caret whose row another deletes goes to the nearest cell", async () => {
   await expectCells(["a|xb"]);
 });
 
-test("an undo takes away no row that another has written in, and no text of a merge that it cannot part", async () => {
+test("an undo takes away no row that another has written in, and goes around those that another has added", async () => {
   const { ann, bob, expectCells } = await openTogether();
   insertRow(ann.block(1), 2);
   await expectCells(["a|b", "c|d", "|"]);
@@ -89,7 +89,9 @@ test("an undo takes away no row that another has written in, and no text of a me
   await expectCells(["a+b|a+b", "c|d", "mine|"]);
   insertRow(bob.block(1), 1);
   await expectCells(["a+b|a+b", "|", "c|d", "mine|"]);
-  expect([ann.editor.undo(), ann.editor.redo()]).toEqual([false, false]);
+  ann.editor.undo();
+  await expectCells(["a|b", "|", "c|d", "mine|"]);
+  ann.editor.redo();
   await expectCells(["a+b|a+b", "|", "c|d", "mine|"]);
 });
 

@@ -48,6 +48,11 @@ export class RichTextOperations {
     return offset < 0 ? offset : this.delta.transformPosition(offset, false);
   }
 
+  /** Where the last step of the change ends in the new text, as the caret does after typing. */
+  get endOffset(): number {
+    return this.ops.reduce((sum, op) => sum + (op.delete === undefined ? Delta.Op.length(op) : 0), 0);
+  }
+
   isDeleteOpOnly(): boolean {
     return this.onlyStep()?.delete !== undefined;
   }

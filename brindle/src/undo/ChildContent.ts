@@ -23,7 +23,7 @@ export class ChildContent {
     this.contents = idsOf(block).flatMap((id) => (old.has(id) ? [] : [[id, describe(host, id)]]));
   }
 
-  isWrittenByOthers(host: UndoHost): boolean {
-    return this.contents.some(([id, content]) => ![content, ""].includes(describe(host, id)));
+  getWrittenByOthers(host: UndoHost): Set<string> {
+    return new Set(this.contents.flatMap(([id, content]) => ([content, ""].includes(describe(host, id)) ? [] : [id])));
   }
 }

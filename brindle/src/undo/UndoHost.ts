@@ -1,4 +1,4 @@
-import type { DocBlock, TextOp } from "../../../commons/index.ts";
+import type { DocBlock, TextChangeOp } from "../../../commons/index.ts";
 import type { CaretPos } from "../interface/CaretPos.ts";
 
 /** Where a block stands, told so that the place can be found again after other blocks have come and gone. */
@@ -14,7 +14,9 @@ export interface UndoHost {
   readBlock(blockId: string): DocBlock | null;
   /** The stored blocks of a child container, whether or not it is on the page. */
   readContainer(containerId: string): DocBlock[];
-  writeText(blockId: string, text: TextOp[]): void;
+  /** Makes an empty container, and answers its id. */
+  createCell(): string;
+  writeText(blockId: string, change: TextChangeOp[]): void;
   writeData(block: DocBlock): void;
   replaceBlock(block: DocBlock): void;
   /** Answers where the block stood. */

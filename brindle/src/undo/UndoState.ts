@@ -1,18 +1,17 @@
-import { isEqual } from "es-toolkit";
-import { assert, type DocBlock, type TextOp } from "../../../commons/index.ts";
+import { assert, type DocBlock, type TextChangeOp, type TextOp } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { toError } from "../interface/errors.ts";
 import {
   type Amendment,
   CreateBlockAction,
   DeleteBlockAction,
-  type ForeignChange,
   ReplaceBlockAction,
   type UndoAction,
   UndoGroupAction,
   UpdateBlockDataAction,
   UpdateBlockTextAction,
 } from "./undoActions.ts";
+import type { ForeignChange, TextChange } from "./TextChange.ts";
 import type { BlockPlace, UndoHost } from "./UndoHost.ts";
 
 const AT_END = -1;
@@ -23,8 +22,8 @@ export class UndoState {
   actions: UndoAction[] = [];
   /** How many actions are applied, or -1 when nothing has been undone since the last was recorded. */
   undoCursor = AT_END;
-  /** The text actions of each block, oldest first, those inside groups too. */
-  private readonly textActions = new Map<string, UpdateBlockTextAction[]>();
+  /** What the steps did to the text of each block, oldest first. */
+  private readonly textChanges = new Map<string, TextChange[]>();
   private currentGroup: UndoGroupAction | null = null;
   private groupCounter = 0;
   /** The last two places of the caret, oldest first. */
@@ -57,7 +56,7 @@ export class UndoState {
 
   reset(): void {
     this.actions = [];
-    this.textActions.clear();
+    this.textChanges.clear();
     this.undoCursor = AT_END;
     if (this.currentGroup) this.currentGroup = this.createGroup();
   }
@@ -69,18 +68,17 @@ export class UndoState {
     this.undoCursor = AT_END;
   }
 
-  onUpdateBlockTextAction(blockId: string, before: TextOp[], after: TextOp[]): void {
-    this.prepareSveUndoState();
-    if (!isEqual(before, after)) this.addAction(new UpdateBlockTextAction(blockId, before, after));
+  onUpdateBlockTextAction(blockId: string, before: readonly TextOp[], change: readonly TextChangeOp[]): void {
+    this.addAction(new UpdateBlockTextAction(blockId, before, change));
   }
 
   /** Tells the history of a change that is not its to take back, so that undo and redo go around it. */
   onForeignTextChange(blockId: string, foreign: ForeignChange): void {
-    const actions = this.replaying ? [] : (this.textActions.get(blockId) ?? []);
-    const toUndo = actions.filter(({ applied }) => applied).toReversed();
-    const toRedo = actions.filter(({ applied }) => !applied);
+    const changes = this.replaying ? [] : (this.textChanges.get(blockId) ?? []);
+    const toUndo = changes.filter(({ applied }) => applied).toReversed();
+    const toRedo = changes.filter(({ applied }) => !applied);
     for (const side of [toUndo, toRedo]) {
-      side.reduce<ForeignChange | null>((carried, action) => carried && action.absorb(carried), foreign);
+      side.reduce<ForeignChange | null>((carried, change) => carried && change.absorb(carried), foreign);
     }
   }
 
@@ -113,12 +111,15 @@ export class UndoState {
     this.prepareSveUndoState();
     if (this.currentGroup) {
       this.currentGroup.actions.push(action);
-      if (action instanceof UpdateBlockTextAction) this.indexText(action);
+      this.indexText(action);
       return;
     }
     action.beforeCaretPos = action.afterCaretPos = this.host.getCaretPos();
     if (action instanceof UpdateBlockTextAction) this.addTyping(action);
-    else this.addStep(action);
+    else {
+      this.indexText(action);
+      this.addStep(action);
+    }
   }
 
   beginGroup(): void {
@@ -130,6 +131,7 @@ export class UndoState {
     if (--this.groupCounter > 0) return;
     const group = this.currentGroup;
     this.currentGroup = null;
+    group.findMoves();
     if (group.actions.length > 0) this.addStep(group);
     else if (!this.replaying) console.warn("empty undo group, skip it");
   }
@@ -219,10 +221,11 @@ export class UndoState {
     this.addStep(action);
   }
 
-  private indexText(action: UpdateBlockTextAction): void {
+  private indexText({ blockId, text }: UndoAction): void {
+    if (!text) return;
     // Those that are undone can no longer be redone.
-    const earlier = this.textActions.get(action.blockId)?.filter(({ applied }) => applied) ?? [];
-    this.textActions.set(action.blockId, [...earlier, action]);
+    const earlier = this.textChanges.get(blockId)?.filter(({ applied }) => applied) ?? [];
+    this.textChanges.set(blockId, [...earlier, text]);
   }
 
   private addStep(action: UndoAction): void {

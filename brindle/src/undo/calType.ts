@@ -1,4 +1,4 @@
-import { RichTextType, type TextOp } from "../../../commons/index.ts";
+import type { TextChangeOp } from "../../../commons/index.ts";
 import { isCJK, isLetter, isNumber, isSpace } from "../utils/char.ts";
 
 /** What kind of typing a text change was. Changes of one kind in a row make one undo step. */
@@ -17,11 +17,11 @@ function classOf(text: string): string {
   return isLetter(first) ? "letter" : "unknown";
 }
 
-export function calType(before: TextOp[], after: TextOp[]): TypingKind {
+export function calType(change: readonly TextChangeOp[]): TypingKind {
   const tags = new Set<string>();
   let begin = false;
   let skipDelete = false;
-  for (const op of RichTextType.diff(before, after)) {
+  for (const op of change) {
     if (op.insert === " ") {
       tags.add("insert_letter");
     } else if (op.insert?.startsWith(" ")) {

@@ -1,19 +1,11 @@
-// Undo and redo carry one's own change over to the present, so that what others wrote in the meantime stays.
-import { isEqual, isPlainObject } from "es-toolkit";
-import { type DocBlock, isGridField, RichTextType, type TextOp } from "../../../commons/index.ts";
+// Undo and redo carry one's own change over to the present, so that what others did in the meantime stays.
+import { isEqual, isPlainObject, pickBy } from "es-toolkit";
+import { type DocBlock, isGridField, mergeTables, type TableFields } from "../../../commons/index.ts";
 
 /** The picture of a diagram's source is named some time after the edit. That is nobody's change. */
 function withoutDrawing(value: unknown): unknown {
   const isDiagram = isPlainObject(value) && ("mermaidText" in value || "plantumlText" in value);
   return isDiagram ? { ...value, src: undefined } : value;
-}
-
-/** Makes the change that led from `from` to `to` in `current`, a later state of `from`. */
-export function rebaseText(from: TextOp[], to: TextOp[], current: TextOp[]): TextOp[] {
-  const since = RichTextType.diff(from, current);
-  if (since.length === 0) return to;
-  const change = RichTextType.transform(RichTextType.diff(from, to), since, "left");
-  return RichTextType.apply(current, change) as TextOp[];
 }
 
 /** Whether the two differ in their child containers, or in how these are laid out. */
@@ -22,24 +14,36 @@ export function changesGrid(from: DocBlock, to: DocBlock): boolean {
 }
 
 /**
- * The same for a block's record. A field that somebody has changed since keeps its value. Answers `current` itself when
- * the change no longer fits.
+ * Makes the change that led from `from` to `to` in `current`, a later state of `from`. A field that somebody has changed
+ * since keeps its value. The text is left to its `TextChange` where there is one on both sides.
  */
 export function rebaseRecord(from: DocBlock, to: DocBlock, current: DocBlock): DocBlock {
   // Fields of one type mean nothing to another.
-  if (current.type !== from.type) return current;
+  if (current.type !== from.type) return { ...current };
   const own = Object.keys({ ...from, ...to }).filter((field) => field !== "text" && !isEqual(from[field], to[field]));
   const untouched = own.filter((field) => isEqual(withoutDrawing(from[field]), withoutDrawing(current[field])));
-  // The fields of a grid only make sense together.
-  if (own.some(isGridField) && (untouched.length < own.length || changesGrid(from, current))) return current;
 
   const result: DocBlock = { ...current };
   for (const field of from.type === to.type ? untouched : own) {
     if (to[field] === undefined) delete result[field];
     else result[field] = to[field];
   }
-  if (from.text && to.text && current.text) result.text = rebaseText(from.text, to.text, current.text);
-  else if (to.text) result.text = to.text;
-  else delete result.text;
+  if (!to.text) delete result.text;
+  else if (!from.text || !current.text) result.text = to.text;
   return result;
+}
+
+/** The same for a change of a table's shape, which leaves the cells in which others have written. Null for other blocks. */
+export function rebaseTable(
+  from: DocBlock,
+  to: DocBlock,
+  current: DocBlock,
+  written: ReadonlySet<string>,
+  createCell: () => string,
+): DocBlock | null {
+  if ([from, to, current].some(({ type }) => type !== "table")) return null;
+  const shape = pickBy(to, (_, field) => isGridField(String(field)) || field === "colsWidth");
+  const others = pickBy(rebaseRecord(from, to, current), (_, field) => !isGridField(String(field)));
+  const tables = [from, { ...others, ...shape }, current] as unknown as [TableFields, TableFields, TableFields];
+  return mergeTables(...tables, createCell, written) as unknown as DocBlock | null;
 }

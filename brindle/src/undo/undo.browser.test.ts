@@ -127,6 +127,29 @@ describe("what another user did", () => {
     expect(e.texts()).toEqual(redone);
   });
 
+  test("is all that stays of a line that Enter made, also between equal words", async () => {
+    const e = await openEditor(["one ‸two three four"]);
+    await e.press("Enter");
+    anotherInserts(e, 1, 0, "only ");
+    anotherInserts(e, 1, 9, "and ");
+    anotherInserts(e, 1, -1, ", five");
+    e.editor.undo();
+    expect(e.texts()).toEqual(["one two three four", "only and , five"]);
+    e.editor.redo();
+    expect(e.texts()).toEqual(["one ", "only two and three four, five"]);
+  });
+
+  test("goes along with a line whose move is undone and redone", async () => {
+    const e = await openEditor(["one", "two‸", "three"]);
+    await e.press("Alt+ArrowUp");
+    anotherInserts(e, 0, 0, "not ");
+    e.editor.undo();
+    expect(e.texts()).toEqual(["one", "not two", "three"]);
+    anotherInserts(e, 1, -1, "!");
+    e.editor.redo();
+    expect(e.texts()).toEqual(["not two!", "one", "three"]);
+  });
+
   test("keeps a block whose deletion is redone", async () => {
     const e = await openEditor(["a", "b"]);
     e.editor.deleteBlock(e.block(1), { localAction: true });

@@ -1,16 +1,10 @@
-import { isEqual } from "es-toolkit";
-import { type DocBlock, RichTextType, type TextChangeOp, type TextOp } from "../../../commons/index.ts";
+import type { DocBlock, TextChangeOp, TextOp } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { calType, type TypingKind } from "./calType.ts";
 import { ChildContent } from "./ChildContent.ts";
-import { changesGrid, rebaseRecord, rebaseText } from "./rebase.ts";
+import { changesGrid, rebaseRecord, rebaseTable } from "./rebase.ts";
+import { applyTo, TextChange } from "./TextChange.ts";
 import type { BlockPlace, UndoHost } from "./UndoHost.ts";
-
-/** A change that is not in the history, and the text that it was made to. */
-export interface ForeignChange {
-  text: readonly TextOp[];
-  change: readonly TextChangeOp[];
-}
 
 /** Answers the record that is to be kept in the place of the given one. */
 export type Amendment = (block: DocBlock) => DocBlock;
@@ -21,6 +15,11 @@ export abstract class UndoAction {
   beforeCaretPos: CaretPos = EMPTY_CARET_POS;
   /** Where it goes after a redo. */
   afterCaretPos: CaretPos = EMPTY_CARET_POS;
+  constructor(
+    readonly blockId = "",
+    /** What the step did to the text of its block. */
+    readonly text?: TextChange,
+  ) {}
 
   abstract undo(host: UndoHost): boolean;
   abstract redo(host: UndoHost): boolean;
@@ -33,53 +32,23 @@ export abstract class UndoAction {
   amendBlocks(_amend: Amendment): void {}
 }
 
-/** A change of one block's text. Each replay renews the two texts, so that they hold what others have added. */
+/** A change of one block's text. */
 export class UpdateBlockTextAction extends UndoAction {
-  /** False while it is undone. */
-  applied = true;
-  private kind?: TypingKind;
-
-  constructor(
-    readonly blockId: string,
-    private before: TextOp[],
-    private after: TextOp[],
-  ) {
-    super();
-  }
-
+  declare readonly text: TextChange;
   /** Of the first change; merging does not alter it. */
-  get type(): TypingKind {
-    return (this.kind ??= calType(this.before, this.after));
+  readonly type: TypingKind;
+
+  constructor(blockId: string, before: readonly TextOp[], change: readonly TextChangeOp[]) {
+    super(blockId, TextChange.make(before, change));
+    this.type = calType(change);
   }
 
   undo(host: UndoHost): boolean {
-    const current = host.readBlock(this.blockId)?.text;
-    if (!current) return false;
-    this.applied = false;
-    [this.before, this.after] = [rebaseText(this.after, this.before, current), current];
-    return this.write(host, this.before);
+    return this.replay(host);
   }
 
   redo(host: UndoHost): boolean {
-    const current = host.readBlock(this.blockId)?.text;
-    if (!current) return false;
-    this.applied = true;
-    [this.before, this.after] = [current, rebaseText(this.before, this.after, current)];
-    return this.write(host, this.after);
-  }
-
-  /**
-   * Takes in a change that somebody made to the text on this action's present side, and answers it as it reads on the
-   * other side. Null when it was made to another text; a replay then has to find it by comparing.
-   */
-  absorb({ text, change }: ForeignChange): ForeignChange | null {
-    const [near, far] = this.applied ? [this.after, this.before] : [this.before, this.after];
-    if (RichTextType.diff(near, text).length > 0) return null;
-    const carried = RichTextType.transform(change, RichTextType.diff(near, far), "right");
-    const newNear = RichTextType.apply(near, change) as TextOp[];
-    const newFar = RichTextType.apply(far, carried) as TextOp[];
-    [this.before, this.after] = this.applied ? [newFar, newNear] : [newNear, newFar];
-    return { text: far, change: carried };
+    return this.replay(host);
   }
 
   combinable(next: UpdateBlockTextAction): boolean {
@@ -90,18 +59,21 @@ export class UpdateBlockTextAction extends UndoAction {
       next.afterCaretPos.blockId === this.afterCaretPos.blockId &&
       Math.abs(next.afterCaretPos.offset - this.afterCaretPos.offset) <= 1 &&
       // Any difference between the two is somebody else's, and must not become part of this step.
-      isEqual(next.before, this.after)
+      this.text.isFollowedBy(next.text)
     );
   }
 
   combine(next: UpdateBlockTextAction): void {
-    this.after = next.after;
+    this.text.append(next.text);
     this.afterCaretPos = next.afterCaretPos;
   }
 
-  private write(host: UndoHost, text: TextOp[]): boolean {
-    if (isEqual(this.before, this.after)) return false;
-    host.writeText(this.blockId, text);
+  private replay(host: UndoHost): boolean {
+    const current = host.readBlock(this.blockId)?.text;
+    if (!current) return false;
+    const change = this.text.replay(current);
+    if (change.length === 0) return false;
+    host.writeText(this.blockId, change);
     return true;
   }
 }
@@ -115,7 +87,7 @@ abstract class BlockRecordAction extends UndoAction {
     private before: DocBlock,
     private after: DocBlock,
   ) {
-    super();
+    super(before.id, before.text && after.text && TextChange.between(before.text, after.text));
     this.added = new ChildContent(host, after, before);
   }
 
@@ -131,7 +103,10 @@ abstract class BlockRecordAction extends UndoAction {
     const [from, to] = direction === "undo" ? [this.after, this.before] : [this.before, this.after];
     if (!changesGrid(from, to)) return false;
     const current = host.readBlock(from.id);
-    return !current || rebaseRecord(from, to, current) === current || this.added.isWrittenByOthers(host);
+    if (!current) return true;
+    const written = this.added.getWrittenByOthers(host);
+    const reshaped = rebaseTable(from, to, current, written, () => "");
+    return reshaped ? !changesGrid(current, reshaped) : changesGrid(from, current) || written.size > 0;
   }
 
   override amendBlocks(amend: Amendment): void {
@@ -143,7 +118,11 @@ abstract class BlockRecordAction extends UndoAction {
   private replay(host: UndoHost, from: DocBlock, to: DocBlock): boolean {
     const current = host.readBlock(from.id);
     if (!current) return false;
-    this.write(host, rebaseRecord(from, to, current));
+    const written = this.added.getWrittenByOthers(host);
+    const reshaped = changesGrid(from, to) && rebaseTable(from, to, current, written, () => host.createCell());
+    const record = reshaped || rebaseRecord(from, to, current);
+    if (this.text && current.text) record.text = applyTo(current.text, this.text.replay(current.text));
+    this.write(host, record);
     this.added = new ChildContent(host, to, from);
     return true;
   }
@@ -165,8 +144,10 @@ export class ReplaceBlockAction extends BlockRecordAction {
 
 /** A block comes or goes. One in which others have written since stays: a line with only their text in it, a table whole. */
 abstract class BlockListAction extends UndoAction {
+  /** The other half of a move. What others have written in the line goes along with it. */
+  counterpart: BlockListAction | null = null;
   /** Set while the block stays for the sake of others. */
-  private takenOut: UpdateBlockTextAction | null = null;
+  private stays = false;
   /** Set while the block is in the document. */
   protected children: ChildContent | null = null;
 
@@ -176,11 +157,16 @@ abstract class BlockListAction extends UndoAction {
     /** Where it stood; null while it is in the document. */
     private place: BlockPlace | null,
   ) {
-    super();
+    super(block.id, block.text && (place ? TextChange.between(block.text, []) : TextChange.between([], block.text)));
+  }
+
+  /** Equal for the two halves of a move. Empty for a block without text. */
+  get content(): string {
+    return this.block.text?.length ? JSON.stringify([this.block.type, this.block.text]) : "";
   }
 
   override isBlocked(host: UndoHost): boolean {
-    return this.children?.isWrittenByOthers(host) ?? false;
+    return (this.children?.getWrittenByOthers(host).size ?? 0) > 0;
   }
 
   override amendBlocks(amend: Amendment): void {
@@ -188,24 +174,34 @@ abstract class BlockListAction extends UndoAction {
   }
 
   protected remove(host: UndoHost): boolean {
-    const current = host.readBlock(this.block.id);
+    const current = host.readBlock(this.blockId);
     if (!current || this.isBlocked(host)) return false;
-    const own = this.block.text;
-    if (own && current.text && !isEqual(own, current.text) && rebaseText(own, [], current.text).length > 0) {
-      this.takenOut = new UpdateBlockTextAction(current.id, [], own);
-      return this.takenOut.undo(host);
+    const change = (current.text && this.text?.replay(current.text)) ?? [];
+    const isMoved = this.counterpart && host.readBlock(this.counterpart.blockId);
+    this.stays = !isMoved && applyTo(current.text ?? [], change).length > 0;
+    if (this.stays) {
+      host.writeText(this.blockId, change);
+      return true;
     }
     this.block = current;
     this.children = null;
-    this.place = host.removeBlock(current.id);
+    this.place = host.removeBlock(this.blockId);
     return true;
   }
 
   protected restore(host: UndoHost): boolean {
-    const { takenOut, place } = this;
-    this.takenOut = this.place = null;
-    if (takenOut) return takenOut.redo(host);
-    if (!place || !host.restoreBlock(this.block, place)) return false;
+    const { stays, place } = this;
+    const current = host.readBlock(this.blockId)?.text;
+    this.stays = false;
+    this.place = null;
+    if (stays) {
+      if (current && this.text) host.writeText(this.blockId, this.text.replay(current));
+      return Boolean(current);
+    }
+    const own = this.text && applyTo([], this.text.replay([]));
+    const moved = this.counterpart && host.readBlock(this.counterpart.blockId)?.text;
+    const text = moved ?? own;
+    if (!place || !host.restoreBlock({ ...this.block, ...(text && { text }) }, place)) return false;
     this.children = new ChildContent(host, this.block);
     return true;
   }
@@ -243,6 +239,19 @@ export class UndoGroupAction extends UndoAction {
   readonly actions: UndoAction[] = [];
   /** How many of the last actions are undone. A replay that is blocked stops part of the way. */
   private undoneCount = 0;
+
+  /** The document knows no move: a line is inserted under a new id and deleted at its old place. */
+  findMoves(): void {
+    const created = new Map<string, CreateBlockAction>();
+    for (const action of this.actions) {
+      if (action instanceof CreateBlockAction && action.content) created.set(action.content, action);
+      if (!(action instanceof DeleteBlockAction) || created.size === 0) continue;
+      const copy = created.get(action.content);
+      if (!copy) continue;
+      created.delete(action.content);
+      [copy.counterpart, action.counterpart] = [action, copy];
+    }
+  }
 
   undo(host: UndoHost): boolean {
     let changed = false;
