@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { Contacts } from "./accounts/Contacts.ts";
 import { Devices } from "./accounts/Devices.ts";
 import type { Cost } from "./accounts/passwords.ts";
+import { RightsWatch } from "./accounts/RightsWatch.ts";
 import { Sessions } from "./accounts/Sessions.ts";
 import { Users } from "./accounts/Users.ts";
 import type { Log } from "./Log.ts";
@@ -48,6 +49,7 @@ export class Services {
   readonly invites: Invites;
   readonly certs: Certs;
   readonly messages: Messages;
+  readonly rights: RightsWatch;
   readonly documents = new Documents();
   readonly index: SearchIndex;
   readonly revisions: Revisions;
@@ -80,11 +82,12 @@ export class Services {
     this.files.keep(FILES_IN_USE);
     this.signer = new Signer(db);
     const clock = new ChangeClock(db);
+    this.rights = new RightsWatch(log);
     this.keyValues = new KeyValues(db, clock);
 
-    const kbs = (this.kbs = new KnowledgeBases(db, this.keyValues, clock));
-    this.users = new Users(db, kbs, passwordCost);
-    this.sessions = new Sessions(db, this.users, this.signer);
+    const kbs = (this.kbs = new KnowledgeBases(db, this.keyValues, clock, this.rights));
+    this.users = new Users(db, kbs, this.rights, passwordCost);
+    this.sessions = new Sessions(db, this.users, this.signer, this.rights);
     this.devices = new Devices(db, log);
     this.teams = new Teams(db, kbs);
     this.invites = new Invites(db);
@@ -98,7 +101,7 @@ export class Services {
     this.attachments = new Attachments(db, kbs, this.notes, this.deletions);
     this.tags = new Tags(db, kbs, this.deletions);
     this.params = new Params(db, kbs);
-    this.noteMembers = new NoteMembers(db);
+    this.noteMembers = new NoteMembers(db, this.rights);
     this.shares = new Shares(db, this.signer);
     this.templates = new Templates(db, kbs, this.documents);
 

@@ -6,13 +6,14 @@ import { seedDataFolder } from "./seed/seedDataFolder.ts";
 import { startServer } from "./startServer.ts";
 
 const USAGE = `Usage:
-  server --port N --data DIR [--host ADDRESS] [--test-controls]
+  server --port N --data DIR [--host ADDRESS] [--only-here] [--test-controls]
   server seed --data DIR [--user ID] [--password TEXT] [--notes N] [--folders N] [--tags N] [--co-edited N]`;
 
 const text = { type: "string" } as const;
 
 async function serve(args: string[]): Promise<void> {
-  const options = { port: text, data: text, host: text, "test-controls": { type: "boolean" } } as const;
+  const flag = { type: "boolean" } as const;
+  const options = { port: text, data: text, host: text, "only-here": flag, "test-controls": flag } as const;
   const { values } = parseArgs({ args, options });
   const port = count(values.port);
   if (port === undefined || !values.data) throw new Error(USAGE);
@@ -21,6 +22,7 @@ async function serve(args: string[]): Promise<void> {
     port,
     dataDir: values.data,
     host: values.host,
+    onlyHere: values["only-here"],
     testControls: values["test-controls"],
     // The built server lies in a folder beside the pages.
     webRoot: join(fileURLToPath(import.meta.url), "..", ".."),

@@ -68,6 +68,20 @@ test("only the desktop's pages may read across origins, and without their flag t
   expect((await plain.visitor.fetch("POST", "/test/seed", {})).status).toBe(404);
 });
 
+test("no other web site can speak through somebody's browser, nor lead a name of its own here", async () => {
+  const local = await TestServer.start({ onlyHere: true });
+  onTestFinished(() => local.close());
+  const post = async (origin: string) =>
+    (await local.visitor.fetch("POST", "/as/user/register", {}, { origin })).status;
+  const origins = ["https://example.com", "null", "http://orvella.localhost", local.url];
+  expect(await Promise.all(origins.map(post))).toEqual([403, 403, 200, 200]);
+  const asked = (host: string) =>
+    new Promise((resolve) => get(`${local.url}/api/?c=endpoints`, { headers: { host } }, (r) => resolve(r.statusCode)));
+  expect([await asked("example.com"), await asked("as.orvella.localhost:1"), await asked("[::1]:1")]).toEqual([
+    403, 200, 200,
+  ]);
+});
+
 describe("test controls", () => {
   test("trouble one account, as often as ordered", async () => {
     const [ann, bob] = await Promise.all([server.signUp(), server.signUp()]);

@@ -26,6 +26,8 @@ export interface ServerOptions {
   host?: string;
   /** Adds the routes under "/test/", with which anybody can take over any account, and hashes passwords weakly. */
   testControls?: boolean;
+  /** Answer only under the names of this machine, so that no web site can have its own name lead here. */
+  onlyHere?: boolean;
   /** The folder that holds `pages` and `orvres`, for the browser deployment. */
   webRoot?: string;
   log?: Log;
@@ -42,11 +44,11 @@ export interface RunningServer {
 
 /** Resolves when the server answers. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const { dataDir, host = "127.0.0.1", testControls = false, webRoot, log = outputLog } = options;
+  const { dataDir, host = "127.0.0.1", testControls = false, onlyHere, webRoot, log = outputLog } = options;
   const folder = new DataFolder(dataDir);
   const services = folder.use(() => new Services(dataDir, log, testControls ? TEST_COST : undefined));
   const stopping = new AbortController();
-  const router = new Router(log, () => services.db.flushed());
+  const router = new Router(log, () => services.db.flushed(), onlyHere);
   mountRoutes(services, router);
   const editing = folder.use(() => mountEditing(services, router));
   if (testControls) mountTestControls(services, router, stopping.signal);

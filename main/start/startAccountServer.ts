@@ -19,7 +19,7 @@ export async function chooseAccountServerPort(): Promise<number> {
  * Resolves to whether it has come up: the application also works without it.
  */
 export function startAccountServer(userDataDir: string, port: number, log: FileLog): Promise<boolean> {
-  const args = ["--port", String(port), "--data", join(userDataDir, "server")];
+  const args = ["--port", String(port), "--data", join(userDataDir, "server"), "--only-here"];
   const child = fork(join(buildDir, "server", "main.js"), args, { stdio: ["ignore", "pipe", "inherit", "ipc"] });
   return new Promise((resolve) => {
     if (child.stdout) {

@@ -11,7 +11,7 @@ export class AttemptLimit {
 
   /** Call before the check, so that attempts that run side by side count too. */
   count(key: string): void {
-    const now = Date.now();
+    const now = performance.now(); // The clock may be set back.
     for (const [oldKey, { since }] of this.attempts) {
       if (since > now - WINDOW_MS) break;
       this.attempts.delete(oldKey);

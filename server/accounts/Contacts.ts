@@ -94,13 +94,14 @@ export class Contacts {
   }
 
   private changeUserId(user: User, userId: string): void {
-    const { db, users, kbs, notes, invites } = this.services;
+    const { db, users, kbs, notes, shares, invites } = this.services;
     const holder = users.findById(userId);
     if (holder && holder.userGuid !== user.userGuid)
       throw new ApiError(CODE.userIdTaken, "This account already exists");
     db.run("UPDATE users SET userId = ? WHERE userGuid = ?", userId, user.userGuid);
     // Notes are shared with a sign-in id: they follow the user, and never pass to whoever takes the old one.
     db.run("UPDATE OR REPLACE noteMembers SET memberId = ? WHERE memberId = ?", userId, user.userId);
+    shares.renameFriend(user.userId, userId);
     // The administrators' messages name the old id, so these could never be answered, nor made again.
     invites.removeRequestsOf(user.userGuid);
     for (const { kbGuid, type } of kbs.of(user)) {

@@ -3,6 +3,7 @@ import { ApiError, CODE } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import type { Database } from "../store/Database.ts";
 import type { Signer } from "../store/Signer.ts";
+import type { RightsWatch } from "./RightsWatch.ts";
 import type { User, Users } from "./Users.ts";
 
 const DAY_MS = 86_400_000;
@@ -25,6 +26,7 @@ export class Sessions {
     private readonly db: Database,
     private readonly users: Users,
     private readonly signer: Signer,
+    private readonly rights: RightsWatch,
   ) {}
 
   open(user: User, deviceId: string): Session {
@@ -85,11 +87,24 @@ export class Sessions {
 
   end(session: Session): void {
     this.db.run("DELETE FROM sessions WHERE sessionId = ?", session.sessionId);
+    this.rights.noteLoss(session.user.userGuid);
+  }
+
+  isOpen(sessionId: string): boolean {
+    return this.db.number("SELECT 1 AS n FROM sessions WHERE sessionId = ?", sessionId) === 1;
+  }
+
+  /** A temporary token has been in an address, which others may find. So it opens a session of its own only once. */
+  exchange(temporaryToken: string): Session {
+    const { user, deviceId } = this.byToken(temporaryToken, "temporary");
+    this.db.run("DELETE FROM tokens WHERE hash = ?", digest(temporaryToken));
+    return this.open(user, deviceId);
   }
 
   endOnDevice(user: User, deviceId: string, keptSessionId: string): void {
     const sql = "DELETE FROM sessions WHERE userGuid = ? AND deviceId = ? AND sessionId != ?";
     this.db.run(sql, user.userGuid, deviceId, keptSessionId);
+    this.rights.noteLoss(user.userGuid);
   }
 
   expireTokens(user: User): void {

@@ -5,6 +5,7 @@ import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import { AttemptLimit } from "./AttemptLimit.ts";
 import { type Cost, hashPassword, isPassword } from "./passwords.ts";
+import type { RightsWatch } from "./RightsWatch.ts";
 
 export interface User {
   userGuid: string;
@@ -48,6 +49,7 @@ export class Users {
   constructor(
     private readonly db: Database,
     private readonly kbs: KnowledgeBases,
+    private readonly rights: RightsWatch,
     private readonly passwordCost?: Cost,
   ) {}
 
@@ -83,9 +85,12 @@ export class Users {
     });
   }
 
-  /** @throws ApiError wrongPassword, also for an unknown account; tooOften after repeated failures. */
-  async authenticate(userId: string, password: string): Promise<User> {
-    const attemptKey = userId.trim().toLowerCase();
+  /**
+   * @param ip Where the attempt comes from: somebody who guesses elsewhere must not keep the owner out.
+   * @throws ApiError wrongPassword, also for an unknown account; tooOften after repeated failures.
+   */
+  async authenticate(userId: string, password: string, ip: string): Promise<User> {
+    const attemptKey = `${userId.trim().toLowerCase()} ${ip}`;
     this.attempts.count(attemptKey);
     const hash = this.findById(userId)?.passwordHash;
     const matches = !!hash && (await isPassword(password, hash));
@@ -107,6 +112,7 @@ export class Users {
 
   endNoteTokens(user: User): void {
     this.db.run("UPDATE users SET noteTokenEpoch = noteTokenEpoch + 1 WHERE userGuid = ?", user.userGuid);
+    this.rights.noteLoss(user.userGuid);
   }
 
   rename(user: User, displayName: string): void {

@@ -89,14 +89,16 @@ describe("a session", () => {
     await expect(there.post("/as/users/check_pwd", { password: "another one" })).resolves.toBe(true);
   });
 
-  test("is opened by a temporary token, which itself signs no call", async () => {
+  test("is opened once by a temporary token, which itself signs no call", async () => {
     const ann = await server.signUp();
     const browser = new Client(url);
-    browser.token = await ann.get<string>("/as/token/token2temp");
+    const temporary = await ann.get<string>("/as/token/token2temp");
+    browser.token = temporary;
     await expect(profile(browser)).rejects.toMatchObject({ code: 301 });
 
     browser.token = (await visitor.get<SignedIn>(`/as/token/temp2token?tempToken=${browser.token}`)).token;
     expect(await profile(browser)).toMatchObject({ userGuid: ann.userGuid });
+    await expect(visitor.get(`/as/token/temp2token?tempToken=${temporary}`)).rejects.toMatchObject({ code: 301 });
     await browser.get("/as/user/logout");
     expect(await profile(ann)).toMatchObject({ userGuid: ann.userGuid });
   });
@@ -110,6 +112,9 @@ test("guessing a password is stopped, also when the guesses come side by side", 
   const outcomes = await Promise.all(guesses);
   expect(outcomes.filter((outcome) => "extern" in outcome && outcome.extern === "OrvErrorRateLimit")).toHaveLength(2);
   await expect(Client.signIn(url, userId)).rejects.toMatchObject({ extern: "OrvErrorRateLimit" });
+  // A proxy in front of the server tells where somebody is.
+  const elsewhere = { "x-forwarded-for": "203.0.113.9, 198.51.100.7" };
+  await visitor.envelope("POST", "/as/user/login", { userId, password: PASSWORD }, elsewhere);
 });
 
 test("safe sign-in lets an unknown device in only with the password and then the code", async () => {

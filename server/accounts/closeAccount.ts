@@ -18,7 +18,7 @@ const OWN_ROWS = {
  * too, without name, address or password.
  * @throws ApiError while other people depend on a team or a group of the user's.
  */
-export function closeAccount({ db, teams, kbs, notes, keyValues, users }: Services, user: User): void {
+export function closeAccount({ db, teams, kbs, notes, keyValues, users, shares }: Services, user: User): void {
   const { userGuid } = user;
   db.transaction(() => {
     if (teams.ownedBy(user)) throw ApiError.invalid("Transfer or delete your team first");
@@ -35,6 +35,7 @@ export function closeAccount({ db, teams, kbs, notes, keyValues, users }: Servic
     for (const [table, column] of Object.entries(OWN_ROWS))
       db.run(`DELETE FROM ${table} WHERE ${column} = ?`, userGuid);
     db.run("DELETE FROM noteMembers WHERE memberId = ?", user.userId);
+    shares.renameFriend(user.userId, userGuid);
     keyValues.clear(userGuid);
     users.endNoteTokens(user);
     db.run(

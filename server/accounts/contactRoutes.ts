@@ -18,7 +18,7 @@ export function mountContacts(services: Services, router: Router): void {
     const { userId } = sessions.user(call);
     const { password, newUserId } = await call.json(withPassword.extend({ newUserId: userIdField }));
     if (!newUserId.includes("@")) throw ApiError.invalid("This is no e-mail address");
-    contacts.changeEmail(await users.authenticate(userId, password), newUserId);
+    contacts.changeEmail(await users.authenticate(userId, password, call.ip), newUserId);
   });
 
   router.get("/as/users/resend_verify_email", (call) => contacts.sendEmailLink(sessions.user(call), call.origin));
@@ -45,6 +45,6 @@ export function mountContacts(services: Services, router: Router): void {
   router.post("/as/users/delete", async (call) => {
     const { userId } = sessions.user(call);
     const { password } = await call.json(withPassword);
-    closeAccount(services, await users.authenticate(userId, password));
+    closeAccount(services, await users.authenticate(userId, password, call.ip));
   });
 }

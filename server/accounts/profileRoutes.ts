@@ -50,14 +50,14 @@ export function mountProfile({ db, users, sessions, devices, contacts, files }: 
   router.post("/as/users/check_pwd", async (call) => {
     const { userId } = sessions.user(call);
     const { password } = await call.json(z.object({ password: z.string() }));
-    await users.authenticate(userId, password);
+    await users.authenticate(userId, password, call.ip);
     return true;
   });
 
   router.post("/as/users/change_pwd", async (call) => {
     const { user, sessionId } = sessions.of(call);
     const { oldPwd, newPwd } = await call.json(z.object({ oldPwd: z.string(), newPwd: newPasswordField }));
-    await users.setPassword(await users.authenticate(user.userId, oldPwd), newPwd, sessionId);
+    await users.setPassword(await users.authenticate(user.userId, oldPwd, call.ip), newPwd, sessionId);
   });
 
   // No token: pages show avatars in plain image elements.

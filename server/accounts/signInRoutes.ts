@@ -47,7 +47,7 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
 
   router.post("/as/user/login", async (call) => {
     const { userId, password, deviceId, frontLang } = await call.json(credentials);
-    const user = await refusingIn(frontLang, users.authenticate(userId, password));
+    const user = await refusingIn(frontLang, users.authenticate(userId, password, call.ip));
     if (!devices.noteSignIn(user, deviceId, call.ip) && user.secureLogin) {
       devices.challenge(user);
       throw new ApiError(CODE.deviceNotVerified, "Verify this device", EXTERN.deviceNotVerified, maskedContact(user));
@@ -80,9 +80,8 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
   router.get("/as/token/token2temp", (call) => sessions.issueToken(sessions.of(call), "temporary"));
 
   router.get("/as/token/temp2token", (call) => {
-    const { user, deviceId } = sessions.byToken(call.query("tempToken"), "temporary");
     // A session of its own: signing out in the browser must not sign the desktop out.
-    return { token: sessions.issueToken(sessions.open(user, deviceId), "access") };
+    return { token: sessions.issueToken(sessions.exchange(call.query("tempToken")), "access") };
   });
 
   router.get("/as/user/logout", (call) => {

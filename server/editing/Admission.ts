@@ -1,9 +1,9 @@
 import { createHash, randomBytes } from "node:crypto";
 import { z } from "zod";
 import type { Call } from "../http/Call.ts";
+import type { NoteGrant } from "../notes/NoteTokens.ts";
 import type { Services } from "../Services.ts";
 import type { NoteKey } from "./DocStorage.ts";
-import type { Grant } from "./EditorSocket.ts";
 
 const TOKEN_HEADER = "x-brindle-token";
 const COOKIE = "brindle-session";
@@ -16,6 +16,7 @@ const readClaims = z.object({
   docGuid: z.string(),
   userGuid: z.string(),
   epoch: z.number(),
+  sessionId: z.string(),
   expires: z.number(),
 });
 type ReadClaims = z.output<typeof readClaims>;
@@ -33,9 +34,11 @@ function digest(sessionId: string): string {
  * token or a session cookie, which allow nothing else: a picture's address cannot carry a header.
  */
 export class Admission {
-  constructor(private readonly services: Pick<Services, "db" | "signer" | "users" | "access" | "noteTokens">) {}
+  constructor(
+    private readonly services: Pick<Services, "db" | "signer" | "users" | "access" | "sessions" | "noteTokens">,
+  ) {}
 
-  grant(call: Call): Grant | undefined {
+  grant(call: Call): NoteGrant | undefined {
     const { kbGuid, docGuid } = noteOf(call);
     return this.services.noteTokens.verify(call.header(TOKEN_HEADER), kbGuid, docGuid);
   }
@@ -58,10 +61,16 @@ export class Admission {
   }
 
   /** Begins a session in place of the one that the caller had. */
-  signIn(call: Call, userGuid: string): { resourceToken: string; cookie: string } {
+  signIn(call: Call, { userId: userGuid, sessionId: signIn }: NoteGrant): { resourceToken: string; cookie: string } {
     const { db, signer, users } = this.services;
     const epoch = users.get(userGuid)?.noteTokenEpoch ?? 0;
-    const claims: ReadClaims = { ...noteOf(call), userGuid, epoch, expires: Date.now() + LIFE_MS };
+    const claims: ReadClaims = {
+      ...noteOf(call),
+      userGuid,
+      epoch,
+      sessionId: signIn,
+      expires: Date.now() + LIFE_MS,
+    };
     const sessionId = randomBytes(24).toString("base64url");
     db.transaction(() => {
       this.signOut(call);
@@ -83,8 +92,11 @@ export class Admission {
   private holds(candidate: unknown, note: NoteKey): boolean {
     const { data: claims } = readClaims.safeParse(candidate);
     if (claims?.kbGuid !== note.kbGuid || claims.docGuid !== note.docGuid || claims.expires < Date.now()) return false;
+    const { users, sessions } = this.services;
     return (
-      this.services.users.get(claims.userGuid)?.noteTokenEpoch === claims.epoch && this.mayOpen(claims.userGuid, note)
+      users.get(claims.userGuid)?.noteTokenEpoch === claims.epoch &&
+      (claims.sessionId === "" || sessions.isOpen(claims.sessionId)) &&
+      this.mayOpen(claims.userGuid, note)
     );
   }
 }

@@ -118,6 +118,11 @@ export class EditingService {
     for (const member of this.rooms.members(note)) member.refuse(FRAME_ERROR.reload);
   }
 
+  /** Ends the user's sockets that have no right any more. Others learn of a lost right with their next frame. */
+  checkGrants(userId: string): void {
+    for (const member of this.rooms.connectionsOf(userId)) member.check();
+  }
+
   close(): Promise<void> {
     return new Promise((resolve) => this.backend.close(() => resolve()));
   }

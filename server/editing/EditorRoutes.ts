@@ -2,13 +2,14 @@ import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
+import type { NoteGrant } from "../notes/NoteTokens.ts";
 import { noteOf, type Admission } from "./Admission.ts";
 import type { Author, NoteKey } from "./DocStorage.ts";
 
 export const NOTE_PATH = "/editor/:kbGuid/:docGuid";
 
 /** What a handler gives is sent as JSON, unless it is a `Reply`. */
-type EditorHandler = (request: { call: Call; note: NoteKey; author: Author }) => unknown;
+type EditorHandler = (request: { call: Call; note: NoteKey; author: Author; grant: NoteGrant }) => unknown;
 
 /** `code` is one of the service's error numbers. */
 export function failure(statusCode: number, message: string, code?: number): Reply {
@@ -41,6 +42,7 @@ export class EditorRoutes {
         call,
         note: noteOf(call),
         author: { userId: grant.userId, displayName: grant.displayName },
+        grant,
       });
       return outcome instanceof Reply ? outcome : Reply.json(outcome);
     } catch (error) {

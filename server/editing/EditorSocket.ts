@@ -135,6 +135,7 @@ export class EditorSocket {
         user: { userId, displayName, avatarUrl: claim.avatarUrl },
         send: (message) => this.send(message),
         refuse: (err) => this.refuse(err),
+        check: () => void this.checkGrant(),
       };
       if (!context.rooms.enter(note, member)) return this.refuse(FRAME_ERROR.maxUsers);
       const stream = this.openStream(member);

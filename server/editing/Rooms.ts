@@ -15,6 +15,8 @@ export interface Member {
   send(frame: object): void;
   /** Ends the socket with one of the service's error numbers. */
   refuse(err: number): void;
+  /** Ends the socket if its user may no longer be here. */
+  check(): void;
 }
 
 /** Who is connected to which note, and the list of them that the editors are sent. */
@@ -33,6 +35,10 @@ export class Rooms {
 
   members(note: NoteKey): Member[] {
     return [...(this.rooms.get(noteId(note))?.keys() ?? [])];
+  }
+
+  connectionsOf(userId: string): Member[] {
+    return [...this.rooms.values()].flatMap((room) => [...room.keys()].filter(({ user }) => user.userId === userId));
   }
 
   /** False when the note is full. Further windows of one user take no further place. */

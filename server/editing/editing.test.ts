@@ -100,6 +100,19 @@ describe("a socket", () => {
     expect(await dataOf(watcher)).toEqual(docOf("text"));
   });
 
+  test("ends with its device's sign-in, at once, and so does the token", async () => {
+    const note = await createNote();
+    const laptop = await (
+      await RawEditor.of(await Client.signIn(server.url, ann.userId), kbGuid, note.docGuid)
+    ).connect();
+    const signedOut = await Client.signIn(server.url, ann.userId);
+    const lost = await (await RawEditor.of(signedOut, kbGuid, note.docGuid)).connect();
+    await signedOut.get("/as/user/logout");
+    await lost.receive({ err: 1001 });
+    expect((await lost.http("/versions/latest")).status).toBe(403);
+    expect(await laptop.write(1, typing("still here"))).not.toHaveProperty("error");
+  });
+
   test.each([
     { name: "deletes past the end of a text", op: editTextOp("blocks", 0, [{ delete: 9 }]) },
     { name: "stores a retain in a text", op: ["blocks", 0, { i: { id: "_2", type: "text", text: [{ retain: 1 }] } }] },

@@ -37,4 +37,8 @@ export const EDITING_SCHEMA = [
      epoch INTEGER NOT NULL, expires INTEGER NOT NULL) WITHOUT ROWID;
 
    CREATE TABLE editorStarts (id INTEGER PRIMARY KEY CHECK (id = 1), count INTEGER NOT NULL);`,
+
+  // Whoever has a file open signs in again.
+  `DELETE FROM editorSessions;
+   ALTER TABLE editorSessions ADD sessionId TEXT NOT NULL DEFAULT '';`,
 ];

@@ -48,8 +48,8 @@ export function mountEditing(services: Services, router: Router): Editing {
   const admission = new Admission(services);
   const routes = new EditorRoutes(router, admission);
 
-  routes.get("/auth", ({ call, author }) => {
-    const { resourceToken, cookie } = admission.signIn(call, author.userId);
+  routes.get("/auth", ({ call, grant }) => {
+    const { resourceToken, cookie } = admission.signIn(call, grant);
     return Reply.json({ read: resourceToken }).header("set-cookie", cookie);
   });
   router.get(`${NOTE_PATH}/logout`, (call) => Reply.json({}).header("set-cookie", admission.signOut(call)));
@@ -58,6 +58,7 @@ export function mountEditing(services: Services, router: Router): Editing {
   mountResourceRoutes(router, routes, admission, resources, services.files);
   mountCopyRoutes(services, router, service, resources);
   const cutSockets = serveSockets(router, service, services.log);
+  services.rights.listen((userGuid) => service.checkGrants(userGuid));
 
   const tidyTimer = setInterval(() => {
     try {

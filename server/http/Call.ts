@@ -37,8 +37,11 @@ export class Call {
     return `${this.header("x-forwarded-proto") === "https" ? "https" : "http"}://${host}`;
   }
 
+  /** Of the client. A proxy on this machine says whom it asks for, as the last of those that it knows. */
   get ip(): string {
-    return this.request.socket.remoteAddress ?? "";
+    const peer = this.request.socket.remoteAddress ?? "";
+    const isProxy = /^(?:::ffff:)?127\.|^::1$/.test(peer);
+    return (isProxy && this.header("x-forwarded-for").split(",").at(-1)?.trim()) || peer;
   }
 
   param(name: string): string {

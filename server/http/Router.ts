@@ -4,6 +4,7 @@ import type { Log } from "../Log.ts";
 import { allowDesktopPages } from "./allowDesktopPages.ts";
 import { ApiError, CODE } from "./ApiError.ts";
 import { Call } from "./Call.ts";
+import { isForeignSite } from "./isForeignSite.ts";
 import { Reply } from "./Reply.ts";
 
 /** Gives a `Reply`, or any other value, which becomes the `result` of the envelope. */
@@ -25,10 +26,14 @@ export class Router {
   private fallback: Handler = () => Reply.status(404);
   private interceptor: Interceptor = (_call, handle) => handle();
 
-  /** @param stored Resolves when what a handler has changed can't be lost any more. */
+  /**
+   * @param stored Resolves when what a handler has changed can't be lost any more.
+   * @param servesOnlyHere Answer only under the names of this machine.
+   */
   constructor(
     private readonly log: Log,
     private readonly stored: () => Promise<void>,
+    private readonly servesOnlyHere = false,
   ) {}
 
   get(pattern: string, handler: Handler): void {
@@ -92,6 +97,7 @@ export class Router {
     socket.on("error", () => socket.destroy());
     const call = new Call(request);
     try {
+      if (isForeignSite(call, this.servesOnlyHere)) throw ApiError.noRight("connect from another site");
       const handler = findHandler(this.upgrades, call);
       if (handler) handler(call, socket, head);
       else socket.end("HTTP/1.1 404 Not Found\r\nConnection: close\r\n\r\n");
@@ -102,6 +108,7 @@ export class Router {
   }
 
   private async answer(call: Call): Promise<Reply> {
+    if (isForeignSite(call, this.servesOnlyHere)) return Reply.status(403);
     if (call.method === "OPTIONS") return Reply.status(200).header("allow", "GET, HEAD, POST, PUT, DELETE, OPTIONS");
     try {
       const outcome = await (findHandler(this.routes, call) ?? this.fallback)(call);

@@ -13,22 +13,26 @@ const claims = z.object({
   docGuid: z.string(),
   permission: z.enum(["r", "w"]),
   epoch: z.number(),
+  /** Empty for a visitor who gave a password for this note alone. */
+  sessionId: z.string(),
   expires: z.number(),
 });
 
-interface NoteGrant {
+export interface NoteGrant {
   userGuid: string;
   /** The user's id at the editing service, which is the guid: unlike the sign-in id it never changes. */
   userId: string;
   displayName: string;
   permission: Permission;
+  sessionId: string;
 }
 
 /** Tokens that admit one user to one note at the editing service. */
 export class NoteTokens {
-  constructor(private readonly services: Pick<Services, "signer" | "users" | "access">) {}
+  constructor(private readonly services: Pick<Services, "signer" | "users" | "access" | "sessions">) {}
 
-  issue(user: User, kbGuid: string, docGuid: string): { token: string; permission: Permission } {
+  /** @param sessionId The sign-in with which the token ends. */
+  issue(user: User, kbGuid: string, docGuid: string, sessionId = ""): { token: string; permission: Permission } {
     const { access, signer } = this.services;
     const permission = access.permission(user, kbGuid, docGuid);
     if (!permission) {
@@ -36,20 +40,23 @@ export class NoteTokens {
       throw ApiError.noRight("open this note");
     }
     const { userGuid, noteTokenEpoch: epoch } = user;
-    const token = signer.sign("note", { userGuid, kbGuid, docGuid, permission, epoch, expires: Date.now() + LIFE_MS });
-    return { token, permission };
+    const expires = Date.now() + LIFE_MS;
+    const claim = { userGuid, kbGuid, docGuid, permission, epoch, sessionId, expires };
+    return { token: signer.sign("note", claim), permission };
   }
 
   /** A token gives no more than it was made for, and no more than its user may do now. */
   verify(token: string, kbGuid: string, docGuid: string): NoteGrant | undefined {
-    const { signer, users, access } = this.services;
+    const { signer, users, access, sessions } = this.services;
     const { data: claim } = claims.safeParse(signer.verify("note", token));
     if (!claim || claim.kbGuid !== kbGuid || claim.docGuid !== docGuid || claim.expires < Date.now()) return undefined;
     const user = users.get(claim.userGuid);
     if (!user || user.noteTokenEpoch !== claim.epoch) return undefined;
+    if (claim.sessionId && !sessions.isOpen(claim.sessionId)) return undefined;
     const present = access.permission(user, kbGuid, docGuid);
     if (!present) return undefined;
     const { userGuid, displayName } = user;
-    return { userGuid, userId: userGuid, displayName, permission: present === "w" ? claim.permission : "r" };
+    const permission = present === "w" ? claim.permission : "r";
+    return { userGuid, userId: userGuid, displayName, permission, sessionId: claim.sessionId };
   }
 }

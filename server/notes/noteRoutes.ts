@@ -92,9 +92,9 @@ export function mountNotes(services: Services, router: Router): void {
   );
 
   router.post("/ks/note/:kbGuid/:docGuid/tokens", (call) => {
-    const user = sessions.user(call);
+    const { user, sessionId } = sessions.of(call);
     const docGuid = validate(call.param("docGuid"), guidField);
-    const { token, permission } = noteTokens.issue(user, call.param("kbGuid"), docGuid);
+    const { token, permission } = noteTokens.issue(user, call.param("kbGuid"), docGuid, sessionId);
     return {
       userId: user.userGuid,
       editorPermission: permission,

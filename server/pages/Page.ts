@@ -120,7 +120,7 @@ export class Page {
       </html>`;
     return Reply.text(page.text, "text/html", status)
       .header("content-security-policy", `${policy}; base-uri 'none'`)
-      .header("referrer-policy", "no-referrer"); // The address may hold a token.
+      .header("referrer-policy", "same-origin"); // The address may hold a token. Our own forms have to say where they are.
   }
 }
 

@@ -62,7 +62,7 @@ export function mountPages(services: Services, router: Router): void {
 
     const { fields } = await call.form(0);
     try {
-      const user = await services.users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "");
+      const user = await services.users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "", call.ip);
       // Safe sign-in asks for a code on an unknown device, which only the application's own form can do.
       if (user.secureLogin) throw ApiError.noRight("sign in here");
       const parameter = services.sessions.autoLoginParameter(services.sessions.open(user, ""));

@@ -8,7 +8,7 @@ import type { Page } from "./Page.ts";
 export async function signInVisitor(users: Users, call: Call, page: Page): Promise<User | string> {
   const { fields } = await call.form(0);
   try {
-    const user = await users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "");
+    const user = await users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "", call.ip);
     // Safe sign-in asks for a code on an unknown device, which only the application's own form can do.
     return user.secureLogin ? page.texts.needsApplication : user;
   } catch (error) {

@@ -1,3 +1,4 @@
+import type { RightsWatch } from "../accounts/RightsWatch.ts";
 import type { User } from "../accounts/Users.ts";
 import type { Database } from "../store/Database.ts";
 import type { Note } from "../notes/Notes.ts";
@@ -17,7 +18,10 @@ interface NoteMember {
 
 /** People who were let into a single note without belonging to its knowledge base. */
 export class NoteMembers {
-  constructor(private readonly db: Database) {}
+  constructor(
+    private readonly db: Database,
+    private readonly rights: RightsWatch,
+  ) {}
 
   of(note: Note): NoteMember[] {
     const sql = `SELECT memberId, coalesce(userGuid, '') AS memberGuid, coalesce(displayName, memberId) AS displayName,
@@ -35,9 +39,16 @@ export class NoteMembers {
     const row = { noteId: note.id, memberId, permission, created: Date.now(), modified: Date.now() };
     const onConflict = "ON CONFLICT DO UPDATE SET permission = excluded.permission, modified = excluded.modified";
     this.db.insert("noteMembers", row, onConflict);
+    this.noteLoss(memberId);
   }
 
   remove(note: Note, memberId: string): void {
     this.db.run("DELETE FROM noteMembers WHERE noteId = ? AND memberId = ?", note.id, memberId);
+    this.noteLoss(memberId);
+  }
+
+  private noteLoss(memberId: string): void {
+    const member = this.db.get<{ userGuid: string }>("SELECT userGuid FROM users WHERE userId = ?", memberId);
+    if (member) this.rights.noteLoss(member.userGuid);
   }
 }

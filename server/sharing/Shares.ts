@@ -54,6 +54,14 @@ export class Shares {
     });
   }
 
+  /** People are named by sign-in id, and must not pass their place to whoever takes an id that they gave up. */
+  renameFriend(oldId: string, newId: string): void {
+    const sql = `UPDATE shares SET friends = (
+        SELECT json_group_array(iif(value = ?1 COLLATE NOCASE, ?2, value)) FROM json_each(friends)
+      ) WHERE EXISTS (SELECT 1 FROM json_each(friends) WHERE value = ?1 COLLATE NOCASE)`;
+    this.db.run(sql, oldId, newId);
+  }
+
   countReading(share: Share): void {
     this.db.run("UPDATE shares SET readCount = readCount + 1 WHERE shareId = ?", share.shareId);
   }

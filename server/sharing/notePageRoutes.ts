@@ -38,11 +38,17 @@ export function mountNotePage(services: Services, router: Router): void {
     return stored ? publicContent(stored) : undefined;
   }
 
-  function memberView(page: Page, note: Note, user: User): Reply {
+  function memberView(page: Page, note: Note, user: User, sessionId: string | undefined): Reply {
     const { kbGuid, docGuid, fields } = note;
     if (!isCoEdited(fields)) return sharedNoteReply(services, page, note);
     const { userGuid: userId, displayName } = user;
-    const auth = { ...noteTokens.issue(user, kbGuid, docGuid), appId: kbGuid, docId: docGuid, userId, displayName };
+    const auth = {
+      ...noteTokens.issue(user, kbGuid, docGuid, sessionId),
+      appId: kbGuid,
+      docId: docGuid,
+      userId,
+      displayName,
+    };
     const bar = html`<header class="bar">
       <span>${displayName}</span>${auth.permission === "w" ? page.texts.mayEdit : page.texts.mayRead}
     </header>`;
@@ -72,13 +78,12 @@ export function mountNotePage(services: Services, router: Router): void {
   async function visit(call: Call): Promise<Reply> {
     const page = new Page(call);
     const tokenId = call.query("tokenId");
-    let user: User | string | undefined;
-    if (call.method === "POST") user = await signInVisitor(users, call, page);
-    else if (tokenId) user = sessions.byToken(tokenId, "temporary").user;
+    const session = call.method === "GET" && tokenId ? sessions.byToken(tokenId, "temporary") : undefined;
+    const user = call.method === "POST" ? await signInVisitor(users, call, page) : session?.user;
     if (typeof user === "string") return gate(page, user);
 
     const note = noteOf(call);
-    if (note && user && access.canRead(user, note)) return memberView(page, note, user);
+    if (note && user && access.canRead(user, note)) return memberView(page, note, user, session?.sessionId);
     if (note && access.isPublic(note) && !call.query("signIn")) return publicView(page, note);
     return gate(page, user && page.texts.noRight);
   }

@@ -45,7 +45,7 @@ export function mountShares(services: Services, router: Router): void {
       attempts.forget(attemptKey);
     }
     if (share.friends.length > 0) {
-      const user = await users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "");
+      const user = await users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "", call.ip);
       const isFriend = share.friends.some((id) => users.find(id)?.userGuid === user.userGuid);
       // With two-step verification a password alone proves nothing.
       if (!isFriend || user.secureLogin) throw ApiError.noRight("read this note");

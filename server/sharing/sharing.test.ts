@@ -84,12 +84,17 @@ test("a share link keeps its address and holds to its password, friends, reading
   const as = ({ userId }: { userId: string }) => shows({ userId, password: PASSWORD });
   expect([await shows(), await as(await server.signUp()), await as(bob)]).toEqual([false, false, true]);
 
+  const oldId = bob.userId;
+  await bob.post("/as/users/change_account", { userId: oldId, newUserId: `new-${oldId}`, password: PASSWORD });
+  bob.userId = `new-${oldId}`;
+  expect([await as(await server.signUp(oldId)), await as(bob)]).toEqual([false, true]);
+
   const careful = await server.signUp();
   await careful.post("/as/users/sys_message_switch", { securityLogin: true });
   await share({ friends: [careful.userId] });
   expect(await as(careful)).toBe(false);
 
-  await share({ friends: [], readCountLimit: 4 });
+  await share({ friends: [], readCountLimit: 5 });
   expect([await shows(), await shows()]).toEqual([true, false]);
   await share({ readCountLimit: null, expireAt: Date.now() - 1 });
   expect(await shows()).toBe(false);

@@ -1,4 +1,5 @@
 import { randomUUID } from "node:crypto";
+import type { RightsWatch } from "../accounts/RightsWatch.ts";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { ChangeClock, NumberGap } from "../store/ChangeClock.ts";
@@ -52,6 +53,7 @@ export class KnowledgeBases {
     private readonly db: Database,
     private readonly keyValues: KeyValues,
     private readonly clock: ChangeClock,
+    private readonly rights: RightsWatch,
   ) {}
 
   get(kbGuid: string): Kb | undefined {
@@ -121,6 +123,7 @@ export class KnowledgeBases {
       else this.db.upsert("kbMembers", { kbGuid, userGuid, role });
       this.nextVersion(kbGuid, "userVersion");
     });
+    this.rights.noteLoss(userGuid);
   }
 
   /** Call in the transaction that stores the change, so that no client's cursor can pass a change unseen. */

@@ -72,6 +72,7 @@ export class Uploads {
       return { key: "", resources: [], version: this.storeNote(target, this.withoutBody(target, fields, stored)) };
     }
 
+    this.checkProtection(target, stored, fields);
     const versionBefore = stored?.version ?? 0;
     if (fields.protected || html === undefined) {
       const change: Change = { kind: "note", fields, writer, html: null, kept: [] };
@@ -165,6 +166,7 @@ export class Uploads {
     const { user, kbGuid, docGuid } = target;
     return db.transaction(() => {
       const stored = this.writableNote(target);
+      if (revision) this.checkProtection(target, stored, sent);
       const fields = mergeFields(stored?.fields, sent);
       const bodyIsKnown = stored?.fields.dataMd5 === fields.dataMd5;
       if (stored?.trashed && bodyIsKnown && stored.fields.infoMd5 === fields.infoMd5) {
@@ -201,6 +203,13 @@ export class Uploads {
     if (!note) kbs.require(user, kbGuid, ROLE.author);
     else if (!access.canEdit(user, note)) throw ApiError.noRight("edit this note");
     return note;
+  }
+
+  /** An encrypted note has no readable history: a guest who may write it must not take that from its owner. */
+  private checkProtection({ user }: Target, stored: Note | undefined, sent: SentFields): void {
+    const { access } = this.services;
+    if (stored && stored.fields.protected !== sent.protected && !access.canManage(user, stored))
+      throw ApiError.noRight("encrypt this note, or decrypt it");
   }
 
   private noteToAttachTo(target: Target, attGuid: string): Note {

@@ -144,3 +144,14 @@ test("what is over the limits is refused as too large", async () => {
   await note.sendPart(key, "attachment", "big", Buffer.alloc(2_000_000), 0, 2);
   await expect(note.sendPart(key, "attachment", "big", Buffer.alloc(3_000_000), 1, 2)).rejects.toMatchObject(tooLarge);
 });
+
+test("a guest who may write a note neither encrypts it nor decrypts it", async () => {
+  const [owner, guest] = [await server.signUp(), await server.signUp()];
+  const note = await TestNote.create(owner, { html: "readable" });
+  await owner.post(`/ks/note/${note.path}/members`, { members: [guest.userId], permission: "w" });
+  await note.as(guest).upload({ html: "written by the guest" });
+  await expect(
+    note.as(guest).upload({ protected: 1, withData: true, status: "localDataModified" }),
+  ).rejects.toMatchObject({ code: 2005 });
+  expect((await note.download()).html).toBe("written by the guest");
+});

@@ -1,0 +1,22 @@
+import { DESKTOP_ORIGIN } from "./allowDesktopPages.ts";
+import type { Call } from "./Call.ts";
+
+const LOCAL_HOST = /^(?:(?:[\w-]+\.)*localhost|127(?:\.\d{1,3}){3}|\[::1\])(?::\d+)?$/i;
+
+/**
+ * Whether a page of another site has made the browser ask. Browsers say so with all that may change something. A site
+ * may also have its own name lead to this machine; a server that serves only this machine knows that by the name.
+ */
+export function isForeignSite(call: Call, servesOnlyHere: boolean): boolean {
+  if (servesOnlyHere && !LOCAL_HOST.test(call.header("host"))) return true;
+  const origin = call.header("origin");
+  const isReading = ["GET", "HEAD", "OPTIONS"].includes(call.method) && !call.header("upgrade");
+  return (
+    !isReading && origin !== "" && origin !== DESKTOP_ORIGIN && nameIn(origin) !== nameIn(`x://${call.header("host")}`)
+  );
+}
+
+/** Without the port: the server may be asked through another one. */
+function nameIn(address: string): string {
+  return /^[\w+-]+:\/\/(\[[^\]]*\]|[^:/]*)/.exec(address)?.[1]?.toLowerCase() ?? "";
+}
