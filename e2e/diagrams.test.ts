@@ -37,6 +37,28 @@ test("diagrams are drawn from the build's own files, and the picture is stored a
   await expectSoon(async () => /"src":"[\w-]+\.svg"/.test(await storedNote()), true);
 });
 
+test("a source that never comes to an end is called invalid, and the next one is drawn", async () => {
+  await writeNewNote(page, "Traps", "below");
+  const everyDay = "monday tuesday wednesday thursday friday saturday sunday";
+  const gantt = `gantt\ndateFormat YYYY-MM-DD\nexcludes ${everyDay}\nsection A\nt1 :a1, 2024-01-01, 5d`;
+  const chart = (count: number) => ({
+    type: "bar",
+    data: { labels: ["a"], datasets: [{ data: [1] }] },
+    options: { scales: { y: { ticks: { count } } } },
+  });
+  await page.evaluate(`{
+    const editor = ${LAST_EDITOR};
+    const root = editor.rootContainer();
+    for (const code of ${JSON.stringify([gantt, "graph LR;Still-->here"])}) editor.insertMermaid(root, 1, code);
+    for (const chart of ${JSON.stringify([chart(1e9), chart(3)])}) editor.insertChart(root, 1, JSON.stringify(chart));
+  }`);
+  const note = activePane(page);
+  await note.locator("[data-code] svg", { hasText: "Still" }).waitFor();
+  await note.locator('[data-invalid-text*="too long"]').waitFor();
+  await note.locator(".chartjs-error", { hasText: "too long" }).waitFor();
+  await note.locator(".editor-chartjs-canvas").waitFor();
+});
+
 test("undoing a move from before the password brings the block back locked", async () => {
   await writeNewNote(page, "Safe", "above\n/encrypt");
   await page.locator(".quick-insert-item", { hasText: "/encrypt" }).click();

@@ -34,9 +34,10 @@ const PACKAGED_FILES = [
 
 const sourceOf = (path: string) => join(rootDir, "node_modules", path);
 
-/** Scripts that are made here: ours that run the highlighter and write Word files, and one of a package that ships none for pages. */
+/** Scripts that are made here: ours that run the highlighter, draw and write Word files, and one of a package that ships none for pages. */
 const BUILT_FILES = new Map([
   ["highlightWorker.js", () => buildScript("brindle/src/blocks/code/highlightWorker.ts")],
+  ["drawingFrame.js", () => buildScript("brindle/src/plugins/embeds/common-syntax-embed-block/drawingFrame.ts")],
   ["docxWriter.js", () => buildScript("commons/docx/main.ts")],
   ["flowchartRenderer.js", () => joinModules(sourceOf("flowchart.js"), { raphael: "Raphael" })],
 ]);
@@ -75,9 +76,11 @@ export function servePackagedFiles(): Plugin {
         const isListed = PACKAGED_FILES.some((listed) => path === listed || path.startsWith(`${listed}/`));
         const content = isListed ? readFile(sourceOf(path)) : built.get(path)?.();
         if (!content) return next();
+        // A frame of an origin of its own loads some.
+        const headers = { "access-control-allow-origin": "*" };
         const type = path.endsWith(".css") ? "text/css" : "text/javascript";
         content.then(
-          (bytes) => response.writeHead(200, { "content-type": `${type}; charset=utf-8` }).end(bytes),
+          (bytes) => response.writeHead(200, { ...headers, "content-type": `${type}; charset=utf-8` }).end(bytes),
           () => response.writeHead(404).end(),
         );
       });

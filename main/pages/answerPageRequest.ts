@@ -31,6 +31,10 @@ function successHeaders(ext: string) {
   };
 }
 
+/** The packages are public, and a frame that draws has an origin of its own. */
+const isPackage = (path: string) => path.startsWith("packages/");
+const OPEN_TO_ALL = { "Access-Control-Allow-Origin": "*" };
+
 /** The file that a path names; nothing for a path that would leave its folder. */
 function fileOf(buildDir: string, path: string): string | undefined {
   let name: string;
@@ -68,7 +72,7 @@ export async function answerPageRequest(request: IncomingMessage, response: Serv
       return void response.writeHead(404).end();
     }
     // The browser asks every time. Told that a script is the same, it keeps the code that it compiled from it.
-    const headers = { ...successHeaders(extname(file)), ETag: version };
+    const headers = { ...successHeaders(extname(file)), ETag: version, ...(isPackage(path) && OPEN_TO_ALL) };
     if (request.headers["if-none-match"] === version) return void response.writeHead(304, headers).end();
     await pipeline(createReadStream(file), response.writeHead(200, headers));
   } catch {

@@ -22,5 +22,7 @@ export async function serveWebRoot(webRoot: string, call: Call): Promise<Reply> 
     call.header("if-none-match") === tag
       ? Reply.status(304)
       : Reply.ownFile(path, type.startsWith("text/") ? `${type}; charset=utf-8` : type);
+  // The packages are public, and a frame that draws has an origin of its own.
+  if (name.startsWith("packages/")) reply.header("access-control-allow-origin", "*");
   return reply.header("cache-control", "no-cache").header("etag", tag);
 }

@@ -1,6 +1,7 @@
 /** English, and the shape of every other table. Empty texts and outer blanks are meant. */
 export const enUS = {
   common: {
+    drawingTooSlow: "This takes too long to draw.",
     OK: "OK",
     cancel: "Cancel",
     submit: "Enter",

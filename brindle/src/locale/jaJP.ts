@@ -2,6 +2,7 @@ import type { enUS } from "./enUS.ts";
 
 export const jaJP: typeof enUS = {
   common: {
+    drawingTooSlow: "描画に時間がかかりすぎます。",
     OK: "OK",
     cancel: "キャンセル",
     submit: "確定",

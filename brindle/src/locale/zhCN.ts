@@ -2,6 +2,7 @@ import type { enUS } from "./enUS.ts";
 
 export const zhCN: typeof enUS = {
   common: {
+    drawingTooSlow: "绘制耗时过长。",
     OK: "确定",
     cancel: "取消",
     submit: "提交",

@@ -56,6 +56,9 @@ const SLIDE_SHOW_SHEETS = ["/packages/reveal.js/dist/reveal.css"];
 /** Built from blocks/code/highlightWorker.ts, and served beside the packages. */
 export const HIGHLIGHT_WORKER_URL = "/packages/highlightWorker.js";
 
+/** Built from drawingFrame.ts, and served there too. */
+export const DRAWING_FRAME_URL = "/packages/drawingFrame.js";
+
 /** Built from commons/docx, and served there too. */
 export const DOCX_WRITER_URL = "/packages/docxWriter.js";
 
@@ -76,8 +79,13 @@ function relocate(scripts: ScriptSource[], addresses: string[] = []): ScriptSour
   return scripts.map((script, index) => ({ ...script, url: addresses[index] ?? script.url }));
 }
 
-export function getFlowchartSources(cdn: ScriptAddresses | undefined): ScriptSource[] {
-  return relocate(FLOWCHART_SCRIPTS, cdn?.flowchart);
+/** What each kind of drawing needs, in this order. */
+export function getDrawingScripts(cdn: ScriptAddresses | undefined) {
+  return {
+    mermaid: [getScriptSource(cdn, "mermaid")],
+    flowchart: relocate(FLOWCHART_SCRIPTS, cdn?.flowchart),
+    chart: [getScriptSource(cdn, "chartjs")],
+  };
 }
 
 export function getSlideShowSources(cdn: ScriptAddresses | undefined): { scripts: ScriptSource[]; sheets: string[] } {

@@ -7,7 +7,10 @@ import { EMBED_TYPE } from "../../interface/enums.ts";
 import { toError } from "../../interface/errors.ts";
 import { createElement } from "../../utils/dom.ts";
 import { loadChartLibrary } from "../../utils/loadChartLibrary.ts";
+import { t } from "../../locale/i18n.ts";
+import { drawInFrame } from "./common-syntax-embed-block/drawInFrame.ts";
 import { MediaEmbed } from "./media/MediaEmbed.ts";
+import { readChartConfiguration } from "./readChartConfiguration.ts";
 
 const HOST_PREFIX = "callback:";
 
@@ -23,11 +26,28 @@ function getCharts(editor: Editor): Map<HTMLElement, Chart> {
   return charts;
 }
 
-async function readConfiguration(editor: Editor, source: string): Promise<unknown> {
+/** One that takes longer would hold up the page at each of its changes. */
+const MAX_DRAWING_MS = 1000;
+
+/** Fails for a chart that a page cannot draw in an acceptable time. */
+async function tryChart(editor: Editor, element: HTMLElement, configuration: unknown): Promise<void> {
+  const { offsetWidth: width, offsetHeight: height } = element;
+  const answer = await drawInFrame(editor, "", { kind: "chart", configuration, width, height });
+  if (!("durationMs" in answer) || answer.durationMs > MAX_DRAWING_MS) throw new Error(t("common.drawingTooSlow"));
+}
+
+/** The host's own is trusted; any other comes from whoever wrote the note. */
+async function readConfiguration(editor: Editor, element: HTMLElement, source: string): Promise<ChartConfiguration> {
   if (source.startsWith(HOST_PREFIX)) {
     assert(editor.callbacks.onGetChartJsData, "the host has no chart data");
-    return editor.callbacks.onGetChartJsData(editor, source.slice(HOST_PREFIX.length));
+    return readChartConfiguration(await editor.callbacks.onGetChartJsData(editor, source.slice(HOST_PREFIX.length)));
   }
+  const configuration = readChartConfiguration(await readJson(source));
+  await tryChart(editor, element, configuration);
+  return configuration;
+}
+
+async function readJson(source: string): Promise<unknown> {
   if (!/^https?:\/\//.test(source)) return JSON.parse(source);
   // Anybody can write the address, so it gets neither token nor cookies.
   const response = await fetch(source, { credentials: "omit" });
@@ -39,7 +59,7 @@ async function drawChart(editor: Editor, element: HTMLElement, source: string): 
   const canvas = createElement("canvas", ["editor-chartjs-canvas"], element);
   element.classList.add("loading");
   try {
-    const configuration = (await readConfiguration(editor, source)) as ChartConfiguration;
+    const configuration = await readConfiguration(editor, element, source);
     const Library = await loadChartLibrary(editor.options.cdn);
     if (!canvas.isConnected) return;
     const charts = getCharts(editor);

@@ -1,19 +1,7 @@
 import { t } from "../../locale/i18n.ts";
 import { getElementByClass } from "../../utils/dom.ts";
-import { getFlowchartSources } from "../../utils/packagedScripts.ts";
 import { createSyntaxEmbed } from "./common-syntax-embed-block/createSyntaxEmbed.ts";
-import { DRAWING_FONT, getDrawingTheme, RenderFrame } from "./common-syntax-embed-block/RenderFrame.ts";
-
-interface Renderer {
-  parse(code: string): { drawSVG(holder: HTMLElement, looks: object): void };
-}
-
-const COLORS = {
-  default: { "font-color": "#07142a", "line-color": "#505f79", "element-color": "#505f79", fill: "#ffffff" },
-  dark: { "font-color": "#f0f0f0", "line-color": "#b9bfc8", "element-color": "#b9bfc8", fill: "#333333" },
-};
-
-const frame = new RenderFrame<{ flowchart: Renderer }>("editor-flowchart-container");
+import { drawDiagram, getDrawingTheme } from "./common-syntax-embed-block/drawInFrame.ts";
 
 export const flowchartEmbed = createSyntaxEmbed({
   field: "flowchartText",
@@ -22,15 +10,11 @@ export const flowchartEmbed = createSyntaxEmbed({
   editorHeight: 300,
   followsTheme: true,
   async draw({ editor, element, code, isCurrent }) {
-    const looks = {
-      ...COLORS[getDrawingTheme(editor)],
-      "line-width": 2,
-      "arrow-end": "block-wide-long",
-      "font-family": DRAWING_FONT,
-    };
-    const svg = await frame.draw(getFlowchartSources(editor.options.cdn), t("flowchart.invalid"), (page, holder) =>
-      page.flowchart.parse(code).drawSVG(holder, looks),
-    );
+    const svg = await drawDiagram(editor, t("flowchart.invalid"), {
+      kind: "flowchart",
+      code,
+      theme: getDrawingTheme(editor),
+    });
     if (isCurrent()) getElementByClass(element, "editor-flowchart-svg").innerHTML = svg;
   },
 });

@@ -72,3 +72,34 @@ export function flattenSvg(source: SVGSVGElement): string {
   copyChildren(source, null, svg, `drawing${genId()}-`);
   return new XMLSerializer().serializeToString(svg);
 }
+
+const STYLES = new Set([...INHERITED_STYLES, ...Object.keys(OWN_STYLES)]);
+const OWN_ID = /^drawing[\w-]+$/;
+
+function isKept(element: Element, name: string, value: string): boolean {
+  if (name === "id") return OWN_ID.test(value);
+  if (name === "href") {
+    // One that shows others that show others could fill the page from a few lines.
+    const shown = element.localName === "use" && element.ownerDocument.getElementById(value.slice(1));
+    return !!shown && OWN_ID.test(shown.id) && shown.childElementCount === 0;
+  }
+  if (STYLES.has(name)) return !/url\(|\\/i.test(value) || /^url\(#drawing[\w-]+\)$/.test(value);
+  return GEOMETRY.test(name);
+}
+
+function copyKept(source: Element): Element {
+  const copy = document.createElementNS(SVG_NAMESPACE, source.localName);
+  for (const { name, value } of source.attributes) if (isKept(source, name, value)) copy.setAttribute(name, value);
+  for (const node of source.childNodes) {
+    if (node.nodeType === Node.TEXT_NODE) copy.append(node.textContent ?? "");
+    else if (node instanceof Element && SHAPES.includes(node.localName)) copy.append(copyKept(node));
+  }
+  return copy;
+}
+
+/** What `flattenSvg` may have written, of a markup that comes from where foreign sources have run. */
+export function keepShapes(markup: string): string {
+  const { documentElement } = new DOMParser().parseFromString(markup, "image/svg+xml");
+  if (documentElement.localName !== "svg") throw new Error("not a drawing");
+  return new XMLSerializer().serializeToString(copyKept(documentElement));
+}

@@ -1,0 +1,108 @@
+import { delay, Locker } from "../../../../../base/index.ts";
+import type { Editor } from "../../../editor/Editor.ts";
+import type { ScriptAddresses } from "../../../editor/EditorOptions.ts";
+import { t } from "../../../locale/i18n.ts";
+import { createElement } from "../../../utils/dom.ts";
+import { DRAWING_FRAME_URL, getDrawingScripts } from "../../../utils/packagedScripts.ts";
+import { keepShapes } from "./flattenSvg.ts";
+import {
+  BEGIN_MESSAGE,
+  type DrawingAnswer,
+  type DrawingRequest,
+  type DrawingTheme,
+  type FrameRequest,
+  READY_MESSAGE,
+} from "./drawingRequests.ts";
+
+/** Scripts may come over a slow network. */
+const LOAD_TIMEOUT_MS = 30_000;
+/** The frame's word that it is ready may come a little after its load. */
+const READY_DELAY_MS = 3000;
+/** Honest drawings take some tenths of a second. */
+const DRAW_TIMEOUT_MS = 5000;
+
+export function getDrawingTheme({ themeMode, mediaQueryList }: Editor): DrawingTheme {
+  return themeMode === "dark" || (themeMode === "auto" && mediaQueryList.matches) ? "dark" : "default";
+}
+
+/** The next message's data; nothing when none comes in time. */
+function nextMessage<Data>(
+  target: Window | MessagePort,
+  timeoutMs: number,
+  isExpected: (event: MessageEvent<Data>) => boolean = () => true,
+): Promise<Data | undefined> {
+  return new Promise((resolve) => {
+    const end = (data?: Data) => {
+      clearTimeout(timer);
+      target.removeEventListener("message", listener);
+      resolve(data);
+    };
+    const listener = (event: Event) =>
+      isExpected(event as MessageEvent<Data>) && end((event as MessageEvent<Data>).data);
+    const timer = setTimeout(end, timeoutMs);
+    target.addEventListener("message", listener);
+  });
+}
+
+const queue = new Locker();
+let frame: HTMLIFrameElement | undefined;
+
+/**
+ * Opens the hidden page in which all drawings are made. A drawing's source comes from anybody, and some sources never come
+ * to an end. The sandbox gives the frame an origin of its own and thereby a process of its own, so that the page stays
+ * alive and can remove it. Chromium would put a second such frame into the same process.
+ */
+async function openFrame(cdn: ScriptAddresses | undefined): Promise<HTMLIFrameElement> {
+  const opened = createElement("iframe", ["editor-render-frame"]);
+  const toFullUrl = (url: string) => new URL(url, location.href).href;
+  const scriptUrl = toFullUrl(DRAWING_FRAME_URL);
+  const allowed = Object.values(getDrawingScripts(cdn)).flatMap((scripts) => scripts.map(({ url }) => toFullUrl(url)));
+  // On top of the page's own policy, which the frame inherits.
+  const policy = `default-src 'none'; script-src ${[scriptUrl, ...allowed].join(" ")}; style-src 'unsafe-inline'`;
+  opened.inert = true;
+  opened.sandbox.add("allow-scripts");
+  opened.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><body><script crossorigin src="${scriptUrl}"></script>`;
+  const ready = nextMessage<unknown>(
+    window,
+    LOAD_TIMEOUT_MS,
+    ({ source, data }) => source === opened.contentWindow && data === READY_MESSAGE,
+  );
+  const loaded = new Promise((resolve) => opened.addEventListener("load", resolve));
+  document.body.append(opened);
+  // By then a script that has not run has failed.
+  if (await Promise.race([ready, loaded.then(() => delay(READY_DELAY_MS))])) return opened;
+  opened.remove();
+  throw new URIError(`The script ${scriptUrl} didn't load correctly.`);
+}
+
+/**
+ * Has a source drawn where it can do no harm. The answer has been in foreign hands.
+ * @throws The renderer's message after the prefix, also for a source that takes too long.
+ */
+export function drawInFrame(
+  editor: Editor,
+  errorPrefix: string,
+  request: DrawingRequest,
+): Promise<Exclude<DrawingAnswer, { failure: string }>> {
+  return queue.run(async () => {
+    const { cdn } = editor.options;
+    const scripts = getDrawingScripts(cdn)[request.kind];
+    if (!frame?.isConnected) frame = await openFrame(cdn);
+    const { port1, port2 } = new MessageChannel();
+    port1.start();
+    frame.contentWindow?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
+    let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
+    if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, DRAW_TIMEOUT_MS);
+    port1.close();
+    if (typeof answer === "object" && !("failure" in answer)) return answer;
+    if (!answer) frame.remove();
+    const failure = typeof answer === "object" ? answer.failure : t("common.drawingTooSlow");
+    throw new Error(`${errorPrefix}\n${failure}`);
+  });
+}
+
+/** The markup of a diagram, safe for the page. */
+export async function drawDiagram(editor: Editor, errorPrefix: string, request: DrawingRequest): Promise<string> {
+  const answer = await drawInFrame(editor, errorPrefix, request);
+  return keepShapes("svg" in answer ? answer.svg : "");
+}

@@ -1,0 +1,109 @@
+// Runs in the frame of drawInFrame.ts. What a drawing's source does here reaches no note, and
+// ends with the frame.
+import type { Chart } from "chart.js";
+import type { ScriptSource } from "../../../utils/packagedScripts.ts";
+import {
+  BEGIN_MESSAGE,
+  DRAWING_FONT,
+  type DrawingAnswer,
+  type DrawingRequest,
+  type FrameRequest,
+  READY_MESSAGE,
+} from "./drawingRequests.ts";
+import { flattenSvg } from "./flattenSvg.ts";
+
+interface Renderers {
+  mermaid: {
+    initialize(settings: object): void;
+    render(id: string, code: string, onDrawn: (svg: string) => void): void;
+  };
+  flowchart: { parse(code: string): { drawSVG(holder: HTMLElement, looks: object): void } };
+  Chart: typeof Chart;
+}
+
+/** The renderer escapes its labels as for HTML, and then sets them as text. */
+const ESCAPED_TWICE = /&amp;(lt|gt|amp|quot|nbsp|#\d+);/g;
+
+const MERMAID_SETTINGS = {
+  startOnLoad: false,
+  securityLevel: "strict",
+  // A source can change settings, but not these. Labels in HTML would not outlast the way into the note.
+  secure: ["secure", "securityLevel", "startOnLoad", "maxTextSize", "htmlLabels"],
+  htmlLabels: false,
+  flowchart: { htmlLabels: false },
+  fontFamily: DRAWING_FONT,
+  sequence: { actorFontFamily: DRAWING_FONT, noteFontFamily: DRAWING_FONT, messageFontFamily: DRAWING_FONT },
+  journey: { taskFontFamily: DRAWING_FONT },
+  themeVariables: { fontSize: "15px" },
+  themeCSS: `
+    .loopText, .loopText > tspan { fill: #e5484d; }
+    .edgeLabel rect { opacity: 1 !important; }
+    .messageText { stroke: none !important; }
+    text.journey-section { fill: #888 !important; }`,
+};
+
+const FLOWCHART_LOOKS = { "line-width": 2, "arrow-end": "block-wide-long", "font-family": DRAWING_FONT };
+const FLOWCHART_COLORS = {
+  default: { "font-color": "#07142a", "line-color": "#505f79", "element-color": "#505f79", fill: "#ffffff" },
+  dark: { "font-color": "#f0f0f0", "line-color": "#b9bfc8", "element-color": "#b9bfc8", fill: "#333333" },
+};
+
+const loads = new Map<string, Promise<unknown>>();
+
+function loadScript({ url, integrity }: ScriptSource): Promise<unknown> {
+  const load = new Promise((resolve, reject) => {
+    const script = Object.assign(document.createElement("script"), { integrity, crossOrigin: "anonymous", src: url });
+    script.addEventListener("load", resolve);
+    script.addEventListener("error", () => reject(new Error(`The script ${url} didn't load correctly.`)));
+    document.head.append(script);
+  });
+  loads.set(url, load);
+  // The next drawing tries again.
+  load.catch(() => loads.delete(url));
+  return load;
+}
+
+function draw(request: DrawingRequest, holder: HTMLElement): DrawingAnswer {
+  const { mermaid, flowchart, Chart: Library } = window as unknown as Renderers;
+  if (request.kind === "chart") {
+    const { width, height, configuration } = request;
+    const canvas = holder.appendChild(Object.assign(document.createElement("canvas"), { width, height }));
+    const { options, ...rest } = Object(configuration) as ConstructorParameters<typeof Chart>[1];
+    const start = performance.now();
+    new Library(canvas, { ...rest, options: { ...options, responsive: false, animation: false } }).destroy();
+    return { durationMs: performance.now() - start };
+  }
+  const { kind, code, theme } = request;
+  if (kind === "mermaid") {
+    mermaid.initialize({ ...structuredClone(MERMAID_SETTINGS), theme });
+    mermaid.render("diagram", code, (svg) => (holder.innerHTML = svg.replace(ESCAPED_TWICE, "&$1;")));
+  } else {
+    flowchart.parse(code).drawSVG(holder, { ...FLOWCHART_COLORS[theme], ...FLOWCHART_LOOKS });
+  }
+  const svg = holder.querySelector("svg");
+  return svg ? { svg: flattenSvg(svg) } : { failure: "nothing to draw" };
+}
+
+function answer(request: DrawingRequest): DrawingAnswer {
+  const holder = document.body.appendChild(document.createElement("div"));
+  try {
+    return draw(request, holder);
+  } catch (error) {
+    // The parsers throw plain records.
+    const { str, message } = Object(error) as { str?: string; message?: string };
+    return { failure: str ?? message ?? String(error) };
+  } finally {
+    document.body.replaceChildren();
+  }
+}
+
+addEventListener("message", async ({ data: { scripts, request }, ports: [port] }: MessageEvent<FrameRequest>) => {
+  try {
+    for (const script of scripts) await (loads.get(script.url) ?? loadScript(script));
+  } catch (error) {
+    return port?.postMessage({ failure: (error as Error).message });
+  }
+  port?.postMessage(BEGIN_MESSAGE);
+  port?.postMessage(answer(request));
+});
+parent.postMessage(READY_MESSAGE, "*");

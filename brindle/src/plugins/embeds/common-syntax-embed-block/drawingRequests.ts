@@ -1,0 +1,26 @@
+// What a page asks of the frame that draws for it.
+import type { ScriptSource } from "../../../utils/packagedScripts.ts";
+
+export type DrawingTheme = "dark" | "default";
+
+/** Drawings are measured and shown in a font that the frame and a picture file have too. */
+export const DRAWING_FONT = "system-ui, sans-serif";
+
+/** Each kind has its renderer, whose scripts are loaded on first use. */
+export type DrawingRequest =
+  | { kind: "mermaid" | "flowchart"; code: string; theme: DrawingTheme }
+  | { kind: "chart"; configuration: unknown; width: number; height: number };
+
+export interface FrameRequest {
+  scripts: ScriptSource[];
+  request: DrawingRequest;
+}
+
+/** Comes before the answer, when the scripts are there and the drawing begins. */
+export const BEGIN_MESSAGE = "drawingBegins";
+
+/** The markup of a diagram, or the time that a chart took, or the renderer's word on what is wrong. */
+export type DrawingAnswer = { svg: string } | { durationMs: number } | { failure: string };
+
+/** The frame says so when its own script has run. */
+export const READY_MESSAGE = "drawingFrameReady";
