@@ -166,7 +166,9 @@ describe("tabs", () => {
     await editAtEnd(window);
     await window.keyboard.type("and there");
     await expectSoon(async () => (await noteLines(desktop.page)).join(""), "TwiceHereand there");
+    await window.keyboard.type(", to the last key");
     await Promise.all([window.waitForEvent("close"), window.keyboard.press("Control+w").catch(() => {})]);
+    await expectSoon(async () => (await noteLines(desktop.page)).join(""), "TwiceHereand there, to the last key");
 
     const busyWindow = await openWindow("Lite.md");
     await expectSoon(() => noteLines(busyWindow), ["Lite", "First"]);

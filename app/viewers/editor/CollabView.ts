@@ -28,6 +28,8 @@ import { uploadOfflineEdits } from "./uploadOfflineEdits.ts";
 const WORD_COUNT_DELAY_MS = 300;
 const INDEX_DELAY_MS = 700;
 const GOTO_BLOCK_DELAY_MS = 100;
+/** What a full disk can't take is left to the page's other ways out. */
+const STORING_TIMEOUT_MS = 3000;
 
 /**
  * Ties the block editor of one collaborative note to the application. It lives as long as the view and draws nothing,
@@ -110,9 +112,10 @@ export class CollabView {
     this.handleLastEdits(editor);
   };
 
-  /** Whether all edits are stored, as here each one is when it is made. */
-  mayClose(): Promise<boolean> {
-    return Promise.resolve(true);
+  /** Waits until the last words are on disk. */
+  async mayClose(): Promise<boolean> {
+    await this.loadedEditor?.doc?.whenStored(STORING_TIMEOUT_MS);
+    return true;
   }
 
   /** The second note of a tab reports nothing: its note may have a tab, and tools, of its own. */

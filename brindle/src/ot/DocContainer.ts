@@ -56,6 +56,8 @@ export interface DocContainer {
   onLocalDataUpdated(listener: (update: LocalDataUpdate) => void): void;
   onCreatedOnlineDoc(listener: () => void): void;
 
+  /** Ends when every edit is on disk, and at the latest after that time. */
+  whenStored(timeoutMs: number): Promise<void>;
   initPresence(): Promise<void>;
   broadcastMessage(message: object): Promise<void>;
   destroy(): void;

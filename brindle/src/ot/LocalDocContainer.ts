@@ -139,6 +139,10 @@ export class LocalDocContainer implements DocContainer {
   onLocalDataUpdated(): void {}
   onCreatedOnlineDoc(): void {}
 
+  whenStored(): Promise<void> {
+    return Promise.resolve();
+  }
+
   initPresence(): Promise<void> {
     return Promise.resolve();
   }

@@ -138,6 +138,12 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     this.copy.submit({ del: true });
   }
 
+  /** For a page that is about to close. The caller can't help a disk that is full or slow, so it waits only so long. */
+  async whenStored(timeoutMs: number): Promise<void> {
+    this.copy.requestTurn(true);
+    await this.until(() => this.copy.isStored, timeoutMs);
+  }
+
   /**
    * Listeners hear nothing more. Edits are stored and, while the link is up, given some time to be confirmed. Tells
    * whether this was the last page that had the document open.
@@ -240,6 +246,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
 
   private onStored({ data, syncVer, steps }: CopyState): void {
     if (data) this.tell("local doc updated", { id: this.dbId, ver: syncVer + steps.length, syncVer, data });
+    this.checkWaiters();
   }
 
   /** A listener that fails must not stop the document from being stored and sent. */

@@ -165,6 +165,10 @@ export class RemoteDocContainer implements DocContainer {
     this.doc.on("created online doc", listener);
   }
 
+  whenStored(timeoutMs: number): Promise<void> {
+    return this.doc.whenStored(timeoutMs);
+  }
+
   initPresence(): Promise<void> {
     if (!this.simplePresence) {
       this.simplePresence = this.doc.connection.getPresence(this.doc.dbId);

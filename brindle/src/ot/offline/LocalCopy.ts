@@ -103,6 +103,12 @@ export class LocalCopy {
     return this.state.steps.length + this.unstored.length;
   }
 
+  /** Every edit is on disk. */
+  get isStored(): boolean {
+    const last = this.state.steps.at(-1);
+    return this.unstored.length === 0 && (!last || this.stored.hasOnDisk(last));
+  }
+
   /** Throws, and keeps nothing, when the step does not fit the data. */
   submit(data: StepData): void {
     if (this.isClosed) throw new Error("The document is closed");
