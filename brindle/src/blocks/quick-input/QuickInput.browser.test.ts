@@ -56,10 +56,12 @@ const ORDINARY_LINES = [
   "meet @ 5",
   "see [[nothing",
   "2 * 3 * 4",
-  "2*3*4",
+  "2*x + 3*y",
+  "my__long__name",
   "x ** y ** z",
   "price $5 or $6",
   "$5-$6",
+  "$5或$6",
   "US$5 or US$6",
 ];
 

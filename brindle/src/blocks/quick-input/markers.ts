@@ -12,13 +12,13 @@ export function findOpeningMarker(text: string, marker: string): number {
   // "**a*" is on its way to bold, and "***a**" to bold italic.
   if (start < 0 || start === latest || text[start - 1] === marker[0]) return -1;
   const held = text.slice(start + marker.length, -marker.length);
-  return (/^\s|\s$/.test(held) && !SPACED_MARKERS.has(marker)) || isCalculation(text, start, marker) ? -1 : start;
+  return (/^\s|\s$/.test(held) && !SPACED_MARKERS.has(marker)) || isSignOfText(text, start, marker) ? -1 : start;
 }
 
-/** Prices and products without white space: "$5-$10", "US$5 or US$10", "2*3*4". */
-function isCalculation(text: string, start: number, marker: string): boolean {
+/** Products, names and prices: "2*x + 3*y", "my__long__name", "$5-$10", "$5或$10", "US$5 or US$10". */
+function isSignOfText(text: string, start: number, marker: string): boolean {
   const [before, held] = [text.slice(0, start), text.slice(start + 1)];
-  if (!/^\d/.test(held)) return false;
-  if (marker === "*") return /\d$/.test(before);
-  return marker === "$" && (/[a-z]$/i.test(before) || /[-–—~/+,;:(]\$$/.test(held));
+  if (marker === "*" || marker === "__") return /[a-z\d]$/i.test(before);
+  // No formula ends like the text between two prices.
+  return marker === "$" && /^\d/.test(held) && (/[a-z]$/i.test(before) || /[^\w)\]}|!'%]\$$/.test(held));
 }
