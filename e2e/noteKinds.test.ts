@@ -309,21 +309,28 @@ test("wiki links are suggested and followed, listed as backlinks, and make notes
   await writeNewNote(page, "Hub", "See [[Lett");
   await page.locator("[data-tippy-root]").getByText("Letter").waitFor();
   await page.keyboard.press("Enter");
-  await page.keyboard.type(" and [[Someday]]");
+  await page.keyboard.type(" and [[Someday]]\nAnd once more [[Someday]]");
   const links = activePane(page).locator(".box-wiki-link");
-  await expectSoon(() => links.allInnerTexts(), ["Letter", "Someday"]);
+  await expectSoon(() => links.allInnerTexts(), ["Letter", "Someday", "Someday"]);
   await links.first().click();
   await frame().getByText("Dear all").waitFor();
   await page.getByRole("tab", { name: "Hub" }).click();
 
-  await links.last().click();
-  await activePane(page).getByText("1 notes refers [[Someday]]").waitFor();
+  // There is no note yet that could open beside this one.
+  await links.last().click({ modifiers: ["ControlOrMeta"] });
+  await activePane(page).getByText("2 notes refers [[Someday]]").waitFor();
   await button("Create Note from Keyword").click();
   await waitForCaret(page);
   await button("Note Links").click();
-  await activePane(page).getByText("1 notes refers Someday").waitFor();
+  await activePane(page).getByText("2 notes refers Someday").waitFor();
   await activePane(page).getByRole("link", { name: "Hub" }).waitFor();
-  await button(/^Hub/).click();
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.press("End");
+  await page.keyboard.type(" soon");
+  await page.getByRole("tab", { name: "Hub" }).click();
+  await expectSoon(() => links.allInnerTexts(), ["Letter", "Someday soon", "Someday soon"]);
+  await page.getByRole("tab", { name: "Someday soon" }).click();
+  await button(/^Hub/).first().click();
   await activePane(page).locator(".editor-block.highlight", { hasText: "See" }).waitFor();
 
   await activePane(page).locator(".editor-block", { hasText: "See" }).click();
@@ -331,7 +338,7 @@ test("wiki links are suggested and followed, listed as backlinks, and make notes
   await page.keyboard.type("\nA step");
   await page.keyboard.press("Shift+Home");
   await page.keyboard.press("Control+c");
-  await page.getByRole("tab", { name: "Someday" }).click();
+  await page.getByRole("tab", { name: "Someday soon" }).click();
   await activePane(page).locator(".editor-block").nth(1).click({ button: "right" });
   await page.getByText("Clipboard").hover();
   await page.locator(".menu-item:not(.disabled)", { hasText: "Paste block link" }).click();

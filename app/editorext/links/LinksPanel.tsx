@@ -52,7 +52,7 @@ const LinksPanel = observer(function LinksPanel(props: LinksPanelProps) {
   const services = useMemo(() => store.requireUser().getKbService(kb), [store, kb]);
   const references = getKbReferences(kb.kbGuid);
   useEffect(
-    () => void references.catchUpTitles(new OfflineDocs(store.requireUser()), services.docApi),
+    () => void references.catchUpTitles(new OfflineDocs(store.requireUser()), services),
     [references, store, services],
   );
 

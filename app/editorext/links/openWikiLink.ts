@@ -1,13 +1,13 @@
 import { delay } from "../../../base/index.ts";
 import type { Editor } from "../../../brindle/index.ts";
-import { Code, type DocEntity, GuidTools, type KbServices, OrvSdkError, ServerCode } from "../../../sdk/index.ts";
+import { Code, type DocEntity, type KbServices, OrvSdkError, ServerCode } from "../../../sdk/index.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { setNoteInitPosition } from "../../store/notes/openFlags.ts";
 import { gotoNoteBlock } from "../../store/tabs/noteCommands.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
 import { collapseRangeEnd } from "../collapseRangeEnd.ts";
-import type { WikiLink } from "./wikiLinks.ts";
+import { toGuid, type WikiLink } from "./wikiLinks.ts";
 
 const GUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 /** A tab that was hidden has to be laid out before it can scroll. */
@@ -26,15 +26,48 @@ async function showNote({ tabs }: AppStore, note: DocEntity, blockId: string): P
 }
 
 /**
- * A note made from a keyword takes the link's id as its guid. The old id may be that of a deleted note, so the link
- * gets a fresh one where the user may change it.
+ * The note of a link's id. After the link was pasted into another knowledge base, that is where it came from.
+ * @returns Nothing when there is none; null when that can't be said.
+ */
+async function findLinkedNote(
+  store: AppStore,
+  { docApi }: KbServices,
+  id: string,
+): Promise<DocEntity | undefined | null> {
+  try {
+    return await docApi.getDoc(id, "default");
+  } catch (err) {
+    const { code } = OrvSdkError.from(err);
+    if (code !== ServerCode.NotExistError && code !== Code.NotFound) return null;
+  }
+  for (const kbGuid of store.kbs?.kbMap.keys() ?? []) {
+    const found = await getNoteKbServices(store, { kbGuid })
+      .docApi.getDoc(id, "local")
+      .catch(() => undefined);
+    if (found) return found;
+  }
+  return undefined;
+}
+
+/** Whether a note of this guid lies in the trash. Without a network nobody can say. */
+async function isInTrash({ deletedApi }: KbServices, docGuid: string): Promise<boolean> {
+  const deleted = await deletedApi.getDeletedDocs().catch(() => []);
+  return deleted.some((note) => note.docGuid === docGuid);
+}
+
+/**
+ * A note made from a keyword takes the link's id as its guid, which must not be that of a deleted note. The new id
+ * follows from the old one, so that all links to the keyword go on sharing theirs.
  */
 async function renewLinkId(store: AppStore, { docApi }: KbServices, editor: Editor, linkId: string): Promise<string> {
   const holder = await docApi.getDoc(editor.docId(), "local");
-  const box = editor.isValid() && editor.getWikiBoxDataByLinkId(linkId);
-  if (!box || editor.auth.permission !== "w" || !canEditOwnNote(store, holder)) return linkId;
-  const fresh = GuidTools.gen();
-  editor.updateBoxData(box.id, { ...box, linkId: fresh });
+  if (!editor.isValid() || editor.auth.permission !== "w" || !canEditOwnNote(store, holder)) return linkId;
+  const fresh = toGuid(linkId);
+  let box = editor.getWikiBoxDataByLinkId(linkId);
+  while (box) {
+    editor.updateBoxData(box.id, { ...box, linkId: fresh });
+    box = editor.getWikiBoxDataByLinkId(linkId);
+  }
   return fresh;
 }
 
@@ -50,35 +83,30 @@ export async function openWikiLink(
 ): Promise<void> {
   const { kb, docApi } = services;
   const { name, linkId, blockId } = link;
-  let isMissing = false;
-  if (linkId) {
-    try {
-      return await showNote(store, await docApi.getDoc(linkId, "default"), blockId);
-    } catch (err) {
-      // After any other failure the note may well exist, and the link must go on pointing at it.
-      const { code } = OrvSdkError.from(err);
-      isMissing = code === ServerCode.NotExistError || code === Code.NotFound;
-    }
-  }
+  const note = linkId ? await findLinkedNote(store, services, linkId) : null;
+  if (note) return showNote(store, note, blockId);
   const named = await docApi.getDocByTitle(name);
   if (named.length > 0) return store.tabs.openNotesInNewTab(named);
 
   let keywordId = GUID.test(linkId) ? linkId : "";
-  if (keywordId && isMissing && editor) keywordId = await renewLinkId(store, services, editor, linkId);
+  if (keywordId && note === undefined && editor && (await isInTrash(services, linkId)))
+    keywordId = await renewLinkId(store, services, editor, linkId);
   const keyword = { kb, key: `${kb.kbGuid}-${name}`, name, linkId: keywordId };
   await store.tabs.openTab({ keyword }, { openInNewTab: true });
 }
 
-/** With Ctrl or Command the linked note opens beside the editor's own. */
+/** With Ctrl or Command the linked note, if there is one, opens beside the editor's own. */
 export async function handleWikiLinkClick(
   store: AppStore,
   editor: Editor,
   link: WikiLink,
   event: MouseEvent,
 ): Promise<void> {
-  const kbGuid = editor.auth.appId;
+  const services = getNoteKbServices(store, { kbGuid: editor.auth.appId });
   const isBeside = window.orvApp.platform.isMac ? event.metaKey : event.ctrlKey;
-  if (!isBeside || !link.linkId) return openWikiLink(store, getNoteKbServices(store, { kbGuid }), link, editor);
-  store.tabs.updateOpenTabExtra(editor.docId(), { type: "noteExtra", kbGuid, docGuid: link.linkId });
+  const note = isBeside && link.linkId ? await findLinkedNote(store, services, link.linkId) : undefined;
+  if (!note) return openWikiLink(store, services, link, editor);
+  const { kbGuid, docGuid } = note;
+  store.tabs.updateOpenTabExtra(editor.docId(), { type: "noteExtra", kbGuid, docGuid });
   collapseRangeEnd(document);
 }

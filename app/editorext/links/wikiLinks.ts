@@ -32,9 +32,9 @@ export function toWikiLink(box: Record<string, unknown>): WikiLink {
 }
 
 /** The notes whose title holds a word of the query, then the blocks that do. */
-export async function getWikiLinks({ kb, docApi }: KbServices, query: string): Promise<WikiLinkItem[]> {
-  const references = getKbReferences(kb.kbGuid);
-  const ready = references.catchUpTitles(new OfflineDocs(getAppStore().requireUser()), docApi);
+export async function getWikiLinks(services: KbServices, query: string): Promise<WikiLinkItem[]> {
+  const references = getKbReferences(services.kb.kbGuid);
+  const ready = references.catchUpTitles(new OfflineDocs(getAppStore().requireUser()), services);
   const words = query.split(" ").filter(Boolean);
   if (words.length === 0) return [];
   await ready;
@@ -66,11 +66,16 @@ export async function getWikiLinks({ kb, docApi }: KbServices, query: string): P
   ];
 }
 
+/** The same for the same text, on every device. */
+export function toGuid(text: string): string {
+  return OrvCrypto.md5(text).replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+}
+
 /** The guid of the note with this title; without one, an id that all links to this name share. */
 export async function createWikiLinkIdByName({ docApi }: KbServices, name: string): Promise<string> {
   if (!name) return "";
   const [note] = await docApi.getDocByTitle(name);
-  return note?.docGuid ?? OrvCrypto.md5(name).replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
+  return note?.docGuid ?? toGuid(name);
 }
 
 /** The present title of the note, or text of the block; nothing when the index lacks it. */

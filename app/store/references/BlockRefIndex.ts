@@ -27,7 +27,7 @@ interface IndexedBlock {
 }
 
 /** Replaced whole, never changed. */
-interface IndexedNote {
+export interface IndexedNote {
   id: string;
   title: string;
   ver?: number;
@@ -59,28 +59,16 @@ export class BlockRefIndex {
   private readonly notes = new Map<string, IndexedNote>();
   /** By note: those that link to it or to its blocks. */
   private readonly referrers = new Map<string, Set<string>>();
-  /** So that storing the index writes out only the notes that have changed. */
-  private readonly json = new WeakMap<IndexedNote, string>();
 
-  static parse(json: string): BlockRefIndex {
-    const stored = JSON.parse(json) as { dbVersion: number; notes: IndexedNote[] };
-    const index = new BlockRefIndex();
-    index.dbVersion = stored.dbVersion;
-    for (const note of stored.notes) index.put(note);
-    return index;
+  get(id: string): IndexedNote | undefined {
+    return this.notes.get(id);
   }
 
-  serialize(): string {
-    const notes = Array.from(this.notes.values(), (note) => {
-      const json = this.json.get(note) ?? JSON.stringify(note);
-      this.json.set(note, json);
-      return json;
-    });
-    return `{"dbVersion":${this.dbVersion},"notes":[${notes.join()}]}`;
-  }
-
-  /** Indexes a collaborative note. Notes that it links to and that are unknown take the link's name as their title. */
-  upsertDoc(id: string, doc: DocData, ver: number, syncVer: number): void {
+  /**
+   * Indexes a collaborative note. Notes that it links to and that are unknown take the link's name as their title.
+   * @returns The guids of all notes whose entries have changed.
+   */
+  upsertDoc(id: string, doc: DocData, ver: number, syncVer: number): string[] {
     const blocks: IndexedBlock[] = [];
     const targets: DocTarget[] = [];
     // The first block is the title.
@@ -92,7 +80,9 @@ export class BlockRefIndex {
       targets.push(...docTargets);
     }
     this.put({ id, title: getDocTitle(doc), ver, syncVer, blocks });
-    for (const { docId, title } of targets) if (!this.notes.has(docId)) this.put({ id: docId, title, blocks: [] });
+    const unknown = targets.filter(({ docId }) => !this.notes.has(docId));
+    for (const { docId, title } of unknown) this.put({ id: docId, title, blocks: [] });
+    return [id, ...unknown.map(({ docId }) => docId)];
   }
 
   /** Indexes a note whose blocks are not known. */
@@ -158,7 +148,7 @@ export class BlockRefIndex {
     return [...ids].flatMap((id) => this.notes.get(id) ?? []);
   }
 
-  private put(note: IndexedNote): void {
+  put(note: IndexedNote): void {
     for (const target of linkedNotes(this.notes.get(note.id))) this.referrers.get(target)?.delete(note.id);
     this.notes.set(note.id, note);
     for (const target of linkedNotes(note)) {

@@ -2,7 +2,7 @@ import { expect, test, vi } from "vitest";
 import { createTextBlockData, type DocBlock, type DocData } from "../../../commons/index.ts";
 import { analyzeBlock } from "./analyzeBlock.ts";
 import { getMindMapDataOfNote } from "./getMindMapDataOfNote.ts";
-import { KbReferences } from "./KbReferences.ts";
+import { getKbReferences, KbReferences } from "./KbReferences.ts";
 import { loadDatumFromDb } from "./referenceStorage.ts";
 
 const link = (name: string, linkId: string, blockId?: string) => ({
@@ -20,9 +20,7 @@ const noteOf = (title: string, ...blocks: DocBlock[]): DocData => ({
 });
 const snapshot = (doc: string): DocBlock => ({ id: "s", type: "embed", embedType: "snapshot", embedData: { doc } });
 
-function openIndex() {
-  const appId = crypto.randomUUID();
-  const references = new KbReferences(appId);
+function openIndex(appId: string = crypto.randomUUID(), references = new KbReferences(appId)) {
   const update = (docId: string, ver: number, data: DocData) =>
     references.updateDatumByDoc({ appId, docId, data, ver, syncVer: 0 });
   const backlinks = (docGuid: string) => references.index.findRefedByWithDetail(docGuid).map(({ blockId }) => blockId);
@@ -78,7 +76,41 @@ test("a keyword, and a deleted note, are targets by title but no notes; this is 
   ]);
   await vi.waitFor(async () => {
     const stored = await loadDatumFromDb(appId);
-    expect(stored?.findDocByTitle("Al").map(({ id }) => id)).toEqual(["A"]);
-    expect(stored?.findDocRefsBy("B").map(({ id }) => id)).toEqual(["A"]);
+    expect(stored.findDocByTitle("Al").map(({ id }) => id)).toEqual(["A"]);
+    expect(stored.findDocRefsBy("B").map(({ id }) => id)).toEqual(["A"]);
   }, 60_000);
+});
+
+test("two windows keep each other's backlinks, in their own index and in the stored one", async () => {
+  const appId = crypto.randomUUID();
+  const here = openIndex(appId, getKbReferences(appId));
+  // Another window runs a copy of the module.
+  vi.resetModules();
+  const copy = await import("./KbReferences.ts");
+  const there = openIndex(appId, copy.getKbReferences(appId));
+  await there.update("Z", 1, noteOf("Loaded before"));
+  await here.update("A", 1, noteOf("A", block("1", link("Vault", "V"))));
+  await expect.poll(() => there.backlinks("V")).toEqual(["A:1"]);
+  await there.update("B", 1, noteOf("B", block("2", link("Vault", "V"))));
+  await expect.poll(() => here.backlinks("V")).toEqual(["A:1", "B:2"]);
+  expect((await loadDatumFromDb(appId)).findDocRefsBy("V")).toHaveLength(2);
+});
+
+test("an index that an earlier release stored as a whole is read, and divided", async () => {
+  const { appId, backlinks } = openIndex();
+  const database = await new Promise<IDBDatabase>((resolve) => {
+    const opening = indexedDB.open("orv-editor-db-store");
+    opening.onsuccess = () => resolve(opening.result);
+  });
+  const notes = [{ id: "A", title: "A", ver: 1, syncVer: 0, blocks: [{ id: "1", text: "See", docLinks: ["V"] }] }];
+  const write = database.transaction("store", "readwrite");
+  write.objectStore("store").put({ key: `${appId}-datum`, value: JSON.stringify({ dbVersion: 3, notes }) });
+  await new Promise((resolve) => (write.oncomplete = resolve));
+  database.close();
+  expect(backlinks("V")).toEqual([]);
+
+  for (let opened = 0; opened < 2; opened++) {
+    const index = await loadDatumFromDb(appId);
+    expect([index.dbVersion, index.findRefedByWithDetail("V").map(({ blockId }) => blockId)]).toEqual([3, ["A:1"]]);
+  }
 });

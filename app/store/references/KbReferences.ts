@@ -1,32 +1,51 @@
 import { createAtom } from "mobx";
-import { delay, Logger } from "../../../base/index.ts";
-import type { DocApi, DocEntity } from "../../../sdk/index.ts";
+import { Logger } from "../../../base/index.ts";
+import type { DocApi, DocEntity, KbServices } from "../../../sdk/index.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { OfflineDocs } from "../notes/OfflineDocs.ts";
 import { BlockRefIndex, NO_VERSION } from "./BlockRefIndex.ts";
-import { type ChangedDoc, loadDatumFromDb, readChangedDocs, saveDatumToDb } from "./referenceStorage.ts";
+import {
+  type ChangedDoc,
+  clearDatumInDb,
+  loadDatumFromDb,
+  readChangedDocs,
+  readNotesFromDb,
+  saveDbVersion,
+  saveNotesToDb,
+} from "./referenceStorage.ts";
 
 const DB_VERSION = 3;
-/** The index is stored whole, so a large one rests between two stores: a second for each million characters. */
-const REST_MS_PER_CHAR = 0.001;
-const TITLES_FRESH_MS = 5000;
 
 const whenIdle = () => new Promise((resolve) => requestIdleCallback(resolve));
 const listAllNotes = (docApi: DocApi) => docApi.getCategoryDocs("", 0, Number.MAX_SAFE_INTEGER);
 
-/** Keeps one knowledge base's reference index loaded, up to date and stored, for the life of the window. */
+/** Tells the other windows whose entries one has stored. */
+const channel = new BroadcastChannel("orv-references");
+
+interface StoredNotice {
+  kbGuid: string;
+  docGuids: string[];
+}
+
+/**
+ * Keeps one knowledge base's reference index loaded, up to date and stored, for the life of the window. All windows
+ * share the stored one, in which each note has a row of its own.
+ */
 export class KbReferences {
   private current = new BlockRefIndex();
   private readonly changes = createAtom("references");
   private readonly loaded: Promise<void>;
   private rebuilding: Promise<void> | undefined;
-  private titles: { readAt: number; done: Promise<void> } | undefined;
-  private isPersisting = false;
-  private hasUnstoredChanges = false;
+  /** The last look at all titles; nothing once some may have changed since. */
+  private titles: Promise<void> | undefined;
+  private followed: KbServices["messageClient"] | undefined;
+  private stopFollowing = () => {};
+  private persisting: Promise<void> | undefined;
+  private readonly unstored = new Set<string>();
 
   constructor(private readonly kbGuid: string) {
     this.loaded = loadDatumFromDb(kbGuid).then((stored) => {
-      this.current = stored ?? this.current;
+      this.current = stored;
       this.changes.reportChanged();
     });
   }
@@ -38,23 +57,21 @@ export class KbReferences {
   }
 
   /** Indexes all notes, unless that has been done before. */
-  reIndexAllDocs(docs: OfflineDocs, docApi: DocApi): Promise<void> {
-    this.rebuilding ??= this.rebuildIfOutdated(docs, docApi).finally(() => (this.rebuilding = undefined));
+  reIndexAllDocs(docs: OfflineDocs, kb: KbServices): Promise<void> {
+    this.follow(kb);
+    this.rebuilding ??= this.rebuildIfOutdated(docs, kb.docApi).finally(() => (this.rebuilding = undefined));
     return this.rebuilding;
   }
 
   /**
-   * Makes the index know every note by its title. No notice tells of a note that was made or renamed on this device
-   * outside the block editor, nor of a collaborative one that is not kept for reading offline.
+   * Makes the index know every note by its title, also those that were made while no window was open, and
+   * collaborative ones that are not kept for reading offline.
    */
-  catchUpTitles(docs: OfflineDocs, docApi: DocApi): Promise<void> {
-    if (!this.titles || Date.now() - this.titles.readAt > TITLES_FRESH_MS) {
-      const done = this.reIndexAllDocs(docs, docApi)
-        .then(async () => this.indexTitles(await listAllNotes(docApi)))
-        .catch((err: unknown) => Logger.error("Failed to index the titles", { err }));
-      this.titles = { readAt: Date.now(), done };
-    }
-    return this.titles.done;
+  catchUpTitles(docs: OfflineDocs, kb: KbServices): Promise<void> {
+    this.titles ??= this.reIndexAllDocs(docs, kb)
+      .then(async () => this.indexTitles(await listAllNotes(kb.docApi)))
+      .catch((err: unknown) => Logger.error("Failed to index the titles", { err }));
+    return this.titles;
   }
 
   /** Indexes a collaborative note from its offline copy. */
@@ -64,46 +81,76 @@ export class KbReferences {
 
   async updateDatumByDoc(doc: ChangedDoc): Promise<void> {
     await this.loaded;
-    if (this.indexDoc(doc)) this.changed();
+    this.changed(this.indexDoc(doc));
   }
 
   async onNormalDocChanged(docGuid: string, title: string, version: number): Promise<void> {
     await this.loaded;
-    if (this.indexNormalDoc(docGuid, title, version)) this.changed();
+    if (this.indexNormalDoc(docGuid, title, version)) this.changed([docGuid]);
   }
 
   async onDeleteDoc(docGuid: string): Promise<void> {
     await this.loaded;
     if (!this.current.getDocVersion(docGuid)) return;
     this.current.deleteDoc(docGuid);
-    this.changed();
+    this.changed([docGuid]);
+  }
+
+  /** Another window has stored these entries. */
+  async takeOver(docGuids: readonly string[]): Promise<void> {
+    await this.loaded;
+    const notes = await readNotesFromDb(this.kbGuid, docGuids);
+    for (const note of notes) if (!this.unstored.has(note.id)) this.current.put(note);
+    this.changes.reportChanged();
+  }
+
+  /** Hears which records change, in this window, another one or a sync. */
+  private follow({ docApi, messageClient }: KbServices): void {
+    if (this.followed === messageClient) return;
+    this.stopFollowing();
+    this.followed = messageClient;
+    this.titles = undefined;
+    this.stopFollowing = messageClient.on("refreshDocList", ({ data: { docGuid } }) => {
+      if (docGuid) logFailure(this.readTitle(docApi, docGuid), "Failed to index a title");
+      else this.titles = undefined;
+    });
+  }
+
+  private async readTitle(docApi: DocApi, docGuid: string): Promise<void> {
+    await this.loaded;
+    // A note that has just been deleted has none.
+    const record = await docApi.getDoc(docGuid, "local").catch(() => undefined);
+    if (record) this.indexTitles([record]);
   }
 
   private async rebuildIfOutdated(docs: OfflineDocs, docApi: DocApi): Promise<void> {
     await this.loaded;
     if (this.current.dbVersion === DB_VERSION) return;
     const startedAt = Date.now();
-    if (this.current.dbVersion !== NO_VERSION) this.current = new BlockRefIndex();
+    if (this.current.dbVersion !== NO_VERSION) {
+      this.current = new BlockRefIndex();
+      await clearDatumInDb(this.kbGuid);
+    }
     const notes = await listAllNotes(docApi);
     const coEdited = notes.filter((note) => note.isCollaboration).map((note) => note.docGuid);
-    for await (const doc of readChangedDocs(docs, this.kbGuid, coEdited)) this.indexDoc(doc);
+    for await (const doc of readChangedDocs(docs, this.kbGuid, coEdited)) this.changed(this.indexDoc(doc));
     this.indexTitles(notes);
     this.current.dbVersion = DB_VERSION;
-    this.changes.reportChanged();
-    await saveDatumToDb(this.kbGuid, this.current);
+    await this.persisting;
+    await saveDbVersion(this.kbGuid, DB_VERSION);
     const counts = `${coEdited.length} new docs, ${notes.length - coEdited.length} normal docs`;
     Logger.info(`datum rebuild done, took ${Date.now() - startedAt}ms, totally ${counts}`);
   }
 
-  /** Like the next one, it answers whether the index has changed. */
-  private indexDoc({ docId, data, ver, syncVer }: ChangedDoc): boolean {
+  /** @returns The guids of the notes whose entries have changed. */
+  private indexDoc({ docId, data, ver, syncVer }: ChangedDoc): string[] {
     if (!data) Logger.warn(`${this.kbGuid}:${docId} gives null data`);
     const known = this.current.getDocVersion(docId);
-    if (!data || (known?.ver === ver && known.syncVer === syncVer)) return false;
-    this.current.upsertDoc(docId, data, ver, syncVer);
-    return true;
+    if (!data || (known?.ver === ver && known.syncVer === syncVer)) return [];
+    return this.current.upsertDoc(docId, data, ver, syncVer);
   }
 
+  /** @returns Whether the entry has changed. */
   private indexNormalDoc(docGuid: string, title: string, version: number, syncVer = 0): boolean {
     const index = this.current;
     // A note that has not been uploaded has no version yet, but it does exist.
@@ -119,31 +166,35 @@ export class KbReferences {
       const hasBlocks = (this.current.getDocVersion(docGuid)?.syncVer ?? NO_VERSION) !== NO_VERSION;
       return !hasBlocks && this.indexNormalDoc(docGuid, title, 0, NO_VERSION);
     });
-    if (indexed.length > 0) this.changed();
+    this.changed(indexed.map(({ docGuid }) => docGuid));
   }
 
-  private changed(): void {
+  private changed(docGuids: readonly string[]): void {
+    if (docGuids.length === 0) return;
     this.changes.reportChanged();
-    this.hasUnstoredChanges = true;
-    if (!this.isPersisting) logFailure(this.persist(), "persistDb");
+    for (const docGuid of docGuids) this.unstored.add(docGuid);
+    this.persisting ??= this.persist().finally(() => (this.persisting = undefined));
+    logFailure(this.persisting, "persistDb");
   }
 
   /** Changes that arrive during a store share the next one. */
   private async persist(): Promise<void> {
-    this.isPersisting = true;
-    try {
-      while (this.hasUnstoredChanges) {
-        await whenIdle();
-        this.hasUnstoredChanges = false;
-        await delay((await saveDatumToDb(this.kbGuid, this.current)) * REST_MS_PER_CHAR);
-      }
-    } finally {
-      this.isPersisting = false;
+    while (this.unstored.size > 0) {
+      await whenIdle();
+      const docGuids = [...this.unstored];
+      this.unstored.clear();
+      const notes = docGuids.flatMap((docGuid) => this.current.get(docGuid) ?? []);
+      await saveNotesToDb(this.kbGuid, notes);
+      channel.postMessage({ kbGuid: this.kbGuid, docGuids } satisfies StoredNotice);
     }
   }
 }
 
 const byKb = new Map<string, KbReferences>();
+channel.addEventListener("message", ({ data }: MessageEvent<StoredNotice>) => {
+  const taking = byKb.get(data.kbGuid)?.takeOver(data.docGuids);
+  if (taking) logFailure(taking, "Failed to follow another window's index");
+});
 
 /** The first call for a knowledge base starts to load its index. */
 export function getKbReferences(kbGuid: string): KbReferences {

@@ -31,7 +31,7 @@ export function followReferences(store: AppStore): void {
     (kb) => {
       if (!kb || !store.user) return;
       const docs = new OfflineDocs(store.user);
-      const index = () => getKbReferences(kb.kb.kbGuid).reIndexAllDocs(docs, kb.docApi);
+      const index = () => getKbReferences(kb.kb.kbGuid).reIndexAllDocs(docs, kb);
       // The first screen does not need it.
       requestIdleCallback(() => logFailure(index(), "reIndexAllDocs"));
     },

@@ -3,7 +3,7 @@ import { Dexie } from "dexie";
 import { Logger } from "../../../base/index.ts";
 import type { DocData } from "../../../commons/index.ts";
 import type { OfflineDocs, OfflineRow } from "../notes/OfflineDocs.ts";
-import { BlockRefIndex } from "./BlockRefIndex.ts";
+import { BlockRefIndex, type IndexedNote, NO_VERSION } from "./BlockRefIndex.ts";
 
 /** A collaborative note as its offline copy has it. */
 export interface ChangedDoc {
@@ -19,22 +19,65 @@ const storeDb = new Dexie("orv-editor-db-store");
 storeDb.version(1).stores({ store: "key" });
 const indexRows = storeDb.table<{ key: string; value: string }, string>("store");
 
-/** Null when there is none that can be read; it is then built anew. */
-export async function loadDatumFromDb(kbGuid: string): Promise<BlockRefIndex | null> {
+/** Of the layout; earlier releases stored all notes in this one row, and each window replaced it whole. */
+const headKey = (kbGuid: string) => `${kbGuid}-datum`;
+const noteKey = (kbGuid: string, docGuid: string) => `${kbGuid}-datum-${docGuid}`;
+const toRow = (kbGuid: string, note: IndexedNote) => ({ key: noteKey(kbGuid, note.id), value: JSON.stringify(note) });
+/** Larger pieces would hold the page up. */
+const ROWS_AT_ONCE = 1000;
+
+async function divideOldRow(kbGuid: string): Promise<number> {
+  const head = await indexRows.get(headKey(kbGuid));
+  if (!head) return NO_VERSION;
+  const { dbVersion, notes } = JSON.parse(head.value) as { dbVersion: number; notes?: IndexedNote[] };
+  if (notes) {
+    await indexRows.bulkPut(notes.map((note) => toRow(kbGuid, note)));
+    await indexRows.put({ key: head.key, value: JSON.stringify({ dbVersion }) });
+  }
+  return dbVersion;
+}
+
+/** Empty when there is none that can be read; it is then built anew. */
+export async function loadDatumFromDb(kbGuid: string): Promise<BlockRefIndex> {
+  const index = new BlockRefIndex();
   try {
-    const row = await indexRows.get(`${kbGuid}-datum`);
-    return row ? BlockRefIndex.parse(row.value) : null;
+    const dbVersion = await storeDb.transaction("rw", indexRows, () => divideOldRow(kbGuid));
+    let last = noteKey(kbGuid, "");
+    for (;;) {
+      const rows = await indexRows
+        .where("key")
+        .between(last, noteKey(kbGuid, "\uffff"), false)
+        .limit(ROWS_AT_ONCE)
+        .toArray();
+      for (const { value } of rows) index.put(JSON.parse(value) as IndexedNote);
+      if (rows.length < ROWS_AT_ONCE) break;
+      last = rows.at(-1)?.key ?? last;
+    }
+    index.dbVersion = dbVersion;
+    return index;
   } catch (err) {
     Logger.error("loadDatumFromDb", { err });
-    return null;
+    return new BlockRefIndex();
   }
 }
 
-/** @returns The length of the stored text. */
-export async function saveDatumToDb(kbGuid: string, index: BlockRefIndex): Promise<number> {
-  const value = index.serialize();
-  await indexRows.put({ key: `${kbGuid}-datum`, value });
-  return value.length;
+export async function readNotesFromDb(kbGuid: string, docGuids: readonly string[]): Promise<IndexedNote[]> {
+  const rows = await indexRows.bulkGet(docGuids.map((docGuid) => noteKey(kbGuid, docGuid)));
+  return rows.flatMap((row) => (row ? [JSON.parse(row.value) as IndexedNote] : []));
+}
+
+export async function saveNotesToDb(kbGuid: string, notes: readonly IndexedNote[]): Promise<void> {
+  for (let start = 0; start < notes.length; start += ROWS_AT_ONCE)
+    await indexRows.bulkPut(notes.slice(start, start + ROWS_AT_ONCE).map((note) => toRow(kbGuid, note)));
+}
+
+/** Removes all notes, for an index that is built anew. */
+export async function clearDatumInDb(kbGuid: string): Promise<void> {
+  await indexRows.where("key").startsWith(headKey(kbGuid)).delete();
+}
+
+export async function saveDbVersion(kbGuid: string, dbVersion: number): Promise<void> {
+  await indexRows.put({ key: headKey(kbGuid), value: JSON.stringify({ dbVersion }) });
 }
 
 function decode(data: OfflineRow["data"]): DocData | null {

@@ -18,6 +18,7 @@ import { isRefusal } from "../../store/notes/OfflineDocs.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
 import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
+import { followLinkNames } from "./followLinkNames.ts";
 import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
 import { NoteMentions } from "./mentions/NoteMentions.ts";
 import { updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
@@ -99,6 +100,7 @@ export class CollabView {
     const onFocusOut = () => this.rememberCaret(editor.getSelectionDetail());
     root.addEventListener("focusout", onFocusOut);
     this.whileHeld.own(() => root.removeEventListener("focusout", onFocusOut));
+    this.whileHeld.own(followLinkNames(editor, props.note.kbGuid));
     this.whileHeld.own(this.reportText.cancel);
     this.whileHeld.own(this.mentions.notices.clear);
   };
