@@ -1,0 +1,60 @@
+import { expect, inject, test, vi } from "vitest";
+import type { Editor } from "../../../brindle/index.ts";
+import { addNote, newDevice, upload } from "../../../sdk/testing/notes.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import "../../testing/renderPage.tsx";
+import { openWikiLink } from "./openWikiLink.ts";
+import { toGuid } from "./wikiLinks.ts";
+
+async function setUp() {
+  const device = await newDevice(inject("serverUrl"));
+  const { bizGuid } = await device.user.bizApi.createBiz("Team", "", "");
+  await device.user.bizApi.createKb(bizGuid, "Group", true, false);
+  const kbs = await device.userContainer.get("kb.service").getKbs(true);
+  const group = await device.user.getKbService(kbs.find((kb) => !kb.personal) ?? expect.unreachable());
+  const tabs = { openedTabs: [], openNote: vi.fn(), openTab: vi.fn(), openNotesInNewTab: vi.fn() };
+  const kbMap = new Map(kbs.map((kb) => [kb.kbGuid, kb]));
+  const store = {
+    tabs,
+    user: device.user,
+    kbs: { kbMap, getKb: (kbGuid: string) => kbMap.get(kbGuid) },
+    requireUser: () => ({ account: device.account, getKbService: device.user.getKbService.bind(device.user) }),
+  } as unknown as AppStore;
+  return { device, group, store, tabs };
+}
+
+test("a link that was pasted into another knowledge base leads to its note", async () => {
+  const { device, group, store, tabs } = await setUp();
+  const { docGuid } = await addNote(device, { title: "Plan" });
+  await openWikiLink(store, group, { name: "Plan", linkId: docGuid, blockId: "" });
+  expect(tabs.openNote).toHaveBeenCalledWith(expect.objectContaining({ docGuid }), expect.anything());
+});
+
+test("a keyword keeps its id when it is clicked, and all links to it get a new one only after its note was deleted", async () => {
+  const { device, store, tabs } = await setUp();
+  const holder = await addNote(device);
+  const id = toGuid("Delta");
+  const boxes = [1, 2].map((number) => ({ id: `box${number}`, linkId: id }));
+  const editor = {
+    auth: { permission: "w" },
+    docId: () => holder.docGuid,
+    isValid: () => true,
+    getWikiBoxDataByLinkId: (linkId: string) => boxes.find((box) => box.linkId === linkId) ?? null,
+    updateBoxData: (boxId: string, data: object) =>
+      Object.assign(boxes.find((box) => box.id === boxId) ?? expect.unreachable(), data),
+  } as unknown as Editor;
+  const click = () =>
+    openWikiLink(store, device.kb, { name: "Delta", linkId: boxes[0]?.linkId ?? "", blockId: "" }, editor);
+  const shownId = () => (tabs.openTab.mock.lastCall?.[0] as { keyword: { linkId: string } }).keyword.linkId;
+
+  await click();
+  expect([shownId(), boxes.map(({ linkId }) => linkId)]).toEqual([id, [id, id]]);
+
+  const note = await addNote(device, { docGuid: id, title: "Delta" });
+  await upload(device);
+  await device.kb.docApi.deleteDoc(note);
+  await upload(device);
+  await click();
+  expect(shownId()).not.toBe(id);
+  expect(boxes.map(({ linkId }) => linkId)).toEqual([shownId(), shownId()]);
+});
