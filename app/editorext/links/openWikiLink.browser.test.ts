@@ -11,8 +11,13 @@ async function setUp() {
   const { bizGuid } = await device.user.bizApi.createBiz("Team", "", "");
   await device.user.bizApi.createKb(bizGuid, "Group", true, false);
   const kbs = await device.userContainer.get("kb.service").getKbs(true);
-  const group = await device.user.getKbService(kbs.find((kb) => !kb.personal) ?? expect.unreachable());
-  const tabs = { openedTabs: [], openNote: vi.fn(), openTab: vi.fn(), openNotesInNewTab: vi.fn() };
+  const group = device.user.getKbService(kbs.find((kb) => !kb.personal) ?? expect.unreachable());
+  const tabs = {
+    openedTabs: [],
+    openNote: vi.fn(),
+    openTab: vi.fn<(tab: { keyword: { linkId: string } }) => void>(),
+    openNotesInNewTab: vi.fn(),
+  };
   const kbMap = new Map(kbs.map((kb) => [kb.kbGuid, kb]));
   const store = {
     tabs,
@@ -45,7 +50,7 @@ test("a keyword keeps its id when it is clicked, and all links to it get a new o
   } as unknown as Editor;
   const click = () =>
     openWikiLink(store, device.kb, { name: "Delta", linkId: boxes[0]?.linkId ?? "", blockId: "" }, editor);
-  const shownId = () => (tabs.openTab.mock.lastCall?.[0] as { keyword: { linkId: string } }).keyword.linkId;
+  const shownId = () => tabs.openTab.mock.lastCall?.[0].keyword.linkId;
 
   await click();
   expect([shownId(), boxes.map(({ linkId }) => linkId)]).toEqual([id, [id, id]]);
