@@ -175,7 +175,7 @@ export class UndoState {
 
   /** `step` answers where the caret belongs, or null when it found nothing to do. */
   private replay(name: string, step: () => CaretPos | null): boolean {
-    // An upload keeps its group open for long. What the group holds so far is the newest step.
+    // A paste or a new formula may keep its group open while it waits. What the group holds so far is the newest step.
     if (this.currentGroup?.actions.length) {
       this.addStep(this.currentGroup);
       this.currentGroup = this.createGroup();

@@ -96,6 +96,31 @@ describe("an upload", () => {
     await expect.poll(() => block?.querySelector(".upload-loading")).toBeNull();
   });
 
+  test("leaves what was typed meanwhile alone, and redo as it was", async () => {
+    const note = await openMediaEditor(["‸"]);
+    note.editor.insertImage(null, pictureFile("a.svg"), 0);
+    await expect.poll(() => sources(note)).toEqual(["<progress>", ""]);
+    await note.select(1, 0);
+    await note.type("kept 1");
+    note.editor.undo();
+    await note.finishUploads();
+    note.editor.redo();
+    expect(sources(note)).toEqual(["<a.svg>", "kept 1"]);
+    while (note.editor.undoState.canUndo()) note.editor.undo();
+    expect(sources(note)).toEqual([""]);
+    note.editor.redo();
+    expect(sources(note)).toEqual(["<a.svg>", ""]);
+  });
+
+  test("that ends while its insertion is undone comes back whole", async () => {
+    const note = await openMediaEditor(["‸"]);
+    note.editor.insertAudio(null, song(), 0);
+    note.editor.undo();
+    await note.finishUploads();
+    note.editor.redo();
+    expect(sources(note)).toEqual(["<song.mp3>", ""]);
+  });
+
   test("finds its block after undo and redo, and leaves a deleted one alone", async () => {
     const note = await openMediaEditor(["‸"]);
     note.editor.insertAudio(null, song(), 0);

@@ -1,6 +1,6 @@
 // Blocks for pictures, sounds, films and files. A file's block shows at once, and gets its source when the upload ends.
 import { type Disposer, toErrorMessage } from "../../../../base/index.ts";
-import { type EmbedData, genId, imageKey } from "../../../../commons/index.ts";
+import { type EmbedData, genId, imageKey, isEmbedDocBlock } from "../../../../commons/index.ts";
 import { notify } from "../../blocks/blockHooks.ts";
 import { isEmbedBlock } from "../../blocks/blockKinds.ts";
 import type { InsertBlockOptions } from "../../interface/editOptions.ts";
@@ -19,7 +19,7 @@ export interface InsertMediaOptions extends InsertBlockOptions {
 }
 
 /** May add fields to the data before it is stored. */
-type CompletionHook = (block: HTMLElement, data: EmbedData) => void;
+type CompletionHook = (data: EmbedData) => void;
 
 interface Upload {
   blockId: string;
@@ -29,8 +29,6 @@ interface Upload {
   fileFields: EmbedData;
   operator?: string;
   onUploaded?: CompletionHook;
-  /** It finishes what was begun for another block or in another editor, and so is no step of the undo history. */
-  isResumed?: boolean;
 }
 
 /** The host has heard of these from the upload itself. */
@@ -92,13 +90,15 @@ export function insertMediaFiles(
   embedType: string,
 ): void {
   let next = index;
-  for (const file of files) {
-    try {
-      if (insertMediaFile(editor, container, file, next, embedType)) next++;
-    } catch (error) {
-      console.warn(`failed to insert a file: ${toErrorMessage(error)}`);
+  editor.inUndoGroup(() => {
+    for (const file of files) {
+      try {
+        if (insertMediaFile(editor, container, file, next, embedType)) next++;
+      } catch (error) {
+        console.warn(`failed to insert a file: ${toErrorMessage(error)}`);
+      }
     }
-  }
+  });
 }
 
 /** By id: undo, a move or somebody else's edit may have built the block anew since the upload began. */
@@ -107,23 +107,32 @@ export function findEmbedBlock(editor: Editor, blockId: string): HTMLElement | n
   return block && isEmbedBlock(block) ? block : null;
 }
 
+/**
+ * Gives the block its source. That is no step of the undo history: the steps that brought the block bring it with its
+ * source from then on, and what was done meanwhile has steps of its own.
+ */
 export async function upload(editor: Editor, job: Upload): Promise<void> {
   const report = (notice: object) => {
     const block = findEmbedBlock(editor, job.blockId);
     if (block) notify(block, "progress", notice);
   };
   const isWaiting = (block: HTMLElement | null) => block && getUploadId(editor.getEmbedBlockEmbedData(block));
-  // A preview stores its size, which would be an undo step.
-  const previewUrl = job.isResumed ? undefined : URL.createObjectURL(job.file);
+  const previewUrl = URL.createObjectURL(job.file);
   try {
     report({ previewUrl, percentage: 0 });
     const src = await editor.uploadResource(job.file, (error, percentage) => error || report({ percentage }));
+    if (!editor.isValid()) return;
     const block = findEmbedBlock(editor, job.blockId);
-    if (!block || !editor.isBlockWritable(block) || (job.isResumed && !isWaiting(block))) return;
-    const { width } = editor.getEmbedBlockEmbedData(block);
+    const { width } = block ? editor.getEmbedBlockEmbedData(block) : {};
     const data: EmbedData = { src, ...job.fileFields, ...(width !== undefined && { width }) };
-    job.onUploaded?.(block, data);
-    editor.updateEmbedData(block, data, { fromUndo: Boolean(job.isResumed) });
+    job.onUploaded?.(data);
+    if (block && editor.isBlockWritable(block) && isWaiting(block))
+      editor.updateEmbedData(block, data, { fromUndo: true });
+    editor.undoState.amendBlocks((recorded) =>
+      isEmbedDocBlock(recorded) && recorded.embedData.uploadId === job.uploadId
+        ? { ...recorded, embedData: data }
+        : recorded,
+    );
   } catch (thrown) {
     const error = toError(thrown);
     console.warn(`failed to upload resource: ${error.message}`);
@@ -133,7 +142,7 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
     }
     showFailure(editor, job);
   } finally {
-    if (previewUrl) URL.revokeObjectURL(previewUrl);
+    URL.revokeObjectURL(previewUrl);
     if (editor.isValid() && !isWaiting(findEmbedBlock(editor, job.blockId)))
       releaseFile(editor, job.uploadId, job.file);
   }
@@ -144,9 +153,11 @@ function showFailure(editor: Editor, { blockId, embedType, fileFields, operator 
   if (!block) return;
   const isPlayer = embedType === EMBED_TYPE.AUDIO || embedType === EMBED_TYPE.VIDEO;
   if (editor.isBlockWritable(block)) {
-    if (!isPlayer && embedType !== EMBED_TYPE.IMAGE) return editor.deleteBlock(block, { localAction: true });
+    if (!isPlayer && embedType !== EMBED_TYPE.IMAGE)
+      return editor.deleteBlock(block, { fromUndo: true, localAction: true });
     const exportSpec = [{ type: "text", data: t("image.imageLoadError") }];
-    editor.updateEmbedData(block, { ...(isPlayer && fileFields), src: ReservedMediaSrcType.Error, exportSpec });
+    const data = { ...(isPlayer && fileFields), src: ReservedMediaSrcType.Error, exportSpec };
+    editor.updateEmbedData(block, data, { fromUndo: true });
   }
   notify(block, "resourceUploadError", { operator });
 }
@@ -168,7 +179,7 @@ export function insertImage(
   }
   // The bar separates the pictures of a row.
   const single = typeof source === "string" ? source.replaceAll("|", "%7C") : source;
-  return insertMediaFile(editor, container, single, index, EMBED_TYPE.IMAGE, options, (_block, data) => {
+  return insertMediaFile(editor, container, single, index, EMBED_TYPE.IMAGE, options, (data) => {
     if (title) data[imageKey(data.src ?? "", "title")] = title;
     if (link) data[imageKey(data.src ?? "", "link")] = link;
   });

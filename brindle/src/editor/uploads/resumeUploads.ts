@@ -3,7 +3,7 @@ import { getBlockEmbedType } from "../../blocks/Embed.ts";
 import type { Editor } from "../Editor.ts";
 import { describeFile, findEmbedBlock, getUploadId, lockUpload, upload } from "./insertMedia.ts";
 import { findKeptFile } from "./keptFiles.ts";
-import { trackUpload } from "./runningUploads.ts";
+import { runUpload } from "./runningUploads.ts";
 
 /** By editor: the ids of the placeholders that have been drawn and not looked into. */
 const placeholders = new WeakMap<Editor, Set<string>>();
@@ -31,7 +31,7 @@ async function resume(editor: Editor, blockId: string): Promise<void> {
   const file = uploadId && (await findKeptFile(editor, uploadId));
   if (!uploadId || !file) return;
 
-  await trackUpload(editor, async () => {
+  await runUpload(editor, async () => {
     // The first attempt may still be running, in this page or another.
     const release = await lockUpload(uploadId);
     try {
@@ -40,14 +40,7 @@ async function resume(editor: Editor, blockId: string): Promise<void> {
       if (editor.isReadOnly()) return noticePlaceholder(editor, blockId);
       if (!editor.isBlockWritable(block)) return;
       const embedType = getBlockEmbedType(block);
-      await upload(editor, {
-        blockId,
-        uploadId,
-        file,
-        embedType,
-        fileFields: describeFile(editor, file),
-        isResumed: true,
-      });
+      await upload(editor, { blockId, uploadId, file, embedType, fileFields: describeFile(editor, file) });
     } finally {
       release();
     }

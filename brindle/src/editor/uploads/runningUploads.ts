@@ -3,18 +3,12 @@ import type { Editor } from "../Editor.ts";
 const running = new WeakMap<Editor, Set<Promise<unknown>>>();
 
 /** The editor counts as uploading until the work has ended. */
-export function trackUpload<Result>(editor: Editor, work: () => Promise<Result>): Promise<Result> {
+export function runUpload<Result>(editor: Editor, work: () => Promise<Result>): Promise<Result> {
   const uploads = running.get(editor) ?? new Set();
   running.set(editor, uploads);
   const upload = work().finally(() => uploads.delete(upload));
   uploads.add(upload);
   return upload;
-}
-
-/** Runs an upload with the edit that ends it. An undo group stays open meanwhile, so that both undo as one step. */
-export function runUpload<Result>(editor: Editor, work: () => Promise<Result>): Promise<Result> {
-  editor.beginUndoGroup();
-  return trackUpload(editor, () => work().finally(() => editor.isValid() && editor.endUndoGroup()));
 }
 
 /** An editor that is destroyed now leaves those blocks without their files, until the note is edited here again. */

@@ -63,7 +63,7 @@ function lockBlockHeight(editor: Editor, container: HTMLElement, preview: HTMLIm
   writeSize(preview, { width, height });
   const data = { ...toImageData(readPictures(block)), ...(uploadId !== undefined && { uploadId }) };
   keepImageData(container, data);
-  editor.updateEmbedData(block, data, { updateBlock: false });
+  editor.updateEmbedData(block, data, { updateBlock: false, fromUndo: true });
 }
 
 function createImage(editor: Editor, container: HTMLElement, picture: Picture, previewUrl?: string): HTMLImageElement {
