@@ -3,8 +3,6 @@ import { buffer } from "node:stream/consumers";
 import type { PNG } from "pngjs";
 import type { ShellWindow } from "../shell/Shell.ts";
 
-export const PAGE_HEIGHT_PX = 600;
-
 /** Two frames, so that the first has been painted. The timer serves a window that gets no frames. */
 const WAIT_FOR_PAINT = `new Promise((done) => {
   requestAnimationFrame(() => requestAnimationFrame(() => done()));
@@ -17,14 +15,16 @@ export async function captureNote(
   heightPx: number,
 ): Promise<Buffer> {
   const { PNG } = await import("pngjs");
-  const pageCount = Math.ceil(heightPx / PAGE_HEIGHT_PX);
+  // A page that the user has zoomed sees less of itself in the same window.
+  const viewHeight = Number(await window.evaluate("innerHeight"));
+  const pageCount = Math.ceil(heightPx / viewHeight);
   let picture: PNG | undefined;
   for (let page = 0; page < pageCount; page++) {
-    const wanted = Math.max(0, Math.min(page * PAGE_HEIGHT_PX, heightPx - PAGE_HEIGHT_PX));
+    const wanted = Math.max(0, Math.min(page * viewHeight, heightPx - viewHeight));
     await window.evaluate(`window.viewPageScrollToTop(${wanted}), ${WAIT_FOR_PAINT}`);
     const offset = Number(await window.evaluate("window.scrollContainer.scrollTop"));
     const screen = PNG.sync.read(Buffer.from(await window.capture()));
-    const scale = screen.height / PAGE_HEIGHT_PX;
+    const scale = screen.height / viewHeight;
     picture ??= new PNG({
       width: screen.width,
       height: Math.floor(heightPx * scale),

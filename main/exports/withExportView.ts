@@ -3,8 +3,8 @@ import type { ShellWindow } from "../shell/Shell.ts";
 import type { MainContext } from "../start/MainContext.ts";
 import { resolveHtmlPath } from "../start/paths.ts";
 import { openPageWindow } from "../windows/openPageWindow.ts";
-import { PAGE_HEIGHT_PX } from "./captureNote.ts";
 
+const WINDOW_HEIGHT_PX = 600;
 /** A page that has crashed, or shows something else than the note, says nothing at all. */
 const SHOW_TIMEOUT_MS = 60_000;
 /** The page itself waits up to five minutes for its pictures. */
@@ -31,7 +31,7 @@ export async function withExportView<Result>(
   work: (window: ShellWindow, heightPx: number) => Promise<Result>,
 ): Promise<Result> {
   const window = await openPageWindow(context, {
-    bounds: { x: 0, y: 0, width, height: PAGE_HEIGHT_PX },
+    bounds: { x: 0, y: 0, width, height: WINDOW_HEIGHT_PX },
     offscreen: true,
     fixedSize: true,
     frame: "own",
