@@ -17,8 +17,13 @@ function findElectron() {
 function chooseProgram() {
   const hasDisplay = process.platform !== "linux" || process.env.DISPLAY || process.env.WAYLAND_DISPLAY;
   if (!hasDisplay) return [process.execPath, "browser.js"];
-  const electron = findElectron();
-  if (electron) return [electron, "electron.js"];
+  // Each shell keeps its own data, so nobody is moved to the other one without a word.
+  if (process.env.ORVELLA_SHELL === "electron") {
+    const electron = findElectron();
+    if (electron) return [electron, "electron.js"];
+    console.error("Electron's program is not installed. Run: node node_modules/electron/install.js");
+    process.exit(1);
+  }
   installChromium();
   process.env.ORVELLA_CHROMIUM = findChromium();
   return [process.execPath, "chromium.js"];
@@ -28,8 +33,13 @@ installPackages();
 const [program, entry] = chooseProgram();
 buildIfStale();
 
-const child = spawn(program, [join(distDir, "main", entry)], { stdio: "inherit" });
-process.on("SIGINT", () => child.kill("SIGINT"));
+// Left by an editor's terminal, it would make Electron plain Node.
+delete process.env.ELECTRON_RUN_AS_NODE;
+// Electron does not start as root with its sandbox.
+const switches = entry === "electron.js" && process.getuid?.() === 0 ? ["--no-sandbox"] : [];
+const child = spawn(program, [...switches, join(distDir, "main", entry)], { stdio: "inherit" });
+// The terminal sends it to the child too, which a second one would end in the middle of its quit.
+process.on("SIGINT", () => {});
 process.on("SIGTERM", () => child.kill("SIGTERM"));
 // A signal that we passed on is a wish to quit; any other one is a crash.
 child.on("exit", (code, signal) => process.exit(code ?? (signal === "SIGINT" || signal === "SIGTERM" ? 0 : 1)));

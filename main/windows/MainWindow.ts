@@ -1,5 +1,5 @@
 import type { MainContext } from "../start/MainContext.ts";
-import { getAssetPath, resolveHtmlPath } from "../start/paths.ts";
+import { resolveHtmlPath } from "../start/paths.ts";
 import { assert } from "../ipc/assert.ts";
 import { AppMenuBuilder } from "../menu/AppMenuBuilder.ts";
 import { initTray } from "../menu/initTray.ts";
@@ -109,7 +109,6 @@ export class MainWindow {
       bounds: await recallBounds(this.context, { width: 1024, height: 800 }),
       hidden: true,
       frame: noteFrame(),
-      iconPath: getAssetPath("icon.png"),
       bridge: { switches: [`--localhost-port=${pagePort}`, "--main-window", "--dev=0"] },
     };
     return openPageWindow(this.context, options, () => this.hide());

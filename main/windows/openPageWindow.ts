@@ -1,4 +1,5 @@
 import type { MainContext } from "../start/MainContext.ts";
+import { getAssetPath } from "../start/paths.ts";
 import { toOutsideUrl } from "../start/toOutsideUrl.ts";
 import { applyProxySettings } from "../settings/proxySettings.ts";
 import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
@@ -25,7 +26,7 @@ export async function openPageWindow(
   stays?: () => boolean,
 ): Promise<ShellWindow> {
   await applyProxySettings(context);
-  const window = await context.shell.createWindow(options);
+  const window = await context.shell.createWindow({ iconPath: getAssetPath("icon.png"), ...options });
   if ("switches" in options.bridge) {
     askBeforeClosing(context.shell, window, { parent: options.parent, stays });
     followUnlockedNotes(window);

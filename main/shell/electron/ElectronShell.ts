@@ -6,7 +6,6 @@ import {
   Menu,
   nativeTheme,
   Notification,
-  protocol,
   safeStorage,
   screen,
   session,
@@ -58,6 +57,7 @@ export class ElectronShell implements Shell {
   readonly configured: Promise<void>;
   private markConfigured = () => {};
   private quitting = false;
+  private triedLogin = "";
   /** A tray icon that nothing refers to is collected. */
   private tray: Tray | undefined;
 
@@ -74,13 +74,8 @@ export class ElectronShell implements Shell {
     // Electron refuses a folder that does not exist yet.
     mkdirSync(this.userDataDir, { recursive: true, mode: 0o700 });
     app.setPath("userData", this.userDataDir);
-    if (process.platform === "win32") app.setAppUserModelId("app.orvella.desktop");
-    protocol.registerSchemesAsPrivileged([
-      {
-        scheme: "http",
-        privileges: { standard: true, secure: true, allowServiceWorkers: true, supportFetchAPI: true },
-      },
-    ]);
+    // Windows shows notifications only of an id that it knows.
+    if (process.platform === "win32") app.setAppUserModelId(app.isPackaged ? "app.orvella.desktop" : process.execPath);
     app.on("second-instance", () => this.events.emit("secondStart"));
     app.on("activate", () => this.events.emit("activate"));
     app.on("window-all-closed", () => this.events.emit("allWindowsClosed"));
@@ -118,10 +113,14 @@ export class ElectronShell implements Shell {
   async launch({ hostPorts, rewriteHeaders, proxyCredentials }: LaunchOptions): Promise<void> {
     const hostRules = Object.entries(hostPorts).map(([host, port]) => `MAP ${host} 127.0.0.1:${port}`);
     app.commandLine.appendSwitch("host-resolver-rules", hostRules.join(","));
-    app.on("login", (event, _page, _request, { isProxy }, answer) => {
+    app.on("login", (event, _page, _request, { isProxy, host, port }, answer) => {
       const login = isProxy ? proxyCredentials() : undefined;
       if (!login) return;
       event.preventDefault();
+      // Electron asks again after a refusal, and a proxy locks an account that keeps trying.
+      const attempt = JSON.stringify([host, port, login]);
+      if (attempt === this.triedLogin) return answer();
+      this.triedLogin = attempt;
       answer(login.user, login.password);
     });
     this.markConfigured();
@@ -146,6 +145,7 @@ export class ElectronShell implements Shell {
 
   setApplicationMenu(menus: MenuItem[]): void {
     Menu.setApplicationMenu(buildMenu(menus));
+    for (const native of BrowserWindow.getAllWindows()) windowOf(native)?.hideForeignMenu();
   }
 
   createTray({ iconPath, tooltip, menu, click }: TrayOptions): void {
@@ -155,8 +155,10 @@ export class ElectronShell implements Shell {
     nativeTheme.on("updated", () => this.tray?.setImage(iconPath));
   }
 
-  setProxy(proxyRules: string): Promise<void> {
-    return session.defaultSession.setProxy({ proxyRules });
+  async setProxy(proxyRules: string): Promise<void> {
+    this.triedLogin = "";
+    await session.defaultSession.setProxy(proxyRules ? { proxyRules } : { mode: "direct" });
+    await session.defaultSession.closeAllConnections();
   }
 
   openExternal(url: string): void {

@@ -15,6 +15,8 @@ import { matchesAccelerator } from "../matchesAccelerator.ts";
 import type { MenuItem, PrintOptions, ShellWindow, WindowEvents, WindowOptions, WindowState } from "../Shell.ts";
 
 const isMac = process.platform === "darwin";
+/** The page has left for another one. */
+const LOAD_ABORTED = -3;
 const windows = new WeakMap<BaseWindow, ElectronWindow>();
 
 export function windowOf(native: BaseWindow | null | undefined): ElectronWindow | undefined {
@@ -26,7 +28,8 @@ function toTemplate({ click, submenu, enabled = true, visible = true, ...rest }:
     ...rest,
     enabled,
     visible,
-    registerAccelerator: enabled,
+    // Set for others, it would take the keys of undo, copy and paste from the page.
+    ...(!enabled && { registerAccelerator: false }),
     acceleratorWorksWhenHidden: false,
     ...(click && { click: (_item, focused) => click(windowOf(focused)) }),
     ...(submenu && { submenu: submenu.map(toTemplate) }),
@@ -41,6 +44,7 @@ export function buildMenu(items: MenuItem[]): Menu {
 export class ElectronWindow implements ShellWindow {
   readonly events = new Emitter<WindowEvents>();
   private readonly native: BrowserWindow;
+  private readonly isForeign: boolean;
 
   constructor({
     bounds,
@@ -64,11 +68,15 @@ export class ElectronWindow implements ShellWindow {
       webPreferences: {
         devTools: !offscreen,
         backgroundThrottling: !offscreen,
+        // Its dictionaries would come from the browser maker's server, and nothing here offers its suggestions.
+        spellcheck: false,
         preload: join(import.meta.dirname, "electronPreload.cjs"),
         additionalArguments: "switches" in bridge ? bridge.switches : [`--login-origin=${bridge.loginOrigin}`],
       },
     });
     this.native = native;
+    this.isForeign = "loginOrigin" in bridge;
+    this.hideForeignMenu();
     windows.set(native, this);
     const { events } = this;
     const reportBounds = () => native.isNormal() && events.emit("boundsChanged", native.getBounds());
@@ -78,6 +86,13 @@ export class ElectronWindow implements ShellWindow {
     native.on("restore", () => events.emit("restored"));
     const page = native.webContents;
     page.on("did-finish-load", () => events.emit("loaded"));
+    // A window that waits for its page would stay unseen, with nobody to tell why.
+    page.on("did-fail-load", (_event, code, _text, _url, isMainFrame) => {
+      if (isMainFrame && code !== LOAD_ABORTED && !offscreen) native.show();
+    });
+    page.on("render-process-gone", (_event, { reason }) => {
+      if (reason !== "clean-exit") this.reload();
+    });
     page.on("devtools-opened", () => events.emit("devToolsOpened"));
     page.on("ipc-message", (_event, channel, ...args: unknown[]) => events.emit("message", channel, args));
     page.on("will-navigate", (event) => {
@@ -89,6 +104,11 @@ export class ElectronWindow implements ShellWindow {
       events.emit("openRequested", url);
       return { action: "deny" };
     });
+  }
+
+  /** A sign-in window has none of the application's menus. Electron gives all windows each new one. */
+  hideForeignMenu(): void {
+    if (this.isForeign) this.open?.removeMenu();
   }
 
   private get open(): BrowserWindow | undefined {
@@ -104,7 +124,8 @@ export class ElectronWindow implements ShellWindow {
   evaluate = async (script: string): Promise<unknown> => this.native.webContents.executeJavaScript(script);
   reload = () => this.open?.reload();
   show = () => this.open?.show();
-  hide = () => this.open?.hide();
+  /** Where no tray icon shows, a hidden window could not be brought back: on Linux it stays in the task bar. */
+  hide = () => (process.platform === "linux" ? this.open?.minimize() : this.open?.hide());
   focus = () => this.open?.focus();
   minimize = () => this.open?.minimize();
   restore = () => this.open?.restore();
@@ -123,6 +144,7 @@ export class ElectronWindow implements ShellWindow {
     const { canceled, filePath } = await dialog.showSaveDialog(this.native, {
       defaultPath: join(folder, name),
       filters,
+      properties: ["showOverwriteConfirmation"],
     });
     return canceled ? "" : filePath;
   }
