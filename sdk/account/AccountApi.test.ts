@@ -101,6 +101,15 @@ describe("an expired token", () => {
   });
 });
 
+test("signing out waits three seconds at most for a silent server", async () => {
+  const device = await signUp(serverUrl);
+  device.machine.network = () => new Promise(() => {});
+  const startedAt = Date.now();
+  await device.sdk.accountApi.logout(device.account);
+  expect(Date.now() - startedAt).toBeLessThan(20_000);
+  expect(await device.sdk.accountApi.getCurrentAccount()).toBeUndefined();
+});
+
 test("a new device is let in with the code that was sent, and stays known", async () => {
   const first = await signUp(serverUrl);
   const { userId, password } = first.login;

@@ -1,3 +1,4 @@
+import { delay } from "../../base/index.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { Action } from "../core/EventMessageEntity.ts";
 import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
@@ -7,6 +8,8 @@ import { AccountRepository } from "./AccountRepository.ts";
 import { AccountServer, type CaptchaType, type DeviceRegistration } from "./AccountServer.ts";
 import { AuthParam } from "./AuthParam.ts";
 import { CredentialVault } from "./CredentialVault.ts";
+
+const LONGEST_LOGOUT_MS = 3000;
 
 /** Signs in and out, and keeps the accounts. Every sign-in stores its record and makes it current in this context. */
 export class AccountService extends BaseInjectClass {
@@ -76,9 +79,11 @@ export class AccountService extends BaseInjectClass {
     const stored = await this.accountRepository.get(userGuid);
     if (!localOnly) {
       // The stored token is the live one: the worker may have renewed it since the caller read its record.
-      await this.accountServer.logout(stored?.token ? stored : account).catch(() => {
+      const ending = this.accountServer.logout(stored?.token ? stored : account).catch(() => {
         // Signing out must work without a network; the session then runs out on the server.
       });
+      // It must not wait long for a server that is silent either.
+      await Promise.race([ending, delay(LONGEST_LOGOUT_MS)]);
     }
     if (!stored) throw OrvSdkError.notFound("no account");
     await this.accountRepository.update(userGuid, { current: 0, password: AccountEntity.OrvLogoutPassword, token: "" });

@@ -1,7 +1,18 @@
 import { Dexie } from "dexie";
+import { chunk } from "es-toolkit";
 import { Logger } from "../../base/index.ts";
 import type { ContainerHelper } from "../core/ContainerHelper.ts";
+import { withDocDefaults } from "../core/schema.ts";
 import type { AccountEntity } from "./AccountEntity.ts";
+
+/** Those of the table "data" still hold their bytes. */
+const ROWS_AT_ONCE = 50;
+
+/** What the steps of the schema have changed since, which a row that comes later has missed. */
+function upgradeRow(table: string, row: object): object {
+  if (table === "kbVersions") return { ...row, paramVersion: 0 };
+  return table === "docs" ? withDocDefaults(row) : row;
+}
 
 /** Told 1 when a move begins and 100 when it has ended. */
 export type MoveProgress = (percent: number) => void;
@@ -25,9 +36,13 @@ export async function moveOldUserDatabase(
     await source.open();
     let count = 0;
     for (const table of source.tables) {
-      const rows = await table.toArray();
-      count += rows.length;
-      await target.tables.find(({ name }) => name === table.name)?.bulkPut(rows);
+      const destination = target.tables.find(({ name }) => name === table.name);
+      const keys = await table.toCollection().primaryKeys();
+      count += keys.length;
+      for (const batch of chunk(keys, ROWS_AT_ONCE)) {
+        const rows = (await table.bulkGet(batch)).filter((row) => row !== undefined) as object[];
+        await destination?.bulkPut(rows.map((row) => upgradeRow(table.name, row)));
+      }
     }
     await source.delete();
     const seconds = (Date.now() - start) / 1000;

@@ -1,4 +1,4 @@
-import { unzipSync, zipSync } from "fflate";
+import { Unzip, UnzipPassThrough, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { packAttachment, unpackAttachment } from "./attachmentPackage.ts";
 
@@ -13,6 +13,16 @@ test.each([
   expect(unzipSync(packed)).toEqual({ [name]: bytes });
   expect(unpackAttachment(packed)).toEqual(bytes);
   expect(unpackAttachment(packed).buffer).toBe(packed.buffer);
+
+  const streamed: Uint8Array<ArrayBuffer>[] = [];
+  const reader = new Unzip((entry) => {
+    expect([entry.name, entry.size]).toEqual([name, bytes.length]);
+    entry.ondata = (_error, chunk) => streamed.push(new Uint8Array(chunk));
+    entry.start();
+  });
+  reader.register(UnzipPassThrough);
+  reader.push(packed, true);
+  expect(new Uint8Array(await new Blob(streamed).arrayBuffer())).toEqual(bytes);
 });
 
 test("a compressed package is read, one with two entries is not", () => {

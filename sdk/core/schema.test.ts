@@ -1,9 +1,11 @@
 import { Dexie } from "dexie";
 import { expect, test } from "vitest";
 import { moveOldUserDatabase } from "../account/moveOldUserDatabase.ts";
+import { DocRepository } from "../doc/DocRepository.ts";
 import { KbRepository } from "../kb/KbRepository.ts";
 import { fakeAccount, fakeKb } from "../testing/fakeAccount.ts";
 import { TestMachine } from "../testing/TestMachine.ts";
+import type { Container } from "./Container.ts";
 
 const ann = fakeAccount("ann");
 
@@ -11,19 +13,23 @@ const ann = fakeAccount("ann");
 async function machineWith(name: string): Promise<TestMachine> {
   const machine = new TestMachine();
   const old = new Dexie(name, machine.storage);
-  old.version(1).stores({ kbVersions: "kbGuid", settings: "[userGuid+key]" });
+  old.version(1).stores({ kbVersions: "kbGuid", settings: "[userGuid+key]", docs: "[kbGuid+docGuid]" });
+  await old.table("docs").put({ kbGuid: "kb", docGuid: "doc", title: "From the start" });
   await old.table("kbVersions").put({ kbGuid: "kb", docVersion: 7, paramVersion: 9 });
   await old.table("settings").put({ userGuid: "ann", key: "old" });
   old.close();
   return machine;
 }
 
-test("a database of version 1 loses its old settings table and fetches its parameters again", async () => {
+const readNote = (user: Container) => user.get(DocRepository).ensure("kb", "doc");
+
+test("a database of version 1 loses its old settings table, fetches its parameters again and lists its notes", async () => {
   const user = (await machineWith("orv-ann")).openPage().getUserContainer(ann);
   expect(await user.get("kb.version.service").getLocalKbVersion("kb")).toMatchObject({
     docVersion: 7,
     paramVersion: 0,
   });
+  expect(await readNote(user)).toMatchObject({ top: false, isCollaboration: false, markers: "" });
   const tables = Array.from(user.get("common.repository").connection.backendDB().objectStoreNames);
   expect(tables.filter((name) => name.startsWith("settings"))).toEqual(["settings2"]);
 });
@@ -35,8 +41,10 @@ test("a database under the old name is moved once", async () => {
   await moveOldUserDatabase(context, ann, (percent) => progress.push(percent));
   await moveOldUserDatabase(context, ann, (percent) => progress.push(percent));
   expect(progress).toEqual([1, 100]);
-  const versions = context.getUserContainer(ann).get("kb.version.service");
-  expect(await versions.getLocalKbVersion("kb")).toMatchObject({ docVersion: 7 });
+  const user = context.getUserContainer(ann);
+  const versions = user.get("kb.version.service");
+  expect(await versions.getLocalKbVersion("kb")).toMatchObject({ docVersion: 7, paramVersion: 0 });
+  expect((await readNote(user)).top).toBe(false);
   expect((await machine.storage.indexedDB.databases()).map(({ name }) => name)).toEqual(["orv-ann"]);
 });
 

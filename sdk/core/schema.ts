@@ -22,6 +22,11 @@ const FIRST_TABLES = {
 
 export type TableName = Exclude<keyof typeof FIRST_TABLES, "settings"> | "messages" | "settings2";
 
+/** The earliest notes lack some fields, by which lists are sorted and filtered. */
+export function withDocDefaults<Row extends object>(doc: Row): Row {
+  return { type: "", tags: "", markers: "", params: {}, ...doc };
+}
+
 /** Connects to one of our databases, which all have the same tables. Released steps are stored form: only add. */
 export function openDatabase(name: string, { indexedDB, IDBKeyRange }: Platform): Dexie {
   const database = new Dexie(name, { indexedDB, IDBKeyRange, cache: "disabled" });
@@ -34,5 +39,11 @@ export function openDatabase(name: string, { indexedDB, IDBKeyRange }: Platform)
     .stores({ docParams: "[kbGuid+docGuid+name], [kbGuid+name], [kbGuid+docGuid], [kbGuid+status], kbGuid" })
     .upgrade((transaction) => transaction.table("kbVersions").toCollection().modify({ paramVersion: 0 }));
   database.version(4).stores({ docs: `${FIRST_TABLES.docs}, [kbGuid+tags]` });
+  database.version(5).upgrade((transaction) =>
+    transaction
+      .table<object>("docs")
+      .filter((doc) => !("params" in doc && "markers" in doc))
+      .modify((doc) => void Object.assign(doc, withDocDefaults(doc))),
+  );
   return database;
 }

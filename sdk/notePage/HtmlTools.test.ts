@@ -10,6 +10,8 @@ describe("the filter", () => {
   test.each([
     ['<p onclick="x()" data-a="1" class="b" foo="c">t</p>', '<p data-a="1" class="b">t</p>'],
     ['<o:p ONMOUSEOVER="x()" lang=en hidden>t</o:p>', '<o:p lang="en" hidden>t</o:p>'],
+    ['<ol start="3" type="a"><li value="5">t</li></ol>', '<ol start="3" type="a"><li value="5">t</li></ol>'],
+    ['<p align="center" dir="rtl">t</p>', '<p align="center" dir="rtl">t</p>'],
     ['<my-icon name="a"/>', '<my-icon name="a" />'],
     ['<a href="javascript://x">t</a>', '<a href="x">t</a>'],
     ['<a href="javascript://javascript:alert(1)">t</a>', "<a href>t</a>"],

@@ -16,6 +16,8 @@ const DECLARATION = /^<!(doctype|\[if |\[endif\])[^<>]*>$/i;
 /** "base" would point the page's own scripts and pictures at another host. */
 const REMOVED_TAGS = new Set(["frame", "iframe", "base"]);
 const FREE_ATTRIBUTE = /^(id|class|name|style|data|width|height)/;
+/** Numbers of list items, alignment and direction of writing. */
+const LAYOUT_ATTRIBUTE = /^(start|value|type|align|valign|dir|lang|cellpadding|cellspacing|bgcolor)$/;
 const ADDRESS_ATTRIBUTE = /^(href|src|action|formaction|.+:href)$/;
 const KEPT_ADDRESS = /^((?!(javascript|vbscript|data):)[\w-]+:\/\/|index_files|data:image\/(?!svg)|#)/i;
 /** No scheme, and no character reference that could spell one. */
@@ -43,7 +45,7 @@ const checkValue: Xss.SafeAttrValueHandler = (tag, name, value, cssFilter) => {
 };
 
 function keepFreeAttribute(tag: string, name: string, value: string): string {
-  if (tag === "object" || !value || !FREE_ATTRIBUTE.test(name)) return "";
+  if (tag === "object" || !value || !(FREE_ATTRIBUTE.test(name) || LAYOUT_ATTRIBUTE.test(name))) return "";
   return `${name}="${xss.escapeAttrValue(value)}"`;
 }
 

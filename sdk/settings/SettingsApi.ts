@@ -61,7 +61,8 @@ export class SettingsApi extends BaseInjectClass {
 
   async setGroupSyncSettings(value: string): Promise<void> {
     await this.settings.setGroupSyncSettings(value);
-    this.updateInBackground(value, await this.kbs.getKbs());
+    const groups = (await this.kbs.getKbs()).filter((kb) => !kb.personal);
+    this.updateInBackground(value, groups);
   }
 
   /** Works out how much of the new offline range is at hand, and has the worker start its download afresh. */

@@ -8,6 +8,7 @@ const { User } = Action;
 /** Downloads the note bodies that the user's settings want at hand offline. It runs beside the executor's tasks. */
 export class OfflineSync extends SyncComponent {
   private running = false;
+  private isInterrupted = false;
 
   get downloadingData(): boolean {
     return this.running;
@@ -28,11 +29,16 @@ export class OfflineSync extends SyncComponent {
     try {
       await this.notifyUser(User.OfflineStart);
       this.debug("begin ks data");
-      const kbs = await this.kbService.getKbs();
-      const personalRange = await this.settingsService.getPersonalSyncSettings();
-      const groupRange = await this.settingsService.getGroupSyncSettings();
-      const jobs = kbs.map((kb) => () => this.downloadKb(kb, kb.personal ? personalRange : groupRange));
-      await new ConcurrentExecutor(jobs, KBS_AT_ONCE).start();
+      do {
+        this.isInterrupted = false;
+        const kbs = await this.kbService.getKbs();
+        // A flag from before now is about a range that this download doesn't follow.
+        for (const { kbGuid } of kbs) await this.takeStopFlag(kbGuid);
+        const personalRange = await this.settingsService.getPersonalSyncSettings();
+        const groupRange = await this.settingsService.getGroupSyncSettings();
+        const jobs = kbs.map((kb) => () => this.downloadKb(kb, kb.personal ? personalRange : groupRange));
+        await new ConcurrentExecutor(jobs, KBS_AT_ONCE).start();
+      } while (this.isInterrupted);
       this.debug("end ks data");
     } finally {
       this.running = false;
@@ -50,6 +56,7 @@ export class OfflineSync extends SyncComponent {
       this.debug(`${label} progress: ${percent}${doc ? `, doc: ${doc.docGuid}, title: ${doc.title}` : ""}`);
       if (await this.takeStopFlag(kbGuid)) {
         this.debug(`${label} interrupted`);
+        this.isInterrupted = true;
         return true;
       }
       await this.notifyUser(User.OfflineUpdate, { kbGuid, downloadedCount: done, shouldDownloadCount: total });

@@ -232,6 +232,18 @@ test("a note renamed while its text goes up doesn't send that text again over a 
   }
 });
 
+test("a note that the server fails to take doesn't keep those of others away", async () => {
+  const { desk, laptop } = await twoClients();
+  await createNote(desk, "From the desk");
+  await desk.worker.syncAll();
+  await createNote(laptop, "Unlucky");
+  await laptop.page.control("fail", { path: "/ks/note/upload", code: 500 });
+  await laptop.worker.syncAll();
+  const titles = (await laptop.page.kb.docApi.getCategoryDocs()).map(({ title }) => title);
+  expect(titles).toContain("From the desk");
+  expect(laptop.worker.notices.find(({ action }) => action === "syncKbEnd")?.data.err).toMatchObject({ code: 500 });
+});
+
 test("a rename that made a download pass over a note doesn't leave its old page as the current one", async () => {
   const { desk, laptop, docGuid } = await twoClients();
   await desk.page.kb.docApi.saveHtml(docGuid, "<p>New</p>", "", []);
@@ -242,7 +254,7 @@ test("a rename that made a download pass over a note doesn't leave its old page 
   expect(await laptop.page.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "Renamed" });
 });
 
-test("the offline download follows the setting, and a new setting interrupts it once", async () => {
+test("the offline download follows the setting, and begins anew when that changes meanwhile", async () => {
   const client = await openClient();
   const { settingsApi, kbApi } = client.page.user;
   const steps = () =>
@@ -254,9 +266,9 @@ test("the offline download follows the setting, and a new setting interrupts it 
   await settingsApi.setPersonalSyncSettings("all");
   await expect.poll(() => client.page.machine.workerRequests).toMatchObject([{ action: "startSync" }]);
   expect(await kbApi.getPersonalKb()).toMatchObject({ dataProgress: 0 });
+  duringRequest(client, "/note/download", () => settingsApi.setPersonalSyncSettings("oneWeek"));
   await client.worker.syncAll();
-  expect(steps()).toEqual([]);
-  await client.worker.syncAll();
+  // The first note was there when the new setting came.
   expect(steps()).toEqual([2, 3, 4, 4]);
 
   client.page.machine.online = false;

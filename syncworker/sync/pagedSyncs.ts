@@ -5,6 +5,7 @@ import {
   type Cursor,
   type KbVersionEntity,
   type MessageData,
+  OrvSdkError,
   WorkerMessageClient,
 } from "../../sdk/index.ts";
 import { DocRelays } from "../editor/DocRelays.ts";
@@ -27,8 +28,19 @@ abstract class PagedSync extends BaseInjectClass {
   protected readonly relays = this.context.getGlobalContainer().get(DocRelays);
 
   async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: KbRun): Promise<void> {
-    if (await this.upload(kbGuid)) run.serverMoved = true;
-    if (server[this.cursor] <= local[this.cursor] && !run.serverMoved) return;
+    let refusal: OrvSdkError | undefined;
+    try {
+      if (await this.upload(kbGuid)) run.serverMoved = true;
+    } catch (error) {
+      // What others wrote must not wait for an object that the server fails to take.
+      if (!(error instanceof OrvSdkError && error.server)) throw error;
+      refusal = error;
+    }
+    if (server[this.cursor] > local[this.cursor] || run.serverMoved) await this.downloadPages(kbGuid, local, server);
+    if (refusal) throw refusal;
+  }
+
+  private async downloadPages(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
     const versions = this.container.get("kb.version.service");
     await followCursor(local[this.cursor], server[this.cursor], {
       downloadPage: (version, count) => this.download(kbGuid, version, count),
