@@ -44,7 +44,9 @@ export async function openNote(page: Page, title: string): Promise<void> {
 
 /** Switches the active note to editing and puts the caret at its end. */
 export async function editAtEnd(page: Page): Promise<void> {
-  await activePane(page).getByRole("button", { name: /^Edit/ }).click();
+  await activePane(page)
+    .getByRole("button", { name: /^Edit \(/ })
+    .click();
   await waitForCaret(page);
   await page.keyboard.press("Control+End");
 }
