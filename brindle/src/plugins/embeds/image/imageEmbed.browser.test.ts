@@ -12,6 +12,7 @@ import type { TestEditor } from "../../../../testing/openEditor.ts";
 import { clickOn, dragPointer, type Point } from "../../../../testing/pointer.ts";
 import { handleBlockInserted } from "../../../blocks/blockEvents.ts";
 import { notify } from "../../../blocks/blockHooks.ts";
+import { docData2BlockData } from "../../../text/BlockData.ts";
 import { fixImagesSizeToContainer } from "./fitImages.ts";
 
 const [A, B, C] = ["a-200x100.svg", "b-100x100.svg", "c-100x50.svg"];
@@ -49,11 +50,23 @@ test("a picture that fails to load keeps its fields, and shows when its file has
   expect(image.offsetWidth).toBeGreaterThan(0);
 });
 
-test("an outside picture that somebody else has inserted is not fetched for them", async () => {
-  const onDownloadImage = vi.fn(() => null);
-  const note = await openMediaEditor([pictureBlock(["file:///secret.png"]), ""], { callbacks: { onDownloadImage } });
+test("an outside picture is fetched for whoever brings it, and for nobody who finds, moves or restores it", async () => {
+  const onDownloadImage = vi.fn((_editor: unknown, _source: string) => null);
+  const theirs = "http://localhost:1/camera.png";
+  const note = await openMediaEditor([pictureBlock([theirs]), "‸"], { callbacks: { onDownloadImage } });
   handleBlockInserted(note.block(0), { localAction: false });
+  note.editor.deleteBlock(note.block(0), { localAction: true });
+  note.editor.undo();
+  note.editor.moveBlock(note.block(0), { type: "down" });
+  expect(sources(note)).toContain(`<${theirs}>`);
   expect(onDownloadImage).not.toHaveBeenCalled();
+
+  const root = note.editor.rootContainer();
+  note.editor.insertBlock(root, 0, "embed", docData2BlockData(pictureBlock(["file:///secret.png"])), {
+    localAction: true,
+  });
+  note.editor.insertImage(root, "http://localhost:1/mine.png", 0);
+  expect(onDownloadImage.mock.calls.map(([, source]) => source)).toEqual(["http://localhost:1/mine.png"]);
 });
 
 describe("resizing", () => {

@@ -19,16 +19,9 @@ import { reloadFailedImages } from "./imageLoading.ts";
 import { getBlockMenuItem, getContextMenuItems } from "./imageMenus.ts";
 import { handleClick, handleMousedown } from "./imagePointer.ts";
 import { clearAllTools, clearTool, getSelectedImage, selectImage, updateImageResizeTool } from "./ImageResizeTool.ts";
-import {
-  getImages,
-  isExternalSource,
-  keepImageData,
-  readPicture,
-  readPictures,
-  saveImageData,
-  writeComments,
-} from "./Picture.ts";
+import { getImages, keepImageData, readPicture, saveImageData, writeComments } from "./Picture.ts";
 import { showAddImageDialog } from "./showAddImageDialog.ts";
+import { isNewSource } from "./newSources.ts";
 import { uploadRemoteImage } from "./uploadRemoteImage.ts";
 
 /** Time for the bar to reach its end. */
@@ -124,11 +117,12 @@ export const imageEmbed: EmbedClass = {
 
   handleEmbedInserted(block, container, { localAction, fromUndo }) {
     const editor = getEditor(block);
+    if (!localAction || fromUndo || editor.isReadOnly()) return;
+    fixTableColWidth(block);
     // Fetching what somebody else names, and handing it to the note, would let them read this machine's network.
-    if (!localAction || editor.isReadOnly()) return;
-    if (!fromUndo) fixTableColWidth(block);
-    for (const { source } of readPictures(container)) {
-      if (isExternalSource(source)) void uploadRemoteImage(editor, block.id, source);
+    for (const image of getImages(container).filter(isNewSource)) {
+      const { source } = readPicture(image);
+      if (/^https?:/.test(source)) void uploadRemoteImage(editor, block.id, source);
     }
   },
 
