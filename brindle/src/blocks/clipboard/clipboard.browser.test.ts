@@ -5,6 +5,7 @@ import {
   createEnvelopePrefix,
   type DocBlock,
   type DocData,
+  docData2Text,
   getAllResources,
   getContainerBlocks,
   htmlToFragment,
@@ -14,7 +15,7 @@ import {
 } from "../../../../commons/index.ts";
 import { type Clip, copy, expectOneStep, paste } from "../../../testing/clipboard.ts";
 import { parseLines } from "../../../testing/notation.ts";
-import { openEditor } from "../../../testing/openEditor.ts";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
 import { getContextMenuData } from "../contextMenuData.ts";
@@ -79,6 +80,37 @@ describe("a paste is one undo step", () => {
     await e.settle();
     expect(e.lines()).toEqual(expected);
     await expectOneStep(e, before);
+  });
+});
+
+describe("all text arrives, and one undo brings back what it replaced,", () => {
+  const select = (row: number, start: number, end: number) => (e: TestEditor) =>
+    e.editor.selectBlock(getAllBlocksInComplexBlock(e.block(1))[row] ?? e.block(0), start, end);
+  const clips = [
+    text("uno\ndos"),
+    html("<p>uno</p><pre>x</pre><p>dos</p>"),
+    html("<ul><li>uno</li></ul><table><tr><td>dos</td></tr></table>"),
+    html('<h2>uno</h2><img src="data:,"><hr>dos'),
+  ];
+  test.each<[string, string, (e: TestEditor) => unknown]>([
+    ["over text from a title to a table", TABLE, (e) => e.select(0, 2, 1, 1)],
+    ["in a title", TABLE, (e) => e.select(0, 2, 0, 3)],
+    ["over a whole table", TABLE, (e) => e.editor.selectEntireBlock(e.block(1))],
+    ["over text in a cell", TABLE, select(1, 0, 1)],
+    ["over code", "```js\none\ntwo\n```", select(1, 1, 2)],
+    ["over a rule", "---", (e) => e.select(1, 0, 1, 1)],
+  ])("%s", async (_name, markdown, place) => {
+    for (const clip of clips) {
+      const e = await openEditor(markdown2Doc(`# Title\n\n${markdown}\n\nend`), { titleInEditor: true });
+      const before = docData2Text(e.editor.data());
+      e.editor.rootContainer().focus({ preventScroll: true });
+      await place(e);
+      await paste(e, clip);
+      expect(docData2Text(e.editor.data())).toMatch(/uno[^]*dos/);
+      e.expectInStep();
+      e.editor.undo();
+      expect(docData2Text(e.editor.data())).toBe(before);
+    }
   });
 });
 
