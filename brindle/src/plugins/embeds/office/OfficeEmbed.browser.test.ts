@@ -31,6 +31,9 @@ test("a card names its file, offers what the host can do, and opens with a click
     expect.objectContaining(FILE),
     expect.anything(),
   );
+  note.editor.setReadOnly(true);
+  const shown = [...note.block(0).querySelectorAll("button")].filter((button) => button.checkVisibility());
+  expect(shown.map(({ ariaLabel }) => ariaLabel)).toEqual(["Save as", "Open"]);
 });
 
 test("a dragged card moves with its comments in one step, and does not open", async () => {
