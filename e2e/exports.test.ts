@@ -10,7 +10,7 @@ import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog, chooseFile, fileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { treeItem } from "./testing/leftPane.ts";
-import { activePane, noteRow } from "./testing/notes.ts";
+import { activePane, noteRow, waitForCaret } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
@@ -65,6 +65,15 @@ async function prepareAccount(): Promise<Credentials> {
   const html = "<html><body><pre># Diary\n\nDear diary</pre></body></html>";
   const fields = { kbGuid, category: "/My Notes/", title: "Diary.md", type: "lite/markdown", html };
   const { docGuid } = await kb.docApi.createProtectedDoc(fields, PASSWORD);
+  await kb.docApi.createDoc({
+    ...fields,
+    title: "Bills.md",
+    html: "<html><body><pre>[May.txt](index_files/5.txt)\n\nDue soon</pre></body></html>",
+    plainText: "",
+    tags: "",
+    protected: 0,
+    resources: [{ name: "5.txt", buffer: new TextEncoder().encode("12.50") }],
+  });
   diaryPath = `/ks/note/view/${kbGuid}/${docGuid}/index.html`;
   const ignore = () => Promise.resolve();
   await container.get("doc.service").uploadDocuments(kbGuid, ignore, ignore, async () => false);
@@ -230,6 +239,23 @@ describe("an imported note is exported", () => {
       Math.max(height / 2, 1200),
     );
   });
+});
+
+test("a file in a Markdown note opens, outlives an edit, and goes out with the text", async () => {
+  await noteRow(page, "Bills.md").click();
+  await activePane(page).getByText("May.txt").click();
+  await expectSoon(async () => (await desktop.openedOutside()).at(-1), expect.stringMatching(/May\.txt$/));
+  await activePane(page)
+    .getByRole("button", { name: /^Edit \(/ })
+    .click();
+  await waitForCaret(page);
+  await page.keyboard.press("Control+End");
+  await page.keyboard.type(", by June");
+  await page.keyboard.press("Control+w");
+  await activePane(page).waitFor({ state: "detached" });
+  await startExport("Bills.md", "Export as Markdown");
+  expect(String(await saveAs("Bills.md"))).toMatch(/\[May\.txt\]\(images\/5\.txt\)\s+Due soon, by June/);
+  expect(await readFile(saved("images/5.txt"), "utf8")).toBe("12.50");
 });
 
 test("a protected note is exported after its password, which is asked once, and is locked again", async () => {

@@ -38,7 +38,7 @@ function withLinksAsFiles(block: DocBlock): DocBlock {
   if (!first && !others.some(Boolean)) return block;
   const toBox = (op: TextOp) => {
     const file = fileOf(op);
-    return file ? { insert: " ", attributes: { box: true, type: "file", id: genId(), ...file } } : op;
+    return file ? { insert: " ", attributes: { box: true, type: "file", id: genId(), text: op.insert, ...file } } : op;
   };
   return { ...block, text: text.map(toBox) };
 }
