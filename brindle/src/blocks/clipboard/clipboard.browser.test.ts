@@ -277,6 +277,24 @@ describe("a paste", () => {
     expect(onDownloadImage).not.toHaveBeenCalled();
   });
 
+  test("keeps what is typed over the selection while it waits", async () => {
+    let finishUpload = (_name: string) => {};
+    const onUploadResource = vi.fn(() => new Promise<string>((resolve) => (finishUpload = resolve)));
+    const content = { ...markdown2Doc(`one two\n\n${TABLE}\n\nend`) };
+    for (const inTable of [false, true]) {
+      const e = await openEditor(content, { callbacks: { onUploadResource: onUploadResource.mockClear() } });
+      await e.select(0, 4, 0, 7);
+      if (inTable) e.editor.getAgentSelector().selectBlock(e.block(1));
+      const pasting = paste(e, html(`<p>A</p><img src="${PIXEL}">`));
+      await expect.poll(() => onUploadResource).toHaveBeenCalled();
+      await e.type("xy");
+      finishUpload("new.gif");
+      await pasting;
+      const text = inTable ? e.block(1).textContent : e.texts()[0];
+      expect(text).toContain(inTable ? "xyA" : "one xyA");
+    }
+  });
+
   test.each<[string, string, string[]]>([
     ["leaves out what cannot be stored, and brings the rest", `<p>one</p>${images}<p>two</p>`, ["aone", "two‸c"]],
     ["of nothing but that leaves the selection alone", images, ["a«b»c"]],

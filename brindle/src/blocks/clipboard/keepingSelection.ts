@@ -2,15 +2,29 @@ import type { Editor } from "../../editor/Editor.ts";
 import { isEqualSelectionDetail } from "../selection/readSelection.ts";
 import { hasBlocks } from "../selection/SelectionDetail.ts";
 
+function readSelectedText(editor: Editor): string {
+  const detail = editor.getSelectionDetail();
+  if (hasBlocks(detail)) return detail.range.toString();
+  const blocks = editor.getAgentSelector().getSelectedBlocks();
+  return blocks.map(({ textContent }) => textContent).join("\n");
+}
+
+function selectEnd(editor: Editor): void {
+  const { endBlock, endOffset = -1 } = editor.getSelectionDetail();
+  const last = endBlock ?? editor.getAgentSelector().getSelectedBlocks().at(-1);
+  if (last) editor.selectBlock(last, endOffset);
+}
+
 /**
- * Waits for work, and then selects again what was selected before, carried through whatever was written meanwhile. When that is
- * gone, the selection stays where the deletion has put it.
+ * Waits for work, and then selects again what was selected before, text or cells, carried through whatever was written
+ * meanwhile. What was written in the selection itself is nobody's to replace, so then only a caret is left, behind it.
  */
 export async function keepingSelection<Result>(editor: Editor, work: () => Result): Promise<Awaited<Result>> {
   const before = editor.getSelectionDetail();
-  const state = hasBlocks(before) ? editor.saveSelectionState() : null;
   const selector = editor.getAgentSelector();
   const [table, cells] = [selector.getSelectedBlock(), selector.getDetail()];
+  const state = hasBlocks(before) ? editor.saveSelectionState() : null;
+  const text = before.collapsed ? "" : readSelectedText(editor);
   const result = await work();
   if (!editor.isValid()) return result;
   if (table) {
@@ -18,6 +32,7 @@ export async function keepingSelection<Result>(editor: Editor, work: () => Resul
   } else if (state && !isEqualSelectionDetail(before, editor.getSelectionDetail())) {
     editor.restoreSelectionState(state);
   }
+  if (!before.collapsed && readSelectedText(editor) !== text) selectEnd(editor);
   return result;
 }
 
