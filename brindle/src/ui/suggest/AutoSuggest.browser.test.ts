@@ -66,7 +66,7 @@ test("an answer for an older keyword is dropped, and a failed one counts as empt
 test.each<{ name: string; options: Partial<SuggestOptions> }>([
   { name: "whose trigger may be text", options: { mayBeText: true } },
   { name: "without a match", options: { getSuggest: async () => [{ id: "a", text: "a", aside: true }] } },
-])("a list $name takes Enter only after an arrow key", async ({ options }) => {
+])("a list $name takes Enter only after an arrow key, and lets the caret go", async ({ options }) => {
   const { e, chosen } = await openList(options);
   await findShown(".suggest-item:not(.active)", "a");
   await e.press("ArrowDown", "Enter");
@@ -74,8 +74,8 @@ test.each<{ name: string; options: Partial<SuggestOptions> }>([
 
   const other = await openList(options);
   await findShown(".suggest-item:not(.active)", "a");
-  await other.e.press("Enter");
-  expect([other.chosen, other.e.lines()]).toEqual([[], ["first", "call %", "‸"]]);
+  await other.e.press("ArrowLeft", "Enter");
+  expect([other.chosen, other.e.lines()]).toEqual([[], ["first", "call ", "‸%"]]);
   await expectNoPopup();
 });
 

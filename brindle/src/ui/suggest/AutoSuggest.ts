@@ -99,6 +99,7 @@ export class AutoSuggest extends AutoSuggestBase {
     }
     const step = STEP_BY_KEY[event.key];
     if (!step && event.key !== "Escape" && event.key !== "Enter") return false;
+    if (step && !this.isUnread && !this.shown?.rows.takesArrow(event.key)) return false;
     event.preventDefault();
     if (step) {
       this.shown?.rows.moveByKey(step);
@@ -135,6 +136,11 @@ export class AutoSuggest extends AutoSuggestBase {
     return (this.pending ?? this.shown)?.request;
   }
 
+  /** The rows for the keyword are still on their way. */
+  private get isUnread(): boolean {
+    return this.pending !== null || this.shown?.isStale() === true;
+  }
+
   private showCore(request: SuggestRequest): void {
     const isServed = request.box !== null && request.box === this.shown?.request.box;
     this.hide();
@@ -156,8 +162,7 @@ export class AutoSuggest extends AutoSuggestBase {
     // A panel is no list: the Enter is on its way there.
     if (options.onReturn?.(options) || options.customSuggest) return;
     event.stopPropagation();
-    const isUnread = this.pending !== null || this.shown?.isStale();
-    if (isUnread && (options.keyword || !options.mayBeText)) void this.chooseWhenLoaded(event);
+    if (this.isUnread && (options.keyword || !options.mayBeText)) void this.chooseWhenLoaded(event);
     else this.chooseByEnter(event);
   }
 

@@ -32,6 +32,12 @@ export class SuggestRows {
     return this.rows.find((row) => row.contains(element));
   }
 
+  /** Without a highlight, only the way down leads into the list. The other arrows move the caret. */
+  takesArrow(key: string): boolean {
+    const canEnter = key === "ArrowDown" && this.rows.some(({ suggestData }) => !suggestData.disabled);
+    return this.highlighted !== undefined || canEnter;
+  }
+
   moveByKey(step: number): void {
     const from = this.highlighted ? this.rows.indexOf(this.highlighted) : -1;
     let index = from + step;
