@@ -69,9 +69,11 @@ function startDrag(block: HTMLElement, col: number, press: MouseEvent): void {
   // Another user may take the table away meanwhile, or make this another column.
   const isIntact = () => block.isConnected && getGrid(block).colCount === colCount && canResize(block);
   const drag = new Owner();
+  let hasMoved = false;
 
   const follow = (move: MouseEvent) => {
-    if (!isIntact()) return;
+    hasMoved ||= move.clientX !== press.clientX;
+    if (!hasMoved || !isIntact()) return;
     const width = startWidth + (move.clientX - press.clientX) / editor.getCurrentScale();
     updatedColWidth(block, col, Math.max(width, TABLE_CELL_MIN_WIDTH));
     showHandle(block, col);
@@ -79,7 +81,7 @@ function startDrag(block: HTMLElement, col: number, press: MouseEvent): void {
   const finish = (release: MouseEvent) => {
     follow(release);
     drag.dispose();
-    if (isIntact()) store(block, col);
+    if (hasMoved && isIntact()) store(block, col);
     hideResizeHandle(block);
   };
 

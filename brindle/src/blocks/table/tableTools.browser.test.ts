@@ -1,5 +1,7 @@
 // Tables under the pointer: selecting cells, the toolbar and the menus, the bars, resizing, scrolling and the chart.
 import { expect, test } from "vitest";
+import { getContainerBlocks } from "../../../../commons/index.ts";
+import { embedBlock } from "../../../testing/media.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, dragPointer, expectNoPopup, findShown, movePointer } from "../../../testing/pointer.ts";
 import { cellAt, createTableDoc, lineAt, putCaret, readCells } from "../../../testing/tables.ts";
@@ -102,13 +104,19 @@ test("only the bar under the pointer offers to insert", async () => {
   expect(e.block(1).querySelector('.active[data-type="col"]')).toBeNull();
 });
 
-test("a column is resized at its edge, down to a least width, in one undo step", async () => {
-  const e = await openEditor(createTableDoc(PLAIN));
+test("a column is resized at its edge, down to a least width, in one undo step, and not by a click", async () => {
+  const doc = createTableDoc(PLAIN);
+  const picture = embedBlock("image", { src: "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=" });
+  getContainerBlocks(doc, doc.blocks[1]?.children?.[3] ?? "")?.unshift(picture);
+  const e = await openEditor(doc);
+  await expect.poll(() => e.block(1).querySelector("img")?.naturalWidth).toBe(1);
   const dragEdge = async (byPx: number) => {
     const { right, top } = cellAt(e, 1, 0).getBoundingClientRect();
     await movePointer({ x: right - 3, y: top + 10 });
     await dragPointer({ x: right, y: top + 10 }, { x: right + byPx / 2, y: top }, { x: right + byPx, y: top });
   };
+  await dragEdge(0);
+  expect(e.editor.undoState.canUndo()).toBe(false);
   await dragEdge(60);
   expect(e.stored(1).colsWidth).toEqual([160, 100, 100]);
   await dragEdge(-150);
