@@ -35,6 +35,10 @@ function childOf(container: Value, key: string | number): Value {
   return fits ? (container as Container)[key] : undefined;
 }
 
+function copyOf(container: Value): Container {
+  return (Array.isArray(container) ? container.slice() : { ...(container as object) }) as Container;
+}
+
 /**
  * Applies operations of the library's JSON type. The library copies a list once for each item that comes or goes, so
  * that a long paste or deletion takes time with the square of its lines; this builds each list once.
@@ -72,7 +76,7 @@ class Application {
       const child = childOf(container, key);
       const rest = this.take(child, way, at);
       if (rest === child) continue;
-      copy ??= (Array.isArray(container) ? container.slice() : { ...(container as object) }) as Container;
+      copy ??= copyOf(container);
       if (rest === undefined && !Array.isArray(copy)) delete copy[key];
       else copy[key] = rest;
       hasGap ||= rest === undefined;
@@ -86,13 +90,14 @@ class Application {
     const isEdited = change?.e !== undefined || change?.es !== undefined || change?.ena !== undefined;
     const edited = isEdited ? editLeaf(value, change) : value;
     if (children.length === 0) return edited;
-    return Array.isArray(edited) ? this.putIntoList(edited, children) : this.putIntoRecord(edited, children);
+    const arrivesInList =
+      Array.isArray(edited) && children.some(({ way, at }) => this.arriving(placeAt(way, at).change) !== undefined);
+    return arrivesInList ? this.putIntoList(edited, children) : this.putInPlace(edited, children);
   }
 
   private putIntoList(list: Doc[], children: Place["children"]): Doc[] {
     const result: Doc[] = [];
     let next = 0;
-    let isChanged = false;
     for (const { key, way, at } of children) {
       const place = placeAt(way, at);
       const arriving = this.arriving(place.change);
@@ -104,26 +109,26 @@ class Application {
       ensure(arriving === undefined || result.length === key, "The list is too short for this place");
       const item = arriving === undefined ? list[next++] : arriving;
       const settled = this.settle(item, place.change, place.children);
-      if (settled === undefined) continue;
-      result.push(settled);
-      isChanged ||= arriving !== undefined || settled !== item;
+      if (settled !== undefined) result.push(settled);
     }
-    if (!isChanged) return list;
     while (next < list.length) result.push(list[next++] as Doc);
     return result;
   }
 
-  private putIntoRecord(record: Value, children: Place["children"]): Value {
+  /** For a record, and for a list whose items keep their places. */
+  private putInPlace(container: Value, children: Place["children"]): Value {
     let copy: Container | undefined;
     for (const { key, way, at } of children) {
-      const before = childOf(record, key);
+      const before = childOf(container, key);
       const after = this.put(before, way, at);
       if (after === before) continue;
-      ensure(typeof key === "string" && typeof record === "object" && record !== null, "There is no such place");
-      copy ??= { ...(record as object) } as Container;
+      const isList = Array.isArray(container);
+      const fits = isList ? typeof key === "number" && key < container.length : typeof key === "string";
+      ensure(fits && typeof container === "object" && container !== null, "There is no such place");
+      copy ??= copyOf(container);
       copy[key] = after;
     }
-    return (copy as Doc | undefined) ?? record;
+    return (copy as Doc | undefined) ?? container;
   }
 }
 

@@ -5,7 +5,8 @@ import { EDITING_SCHEMA } from "./editingSchema.ts";
 
 /** Loading a document replays at most this many operations. */
 const CHECKPOINT_OPS = 500;
-const CACHED_DOCS = 64;
+/** Of notes that nobody has open. As text; in memory they take some times as much. */
+const MAX_CACHED_LENGTH = 50_000_000;
 
 export interface NoteKey {
   kbGuid: string;
@@ -68,9 +69,14 @@ export function replay(start: DocData | undefined, ops: readonly StoredOp[]): Do
  */
 export class DocStorage extends ShareDB.DB {
   /** Least recently used first. An entry counts only while its version is the stored one. */
-  private readonly cache = new Map<string, { v: number; data: DocData }>();
+  private readonly cache = new Map<string, { v: number; data: DocData; length: number }>();
+  private cachedLength = 0;
 
-  constructor(private readonly db: Database) {
+  /** @param isOpen Whether somebody is connected to the note: it stays in memory then. */
+  constructor(
+    private readonly db: Database,
+    private readonly isOpen: (note: string) => boolean = () => false,
+  ) {
     super();
     db.migrate("editing", EDITING_SCHEMA);
   }
@@ -182,7 +188,7 @@ export class DocStorage extends ShareDB.DB {
    */
   remove(note: NoteKey): void {
     const { kbGuid, docGuid } = note;
-    this.cache.delete(noteId(note));
+    this.forget(noteId(note));
     this.db.run(
       "UPDATE editorDocs SET v = v + 1, type = NULL, unversioned = 0 WHERE kbGuid = ? AND docGuid = ?",
       kbGuid,
@@ -228,10 +234,27 @@ export class DocStorage extends ShareDB.DB {
 
   private remember(note: NoteKey, { v, type, data }: Snapshot): void {
     const key = noteId(note);
+    const known = this.cache.get(key);
+    const length = known?.length ?? this.checkpointLength(note);
+    this.forget(key);
+    if (type !== DocType.uri || !data) return;
+    this.cache.set(key, { v, data, length });
+    this.cachedLength += length;
+    if (known || this.cachedLength <= MAX_CACHED_LENGTH) return;
+    for (const oldKey of this.cache.keys()) {
+      if (oldKey !== key && !this.isOpen(oldKey)) this.forget(oldKey);
+      if (this.cachedLength <= MAX_CACHED_LENGTH) return;
+    }
+  }
+
+  private forget(key: string): void {
+    this.cachedLength -= this.cache.get(key)?.length ?? 0;
     this.cache.delete(key);
-    if (type === DocType.uri && data) this.cache.set(key, { v, data });
-    const [oldest] = this.cache.keys();
-    if (oldest !== undefined && this.cache.size > CACHED_DOCS) this.cache.delete(oldest);
+  }
+
+  private checkpointLength({ kbGuid, docGuid }: NoteKey): number {
+    const sql = "SELECT length(data) AS n FROM editorCheckpoints WHERE kbGuid = ? AND docGuid = ?";
+    return this.db.number(sql, kbGuid, docGuid);
   }
 }
 

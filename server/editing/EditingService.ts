@@ -50,7 +50,7 @@ export class EditingService {
   private readonly backend: ShareDB;
 
   constructor(private readonly options: EditingOptions) {
-    this.storage = new DocStorage(options.db);
+    this.storage = new DocStorage(options.db, (note) => this.rooms.isOpen(note));
     this.versions = new Versions(options.db, this.storage);
     this.rooms = new Rooms(options.db, options.maxUsers ?? DEFAULT_MAX_USERS);
     this.backend = new ShareDB({ db: this.storage, presence: true, doNotForwardSendPresenceErrorsToClient: true });

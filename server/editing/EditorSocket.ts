@@ -10,6 +10,8 @@ export const FRAME_ERROR = { auth: 1001, maxUsers: 1003, reload: 1004, docId: 10
 
 /** Only an edit may be longer: everything else is sent on to everybody in the note, many times a minute. */
 const MAX_SMALL_FRAME_LENGTH = 64 * 1024;
+/** Looking a right up costs as much as an edit. Most that lose one are told at once. */
+const GRANT_MS = 1000;
 const SHORTEST_KB_GUID = 2;
 const SHORTEST_DOC_GUID = 5;
 /** The one presence id that belongs to the service. */
@@ -70,8 +72,9 @@ function parseFrame(text: string): Frame | undefined {
 export class EditorSocket {
   private session: { token: string; member: Member; stream: Duplex } | undefined;
   private isClosed = false;
-  /** What waits until the edits that it tells of can't be lost any more. */
-  private outbox: string[] = [];
+  private granted: { grant: Grant; until: number } | undefined;
+  /** In their order. Each waits until the edits that it tells of can't be lost any more. */
+  private readonly outbox: { text: string; isStored: boolean }[] = [];
 
   constructor(
     private readonly context: SocketContext,
@@ -92,6 +95,7 @@ export class EditorSocket {
   /** Rights can be lost, and tokens expire, while a socket is open. Ends the socket when it has no grant. */
   checkGrant(): Grant | undefined {
     const grant = this.session && this.context.verify(this.session.token, this.note);
+    this.granted = grant && { grant, until: performance.now() + GRANT_MS };
     if (!grant) this.refuse(FRAME_ERROR.auth);
     return grant;
   }
@@ -106,12 +110,15 @@ export class EditorSocket {
   }
 
   private send(frame: object): void {
-    if (this.isClosed || this.outbox.push(toText(frame)) > 1) return;
+    if (this.isClosed) return;
+    const entry = { text: toText(frame), isStored: false };
+    this.outbox.push(entry);
+    const sendStored = () => {
+      entry.isStored = true;
+      while (!this.isClosed && this.outbox[0]?.isStored) this.end.send(this.outbox.shift()?.text ?? "");
+    };
     // When the disk refuses, the client gets no answer and sends its edits again.
-    void this.context.stored().then(
-      () => this.outbox.splice(0).forEach((text) => this.isClosed || this.end.send(text)),
-      () => this.close(),
-    );
+    this.context.stored().then(sendStored, () => this.close());
   }
 
   private refuse(err: number): void {
@@ -143,6 +150,7 @@ export class EditorSocket {
       Object.assign(context.backend.listen(stream).custom as object, { author: { userId, displayName } });
     }
     this.session.token = claim.token;
+    this.granted = undefined;
     this.session.stream.push(frame);
   }
 
@@ -166,7 +174,8 @@ export class EditorSocket {
   }
 
   private filter(frame: Frame): void {
-    const grant = this.checkGrant();
+    const isFresh = this.granted && this.granted.until > performance.now();
+    const grant = isFresh ? this.granted?.grant : this.checkGrant();
     if (!grant) return;
     const allowed = this.admit(frame, grant);
     if (allowed) this.session?.stream.push(allowed);

@@ -37,6 +37,11 @@ export class Rooms {
     return [...(this.rooms.get(noteId(note))?.keys() ?? [])];
   }
 
+  /** @param id as `noteId` gives it. */
+  isOpen(id: string): boolean {
+    return this.rooms.has(id);
+  }
+
   connectionsOf(userId: string): Member[] {
     return [...this.rooms.values()].flatMap((room) => [...room.keys()].filter(({ user }) => user.userId === userId));
   }

@@ -10,6 +10,12 @@ const MAX_WAIT_MS = 1000;
 /** Pages that gather beside the database before they are moved into it, which takes longer than anything else here. */
 const PAGES_BESIDE = 4000;
 
+interface Turn {
+  committed: Promise<void>;
+  /** Without an error it has been committed. */
+  end(error?: unknown): void;
+}
+
 /**
  * The server's SQLite database. Every call is synchronous. A commit survives the end of the process at once, and the
  * end of the machine's power when `flushed` has resolved: nobody is told before that their change is stored.
@@ -20,6 +26,8 @@ export class Database {
   private readonly flusher: Flusher | undefined;
   private depth = 0;
   private closed = false;
+  /** The open transaction that holds everything of this turn of the event loop: a commit costs more than most changes. */
+  private turn: Turn | undefined;
   /** Called for an error that says that the file is damaged. Writing on would spread the damage. */
   onDamage: (error: unknown) => void = () => {};
 
@@ -39,6 +47,7 @@ export class Database {
 
   /** Resolves when everything committed until now is on the disk. */
   async flushed(): Promise<void> {
+    await this.turn?.committed;
     await this.flusher?.flushed();
   }
 
@@ -82,20 +91,51 @@ export class Database {
 
   /** Runs `work` wholly or not at all. It must not await anything. Transactions nest. */
   transaction<T>(work: () => T): T {
-    const outermost = this.depth === 0;
-    this.exec(outermost ? "BEGIN IMMEDIATE" : "SAVEPOINT nested");
+    if (this.depth === 0 && !this.turn) this.beginTurn();
+    this.exec("SAVEPOINT nested");
     this.depth++;
     try {
       const result = work();
-      this.exec(outermost ? "COMMIT" : "RELEASE nested");
+      this.exec("RELEASE nested");
       return result;
     } catch (error) {
-      // After some failures, a full disk for one, SQLite has rolled back by itself.
-      if (this.connection.inTransaction) this.exec(outermost ? "ROLLBACK" : "ROLLBACK TO nested; RELEASE nested");
+      // After some failures, a full disk for one, SQLite has rolled back everything by itself.
+      if (this.turn) this.exec("ROLLBACK TO nested; RELEASE nested");
       throw error;
     } finally {
       this.depth--;
+      if (this.depth === 0 && !this.flusher) this.endTurn();
     }
+  }
+
+  private beginTurn(): void {
+    this.exec("BEGIN IMMEDIATE");
+    let end: Turn["end"] = () => {};
+    const committed = new Promise<void>((resolve, reject) => {
+      end = (error) => (error === undefined ? resolve() : reject(error as Error));
+    });
+    committed.catch(() => {}); // Whoever waits for it hears of the failure.
+    this.turn = { committed, end };
+    setImmediate(() => this.endTurn());
+  }
+
+  private endTurn(): void {
+    const { turn } = this;
+    if (!turn) return;
+    try {
+      this.exec("COMMIT");
+      this.turn = undefined;
+      this.flusher?.noteChange();
+      turn.end();
+    } catch (error) {
+      this.loseTurn(error);
+    }
+  }
+
+  private loseTurn(error: unknown): void {
+    if (this.connection.inTransaction) this.connection.exec("ROLLBACK");
+    this.turn?.end(error);
+    this.turn = undefined;
   }
 
   /** Runs those of an area's `steps` that this database has not seen. Steps are only ever appended. */
@@ -111,6 +151,7 @@ export class Database {
   /** Leaves the database whole in its one file, as a copy of that file needs it. */
   async close(): Promise<void> {
     if (this.closed) return;
+    this.endTurn();
     this.closed = true;
     await this.flusher?.close();
     this.connection.exec("PRAGMA wal_checkpoint(TRUNCATE)");
@@ -128,6 +169,7 @@ export class Database {
       return call();
     } catch (error) {
       if (isDamage(error)) this.onDamage(error);
+      if (this.turn && !this.connection.inTransaction) this.loseTurn(error);
       throw error;
     }
   }
