@@ -57,6 +57,7 @@ export {
   parseAllText,
   enumAllBlocks,
 } from "./doc/parseDoc.ts";
+export { listOf, threadsOfBlock, withLaterDiscussions } from "./doc/commentThreads.ts";
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";

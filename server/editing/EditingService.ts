@@ -1,5 +1,5 @@
 import ShareDB from "sharedb";
-import { type DocData, DocType, isSoundDocument } from "../../commons/index.ts";
+import { type DocData, DocType, isSoundDocument, withLaterDiscussions } from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
 import { DocStorage, type Author, type NoteKey, type Snapshot, type StoredOp } from "./DocStorage.ts";
@@ -107,7 +107,9 @@ export class EditingService {
   revert(note: NoteKey, version: number, author: Author): VersionEntry | undefined {
     const data = this.versions.dataAt(note, version);
     if (!data) return undefined;
-    this.replace(note, { ...data, meta: { ...data.meta, revertedBy: author } }, author);
+    const present = this.storage.read(note).data;
+    const kept = present ? withLaterDiscussions(data, present) : data;
+    this.replace(note, { ...kept, meta: { ...data.meta, revertedBy: author } }, author);
     return this.versions.create(note, { tag: "", published: false, createdBy: author, source: { restore: version } });
   }
 

@@ -22,7 +22,9 @@ export function createCommentToSelectedBlocks(editor: Editor, selected: Selected
   const abstract = entries.map(({ block, start, end }) =>
     isTextTypeBlock(block) ? toText(block, start, end) : getBlockAbstract(block),
   );
-  const commentId = editor.createComment(null, null, null, abstract.join("\n"));
+  // Somebody else may delete the words before the comment is sent. It then belongs to their block.
+  const content = { blocks: [], comments: {}, meta: { blockId: first.block.id } };
+  const commentId = editor.createComment(null, null, content, abstract.join("\n"));
   for (const entry of entries) {
     const { block, start, end } = entry;
     const isEnd = entry === first || entry === entries.at(-1);

@@ -1,6 +1,7 @@
-import { expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { assert } from "../../../commons/index.ts";
+import { copy, paste } from "../../testing/clipboard.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { openEditor } from "../../testing/openEditor.ts";
 import { listen } from "../ui/listen.ts";
@@ -73,6 +74,52 @@ test("undo neither takes a comment nor forgets it when its text comes back", asy
   expect(threads(e)).toEqual([]);
   e.editor.undo();
   expect([marked(e), all(e, ".comment-group-container").length]).toEqual([["ne", "th"], 1]);
+});
+
+describe("a comment on words stays when", () => {
+  test("they are typed over", async () => {
+    const e = await openEditor(["one «tow» three"]);
+    await comment(e, "typo");
+    await e.select(0, 4, 0, 7);
+    await e.type("two");
+    expect([threads(e), marked(e)]).toEqual([[["typo"]], ["two"]]);
+    await e.press("Control+z", "Control+z");
+    expect([threads(e), marked(e)]).toEqual([[["typo"]], ["tow"]]);
+  });
+
+  test("text is pasted over them", async () => {
+    const e = await openEditor(["one «tow» three"]);
+    await comment(e, "typo");
+    await e.select(0, 4, 0, 7);
+    e.editor.pastePlainText("two");
+    await e.settle();
+    expect([threads(e), marked(e)]).toEqual([[["typo"]], ["two"]]);
+  });
+
+  test("they are cut and pasted elsewhere in the note, but not when they are deleted", async () => {
+    const e = await openEditor(["one «two» three", "- four"]);
+    await comment(e, "moved");
+    await e.select(0, 4, 0, 7);
+    const clip = copy("cut");
+    expect(threads(e)).toEqual([]);
+    await e.select(1, -1);
+    await paste(e, clip);
+    expect([threads(e), marked(e)]).toEqual([[["moved"]], ["two"]]);
+    await e.select(1, 4, 1, 7);
+    await e.press("Delete");
+    await e.type("2");
+    expect(threads(e)).toEqual([]);
+  });
+
+  test("their line, or one with a comment of its own, is joined to another", async () => {
+    const e = await openEditor(["one", "«two»"]);
+    await comment(e, "words");
+    e.editor.addBlockComment(e.block(1), "line");
+    await e.select(1, 0);
+    await e.press("Backspace");
+    expect(e.texts().length).toBe(1);
+    expect(threads(e).flat().sort()).toEqual(["line", "words"]);
+  });
 });
 
 test("a note opens with badges and no editors; the caret in marked text opens its card", async () => {

@@ -8,7 +8,7 @@ import { addBlockComment as markBlock } from "../blocks/blockFields.ts";
 import { getBlockAbstract, notify } from "../blocks/blockHooks.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { toText } from "../blocks/blockText.ts";
-import { getParentBlock } from "../blocks/container/navigation.ts";
+import { getFirstBlock, getParentBlock } from "../blocks/container/navigation.ts";
 import { updateBlockText } from "../blocks/updateBlock.ts";
 import { getAllCommentTarget } from "../comment/anchors.ts";
 import { COMMENT_CLASS } from "../comment/COMMENT_CLASS.ts";
@@ -85,7 +85,7 @@ export function createComment(
   content: DocData | null,
   abstract: string | null,
 ): string {
-  if (!groupId) return store(editor, null, content, abstract);
+  if (!groupId) return store(editor, null, content, abstract, content?.meta?.blockId);
   assert(answeredId, "a reply needs the comment that it answers");
   const id = store(editor, groupId, content, abstract, content?.meta?.blockId);
   updateCommentsCore(editor);
@@ -148,9 +148,17 @@ function requireOwn(editor: Editor, id: string): CommentData {
 export function updateCommentText(editor: Editor, id: string, content: DocData): void {
   const before = requireOwn(editor, id);
   const isFirstText = before.groupId === id && getCommentText(before) === "" && content.blocks.length > 0;
-  send(getOpenDoc(editor).updateComment(id, { ...content, comments: {}, meta: before.meta ?? {} }));
+  const isOnText = getAnchorBlocks(editor, id).some(
+    (block) => isTextTypeBlock(block) && getCommentInfo(block, id).length,
+  );
+  // From now on a comment on words goes with them.
+  const meta = isOnText ? {} : (before.meta ?? {});
+  send(getOpenDoc(editor).updateComment(id, { ...content, comments: {}, meta }));
   editor.onDirty();
   updateCommentsCore(editor);
+  // Others may have deleted its whole block while it was being written.
+  if (isFirstText && getAnchorBlocks(editor, id).length === 0)
+    addCommentToBlock(editor, getFirstBlock(editor.rootContainer()), id, { noEditComment: true });
 
   const blocks = isFirstText ? getAnchorBlocks(editor, id) : [];
   if (!blocks[0]) return;

@@ -3,6 +3,7 @@ import { getBlockId } from "../blocks/blockElement.ts";
 import { handleBlockDeleted, handleBlockInserted } from "../blocks/blockEvents.ts";
 import { deleteNotAllowed, isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getBlockMarker } from "../blocks/blockMarker.ts";
+import { carryComments } from "../blocks/carriedComments.ts";
 import { createContainer } from "../blocks/container/Container.ts";
 import {
   getAllBlocks,
@@ -115,10 +116,13 @@ export function updateBlockText(
   const record = getStoredBlock(editor, block);
   if (!options.updateLocalOnly) assertInStep(editor, record, getBlockId(block));
   const stored = new RichTextDocument(record.text ?? []);
-  const change = stored.diff(text, options.caretOffset);
-  if (options.updateBlock) showBlockText(block, change);
+  const typed = stored.diff(text, options.caretOffset);
+  const marked = options.fromUndo ? text : carryComments(editor, getBlockId(block), stored, text, typed);
+  const change = marked === text ? typed : stored.diff(marked, options.caretOffset);
+  const unseen = options.updateBlock ? change : text.diff(marked);
+  if (options.updateBlock || unseen.ops.length > 0) showBlockText(block, unseen);
   if (options.updateLocalOnly) return;
-  editor.submitBlockTextChanges(block, stored, text, change, options.fromUndo);
+  editor.submitBlockTextChanges(block, stored, marked, change, options.fromUndo);
   if (editor.isTitleBlock(block)) editor.callbacks.onTitleChanged?.(editor, editor.docId(), text.toPlainText());
 }
 

@@ -154,7 +154,13 @@ function listenToDocument(editor: Editor, doc: DocContainer): void {
 /** The service has replaced the whole document, as when somebody goes back to a version. */
 function renderRecreatedDocument(editor: Editor): void {
   redrawDocument(editor);
-  editor.callbacks.onRevertVersion?.(editor, editor.meta().revertedBy);
+  const { revertedBy } = editor.meta();
+  editor.callbacks.onRevertVersion?.(editor, revertedBy);
+  // The host takes title and abstract from what its user edits, and this is such an edit.
+  if (revertedBy?.userId !== editor.auth.userId) return;
+  editor.callbacks.onTitleChanged?.(editor, editor.docId(), editor.titleFromEditor());
+  editor.callbacks.onStatusChanged?.(editor, true);
+  if (!editor.dirty) editor.callbacks.onStatusChanged?.(editor, false);
 }
 
 /** Draws all blocks anew from the document, and keeps the selection where it can. */

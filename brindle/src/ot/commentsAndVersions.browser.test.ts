@@ -3,6 +3,7 @@ import { page } from "vitest/browser";
 import { createTextBlockData, type DocData } from "../../../commons/index.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { pictureFile } from "../../testing/media.ts";
+import type { TestEditor } from "../../testing/openEditor.ts";
 import { readChanges } from "../../testing/readChanges.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
@@ -39,6 +40,45 @@ test("a reply being written outlives the deletion of its thread", async () => {
   bob.editor.updateCommentsCore();
   await bob.type("!\n");
   await expect.poll(() => threads(ann)).toEqual([["wait!"]]);
+});
+
+test.each([
+  { name: "words", deleteIt: (e: TestEditor) => e.editor.deleteBlockText(e.block(0), 3, 7), left: ["one", "three"] },
+  {
+    name: "line",
+    deleteIt: (e: TestEditor) => e.editor.deleteBlock(e.block(0), { localAction: true }),
+    left: ["three"],
+  },
+])("a comment outlives the $name that another deletes while it is being written", async ({ deleteIt, left }) => {
+  const note = await SharedNote.create(["one two", "three"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  await ann.select(0, 4, 0, 7);
+  ann.editor.executeTextCommand("comment");
+  await expectWriting(ann);
+  await ann.type("import");
+  deleteIt(bob);
+  await expect.poll(() => ann.texts()).toEqual(left);
+  await ann.type("ant\n");
+  await expect.poll(() => threads(bob)).toEqual([["important"]]);
+  expect(bob.stored(0).comments).toHaveLength(1);
+});
+
+test("going back to a version keeps what has been said since, and tells the host the title", async () => {
+  const note = await SharedNote.create(["one two", "three"]);
+  const onTitleChanged = vi.fn();
+  const ann = await note.open("ann", { titleInEditor: true, callbacks: { onTitleChanged } });
+  const { version } = await ann.editor.createVersion("", false);
+  await ann.select(0, 4, 0, 7);
+  await comment(ann, "words");
+  ann.editor.addBlockComment(ann.block(1), "line");
+  ann.editor.insertBlockText(ann.block(0), 0, "zero ");
+  const added = ann.editor.insertTextBlock(null, -1, "four");
+  ann.editor.addBlockComment(added, "goes with its line");
+  await expect.poll(() => ann.editor.isDirty()).toBe(false);
+  await ann.editor.revertVersion(version);
+  await expect.poll(() => ann.texts()).toEqual(["one two", "three"]);
+  expect(threads(ann)).toEqual([["words"], ["line"]]);
+  expect(onTitleChanged.mock.lastCall?.[2]).toBe("one two");
 });
 
 test("a writer comments while only reading, and takes the comments back", async () => {

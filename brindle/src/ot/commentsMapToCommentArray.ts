@@ -1,18 +1,4 @@
-import type { CommentData, DocBlock, DocData } from "../../../commons/index.ts";
-
-function listOf<Item>(value: unknown): Item[] {
-  return Array.isArray(value) ? (value as Item[]) : [];
-}
-
-/** Its own threads, those of its pictures, then those in its text. */
-function threadsOfBlock({ comments, embedData, text }: DocBlock): unknown[] {
-  const ids = listOf(comments).slice();
-  for (const [key, value] of Object.entries(embedData ?? {})) if (key.endsWith("_comments")) ids.push(...listOf(value));
-  for (const { attributes } of listOf<{ attributes?: Record<string, unknown> }>(text)) {
-    for (const key in attributes) if (key === "commentId" || key.startsWith("comment-")) ids.push(attributes[key]);
-  }
-  return ids;
-}
+import { type CommentData, type DocBlock, type DocData, listOf, threadsOfBlock } from "../../../commons/index.ts";
 
 /**
  * The threads in the order of their anchors, each oldest comment first. A thread without an anchor is left out. This

@@ -16,6 +16,7 @@ import { asText } from "../box/storedFields.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
 import { selectionToDoc } from "../selection/selectionToDoc.ts";
 import { flattenBlocks } from "./cloneDocument.ts";
+import { rememberCut } from "./cutComments.ts";
 import { getDocAddress } from "./pastedResources.ts";
 
 type ClipboardContent = [type: string, data: string][];
@@ -109,6 +110,7 @@ export async function doCut(editor: Editor, event: ClipboardEvent | null, detail
     if (!(await written) || editor.isReadOnly() || !isEqual(editor.selectionToDoc(), doc)) return false;
   }
   if (!editor.isSelectionWritable()) return false;
+  rememberCut(editor, selectionToDoc(editor, editor.getSelectionDetail(), { keepComments: true }));
   editor.clearSelectedContents();
   return true;
 }

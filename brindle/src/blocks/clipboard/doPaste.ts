@@ -14,6 +14,7 @@ import type { Editor } from "../../editor/Editor.ts";
 import type { PasteData } from "../BlockClass.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
 import { removeLocks } from "./cloneDocument.ts";
+import { restoreCutComments } from "./cutComments.ts";
 import { hasContent, insertDocument } from "./insertDocument.ts";
 import { keepingSelection } from "./keepingSelection.ts";
 import { addResourceFromDoc } from "./pastedResources.ts";
@@ -65,7 +66,7 @@ async function paste(editor: Editor, detail: SelectionDetail, read: (type: strin
   const found =
     (editor.isChildEditor() ? undefined : readOwnDoc(json)) ?? html2Doc(html, editor.options.officeConverter);
   // Markup of nothing but blanks converts to nothing, and then the text says more.
-  const doc = found && hasContent(found) ? found : undefined;
+  const doc = found && hasContent(found) ? restoreCutComments(editor, found) : undefined;
   if (!text && !doc) return false;
   if (exceedsMaxLength(editor, Math.max(text.length, doc ? getDocTextLength(doc) : 0))) return false;
   if (doc) {

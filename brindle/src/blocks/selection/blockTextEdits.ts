@@ -1,11 +1,12 @@
 /** The small edits of one block's text that keys and commands are made of. */
+import { uniq } from "es-toolkit";
 import { assert } from "../../../../commons/index.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { AccessDeniedError } from "../../interface/errors.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { RichTextOperations } from "../../text/RichTextOperations.ts";
 import { readBlockText } from "../blockData.ts";
-import { isHeadingBlock } from "../blockFields.ts";
+import { getBlockComments, isHeadingBlock } from "../blockFields.ts";
 import { isTextTypeBlock } from "../blockKinds.ts";
 import { inSameContainer } from "../container/navigation.ts";
 import { isCollapsed } from "../HeadingBlock.ts";
@@ -61,6 +62,9 @@ export function mergeBlock(first: HTMLElement, second: HTMLElement, keepFirst = 
   const head = readBlockText(first);
   unfoldHeading(removed);
   writeBlockText(kept, head.insert(-1, readBlockText(second)));
+  const comments = uniq([kept, removed].flatMap((block) => getBlockComments(block) ?? []));
+  if (comments.length > (getBlockComments(kept)?.length ?? 0))
+    editor.updateBlockData(kept, { comments }, { partial: true, updateBlock: true });
   selectBlock(kept, head.getLength());
   removeBlock(removed);
   return true;

@@ -1,0 +1,41 @@
+import type { DocBlock, DocData } from "./DocData.ts";
+import { getContainerBlocks, isContainerKey } from "./DocData.ts";
+
+export function listOf<Item>(value: unknown): Item[] {
+  return Array.isArray(value) ? (value as Item[]) : [];
+}
+
+/** The ids of the block's own threads, those of its pictures, then those in its text. */
+export function threadsOfBlock({ comments, embedData, text }: DocBlock): unknown[] {
+  const ids = listOf(comments).slice();
+  for (const [key, value] of Object.entries(embedData ?? {})) if (key.endsWith("_comments")) ids.push(...listOf(value));
+  for (const { attributes } of listOf<{ attributes?: Record<string, unknown> }>(text)) {
+    for (const key in attributes) if (key === "commentId" || key.startsWith("comment-")) ids.push(attributes[key]);
+  }
+  return ids;
+}
+
+function allBlocks(doc: DocData): DocBlock[] {
+  return Object.keys(doc).flatMap((key) => (isContainerKey(doc, key) ? (getContainerBlocks(doc, key) ?? []) : []));
+}
+
+/**
+ * An earlier version with what has been said since. A thread that the version doesn't know goes to the block in which it
+ * is now, and is left out when the version lacks that too.
+ */
+export function withLaterDiscussions(version: DocData, present: DocData): DocData {
+  const result = structuredClone(version);
+  const blocks = new Map(allBlocks(result).map((block) => [block.id, block]));
+  const anchored = new Set([...blocks.values()].flatMap(threadsOfBlock));
+  for (const block of allBlocks(present)) {
+    const home = blocks.get(block.id);
+    for (const groupId of threadsOfBlock(block)) {
+      if (!home || anchored.has(groupId)) continue;
+      anchored.add(groupId);
+      home.comments = [...(home.comments ?? []), String(groupId)];
+    }
+  }
+  const said = Object.entries(present.comments ?? {}).filter(([, { groupId }]) => anchored.has(groupId));
+  result.comments = { ...result.comments, ...Object.fromEntries(said) };
+  return result;
+}
