@@ -17,7 +17,7 @@ import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
 
 const PARAGRAPHS = Array.from({ length: 80 }, (_each, index) => `Paragraph ${index}`).join("\n\n");
-const MARKDOWN = `# Plan\n\n中文 **bold**\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n\n![](.key)\n`;
+const MARKDOWN = `# Plan\n\n中文 **bold**\nnext line\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n\n![](.key)\n`;
 
 const PASSWORD = "sesame42";
 
@@ -223,6 +223,8 @@ describe("an imported note is exported", () => {
     await startExport("Plan.md", "Export as Photo");
     const dialog = page.getByRole("dialog", { name: "Export Photo" });
     await dialog.getByText("Paragraph 79").waitFor();
+    // The editor's sign for a line break is none of the note's.
+    expect(await dialog.locator(".editor-box-br img").evaluate((sign) => getComputedStyle(sign).opacity)).toBe("0");
     await dialog.getByRole("combobox", { name: "Width" }).click();
     await page.getByRole("option", { name: "Mobile", exact: true }).click();
     await dialog.getByRole("button", { name: "Black" }).click();

@@ -13,7 +13,10 @@ import { hostTexts } from "./hostTexts.ts";
 import { handleKnownEditorError } from "./knownEditorErrors.ts";
 import { linkClickCallbacks, setWikiLinkTexts } from "./linkCallbacks.ts";
 
-const Host = styled("div")({ outline: "none" });
+const Host = styled("div")({
+  outline: "none",
+  "&.hide-shift-enter-icon .editor-box-br img": { opacity: 0 },
+});
 
 /** A change of any of these but the last two ends the editor and makes a new one, so keep them stable. */
 export interface DesktopEditorProps {

@@ -86,7 +86,6 @@ const Scroller = styled("div")(({ theme }) => {
     },
     // Boxes and carets in a line would each inherit the indent for a first line of their own.
     "& :where(.text-element) > *": { textIndent: 0 },
-    "& .hide-shift-enter-icon .editor-box-br img": { opacity: 0 },
   };
 });
 

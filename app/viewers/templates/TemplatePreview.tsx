@@ -25,7 +25,6 @@ const Bar = styled("div")({ display: "flex", flex: "none", alignItems: "center",
 const Scroller = styled(CustomScroller)({
   "& .desktop-editor > .editor-main": { margin: 0, backgroundColor: "transparent" },
   "& .desktop-editor > .editor-main > * > .root-container": { padding: "0 24px 48px" },
-  "& .hide-shift-enter-icon .editor-box-br img": { opacity: 0 },
 });
 
 function createPreviewOptions(store: AppStore, kbGuid: string, docGuid: string): EditorOptions {
