@@ -41,6 +41,7 @@ describe("web pages", () => {
       "<p>Use <mark><code>a</code></mark><code>*b</code>.</p><p><u><code>c </code></u>d.</p><p>Next *e*</p><code>f</code>",
       ["Use ‹code|a*b›.", "‹code,underline|c› d.", "Next *e*", "‹code|f›"],
     ],
+    ["<details><summary>a</summary>b</details>", ["a", "b"]],
     ["<p>a<br><br><b>b<br>c</b></p>", ["a⏎⏎‹bold|b›⏎‹bold|c›"]],
     [
       '<p><b>x</b> #t# <a href="http://h">[[w]]</a> <a href="http://h">[a](b) <code>c[0]</code></a>!<a href="http://i">d</a></p>',
@@ -130,6 +131,7 @@ describe("Office", () => {
     ],
     ["<table><tr><td>\n<p>a</p>\n</td><td>b<br>c</td></tr><tr><td>d</td></tr></table>", ["table(2) a ¦ b⏎c ¦ d ¦ "]],
     ['<ol start="3"><li>a</li><li>b<ul><li>c</li></ul></li></ol>', ["L1:3 a", "L1:4 b", "L2:• c"]],
+    ["<ul><li><p>a</p><p>b</p></li></ul>", ["L1:• a", "b"]],
   ])("%s", (html, blocks) => expect(outline(html2Doc(OFFICE + html))).toEqual(blocks));
 
   test("lists and fonts on request", () => {

@@ -62,6 +62,8 @@ const rules: Record<string, TurndownService.Rule> = {
     replacement: (content, element) =>
       `\n\n${writeHeading(Number(headingLevelOf(element)), content.trim().replace(/\s*\n\s*/g, "\n"))}\n\n`,
   },
+  // The converter takes these for parts of a line.
+  block: { filter: ["details", "summary", "legend"], replacement: (content) => `\n\n${content}\n\n` },
   lineBreak: { filter: "br", replacement: () => INLINE_BREAK },
   mark: {
     filter: (element) => element.localName in MARKS,

@@ -8,7 +8,7 @@ import { convertParagraph, getListData, type OfficeOptions, processList } from "
 const INLINE = /^(A|B|STRONG|DEL|I|EM|U|S|SPAN|SUB|SUP|FONT|CODE|BR)$/;
 const PARAGRAPH = /^(P|H[1-8]|LI)$/;
 /** What a paragraph may hold that becomes a block after it. */
-const INNER_BLOCKS = "img, table, ol, ul";
+const INNER_BLOCKS = "img, table, ol, ul, p ~ p";
 
 export function isOfficeHtml(html: string): boolean {
   return html.includes('xmlns:o="urn:schemas-microsoft-com:office:office"');

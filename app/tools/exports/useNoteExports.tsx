@@ -1,7 +1,7 @@
 import { lazy, type ReactNode, Suspense, useEffect, useState } from "react";
 import { convertToValidFilename } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { extractNoteTitle, isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { followExport } from "./followExport.ts";
 import { useReadableNote } from "./useReadableNote.tsx";
@@ -26,14 +26,14 @@ export function getExportKinds(note: DocEntity): ExportKind[] {
 function savePdf({ category, kbGuid, docGuid, title }: DocEntity, callbackName: string): Promise<void> {
   return followExport(callbackName, docGuid, (progressCallback) => {
     const options = { progressCallback, landscape: false, pageSize: "A4", printBackground: true } as const;
-    window.orvApp.windowManager.exportPdf(category, kbGuid, docGuid, title, options);
+    window.orvApp.windowManager.exportPdf(category, kbGuid, docGuid, extractNoteTitle(title), options);
   });
 }
 
 async function saveWord(note: DocEntity, callbackName: string): Promise<void> {
   const { exportDocx } = await import("./exportDocx.ts");
   const bytes = await exportDocx(note);
-  const fileName = `${convertToValidFilename(note.title)}.docx`;
+  const fileName = `${convertToValidFilename(extractNoteTitle(note.title))}.docx`;
   return followExport(callbackName, note.docGuid, (name) =>
     window.orvApp.windowManager.saveFile(fileName, bytes, note.docGuid, note.kbGuid, name),
   );

@@ -20,7 +20,8 @@ function toPath(folder: string, reference: string): string | undefined {
   // On Windows the path of a file address has a slash before its drive.
   if (reference.startsWith("file:")) return decode(URL.parse(reference)?.pathname ?? "").replace(/^\/(?=[a-z]:)/i, "");
   if (reference.includes(":") || /^[/\\]{2}/.test(reference)) return undefined;
-  return reference.startsWith("/") ? decode(reference) : folder + decode(reference);
+  // Written on Windows, it may have that system's separators.
+  return reference.startsWith("/") ? decode(reference) : folder + decode(reference).replaceAll("\\", "/");
 }
 
 function sniffPictureType(bytes: Uint8Array): string | undefined {
