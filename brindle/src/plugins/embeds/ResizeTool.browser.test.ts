@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { assert } from "../../../../commons/index.ts";
 import { embedBlock, openMediaEditor } from "../../../testing/media.ts";
-import { dragPointer } from "../../../testing/pointer.ts";
+import { clickOn, dragPointer } from "../../../testing/pointer.ts";
 import { getChildEmbed } from "../../blocks/Embed.ts";
 import { type ResizeCallback, ResizeTool } from "./ResizeTool.ts";
 
@@ -23,6 +23,8 @@ test.each([
   const rect = block.querySelector(`.${handle}`)?.getBoundingClientRect();
   assert(rect, "no handle");
   const [x, y] = [Math.round(rect.x + rect.width / 2), Math.round(rect.y + rect.height / 2)];
+  await clickOn({ x, y });
+  expect(reports).toEqual([]);
   await dragPointer({ x, y }, { x: x + 50, y: y + 20 });
   expect(reports).toEqual([
     [size, "resizing"],

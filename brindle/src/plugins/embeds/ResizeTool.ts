@@ -20,6 +20,7 @@ interface Drag {
   startEvent: MouseEvent;
   initSize: { width: number; height: number };
   blockRect: DOMRect;
+  hasMoved: boolean;
   listening: AbortController;
 }
 
@@ -128,6 +129,7 @@ export class ResizeTool {
       startEvent,
       initSize: { width, height },
       blockRect: block.getBoundingClientRect(),
+      hasMoved: false,
       listening,
     };
     this.drag = drag;
@@ -146,6 +148,9 @@ export class ResizeTool {
     try {
       // Somebody else may have deleted the block under the drag.
       if (!block.isConnected) return;
+      drag.hasMoved ||= event.clientX !== drag.startEvent.clientX || event.clientY !== drag.startEvent.clientY;
+      // A click gives an embed without a size none.
+      if (!drag.hasMoved) return;
       this.handleResizeCb?.(this.measure(event, drag, block), isEnd ? "end" : "resizing");
       this.updateResizeTool(block, element);
     } finally {
