@@ -143,12 +143,30 @@ describe("the quick-insert menu", () => {
     expect(e.texts()).toEqual([`text ${typed}`]);
   });
 
-  test.each([false, true])("takes an Enter that comes before the rows (the menu has opened: %s)", async (waits) => {
+  test.each([
+    { typed: "h3\n", waits: true, after: ["### ‸"] },
+    { typed: "h3\n", waits: false, after: ["### ‸"] },
+    { typed: "\n", waits: false, after: ["# ‸"] },
+  ])("takes an Enter that comes before the rows of $typed (the menu has opened: $waits)", async (quick) => {
     const e = await openEditor(["‸"], withSuggestions());
     await e.type("/");
-    if (waits) await shown(".quick-insert-item");
-    await e.type("h3\n");
-    await expect.poll(() => e.lines()).toEqual(["### ‸"]);
+    if (quick.waits) await shown(".quick-insert-item");
+    await e.type(quick.typed);
+    await expect.poll(() => e.lines()).toEqual(quick.after);
+  });
+
+  test.each([
+    { line: "‸", keys: ["Enter"], after: ["# ‸"] },
+    { line: "a⟦br⟧‸", keys: ["Enter"], after: ["# a⟦br⟧‸"] },
+    { line: "a ‸", keys: ["ArrowDown", "Enter"], after: ["# a ‸"] },
+    { line: "a ‸", keys: ["Enter"], after: ["a /", "‸"] },
+    { line: "a‸", keys: ["Enter"], after: ["a/", "‸"] },
+  ])("answers a bare sign in $line and $keys", async ({ line, keys, after }) => {
+    const e = await openEditor([line], withSuggestions());
+    await e.type("/");
+    if (e.editor.autoSuggest.isVisible()) await shown(".quick-insert-item");
+    await e.press(...keys);
+    expect(e.lines()).toEqual(after);
   });
 
   test("puts the caret into a new code block", async () => {
