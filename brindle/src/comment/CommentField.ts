@@ -62,13 +62,13 @@ export class CommentField {
     return !this.content || isEmptyComment(this.content);
   }
 
-  /** Replaces what is shown. For editing, the caret goes to the end. */
-  show(content: DocData, editing: boolean): void {
+  /** Replaces what is shown. For editing, the caret goes to the end unless it is to stay in the note. */
+  show(content: DocData, editing: boolean, { takesFocus = editing } = {}): void {
     this.destroy();
     this.owner.classList.toggle(COMMENT_CLASS.EDITING, editing);
     this.okButton.disabled = isEmptyComment(content);
     this.child = createCommentContent(this.editor, this.host, content, !editing, {
-      onLoad: () => editing && this.focus(),
+      onLoad: () => takesFocus && this.focus(),
       onStatusChanged: () => (this.okButton.disabled = this.isEmpty),
       onKeyDown: (child, event) => this.handleKey(child, event),
       onBlur: (child) => {

@@ -6,6 +6,7 @@ import { Icons } from "../utils/icons.ts";
 import { COMMENT_CLASS } from "./COMMENT_CLASS.ts";
 import { createIconButton } from "./commentElements.ts";
 import { CommentItem } from "./CommentItem.ts";
+import { hasDraft, keepDraft, takeDraft } from "./drafts.ts";
 import { ReplyEditor } from "./ReplyEditor.ts";
 
 /** Oldest comment first. */
@@ -85,9 +86,20 @@ export class CommentGroup {
     this.nextButton.classList.toggle("disabled", (this.nextButton.disabled = isLast));
   }
 
+  /** Whether its author left the note with something typed here. */
+  get hasKeptDraft(): boolean {
+    const { editor, groupId, comments } = this;
+    return hasDraft(editor, groupId, "reply") || comments.some(({ id }) => hasDraft(editor, id, "comment"));
+  }
+
   /** Call when the card is on show. */
   reveal(): void {
     for (const item of this.items.values()) item.reveal();
+    const draft = this.reply ? undefined : takeDraft(this.editor, this.groupId, "reply");
+    if (!draft) return;
+    this.reply = this.createReply(this.comments.find(({ id }) => id === draft.answeredId) ?? this.comments[0]);
+    this.reply.resume(draft.content);
+    this.handleChange();
   }
 
   edit(commentId: string): void {
@@ -101,7 +113,10 @@ export class CommentGroup {
   }
 
   destroy(): void {
-    this.reply?.destroy();
+    const { reply } = this;
+    if (reply?.hasDraft && reply.content)
+      keepDraft(this.editor, this.groupId, "reply", { content: reply.content, answeredId: reply.answered.id });
+    reply?.destroy();
     for (const item of this.items.values()) item.destroy();
     this.element.remove();
   }
@@ -117,12 +132,16 @@ export class CommentGroup {
 
   private openReply(answered: CommentData, startsEmpty: boolean): void {
     this.handlers.onSelect(this);
-    this.reply ??= new ReplyEditor(this.editor, this.card, answered, {
+    this.reply ??= this.createReply(answered);
+    this.reply.open(startsEmpty ? null : answered);
+    this.handleChange();
+  }
+
+  private createReply(answered: CommentData): ReplyEditor {
+    return new ReplyEditor(this.editor, this.card, answered, {
       onResize: () => this.handleChange(),
       onClose: () => this.closeReply(),
     });
-    this.reply.open(startsEmpty ? null : answered);
-    this.handleChange();
   }
 
   private closeReply(): void {

@@ -10,6 +10,7 @@ import { COMMENT_CLASS } from "./COMMENT_CLASS.ts";
 import { getCommentContent, isEmptyComment } from "./commentContent.ts";
 import { createAuthorLine, createIconButton, createMoreMenuItem } from "./commentElements.ts";
 import { CommentField } from "./CommentField.ts";
+import { keepDraft, takeDraft } from "./drafts.ts";
 
 interface ItemHandlers {
   onReply(comment: CommentData): void;
@@ -42,8 +43,11 @@ export class CommentItem {
     return this.isEditing && this.field?.isEmpty === false;
   }
 
+  /** Shows the comment, or what its author had begun to type when they last left the note. */
   reveal(): void {
-    if (!this.field) this.showContent(false);
+    if (this.field) return;
+    const draft = takeDraft(this.editor, this.comment.id, "comment")?.content;
+    this.showContent(Boolean(draft), draft);
   }
 
   /** What is being typed stays. */
@@ -71,18 +75,20 @@ export class CommentItem {
   }
 
   destroy(): void {
+    const { field, editor, comment } = this;
+    if (this.hasDraft && field?.content) keepDraft(editor, comment.id, "comment", { content: field.content });
     this.menu?.destroy();
     this.field?.destroy();
     this.element.remove();
   }
 
-  private showContent(editing: boolean): void {
+  private showContent(editing: boolean, draft?: DocData): void {
     this.field ??= new CommentField(this.editor, this.element, false, {
       onSend: (content) => this.send(content),
       onCancel: () => this.cancel(),
       onResize: () => this.handlers.onChange(),
     });
-    this.field.show(getCommentContent(this.comment), editing);
+    this.field.show(draft ?? getCommentContent(this.comment), editing, { takesFocus: editing && !draft });
     this.handlers.onChange();
   }
 

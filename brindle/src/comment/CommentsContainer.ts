@@ -97,7 +97,8 @@ export class CommentsContainer extends CommentsContainerBase {
     this.arrangeElements();
     this.countElement.textContent = t("comment.count", { num: groups.length });
     this.mobileComments?.update(groups);
-    if (wasEmpty !== (groups.length === 0)) this.setOpen(false);
+    if (wasEmpty !== (groups.length === 0))
+      this.setOpen(!this.mobileComments && groups.some((group) => group.hasKeptDraft));
     else this.layOut();
   }
 
@@ -114,6 +115,11 @@ export class CommentsContainer extends CommentsContainerBase {
   /** Runs with every key, so the selection is read only after a pause. */
   handleSelectionChanged(): void {
     if (this.groups.length > 0 && !this.mobileComments) this.followSelection();
+  }
+
+  /** Call before the note closes. A comment that was never begun goes with it. */
+  closeEmptyEditors(): void {
+    for (const group of this.groups) group.closeEmptyEditors();
   }
 
   destroy(): void {

@@ -34,7 +34,7 @@ export class ReplyEditor {
   constructor(
     private readonly editor: Editor,
     card: HTMLElement,
-    private readonly answered: CommentData,
+    readonly answered: CommentData,
     private readonly handlers: { onResize(): void; onClose(): void },
   ) {
     this.element = createElement("div", [COMMENT_CLASS.REPLY_EDITOR], card);
@@ -48,6 +48,10 @@ export class ReplyEditor {
     });
   }
 
+  get content(): DocData | null {
+    return this.field.content;
+  }
+
   get hasDraft(): boolean {
     return !this.field.isEmpty;
   }
@@ -59,6 +63,11 @@ export class ReplyEditor {
     const mention = mentioned ? [getCommentMentionData(this.editor, mentioned)] : [];
     const blocks = first?.text ? [{ ...first, text: [...mention, ...first.text] }, ...rest] : content.blocks;
     this.field.show({ ...content, blocks }, true);
+  }
+
+  /** Shows what was typed before the note was last left. */
+  resume(content: DocData): void {
+    this.field.show(content, true, { takesFocus: false });
   }
 
   destroy(): void {

@@ -96,6 +96,7 @@ export function resetContent(editor: Editor, logout: boolean): void {
 export function destroy(editor: Editor): void {
   if (editor.resources.disposed) return;
   editor.editableToolbar.destroy();
+  if (editor.loaded && editor.isCommentable()) editor.commentsContainer?.closeEmptyEditors();
   editor.onChange.flush();
   // The command target would keep the editor's elements, and through them the editor, for the life of the page.
   if (editor.rootElement.contains(getCurrentCommandTarget()?.target ?? null)) registerCurrentCommandTarget(null);

@@ -81,6 +81,39 @@ test("going back to a version keeps what has been said since, and tells the host
   expect(onTitleChanged.mock.lastCall?.[2]).toBe("one two");
 });
 
+test("what is typed into comments and replies is there again after a look at another note", async () => {
+  const note = await SharedNote.create(["one two"]);
+  const first = await note.open("ann");
+  await first.select(0, 0, 0, 3);
+  await comment(first, "sent");
+  await startReply(first);
+  await first.type("a reply");
+  await first.select(0, 4, 0, 7);
+  first.editor.executeTextCommand("comment");
+  await expectWriting(first);
+  await first.type("a thought");
+  first.editor.destroy();
+
+  const second = await note.open("ann");
+  const written = () => all(second, ".comment-item-editing .text-block").map(({ textContent }) => textContent);
+  await expect.poll(() => written().sort()).toEqual(["a reply", "a thought"]);
+  expect(document.activeElement?.closest(".comment-item-editing")).toBeNull();
+  second.editor.destroy();
+  await expect.poll(async () => Object.keys((await note.onServer()).comments)).toHaveLength(2);
+});
+
+test("a comment that was not begun goes when its note is left", async () => {
+  const note = await SharedNote.create(["one two"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  await ann.select(0, 0, 0, 3);
+  ann.editor.executeTextCommand("comment");
+  await expectWriting(ann);
+  await expect.poll(() => threads(bob)).toEqual([[""]]);
+  ann.editor.destroy();
+  await expect.poll(() => threads(bob)).toEqual([]);
+  expect(marked(bob)).toEqual([]);
+});
+
 test("a writer comments while only reading, and takes the comments back", async () => {
   const note = await SharedNote.create(["one two", "- item"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob", { readonly: true })];
