@@ -11,6 +11,7 @@ import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.
 import { OrvSelect } from "../../uikit/inputs/OrvSelect.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { type ColorThemeName, getThemeSettings } from "../../uikit/theme/getThemeSettings.ts";
+import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { followExport } from "./followExport.ts";
 import { ViewNotePage } from "./ViewNotePage.tsx";
 
@@ -69,7 +70,7 @@ export function ExportImageDialog({ open, note, onClose }: ExportImageDialogProp
     setBusy(true);
     const saving = followExport("onExportPhotoDialogProgress", docGuid, (progressCallback) => {
       const options = { progressCallback, width, theme, systemTheme: store.display.theme };
-      window.orvApp.windowManager.exportPhoto(category, kbGuid, docGuid, title, options);
+      window.orvApp.windowManager.exportPhoto(category, kbGuid, docGuid, extractNoteTitle(title), options);
     });
     toastOnError(saving.finally(() => setBusy(false)).then(onClose), "export.fail");
   };
