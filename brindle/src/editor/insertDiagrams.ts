@@ -19,7 +19,7 @@ export function insertMermaid(
   options?: InsertBlockOptions,
 ): HTMLElement {
   const block = editor.insertEmbed(container, index, EMBED_TYPE.MERMAID, { mermaidText }, options);
-  if (!mermaidText) notify(block, "edit");
+  if (!mermaidText) notify(block, "edit", "new");
   return block;
 }
 

@@ -135,7 +135,7 @@ function editAsEmbed({ editor, block, after }: QuickInputContext, embedType: str
     const data = createEmbedBlockData(editor, embedType, { [sourceField]: after.toPlainText() }, block.id);
     return editor.replaceBlock(block, data, { focusToBlock: true });
   });
-  notify(embed, "edit", null);
+  notify(embed, "edit", "new");
   return true;
 }
 

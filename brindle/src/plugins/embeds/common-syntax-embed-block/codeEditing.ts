@@ -58,9 +58,14 @@ function createOverlay(
 
 /**
  * Opens the text area and holds the block for this user until it loses the focus. `onChange` follows each writing of
- * the typed text to the element, and has to store it.
+ * the typed text to the element, and has to store it. Escape from a new one that is still empty takes it back.
  */
-export function startEditCode(block: HTMLElement, onChange: EmbedCallback, onClose?: EmbedCallback): void {
+export function startEditCode(
+  block: HTMLElement,
+  onChange: EmbedCallback,
+  onClose?: EmbedCallback,
+  isNew = false,
+): void {
   const editor = getEditor(block);
   if (isEditingCode(block) || !editor.isBlockWritable(block)) return;
   const element = getChildEmbed(block);
@@ -96,7 +101,9 @@ export function startEditCode(block: HTMLElement, onChange: EmbedCallback, onClo
   const leave = (toNext: boolean) => {
     close();
     editor.rootContainer().focus({ preventScroll: true });
-    if (!toNext) editor.selectBlock(block, 1);
+    const current = editor.getBlockById(block.id);
+    if (!toNext && isNew && !area.value.trim() && current) editor.replaceBlockToText(current, "");
+    else if (!toNext) editor.selectBlock(block, 1);
     else editor.selectBlock(getNextBlock(block) ?? editor.insertTextBlock(getParentContainer(block), -1, ""), 0);
   };
 

@@ -68,7 +68,7 @@ async function render(kind: SyntaxKind, editor: Editor, element: HTMLElement, bl
   else element.dataset.invalidText = problem;
 }
 
-function edit(kind: SyntaxKind, block: HTMLElement): void {
+function edit(kind: SyntaxKind, block: HTMLElement, isNew = false): void {
   const editor = getEditor(block);
   const store = (element: HTMLElement) => {
     // Kept beside the new source, the old picture would stay for good should no new one come.
@@ -77,7 +77,7 @@ function edit(kind: SyntaxKind, block: HTMLElement): void {
     handleBlockDataChanged(getParentBlock(element) ?? block);
     void render(kind, editor, element, block.id);
   };
-  startEditCode(block, store, (element) => kind.onEditEnded?.(editor, element));
+  startEditCode(block, store, (element) => kind.onEditEnded?.(editor, element), isNew);
 }
 
 /**
@@ -146,8 +146,8 @@ export function createSyntaxEmbed(kind: SyntaxKind): EmbedClass {
         { id: "help", text: t("common.help"), icon: Icons.helpIcon, onClick: () => openAddress(kind.helpUrl) },
       ];
     },
-    notify(block, _element, command) {
-      if (command === "edit") edit(kind, block);
+    notify(block, _element, command, data) {
+      if (command === "edit") edit(kind, block, data === "new");
     },
   };
 }

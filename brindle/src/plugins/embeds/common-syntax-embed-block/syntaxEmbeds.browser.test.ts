@@ -22,6 +22,14 @@ describe("editing a source", () => {
     expect(textArea()).toBeNull();
   });
 
+  test("Escape from an empty new one leaves a line to write in", async () => {
+    const e = await openEditor(["‸"]);
+    await e.type("```mermaid\n");
+    await e.press("Escape");
+    await e.type("x");
+    expect(e.lines()[0]).toBe("x‸");
+  });
+
   test("the toolbar opens it, the drawing follows the typing, and undo takes it back", async () => {
     const e = await openEditor(["‸", embedOf("math", { mathjaxText: "x" })]);
     const element = await drawnEmbed(e, 1);
