@@ -5,7 +5,7 @@ import { localize } from "../ImageEditorLabels.ts";
 
 /** The strip by which the frameless window is dragged, and its buttons. On macOS it has the system's own. */
 export function TitleBar({ onClose }: { onClose?: () => void }) {
-  const { windowManager, platform }: OrvApp = window.orvApp;
+  const { windowManager, hasSystemFrame, platform }: OrvApp = window.orvApp;
   const [{ isFullScreen, isMaximized }, setState] = useState({ isFullScreen: false, isMaximized: false });
 
   useEffect(() => {
@@ -19,6 +19,7 @@ export function TitleBar({ onClose }: { onClose?: () => void }) {
     return () => window.removeEventListener("resize", onResize);
   }, [windowManager]);
 
+  if (hasSystemFrame) return null;
   const toggleSize = () => (isFullScreen ? windowManager.toggleFullScreen() : windowManager.toggleMaximize());
   const button = (label: string, Icon: typeof X, onClick: () => void) => (
     <button type="button" aria-label={localize(label)} onClick={onClick}>

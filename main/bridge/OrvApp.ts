@@ -162,6 +162,8 @@ export interface Platform {
 export interface OrvApp {
   readonly isDesktopApp: boolean;
   /** In a browser the role passes to another page when the main one closes: read it when it is needed. */
+  /** The window has a title bar with buttons, so the page draws none. */
+  readonly hasSystemFrame: boolean;
   readonly isMainWindow: boolean;
   /** The page server's port. Only the main window has it. */
   readonly localhostPort?: number;

@@ -45,6 +45,7 @@ export function createOrvApp(transport: Transport, switches: readonly string[]):
 
   return {
     isDesktopApp: true,
+    hasSystemFrame: valueOf("--system-frame") !== undefined,
     isMainWindow: valueOf("--main-window") !== undefined,
     ...(port !== undefined && { localhostPort: Number.parseInt(port, 10) }),
     defaultServerUrl: LOCAL_SERVER_URL,

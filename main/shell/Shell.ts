@@ -170,6 +170,8 @@ export interface CredentialStore {
 
 /** Everything that the main process needs of the program that shows its windows. */
 export interface Shell {
+  /** Its windows have the system's frame, whatever they ask for. */
+  readonly alwaysFrames: boolean;
   readonly events: Emitter<ShellEvents>;
   readonly userDataDir: string;
   /** Usable once `launch` has resolved. */

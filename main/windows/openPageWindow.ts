@@ -26,6 +26,9 @@ export async function openPageWindow(
   stays?: () => boolean,
 ): Promise<ShellWindow> {
   await applyProxySettings(context);
+  const { bridge } = options;
+  const isFramed = options.frame === "system" || context.shell.alwaysFrames;
+  if ("switches" in bridge && isFramed) bridge.switches.push("--system-frame");
   const window = await context.shell.createWindow({ iconPath: getAssetPath("icon.png"), ...options });
   if ("switches" in options.bridge) {
     askBeforeClosing(context.shell, window, { parent: options.parent, stays });

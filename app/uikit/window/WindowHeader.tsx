@@ -3,7 +3,10 @@ import { type ReactNode, useEffect, useEffectEvent } from "react";
 import { DragLayer } from "./DragLayer.tsx";
 import { useWindowState, type WindowState } from "./useWindowState.ts";
 
-const Strip = styled("div")(() => ({ display: "flex", flex: "none", height: window.orvApp.isDesktopApp ? 32 : 8 }));
+const Strip = styled("div")(() => {
+  const { isDesktopApp, hasSystemFrame } = window.orvApp;
+  return { display: "flex", flex: "none", height: isDesktopApp && !hasSystemFrame ? 32 : 8 };
+});
 
 interface WindowHeaderProps {
   className?: string;

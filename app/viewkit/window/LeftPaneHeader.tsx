@@ -8,6 +8,8 @@ import { AppLogo } from "../../uikit/icons/appIcons.tsx";
 import { DragLayer } from "../../uikit/window/DragLayer.tsx";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
 
+const Header = styled(WindowHeader)(() => (window.orvApp.isDesktopApp ? { height: 32 } : {}));
+
 const MenuButton = styled(ButtonBase)(({ theme }) => ({
   gap: 8,
   padding: "0 12px",
@@ -31,7 +33,7 @@ export function LeftPaneHeader({ className, nameClassName }: { className?: strin
   const text = useText();
   const { isDesktopApp, platform } = window.orvApp;
   return (
-    <WindowHeader className={classNames("orvella-left-pane-header", className)}>
+    <Header className={classNames("orvella-left-pane-header", className)}>
       {isDesktopApp && !platform.isMac && (
         <MenuButton
           disableRipple
@@ -44,6 +46,6 @@ export function LeftPaneHeader({ className, nameClassName }: { className?: strin
         </MenuButton>
       )}
       <DragLayer />
-    </WindowHeader>
+    </Header>
   );
 }

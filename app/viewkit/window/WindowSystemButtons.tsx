@@ -37,12 +37,13 @@ interface WindowSystemButtonsProps {
   };
 }
 
-/** The title bar of a frameless window. On macOS and in a browser the window has buttons of its own. */
+/** The title bar of a frameless window. Any other has buttons of its own, and so has each on macOS. */
 export function WindowSystemButtons({ classes = {} }: WindowSystemButtonsProps) {
   const text = useText();
   const [{ fullScreen, maximized }, setState] = useState<WindowState>({ fullScreen: false, maximized: false });
-  const { isDesktopApp, platform, windowManager } = window.orvApp;
-  if (!isDesktopApp || platform.isMac) return <WindowHeader withDragLayer className={classes.titleHeader} />;
+  const { isDesktopApp, hasSystemFrame, platform, windowManager } = window.orvApp;
+  if (!isDesktopApp || hasSystemFrame || platform.isMac)
+    return <WindowHeader withDragLayer className={classes.titleHeader} />;
 
   const className = classes.systemButtonRoot;
   return (

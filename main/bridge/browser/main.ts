@@ -34,6 +34,7 @@ if (!Object.hasOwn(window, "orvApp")) {
     isDesktopApp: false,
     isMobile: chooseLayout() === "mobile",
     defaultServerUrl: location.origin,
+    hasSystemFrame: true,
     get isMainWindow() {
       return isMainWindow;
     },

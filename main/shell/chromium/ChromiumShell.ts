@@ -50,6 +50,8 @@ export class ChromiumShell implements Shell {
   readonly userDataDir = findUserDataDir();
   readonly credentials = systemCredentials;
   readonly runOnExit = runOnExit;
+  /** Only without a screen is there none. */
+  readonly alwaysFrames = !/(^| )--headless\b/.test(process.env.ORVELLA_CHROMIUM_ARGS ?? "");
   private readonly handlers = new Map<string, RequestHandler>();
   private readonly windows = new Map<string, ChromiumWindow>();
   private readonly devTools = new Set<string>();

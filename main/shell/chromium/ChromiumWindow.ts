@@ -56,8 +56,7 @@ interface Evaluation {
 }
 
 /**
- * An application window of Chromium. Chromium can neither hide a window nor let us refuse the close button of the
- * system's frame: a hidden window stays minimized in the task bar, and that button closes for good.
+ * An application window of Chromium. Chromium can't hide a window: a hidden one stays minimized in the task bar.
  */
 export class ChromiumWindow extends Owner implements ShellWindow {
   readonly events = new Emitter<WindowEvents>();
@@ -69,6 +68,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   private watching: Promise<void> | undefined;
   /** The page that the window is to show. */
   private ownUrl = "";
+  private isEnding = false;
   private lastOpenedFolder = homedir();
 
   constructor(
@@ -103,7 +103,10 @@ export class ChromiumWindow extends Owner implements ShellWindow {
       this.publishAccelerators();
       this.events.emit("loaded");
     });
-    page.events.on("Inspector.targetCrashed", () => this.reload());
+    page.events.on("Inspector.targetCrashed", () => page.post("Page.reload"));
+    page.events.on("Page.javascriptDialogOpening", ({ type }) => {
+      if (type === "beforeunload") page.post("Page.handleJavaScriptDialog", { accept: this.isEnding });
+    });
     await Promise.all([
       page.call("Page.enable"),
       page.call("Runtime.enable"),
@@ -137,8 +140,9 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     return this.frame.getState();
   }
 
+  /** By the page itself, which may object. */
   reload(): void {
-    this.page.post("Page.reload");
+    this.page.post("Runtime.evaluate", { expression: "location.reload()" });
   }
 
   show(): void {
@@ -180,6 +184,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   }
 
   destroy(): void {
+    this.isEnding = true;
     const { targetId } = this.ids;
     void this.frame.refresh().then(() => this.host.browser.post("Target.closeTarget", { targetId }));
   }
@@ -271,6 +276,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     else if (message.kind === "invokeSync") return this.answer(message.channel, message.args);
     else if (message.kind === "open") this.events.emit("openRequested", message.url);
     else if (message.kind === "menuWanted") this.popupMenu(this.host.getMenus(), 4, 4);
+    else if (message.kind === "closeWanted") this.close();
     else if (message.kind === "menuChoice") this.choose(this.drawnItems[message.id]);
     else if (message.kind === "accelerator") {
       this.choose(this.keyedItems().find((item) => item.accelerator === message.accelerator));

@@ -29,6 +29,7 @@ interface ProtocolEvents {
   "Page.windowOpen": [{ url: string }];
   "Runtime.bindingCalled": [{ payload: string }];
   "Inspector.targetCrashed": [];
+  "Page.javascriptDialogOpening": [{ type: string }];
 }
 
 /** The conversation with the browser itself, or with one of its pages. */

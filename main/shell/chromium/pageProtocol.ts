@@ -66,6 +66,7 @@ export type PageMessage =
   | { kind: "send"; channel: string; args: unknown[] }
   | { kind: "accelerator"; accelerator: string }
   | { kind: "menuWanted" }
+  | { kind: "closeWanted" }
   | { kind: "menuChoice"; id: number }
   | { kind: "open"; url: string };
 

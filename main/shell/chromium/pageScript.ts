@@ -133,6 +133,25 @@ function listenLast<Type extends keyof WindowEventMap>(type: Type, listener: (ev
   window.addEventListener(type, moveToEnd, true);
 }
 
+/** A page that goes elsewhere, or loads again, is told of its end at once. */
+const LEAVING_MS = 1000;
+
+/**
+ * The system's frame closes a page that doesn't object. This one always does, and has the main process close it as any
+ * other. Chromium hears objections only after the person has used the page, and before that there is nothing to lose.
+ */
+function holdFrame(): void {
+  let leftAt = -Infinity;
+  window.navigation.addEventListener("navigate", ({ destination, downloadRequest }) => {
+    if (!destination.sameDocument && downloadRequest === null) leftAt = performance.now();
+  });
+  window.addEventListener("beforeunload", (event) => {
+    if (performance.now() - leftAt < LEAVING_MS) return;
+    event.preventDefault();
+    post({ kind: "closeWanted" });
+  });
+}
+
 function installBridge(switches: string[]): void {
   const orvApp = createOrvApp(transport, switches);
   exposeOrvApp(orvApp);
@@ -140,6 +159,7 @@ function installBridge(switches: string[]): void {
   Object.defineProperty(window, FILE_DIALOG_NAME, {
     value: (request: FileDialogRequest) => new DrawnFileDialog(request, disk).show(),
   });
+  holdFrame();
   listenLast("keydown", (event) => handleKey(event, orvApp.platform.isMac));
   listenLast("click", handleLinkClick);
   listenLast("auxclick", handleLinkClick);

@@ -53,6 +53,7 @@ export class ElectronShell implements Shell {
   readonly events = new Emitter<ShellEvents>();
   readonly userDataDir = findUserDataDir();
   readonly runOnExit = runOnExit;
+  readonly alwaysFrames = false;
   /** Resolves when everything that must precede Electron's readiness is done. */
   readonly configured: Promise<void>;
   private markConfigured = () => {};
