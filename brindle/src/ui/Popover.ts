@@ -1,7 +1,7 @@
 import { type Disposer, Emitter, Owner } from "../../../base/index.ts";
 import { assert } from "../../../commons/index.ts";
 import { cancelEvent } from "../blocks/keyboard/cancelEvent.ts";
-import { isEscape } from "../blocks/keyboard/keyboardTypes.ts";
+import { isEscape, isModifierKey } from "../blocks/keyboard/keyboardTypes.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { triggerElementRemoveEvent } from "../editor/elementsRemoveListener.ts";
 import { findEditor } from "../editor/registry.ts";
@@ -23,7 +23,6 @@ export const HOVER_TRIGGER = "mousemove mouseenter focus";
 const DEFAULT_Z_INDEX = 1800;
 /** Long enough to cross a neighbouring item on the way into a sub menu. */
 const LEAVE_CHILD_MS = 100;
-const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "Meta"]);
 
 function toProps(options: PopoverOptions): PopupProps {
   const { parentPopover, popoverTarget } = options;
@@ -214,7 +213,7 @@ export class Popover extends PopoverBase {
   }
 
   private hideOnKey(event: KeyboardEvent): void {
-    if (MODIFIER_KEYS.has(event.key)) return;
+    if (isModifierKey(event.key)) return;
     if (isEscape(event)) cancelEvent(event);
     this.hide(true);
   }

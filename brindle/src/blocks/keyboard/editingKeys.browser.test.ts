@@ -1,6 +1,7 @@
-import { describe, expect, test } from "vitest";
+import { describe, expect, onTestFinished, test } from "vitest";
 import type { DocBlock, TextOp } from "../../../../commons/index.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
+import { clickOn, pointAt } from "../../../testing/pointer.ts";
 import { selectBlocks } from "../selection/selectBlocks.ts";
 
 type Case = [name: string, before: (string | DocBlock)[], keys: string, after: string[]];
@@ -92,6 +93,31 @@ describe("Backspace and Delete", () => {
     }
     await e.press("Backspace");
     expect([paddings, e.lines()]).toEqual([[0, 1, 2, 3, 1, 0], ["a‸b"]]);
+  });
+
+  test("Tab that only passes the note changes nothing, until another key or a press has been in it", async () => {
+    const e = await openEditor(["a", "b"]);
+    const host = e.editor.rootElement.parentElement;
+    const [before, behind] = [document.createElement("button"), document.createElement("button")];
+    host?.before(before);
+    host?.after(behind);
+    onTestFinished(() => [before, behind].forEach((button) => button.remove()));
+
+    before.focus();
+    await e.press("Tab");
+    expect(document.activeElement).toBe(e.editor.rootContainer());
+    await e.press("Tab");
+    expect(document.activeElement).toBe(behind);
+    await e.press("Shift+Tab", "Shift+Tab");
+    expect([document.activeElement, e.texts()]).toEqual([before, ["a", "b"]]);
+
+    await e.press("Tab", "ArrowDown", "Tab");
+    expect([e.stored(0).padding, e.stored(1).padding]).toEqual([undefined, 1]);
+    before.focus();
+    await e.press("Tab");
+    await clickOn(pointAt(e.block(0), 1));
+    await e.press("Tab");
+    expect(e.stored(0).padding).toBe(1);
   });
 
   test("a block that somebody else has locked takes no text and gives none", async () => {

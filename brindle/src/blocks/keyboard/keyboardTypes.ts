@@ -12,6 +12,7 @@ const NAVIGATION_KEYS = new Set([
   "PageDown",
   "PageUp",
 ]);
+const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "AltGraph", "CapsLock"]);
 const KEYS_TOWARDS_START = new Set(["ArrowUp", "ArrowLeft", "Home", "PageUp"]);
 const SAFARI_COMPOSITION_KEY_MS = 100;
 
@@ -22,6 +23,10 @@ export function isMac(): boolean {
 /** "Process" is a key that goes to an input method; Android's keyboards report no key at all. */
 export function isPrintableKey(key: string): boolean {
   return key.length === 1 || key === "Process" || (key === "Unidentified" && clientType.isAndroid);
+}
+
+export function isModifierKey(key: string): boolean {
+  return MODIFIER_KEYS.has(key);
 }
 
 export function isNavigationKey(key: string): boolean {

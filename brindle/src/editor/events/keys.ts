@@ -6,8 +6,10 @@ import type { Editor } from "../Editor.ts";
 import { countCharacters } from "../textEdits.ts";
 import { finishDroppedComposition } from "./composition.ts";
 import { isFormField, rememberEvent } from "./inputEvents.ts";
+import { passesOn } from "./passingTab.ts";
 
 export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
+  if (passesOn(editor, event)) return;
   editor.mouseWheeled = false;
   if (event.key.length > 1 || event.ctrlKey || event.metaKey) releaseHeight();
   const { compositionData } = editor;

@@ -8,6 +8,7 @@ import { handleMouseMove } from "./hover.ts";
 import { handleBeforeInput, handleKeydown } from "./keys.ts";
 import { listenToDocument } from "./listenToDocument.ts";
 import * as mouse from "./mouse.ts";
+import { handleFocusIn, noticeTab } from "./passingTab.ts";
 import { handleSelectionChanged } from "./selectionChange.ts";
 
 /** All listeners end with the editor. */
@@ -26,6 +27,7 @@ export function listenToPage(editor: Editor): void {
   const root = editor.rootContainer();
   listen(root, "compositionstart", handleCompositionStart);
   listen(root, "compositionend", handleCompositionEnd);
+  listen(root, "focusin", handleFocusIn);
   listen(root, "keydown", handleKeydown);
   listen(root, "beforeinput", handleBeforeInput, { capture: true });
   listen(root, "mousedown", mouse.handleMouseDown);
@@ -36,6 +38,7 @@ export function listenToPage(editor: Editor): void {
   listen(root, "drop", mouse.handleDrop);
   listen(root, "blur", (_, event) => editor.callbacks.onBlur?.(editor, event));
 
+  editor.own(listenToDocument("keydown", noticeTab));
   editor.own(listenToDocument("selectionchange", () => handleSelectionChanged(editor)));
   editor.own(listenToDocument("mousemove", (event) => handleMouseMove(editor, event as MouseEvent)));
   listen(document, "mouseup", mouse.handleMouseUp);

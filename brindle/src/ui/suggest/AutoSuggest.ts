@@ -2,6 +2,7 @@ import { delay, type Disposer } from "../../../../base/index.ts";
 import { assert } from "../../../../commons/index.ts";
 import { toText } from "../../blocks/blockText.ts";
 import { getParentBlock } from "../../blocks/container/navigation.ts";
+import { isModifierKey } from "../../blocks/keyboard/keyboardTypes.ts";
 import { dispatchKey } from "../../blocks/keyboard/Keydown.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { AutoSuggest as AutoSuggestBase } from "../../interface/widgets.ts";
@@ -15,7 +16,6 @@ const SHOW_DELAY_MS = 100;
 const COMPOSITION_ENTER_MS = 100;
 /** Whoever sees nothing happen for longer presses the key again. */
 const ENTER_WAIT_MS = 1000;
-const MODIFIER_KEYS = new Set(["Shift", "Control", "Alt", "Meta", "AltGraph", "CapsLock"]);
 const STEP_BY_KEY: Record<string, number> = { ArrowUp: -1, ArrowLeft: -1, ArrowDown: 1, ArrowRight: 1 };
 
 /**
@@ -93,7 +93,7 @@ export class AutoSuggest extends AutoSuggestBase {
 
   handleKeydown(event: KeyboardEvent): boolean {
     if (event.isComposing || !this.isVisible()) return false;
-    if (this.waitingEnter && !MODIFIER_KEYS.has(event.key)) {
+    if (this.waitingEnter && !isModifierKey(event.key)) {
       this.leaveEnter(this.waitingEnter);
       return false;
     }

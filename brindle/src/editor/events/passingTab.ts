@@ -1,0 +1,26 @@
+// Tab indents, so a note would hold on to everybody who only passes it on the way to the buttons behind it.
+import { isModifierKey } from "../../blocks/keyboard/keyboardTypes.ts";
+import type { Editor } from "../Editor.ts";
+
+/** A Tab is being pressed somewhere on the page, so whatever gets the focus now gets it from there. */
+let isTabMoving = false;
+
+/** Has to hear the key before anything on the page does. */
+export function noticeTab(event: Event): void {
+  if (!(event instanceof KeyboardEvent) || event.key !== "Tab") return;
+  isTabMoving = true;
+  // The browser moves the focus right after the listeners, before any timer.
+  setTimeout(() => (isTabMoving = false));
+}
+
+export function handleFocusIn(editor: Editor, { relatedTarget }: FocusEvent): void {
+  const isFromInside = relatedTarget instanceof Node && editor.rootContainer().contains(relatedTarget);
+  if (!isFromInside) editor.isPassedByTab = isTabMoving;
+}
+
+/** @returns whether the browser shall take the key to the next control. Any other key means to stay in the note. */
+export function passesOn(editor: Editor, { key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
+  const isTab = key === "Tab" && !ctrlKey && !altKey && !metaKey;
+  if (!isTab && !isModifierKey(key)) editor.isPassedByTab = false;
+  return isTab && editor.isPassedByTab;
+}
