@@ -1,6 +1,7 @@
 import type { Editor } from "../../../brindle/index.ts";
 import { dataURLtoFile } from "../../editorext/dataURLtoFile.ts";
 import { downloadObjectToFile } from "../../uikit/imageViewer/download.ts";
+import { encodeLikeSource } from "./encodeLikeSource.ts";
 import { findWritable } from "./findWritable.ts";
 import { replacePicture } from "./replacePicture.ts";
 
@@ -12,6 +13,8 @@ interface Origin {
   /** Among the pictures of its block. */
   index: number;
   naturalWidth: number;
+  /** The media type of its file. */
+  type: string;
 }
 
 function findBlock({ docId, blockId }: Origin): { editor: Editor; element: HTMLElement } {
@@ -21,8 +24,9 @@ function findBlock({ docId, blockId }: Origin): { editor: Editor; element: HTMLE
 }
 
 /** The old picture stays until the new one is stored, and one undo brings it back. */
-async function putBack(origin: Origin, file: File): Promise<void> {
-  const bitmap = await createImageBitmap(file);
+async function putBack(origin: Origin, edited: File): Promise<void> {
+  const bitmap = await createImageBitmap(edited);
+  const file = await encodeLikeSource(edited, bitmap, origin.type);
   const size = { width: bitmap.width, height: bitmap.height };
   bitmap.close();
   const source = await findBlock(origin).editor.uploadResource(file);
@@ -35,15 +39,16 @@ async function putBack(origin: Origin, file: File): Promise<void> {
 
 /** Opens a picture of a block in the image editor's window, and puts what comes back in its place. */
 export async function editImage(editor: Editor, block: HTMLElement, image: HTMLImageElement): Promise<void> {
+  const file = await downloadObjectToFile(image.src);
+  if (!file) return;
   const origin: Origin = {
     docId: editor.auth.docId,
     blockId: block.id,
     source: image.dataset.src ?? "",
     index: [...block.querySelectorAll("img.editor-image")].indexOf(image),
     naturalWidth: image.naturalWidth,
+    type: file.type,
   };
-  const file = await downloadObjectToFile(image.src);
-  if (!file) return;
   const dataUrl = await window.Brindle.domUtils.fileToDataUrl(file);
 
   const callbackName = `callback_${Date.now()}`;
