@@ -24,7 +24,7 @@ const Tab = styled("div")(({ theme }) => ({
   cursor: "default",
   userSelect: "none",
   "&:hover, &.active": { backgroundColor: theme.backgroundColor.hoverTab },
-  "&.active": { color: theme.color.baseText },
+  "&.active": { minWidth: 120, color: theme.color.baseText },
   "&:focus-visible": { outline: `2px solid ${theme.borderColor.active}`, outlineOffset: -2 },
   "& > svg": { flex: "none" },
   "& > .tab-name": { flex: 1, overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "nowrap" },

@@ -31,6 +31,9 @@ const Panel = styled("div")(({ theme }) => ({
   "& .MuiAutocomplete-option span": { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "pre" },
 }));
 
+/** On show until the notes have been read. */
+const UNREAD: readonly DocEntity[] = [];
+
 function saveFocus(): () => void {
   const element = document.activeElement;
   const restoreCaret = saveCaret();
@@ -73,7 +76,7 @@ function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
       filterOptions={(all) => filterByTitle(all, query).slice(0, MOST_SUGGESTIONS)}
       getOptionKey={(note) => note.docGuid}
       getOptionLabel={(note) => note.title}
-      noOptionsText={text("wikiLink.suggestPlaceholderNoMatch")}
+      noOptionsText={text(notes === UNREAD ? "common.loading" : "wikiLink.suggestPlaceholderNoMatch")}
       onChange={choose}
       onClose={(_event, reason) => reason !== "toggleInput" && onClose()}
       renderOption={({ key, ...option }, note) => (
@@ -102,9 +105,10 @@ export const CommandPalette = observer(function CommandPalette() {
     // A window of one note has no tabs to open another in.
     if (!store.user || !store.kb || store.isPage || notes) return;
     restoreFocus.current = saveFocus();
-    setNotes([]);
+    setNotes(UNREAD);
     const all = await store.kb.docApi.getCategoryDocs("/", 0, Infinity);
-    setNotes((shown) => shown && all);
+    const latestFirst = all.toSorted((a, b) => b.dataModified - a.dataModified);
+    setNotes((shown) => shown && latestFirst);
   };
   useHotkey(
     "mod+p",
