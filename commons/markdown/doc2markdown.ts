@@ -137,7 +137,7 @@ function writeListItem(item: ListDocBlock, openItems: OpenItem[], options: Markd
 function writeCode(doc: DocData, { children, language = "" }: CodeDocBlock): string {
   const named = getLanguageKeyByInput(language);
   const key = named === getLanguageKeyByInput("") ? getLanguageKeyByInput(language.replace(/\s/g, "")) : named;
-  const lines = children.flatMap((id) => childBlocks(doc, id)).map((line) => toPlainText(line.text ?? []));
+  const lines = (children ?? []).flatMap((id) => childBlocks(doc, id)).map((line) => toPlainText(line.text ?? []));
   return writeFence(key.replace("clike", "cpp"), lines.join("\n"));
 }
 
@@ -182,7 +182,7 @@ function findNextItems(blocks: DocBlock[]): (ListDocBlock | undefined)[] {
 function closeItems(openItems: OpenItem[], block: DocBlock, next: ListDocBlock | undefined): void {
   const nextLevel = next?.level || 1;
   const hasNextParent = openItems.some(({ level }) => level < nextLevel);
-  const goesOn = openItems.some(({ groupId }) => groupId === next?.groupId);
+  const goesOn = next !== undefined && openItems.some(({ groupId }) => groupId === next.groupId);
   // Only a text tells whether it was read inside an item.
   const ownLevel = block.type === "text" ? Number(block.level) || 0 : goesOn ? nextLevel : 0;
   const level = hasNextParent ? Math.max(ownLevel, nextLevel) : ownLevel;

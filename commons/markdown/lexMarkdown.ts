@@ -143,8 +143,9 @@ function hideCodeTabs(markdown: string): string {
     let at = 0;
     let column = 0;
     for (; column < margin && /[ \t]/.test(line.charAt(at)); at++) column += line[at] === "\t" ? 4 - (column % 4) : 1;
-    if (fence && (column === margin || !line.trim())) {
-      if (line.trim().startsWith(fence)) fence = "";
+    const text = line.trim();
+    if (fence && (column >= margin || !text)) {
+      if (text.startsWith(fence) && /^(?:`+|~+)$/.test(text)) fence = "";
       return line.slice(0, at) + hideTabs(line.slice(at));
     }
     const [, prefix = "", start = ""] = FENCE_START.exec(line) ?? [];
