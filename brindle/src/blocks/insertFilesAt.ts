@@ -1,5 +1,6 @@
 // Files that are pasted or dropped into a note.
 import type { Editor } from "../editor/Editor.ts";
+import { reportToHost } from "../editor/reportToHost.ts";
 import { EMBED_TYPE } from "../interface/enums.ts";
 import { AccessDeniedError, errorWithCode } from "../interface/errors.ts";
 import { getParentComplexBlock, isCodeBlock, isTextTypeBlock } from "./blockKinds.ts";
@@ -8,17 +9,28 @@ import { getBlockIndex, getNextBlock, getParentContainer } from "./container/nav
 
 const MEDIA_TYPES = [EMBED_TYPE.IMAGE, EMBED_TYPE.AUDIO, EMBED_TYPE.VIDEO];
 
-/** Fails when the file may not go into the note. */
-export function getEmbedTypeOfFile(editor: Editor, file: File): string {
+function getEmbedType(editor: Editor, file: File): string {
   const media = MEDIA_TYPES.find((kind) => file.type.includes(kind));
   if (!media && editor.options.disableDropOfficeFile) throw errorWithCode("Can't add file", "DropOfficeFileNotAllowed");
-  // Asked now, so that a file that is refused splits no paragraph.
   return editor.verifyUploadFile(file, media ?? EMBED_TYPE.OFFICE);
+}
+
+/** Those that may go into the note. Ask before anything makes room for them; the host hears why the others may not. */
+export function acceptFiles(editor: Editor, files: Iterable<File>): File[] {
+  return [...files].filter((file) => {
+    try {
+      getEmbedType(editor, file);
+      return editor.callbacks.verifyUploadImage?.(file) !== false;
+    } catch (error) {
+      reportToHost(editor, error);
+      return false;
+    }
+  });
 }
 
 /** Before the block at offset 0, else after it; a text is split at the offset. Null when the host refuses the file. */
 function insertMediaAt(editor: Editor, block: HTMLElement, offset: number, file: File, operator?: string) {
-  const embedType = getEmbedTypeOfFile(editor, file);
+  const embedType = getEmbedType(editor, file);
   const owner = getParentComplexBlock(block);
   // Code holds only lines, and nothing goes before the title or into it.
   const anchor = owner && isCodeBlock(owner) ? owner : block;
@@ -31,7 +43,7 @@ function insertMediaAt(editor: Editor, block: HTMLElement, offset: number, file:
   return editor.insertMediaFile(getParentContainer(anchor), file, index, embedType, { operator });
 }
 
-/** One block for each file, in their order and in one undo step. Answers whether any was inserted. */
+/** One block for each accepted file, in their order and in one undo step. Answers whether any was inserted. */
 export function insertFilesAt(
   editor: Editor,
   block: HTMLElement,

@@ -7,7 +7,7 @@ import type { CommandItem } from "../../interface/CommandItem.ts";
 import { t } from "../../locale/i18n.ts";
 import { copyText, getClipboardText } from "../../utils/clipboard.ts";
 import { isEmbedBlock } from "../blockKinds.ts";
-import { getEmbedTypeOfFile, insertFilesAt } from "../insertFilesAt.ts";
+import { acceptFiles, insertFilesAt } from "../insertFilesAt.ts";
 import { doCopy, doCut } from "./doCopy.ts";
 import { doPaste, doPasteText } from "./doPaste.ts";
 import { keepingSelection } from "./keepingSelection.ts";
@@ -46,9 +46,9 @@ function getPastedFiles({ clipboardData: data }: ClipboardEvent): File[] {
   return !html || isOneImageOnlyHtml(html) ? [...data.files] : [];
 }
 
-function pasteFiles(editor: Editor, files: File[]): boolean {
-  if (!editor.isSelectionWritable()) return false;
-  for (const file of files) getEmbedTypeOfFile(editor, file);
+function pasteFiles(editor: Editor, pasted: File[]): boolean {
+  const files = editor.isSelectionWritable() ? acceptFiles(editor, pasted) : [];
+  if (files.length === 0) return false;
   return editor.inUndoGroup(() => {
     const caret = makeRoom(editor);
     if (!caret) return false;

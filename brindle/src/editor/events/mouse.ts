@@ -5,7 +5,7 @@ import { handleBoxClicked } from "../../blocks/box/boxActions.ts";
 import { findParentBox, getBoxId } from "../../blocks/box/boxElement.ts";
 import { getParentBlock } from "../../blocks/container/navigation.ts";
 import { tryAutoAppendNewTextBlock } from "../../blocks/container/pageEdits.ts";
-import { insertFilesAt } from "../../blocks/insertFilesAt.ts";
+import { acceptFiles, insertFilesAt } from "../../blocks/insertFilesAt.ts";
 import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
 import { openAddress } from "../../blocks/link/linkAddress.ts";
 import { leaveUnreachedBlocks } from "../../blocks/selection/leaveUnreachedBlocks.ts";
@@ -145,7 +145,7 @@ export function handleDrop(editor: Editor, event: DragEvent): void {
   event.preventDefault();
   editor.moveCaretTo(event.clientX, event.clientY);
   editor.fixSelection({ autoScroll: true });
-  const files = [...(event.dataTransfer?.files ?? [])];
+  const files = acceptFiles(editor, event.dataTransfer?.files ?? []);
   if (files.length === 0) return;
   // A drop in a gap between blocks gives no caret position.
   const pointed = getParentBlock(elementOf(event)) ?? editor.lastDragBlock;

@@ -46,11 +46,11 @@ describe("files that are pasted", () => {
     await expect.poll(() => sources(note)).toEqual(lines);
   });
 
-  test("replace the selection, unless one of them is refused", async () => {
+  test("replace the selection, but for those that are refused", async () => {
     const note = await openMediaEditor(["a«b»c"], { maxSize: { image: 1000 }, callbacks: { onError: () => {} } });
     paste(note, carry([new File(["x".repeat(1001)], "large.svg", { type: "image/svg+xml" })]));
     expect(sources(note)).toEqual(["abc"]);
-    paste(note, carry([pictureFile("a.svg")]));
+    paste(note, carry([new File([], "empty.svg", { type: "image/svg+xml" }), pictureFile("a.svg")]));
     await note.finishUploads();
     expect(sources(note)).toEqual(["a", "<a.svg>", "c"]);
   });
