@@ -138,7 +138,7 @@ describe("reading", () => {
     ['a ![x](p.png "title") b\n\n<img src=q.png>', ["a ", "image p.png", " b", "image q.png"]],
     ["```c\n<!-- &amp;\n\nb\n```\n```flow\nf\n```\n[TOC]", ["code(clike) <!-- &amp;¶¶b", "flowchart f", "toc"]],
     ["|a<br>b| |\n|:-:|-|", ["table(2) a⏎b ¦ "]],
-    ["1. ```go\n   a\n   \tb\tc\n   ```\n\n   x\n   `d\te`\n2. ", ["code(go) a¶\tb\tc", "x", "L1:2 ", "‹code|d\te›"]],
+    ["1. ```go\n   a\n   \tb\tc\n   ```\n\n   x\n   `d\te`\n2. ", ["code(go) a¶\tb\tc", "x⏎‹code|d\te›", "L1:2 "]],
   ])("%j", (markdown, blocks) => expect(outline(read(markdown))).toEqual(blocks));
 
   test("empty lines can be ignored", () => {
