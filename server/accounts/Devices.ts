@@ -9,7 +9,8 @@ const CHALLENGE_MS = 15 * 60_000;
 const MAX_WRONG_CODES = 10;
 
 interface Device {
-  id: number;
+  /** A number, or the session's id where nobody has made a device of it. */
+  id: number | string;
   deviceId: string;
   deviceName: string;
   deviceType: string;
@@ -25,7 +26,7 @@ interface Challenge {
   code?: string;
 }
 
-/** The devices that an account trusts, and the codes by which a new one joins them. */
+/** The devices on which an account is signed in, those that it trusts, and the codes by which a new one joins them. */
 export class Devices {
   private readonly challenges = new Map<string, Challenge>();
   private readonly attempts = new AttemptLimit(MAX_WRONG_CODES);
@@ -36,9 +37,11 @@ export class Devices {
   ) {}
 
   of(user: User): Device[] {
-    const sql = `SELECT id, deviceId, deviceName, deviceType, ip, lastLoginTime FROM devices
-      WHERE userGuid = ? ORDER BY lastLoginTime DESC`;
-    return this.db.all(sql, user.userGuid);
+    const sql = `SELECT id, deviceId, deviceName, deviceType, ip, lastLoginTime FROM devices WHERE userGuid = ?1
+      UNION ALL SELECT sessionId, sessionId, deviceName, '', ip, lastLoginTime FROM sessions
+        WHERE userGuid = ?1 AND expires > ?2 AND deviceId NOT IN (SELECT deviceId FROM devices WHERE userGuid = ?1)
+      ORDER BY lastLoginTime DESC`;
+    return this.db.all(sql, user.userGuid, Date.now());
   }
 
   ensure(user: User, id: string): Device {
@@ -61,8 +64,9 @@ export class Devices {
     return this.db.run(sql, ip, Date.now(), user.userGuid, deviceId) > 0;
   }
 
-  rename(device: Device, deviceName: string): void {
-    this.db.run("UPDATE devices SET deviceName = ? WHERE id = ?", deviceName, device.id);
+  rename({ id }: Device, deviceName: string): void {
+    this.db.run("UPDATE devices SET deviceName = ? WHERE id = ?", deviceName, id);
+    this.db.run("UPDATE sessions SET deviceName = ? WHERE sessionId = ?", deviceName, id);
   }
 
   remove(device: Device): void {

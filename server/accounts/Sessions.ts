@@ -3,6 +3,7 @@ import { ApiError, CODE } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import type { Database } from "../store/Database.ts";
 import type { Signer } from "../store/Signer.ts";
+import { describeAgent } from "./describeAgent.ts";
 import type { RightsWatch } from "./RightsWatch.ts";
 import type { User, Users } from "./Users.ts";
 
@@ -29,9 +30,12 @@ export class Sessions {
     private readonly rights: RightsWatch,
   ) {}
 
-  open(user: User, deviceId: string): Session {
+  open(user: User, deviceId: string, call: Call): Session {
     const sessionId = randomUUID();
-    this.db.insert("sessions", { sessionId, userGuid: user.userGuid, deviceId, expires: Date.now() + SESSION_IDLE_MS });
+    const lastLoginTime = Date.now();
+    const origin = { deviceName: describeAgent(call.header("user-agent")), ip: call.ip, lastLoginTime };
+    const expires = lastLoginTime + SESSION_IDLE_MS;
+    this.db.insert("sessions", { sessionId, userGuid: user.userGuid, deviceId, expires, ...origin });
     return { sessionId, user, deviceId };
   }
 
@@ -95,14 +99,14 @@ export class Sessions {
   }
 
   /** A temporary token has been in an address, which others may find. So it opens a session of its own only once. */
-  exchange(temporaryToken: string): Session {
+  exchange(temporaryToken: string, call: Call): Session {
     const { user, deviceId } = this.byToken(temporaryToken, "temporary");
     this.db.run("DELETE FROM tokens WHERE hash = ?", digest(temporaryToken));
-    return this.open(user, deviceId);
+    return this.open(user, deviceId, call);
   }
 
   endOnDevice(user: User, deviceId: string, keptSessionId: string): void {
-    const sql = "DELETE FROM sessions WHERE userGuid = ? AND deviceId = ? AND sessionId != ?";
+    const sql = "DELETE FROM sessions WHERE userGuid = ? AND ? IN (deviceId, sessionId) AND sessionId != ?";
     this.db.run(sql, user.userGuid, deviceId, keptSessionId);
     this.rights.noteLoss(user.userGuid);
   }

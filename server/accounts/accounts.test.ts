@@ -153,6 +153,19 @@ test("safe sign-in lets an unknown device in only with the password and then the
   await expect(autoLogin(laptop)).rejects.toMatchObject({ code: 31002 });
 });
 
+test("every signed-in device is listed, and can be signed out", async () => {
+  const ann = await server.signUp();
+  const elsewhere = await Client.signIn(url, ann.userId);
+  const list = () => ann.get<{ id: string; isCurrentDevice: boolean }[]>("/as/user/device?deviceId=");
+  const devices = await list();
+  expect(devices.map(({ isCurrentDevice }) => isCurrentDevice)).toEqual([false, true]);
+  await ann.put(`/as/user/device/${devices[0]?.id}`, { deviceName: "Old phone" });
+  expect(await list()).toMatchObject([{ deviceName: "Old phone" }, {}]);
+  await ann.delete(`/as/user/device/${devices[0]?.id}`);
+  expect(await list()).toHaveLength(1);
+  await expect(profile(elsewhere)).rejects.toMatchObject({ code: 301 });
+});
+
 test("an avatar is the user's initials until a real picture is uploaded", async () => {
   const ann = await server.signUp();
   const avatar = () => visitor.fetch("GET", `/as/user/avatar/${ann.userGuid}`);

@@ -81,10 +81,10 @@ export function mountProfile({ db, users, sessions, devices, contacts, files }: 
 
   router.get("/as/user/device", (call) => {
     const session = sessions.of(call);
-    const currentId = call.query("deviceId") || session.deviceId;
-    return devices
-      .of(session.user)
-      .map(({ deviceId, ...device }) => ({ ...device, city: UNKNOWN_CITY, isCurrentDevice: deviceId === currentId }));
+    const currentIds = [session.sessionId, call.query("deviceId") || session.deviceId];
+    return devices.of(session.user).map(({ deviceId, ...device }) => {
+      return { ...device, city: UNKNOWN_CITY, isCurrentDevice: currentIds.includes(deviceId) };
+    });
   });
 
   router.put("/as/user/device/:id", async (call) => {

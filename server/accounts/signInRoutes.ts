@@ -42,7 +42,7 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
     const { data: userId } = userIdField.safeParse(form.userId);
     if (!userId) throw ApiError.invalid(pageTexts(form.frontLang).invalidUserId);
     const user = await refusingIn(form.frontLang, users.register(userId, form.password));
-    return withNewToken(call, sessions.open(user, ""));
+    return withNewToken(call, sessions.open(user, "", call));
   });
 
   router.post("/as/user/login", async (call) => {
@@ -52,7 +52,7 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
       devices.challenge(user);
       throw new ApiError(CODE.deviceNotVerified, "Verify this device", EXTERN.deviceNotVerified, maskedContact(user));
     }
-    return withNewToken(call, sessions.open(user, deviceId));
+    return withNewToken(call, sessions.open(user, deviceId, call));
   });
 
   router.get(AUTO_LOGIN_PATH, (call) => {
@@ -74,14 +74,14 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
     const user = users.ensure(userGuid);
     devices.checkCode(user, captcha);
     const deviceId = devices.trust(user, device, call.ip);
-    return withNewToken(call, sessions.open(user, deviceId), { deviceId });
+    return withNewToken(call, sessions.open(user, deviceId, call), { deviceId });
   });
 
   router.get("/as/token/token2temp", (call) => sessions.issueToken(sessions.of(call), "temporary"));
 
   router.get("/as/token/temp2token", (call) => {
     // A session of its own: signing out in the browser must not sign the desktop out.
-    return { token: sessions.issueToken(sessions.exchange(call.query("tempToken")), "access") };
+    return { token: sessions.issueToken(sessions.exchange(call.query("tempToken"), call), "access") };
   });
 
   router.get("/as/user/logout", (call) => {

@@ -65,7 +65,7 @@ export function mountPages(services: Services, router: Router): void {
       const user = await services.users.authenticate(fields.get("userId") ?? "", fields.get("password") ?? "", call.ip);
       // Safe sign-in asks for a code on an unknown device, which only the application's own form can do.
       if (user.secureLogin) throw ApiError.noRight("sign in here");
-      const parameter = services.sessions.autoLoginParameter(services.sessions.open(user, ""));
+      const parameter = services.sessions.autoLoginParameter(services.sessions.open(user, "", call));
       const page = new Page(call);
       const message = page.post({ userId: user.userId, accessToken: btoa(parameter) }, origin);
       return page.reply(page.texts.signIn, html`${page.notice(page.texts.signedIn)}${message}`);

@@ -295,8 +295,23 @@ const NUMBER_GAPS = "CREATE TABLE numberGaps (lastGiven INTEGER PRIMARY KEY, nex
 /** Markdown notes were indexed with their signs. */
 const READ_MARKDOWN = "UPDATE notes SET textStale = 1 WHERE fields ->> 'type' = 'lite/markdown';";
 
+/** Who is signed in is told to the account's owner. */
+const SESSION_ORIGINS = `
+ALTER TABLE sessions ADD deviceName TEXT NOT NULL DEFAULT '?';
+ALTER TABLE sessions ADD ip TEXT NOT NULL DEFAULT '';
+ALTER TABLE sessions ADD lastLoginTime INTEGER NOT NULL DEFAULT 0;`;
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
-export const SCHEMA_STEPS = [ACCOUNTS, TEAMS, NOTES, CONTACTS, KNOWN_FILES, NUMBER_GAPS, READ_MARKDOWN];
+export const SCHEMA_STEPS = [
+  ACCOUNTS,
+  TEAMS,
+  NOTES,
+  CONTACTS,
+  KNOWN_FILES,
+  NUMBER_GAPS,
+  READ_MARKDOWN,
+  SESSION_ORIGINS,
+];
 
 /** Every file that these tables name. A file missing here would be swept away. */
 export const FILES_IN_USE = `
