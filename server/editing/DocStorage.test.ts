@@ -33,18 +33,22 @@ vitest.describe("the library's suite for storage adapters", () => {
   });
 });
 
-test("a document is the same after a restart, between checkpoints and right after one", async () => {
+test("a document is the same after a restart, and at each earlier version, near a stored state or far", async () => {
   const db = new Database(":memory:");
   const storage = new DocStorage(db);
   const note = { kbGuid: "kb", docGuid: "a-note" };
   let data: DocData = { blocks: [{ id: "_1", type: "text", text: [] }], comments: {} };
   storage.replace(note, data, { userId: "ann", displayName: "Ann" });
 
+  const earlier = new Map([[1, data]]);
+
   for (let v = 1; v <= 510; v++) {
     const op = editTextOp("blocks", 0, [{ insert: `${v}\0` }]);
     data = DocType.apply(data, op);
     const snapshot = { id: note.docGuid, v: v + 1, type: DocType.uri, data, m: null };
     await new Promise((resolve) => storage.commit(note.kbGuid, note.docGuid, { v, op }, snapshot, null, resolve));
+    if ([250, 498, 499, 500].includes(v)) earlier.set(v + 1, data);
     if ([1, 498, 499, 500, 510].includes(v)) expect(new DocStorage(db).read(note)).toEqual(snapshot);
   }
+  for (const [v, then] of earlier) expect(storage.dataAt(note, v)).toEqual(then);
 });

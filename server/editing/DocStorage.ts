@@ -1,10 +1,12 @@
+import { deflateRawSync, inflateRawSync } from "node:zlib";
 import ShareDB from "sharedb";
 import { DocType, type DocData, type DocOp } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
 import { EDITING_SCHEMA } from "./editingSchema.ts";
 
-/** Loading a document replays at most this many operations. */
-const CHECKPOINT_OPS = 500;
+/** Any version of a document is at most this many operations away from a stored state. */
+const STATE_OPS = 500;
+const FASTEST = 1;
 /** Of notes that nobody has open. As text; in memory they take some times as much. */
 const MAX_CACHED_LENGTH = 50_000_000;
 
@@ -51,6 +53,11 @@ function answer<Result>(callback: Callback<Result>, work: () => Result): void {
   process.nextTick(callback, null, result);
 }
 
+function parseState(stored: string | Uint8Array): DocData | undefined {
+  const text = typeof stored === "string" ? stored : inflateRawSync(stored).toString();
+  return (JSON.parse(text) as { data?: DocData }).data;
+}
+
 /** The document after the writes; undefined when it is deleted then. */
 export function replay(start: DocData | undefined, ops: readonly StoredOp[]): DocData | undefined {
   let data = start;
@@ -65,7 +72,7 @@ export function replay(start: DocData | undefined, ops: readonly StoredOp[]): Do
  * Documents and their operations in the server's database, as the shared-document library expects them.
  *
  * A keystroke stores its operation, not the note. The data of notes in use stays in memory, where it can be shared
- * freely because our type never changes its input; on disk it is a checkpoint plus the operations after it.
+ * freely because our type never changes its input; on disk it is a state now and then, and the operations in between.
  */
 export class DocStorage extends ShareDB.DB {
   /** Least recently used first. An entry counts only while its version is the stored one. */
@@ -137,7 +144,7 @@ export class DocStorage extends ShareDB.DB {
     answer(callback, () => {
       const note = { kbGuid, docGuid };
       this.db.transaction(() => {
-        this.writeCheckpoint(note, this.read(note));
+        this.writeState(note, this.read(note));
         const sql = "DELETE FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND v >= ? AND v < ?";
         this.db.run(sql, kbGuid, docGuid, from ?? 0, to ?? Number.MAX_SAFE_INTEGER);
       });
@@ -155,10 +162,17 @@ export class DocStorage extends ShareDB.DB {
     const head = this.db.get<{ v: number; type: string | null; meta: string }>(sql, kbGuid, docGuid);
     if (!head?.type) return { id: docGuid, v: head?.v ?? 0, type: null, data: undefined, m: null };
     const cached = this.cache.get(noteId(note));
-    const data = cached?.v === head.v ? cached.data : this.load(note, head.v);
+    const data = cached?.v === head.v ? cached.data : this.dataAt(note, head.v);
     const snapshot = { id: docGuid, v: head.v, type: head.type, data, m: JSON.parse(head.meta) as object | null };
     this.remember(note, snapshot);
     return snapshot;
+  }
+
+  /** The document at any of its version numbers; undefined when it did not exist then. */
+  dataAt(note: NoteKey, v: number): DocData | undefined {
+    const sql = "SELECT v, data FROM editorStates WHERE kbGuid = ? AND docGuid = ? AND v <= ? ORDER BY v DESC LIMIT 1";
+    const state = this.db.get<{ v: number; data: string | Uint8Array }>(sql, note.kbGuid, note.docGuid, v);
+    return replay(state && parseState(state.data), this.readOps(note, state?.v ?? 0, v));
   }
 
   /** The writes from version `from` up to, not including, `to`. */
@@ -194,7 +208,7 @@ export class DocStorage extends ShareDB.DB {
       kbGuid,
       docGuid,
     );
-    for (const table of ["editorCheckpoints", "editorOps"]) {
+    for (const table of ["editorStates", "editorOps"]) {
       this.db.run(`DELETE FROM ${table} WHERE kbGuid = ? AND docGuid = ?`, kbGuid, docGuid);
     }
   }
@@ -217,25 +231,20 @@ export class DocStorage extends ShareDB.DB {
       unversioned: snapshot.type ? 1 : 0,
     });
     const isReplayable = snapshot.type === DocType.uri && "op" in op;
-    if (!isReplayable || snapshot.v % CHECKPOINT_OPS === 0) this.writeCheckpoint(note, snapshot);
+    if (!isReplayable || snapshot.v % STATE_OPS === 0) this.writeState(note, snapshot);
     return true;
   }
 
-  private writeCheckpoint({ kbGuid, docGuid }: NoteKey, { v, data }: Snapshot): void {
-    this.db.upsert("editorCheckpoints", { kbGuid, docGuid, v, data: JSON.stringify({ data }) });
-  }
-
-  private load(note: NoteKey, v: number): DocData | undefined {
-    const sql = "SELECT v, data FROM editorCheckpoints WHERE kbGuid = ? AND docGuid = ?";
-    const checkpoint = this.db.get<{ v: number; data: string }>(sql, note.kbGuid, note.docGuid);
-    if (!checkpoint) throw new Error("A document has no checkpoint.");
-    return replay((JSON.parse(checkpoint.data) as { data?: DocData }).data, this.readOps(note, checkpoint.v, v));
+  private writeState({ kbGuid, docGuid }: NoteKey, { v, data }: Snapshot): void {
+    const text = JSON.stringify({ data });
+    const row = { kbGuid, docGuid, v, length: text.length, data: deflateRawSync(text, { level: FASTEST }) };
+    this.db.upsert("editorStates", row);
   }
 
   private remember(note: NoteKey, { v, type, data }: Snapshot): void {
     const key = noteId(note);
     const known = this.cache.get(key);
-    const length = known?.length ?? this.checkpointLength(note);
+    const length = known?.length ?? this.lastLength(note);
     this.forget(key);
     if (type !== DocType.uri || !data) return;
     this.cache.set(key, { v, data, length });
@@ -252,8 +261,8 @@ export class DocStorage extends ShareDB.DB {
     this.cache.delete(key);
   }
 
-  private checkpointLength({ kbGuid, docGuid }: NoteKey): number {
-    const sql = "SELECT length(data) AS n FROM editorCheckpoints WHERE kbGuid = ? AND docGuid = ?";
+  private lastLength({ kbGuid, docGuid }: NoteKey): number {
+    const sql = "SELECT length AS n FROM editorStates WHERE kbGuid = ? AND docGuid = ? ORDER BY v DESC LIMIT 1";
     return this.db.number(sql, kbGuid, docGuid);
   }
 }

@@ -26,15 +26,15 @@ test("a full note turns away a further user, but not a further window", () => {
   expect(["ann", "bob", "ann", "eve"].map((user) => join(service, user))).toEqual([[], [], [], [1003]]);
 });
 
-test("a version is cut once, after ten quiet minutes", () => {
+test("a version is cut once, after ten quiet minutes", async () => {
   const { versions } = start();
-  const cutAfter = (minutes: number) => {
-    versions.cutQuietDocs(Date.now() + minutes * 60_000);
+  const cutAfter = async (minutes: number) => {
+    await versions.cutQuietDocs(Date.now() + minutes * 60_000);
     return versions.list(NOTE);
   };
-  expect(cutAfter(9)).toEqual([]);
-  expect(cutAfter(11)).toMatchObject([{ version: 1, type: "minor", createdBy: ANN, authors: [ANN] }]);
-  expect(cutAfter(30)).toHaveLength(1);
+  expect(await cutAfter(9)).toEqual([]);
+  expect(await cutAfter(11)).toMatchObject([{ version: 1, type: "minor", createdBy: ANN, authors: [ANN] }]);
+  expect(await cutAfter(30)).toHaveLength(1);
 });
 
 test("a note that is deleted for good leaves no content, and its editors are told to reload", () => {

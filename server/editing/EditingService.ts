@@ -8,6 +8,8 @@ import { Rooms } from "./Rooms.ts";
 import { Versions, type VersionEntry } from "./Versions.ts";
 
 const DEFAULT_MAX_USERS = 100;
+/** In edits. */
+const LONGEST_VERSION = 1000;
 
 ShareDB.types.register(DocType as unknown as Parameters<typeof ShareDB.types.register>[0]);
 
@@ -66,7 +68,12 @@ export class EditingService {
         ? undefined
         : refusal("ERR_OT_OP_NOT_APPLIED", "The result is not a valid document"),
     );
-    this.use("afterWrite", ({ collection, id }) => options.onChanged({ kbGuid: collection, docGuid: id }));
+    this.use("afterWrite", ({ collection, id, snapshot }) => {
+      const note = { kbGuid: collection, docGuid: id };
+      // Somebody who writes for hours without a pause can go back too, and sees the edits in lists of a bearable length.
+      if (snapshot.v % LONGEST_VERSION === 0) this.versions.keepPresent(note);
+      options.onChanged(note);
+    });
   }
 
   /** The caller hands the socket's frames to the result, and closes it when the socket closes. */

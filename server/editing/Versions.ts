@@ -1,10 +1,9 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { DocData } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
-import { replay, type Author, type DocStorage, type NoteKey } from "./DocStorage.ts";
+import type { Author, DocStorage, NoteKey } from "./DocStorage.ts";
 
 const QUIET_MS = 10 * 60_000;
-/** Per sweep, which holds up everything else while it runs. */
-const MOST_CUTS = 200;
 
 export interface VersionEntry {
   /** The document's version number at the cut. */
@@ -22,7 +21,7 @@ export interface VersionEntry {
 
 type VersionRequest = Pick<VersionEntry, "tag" | "published" | "createdBy" | "source">;
 
-/** Named states of documents, each with a copy of its data. */
+/** The document's versions that people see. What was written in them comes from the storage. */
 export class Versions {
   constructor(
     private readonly db: Database,
@@ -38,11 +37,8 @@ export class Versions {
   /** The document at any of its version numbers; undefined when it did not exist then. */
   dataAt(note: NoteKey, v: number): DocData | undefined {
     const latest = this.storage.read(note);
-    if (!(v < latest.v)) return v === latest.v ? latest.data : undefined;
-    const sql =
-      "SELECT v, data FROM editorVersions WHERE kbGuid = ? AND docGuid = ? AND v <= ? ORDER BY v DESC LIMIT 1";
-    const base = this.db.get<{ v: number; data: string }>(sql, note.kbGuid, note.docGuid, v);
-    return replay(base && (JSON.parse(base.data) as DocData), this.storage.readOps(note, base?.v ?? 0, v));
+    if (v < latest.v) return this.storage.dataAt(note, v);
+    return v === latest.v ? latest.data : undefined;
   }
 
   /** Makes the present state a major version, in place of one that it already is. */
@@ -56,11 +52,13 @@ export class Versions {
     if (this.db.number(sql, note.kbGuid, note.docGuid)) this.cut(note, "minor", { tag: "", published: false });
   }
 
-  /** Cuts a version of each document that has been left alone for ten minutes. */
-  cutQuietDocs(now = Date.now()): void {
-    const sql = `SELECT kbGuid, docGuid FROM editorDocs WHERE unversioned AND changed <= ? LIMIT ${MOST_CUTS}`;
-    const notes = this.db.all<NoteKey>(sql, now - QUIET_MS);
-    if (notes.length > 0) this.db.transaction(() => notes.forEach((note) => this.keepPresent(note)));
+  /** Cuts a version of each document that has been left alone for ten minutes, and lets others work in between. */
+  async cutQuietDocs(now = Date.now()): Promise<void> {
+    const sql = "SELECT kbGuid, docGuid FROM editorDocs WHERE unversioned AND changed <= ?";
+    for (const note of this.db.all<NoteKey>(sql, now - QUIET_MS)) {
+      this.keepPresent(note);
+      await nextTurn();
+    }
   }
 
   remove({ kbGuid, docGuid }: NoteKey): void {
@@ -69,8 +67,8 @@ export class Versions {
 
   private cut(note: NoteKey, type: VersionEntry["type"], request: VersionRequest): VersionEntry | undefined {
     const { kbGuid, docGuid } = note;
-    const { v, data } = this.storage.read(note);
-    if (!data) return undefined;
+    const { v, type: isDocument } = this.storage.read(note);
+    if (!isDocument) return undefined;
     const authors = this.authorsUpTo(note, v);
     const changed = this.db.number(
       "SELECT changed AS n FROM editorDocs WHERE kbGuid = ? AND docGuid = ?",
@@ -80,13 +78,7 @@ export class Versions {
     const created = type === "minor" ? changed : Date.now();
     const entry = { version: v, created, type, createdBy: authors.at(-1), authors, ...request };
     this.db.transaction(() => {
-      this.db.upsert("editorVersions", {
-        kbGuid,
-        docGuid,
-        v,
-        entry: JSON.stringify(entry),
-        data: JSON.stringify(data),
-      });
+      this.db.upsert("editorVersions", { kbGuid, docGuid, v, entry: JSON.stringify(entry) });
       this.db.run("UPDATE editorDocs SET unversioned = 0 WHERE kbGuid = ? AND docGuid = ?", kbGuid, docGuid);
     });
     return entry;

@@ -41,4 +41,16 @@ export const EDITING_SCHEMA = [
   // Whoever has a file open signs in again.
   `DELETE FROM editorSessions;
    ALTER TABLE editorSessions ADD sessionId TEXT NOT NULL DEFAULT '';`,
+
+  // One store of states, from which any version is reached in a few hundred operations, in place of a copy for each.
+  `CREATE TABLE editorStates (
+     kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL, v INTEGER NOT NULL,
+     length INTEGER NOT NULL,       -- of the JSON text
+     data BLOB NOT NULL,            -- that text, deflated; as it is when an earlier release has stored it
+     PRIMARY KEY (kbGuid, docGuid, v));
+   INSERT INTO editorStates SELECT kbGuid, docGuid, v, length(data), data FROM editorCheckpoints;
+   INSERT OR IGNORE INTO editorStates
+     SELECT kbGuid, docGuid, v, length(data), '{"data":' || data || '}' FROM editorVersions;
+   DROP TABLE editorCheckpoints;
+   ALTER TABLE editorVersions DROP COLUMN data;`,
 ];

@@ -60,20 +60,21 @@ export function mountEditing(services: Services, router: Router): Editing {
   const cutSockets = serveSockets(router, service, services.log);
   services.rights.listen((userGuid) => service.checkGrants(userGuid));
 
+  let tidying = Promise.resolve();
+  const tidy = async () => {
+    admission.dropExpired();
+    await service.versions.cutQuietDocs();
+  };
   const tidyTimer = setInterval(() => {
-    try {
-      service.versions.cutQuietDocs();
-      admission.dropExpired();
-    } catch (error) {
-      services.log.error("cutting versions failed", error);
-    }
+    tidying = tidying.then(tidy).catch((error: unknown) => services.log.error("cutting versions failed", error));
   }, TIDY_MS);
 
   return {
-    close() {
+    async close() {
       clearInterval(tidyTimer);
       cutSockets();
-      return service.close();
+      await tidying;
+      await service.close();
     },
   };
 }

@@ -131,7 +131,7 @@ export class Network {
 
   /** @returns what brings the service back with the database as it is now. */
   backUp(): () => void {
-    const tables = ["editorDocs", "editorCheckpoints", "editorOps", "editorVersions"].map((name) => ({
+    const tables = ["editorDocs", "editorStates", "editorOps", "editorVersions"].map((name) => ({
       name,
       rows: this.db.all<Record<string, string>>(`SELECT * FROM ${name}`),
     }));
