@@ -1,11 +1,17 @@
 import { createHash } from "node:crypto";
 import { mkdirSync, rmSync } from "node:fs";
 import { connect, createServer } from "node:net";
+import { tmpdir } from "node:os";
 import { join } from "node:path";
 
+/** The system cuts a longer one off without a word, and two folders could then share it. */
+const LONGEST_SOCKET_PATH = 100;
+
 function socketPathOf(userDataDir: string): string {
-  if (process.platform !== "win32") return join(userDataDir, "instance.sock");
-  return `\\\\.\\pipe\\orvella-${createHash("sha256").update(userDataDir).digest("hex")}`;
+  const name = `orvella-${createHash("sha256").update(userDataDir).digest("hex")}`;
+  if (process.platform === "win32") return `\\\\.\\pipe\\${name}`;
+  const path = join(userDataDir, "instance.sock");
+  return Buffer.byteLength(path) > LONGEST_SOCKET_PATH ? join(tmpdir(), name.slice(0, 40)) : path;
 }
 
 function knock(path: string): Promise<boolean> {

@@ -1,0 +1,18 @@
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { takeInstanceLock } from "./takeInstanceLock.ts";
+
+test.each(["data", "a-long-name/".repeat(12)])(
+  "two folders have an instance each, one folder only one: %s",
+  async (name) => {
+    const root = mkdtempSync(join(tmpdir(), "lock-"));
+    onTestFinished(() => rmSync(root, { recursive: true }));
+    const onKnock = vi.fn();
+    expect(await takeInstanceLock(join(root, name, "first"), onKnock)).toBe(true);
+    expect(await takeInstanceLock(join(root, name, "second"), () => {})).toBe(true);
+    expect(await takeInstanceLock(join(root, name, "first"), () => {})).toBe(false);
+    await expect.poll(() => onKnock.mock.calls.length).toBe(1);
+  },
+);
