@@ -40,11 +40,11 @@ export const NoteGate = observer(function NoteGate({ note, children }: { note: D
   return (
     <NoteContext value={note}>
       <NoteErrorBoundary>{content}</NoteErrorBoundary>
-      {note.protected && isUnlocked && !store.getCertPassword(kbGuid) ? (
+      {needsLock && isUnlocked && !store.getCertPassword(kbGuid) && (
         <Cover>
           <NotePasswordView onLoad={() => {}} />
         </Cover>
-      ) : null}
+      )}
     </NoteContext>
   );
 });
