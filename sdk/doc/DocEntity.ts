@@ -79,11 +79,11 @@ export class DocEntity extends entity("DocEntity", {
   params: field.or(z.record(z.string(), z.string()), () => ({})),
   /** Colour marks joined by "*". */
   markers: field.or(z.string(), ""),
+  /** Of an unsent note: the fields that were changed here. A note that is new to the server has no such list. */
+  changedFields: field.optional(z.array(z.enum(INFO_FIELDS))),
   /** Of a search result only: texts in which each hit stands between "<em>" and "</em>". */
   highlight: field.optional(z.object({ title: field.optional(z.string()), text: field.optional(z.string()) })),
 }) {
-  /** Of an unsent note: the fields that were changed here. A note that is new to the server has no such list. */
-  declare changedFields?: InfoField[];
   /** Of a note in the trash only. */
   declare deletedInfo?: DeletedEntity;
   /** Of a note that was just made from a template, for the view that opens it. */

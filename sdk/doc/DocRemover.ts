@@ -53,7 +53,8 @@ export class DocRemover extends DocComponent {
     return this.data.change(["docs", "attachments"], async (drop) => {
       const doc = await this.docs.get(kbGuid, docGuid);
       if (doc && hasUnsentBody(doc)) return false;
-      await this.remove([{ kbGuid, docGuid }], drop);
+      // Without a record they are a body that waits for the note's deletion here to be sent.
+      await this.remove([{ kbGuid, docGuid }], drop, () => doc === undefined);
       return true;
     });
   }

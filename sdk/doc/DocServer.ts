@@ -56,7 +56,7 @@ export interface DownloadedDoc {
 
 function wireRecord(doc: DocEntity): object {
   const { abstractText, params, highlight, ...record } = doc.toPlain();
-  return { ...record, changedFields: doc.changedFields };
+  return record;
 }
 
 /** The knowledge server's calls about notes. */

@@ -13,9 +13,10 @@ export interface DocMerge {
 /** Decides between a stored note and the server's record of it. Neither argument is changed. */
 export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity): DocMerge {
   const record = server.clone();
-  // These two describe this device, whatever another one sent along.
+  // These describe this device, whatever another one sent along.
   record.collaborationStatus = stored?.collaborationStatus ?? "normal";
   record.params = stored?.params ?? {};
+  record.changedFields = undefined;
   record.status = "serverDataModified";
   if (!stored) return { record, bodyOutdated: false, coverOutdated: false };
 

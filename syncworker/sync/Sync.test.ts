@@ -209,6 +209,20 @@ describe("a note deleted elsewhere", () => {
   });
 });
 
+test("a note that is deleted here while the news of its deletion elsewhere arrives lies in the trash with its unsent text", async () => {
+  const { desk, laptop, note, docGuid } = await twoClients();
+  await desk.page.kb.docApi.updateDocInfo(docGuid, { title: "Renamed" });
+  await desk.page.kb.docApi.deleteDoc(await desk.page.kb.docApi.getDoc(docGuid));
+  await desk.worker.syncAll();
+  await laptop.page.kb.docApi.saveHtml(docGuid, "<p>Last words</p>", "", []);
+  duringRequest(laptop, "/ks/deleted/list", () => laptop.page.kb.docApi.deleteDoc(note));
+  for (const client of [laptop, laptop]) await client.worker.syncAll();
+  await desk.page.kb.deletedApi.recoverDeleted(docGuid);
+  await desk.worker.syncAll();
+  expect(await desk.page.kb.docApi.getHtml(docGuid)).toBe("<p>Last words</p>");
+  expect(await desk.page.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "Renamed" });
+});
+
 test("an attachment that arrives after its note was deleted here goes when that deletion is sent", async () => {
   const { desk, laptop, note, docGuid } = await twoClients();
   await desk.page.kb.attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));

@@ -161,9 +161,13 @@ export class WalkDevice {
     const local = await localSnapshot(this.page, kbGuid);
     const server = await this.server.snapshot(kbGuid, kbGuid === this.page.kbGuid);
     // A folder that the count after the sync has made for a homeless note goes up with the next one.
-    const { folderVersion } = await this.page.userContainer.get("kb.version.service").getLocalKbVersion(kbGuid);
+    const versions = this.page.userContainer.get("kb.version.service");
+    const { folderVersion, deletedVersion } = await versions.getLocalKbVersion(kbGuid);
+    // An upload that the server had already got may make it repeat a deletion, which then comes with the next sync.
+    const deleted = await this.server.deletedSince(kbGuid, deletedVersion);
     const isWaiting = (name: string) =>
-      unsent.some((guid) => name.endsWith(guid)) || (folderVersion === -1 && name.startsWith("folder "));
+      [...unsent, ...deleted].some((guid) => name.endsWith(guid)) ||
+      (folderVersion === -1 && name.startsWith("folder "));
     const settled = (table: Snapshot) => Object.entries(table).filter(([name]) => !isWaiting(name));
     expect(Object.fromEntries(settled(local)), `${this.name} says it has synced`).toEqual(
       Object.fromEntries(settled(server)),

@@ -97,6 +97,12 @@ export class ServerView {
     return (await this.list(kbGuid, "favorites")).sort().join("*");
   }
 
+  /** The guids of what was deleted after that version. */
+  async deletedSince(kbGuid: string, version: number): Promise<string[]> {
+    const rows = await this.get<Row[]>(`/ks/deleted/list/version/${kbGuid}?version=${version}&count=1000`);
+    return rows.map((row) => String(row["deletedGuid"]));
+  }
+
   async html(kbGuid: string, docGuid: string): Promise<unknown> {
     return (await this.envelope(`/ks/note/download/${kbGuid}/${docGuid}?downloadInfo=1&downloadData=1`))["html"];
   }
