@@ -1,4 +1,6 @@
 import { createHash, randomUUID } from "node:crypto";
+import { rm } from "node:fs/promises";
+import { join } from "node:path";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { editTextOp, type DocData } from "../../commons/index.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
@@ -277,6 +279,19 @@ describe("files", () => {
     expect(await (await other.http(`/resources/${hash}.txt`)).text()).toBe("secret");
     const outside = await RawEditor.of(stranger, stranger.kbGuid, randomUUID());
     expect(await outside.json(`/resources/${hash}`, lookUp)).toEqual([]);
+  });
+
+  test("that got lost on the server come back from whoever has them", async () => {
+    const note = await createNote();
+    const name = `${hashOf("lost")}.txt`;
+    await note.json("/resources", formOf("lost", "a.txt"));
+    const hash = createHash("sha256").update("lost").digest("hex");
+    await rm(join(server.dataDir, "files", hash.slice(0, 2), hash));
+
+    expect((await note.http(`/resources/${name}`)).status).toBe(404);
+    expect(await note.json(`/resources/${name}`, { name: "a.txt", size: 4 })).toEqual([]);
+    await note.json("/resources", formOf("lost", "a.txt"));
+    expect(await (await note.http(`/resources/${name}`)).text()).toBe("lost");
   });
 
   test.each([

@@ -6,6 +6,7 @@ import { z } from "zod";
 import { ApiError } from "../http/ApiError.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
+import { explainFault } from "../store/explainFault.ts";
 import type { FileStore } from "../store/FileStore.ts";
 import { noteOf, type Admission } from "./Admission.ts";
 import type { NoteKey } from "./DocStorage.ts";
@@ -55,8 +56,9 @@ async function receiveUpload(request: IncomingMessage, files: FileStore): Promis
       storing.catch((error: Error) => parser.destroy(error));
     });
     await pipeline(request, parser);
-  } catch {
+  } catch (error) {
     // A failure of our own disk is not the client's fault and is thrown as it is.
+    if (explainFault(error)) throw error;
     if (request.complete) await storing;
     throw ApiError.invalid("The form is damaged");
   }
@@ -104,7 +106,9 @@ export function mountResourceRoutes(
     const name = resources.adopt(note, call.param("hash"), fileName, (holder) =>
       admission.mayOpen(author.userId, holder),
     );
-    return name ? [name] : [];
+    // What is lost here comes back from whoever asks: without a confirmation the upload follows.
+    const resource = name && resources.find(note, name);
+    return resource && files.has(resource.hash) ? [name] : [];
   });
 
   routes.get("/resources/external/:address", ({ call }) =>

@@ -67,7 +67,10 @@ export class Reply {
       response.end(this.body.bytes);
       return;
     }
-    const file = await open(this.body.path);
+    const file = await open(this.body.path).catch((error: NodeJS.ErrnoException) => {
+      if (error.code !== "ENOENT") throw error;
+    });
+    if (!file) return void response.writeHead(404, { "cache-control": "no-store" }).end();
     try {
       const { size } = await file.stat();
       const range = parseRange(request.headers.range, size);

@@ -1,5 +1,5 @@
 import { createHash, randomUUID } from "node:crypto";
-import { createReadStream, mkdirSync, rmSync, statSync } from "node:fs";
+import { createReadStream, existsSync, mkdirSync, rmSync, statSync } from "node:fs";
 import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
 import type { Database } from "./Database.ts";
@@ -29,6 +29,11 @@ export class FileStore {
   path(hash: string): string {
     if (!/^[\da-f]{64}$/.test(hash)) throw new Error("Not the hash of a stored file.");
     return join(this.folder, hash.slice(0, 2), hash);
+  }
+
+  /** False for a file that somebody has removed from the folder, though the database names it. */
+  has(hash: string): boolean {
+    return existsSync(this.path(hash));
   }
 
   read(hash: string): Promise<Buffer> {

@@ -154,7 +154,7 @@ export class Uploads {
       const resource = known.get(name);
       // A client lists a resource that it has not fetched yet with size 0 and no hash; asking for it would empty ours.
       const isUnchanged = hash ? hash === resource?.hash : size === resource?.size || size === 0;
-      if (resource && isUnchanged) kept.push(resource);
+      if (resource && isUnchanged && this.services.files.has(resource.hash)) kept.push(resource);
       else lacking.push(name);
     }
     return { kept, lacking };
