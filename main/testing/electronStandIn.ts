@@ -28,7 +28,7 @@ class App extends EventEmitter {
   /** Any window that refuses to close calls the quitting off. */
   quit(): void {
     this.emit("before-quit", cancelable());
-    for (const window of [...windows]) window.close();
+    for (const window of windows) window.close();
     if (windows.size === 0) this.emit("quit");
   }
 }
