@@ -1,9 +1,10 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdirSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
+import { merge } from "es-toolkit";
 import { Owner } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import { DevToolsPipe, type TargetInfo } from "./DevToolsPipe.ts";
@@ -25,6 +26,8 @@ const UNUSED_FEATURES = [
   "BackgroundResourceFetch",
 ];
 
+const NOWHERE_URL = "http://127.0.0.1:1/";
+
 /** An application's window, not a browser: no first-run pages, no services of the browser's maker. */
 const QUIET_SWITCHES = [
   "--no-first-run",
@@ -39,6 +42,9 @@ const QUIET_SWITCHES = [
   "--disable-renderer-backgrounding",
   "--disable-breakpad",
   "--hide-crash-restore-bubble",
+  // It would ask for its maker's accounts and updates all the same. Nothing listens there.
+  `--gaia-url=${NOWHERE_URL}`,
+  `--component-updater=url-source=${NOWHERE_URL}`,
   `--disable-features=${UNUSED_FEATURES.join(",")}`,
   // One process less to start and to keep.
   "--enable-features=NetworkServiceInProcess2",
@@ -46,13 +52,32 @@ const QUIET_SWITCHES = [
 
 const ALLOWED = { [`${PAGE_ORIGIN}:80,*`]: { setting: 1 } };
 
-/** Written once, into a new profile. */
 const PREFERENCES = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
-  profile: { content_settings: { exceptions: { clipboard: ALLOWED, durable_storage: ALLOWED } } },
+  profile: {
+    content_settings: { exceptions: { clipboard: ALLOWED, durable_storage: ALLOWED } },
+    // Else it would ask its maker about each password that is typed.
+    password_manager_leak_detection: false,
+  },
 };
+
+/** Puts our preferences among those that the profile has. To be done while no Chromium runs on it. */
+function writePreferences(profileDir: string): void {
+  const file = join(profileDir, "Default", "Preferences");
+  const stored = existsSync(file) ? readFileSync(file, "utf8") : "{}";
+  let wanted: string;
+  try {
+    wanted = JSON.stringify(merge(JSON.parse(stored) as object, PREFERENCES));
+  } catch {
+    // Chromium would not read a damaged file either.
+    wanted = JSON.stringify(PREFERENCES);
+  }
+  if (wanted === stored) return;
+  mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
+  writeFileSync(file, wanted);
+}
 
 const WINDOW_TIMEOUT_MS = 30_000;
 const BLANK_PAGE_URL = `${PAGE_ORIGIN}/blank.html`;
@@ -93,11 +118,7 @@ export class ChromiumProcess {
     switches: string[],
     withWindow: boolean,
   ) {
-    const preferencesFile = join(profileDir, "Default", "Preferences");
-    if (!existsSync(preferencesFile)) {
-      mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
-      writeFileSync(preferencesFile, JSON.stringify(PREFERENCES));
-    }
+    writePreferences(profileDir);
     this.commonSwitches = [
       `--user-data-dir=${profileDir}`,
       // Chromium does not start as root with its sandbox. The second switch spares that user the warning bar.
