@@ -1,6 +1,6 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { delay, Logger } from "../../../base/index.ts";
-import { DocEntity, type FavoriteEntity } from "../../../sdk/index.ts";
+import { DocEntity, type FavoriteEntity, OrvSdkError } from "../../../sdk/index.ts";
 import { describeFailure } from "../../uikit/notices/failures.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import type { AppStore } from "../AppStore.ts";
@@ -179,6 +179,8 @@ export class CategorySlice implements StoreSlice {
       if (this.isAllNotes(item) && listBefore.key !== ROOT_FOLDER) await show(await this.queryFirstOfAllNotes());
       if (this.selectedCategoryItem === item) await show(await this.queryList(item));
     } catch (err) {
+      // The user has signed out meanwhile, and nobody is left to tell.
+      if (OrvSdkError.isAccountNotMatchError(err)) return;
       Logger.error("Failed to query notes", { err });
       if (this.selectedCategoryItem !== item) return;
       const failure = formatText("error.failedToQueryNotes", { message: describeFailure(err) });
