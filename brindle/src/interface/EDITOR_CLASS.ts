@@ -24,6 +24,7 @@ export const EDITOR_CLASS = {
   UNCHECKED: "editor-unchecked",
   ALERT: "alert",
   ERROR: "error",
+  RETRY: "retry",
   UPLOAD_ERROR: "upload-error",
   ENTIRE_SELECTED: "editor-entire-selected",
   SUB_ITEMS_ACTIVE: "sub-items-active",

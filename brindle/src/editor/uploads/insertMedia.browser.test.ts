@@ -165,7 +165,7 @@ describe("an upload", () => {
 
   test.each([
     { type: "image", file: pictureFile("a.svg"), left: ["<error>", ""], shown: ".upload-error .editor-image-error" },
-    { type: "audio", file: song(), left: ["<error>", ""], shown: '.image-error[data-retry-text="Retry"]' },
+    { type: "audio", file: song(), left: ["<error>", ""], shown: '.retry .image-error[data-retry-text="Retry"]' },
     { type: "office", file: report(), left: [""], shown: ".editor-block" },
   ])("of $type that fails says so", async ({ type, file, left, shown }) => {
     const onError = vi.fn();

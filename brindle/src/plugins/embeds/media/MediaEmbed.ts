@@ -1,5 +1,6 @@
 import { assert, type EmbedData, type MediaEmbedData } from "../../../../../commons/index.ts";
 import { asSize, asText } from "../../../blocks/box/storedFields.ts";
+import { getParentBlock } from "../../../blocks/container/navigation.ts";
 import { getChildEmbed } from "../../../blocks/Embed.ts";
 import type { EmbedClass, EmbedOptions } from "../../../blocks/EmbedClass.ts";
 import { handleBlockDataChanged } from "../../../blocks/updateBlock.ts";
@@ -170,6 +171,7 @@ export abstract class MediaEmbed implements EmbedClass {
     const isUploading = data.src === ReservedMediaSrcType.Progress;
     for (const [src, name] of STATE_CLASSES) element.classList.toggle(name, src === data.src);
     element.dataset.retryText = t("image.retry");
+    getParentBlock(element)?.classList.toggle(EDITOR_CLASS.RETRY, data.src === ReservedMediaSrcType.Error);
     container.classList.toggle(UPLOADING_CLASS, isUploading);
     element.replaceChildren();
     if (isUploading) this.updateEmbedInner(editor, container, element, data);
