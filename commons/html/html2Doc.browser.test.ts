@@ -30,6 +30,10 @@ describe("web pages", () => {
     ["<p><span>   indented</span></p>", ["   indented"]],
     ['<ol start="5"><li>a<ol><li>b</li></ol></li><li>c</li></ol>', ["L1:5 a", "L2:1 b", "L1:6 c"]],
     [
+      `${"<ul><li>a".repeat(10)}</ul>b`,
+      [...Array.from({ length: 8 }, (_, level) => `L${level + 1}:• a`), "L8:• a⏎b", "L8:• a"],
+    ],
+    [
       "<ul><li>a<p>b</p><ul><li>c<pre>d\n\te</pre></li></ul>f<blockquote>g</blockquote></li><li><pre>h</pre></li></ul>",
       ["L1:• a", "b", "L2:• c", "code(Plain Text) d¶\te", "f", "quote g", "code(Plain Text) h"],
     ],
@@ -97,6 +101,12 @@ describe("web pages", () => {
   test.each(["<tr><td colspan=999 rowspan=999>a", "<tr><td rowspan=999>a", "<tr><td>a<tr>"])(
     "the time for a table of %s grows with its length",
     async (part) => expect(await measureGrowth((rows) => html2Doc(`<table>${rows}</table>`), part)).toBeLessThan(4),
+  );
+
+  test.each(["<ul><li>a", "<ol><li value=3>a", "<sup>a", "<blockquote>a"])(
+    "the time for %s grows with its length, however deep that nests",
+    // The parser itself stops nesting at 512 levels, after which little is left to grow.
+    async (part) => expect(await measureGrowth((html) => html2Doc(html), part, 1000)).toBeLessThan(4),
   );
 
   test("foreign markup neither runs nor loads", async () => {

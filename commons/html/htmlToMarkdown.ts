@@ -12,7 +12,7 @@ import {
 } from "../markdown/markdownSyntax.ts";
 import { codeRules } from "./codeRules.ts";
 import { gatherLists } from "./pageLists.ts";
-import { MARKS, markTexts } from "./pageMarks.ts";
+import { getMarkTags, markTexts } from "./pageMarks.ts";
 
 /** Stands for a leading blank, which the converter would collapse and trim. */
 const BLANK_GUARD = "\ufdd1";
@@ -66,8 +66,8 @@ const rules: Record<string, TurndownService.Rule> = {
   block: { filter: ["details", "summary", "legend"], replacement: (content) => `\n\n${content}\n\n` },
   lineBreak: { filter: "br", replacement: () => INLINE_BREAK },
   mark: {
-    filter: (element) => element.localName in MARKS,
-    replacement: (content, element) => `<${element.localName}>${content}</${element.localName}>`,
+    filter: (element) => getMarkTags(element) !== undefined,
+    replacement: (content, element) => getMarkTags(element)?.join(content) ?? content,
   },
   code: {
     filter: "code",
@@ -124,6 +124,8 @@ export function htmlToMarkdown(fragment: DocumentFragment): string {
   const root = fragment.ownerDocument.createElement("div");
   root.append(fragment);
   protectLeadingBlanks(root);
+  // A quote in a quote is one to us.
+  for (const inner of root.querySelectorAll("blockquote blockquote")) inner.replaceWith(...inner.childNodes);
   gatherLists(root);
   markTexts(root);
   converter ??= createConverter();

@@ -1,4 +1,5 @@
 // Pages nest lists in several ways. Afterwards each list stands in the item that it belongs to, and counts by ones.
+import { MAX_LIST_LEVEL } from "../doc/DocData.ts";
 import { isElement } from "./fragments.ts";
 
 type List = HTMLOListElement | HTMLUListElement;
@@ -65,6 +66,20 @@ function showCheckbox(item: HTMLElement): void {
   item.prepend(box);
 }
 
+/** What is nested deeper than ours can be follows on the last level. */
+function flatten(root: HTMLElement): void {
+  const levels = new Map<Element, number>();
+  for (const list of root.querySelectorAll(LISTS)) {
+    const item = list.parentElement?.closest("li");
+    const level = (levels.get(item?.parentElement ?? list) ?? 0) + 1;
+    if (level <= MAX_LIST_LEVEL) levels.set(list, level);
+    else {
+      item?.after(...list.childNodes);
+      list.replaceWith(list.ownerDocument.createElement("br"));
+    }
+  }
+}
+
 export function gatherLists(root: HTMLElement): void {
   for (const wrapper of root.querySelectorAll("div:has(> :is(ol, ul):only-child)")) {
     if (wrapper.textContent.trim() === wrapper.firstElementChild?.textContent.trim())
@@ -76,5 +91,6 @@ export function gatherLists(root: HTMLElement): void {
     if (isList(list.parentElement) && before?.nodeName === "LI") before.append(list);
     else if (isList(before)) nest(list, before);
   }
+  flatten(root);
   for (const list of root.querySelectorAll("ol")) numberItems(list);
 }

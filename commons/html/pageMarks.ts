@@ -1,5 +1,8 @@
 import { isElement } from "./fragments.ts";
 
+/** Tells the tags that stand around marked texts from those that a page has. */
+const OWN = "data-orv-mark";
+
 /** The marks that a text can have, each under the one tag that stands for it from here on. */
 export const MARKS: Record<string, string> = {
   b: "style-bold",
@@ -43,17 +46,22 @@ function marksOf(element: HTMLElement, inherited: ReadonlySet<string>): Readonly
   return marks;
 }
 
+/** What stands around the content of such a tag; nothing for a tag of the page, whose mark its texts have. */
+export function getMarkTags(element: HTMLElement): [string, string] | undefined {
+  if (!TAGS[element.nodeName]) return undefined;
+  return element.hasAttribute(OWN) ? [`<${element.localName}>`, `</${element.localName}>`] : ["", ""];
+}
+
 /** Pages mark text by tags and by styles, around words and around whole blocks. Afterwards each text has its own tags. */
 export function markTexts(parent: HTMLElement, inherited: ReadonlySet<string> = new Set()): void {
   // A copy, since the texts move.
   for (const node of Array.from(parent.childNodes)) {
     if (node.nodeName === "PRE") continue;
-    if (isElement(node) && node.nodeName !== "CODE") {
-      markTexts(node, marksOf(node, inherited));
-      if (TAGS[node.nodeName]) node.replaceWith(...node.childNodes);
-    } else if (inherited.size > 0 && node.nodeType !== Node.COMMENT_NODE && node.textContent?.trim()) {
+    if (isElement(node) && node.nodeName !== "CODE") markTexts(node, marksOf(node, inherited));
+    else if (inherited.size > 0 && node.nodeType !== Node.COMMENT_NODE && node.textContent?.trim()) {
       for (const mark of inherited) {
         const element = parent.ownerDocument.createElement(mark);
+        element.setAttribute(OWN, "");
         node.replaceWith(element);
         element.append(node);
       }
