@@ -6,6 +6,7 @@ import { getParentComplexBlock, isCodeLineBlock, isTextTypeBlock } from "../bloc
 import { getBlockTextLength } from "../blockText.ts";
 import { pasteClipboardAsText } from "../clipboard/clipboardActions.ts";
 import { getBlockByIndex, getBlockCount, getBlockIndex, getParentContainer } from "../container/navigation.ts";
+import { toggleSelectedCheckboxes } from "../list/checkbox.ts";
 import { isListOfKind } from "../list/listElement.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { getSelectionDetail } from "../selection/readSelection.ts";
@@ -85,7 +86,7 @@ const GROUPS: ShortcutGroup[] = [
   {
     isHeld: (event) => event.altKey && !event.shiftKey && !hasCtrlOrCmd(event),
     ignoresCase: false,
-    actions: { ArrowUp: block("moveBlockUp"), ArrowDown: block("moveBlockDown") },
+    actions: { ArrowUp: block("moveBlockUp"), ArrowDown: block("moveBlockDown"), Enter: toggleSelectedCheckboxes },
   },
   {
     // Option+E and Option+I are both dead keys; only the first is a shortcut.

@@ -8,19 +8,12 @@ import type { BlockClass } from "../BlockClass.ts";
 import { initElement } from "../text-element/TextElement.ts";
 import { textHooks } from "../TextBlock.ts";
 import { removeBulletMask } from "./bulletMask.ts";
+import { notifyCheckboxChanged, setCheckStatus } from "./checkbox.ts";
 import { getFixedButtons } from "./listButtons.ts";
 import { executeListCommand } from "./listCommands.ts";
-import {
-  getCheckStatus,
-  getLi,
-  getListItem,
-  isTextOnly,
-  setCheckStatus,
-  setTextOnly,
-  showListFields,
-} from "./listElement.ts";
+import { getCheckStatus, getLi, getListItem, isTextOnly, setTextOnly, showListFields } from "./listElement.ts";
 import { handleListKeydown } from "./listKeys.ts";
-import { clearListHover, handleCheckboxClick, notifyCheckboxChanged, trackMarkerHover } from "./listMarker.ts";
+import { clearListHover, handleCheckboxClick, trackMarkerHover } from "./listMarker.ts";
 import { toMindmap } from "./mindmap/Mindmap.ts";
 import { isViewingAsMindmap } from "./mindmap/mindmapMarks.ts";
 import { listTree } from "./pageLists.ts";

@@ -9,7 +9,7 @@ import { getAllBlocks, getBlocksInGroup, setBlockGroup } from "../container/navi
 import type { ListChanges } from "./ListRules.ts";
 import { LEVEL_MAX, type ListItem } from "./ListTree.ts";
 
-type CheckStatus = "checked" | "unchecked";
+export type CheckStatus = "checked" | "unchecked";
 type ListKind = "ordered" | "unordered" | "checkbox";
 
 export const LIST_KINDS = { toOrderedList: "ordered", toUnorderedList: "unordered", toCheckbox: "checkbox" } as const;
@@ -134,15 +134,6 @@ export function showListFields(
     setBlockGroup(block, getGroupId(block));
   }
   getLi(block).dataset.start = getListDataStart(editor, getLevel(block), content.start);
-}
-
-/** Without a status the item has no box. */
-export function setCheckStatus(block: HTMLElement, status: CheckStatus | undefined): void {
-  const { classList } = getOL(block);
-  block.classList.toggle("editor-list-checkbox", !!status);
-  classList.toggle(EDITOR_CLASS.CHECKBOX, !!status);
-  classList.toggle(EDITOR_CLASS.CHECKED, status === "checked");
-  classList.toggle(EDITOR_CLASS.UNCHECKED, status === "unchecked");
 }
 
 export function setTextOnly(block: HTMLElement, textOnly: boolean): void {

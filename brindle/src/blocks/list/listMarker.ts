@@ -1,12 +1,10 @@
 // The number, bullet or box before an item's text. The stylesheet draws it, so a hit is found by geometry.
-import { omit } from "es-toolkit";
 import { getEditor } from "../../editor/registry.ts";
-import { BOX_TYPE } from "../../interface/enums.ts";
 import { getRangeRect } from "../../utils/dom.ts";
-import { getBlockBoxes, getBlockPlainText, saveData } from "../blockData.ts";
 import { createRange } from "../blockText.ts";
 import { createBulletMask, isBulletMask, removeBulletMask } from "./bulletMask.ts";
-import { getCheckStatus, getLi, getOL, isCheckbox, isOrdered, isTextOnly, setCheckStatus } from "./listElement.ts";
+import { toggleCheckbox } from "./checkbox.ts";
+import { getLi, getOL, isCheckbox, isOrdered, isTextOnly } from "./listElement.ts";
 
 const CHECKBOX_SLACK_PX = 4;
 const HOVER_CLASSES = ["checkbox-hover", "list-hover"];
@@ -54,26 +52,10 @@ export function trackMarkerHover(block: HTMLElement, event: MouseEvent): boolean
   return true;
 }
 
-/** Tells the host about a to-do item, with the people and dates named in it. */
-export function notifyCheckboxChanged(block: HTMLElement): void {
-  const editor = getEditor(block);
-  if (!editor.callbacks.onCheckboxChanged || !isCheckbox(block)) return;
-  const data = omit(saveData(block), ["text", "start", "level", "ordered"]);
-  const [mentions, dates] = [getBlockBoxes(block, BOX_TYPE.MENTION), getBlockBoxes(block, BOX_TYPE.CALENDAR)];
-  editor.callbacks.onCheckboxChanged(editor, getBlockPlainText(block), data, mentions, dates);
-}
-
 /** Ticks or unticks the box when both the press and the release were on it. */
 export function handleCheckboxClick(block: HTMLElement, event: MouseEvent): boolean {
-  const editor = getEditor(block);
-  const press = editor.lastEvent;
-  if (!isCheckbox(block) || isTextOnly(block) || !(press instanceof MouseEvent) || !editor.isBlockWritable(block))
-    return true;
-  if (isOnListMarker(block, press) && isOnListMarker(block, event)) {
-    const checkbox = getCheckStatus(block) === "checked" ? "unchecked" : "checked";
-    setCheckStatus(block, checkbox);
-    editor.updateBlockData(block, { checkbox }, { fromUndo: false, updateBlock: false, partial: true });
-    notifyCheckboxChanged(block);
-  }
+  const press = getEditor(block).lastEvent;
+  if (!isCheckbox(block) || isTextOnly(block) || !(press instanceof MouseEvent)) return true;
+  if (isOnListMarker(block, press) && isOnListMarker(block, event)) toggleCheckbox(block);
   return true;
 }

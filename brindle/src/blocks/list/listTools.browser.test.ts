@@ -74,6 +74,37 @@ describe("the numbering menu", () => {
   });
 });
 
+describe("a to-do item", () => {
+  const statesOf = (e: TestEditor) =>
+    [...e.editor.rootContainer().querySelectorAll('[role="checkbox"]')].map((control) => control.ariaChecked);
+
+  test("tells its state, and is ticked through what tells it", async () => {
+    const e = await openEditor(["[ ] a", "[x] b", "- c"]);
+    expect(statesOf(e)).toEqual(["false", "true"]);
+    document.querySelector<HTMLElement>('[role="checkbox"]')?.click();
+    expect([statesOf(e), e.texts()]).toEqual([
+      ["true", "true"],
+      ["[x] a", "[x] b", "- c"],
+    ]);
+    e.editor.undo();
+    expect(statesOf(e)).toEqual(["false", "true"]);
+  });
+
+  test("is ticked by a key, together with the others that are selected", async () => {
+    const e = await openEditor(["[ ] «a", "[x] b", "c»"]);
+    await e.press("Alt+Enter");
+    expect(e.texts()).toEqual(["[x] a", "[x] b", "c"]);
+    await e.press("Alt+Enter");
+    expect(e.texts()).toEqual(["[ ] a", "[ ] b", "c"]);
+    await e.select(2, 1);
+    await e.press("Alt+Enter");
+    expect([statesOf(e), e.lines()]).toEqual([
+      ["false", "false"],
+      ["[ ] a", "[ ] b", "c‸"],
+    ]);
+  });
+});
+
 test("the buttons of a to-do item mention somebody and set a date", async () => {
   const onAddMention = vi.fn();
   const e = await openEditor(["‸above", "[ ] task"], { callbacks: { onAddMention } });
