@@ -6,6 +6,7 @@ export const enUS = {
     cancel: "Cancel",
     submit: "Enter",
     noMatch: "No Match",
+    suggestions: "Suggestions",
     enterContentToSearch: "Enter content to search",
     help: "Help",
     edit: "Edit",

@@ -7,6 +7,7 @@ export const jaJP: typeof enUS = {
     cancel: "キャンセル",
     submit: "確定",
     noMatch: "一致なし",
+    suggestions: "候補",
     enterContentToSearch: "検索する内容を入力",
     help: "ヘルプ",
     edit: "編集",

@@ -7,6 +7,7 @@ export const zhCN: typeof enUS = {
     cancel: "取消",
     submit: "提交",
     noMatch: "没有匹配项",
+    suggestions: "建议",
     enterContentToSearch: "输入内容进行搜索",
     help: "帮助",
     edit: "编辑",

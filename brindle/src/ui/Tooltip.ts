@@ -133,6 +133,7 @@ export class Tooltip extends TooltipBase {
     const round = (value = 0) => Math.round(value * 100) / 100;
     const roundOffsets = ({ x, y }: { x?: number; y?: number }) => ({ x: round(x), y: round(y) });
     return {
+      role: "tooltip",
       theme: "editor-tooltip",
       trigger: "manual",
       placement: (dataset.tooltipPlacement ?? "top") as Placement,

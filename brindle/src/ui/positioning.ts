@@ -19,6 +19,8 @@ export type Overflow = NonNullable<Editor["options"]["popover"]>;
 export function createPopup(anchor: Element, props: PopupProps): Popup {
   return tippy(anchor, {
     aria: { content: null, expanded: false },
+    // What is in a popup says itself what it is.
+    role: "",
     ignoreAttributes: true,
     plugins: [followCursor],
     ...props,

@@ -35,7 +35,11 @@ test("keys move the highlight without wrapping, and the pointer only borrows it"
   await movePointer(await findShown(".suggest-item", "a"));
   await activeRow("a");
   await movePointer(e.block(0));
+  const field = e.editor.rootContainer();
+  const told = document.getElementById(field.getAttribute("aria-activedescendant") ?? "");
+  expect([told?.role, told?.textContent, told?.parentElement?.role]).toEqual(["option", "b", "listbox"]);
   await e.press("Enter");
+  expect(field.hasAttribute("aria-activedescendant")).toBe(false);
   expect([chosen, e.lines()]).toEqual([["b"], ["first", "call %‸"]]);
   await expectNoPopup();
 });

@@ -57,6 +57,7 @@ export class SuggestPopup extends Owner {
     if (options.customType) this.element.dataset.customType = options.customType;
     this.own(() => {
       this.cancelLoad?.();
+      this.rows.replace([], () => false);
       unregisterFromAnchor(this.flag, key);
       triggerElementRemoveEvent(this.element, (editor.parentEditor ?? editor).events);
       this.popup.destroy();

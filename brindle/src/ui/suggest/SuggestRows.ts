@@ -60,6 +60,10 @@ export class SuggestRows {
     this.highlighted?.classList.remove(EDITOR_CLASS.ACTIVE);
     this.highlighted = isMobile ? undefined : row;
     this.highlighted?.classList.add(EDITOR_CLASS.ACTIVE);
+    // The focus stays in the text, which tells of the row in its place.
+    const field = this.editor.rootContainer();
+    if (this.highlighted?.id) field.setAttribute("aria-activedescendant", this.highlighted.id);
+    else field.removeAttribute("aria-activedescendant");
     if (scroll && row && this.rows.length > 1) scrollIntoView(row, scrollIntoViewIfNeeded);
   }
 }

@@ -1,4 +1,5 @@
 // What stands inside the popup of the suggestion list.
+import { genId } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { t } from "../../locale/i18n.ts";
@@ -45,6 +46,14 @@ function createRow(editor: Editor, item: SuggestItem, options: SuggestOptions, {
   return Object.assign(row, { suggestData: item });
 }
 
+/** A panel that a box type draws itself has controls of its own instead. */
+function markAsListbox(list: HTMLElement, rows: SuggestRow[]): void {
+  Object.assign(list, { role: "listbox", ariaLabel: t("common.suggestions") });
+  for (const row of rows) {
+    Object.assign(row, { id: genId(), role: "option", ariaDisabled: row.suggestData.disabled ? "true" : null });
+  }
+}
+
 export function createSuggestContent(
   editor: Editor,
   items: SuggestItem[],
@@ -56,7 +65,9 @@ export function createSuggestContent(
   const footer = options.renderSuggestFooter?.(editor, items, options, state);
   const root = createElement("div", ["editor-auto-suggest-root"]);
   if (header) root.append(header);
-  createElement("ul", ["editor-auto-suggest-items"], root).append(...rows);
+  const list = createElement("ul", ["editor-auto-suggest-items"], root);
+  list.append(...rows);
+  if (!options.customSuggest) markAsListbox(list, rows);
   if (footer) root.append(footer);
   return { root, rows };
 }
