@@ -2,6 +2,7 @@ import { genId } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { BLOCK_ATTR, NODE_TYPE } from "../../interface/enums.ts";
+import { t } from "../../locale/i18n.ts";
 import { createElement } from "../../utils/dom.ts";
 import { handleBeforeInput, handleInput } from "./containerInput.ts";
 
@@ -17,7 +18,7 @@ export function createContainer(editor: Editor, parent: HTMLElement, isRoot: boo
   container.addEventListener("input", handleInput);
   if (isRoot) {
     for (const previous of parent.querySelectorAll(`.${EDITOR_CLASS.ROOT_CONTAINER}`)) previous.remove();
-    container.contentEditable = String(!editor.isReadOnly());
+    showWritable(editor, container);
     parent.prepend(container);
   } else {
     parent.append(container);
@@ -25,9 +26,25 @@ export function createContainer(editor: Editor, parent: HTMLElement, isRoot: boo
   return container;
 }
 
+function showWritable(editor: Editor, container: HTMLElement): void {
+  const isWritable = !editor.isReadOnly();
+  container.contentEditable = String(isWritable);
+  container.role = isWritable ? "textbox" : null;
+  container.ariaMultiLine = isWritable ? "true" : null;
+  if (isWritable) nameTextField(editor, container);
+  else container.ariaLabel = null;
+}
+
+/** The name is read when the focus comes, so nothing has to follow the title while that is written. */
+export function nameTextField(editor: Editor, container: HTMLElement): void {
+  const { titleInEditor, titlePlaceholder, placeholder } = editor.options;
+  const title = titleInEditor ? editor.titleFromEditor() || titlePlaceholder : placeholder;
+  container.ariaLabel = title || t("blocks.text");
+}
+
 /** Call when the editor's read-only state has changed. */
 export function updateContainer(editor: Editor): void {
-  editor.rootContainer().contentEditable = String(!editor.isReadOnly());
+  showWritable(editor, editor.rootContainer());
   editor.closeAutoSuggest();
 }
 

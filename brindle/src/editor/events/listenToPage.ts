@@ -1,5 +1,6 @@
 import type { Editor } from "../Editor.ts";
 import { handleFullscreenChange, setThemeMode } from "../viewModes.ts";
+import { nameTextField } from "../../blocks/container/Container.ts";
 import { editorEventListener } from "../../core/EditorEventListener.ts";
 import { isSafari } from "../../utils/browser.ts";
 import { handleCopy, handleCut, handlePaste } from "./clipboard.ts";
@@ -27,6 +28,7 @@ export function listenToPage(editor: Editor): void {
   const root = editor.rootContainer();
   listen(root, "compositionstart", handleCompositionStart);
   listen(root, "compositionend", handleCompositionEnd);
+  listen(root, "focus", () => nameTextField(editor, root));
   listen(root, "focusin", handleFocusIn);
   listen(root, "keydown", handleKeydown);
   listen(root, "beforeinput", handleBeforeInput, { capture: true });
