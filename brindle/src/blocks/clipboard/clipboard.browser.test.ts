@@ -215,6 +215,9 @@ describe("a paste", () => {
     await doPasteText(e.editor, { type: "mime", data }, e.editor.getSelectionDetail());
     expect(e.editor.getAllBlocks().filter(isPlaceholderBlock)).toEqual([]);
     expect(e.editor.toMarkdown()).toMatch(/^\*\*a\*\*\n\n\* x\n {3}\* x/);
+    await e.select(0, 0, 0, 1);
+    await paste(e, text(" "));
+    expect(e.lines()[0]).toBe(" ‸");
   });
 
   test("of Markdown brings no lock, though a fence carries a document", async () => {

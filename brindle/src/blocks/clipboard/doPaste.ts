@@ -85,12 +85,12 @@ async function insert(editor: Editor, data: PasteData): Promise<boolean> {
   let { doc } = data;
   if (onBeforePasteInBlock && hasBlocks(detail))
     doc = (await ask(() => onBeforePasteInBlock(editor, detail.startBlock, { ...data, detail }))) ?? doc;
-  if (!doc && !editor.isMarkdownOnly()) {
+  const read = doc ?? (editor.isMarkdownOnly() ? markdown2Doc(text) : undefined);
+  if (!read || !hasContent(read)) {
     await pasteText(editor, text);
     return true;
   }
-  let given = doc ?? markdown2Doc(text);
-  if (onBeforePasteDoc) given = await ask(() => onBeforePasteDoc(editor, given));
+  const given = onBeforePasteDoc ? await ask(() => onBeforePasteDoc(editor, read)) : read;
   removeLocks(given);
   return insertDocument(editor, { ...data, doc: given });
 }
