@@ -2,7 +2,7 @@ import { clamp } from "es-toolkit";
 import ReconnectingWebSocket from "reconnecting-websocket";
 import { Connection, type Presence } from "sharedb/lib/client/index.js";
 import { Emitter, toErrorMessage } from "../../../base/index.ts";
-import { assert } from "../../../commons/index.ts";
+import { assert, type DocData } from "../../../commons/index.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
 import { OnlineDoc } from "./OnlineDoc.ts";
 import type { PageHost } from "./PageHost.ts";
@@ -114,6 +114,14 @@ export class AuthConnection {
     if (response.status === 403) void this.handleAuthError();
     if (response.status !== 200) throw new Error(`failed to get ops: status ${response.status}`);
     return (await response.json()) as OpRecord[];
+  }
+
+  /** The document as it was at a version. */
+  async getVersion(v: number): Promise<DocData> {
+    assert(this.token, "not authenticated");
+    const response = await this.call(`/versions/${v}`, this.token);
+    if (response.status !== 200) throw new Error(`failed to get version: status ${response.status}`);
+    return JSON.parse(((await response.json()) as { data: string }).data) as DocData;
   }
 
   /** Authenticates, then opens the socket, which from then on reconnects by itself. */

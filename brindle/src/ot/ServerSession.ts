@@ -1,7 +1,8 @@
 import { Owner, toErrorMessage } from "../../../base/index.ts";
+import type { DocData } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
-import { mergeWithServer, takeInRecords, type MergeInput, type Transition } from "./offline/merge.ts";
+import { baseOf, mergeWithServer, takeInRecords, type MergeInput, type Transition } from "./offline/merge.ts";
 import { gatherSteps, hasCreateInOpRows, isSent, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
@@ -101,11 +102,20 @@ export class ServerSession extends Owner {
     this.hasSkippedHistory = !this.needsHistory(head, askedAtVer);
     try {
       const history = this.hasSkippedHistory ? [] : await this.link.getOps(askedAtVer, head.v);
-      this.mergeInput = { head, askedAtVer, history, refused: this.refused };
+      const base = history.length > 0 && baseOf(copy.state) === undefined ? await this.readBase(askedAtVer) : undefined;
+      this.mergeInput = { head, askedAtVer, history, base, refused: this.refused };
       copy.requestTurn();
     } catch (error) {
       this.end({ reason: toErrorMessage(error) });
     }
+  }
+
+  /** Without it only texts that others moved meanwhile go on without what we wrote in them. */
+  private readBase(v: number): Promise<DocData | undefined> {
+    return this.link.getVersion(v).catch((error: unknown) => {
+      console.warn(`OfflineDoc - no document of version ${v} - ${toErrorMessage(error)}`);
+      return undefined;
+    });
   }
 
   /** False while the service's document is deleted and we wait for whoever did it to create it again. */

@@ -160,9 +160,12 @@ export class Network {
       throw new TypeError("Failed to fetch");
     const { pathname, searchParams } = new URL(url);
     const status = this.verify(new Headers(init.headers).get("x-brindle-token") ?? "") ? 200 : 403;
+    const version = /\/versions\/(\d+)$/.exec(pathname)?.[1];
     const body = pathname.endsWith("/ops")
       ? service.history(NOTE, Number(searchParams.get("from")), Number(searchParams.get("to")))
-      : { read: "read" };
+      : version
+        ? { data: JSON.stringify(service.versions.dataAt(NOTE, Number(version))) }
+        : { read: "read" };
     const text = JSON.stringify(body);
     await this.clock.sleep(this.random.below(this.slowestMs * 3));
     // A real response would be read on the real event loop.

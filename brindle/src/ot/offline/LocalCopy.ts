@@ -3,9 +3,9 @@ import { isSoundDocument, type DocData } from "../../../../commons/index.ts";
 import type { PageHost, PageSignal } from "../PageHost.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
-import type { CopyState, DataChange, Transition } from "./merge.ts";
+import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
 import { setAside } from "./setAside.ts";
-import { applySteps, crossSteps, isSent, type Step, type StepData } from "./steps.ts";
+import { applySteps, crossSteps, followMovedText, isSent, type Step, type StepData } from "./steps.ts";
 import { changeOf, StoredDoc } from "./StoredDoc.ts";
 
 /** What the service has can be fetched again, so it is gathered for this long before it is written. */
@@ -53,6 +53,8 @@ export class LocalCopy {
   private readonly stopWatchingPage: () => void;
   /** Made on this page since its last turn. */
   private unstored: readonly Step[] = [];
+  /** What `unstored` was made on. */
+  private storedData: DocData | null = null;
   private isTurnWanted = false;
   /** The next write is not to be put off for gathering. */
   private isUrgent = false;
@@ -231,9 +233,10 @@ export class LocalCopy {
     if (unstored.length > 0) {
       this.unstored = [];
       this.stored.advance({
-        state: { ...state, data: this.data, steps: [...state.steps, ...unstored] },
+        state: { ...state, data: this.data, steps: [...state.steps, ...unstored], base: baseOf(state) },
         change: changeOf(unstored),
       });
+      this.storedData = this.data;
     }
     this.owner.onTurn();
   }
@@ -242,12 +245,12 @@ export class LocalCopy {
   private show(change: DataChange): void {
     if (!change) return;
     let shown: DataChange = "replaced";
-    const { unstored, data: seen } = this;
+    const { unstored, data: seen, storedData } = this;
     this.unstored = [];
-    this.data = this.state.data;
+    this.data = this.storedData = this.state.data;
     try {
       if (change !== "replaced") {
-        const crossed = crossSteps(unstored, change);
+        const crossed = followMovedText(storedData, seen, this.data, crossSteps(unstored, change));
         this.data = applySteps(this.data, crossed.steps);
         this.unstored = crossed.steps;
         shown = crossed.other;

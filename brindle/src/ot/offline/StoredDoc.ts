@@ -2,7 +2,7 @@ import { composeOps, DocType, type DocData, type DocOp } from "../../../../commo
 import type { DocStore, PageHost } from "../PageHost.ts";
 import { isSameWrite } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
-import type { CopyState, DataChange, Transition } from "./merge.ts";
+import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
 import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
 import { setAside, type SetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
@@ -109,7 +109,8 @@ export class StoredDoc {
       known && missed > 0 && missed <= changes.length ? composeChanges(changes.slice(-missed)) : "replaced";
     const data = change === "replaced" || !known ? decodeDocData(row.data) : DocType.apply(known, change);
     const steps = rows.filter(({ ver }) => ver >= row.syncVer).map(({ id: _id, ver: _ver, ...step }) => step);
-    this.state = { data, syncVer: row.syncVer, steps };
+    const base = row.syncVer === this.state.syncVer && known ? baseOf(this.state) : undefined;
+    this.state = { data, syncVer: row.syncVer, steps, base };
     const isNumberedAsOurs = rows.every(({ ver }, index) => ver === row.syncVer + index);
     this.onDisk = isNumberedAsOurs ? this.state : { ...this.state, syncVer: NO_ROW };
     this.revision = revision;

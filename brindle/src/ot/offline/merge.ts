@@ -2,13 +2,19 @@ import { isEqual } from "es-toolkit";
 import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "../service/records.ts";
 import { setAside, type SetAside } from "./setAside.ts";
-import { applySteps, creationOf, crossSteps, isCreation, isSent, type Step } from "./steps.ts";
+import { applySteps, creationOf, crossSteps, followMovedText, isCreation, isSent, type Step } from "./steps.ts";
 
 /** What this device knows of a document. The steps always lead from the service's document at `syncVer` to `data`. */
 export interface CopyState {
   readonly data: DocData | null;
   readonly syncVer: number;
   readonly steps: readonly Step[];
+  /** The service's document at `syncVer`. Without steps that is `data`; else missing where this page has not seen it. */
+  readonly base?: DocData | null;
+}
+
+export function baseOf({ data, steps, base }: CopyState): DocData | null | undefined {
+  return steps.length === 0 ? data : base;
 }
 
 /** How the data changed: by an operation, or as a whole. */
@@ -30,47 +36,79 @@ interface Walk {
   /** The others' edits as they apply to our data, or to `recreated`. */
   others: DocOp;
   createdOnline: boolean;
+  base: CopyState["base"];
 }
 
 const CREATED_ANEW = "the document was created anew on the server";
 
+/** Undefined when it throws. */
+function attempt<Result>(work: () => Result): Result | undefined {
+  try {
+    return work();
+  } catch {
+    return undefined;
+  }
+}
+
 /** Carries our steps through consecutive records of the service's history. */
-function walkHistory(pending: readonly Step[], records: readonly OpRecord[]): Walk {
+function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
+  const { steps: pending } = state;
   // Only the first step can have been sent. It meets the records one by one, exactly as it does at the service.
   const sentCount = pending[0] && isSent(pending[0]) ? 1 : 0;
   let sent: readonly Step[] = pending.slice(0, sentCount);
   let unsent = pending.slice(sentCount);
-  let others: DocOp[] = [];
+  let others: DocOp = null;
   let recreated: DocData | undefined;
   let createdOnline = false;
+  let base = baseOf(state);
+  let mine = state.data;
+
+  let edits: DocOp[] = [];
+  const meetEdits = () => {
+    const crossings: DocOp[] = [];
+    for (const edit of edits) {
+      const crossed = crossSteps(sent, edit);
+      sent = crossed.steps;
+      crossings.push(crossed.other);
+    }
+    const crossed = crossSteps(unsent, composeOps(crossings));
+    const theirs = attempt(() => (base && pending.length > 0 ? DocType.apply(base, composeOps(edits)) : null)) ?? null;
+    const met = followMovedText(base, mine, theirs, { ...crossed, steps: [...sent, ...crossed.steps] });
+    unsent = met.steps.slice(sent.length);
+    others = composeOps([others, met.other]);
+    [base, mine] = theirs && mine ? [theirs, DocType.apply(mine, met.other)] : [undefined, null];
+    edits = [];
+  };
 
   for (const record of records) {
     if (sent[0] && isSameWrite(sent[0], record)) {
+      meetEdits();
       createdOnline ||= isCreation(sent[0].data);
+      base = unsent.length > 0 && base ? applySteps(base, sent) : undefined;
       sent = [];
     } else if (record.create) {
       recreated = record.create.data;
-      [sent, unsent, others] = [[], [], []];
+      [sent, unsent, edits, others, base] = [[], [], [], null, undefined];
     } else if (record.del) {
+      meetEdits();
       // What is left to do after somebody else's deletion is our creation, which holds the steps before it.
       const creation = unsent.findLastIndex((step) => isCreation(step.data));
       if (creation >= 0) [sent, unsent] = [[], unsent.slice(creation)];
+      base = undefined;
     } else {
-      const crossed = crossSteps(sent, record.op ?? null);
-      sent = crossed.steps;
-      others.push(crossed.other);
+      edits.push(record.op ?? null);
     }
   }
-  const crossed = crossSteps(unsent, composeOps(others));
-  return { steps: [...sent, ...crossed.steps], recreated, others: crossed.other, createdOnline };
+  meetEdits();
+  return { steps: [...sent, ...unsent], recreated, others, createdOnline, base };
 }
 
 /** Takes in consecutive records that begin at the state's `syncVer`. Throws when they do not fit its data. */
 export function takeInRecords(state: CopyState, records: readonly OpRecord[]): Transition {
-  const { steps, recreated, others, createdOnline } = walkHistory(state.steps, records);
+  const { steps, recreated, others, createdOnline, base } = walkHistory(state, records);
   const data = applySteps(recreated ?? state.data, [{ data: others }]);
   return {
-    state: { data, syncVer: state.syncVer + records.length, steps },
+    state: { data, syncVer: state.syncVer + records.length, steps, base },
     change: recreated ? "replaced" : others,
     createdOnline,
     setAside: recreated && setAside(state.data, data, CREATED_ANEW, state.steps),
@@ -84,6 +122,8 @@ export interface MergeInput {
   askedAtVer: number;
   /** The history from `askedAtVer` to the head, as far as it was read. */
   history: readonly OpRecord[];
+  /** The service's document at `askedAtVer`, where the copy doesn't know it. */
+  base?: DocData;
   /** A write of ours that the service has refused for good. */
   refused?: WriteId;
 }
@@ -96,15 +136,6 @@ function adopt({ data }: CopyState, head: ServerSnapshot, reason: string, given?
     change: isSame ? null : "replaced",
     setAside: isSame ? undefined : setAside(data, head.data, reason, given),
   };
-}
-
-/** Undefined when it throws. */
-function attempt<Result>(work: () => Result): Result | undefined {
-  try {
-    return work();
-  } catch {
-    return undefined;
-  }
 }
 
 /** The service has lost or forgotten the history since our sync point, or we did not read it. */
@@ -137,7 +168,8 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
     records.length === head.v - state.syncVer && records.every((record, index) => record.v === state.syncVer + index);
   if (!isComplete) return mergeWithoutHistory(state, input, mayReplace);
 
-  const { steps, recreated, others, createdOnline } = walkHistory(state.steps, records);
+  const known = baseOf(state) === undefined && askedAtVer === state.syncVer ? { ...state, base: input.base } : state;
+  const { steps, recreated, others, createdOnline } = walkHistory(known, records);
   const [first] = steps;
   const isRefused = isSameWrite(first, refused);
   // Without a document of the service to fall back on, ours is kept whatever happens.
@@ -155,7 +187,7 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
   const hasDiffered = shown && !recreated && !canFollow;
   if (hasDiffered) console.warn("OfflineDoc - merge - the local copy differed from the server's document");
   return {
-    state: { data: canFollow ? followed : data, syncVer: head.v, steps },
+    state: { data: canFollow ? followed : data, syncVer: head.v, steps, base: head.data },
     change: canFollow ? others : data && "replaced",
     createdOnline,
     setAside: hasDiffered

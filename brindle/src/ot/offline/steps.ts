@@ -1,4 +1,12 @@
-import { composeOps, DocType, repairDocument, type DocData, type DocOp } from "../../../../commons/index.ts";
+import { toErrorMessage } from "../../../../base/index.ts";
+import {
+  composeOps,
+  DocType,
+  followCarriedText,
+  repairDocument,
+  type DocData,
+  type DocOp,
+} from "../../../../commons/index.ts";
 import type { OpRecord, WriteId } from "../service/records.ts";
 
 interface Creation {
@@ -71,11 +79,16 @@ export function gatherSteps(steps: readonly Step[]): Step[] {
   return gathered;
 }
 
+interface Crossing {
+  steps: readonly Step[];
+  other: DocOp;
+}
+
 /**
  * `steps` and `other` start from the same document, and `other` got there first. Returns the steps as they apply after
  * it, and `other` as it applies after the steps. The sides are those that the service takes.
  */
-export function crossSteps(steps: readonly Step[], other: DocOp): { steps: readonly Step[]; other: DocOp } {
+export function crossSteps(steps: readonly Step[], other: DocOp): Crossing {
   if (!other) return { steps, other };
   let passing: DocOp = other;
   const crossed = gatherSteps(steps).map((step): Step => {
@@ -88,6 +101,30 @@ export function crossSteps(steps: readonly Step[], other: DocOp): { steps: reado
     return { ...step, data: moved };
   });
   return { steps: crossed, other: passing };
+}
+
+/**
+ * Adds a step where one side has written in a text that the other has moved to another block. The steps led from `base`
+ * to `mine`, and `other` led to `theirs`. It falls to the side whose steps come later, so that it happens once.
+ */
+export function followMovedText(
+  base: DocData | null | undefined,
+  mine: DocData | null,
+  theirs: DocData | null,
+  crossing: Crossing,
+): Crossing {
+  const { steps, other } = crossing;
+  if (!base || !mine || !theirs || !other || steps.length === 0 || !steps.every((step) => isEdit(step.data)))
+    return crossing;
+  try {
+    const merged = applySteps(theirs, steps);
+    const followed = merged && followCarriedText(base, mine, theirs, merged);
+    return followed ? { steps: [...steps, { data: followed }], other: composeOps([other, followed]) } : crossing;
+  } catch (error) {
+    // The merge itself holds, and a damaged text must not stop it.
+    console.warn(`OfflineDoc - cannot follow moved text - ${toErrorMessage(error)}`);
+    return crossing;
+  }
 }
 
 /** The step as it is sent to a service whose document is at version `v`. */

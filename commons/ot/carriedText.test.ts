@@ -1,0 +1,82 @@
+import { expect, test } from "vitest";
+import type { DocData, TextChangeOp } from "../doc/DocData.ts";
+import { toPlainText } from "../text/richText.ts";
+import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
+import { followCarriedText } from "./carriedText.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
+
+const LINES = ["one", "two", "three", ""];
+let ids = 0;
+
+const base: DocData = {
+  blocks: LINES.map((insert, index) => ({ id: `_${index}`, type: "text", text: [{ insert }] })),
+  comments: {},
+};
+const insert = (index: number, text: string) =>
+  insertBlockOp("blocks", index, { id: `_new${++ids}`, type: "text", text: text ? [{ insert: text }] : [] });
+const edit = (index: number, ...change: TextChangeOp[]) => editTextOp("blocks", index, change);
+const remove = (index: number) => deleteBlockOp("blocks", index);
+
+const moveUp = [insert(0, "two"), remove(2)];
+const moveDown = [insert(3, "two"), remove(1)];
+const join = [edit(0, { retain: 3 }, { insert: "two" }), remove(1)];
+const split = [edit(1, { retain: 1 }, { delete: 2 }), insert(2, "wo")];
+
+test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>([
+  {
+    name: "a move up",
+    arranging: moveUp,
+    writing: [edit(1, { retain: 3 }, { insert: "!" })],
+    lines: "two!|one|three|",
+  },
+  { name: "a move down", arranging: moveDown, writing: [edit(1, { insert: "the " })], lines: "one|three|the two|" },
+  {
+    name: "a move by somebody who then writes there too",
+    arranging: [...moveUp, edit(0, { insert: "my " })],
+    writing: [edit(1, { retain: 3 }, { insert: "!" })],
+    lines: "my two!|one|three|",
+  },
+  { name: "a join", arranging: join, writing: [edit(1, { retain: 1 }, { insert: "-" })], lines: "onet-wo|three|" },
+  {
+    name: "a join with a line in which somebody writes as well",
+    arranging: join,
+    writing: [edit(0, { insert: "No " }), edit(1, { retain: 3 }, { insert: "!" })],
+    lines: "No onetwo!|three|",
+  },
+  {
+    name: "a split",
+    arranging: split,
+    writing: [edit(1, { insert: "a " }), edit(1, { retain: 5 }, { insert: "!" })],
+    lines: "one|a t|wo!|three|",
+  },
+  {
+    name: "a move of a line from which somebody deletes",
+    arranging: moveUp,
+    writing: [edit(1, { retain: 2 }, { delete: 1 })],
+    lines: "tw|one|three|",
+  },
+  {
+    name: "a deletion, which stays one",
+    arranging: [remove(1)],
+    writing: [edit(1, { insert: "x" })],
+    lines: "one|three|",
+  },
+  {
+    name: "words that were deleted at a line's end while the same were typed elsewhere",
+    arranging: [edit(1, { retain: 2 }, { delete: 1 }), edit(2, { retain: 5 }, { insert: " of us" })],
+    writing: [edit(1, { retain: 3 }, { insert: "!" })],
+    lines: "one|tw!|three of us|",
+  },
+])("$name keeps others' words in their text, whoever comes first", ({ arranging, writing, lines }) => {
+  const [moved, edited] = [composeOps(arranging), composeOps(writing)];
+  for (const [mine, theirs] of [
+    [moved, edited],
+    [edited, moved],
+  ] as const) {
+    const theirDoc = DocType.apply(base, theirs);
+    const merged = DocType.apply(theirDoc, DocType.transform(mine, theirs, "left"));
+    const followed = followCarriedText(base, DocType.apply(base, mine), theirDoc, merged);
+    const result = DocType.apply(merged, followed);
+    expect(result.blocks.map(({ text }) => toPlainText(text ?? [])).join("|")).toBe(lines);
+  }
+});
