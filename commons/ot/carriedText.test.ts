@@ -5,7 +5,7 @@ import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
 import { followCarriedText } from "./carriedText.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 
-const LINES = ["one", "two", "three", ""];
+const LINES = ["one", "two", "big three", ""];
 let ids = 0;
 
 const base: DocData = {
@@ -27,45 +27,51 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     name: "a move up",
     arranging: moveUp,
     writing: [edit(1, { retain: 3 }, { insert: "!" })],
-    lines: "two!|one|three|",
+    lines: "two!|one|big three|",
   },
-  { name: "a move down", arranging: moveDown, writing: [edit(1, { insert: "the " })], lines: "one|three|the two|" },
+  { name: "a move down", arranging: moveDown, writing: [edit(1, { insert: "the " })], lines: "one|big three|the two|" },
   {
     name: "a move by somebody who then writes there too",
     arranging: [...moveUp, edit(0, { insert: "my " })],
     writing: [edit(1, { retain: 3 }, { insert: "!" })],
-    lines: "my two!|one|three|",
+    lines: "my two!|one|big three|",
   },
-  { name: "a join", arranging: join, writing: [edit(1, { retain: 1 }, { insert: "-" })], lines: "onet-wo|three|" },
+  {
+    name: "a move and a split after it",
+    arranging: [insert(0, "big three"), remove(3), edit(0, { retain: 4 }, { delete: 5 }), insert(1, "three")],
+    writing: [edit(2, { insert: "the " }), edit(2, { retain: 13 }, { insert: "!" })],
+    lines: "the big |three!|one|two|",
+  },
+  { name: "a join", arranging: join, writing: [edit(1, { retain: 1 }, { insert: "-" })], lines: "onet-wo|big three|" },
   {
     name: "a join with a line in which somebody writes as well",
     arranging: join,
     writing: [edit(0, { insert: "No " }), edit(1, { retain: 3 }, { insert: "!" })],
-    lines: "No onetwo!|three|",
+    lines: "No onetwo!|big three|",
   },
   {
     name: "a split",
     arranging: split,
     writing: [edit(1, { insert: "a " }), edit(1, { retain: 5 }, { insert: "!" })],
-    lines: "one|a t|wo!|three|",
+    lines: "one|a t|wo!|big three|",
   },
   {
     name: "a move of a line from which somebody deletes",
     arranging: moveUp,
     writing: [edit(1, { retain: 2 }, { delete: 1 })],
-    lines: "tw|one|three|",
+    lines: "tw|one|big three|",
   },
   {
     name: "a deletion, which stays one",
     arranging: [remove(1)],
     writing: [edit(1, { insert: "x" })],
-    lines: "one|three|",
+    lines: "one|big three|",
   },
   {
     name: "words that were deleted at a line's end while the same were typed elsewhere",
-    arranging: [edit(1, { retain: 2 }, { delete: 1 }), edit(2, { retain: 5 }, { insert: " of us" })],
+    arranging: [edit(1, { retain: 2 }, { delete: 1 }), edit(2, { retain: 9 }, { insert: " of us" })],
     writing: [edit(1, { retain: 3 }, { insert: "!" })],
-    lines: "one|tw!|three of us|",
+    lines: "one|tw!|big three of us|",
   },
 ])("$name keeps others' words in their text, whoever comes first", ({ arranging, writing, lines }) => {
   const [moved, edited] = [composeOps(arranging), composeOps(writing)];
@@ -73,9 +79,9 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     [moved, edited],
     [edited, moved],
   ] as const) {
-    const theirDoc = DocType.apply(base, theirs);
+    const [mineDoc, theirDoc] = [DocType.apply(base, mine), DocType.apply(base, theirs)];
     const merged = DocType.apply(theirDoc, DocType.transform(mine, theirs, "left"));
-    const followed = followCarriedText(base, DocType.apply(base, mine), theirDoc, merged);
+    const followed = followCarriedText(base, { op: mine, doc: mineDoc }, { op: theirs, doc: theirDoc }, merged);
     const result = DocType.apply(merged, followed);
     expect(result.blocks.map(({ text }) => toPlainText(text ?? [])).join("|")).toBe(lines);
   }

@@ -1,33 +1,49 @@
 // An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
 // removes the original. What somebody else writes in the original meanwhile has to follow it.
+import { type as json1 } from "ot-json1";
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData, type TextChangeOp } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
 import { editTextOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { RichTextType } from "./RichTextType.ts";
 
+/** One person's way from the common document to their own. */
+export interface Branch {
+  op: DocOp;
+  doc: DocData;
+}
+
 type Side = "left" | "right";
 type Change = readonly TextChangeOp[];
 
-/** Blocks by their id. */
-type Blocks = Map<string, DocBlock>;
+/** The blocks that differ, by their id, and how their texts were edited. */
+interface Changes {
+  before: Map<string, DocBlock>;
+  after: Map<string, DocBlock>;
+  edits: Map<string, Change>;
+}
 
-/** A range of a text that one side has removed from a block and put into another. */
+/** A text that was put into a block, and where it begins there. */
+interface Received {
+  to: string;
+  at: number;
+  text: string;
+}
+
+/** A part of a removed text that stands elsewhere now: in the block `to`, from `at` on. */
 interface Piece {
   start: number;
   end: number;
-  /** The block that has it now. */
   to: string;
-  /** Leads from the piece's own text to that block's. */
-  surroundings: Change;
+  at: number;
 }
 
-const MOST_COMPARED_BLOCKS = 20;
-/** A text of so many letters hardly got into a new block by chance, and one of so many into any. */
-const LIKELY_LENGTH = 3;
-const SURE_LENGTH = 8;
-/** Only of a long line can we tell that it is the same although it was changed on its way. */
-const LONG_LENGTH = 20;
+/** Fewer letters may stand anywhere by chance, unless they are all that a block has received. */
+const SHORTEST_PIECE = 3;
+/** A text that shares fewer letters with what has arrived was not moved but deleted. */
+const LEAST_SHARE = 0.6;
+/** Marks words that the merge has left at the edge of a text that went elsewhere. */
+const MARK = "misplaced";
 
 /** The blocks between those that both lists share at their start and at their end. */
 function trim(before: readonly DocBlock[], after: readonly DocBlock[]): [before: DocBlock[], after: DocBlock[]] {
@@ -38,156 +54,255 @@ function trim(before: readonly DocBlock[], after: readonly DocBlock[]): [before:
   return [before.slice(start, before.length - end), after.slice(start, after.length - end)];
 }
 
-/** The blocks that differ, as they were and as they are. */
-interface Changes {
-  before: Blocks;
-  after: Blocks;
-}
-
-function findChanges(base: DocData, doc: DocData): Changes {
+function findChanges(base: DocData, { op, doc }: Branch): Changes {
   const keys = new Set([...Object.keys(base), ...Object.keys(doc)]);
   const lists = [...keys]
     .filter((key) => base[key] !== doc[key] && (isContainerKey(base, key) || isContainerKey(doc, key)))
     .map((key) => trim(getContainerBlocks(base, key) ?? [], getContainerBlocks(doc, key) ?? []));
   const toMap = (blocks: DocBlock[]) => new Map(blocks.map((block) => [block.id, block]));
-  return { before: toMap(lists.flatMap(([before]) => before)), after: toMap(lists.flatMap(([, after]) => after)) };
+
+  const edits = new Map<string, Change>();
+  const cursor = json1.readCursor(op);
+  cursor.traverse(null, ({ e }) => {
+    const [key, index, field] = cursor.getPath();
+    const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(doc, key)?.[index];
+    if (e && field === "text" && block) edits.set(block.id, e as Change);
+  });
+  const [before, after] = [lists.flatMap((list) => list[0]), lists.flatMap((list) => list[1])];
+  return { before: toMap(before), after: toMap(after), edits };
 }
 
 function textOf({ text }: DocBlock): string {
   return toPlainText(text ?? []);
 }
 
-/** What was removed from the start, from the end, or as a whole. Words that go from the middle were deleted. */
-function findRemoved(before: DocBlock, after: DocBlock | undefined): { start: number; end: number } | undefined {
-  const text = textOf(before);
-  if (!after) return { start: 0, end: text.length };
-  const change = RichTextType.diff(before.text ?? [], after.text ?? []);
+function findReceived({ before, after, edits }: Changes): Received[] {
+  const received: Received[] = [];
+  for (const [to, block] of after) {
+    if (!before.has(to) && block.text && !block.children) received.push({ to, at: 0, text: textOf(block) });
+    let at = 0;
+    let isRun = false;
+    for (const { insert, retain = 0 } of edits.get(to) ?? []) {
+      const last = received.at(-1);
+      if (insert !== undefined && isRun && last) last.text += insert;
+      else if (insert !== undefined) received.push({ to, at, text: insert });
+      isRun = insert !== undefined;
+      at += insert?.length ?? retain;
+    }
+  }
+  return received;
+}
+
+/** What went from the start, from the end, or as a whole. Words that go from the middle were deleted. */
+function findRemoved(text: string, edit: Change | undefined): { start: number; end: number } | undefined {
+  if (!edit) return { start: 0, end: text.length };
   let at = 0;
-  for (const { retain = 0, delete: removed = 0 } of change) {
+  for (const { retain = 0, delete: removed = 0 } of edit) {
     if (removed > 0 && (at === 0 || at + removed === text.length)) return { start: at, end: at + removed };
     at += retain + removed;
   }
   return undefined;
 }
 
-/** Whether a block has got this text, and not just some letters that look like it. */
-function hasReceived(text: string, whole: string, earlier: string): boolean {
-  if (whole === earlier + text) return true;
-  if (text.length < (earlier ? SURE_LENGTH : LIKELY_LENGTH)) return false;
-  return whole.split(text).length > earlier.split(text).length;
+const NOTHING = { length: 0, to: "", at: 0 };
+
+/** Whether a text can be cut here without cutting a word. An opening bracket belongs to what follows. */
+function isWordEdge(text: string, at: number): boolean {
+  const [before, after] = [text.charAt(at - 1), text.charAt(at)];
+  if (/[<\p{Ps}\p{Pi}]/u.test(before)) return false;
+  return !/[\p{L}\p{N}]{2}/u.test(before + after) || /\p{Script=Han}/u.test(after);
 }
 
-/** Where the removed text stands now: as it was, or as the one who moved it has changed it since. */
-function findPiece(before: DocBlock, { before: old, after }: Changes): Piece | undefined {
-  const now = after.get(before.id);
-  const removed = findRemoved(before, now);
-  if (!removed) return undefined;
-  const text = textOf(before).slice(removed.start, removed.end);
-  // An empty line is deleted here and added there all the time.
-  if (!text.trim()) return undefined;
-  const earlierText = (id: string) => textOf(old.get(id) ?? { id, type: "" });
-  const fresh = [...after.values()].filter((block) => block.text && !old.has(block.id));
-  // A line that was split stays; what was cut off goes into a new one.
-  const joined = now ? [] : [...after.values()].filter((block) => block.text && old.has(block.id));
-
-  const found =
-    fresh.find((block) => textOf(block) === text) ??
-    [...joined, ...fresh].find((block) => hasReceived(text, textOf(block), earlierText(block.id)));
-  if (found) {
-    const whole = textOf(found);
-    const at = whole.lastIndexOf(text);
-    const around = [{ insert: whole.slice(0, at) }, { retain: text.length }, { insert: whole.slice(at + text.length) }];
-    return { ...removed, to: found.id, surroundings: around.filter(({ insert }) => insert !== "") };
+/** The longest beginning of `text`, in whole words, that somebody has received. */
+function findBeginning(text: string, received: readonly Received[]): { length: number; to: string; at: number } {
+  let best = NOTHING;
+  for (const { text: whole, to, at } of received) {
+    let [length, tooLong] = [best.length, text.length + 1];
+    while (tooLong - length > 1) {
+      const middle = (length + tooLong) >> 1;
+      if (whole.includes(text.slice(0, middle))) length = middle;
+      else tooLong = middle;
+    }
+    const found = whole.indexOf(text.slice(0, length));
+    while (length > 0 && !(isWordEdge(text, length) && isWordEdge(whole, found + length))) length--;
+    if (length > best.length && isWordEdge(whole, found)) best = { length, to, at: at + found };
   }
-  if (now || text.length < LONG_LENGTH) return undefined;
-  for (const block of fresh.filter((each) => textOf(each)).slice(0, MOST_COMPARED_BLOCKS)) {
-    const surroundings = RichTextType.diff([{ insert: text }], [{ insert: textOf(block) }]);
-    const lost = surroundings.reduce((count, op) => count + (op.delete ?? 0), 0);
-    if (lost < text.length / 10) return { ...removed, to: block.id, surroundings };
-  }
-  return undefined;
+  return best;
 }
 
-/** The parts of a change that fall into a range, as they apply to the range's text alone, and all others. */
-function split(change: Change, { start, end }: Piece, length: number): { inside: Change; outside: Change } {
-  const inside: TextChangeOp[] = [];
-  const outside: TextChangeOp[] = [];
-  let at = 0;
-  for (const op of change) {
+/** Empty when the text was deleted. Its new place may have been changed since, and may be several. */
+function findPieces(text: string, offset: number, received: readonly Received[]): Piece[] {
+  if (!text.trim()) {
+    const equal = received.find((whole) => whole.text === text);
+    return equal ? [{ start: offset, end: offset + text.length, to: equal.to, at: equal.at }] : [];
+  }
+  const pieces: Piece[] = [];
+  let kept = 0;
+  for (let start = 0; start < text.length;) {
+    const { length, to, at } = isWordEdge(text, start) ? findBeginning(text.slice(start), received) : NOTHING;
+    const piece = text.slice(start, start + length);
+    if (length >= SHORTEST_PIECE || (length > 0 && received.some((whole) => whole.text === piece))) {
+      pieces.push({ start: offset + start, end: offset + start + length, to, at });
+      kept += length;
+      start += length;
+    } else start++;
+  }
+  // Or its new place is made of it: the mover may have known, or left, only a part.
+  const targets = received.filter(({ to }) => pieces.some((piece) => piece.to === to));
+  const arrived = targets.reduce((length, whole) => length + whole.text.length, 0);
+  return kept >= Math.min(text.length, arrived) * LEAST_SHARE ? pieces : [];
+}
+
+/** The part of an edit that belongs to a piece, as it applies to the block that has the piece now. */
+function toTarget(edit: Change, { start, end, at }: Piece, from: number, until: number): Change {
+  const moved: TextChangeOp[] = [{ retain: at }];
+  let reached = start;
+  let position = 0;
+  const goTo = (place: number) => {
+    if (place > reached) moved.push({ retain: place - reached });
+    reached = Math.max(reached, place);
+  };
+  for (const op of edit) {
     if (op.insert !== undefined) {
-      const isInside = (at > start || start === 0) && at >= start && (at < end || (at === end && end === length));
-      (isInside ? inside : outside).push(op);
+      if (position < from || position >= until) continue;
+      goTo(Math.min(position, end));
+      moved.push(op);
       continue;
     }
-    const kind = op.retain === undefined ? "delete" : "retain";
-    for (let rest = op[kind] ?? 0; rest > 0;) {
-      const isInside = at >= start && at < end;
-      const next = isInside ? end : at < start ? start : Infinity;
-      const count = Math.min(rest, next - at);
-      if (isInside) outside.push({ retain: count });
-      (isInside ? inside : outside).push({ ...op, [kind]: count });
-      at += count;
-      rest -= count;
+    const kind = op.delete === undefined ? "retain" : "delete";
+    const next = position + (op[kind] ?? 0);
+    const [first, last] = [Math.max(position, start), Math.min(next, end)];
+    if (last > first && (kind === "delete" || op.attributes)) {
+      goTo(first);
+      moved.push({ ...op, [kind]: last - first });
+      reached = last;
     }
+    position = next;
   }
-  return { inside: RichTextType.compose(inside, []), outside: RichTextType.compose(outside, []) };
+  // Composing brings it into the normal form.
+  return moved.length > 1 ? RichTextType.compose(moved, []) : [];
 }
 
-function findPlace(doc: DocData, id: string): { key: string; index: number; block: DocBlock } | undefined {
+/** Without the deletions of what its writer has put elsewhere: if both did so, the text would be gone from both places. */
+function withoutMoves(edit: Change, text: string, received: readonly Received[]): Change {
+  let at = 0;
+  return edit.map((op) => {
+    const start = at;
+    at += op.retain ?? op.delete ?? 0;
+    return op.delete && findPieces(text.slice(start, at), start, received).length > 0 ? { retain: op.delete } : op;
+  });
+}
+
+/** Takes the words out that were written within what has gone from the text. */
+function withoutMisplaced(
+  edit: Change,
+  arrangement: Change,
+  { start, end }: { start: number; end: number },
+  side: Side,
+) {
+  let position = 0;
+  const marked = edit.map((op): TextChangeOp => {
+    const isInside = position > start || start === 0;
+    if (op.insert !== undefined)
+      return isInside && position >= start && position <= end
+        ? { ...op, attributes: { ...op.attributes, [MARK]: true } }
+        : op;
+    position += op.retain ?? op.delete ?? 0;
+    return op;
+  });
+  const change = RichTextType.transform(marked, arrangement, side).flatMap(
+    ({ insert, retain, attributes }): TextChangeOp[] => {
+      if (insert === undefined) return retain ? [{ retain }] : [];
+      return [attributes?.[MARK] ? { delete: insert.length } : { retain: insert.length }];
+    },
+  );
+  return RichTextType.compose(change, []);
+}
+
+function findPlace(doc: DocData, id: string): { key: string; index: number } | undefined {
   for (const key of Object.keys(doc)) {
-    const blocks = isContainerKey(doc, key) ? (getContainerBlocks(doc, key) ?? []) : [];
-    const index = blocks.findIndex((block) => block.id === id);
-    const block = blocks[index];
-    if (block) return { key, index, block };
+    const index = isContainerKey(doc, key)
+      ? (getContainerBlocks(doc, key) ?? []).findIndex((block) => block.id === id)
+      : -1;
+    if (index >= 0) return { key, index };
   }
   return undefined;
 }
 
-/** Carries what `edited` has changed in texts that `moved` has put elsewhere. `side` is that of the edits. */
-function followMoves(base: DocData, edited: DocData, moved: DocData, merged: DocData, side: Side): DocOp {
-  const edits = findChanges(base, edited);
-  const moves = findChanges(base, moved);
-  const ops: DocOp[] = [];
-  let current = merged;
-  const write = (id: string, makeChange: (block: DocBlock) => Change) => {
-    const place = findPlace(current, id);
-    const change = place?.block.text ? makeChange(place.block) : [];
-    if (!place || change.length === 0) return;
-    const op = editTextOp(place.key, place.index, change);
-    current = DocType.apply(current, op);
-    ops.push(op);
-  };
-
-  for (const [id, before] of edits.before) {
-    const after = edits.after.get(id);
-    if (!before.text || !after?.text || after.text === before.text || !moves.before.has(id)) continue;
-    const piece = findPiece(before, moves);
-    const target = piece && moves.after.get(piece.to);
-    if (!piece || !target) continue;
-    const { inside, outside } = split(RichTextType.diff(before.text, after.text), piece, textOf(before).length);
-    if (inside.length === 0) continue;
-
-    const rest = moves.after.get(id);
-    if (rest?.text) {
-      // The merge has left the words at the edge of what was removed.
-      const { text } = rest;
-      const own = RichTextType.transform(outside, RichTextType.diff(before.text, text), side);
-      write(id, (block) => RichTextType.diff(block.text ?? [], RichTextType.apply(text, own)));
-    }
-    const inTarget = RichTextType.transform(inside, piece.surroundings, side);
-    write(piece.to, (block) =>
-      RichTextType.transform(inTarget, RichTextType.diff(target.text ?? [], block.text ?? []), side),
-    );
-  }
-  return composeOps(ops);
+function isGone({ before, after }: Changes, id: string): boolean {
+  return before.has(id) && !after.has(id);
 }
 
 /**
- * What has to be done after a merge so that every edit is in the text that it was made in. `mine` and `theirs` have
- * gone on from `base`, and `merged` holds both. Only one of the two may do it, or words would stand there twice.
+ * Carries what `writing` has changed in texts that `arranging` has put elsewhere. `side` is that of the writing.
+ * @param add Takes a change of a text as `arranging` left it.
  */
-export function followCarriedText(base: DocData, mine: DocData, theirs: DocData, merged: DocData): DocOp {
-  const toTheirs = followMoves(base, mine, theirs, merged, "left");
-  const between = toTheirs ? DocType.apply(merged, toTheirs) : merged;
-  return composeOps([toTheirs, followMoves(base, theirs, mine, between, "right")]);
+function followMoves(
+  writing: Changes,
+  arranging: Changes,
+  side: Side,
+  add: (to: string, change: Change) => void,
+  clear: (id: string, change: Change) => void,
+): void {
+  let received: Received[] | undefined;
+  for (const [id, edit] of writing.edits) {
+    const before = arranging.before.get(id);
+    const arrangement = arranging.edits.get(id);
+    if (!before?.text || (arranging.after.has(id) && !arrangement)) continue;
+    const text = textOf(before);
+    const removed = findRemoved(text, arrangement);
+    if (!removed) continue;
+    received ??= findReceived(arranging);
+    const pieces = findPieces(text.slice(removed.start, removed.end), removed.start, received);
+    if (pieces.length === 0) continue;
+
+    if (arrangement) clear(id, withoutMisplaced(edit, arrangement, removed, side));
+    const written = withoutMoves(edit, text, findReceived(writing));
+    pieces.forEach((piece, index) => {
+      const from = index > 0 ? piece.start : removed.start + (removed.start > 0 ? 1 : 0);
+      const until = pieces[index + 1]?.start ?? removed.end + 1;
+      add(piece.to, toTarget(written, piece, from, until));
+    });
+  }
+}
+
+/**
+ * What has to be done after a merge so that every edit is in the text that it was made in. Both branches have gone on
+ * from `base`, and `merged` holds both. Only one of the two may do it, or words would stand there twice.
+ */
+export function followCarriedText(base: DocData, mine: Branch, theirs: Branch, merged: DocData): DocOp {
+  const [own, others] = [findChanges(base, mine), findChanges(base, theirs)];
+  const changes = new Map<string, Change>();
+  const follow = (writing: Changes, arranging: Changes, side: Side) => {
+    const change = (id: string, next: Change) => {
+      const earlier = changes.get(id) ?? [];
+      changes.set(id, RichTextType.compose(earlier, RichTextType.transform(next, earlier, side)));
+    };
+    const add = (to: string, next: Change) => {
+      const written = writing.edits.get(to) ?? [];
+      const toMerged = RichTextType.transform(written, arranging.edits.get(to) ?? [], side);
+      if (!isGone(writing, to)) change(to, RichTextType.transform(next, toMerged, side));
+    };
+    followMoves(writing, arranging, side, add, change);
+  };
+  // Words may have followed into a line that their writer has moved. There they count as written by the other one.
+  for (const [writing, arranging, side] of [
+    [own, others, "left"],
+    [others, own, "right"],
+  ] as const) {
+    const add = (to: string, next: Change) => {
+      if (!isGone(writing, to)) return;
+      const words = next.map((op) => (op.delete ? { retain: op.delete } : op));
+      arranging.edits.set(to, RichTextType.compose(arranging.edits.get(to) ?? [], words));
+    };
+    followMoves(writing, arranging, side, add, () => {});
+  }
+  follow(own, others, "left");
+  follow(others, own, "right");
+  return composeOps(
+    [...changes].map(([id, change]) => {
+      const place = findPlace(merged, id);
+      return place ? editTextOp(place.key, place.index, change) : null;
+    }),
+  );
 }

@@ -11,11 +11,15 @@ import { VirtualClock } from "./walk/VirtualClock.ts";
 const OWNER = { userId: "owner", displayName: "Owner" };
 const textOf = (data: DocData | null | undefined) => data && docData2Text(data);
 
-function createMachine(clock: VirtualClock): Machine {
+function createNetwork(clock: VirtualClock): Network {
   const network = new Network(clock, new Random(1));
   Object.assign(network, { slowestMs: 5, doubledPercent: 0, failingRequestPercent: 0 });
   network.startService().replace(NOTE, text2doc("base"), OWNER);
-  return new Machine("ann", network, 0);
+  return network;
+}
+
+function createMachine(clock: VirtualClock): Machine {
+  return new Machine("ann", createNetwork(clock), 0);
 }
 
 /** Ann's window on a note that says "base", at the real service over a simulated network. */
@@ -29,8 +33,9 @@ class Ann {
   constructor(readonly machine: Machine) {
     this.network = machine.network;
     const auth = () => {
-      const token = this.network.tokenFor("ann");
-      return { appId: NOTE.kbGuid, docId: NOTE.docGuid, userId: "ann", displayName: "ann", permission: "w", token };
+      const { userId } = machine;
+      const token = this.network.tokenFor(userId);
+      return { appId: NOTE.kbGuid, docId: NOTE.docGuid, userId, displayName: userId, permission: "w", token };
     };
     const reAuth = () => (this.hasTokens ? Promise.resolve(auth()) : Promise.reject(new Error("503")));
     this.connection = new OfflineConnection("ws://service/note", reAuth, machine.startProcess().host);
@@ -105,6 +110,26 @@ describe("what was written offline", () => {
     expect(await ann.outcome()).toEqual({ shown: served, served, setAside });
     expect(ann.events).toEqual(events);
   });
+});
+
+test("words follow into a line that somebody else has moved offline, also when that window was closed since", async () => {
+  const network = createNetwork(clock);
+  const [ann, bob] = [await open(new Machine("ann", network, 0)), await open(new Machine("bob", network, 0))];
+  ann.machine.setOnline(false);
+  const [line] = ann.doc.data?.blocks ?? [];
+  ann.doc.submitOp(["blocks", 1, { i: JSON.parse(JSON.stringify({ ...line, id: "_moved" })) as object }]);
+  ann.doc.submitOp(["blocks", 0, { r: true }]);
+  await clock.runFor(1000);
+  void ann.connection.end(false);
+  await clock.runFor(1000);
+  bob.type("Bob's ");
+  await clock.runFor(1000);
+
+  const reopened = await open(ann.machine);
+  ann.machine.setOnline(true);
+  await clock.runFor(10_000);
+  expect([textOf(reopened.doc.data), textOf(bob.doc.data)]).toEqual(["Bob's base", "Bob's base"]);
+  expect(reopened.doc.data?.blocks[0]?.id).toBe("_moved");
 });
 
 test("a server that came back from a backup costs no word that it had confirmed since", async () => {

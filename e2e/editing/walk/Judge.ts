@@ -44,6 +44,9 @@ export class Judge {
   /** Whatever others typed in these at the same time goes with them. */
   private deletedBlocks = new Map<string, Deed[]>();
 
+  /** @param followsLines False where lines are moved, joined and split: then a sentence only has to be there. */
+  constructor(private readonly followsLines = true) {}
+
   newSentence(): string {
     return `<${++this.count}>`;
   }
@@ -76,7 +79,7 @@ export class Judge {
     for (const block of blocks) {
       if (sentencesOf(block).join("") !== textOf(block)) faults.push(`sentences are torn apart: ${textOf(block)}`);
       sentencesOf(block).forEach((text, index) => {
-        if (places.has(text)) faults.push(`${text} is doubled`);
+        if (places.has(text) && this.followsLines) faults.push(`${text} is doubled`);
         if (!this.sentences.has(text)) faults.push(`${text} does not belong to this version`);
         places.set(text, { blockId: block.id, index });
       });
@@ -90,7 +93,9 @@ export class Judge {
         if (!typed.unsure && allDeletions.length === 0) faults.push(`${text} is lost`);
         continue;
       }
-      if (allDeletions.some((deed) => !deed.unsure)) faults.push(`${text} has come back`);
+      if (!this.followsLines) continue;
+      if (allDeletions.length > 0 && allDeletions.every((deed) => deed.unsure)) continue;
+      if (allDeletions.length > 0) faults.push(`${text} has come back`);
       const isInOrder =
         (places.get(before ?? "")?.index ?? -1) < place.index &&
         place.index < (places.get(after ?? "")?.index ?? Infinity);

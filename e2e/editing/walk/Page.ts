@@ -27,6 +27,7 @@ export class Page {
     network: Network,
     judge: Judge,
     newId: () => string,
+    arranges: boolean,
   ) {
     const { userId } = machine;
     const auth = () => ({
@@ -48,7 +49,7 @@ export class Page {
       const screen = (this.screen = new Screen(() => container.data()));
       container.onOp((op, isOwn) => isOwn || screen.follow(op));
       container.onCreate(() => screen.redraw());
-      this.typist = new Typist(container, screen, judge, network.random, newId);
+      this.typist = new Typist(container, screen, judge, network.random, newId, arranges);
     };
     this.doc.fetch().then(show, show);
   }

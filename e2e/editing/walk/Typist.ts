@@ -28,6 +28,8 @@ export class Typist {
     private readonly judge: Judge,
     private readonly random: Random,
     private readonly newId: () => string,
+    /** Moves, joins and splits lines. The judge can't tell then which words a deleted line held, so none is deleted. */
+    private readonly arranges = false,
   ) {}
 
   /** @returns the name of what was done. */
@@ -40,6 +42,7 @@ export class Typist {
     const roll = random.below(100);
     if (!block || roll < 8) return this.paste(key, index);
     const place = { key, index, block };
+    if (this.arranges && roll < 24) return this.arrange(place);
     if (roll < 12) return this.deleteBlock(place);
     if (isTableDocBlock(block)) return this.changeTable(place, block);
     if (roll < 14 && key === "blocks") return this.insertTable(index);
@@ -59,8 +62,11 @@ export class Typist {
     tell(deed);
   }
 
-  private edit({ key, index, block }: Place, offset: number, step: TextChangeOp): void {
-    const change = offset > 0 ? [{ retain: offset }, step] : [step];
+  private edit(place: Place, offset: number, step: TextChangeOp): void {
+    this.change(place, offset > 0 ? [{ retain: offset }, step] : [step]);
+  }
+
+  private change({ key, index, block }: Place, change: TextChangeOp[]): void {
     block.text = RichTextType.apply(block.text ?? [], change) as TextOp[];
     void this.doc.submitRichTextBlockOps(key, index, change);
   }
@@ -122,10 +128,43 @@ export class Typist {
   }
 
   private deleteBlock({ key, index, block }: Place): string {
-    this.record((deed) => this.judge.deletedBlock(deed, block.id));
+    // Whoever deletes an empty line has deleted no word. What somebody types there meanwhile may be kept.
+    const isEmpty = sentencesOf(block).length === 0;
+    this.record((deed) => this.judge.deletedBlock(isEmpty ? { ...deed, unsure: true } : deed, block.id));
     this.screen.blocks(key).splice(index, 1);
     void this.doc.deleteObject(key, index);
     return "delete block";
+  }
+
+  /** As the editor does it: the copy first, then the removal. */
+  private arrange({ key, index, block }: Place): string {
+    const blocks = this.screen.blocks(key);
+    const remove = (at: number) => {
+      blocks.splice(at, 1);
+      void this.doc.deleteObject(key, at);
+    };
+    const kind = this.random.below(3);
+    const previous = blocks[index - 1];
+    if (kind === 0 && previous) {
+      const offset = sentencesOf(previous).join("").length;
+      const runs = block.text ?? [];
+      if (runs.length > 0) this.change({ key, index: index - 1, block: previous }, [{ retain: offset }, ...runs]);
+      remove(index);
+      return "join lines";
+    }
+    const sentences = sentencesOf(block);
+    if (kind === 1 && sentences.length > 1) {
+      const offset = sentences.slice(0, 1 + this.random.below(sentences.length - 1)).join("").length;
+      const tail = RichTextType.apply(block.text ?? [], [{ delete: offset }]) as TextOp[];
+      const length = sentences.join("").length - offset;
+      this.change({ key, index, block }, [{ retain: offset }, { delete: length }]);
+      this.insert(key, index + 1, { id: this.newId(), type: "text", text: tail });
+      return "split a line";
+    }
+    const target = this.random.below(blocks.length + 1);
+    this.insert(key, target, { ...structuredClone(block), id: this.newId() });
+    remove(target <= index ? index + 1 : index);
+    return "move a line";
   }
 
   private update({ key, index }: Place, block: DocBlock): void {

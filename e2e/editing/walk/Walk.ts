@@ -21,7 +21,7 @@ export type Tally = Map<string, number>;
 
 /** People on several machines work on one note while everything around them fails, all drawn from one seed. */
 class Walk {
-  private readonly judge = new Judge();
+  private readonly judge: Judge;
   private readonly network: Network;
   private readonly machines: Machine[];
   private pages: Page[] = [];
@@ -33,7 +33,9 @@ class Walk {
     private readonly clock: VirtualClock,
     private readonly random: Random,
     private readonly tally: Tally,
+    private readonly arranges: boolean,
   ) {
+    this.judge = new Judge(!arranges);
     this.network = new Network(clock, random);
     this.machines = Array.from(
       { length: 2 + random.below(3) },
@@ -63,7 +65,7 @@ class Walk {
   }
 
   private open(machine: Machine): void {
-    this.pages.push(new Page(machine, this.network, this.judge, () => `_${++this.ids}`));
+    this.pages.push(new Page(machine, this.network, this.judge, () => `_${++this.ids}`, this.arranges));
   }
 
   private end(page: Page, how: "kill" | "close"): void {
@@ -202,8 +204,11 @@ function isAlarm(line: string): boolean {
   return ALARMS.test(line) && !line.endsWith("The disk is full");
 }
 
-/** Throws when the walk of this seed ends with anything lost, doubled, misplaced or different. */
-export async function walk(seed: number, steps: number, tally: Tally = new Map()): Promise<void> {
+/**
+ * Throws when the walk of this seed ends with anything lost, doubled, misplaced or different.
+ * @param arranges People also move, join and split lines.
+ */
+export async function walk(seed: number, steps: number, arranges = false, tally: Tally = new Map()): Promise<void> {
   const clock = new VirtualClock();
   const log: string[] = [];
   const { debug, warn, error } = console;
@@ -211,7 +216,7 @@ export async function walk(seed: number, steps: number, tally: Tally = new Map()
   Object.assign(console, { debug: record, warn: record, error: record });
   const uninstall = clock.install();
   try {
-    await new Walk(clock, new Random(seed), tally).run(steps);
+    await new Walk(clock, new Random(seed), tally, arranges).run(steps);
     deepStrictEqual(log.filter(isAlarm), []);
   } catch (cause) {
     const alarms = log.filter(isAlarm).slice(0, 5);

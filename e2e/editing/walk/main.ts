@@ -1,13 +1,13 @@
-// npm run walk:editing -- [how many seeds] [first seed] [steps per walk]
+// npm run walk:editing -- [how many seeds] [first seed] [steps per walk] [1: lines are moved, joined and split]
 import { walk, type Tally } from "./Walk.ts";
 
-const [count = 200, firstSeed = 1, steps = 300] = process.argv.slice(2).map(Number);
+const [count = 200, firstSeed = 1, steps = 300, arranges = 0] = process.argv.slice(2).map(Number);
 const tally: Tally = new Map();
 const failed: number[] = [];
 
 for (let seed = firstSeed; seed < firstSeed + count; seed++) {
   try {
-    await walk(seed, steps, tally);
+    await walk(seed, steps, arranges === 1, tally);
   } catch (error) {
     failed.push(seed);
     console.error(error);

@@ -250,7 +250,9 @@ export class LocalCopy {
     this.data = this.storedData = this.state.data;
     try {
       if (change !== "replaced") {
-        const crossed = followMovedText(storedData, seen, this.data, crossSteps(unstored, change));
+        const theirs = { other: change, theirs: this.data };
+        const crossing = crossSteps(unstored, change);
+        const crossed = followMovedText(storedData, { steps: unstored, mine: seen }, theirs, crossing);
         this.data = applySteps(this.data, crossed.steps);
         this.unstored = crossed.steps;
         shown = crossed.other;

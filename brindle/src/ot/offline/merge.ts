@@ -65,6 +65,8 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
 
   let edits: DocOp[] = [];
   const meetEdits = () => {
+    const steps = [...sent, ...unsent];
+    const other = composeOps(edits);
     const crossings: DocOp[] = [];
     for (const edit of edits) {
       const crossed = crossSteps(sent, edit);
@@ -72,8 +74,9 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
       crossings.push(crossed.other);
     }
     const crossed = crossSteps(unsent, composeOps(crossings));
-    const theirs = attempt(() => (base && pending.length > 0 ? DocType.apply(base, composeOps(edits)) : null)) ?? null;
-    const met = followMovedText(base, mine, theirs, { ...crossed, steps: [...sent, ...crossed.steps] });
+    const theirs = attempt(() => (base && steps.length > 0 ? DocType.apply(base, other) : null)) ?? null;
+    const crossing = { ...crossed, steps: [...sent, ...crossed.steps] };
+    const met = followMovedText(base, { steps, mine }, { other, theirs }, crossing);
     unsent = met.steps.slice(sent.length);
     others = composeOps([others, met.other]);
     [base, mine] = theirs && mine ? [theirs, DocType.apply(mine, met.other)] : [undefined, null];

@@ -104,22 +104,24 @@ export function crossSteps(steps: readonly Step[], other: DocOp): Crossing {
 }
 
 /**
- * Adds a step where one side has written in a text that the other has moved to another block. The steps led from `base`
- * to `mine`, and `other` led to `theirs`. It falls to the side whose steps come later, so that it happens once.
+ * Adds a step where one side has written in a text that the other has moved to another block. `steps` led from `base`
+ * to `mine`, and `other` led to `theirs`; `crossing` is how they met. It falls to the side whose steps come later, so
+ * that it happens once.
  */
 export function followMovedText(
   base: DocData | null | undefined,
-  mine: DocData | null,
-  theirs: DocData | null,
+  { steps, mine }: { steps: readonly Step[]; mine: DocData | null },
+  { other, theirs }: { other: DocOp; theirs: DocData | null },
   crossing: Crossing,
 ): Crossing {
-  const { steps, other } = crossing;
-  if (!base || !mine || !theirs || !other || steps.length === 0 || !steps.every((step) => isEdit(step.data)))
-    return crossing;
+  const edits = steps.flatMap(({ data }) => (isEdit(data) ? [data] : []));
+  if (!base || !mine || !theirs || !other || edits.length === 0 || edits.length < steps.length) return crossing;
   try {
-    const merged = applySteps(theirs, steps);
-    const followed = merged && followCarriedText(base, mine, theirs, merged);
-    return followed ? { steps: [...steps, { data: followed }], other: composeOps([other, followed]) } : crossing;
+    const merged = applySteps(theirs, crossing.steps);
+    const own = { op: composeOps(edits), doc: mine };
+    const followed = merged && followCarriedText(base, own, { op: other, doc: theirs }, merged);
+    if (!followed) return crossing;
+    return { steps: [...crossing.steps, { data: followed }], other: composeOps([crossing.other, followed]) };
   } catch (error) {
     // The merge itself holds, and a damaged text must not stop it.
     console.warn(`OfflineDoc - cannot follow moved text - ${toErrorMessage(error)}`);
