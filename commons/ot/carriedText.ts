@@ -4,7 +4,7 @@ import { type as json1 } from "ot-json1";
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData, type TextChangeOp } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
 import { editTextOp } from "./blockOps.ts";
-import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { composeOps, type DocOp } from "./DocType.ts";
 import { RichTextType } from "./RichTextType.ts";
 
 /** One person's way from the common document to their own. */
