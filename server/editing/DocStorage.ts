@@ -151,15 +151,18 @@ export class DocStorage extends ShareDB.DB {
     });
   }
 
-  has({ kbGuid, docGuid }: NoteKey): boolean {
-    const sql = "SELECT 1 AS n FROM editorDocs WHERE kbGuid = ? AND docGuid = ? AND type IS NOT NULL";
-    return this.db.number(sql, kbGuid, docGuid) === 1;
+  has(note: NoteKey): boolean {
+    return this.readHead(note)?.type != null;
+  }
+
+  /** The version number alone, for which no document has to be loaded. */
+  latest(note: NoteKey): number {
+    return this.readHead(note)?.v ?? 0;
   }
 
   read(note: NoteKey): Snapshot {
-    const { kbGuid, docGuid } = note;
-    const sql = "SELECT v, type, meta FROM editorDocs WHERE kbGuid = ? AND docGuid = ?";
-    const head = this.db.get<{ v: number; type: string | null; meta: string }>(sql, kbGuid, docGuid);
+    const { docGuid } = note;
+    const head = this.readHead(note);
     if (!head?.type) return { id: docGuid, v: head?.v ?? 0, type: null, data: undefined, m: null };
     const cached = this.cache.get(noteId(note));
     const data = cached?.v === head.v ? cached.data : this.dataAt(note, head.v);
@@ -239,6 +242,10 @@ export class DocStorage extends ShareDB.DB {
     const text = JSON.stringify({ data });
     const row = { kbGuid, docGuid, v, length: text.length, data: deflateRawSync(text, { level: FASTEST }) };
     this.db.upsert("editorStates", row);
+  }
+
+  private readHead({ kbGuid, docGuid }: NoteKey): { v: number; type: string | null; meta: string } | undefined {
+    return this.db.get("SELECT v, type, meta FROM editorDocs WHERE kbGuid = ? AND docGuid = ?", kbGuid, docGuid);
   }
 
   private remember(note: NoteKey, { v, type, data }: Snapshot): void {
