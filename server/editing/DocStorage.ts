@@ -7,6 +7,8 @@ import { EDITING_SCHEMA } from "./editingSchema.ts";
 /** Any version of a document is at most this many operations away from a stored state. */
 const STATE_OPS = 500;
 const FASTEST = 1;
+/** Whoever opens a note has all others wait while it is read: edit by edit, it must not grow without a bound. */
+const MAX_LENGTH = 30_000_000;
 /** Of notes that nobody has open. As text; in memory they take some times as much. */
 const MAX_CACHED_LENGTH = 50_000_000;
 
@@ -223,6 +225,7 @@ export class DocStorage extends ShareDB.DB {
     if (snapshot.v !== v + 1) return false;
     // The library puts the deleted data beside a deletion; the history holds it already.
     const record = JSON.stringify(op.del && op.m ? { ...op, m: { ...op.m, data: undefined } } : op);
+    this.checkLength(note, snapshot, record.length);
     this.db.insert("editorOps", { kbGuid, docGuid, v, userGuid: op.m?.createdBy?.userId ?? "", record });
     this.db.upsert("editorDocs", {
       kbGuid,
@@ -236,6 +239,19 @@ export class DocStorage extends ShareDB.DB {
     const isReplayable = snapshot.type === DocType.uri && "op" in op;
     if (!isReplayable || snapshot.v % STATE_OPS === 0) this.writeState(note, snapshot);
     return true;
+  }
+
+  /** The sum of all writes is what the text can have grown to. Only when that is too much, it is measured. */
+  private checkLength(note: NoteKey, { data }: Snapshot, growth: number): void {
+    const entry = this.cache.get(noteId(note));
+    if (!entry) return;
+    const sum = entry.length + growth;
+    const length = sum > MAX_LENGTH ? JSON.stringify(data ?? null).length : sum;
+    // One that has been too large already can still be made smaller.
+    if (length > Math.max(MAX_LENGTH, entry.length))
+      throw Object.assign(new Error("The note is too large"), { code: "ERR_OT_OP_NOT_APPLIED" });
+    this.cachedLength += length - entry.length;
+    entry.length = length;
   }
 
   private writeState({ kbGuid, docGuid }: NoteKey, { v, data }: Snapshot): void {
