@@ -62,6 +62,7 @@ export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
 export { followCarriedText } from "./ot/carriedText.ts";
+export { followMergedCells } from "./ot/mergedCells.ts";
 export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";
 export {
@@ -106,5 +107,5 @@ export { isOfficeHtml, officeHtml2Doc } from "./html/officeHtml2Doc.ts";
 export type { OfficeOptions } from "./html/officeParagraph.ts";
 export { type MarkdownOptions, doc2markdown, tableBlockDataToMarkdown } from "./markdown/doc2markdown.ts";
 export { escapeMarkdownText, writeImage } from "./markdown/markdownSyntax.ts";
-export { type HtmlTools, type MarkdownImportOptions, readMarkdown } from "./markdown/readMarkdown.ts";
+export type { MarkdownImportOptions } from "./markdown/readMarkdown.ts";
 export { richTextToMarkdown } from "./markdown/richTextToMarkdown.ts";

@@ -88,7 +88,6 @@ export const session = {
     setPermissionCheckHandler() {},
     setPermissionRequestHandler() {},
     webRequest: { onHeadersReceived() {} },
-    cookies: { set: async () => {} },
     setProxy: async () => {},
     closeAllConnections: async () => {},
   },

@@ -10,7 +10,7 @@ interface LocalAndServer<Value> {
   server: Value;
 }
 
-type Changes = Cursors & Partial<Pick<KbVersionEntity, "exchanged" | "unknown" | "mayLackFiles">>;
+type Changes = Cursors & Partial<Pick<KbVersionEntity, "exchanged" | "unknown">>;
 
 /** The cursors that tell a sync what is left to download. */
 export class KbVersionService extends BaseInjectClass {

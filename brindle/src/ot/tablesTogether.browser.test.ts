@@ -35,6 +35,25 @@ test("two changes of shape at once end in one table that has every text once", a
   await expectCells(["a+b||", "c||!d"]);
 });
 
+test.each([
+  { name: "live", away: null },
+  { name: "while the one who merges is offline", away: "ann" },
+  { name: "offline", away: "bob" },
+])("words typed $name into cells that another merges stand in the merged cell", async ({ away }) => {
+  const note = await SharedNote.create(createTableDoc(["a|b", "c|"]));
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const absent = away === "ann" ? ann : away === "bob" ? bob : null;
+  absent?.editor.setOffline(true);
+  mergeCells(ann.block(1), { startRow: 0, startCol: 0, endRow: 1, endCol: 1 });
+  write(bob, 0, 1, "not ");
+  write(bob, 1, 1, "new");
+  if (absent) await expect.poll(() => (absent === ann ? bob : ann).editor.isDirty()).toBe(false);
+  absent?.editor.setOffline(false);
+  await expect
+    .poll(() => [readCells(ann), readCells(bob)])
+    .toEqual(Array.from({ length: 2 }, () => Array.from({ length: 2 }, () => "a+not b+c+new|a+not b+c+new")));
+});
+
 test("rows and columns that were added apart are all there, with what was written in them", async () => {
   const { ann, bob, expectCells } = await openTogether();
   ann.editor.setOffline(true);

@@ -97,7 +97,6 @@ export class VersionDialog {
       this.dialog = this.editor.showDialog({
         type: "dialog",
         content: this.root,
-        label: t("version.title"),
         mainClass: Dialog.MAIN_FULL_SCREEN_CLASS,
         contentClass: Dialog.CONTENT_FULL_SCREEN_CLASS,
         onHidden: () => this.hide(),

@@ -3,6 +3,7 @@ import {
   composeOps,
   DocType,
   followCarriedText,
+  followMergedCells,
   repairDocument,
   type DocData,
   type DocOp,
@@ -119,7 +120,9 @@ export function followMovedText(
   try {
     const merged = applySteps(theirs, crossing.steps);
     const own = { op: composeOps(edits), doc: mine };
-    const followed = merged && followCarriedText(base, own, { op: other, doc: theirs }, merged);
+    const carried = merged && followCarriedText(base, own, { op: other, doc: theirs }, merged);
+    const inCells = merged && followMergedCells(base, mine, theirs, DocType.apply(merged, carried));
+    const followed = composeOps([carried, inCells]);
     if (!followed) return crossing;
     return { steps: [...crossing.steps, { data: followed }], other: composeOps([crossing.other, followed]) };
   } catch (error) {
