@@ -6,8 +6,14 @@ function holdsOnlySpans(element: HTMLElement): boolean {
   return [...element.children].every((child) => child.nodeName === "SPAN" || child.nodeName === "BR");
 }
 
+/** What stands on a line of its own, as a page shows it or a browser has copied it. */
+const LINES = "div, p, li, [style*='display: block']";
+
 function textWithBreaks(element: HTMLElement): string {
   for (const br of element.querySelectorAll("br")) br.replaceWith("\n");
+  // The innermost first, so that a line in a line ends once.
+  for (const line of [...element.querySelectorAll(LINES)].reverse())
+    if (!line.textContent.endsWith("\n")) line.append("\n");
   return element.textContent.replace(/\n$/, "");
 }
 

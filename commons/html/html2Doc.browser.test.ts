@@ -68,6 +68,19 @@ describe("web pages", () => {
       ["table(1) ‹bold|a›¶b¶c"],
     ],
     ["<table></table>a", ["a"]],
+    [
+      '<div style="white-space: pre-wrap">\n<p>a\n\n  b</p>\n</div><p style="white-space: normal">c\nd</p>',
+      ["a⏎⏎  b", "c d"],
+    ],
+    [
+      '<pre><code><span style="display: block;">  a</span><div><br></div><div><div>b</div></div></code></pre>',
+      ["code(Plain Text)   a¶¶b"],
+    ],
+    [
+      '<p>Let <span><math>x<annotation encoding="application/x-tex">x_1</annotation></math><span class="katex-html">x1</span></span> be.</p>',
+      ["Let ‹math x_1› be."],
+    ],
+    ["<ul>a<li>b</li></ul><p hidden>c</p>", ["a", "L1:• b"]],
   ])("%s", (html, blocks) => expect(outline(html2Doc(html))).toEqual(blocks));
 
   test("a table keeps spans and widths, and a broken one still becomes a valid grid", () => {

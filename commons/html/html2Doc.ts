@@ -11,9 +11,12 @@ import { isOfficeHtml, officeHtml2Doc } from "./officeHtml2Doc.ts";
 import type { OfficeOptions } from "./officeParagraph.ts";
 import { MARKS } from "./pageMarks.ts";
 
-/** Line numbers and copy buttons of code viewers, ends of lines in online documents, and what a page does not show. */
+/**
+ * Line numbers and copy buttons of code viewers, ends of lines in online documents, the second copy of a formula, and
+ * what a page does not show.
+ */
 const CLUTTER =
-  "td.js-line-number, div.copy-button, div.code-copy-button, .TextRun ~ .EOP, noscript, style, script, title, meta, link, base";
+  "td.js-line-number, div.copy-button, div.code-copy-button, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], noscript, style, script, title, meta, link, base";
 
 const HIGHLIGHTED =
   "div:has(> :is(.hljs-function, .hljs-params, .hljs-string, .hljs-keyword, .hljs-attr)):not(:has(> :not(span)))";

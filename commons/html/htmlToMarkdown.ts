@@ -7,6 +7,7 @@ import {
   toReference,
   writeAddress,
   writeCodeSpan,
+  writeFormula,
   writeHeading,
   writeImage,
 } from "../markdown/markdownSyntax.ts";
@@ -18,6 +19,8 @@ import { getMarkTags, markTexts } from "./pageMarks.ts";
 const BLANK_GUARD = "\ufdd1";
 
 const BLOCKS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, pre, blockquote, hr, section, article, figure";
+/** What says how its white space shows. */
+const SPACED = "[style*='white-space']";
 /** More digits make no list. */
 const MAX_NUMBER = 999_999_999;
 
@@ -34,6 +37,28 @@ function protectLeadingBlanks(root: HTMLElement): void {
   }
 }
 
+/** Where white space shows as it is, chats and posts have their lines in the text itself. */
+function showLineBreaks(root: HTMLElement): void {
+  if (!root.querySelector(SPACED)) return;
+  const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
+  const found: Text[] = [];
+  while (texts.nextNode()) found.push(texts.currentNode as Text);
+  for (const text of found) {
+    if (!text.data.includes("\n") || text.parentElement?.closest("pre, code")) continue;
+    const space = text.parentElement?.closest<HTMLElement>(SPACED)?.style.getPropertyValue("white-space-collapse");
+    if (!space || space === "collapse") continue;
+    // Between blocks it only lays out the source.
+    if (
+      !text.data.trim() &&
+      [text.previousElementSibling, text.nextElementSibling].some((beside) => beside?.matches(BLOCKS))
+    )
+      continue;
+    const [first = "", ...others] = text.data.split("\n");
+    const lines = others.map((line) => line.replace(/^ +/, (blanks) => BLANK_GUARD.repeat(blanks.length)));
+    text.replaceWith(first, ...lines.flatMap((line) => [root.ownerDocument.createElement("br"), line]));
+  }
+}
+
 /** A link's text is read without the escapes of its brackets. */
 function writeLinkText(content: string): string {
   return content.replace(/(`+)[^]*?\1|\\([[\]])/g, (match, _code, bracket?: string) =>
@@ -46,7 +71,8 @@ function writeListItem(content: string, item: HTMLElement): string {
   const marker = isNumbered ? `${Math.min(Math.max(0, (item as HTMLLIElement).value), MAX_NUMBER)}. ` : "* ";
   // A paragraph inside an item must not leave the item's check box alone on its line.
   const text = content.replace(/^\n+|\n+$/g, "").replace(/^(\[[ x]\]) \s+/, "$1 ");
-  return `${marker}${text.replace(/\n(?!\n)/g, `\n${" ".repeat(marker.length)}`)}\n`;
+  // In a list there may be loose text before it.
+  return `\n${marker}${text.replace(/\n(?!\n)/g, `\n${" ".repeat(marker.length)}`)}\n`;
 }
 
 const rules: Record<string, TurndownService.Rule> = {
@@ -73,6 +99,11 @@ const rules: Record<string, TurndownService.Rule> = {
     filter: "code",
     // The separator keeps the next code span apart.
     replacement: (_content, element) => writeCodeSpan(element.textContent.trim().replace(/\s+/g, " ")) + SEPARATOR,
+  },
+  formula: {
+    filter: (element) => element.matches("math:has(annotation[encoding='application/x-tex'])"),
+    replacement: (_content, element) =>
+      writeFormula(element.querySelector("annotation")?.textContent ?? "") + SEPARATOR,
   },
   link: {
     filter: (element) => element.matches("a[href]"),
@@ -124,6 +155,7 @@ export function htmlToMarkdown(fragment: DocumentFragment): string {
   const root = fragment.ownerDocument.createElement("div");
   root.append(fragment);
   protectLeadingBlanks(root);
+  showLineBreaks(root);
   // A quote in a quote is one to us.
   for (const inner of root.querySelectorAll("blockquote blockquote")) inner.replaceWith(...inner.childNodes);
   gatherLists(root);

@@ -33,14 +33,14 @@ function marksOf(element: HTMLElement, inherited: ReadonlySet<string>): Readonly
   const marks = new Set(inherited);
   const set = (mark: string, isSet: boolean) => (isSet ? marks.add(mark) : marks.delete(mark));
   if (tag) marks.add(tag);
-  const { fontWeight, fontStyle, textDecoration, verticalAlign } = element.style;
+  const { fontWeight, fontStyle, textDecorationLine, verticalAlign } = element.style;
   // Headings are bold as they are.
   if (fontWeight && !element.closest("h1, h2, h3, h4, h5, h6"))
     set("b", fontWeight.startsWith("bold") || Number(fontWeight) >= 600);
   if (fontStyle) set("i", fontStyle !== "normal");
   // So are links underlined.
-  if (textDecoration.includes("underline") && !element.closest("a")) marks.add("u");
-  if (textDecoration.includes("line-through")) marks.add("s");
+  if (textDecorationLine.includes("underline") && !element.closest("a")) marks.add("u");
+  if (textDecorationLine.includes("line-through")) marks.add("s");
   if (verticalAlign === "super") marks.add("sup");
   if (verticalAlign === "sub") marks.add("sub");
   return marks;

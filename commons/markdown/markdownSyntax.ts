@@ -53,6 +53,12 @@ export function writeCodeSpan(code: string): string {
   return fence + pad + code + pad + fence;
 }
 
+/** An inline formula. */
+export function writeFormula(tex: string): string {
+  const line = tex.trim().replace(/\r?\n|\r/g, " ");
+  return line && `$${/[$`]/.test(line) ? writeCodeSpan(line) : line}$`;
+}
+
 export function writeFence(info: string, code: string): string {
   const fence = backquotesAround(code, 3);
   return `${fence}${info}\n${code}\n${fence}`;

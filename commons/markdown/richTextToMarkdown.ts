@@ -8,6 +8,7 @@ import {
   toReference,
   writeAddress,
   writeCodeSpan,
+  writeFormula,
 } from "./markdownSyntax.ts";
 
 type Mark = "" | "***" | "**" | "*" | "~~" | "`";
@@ -53,12 +54,8 @@ function boxToRun(box: TextAttributes, escape: (text: string) => string): Run {
   switch (box.type) {
     case "br":
       return plain("\n");
-    case "math": {
-      const tex = textOf(box.tex)
-        .trim()
-        .replace(/\r?\n|\r/g, " ");
-      return written(tex && `$${/[$`]/.test(tex) ? writeCodeSpan(tex) : tex}$`);
-    }
+    case "math":
+      return written(writeFormula(textOf(box.tex)));
     case "wiki-link":
       return written(`[[${escape(textOf(box.name))}${box.linkId ? ` id=${textOf(box.linkId)}` : ""}]]`);
     case "tag":
