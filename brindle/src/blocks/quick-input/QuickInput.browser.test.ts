@@ -17,7 +17,8 @@ test.each<[before: string, typed: string, after: string[]]>([
   ["‸", "x __a__ b", ["x **a** b‸"]],
   ["‸", "*a*b", ["__a__b‸"]],
   ["‸", "~~a~~b", ["~~a~~b‸"]],
-  ["‸", "`a`b", ["`a`b‸"]],
+  ["‸", "`a`/`b`", ["`a`/`b`‸"]],
+  ["‸", "很*好*", ["很__好__‸"]],
   ["`x‸`", "*a*", ["`x*a*`‸"]],
   ["‸", "(www.a.org). b", ["([www.a.org](https://www.a.org)). b‸"]],
   ["‸", "[x] [a](http://b) c", ["\\[x] [a](http://b)c‸"]],
@@ -63,6 +64,16 @@ const ORDINARY_LINES = [
   "$5-$6",
   "$5或$6",
   "US$5 or US$6",
+  "5$, nicht 10$",
+  "(5$) oder 10$-20$",
+  "$HOME/bin:$PATH",
+  "$a+$b",
+  "(a+b)*c*d",
+  "π*r*r",
+  "2**3**4",
+  "src/__init__.py",
+  "/*x*/",
+  "wie geht`s, was gibt`s",
 ];
 
 test.each(["slowly", "in a rush"])("ordinary lines stay as they are typed %s", async (pace) => {

@@ -15,10 +15,26 @@ export function findOpeningMarker(text: string, marker: string): number {
   return (/^\s|\s$/.test(held) && !SPACED_MARKERS.has(marker)) || isSignOfText(text, start, marker) ? -1 : start;
 }
 
-/** Products, names and prices: "2*x + 3*y", "my__long__name", "$5-$10", "$5或$10", "US$5 or US$10". */
+/** Chinese and its neighbours write no spaces, so a marker may stand right behind their words. */
+const WORD = String.raw`\p{Script=Latin}\p{Script=Greek}\p{Script=Cyrillic}\d`;
+
+/** "2*x + 3*y", "(a+b)*c*d", "2**3**4", "my__long__name", "src/__init__.py", "geht`s": behind these a marker is none. */
+const SIGN_BEHIND = new Map([
+  ["*", new RegExp(`[${WORD})\\]/]$`, "u")],
+  ["__", new RegExp(`[${WORD})\\]/]$`, "u")],
+  ["`", new RegExp(`[${WORD}]$`, "u")],
+  ["**", /\d$/],
+]);
+
 function isSignOfText(text: string, start: number, marker: string): boolean {
-  const [before, held] = [text.slice(0, start), text.slice(start + 1)];
-  if (marker === "*" || marker === "__") return /[a-z\d]$/i.test(before);
-  // No formula ends like the text between two prices.
-  return marker === "$" && /^\d/.test(held) && (/[a-z]$/i.test(before) || /[^\w)\]}|!'%]\$$/.test(held));
+  const before = text.slice(0, start);
+  if (marker === "$") return isMoneyOrVariable(before, text.slice(start + 1, -1));
+  return SIGN_BEHIND.get(marker)?.test(before) ?? false;
+}
+
+/** "$5-$10", "$5或$10", "US$5 or US$10", "5$, not 10$", "10$-20$", "$HOME/bin:$PATH": no formula begins or ends so. */
+function isMoneyOrVariable(before: string, held: string): boolean {
+  if (/^[,.;:!?)/]/.test(held) || /[\w)\]}][,.;:=/*+-]$/.test(held)) return true;
+  if (/\d$/.test(before)) return /^[-–]/.test(held);
+  return /^\d/.test(held) && (/[a-z]$/i.test(before) || /[^\w)\]}|!'%]$/.test(held));
 }
