@@ -107,5 +107,5 @@ export { isOfficeHtml, officeHtml2Doc } from "./html/officeHtml2Doc.ts";
 export type { OfficeOptions } from "./html/officeParagraph.ts";
 export { type MarkdownOptions, doc2markdown, tableBlockDataToMarkdown } from "./markdown/doc2markdown.ts";
 export { escapeMarkdownText, writeImage } from "./markdown/markdownSyntax.ts";
-export type { MarkdownImportOptions } from "./markdown/readMarkdown.ts";
+export { type HtmlTools, type MarkdownImportOptions, readMarkdown } from "./markdown/readMarkdown.ts";
 export { richTextToMarkdown } from "./markdown/richTextToMarkdown.ts";

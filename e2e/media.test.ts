@@ -162,7 +162,8 @@ test("a file is edited in another program and goes back into its note", async ()
   );
   await again.getByRole("button", { name: "Update file" }).click();
   await again.waitFor({ state: "detached" });
-  await ownWindow.close();
+  // By its own key, which waits until the note is stored.
+  await Promise.all([ownWindow.waitForEvent("close"), ownWindow.keyboard.press("Control+w").catch(() => {})]);
 
   await openElsewhere("Minutes");
   await activePane(browser.page).getByText("21 Bytes").waitFor();

@@ -1,3 +1,4 @@
+import { createHash } from "node:crypto";
 import { cp, mkdtemp, rm } from "node:fs/promises";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -50,6 +51,15 @@ test("after the server was put back to an older backup, all devices have what an
   await createNote(desk, "Only on the desk");
   await desk.page.kb.tagApi.createTag("Work");
   await desk.page.kb.folderApi.createFolder("Later", 2);
+  const picture = new File(["a picture"], "a.png");
+  const files = `${server?.url}/editor/${desk.page.kbGuid}/a-new-note/resources`;
+  const hash = createHash("sha256").update("a picture").digest("base64url");
+  const form = new FormData();
+  for (const [name, value] of Object.entries({ "file-hash": hash, "file-size": "9", file: picture }))
+    form.set(name, value);
+  const ask = (url: string, init?: RequestInit) =>
+    desk.worker.worker.resources.editorFetchEventListener(new Request(url, init));
+  expect(await (await ask(files, { method: "POST", body: form }))?.json()).toEqual([`${hash}.png`]);
   await sync(desk);
   await server?.close();
   await rm(dataDir, { recursive: true });
@@ -64,4 +74,11 @@ test("after the server was put back to an older backup, all devices have what an
     tags: ["Work"],
   });
   expect(await contentOf(laptop)).toEqual(await contentOf(desk));
+
+  // The desk's editor shows the picture from its cache; that brings it back for the others.
+  expect((await ask(`${files}/${hash}.png`))?.status).toBe(200);
+  const { editorToken } = await laptop.page.container
+    .get("doc.service")
+    .getEditorToken(laptop.page.kbGuid, "a-new-note");
+  await expect.poll(async () => (await fetch(`${files}/${hash}.png?token=${editorToken}`)).status).toBe(200);
 });

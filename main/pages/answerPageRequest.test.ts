@@ -25,7 +25,7 @@ function sendEvent(_event: string, args: unknown[]): void {
 }
 const fetchNotePage = (address: string) => fetchByRenderer({ events, sendEvent }, address);
 
-const source = { buildDir, log: new FileLog(buildDir), fetchNotePage };
+const source = { buildDir, log: new FileLog(buildDir), fetchNotePage, pageCookie: "ours=1" };
 const server = createServer((request, response) => void answerPageRequest(request, response, source));
 
 beforeAll(async () => {
@@ -87,9 +87,14 @@ test("a foreign host name gets nothing", async () => {
   expect((await ask("/index.html", "localhost:31579")).status).toBe(200);
 });
 
+test("another program gets no note", async () => {
+  for (const more of [{}, { cookie: "ours=2" }])
+    expect(await ask("/ks/note/view/first", undefined, more)).toMatchObject({ status: 403, body: "" });
+});
+
 test("note pages come from the main window, each request with its own answer and without a note's scripts", async () => {
   const [first, second, broken] = await Promise.all(
-    ["first?a=1", "second", "broken"].map((end) => ask(`/ks/note/view/${end}`)),
+    ["first?a=1", "second", "broken"].map((end) => ask(`/ks/note/view/${end}`, undefined, { cookie: "a=b; ours=1" })),
   );
   expect([first?.body, second?.body, broken?.status]).toEqual(["/ks/note/view/first?a=1", "/ks/note/view/second", 500]);
   expect(first?.headers["content-security-policy"]).toContain("script-src http://orvella.localhost/orvDocument/;");

@@ -8,12 +8,15 @@ import type { FileLog } from "../start/FileLog.ts";
 import { PAGE_HOST, PAGE_ORIGIN } from "../bridge/addresses.ts";
 import type { RendererFetchResult } from "../bridge/OrvApp.ts";
 
-export type NotePageSource = (address: string) => Promise<RendererFetchResult>;
+/** Notes are for our own pages only. The port is open to every program and user of the machine. */
+export interface NotePages {
+  fetchNotePage: (address: string) => Promise<RendererFetchResult>;
+  pageCookie: string;
+}
 
-interface PageSource {
+interface PageSource extends NotePages {
   buildDir: string;
   log: FileLog;
-  fetchNotePage: NotePageSource;
 }
 
 /** Any other name is a foreign site that has pointed itself at this machine. */
@@ -60,6 +63,7 @@ export async function answerPageRequest(request: IncomingMessage, response: Serv
   if (!OWN_HOSTS.has(request.headers.host?.replace(/:\d+$/, "") ?? "")) return void response.writeHead(403).end();
   try {
     if (path.startsWith("ks/note/view/")) {
+      if (!request.headers.cookie?.split("; ").includes(source.pageCookie)) return void response.writeHead(403).end();
       // With two leading slashes the page would take the first segment for a host.
       const { buffer, ext } = await source.fetchNotePage(url.replace(/^\/+/, "/"));
       const headers = { ...successHeaders(ext), "Content-Security-Policy": NOTE_PAGE_POLICY };

@@ -2,7 +2,7 @@ import { createServer } from "node:http";
 import { findFreePort } from "../start/findFreePort.ts";
 import type { MainContext } from "../start/MainContext.ts";
 import { buildDir } from "../start/paths.ts";
-import { answerPageRequest, type NotePageSource } from "./answerPageRequest.ts";
+import { answerPageRequest, type NotePages } from "./answerPageRequest.ts";
 
 const FIRST_PORT = 31579;
 const PORT_COUNT = 1000;
@@ -22,7 +22,7 @@ export function nextRelaunchArgs(args: string[]): string[] {
 }
 
 /** Starts the page server and gives its port, or -1 when this process is on its way out. */
-export async function startLocalServer({ shell, log }: MainContext, fetchNotePage: NotePageSource): Promise<number> {
+export async function startLocalServer({ shell, log }: MainContext, notes: NotePages): Promise<number> {
   const args = process.argv.slice(1);
   const port =
     (await findFreePort(FIRST_PORT, FIRST_PORT + PORT_COUNT)) ?? FIRST_PORT + Math.floor(PORT_COUNT * Math.random());
@@ -36,7 +36,7 @@ export async function startLocalServer({ shell, log }: MainContext, fetchNotePag
   console.log(`found free port: ${port}`);
   console.log(`try listen ${port}`);
 
-  const source = { buildDir, log, fetchNotePage };
+  const source = { buildDir, log, ...notes };
   const server = createServer((request, response) => void answerPageRequest(request, response, source));
   server.on("close", () => log.error("local server is close"));
   return new Promise((resolve) => {

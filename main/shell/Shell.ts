@@ -146,6 +146,8 @@ export interface LaunchOptions {
   hostPorts: Record<string, number>;
   /** The new headers of a response, or nothing to leave it alone. */
   rewriteHeaders: (headers: ResponseHeaders, referrer: string) => ResponseHeaders | undefined;
+  /** What our pages' requests to the page server carry, and those of no other program. As "name=value". */
+  pageCookie: string;
   /** Asked whenever a proxy wants a login. */
   proxyCredentials: () => ProxyCredentials | undefined;
 }

@@ -1,3 +1,4 @@
+import { randomUUID } from "node:crypto";
 import { Logger } from "../../base/index.ts";
 import { LOCAL_SERVER_HOST, PAGE_HOST } from "../bridge/addresses.ts";
 import { registerExportChannels } from "../exports/exportChannels.ts";
@@ -46,7 +47,9 @@ export async function startApp(shell: Shell): Promise<void> {
   handleApi(context, "checkUpdate", () => updates.checkUpdate());
   handleApi(context, "quitAndInstall", () => updates.quitAndInstall());
 
-  const pagePort = await startLocalServer(context, (address) => fetchByRenderer(mainWindow.getMainWindow(), address));
+  const pageCookie = `ours=${randomUUID()}`;
+  const fetchNotePage = (address: string) => fetchByRenderer(mainWindow.getMainWindow(), address);
+  const pagePort = await startLocalServer(context, { fetchNotePage, pageCookie });
   if (pagePort === -1) return;
   if (!(await shell.requestSingleInstanceLock())) return shell.exit();
 
@@ -55,6 +58,7 @@ export async function startApp(shell: Shell): Promise<void> {
     await shell.launch({
       hostPorts: { [PAGE_HOST]: pagePort, [LOCAL_SERVER_HOST]: accountServerPort },
       rewriteHeaders: rewriteCrossOriginHeaders,
+      pageCookie,
       proxyCredentials: () => getProxyCredentials(settings),
     });
     context.translator.changeLanguage(getLanguage(context));

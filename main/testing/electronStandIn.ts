@@ -88,6 +88,7 @@ export const session = {
     setPermissionCheckHandler() {},
     setPermissionRequestHandler() {},
     webRequest: { onHeadersReceived() {} },
+    cookies: { set: async () => {} },
     setProxy: async () => {},
     closeAllConnections: async () => {},
   },

@@ -28,6 +28,8 @@ export class KbVersionEntity extends entity(
     favoriteVersion: cursor,
     /** The server has been put back to an older state, and doesn't know what this device has under these versions. */
     unknown: field.optional(range),
+    /** That has happened once, so the server may also lack files that are in the cache of this device. */
+    mayLackFiles: field.optional(z.boolean()),
   },
   { folderVersion: "folders", folderPositionVersion: "folders_pos", favoriteVersion: "favorites" },
 ) {

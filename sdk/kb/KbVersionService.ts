@@ -10,7 +10,7 @@ interface LocalAndServer<Value> {
   server: Value;
 }
 
-type Changes = Cursors & Partial<Pick<KbVersionEntity, "exchanged" | "unknown">>;
+type Changes = Cursors & Partial<Pick<KbVersionEntity, "exchanged" | "unknown" | "mayLackFiles">>;
 
 /** The cursors that tell a sync what is left to download. */
 export class KbVersionService extends BaseInjectClass {

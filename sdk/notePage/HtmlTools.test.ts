@@ -6,6 +6,8 @@ import { xssFilter } from "./xssFilter.ts";
 const build = (html: string, query = "") => HtmlTools.html2result(html, new URLSearchParams(query));
 const bodyOf = async (html: string) => /<body>([^]*)<\/body>/.exec(await build(html))?.[1];
 
+const SANDBOX = "allow-scripts allow-same-origin allow-forms allow-popups allow-presentation";
+
 describe("the filter", () => {
   test.each([
     ['<p onclick="x()" data-a="1" class="b" foo="c">t</p>', '<p data-a="1" class="b">t</p>'],
@@ -21,15 +23,16 @@ describe("the filter", () => {
     ['<object data="a.swf" id="a"></object>', "<object></object>"],
     ['<meta http-equiv="ReFresh" content="0">', '<meta http-equiv content="0">'],
     [
-      '<iframe src="https://a/" scrolling="no" srcdoc="x"></iframe>',
-      '<iframe src="https://a/" scrolling="no"></iframe>',
+      '<iframe src="https://a/" scrolling="no" srcdoc="x" sandbox="allow-top-navigation"></iframe>',
+      `<iframe sandbox="${SANDBOX}" src="https://a/" scrolling="no"></iframe>`,
     ],
+    ['<frame src="https://a/"><frame src="index_files/1.htm">', '<frame src><frame src="index_files/1.htm">'],
     ["<style>a > b { top: 0 }</style> a > b", "<style>a > b { top: 0 }</style> a &gt; b"],
     ["<!DOCTYPE html><?xml a?>1 < 2", "<!DOCTYPE html>1 &lt; 2"],
   ])("%s", (html, filtered) => expect(xssFilter(html)).toBe(filtered));
 
   test("removes frames only for the call that asks for it", () => {
-    const html = '<iframe src="https://a/"></iframe>';
+    const html = `<iframe sandbox="${SANDBOX}" src="https://a/"></iframe>`;
     expect([xssFilter(html, true), xssFilter(html)]).toEqual(["", html]);
   });
 });

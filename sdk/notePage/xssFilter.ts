@@ -35,6 +35,8 @@ function holdsScriptAddress(value: string): boolean {
 }
 
 const checkValue: Xss.SafeAttrValueHandler = (tag, name, value, cssFilter) => {
+  // The frame of a frameset takes no sandbox, so it shows the note's own files only.
+  if (tag === "frame" && name === "src" && !RELATIVE_ADDRESS.test(value)) return "";
   if (tag === "meta" && name === "http-equiv" && /refresh/i.test(xss.friendlyAttrValue(value))) return "";
   if (!ADDRESS_ATTRIBUTE.test(name)) return xss.safeAttrValue(tag, name, value, cssFilter);
 
@@ -117,6 +119,14 @@ function shortenTags(html: string): string {
   return shortened + html.slice(copiedTo);
 }
 
+/** Its pages keep their own origin, but cannot take the window elsewhere, download, or put up dialogs. */
+const FRAME_SANDBOX = "allow-scripts allow-same-origin allow-forms allow-popups allow-presentation";
+
+/** No "<" of the text survives the filter, and no sandbox that the note has written. */
+function sandboxFrames(html: string): string {
+  return html.replace(/<iframe(?=[\s>])/g, `<iframe sandbox="${FRAME_SANDBOX}"`);
+}
+
 /** Child selectors need their ">". It is harmless there, since no "<" of the text survives the filter. */
 function restoreStyleSelectors(html: string): string {
   return html.replace(/<style[\s>][^]*?(?:<\/style>|$)/g, (style) => style.replace(/&gt;/gi, ">"));
@@ -131,7 +141,7 @@ export function xssFilter(html: string, noFrames = false): string {
   let current = html;
   for (let pass = 0; pass < MAX_PASSES; pass++) {
     const filtered = restoreStyleSelectors(filter.process(shortenTags(current)));
-    if (filtered === current) return filtered;
+    if (filtered === current) return sandboxFrames(filtered);
     current = filtered;
   }
   return xss.escapeHtml(current);

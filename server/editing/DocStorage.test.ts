@@ -1,6 +1,6 @@
 import { createRequire } from "node:module";
 import * as vitest from "vitest";
-import { DocType, editTextOp, type DocData } from "../../commons/index.ts";
+import { DocType, editTextOp, type DocData, type DocOp } from "../../commons/index.ts";
 import { Database } from "../store/Database.ts";
 import { DocStorage } from "./DocStorage.ts";
 
@@ -51,4 +51,21 @@ test("a document is the same after a restart, and at each earlier version, near 
     if ([1, 498, 499, 500, 510].includes(v)) expect(new DocStorage(db).read(note)).toEqual(snapshot);
   }
   for (const [v, then] of earlier) expect(storage.dataAt(note, v)).toEqual(then);
+});
+
+test("a document can't grow without a bound, and can be made smaller when it is too large", async () => {
+  const storage = new DocStorage(new Database(":memory:"));
+  const note = { kbGuid: "kb", docGuid: "a-note" };
+  const text = (length: number) => ({ id: "_1", type: "text", text: [{ insert: "x".repeat(length) }] });
+  storage.replace(note, { blocks: [text(9)], comments: {} }, { userId: "ann", displayName: "Ann" });
+  const write = (op: DocOp) => {
+    const { v, data, ...head } = storage.read(note);
+    const snapshot = { ...head, v: v + 1, data: DocType.apply(data as DocData, op) };
+    return new Promise((resolve) => storage.commit(note.kbGuid, note.docGuid, { v, op }, snapshot, null, resolve));
+  };
+  const insert: DocOp = ["blocks", 1, { i: text(9_000_000) }];
+  for (let lines = 0; lines < 3; lines++) expect(await write(insert)).toBeNull();
+  for (let tries = 0; tries < 2; tries++) expect(await write(insert)).toMatchObject({ code: "ERR_OT_OP_NOT_APPLIED" });
+  expect(await write(["blocks", 1, { r: true }])).toBeNull();
+  expect(await write(insert)).toBeNull();
 });

@@ -7,6 +7,8 @@ import { EDITING_SCHEMA } from "./editingSchema.ts";
 /** Any version of a document is at most this many operations away from a stored state. */
 const STATE_OPS = 500;
 const FASTEST = 1;
+/** Whoever opens a note has all others wait while it is read: edit by edit, it must not grow without a bound. */
+const MAX_LENGTH = 30_000_000;
 /** Of notes that nobody has open. As text; in memory they take some times as much. */
 const MAX_CACHED_LENGTH = 50_000_000;
 
@@ -151,15 +153,18 @@ export class DocStorage extends ShareDB.DB {
     });
   }
 
-  has({ kbGuid, docGuid }: NoteKey): boolean {
-    const sql = "SELECT 1 AS n FROM editorDocs WHERE kbGuid = ? AND docGuid = ? AND type IS NOT NULL";
-    return this.db.number(sql, kbGuid, docGuid) === 1;
+  has(note: NoteKey): boolean {
+    return this.readHead(note)?.type != null;
+  }
+
+  /** The version number alone, for which no document has to be loaded. */
+  latest(note: NoteKey): number {
+    return this.readHead(note)?.v ?? 0;
   }
 
   read(note: NoteKey): Snapshot {
-    const { kbGuid, docGuid } = note;
-    const sql = "SELECT v, type, meta FROM editorDocs WHERE kbGuid = ? AND docGuid = ?";
-    const head = this.db.get<{ v: number; type: string | null; meta: string }>(sql, kbGuid, docGuid);
+    const { docGuid } = note;
+    const head = this.readHead(note);
     if (!head?.type) return { id: docGuid, v: head?.v ?? 0, type: null, data: undefined, m: null };
     const cached = this.cache.get(noteId(note));
     const data = cached?.v === head.v ? cached.data : this.dataAt(note, head.v);
@@ -220,6 +225,7 @@ export class DocStorage extends ShareDB.DB {
     if (snapshot.v !== v + 1) return false;
     // The library puts the deleted data beside a deletion; the history holds it already.
     const record = JSON.stringify(op.del && op.m ? { ...op, m: { ...op.m, data: undefined } } : op);
+    this.checkLength(note, snapshot, record.length);
     this.db.insert("editorOps", { kbGuid, docGuid, v, userGuid: op.m?.createdBy?.userId ?? "", record });
     this.db.upsert("editorDocs", {
       kbGuid,
@@ -235,10 +241,27 @@ export class DocStorage extends ShareDB.DB {
     return true;
   }
 
+  /** The sum of all writes is what the text can have grown to. Only when that is too much, it is measured. */
+  private checkLength(note: NoteKey, { data }: Snapshot, growth: number): void {
+    const entry = this.cache.get(noteId(note));
+    if (!entry) return;
+    const sum = entry.length + growth;
+    const length = sum > MAX_LENGTH ? JSON.stringify(data ?? null).length : sum;
+    // One that has been too large already can still be made smaller.
+    if (length > Math.max(MAX_LENGTH, entry.length))
+      throw Object.assign(new Error("The note is too large"), { code: "ERR_OT_OP_NOT_APPLIED" });
+    this.cachedLength += length - entry.length;
+    entry.length = length;
+  }
+
   private writeState({ kbGuid, docGuid }: NoteKey, { v, data }: Snapshot): void {
     const text = JSON.stringify({ data });
     const row = { kbGuid, docGuid, v, length: text.length, data: deflateRawSync(text, { level: FASTEST }) };
     this.db.upsert("editorStates", row);
+  }
+
+  private readHead({ kbGuid, docGuid }: NoteKey): { v: number; type: string | null; meta: string } | undefined {
+    return this.db.get("SELECT v, type, meta FROM editorDocs WHERE kbGuid = ? AND docGuid = ?", kbGuid, docGuid);
   }
 
   private remember(note: NoteKey, { v, type, data }: Snapshot): void {

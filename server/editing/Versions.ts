@@ -36,9 +36,9 @@ export class Versions {
 
   /** The document at any of its version numbers; undefined when it did not exist then. */
   dataAt(note: NoteKey, v: number): DocData | undefined {
-    const latest = this.storage.read(note);
-    if (v < latest.v) return this.storage.dataAt(note, v);
-    return v === latest.v ? latest.data : undefined;
+    const latest = this.storage.latest(note);
+    if (v < latest) return this.storage.dataAt(note, v);
+    return v === latest ? this.storage.read(note).data : undefined;
   }
 
   /** Makes the present state a major version, in place of one that it already is. */
@@ -67,8 +67,8 @@ export class Versions {
 
   private cut(note: NoteKey, type: VersionEntry["type"], request: VersionRequest): VersionEntry | undefined {
     const { kbGuid, docGuid } = note;
-    const { v, type: isDocument } = this.storage.read(note);
-    if (!isDocument) return undefined;
+    if (!this.storage.has(note)) return undefined;
+    const v = this.storage.latest(note);
     const authors = this.authorsUpTo(note, v);
     const changed = this.db.number(
       "SELECT changed AS n FROM editorDocs WHERE kbGuid = ? AND docGuid = ?",

@@ -12,7 +12,7 @@ export function mountVersionRoutes(routes: EditorRoutes, service: EditingService
   /** Clients call the edits that no version holds yet "-1". NaN for a text that is no version number. */
   const versionOf = (call: Call, note: NoteKey) => {
     const given = call.param("version");
-    if (given === "latest" || given === "-1") return storage.read(note).v;
+    if (given === "latest" || given === "-1") return storage.latest(note);
     return /^\d{1,15}$/.test(given) ? Number(given) : NaN;
   };
 
@@ -20,7 +20,7 @@ export function mountVersionRoutes(routes: EditorRoutes, service: EditingService
     service.history(note, call.queryNumber("from", 0), call.queryNumber("to", Infinity)),
   );
 
-  routes.get("/versions", ({ note }) => ({ versions: versions.list(note), latest: storage.read(note).v }));
+  routes.get("/versions", ({ note }) => ({ versions: versions.list(note), latest: storage.latest(note) }));
 
   routes.get("/versions/:version", ({ call, note }) => {
     const data = versions.dataAt(note, versionOf(call, note));

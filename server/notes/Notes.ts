@@ -1,9 +1,9 @@
-import { markdown2Doc } from "../../commons/index.ts";
+import { readMarkdown } from "../../commons/index.ts";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { VersionPage } from "../http/fields.ts";
 import { documentLines } from "../search/documentLines.ts";
-import { pageText } from "../search/pageText.ts";
+import { pageText, textOnlyTools } from "../search/pageText.ts";
 import type { SearchIndex } from "../search/SearchIndex.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
@@ -179,7 +179,9 @@ export class Notes {
     const text = pageText(this.revisions.latest(note.id)?.html ?? "");
     if (note.fields.type !== "lite/markdown") return text;
     // Its signs, and the names of its pictures, are nothing that somebody reads or searches for.
-    const { lines, startsWithTitle } = documentLines(markdown2Doc(text.slice(0, MAX_INDEXED_LENGTH)));
+    const { lines, startsWithTitle } = documentLines(
+      readMarkdown(text.slice(0, MAX_INDEXED_LENGTH), {}, textOnlyTools),
+    );
     return (startsWithTitle ? lines.slice(1) : lines).join(" ");
   }
 

@@ -1,3 +1,5 @@
+import { createTextBlockData, type HtmlTools } from "../../commons/index.ts";
+
 const UNSEEN_ELEMENTS = new Set(["title", "script", "style", "template", "noscript"]);
 /** Tags that may stand in the middle of a word. */
 const INLINE_ELEMENTS = new Set(
@@ -60,3 +62,9 @@ function decodeEntity(name: string): string | undefined {
   const codePoint = Number(`0${name.slice(1)}`);
   return Number.isInteger(codePoint) && codePoint <= 0x10ffff ? String.fromCodePoint(codePoint) : undefined;
 }
+
+/** Reads the HTML in a Markdown text without a page, for which only its words count. */
+export const textOnlyTools: HtmlTools = {
+  html2Doc: (html) => ({ blocks: [createTextBlockData(pageText(html))], comments: {} }),
+  htmlDecode: (text) => text.replaceAll(/&#?\w+;/g, pageText),
+};

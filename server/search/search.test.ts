@@ -17,7 +17,8 @@ const PAGES = {
   Markup: "<p>Write &lt;em&gt;stress&lt;/em&gt;</p><script>hidden()</script>",
 };
 for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { title, html });
-const markdown = "<pre># Trip\n\nSome **bold** plans ![image](index_files/72a42f6a.png)\n\n- not \\- a list</pre>";
+const markdown =
+  "<pre># Trip\n\nSome **bold** plans ![image](index_files/72a42f6a.png)\n\n- not \\- a &lt;kbd>list&lt;/kbd> &amp;amp; more</pre>";
 await TestNote.create(ann, { title: "Trip.md", type: "lite/markdown", html: markdown });
 await TestNote.create(bob, { title: "Garden of somebody else" });
 await (await TestNote.create(ann, { title: "Garden in the trash" })).delete();
@@ -48,7 +49,7 @@ test.each([
 test.each([
   ["城 步行", { title: "<em>城</em>市", text: "适合<em>步行</em>的街道，要短。Learn C++ too" }],
   ["cafe", { text: "Plant apples at the <em>café</em>, 100% sure" }],
-  ["plans", { text: "Some bold <em>plans</em> not - a list" }],
+  ["plans", { text: "Some bold <em>plans</em> not - a list & more" }],
   ["stress", { text: "Write <\u2060em><em>stress</em><\u2060/em>" }],
 ])('the hits of "%s" are marked, and nothing else', async (query, highlight) => {
   expect((await search(query))[0]?.highlight).toEqual(highlight);

@@ -48,6 +48,8 @@ export class EditorResources {
   private readonly service: ResourceService;
   /** By key: the players' files that are being fetched whole. */
   private readonly filling = new Set<string>();
+  /** What this worker has looked up since it started, by note and file. */
+  private readonly checked = new Set<string>();
   /** The files for which an editor still waits. It tells the user of a refusal itself. */
   private readonly awaited = new Set<ResourceRef>();
 
@@ -139,6 +141,7 @@ export class EditorResources {
   private async handleResourceGet(ref: ResourceRef, range: string | undefined): Promise<Response> {
     const key = nameOfPath(ref.hash);
     const cached = await this.cache.get(key);
+    if (cached) void this.bringBack(ref).catch((err: unknown) => Logger.error("can't check a file", { err }));
     if (cached) return fileResponse(cached.data, mediaTypeOf(ref.hash) || cached.contentType, range);
 
     const response = await this.service.read(ref, range).catch(() => undefined);
@@ -153,6 +156,14 @@ export class EditorResources {
     }
     if (response.ok) void this.fill(ref, key);
     return this.passOn(response);
+  }
+
+  /** After a server was put back to an older backup, the files of a note follow the note when somebody opens it. */
+  private async bringBack(ref: ResourceRef): Promise<void> {
+    const key = `${ref.docId}/${ref.hash}`;
+    if (this.checked.has(key)) return;
+    this.checked.add(key);
+    if (await this.service.mayLack(ref)) await this.queue.add(ref);
   }
 
   private passOn({ body, status, headers: received }: Response): Response {

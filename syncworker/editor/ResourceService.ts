@@ -20,6 +20,13 @@ export class ResourceService {
     return kb !== undefined && URL.canParse(kb.kbServer) && new URL(kb.kbServer).origin === baseURL;
   }
 
+  /** Whether the server was put back to an older state, and would take the file from this user. */
+  async mayLack({ appId, docId }: ResourceRef): Promise<boolean> {
+    const user = await this.session.ensureUser();
+    const { mayLackFiles } = await user.get("kb.version.service").getLocalKbVersion(appId);
+    return mayLackFiles === true && (await user.get(EditorTokens).getToken(appId, docId)).permission === "w";
+  }
+
   /** Whether the note has the file. A server that holds it for another note gives it to this one. */
   query(ref: ResourceRef): Promise<Response> {
     const headers = { "Content-Type": "application/json" };

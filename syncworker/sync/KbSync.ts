@@ -110,6 +110,7 @@ export class KbSync extends SyncComponent {
       deletedVersion: Math.min(local.deletedVersion, unknown.after),
       ...(personal && { folderVersion: LIST_CHANGED, favoriteVersion: LIST_CHANGED, exchanged: undefined }),
       unknown,
+      mayLackFiles: true,
     };
     await container.get("kb.version.service").updateKbVersion(kbGuid, changes);
     Object.assign(local, changes);

@@ -41,7 +41,7 @@ export class CollabView {
   editor: Editor | undefined;
   readonly mentions: NoteMentions;
   /** The page has one selection only, so a note that is left loses its own. */
-  private lastCaret: { blockId: string; offset: number } | undefined;
+  private lastSelection: ReturnType<Editor["saveSelectionState"]> | undefined;
   private hasLoaded = false;
   private whileHeld = new Owner();
   private titleWriter: TitleWriter | undefined;
@@ -97,7 +97,7 @@ export class CollabView {
     this.whileHeld = new Owner();
     this.whileHeld.own(() => root.removeEventListener("dblclick", onDoubleClick));
     // The browser reports a moved caret late, and not at all when the focus has left by then.
-    const onFocusOut = () => this.rememberCaret(editor.getSelectionDetail());
+    const onFocusOut = () => this.rememberSelection(editor.getSelectionDetail());
     root.addEventListener("focusout", onFocusOut);
     this.whileHeld.own(() => root.removeEventListener("focusout", onFocusOut));
     this.whileHeld.own(followLinkNames(editor, props.note.kbGuid));
@@ -212,13 +212,12 @@ export class CollabView {
     const editor = this.loadedEditor;
     if (!editor) return;
     if (editor.isReadOnly()) return editor.editorElement.focus({ preventScroll: true });
-    const { blockId, offset = 0 } = this.lastCaret ?? {};
-    const block = blockId ? editor.getBlockById(blockId) : null;
     const root = editor.rootContainer();
-    if (!block || root === document.activeElement) return editor.focus();
+    const hasOwnSelection = root === document.activeElement || editor.getAgentSelector().isSelected();
+    if (!this.lastSelection || hasOwnSelection) return editor.focus();
     // In this order: the browser takes a selection that has been hidden for none, and focusing would move it.
     root.focus({ preventScroll: true });
-    editor.selectBlock(block, offset);
+    if (!editor.restoreSelectionState(this.lastSelection)) editor.focus();
   }
 
   gotoBlock(blockId: string): void {
@@ -226,8 +225,16 @@ export class CollabView {
     if (block) gotoAndHighlightBlock(block);
   }
 
-  rememberCaret({ startBlock, startOffset = 0 }: SelectionDetail): void {
-    if (startBlock) this.lastCaret = { blockId: startBlock.id, offset: startOffset };
+  /** Called for every key: it notes only where the selection is, not the text around it. */
+  rememberSelection({ startBlock, startOffset = 0, endBlock, endOffset = 0 }: SelectionDetail): void {
+    const at = (block: HTMLElement, offset: number) => ({
+      containerId: block.parentElement?.id ?? "",
+      blockId: block.id,
+      offset,
+    });
+    if (!startBlock || !endBlock) return;
+    const [startCaret, endCaret] = [at(startBlock, startOffset), at(endBlock, endOffset)];
+    this.lastSelection = { startCaret, endCaret, startOldData: null, endOldData: null };
   }
 
   /** The confirmation of the last keys will find no editor to report it. */

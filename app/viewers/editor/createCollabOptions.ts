@@ -43,7 +43,7 @@ function createCallbacks(view: CollabView): EditorCallbacks {
       view.reportText();
       view.indexReferences(stored);
     },
-    onSelectionChanged: (_editor, detail) => view.rememberCaret(detail),
+    onSelectionChanged: (_editor, detail) => view.rememberSelection(detail),
     onKeyDown: (_editor, event) => passOnEditKey(event),
     onUpdateLayout: (_editor, { comments }) => view.setViewState({ showComment: comments }),
     onReadonlyChange: (editor) =>

@@ -5,6 +5,7 @@ import { hasCtrlOrCmdOnly, isEnterOnly, isEscape } from "../blocks/keyboard/keyb
 import type { Editor } from "../editor/Editor.ts";
 import { findAgain } from "../editor/selection.ts";
 import type { SelectionState } from "../editor/SelectionState.ts";
+import { t } from "../locale/i18n.ts";
 import { listenToKeys } from "../ui/dialog/dialogKeys.ts";
 import { PopoverDialog } from "../ui/dialog/PopoverDialog.ts";
 import { FindPanel, MAX_FIND_LENGTH } from "./FindPanel.ts";
@@ -216,6 +217,7 @@ export class FindDialog {
     this.dialog?.destroy();
     this.dialog = new PopoverDialog(editor, {
       content: root,
+      label: t("find.findButton"),
       popoverOptions: {
         commandTarget: editor.rootContainer(),
         popoverTarget,

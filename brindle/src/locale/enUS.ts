@@ -273,6 +273,7 @@ export const enUS = {
     expand: "Expand",
   },
   version: {
+    title: "Version history",
     loadFailed: "The history could not be loaded. Check the connection and try again.",
     revertFailed: "The version could not be restored. The note is unchanged.",
     latest: "Latest",

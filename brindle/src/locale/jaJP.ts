@@ -273,6 +273,7 @@ export const jaJP: typeof enUS = {
     expand: "展開",
   },
   version: {
+    title: "バージョン履歴",
     loadFailed: "履歴を読み込めませんでした。接続を確認して再試行してください。",
     revertFailed: "このバージョンを復元できませんでした。ノートは変更されていません。",
     latest: "最新",

@@ -271,6 +271,7 @@ export const zhCN: typeof enUS = {
     expand: "展开",
   },
   version: {
+    title: "历史版本",
     loadFailed: "无法加载历史版本，请检查网络后重试。",
     revertFailed: "无法恢复该版本，笔记未作更改。",
     latest: "最新",

@@ -48,6 +48,7 @@ export async function fullscreenPreviewOffice(editor: Editor, file: FileData): P
   const dialog = editor.showDialog({
     type: "dialog",
     content,
+    label: file.fileName,
     mainClass: Dialog.MAIN_FULL_SCREEN_CLASS,
     contentClass: Dialog.CONTENT_FULL_SCREEN_CLASS,
     onHidden() {

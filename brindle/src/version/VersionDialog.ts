@@ -97,6 +97,7 @@ export class VersionDialog {
       this.dialog = this.editor.showDialog({
         type: "dialog",
         content: this.root,
+        label: t("version.title"),
         mainClass: Dialog.MAIN_FULL_SCREEN_CLASS,
         contentClass: Dialog.CONTENT_FULL_SCREEN_CLASS,
         onHidden: () => this.hide(),

@@ -211,6 +211,9 @@ export class ChromiumShell implements Shell {
     await chromium.whenReady();
     chromium.child.once("exit", this.exitWithChromium);
     await interceptRequests(browser, options, (payload) => this.answerSync(payload));
+    const [name, value] = options.pageCookie.split("=");
+    const cookie = { name, value, url: PAGE_ORIGIN, httpOnly: true, sameSite: "Strict" };
+    await browser.call("Storage.setCookies", { cookies: [cookie] });
     // Else "Paste as text" would ask for leave, as on a foreign site.
     await browser.call("Browser.setPermission", {
       origin: PAGE_ORIGIN,

@@ -20,7 +20,12 @@ async function launch() {
     electron.app.removeAllListeners();
   });
   const shell = new ElectronShell();
-  await shell.launch({ hostPorts: {}, rewriteHeaders: () => undefined, proxyCredentials: () => LOGIN });
+  await shell.launch({
+    hostPorts: {},
+    rewriteHeaders: () => undefined,
+    pageCookie: "ours=1",
+    proxyCredentials: () => LOGIN,
+  });
   const bounds = { x: 0, y: 0, width: 800, height: 600 };
   const open = async (bridge: { switches: string[] } | { loginOrigin: string } = { switches: [] }) => {
     const window = await shell.createWindow({ bounds, frame: "own", bridge });

@@ -111,7 +111,7 @@ export class ElectronShell implements Shell {
     return app.requestSingleInstanceLock();
   }
 
-  async launch({ hostPorts, rewriteHeaders, proxyCredentials }: LaunchOptions): Promise<void> {
+  async launch({ hostPorts, rewriteHeaders, pageCookie, proxyCredentials }: LaunchOptions): Promise<void> {
     const hostRules = Object.entries(hostPorts).map(([host, port]) => `MAP ${host} 127.0.0.1:${port}`);
     app.commandLine.appendSwitch("host-resolver-rules", hostRules.join(","));
     app.on("login", (event, _page, _request, { isProxy, host, port }, answer) => {
@@ -126,6 +126,8 @@ export class ElectronShell implements Shell {
     });
     this.markConfigured();
     await app.whenReady();
+    const [name, value] = pageCookie.split("=");
+    await session.defaultSession.cookies.set({ url: PAGE_ORIGIN, name, value, httpOnly: true, sameSite: "strict" });
     session.defaultSession.setPermissionCheckHandler((_page, permission, origin) => isAllowed(permission, origin));
     session.defaultSession.setPermissionRequestHandler((_page, permission, answer, { requestingUrl }) => {
       answer(isAllowed(permission, requestingUrl));

@@ -1,6 +1,7 @@
 // The dialog in which a link is made or changed. The focus is in its fields, so grey boxes stand in for the selection.
 import type { Editor } from "../../editor/Editor.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
+import { t } from "../../locale/i18n.ts";
 import { PopoverDialog } from "../../ui/dialog/PopoverDialog.ts";
 import { createElement } from "../../utils/dom.ts";
 import { getBlockToolsContainer } from "../blockElement.ts";
@@ -70,6 +71,7 @@ export function showLinkDialog(editor: Editor, options: LinkDialogOptions): void
   };
   const dialog = new PopoverDialog(editor, {
     content,
+    label: t(options.initUrl ? "link.changeLinkTitle" : "link.insertLinkTitle"),
     keepSelection: true,
     popoverOptions: { commandTarget: block, popoverTarget: anchor, maxWidth: "none" },
     onShown: () => content.querySelector("input")?.focus({ preventScroll: true }),

@@ -113,6 +113,7 @@ function showListStartPopover(editor: Editor, block: HTMLElement, mask: HTMLElem
 
   const dialog = new PopoverDialog(editor, {
     content,
+    label: t("list.changeNumber"),
     popoverOptions: { commandTarget: block, popoverTarget: mask },
     onShown: () => editor.later(() => (field.focus(), field.select())),
     onHidden() {

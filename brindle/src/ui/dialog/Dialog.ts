@@ -4,7 +4,7 @@ import type { SelectionState } from "../../editor/SelectionState.ts";
 import { ModalDialog } from "../../interface/widgets.ts";
 import { createElement, fixContainerForFullscreen } from "../../utils/dom.ts";
 import { closeWithEditor } from "../popoverRegistry.ts";
-import { closeOnEscape } from "./dialogKeys.ts";
+import { closeOnEscape, keepTabInside } from "./dialogKeys.ts";
 
 export interface DialogCallbacks<Data = unknown> {
   /** Handed to every callback. */
@@ -15,6 +15,8 @@ export interface DialogCallbacks<Data = unknown> {
 
 export interface DialogOptions extends DialogCallbacks {
   content?: HTMLElement;
+  /** What a screen reader calls the dialog. */
+  label?: string;
   mainClass?: string;
   contentClass?: string;
 }
@@ -46,13 +48,14 @@ export class Dialog extends ModalDialog {
 
     const background = createElement("div", null, fixContainerForFullscreen(document.body));
     Object.assign(background, { id: "editor-dialog-background", tabIndex: 0, role: "dialog", ariaModal: "true" });
-    background.ariaLabel = options.content.querySelector(".dialog-title")?.textContent || null;
+    background.ariaLabel = options.label || null;
     const main = createElement("div", [options.mainClass ?? "dialog-main"], background);
     createElement("div", [options.contentClass ?? "dialog-content"], main).append(options.content);
 
     const resources = new Owner();
     resources.own(() => background.remove());
     resources.own(closeOnEscape(background, () => this.hide()));
+    resources.own(keepTabInside(background));
     resources.own(closeWithEditor(this.editor, () => this.hide()));
     this.shown = { options, resources };
     this.selectionState = this.editor.saveSelectionState();

@@ -9,12 +9,14 @@ import { createElement, getScrollContainer, getScrollContainerRect } from "../..
 import { getEventElement, listen } from "../listen.ts";
 import { Popover, type PopoverOptions } from "../Popover.ts";
 import type { DialogCallbacks } from "./Dialog.ts";
-import { closeOnEscape } from "./dialogKeys.ts";
+import { closeOnEscape, keepTabInside } from "./dialogKeys.ts";
 
 const DEFAULT_Z_INDEX = 1805;
 
 interface PopoverDialogOptions extends DialogCallbacks {
   content: HTMLElement;
+  /** What a screen reader calls the dialog. */
+  label?: string;
   /** Needs a `popoverTarget` unless the dialog is centred. */
   popoverOptions: Partial<PopoverOptions> & Pick<PopoverOptions, "commandTarget">;
   /** In the middle of the editor's scroll area, which stands still meanwhile. */
@@ -40,7 +42,7 @@ export class PopoverDialog extends DialogBase {
     private readonly options: PopoverDialogOptions,
   ) {
     super();
-    this.wrapper.role = "dialog";
+    Object.assign(this.wrapper, { role: "dialog", ariaLabel: options.label || null });
     this.wrapper.append(options.content);
     this.popover.on("show", () => options.onShown?.(options.data));
     this.popover.on("hide", () => this.handleHidden());
@@ -107,6 +109,7 @@ export class PopoverDialog extends DialogBase {
   private listenWhileShown(scroller: HTMLElement | null): void {
     const listeners = (this.whileShown = new Owner());
     if (!this.options.disableEscape) listeners.own(closeOnEscape(document.body, () => this.hide(true)));
+    listeners.own(keepTabInside(this.wrapper));
     // The popover has heard a press outside just before. Put back only after the fading, the selection would undo
     // that click and take the focus from whatever it hit.
     listeners.own(listen(document, "mousedown", () => this.isVisible() || this.hide(true), { capture: true }));

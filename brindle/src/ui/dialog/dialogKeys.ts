@@ -19,11 +19,43 @@ export function listenToKeys(
   return () => stops.forEach((stop) => stop());
 }
 
+/** Also hears the keys that nothing on the page gets: a control that has gone leaves the focus nowhere. */
+function listenInside(dialog: HTMLElement, listener: (event: KeyboardEvent) => void): Disposer {
+  return listenToKeys(document.body, (event) => {
+    const { target } = event;
+    if (target === document.body || (target instanceof Node && dialog.contains(target))) listener(event);
+  });
+}
+
 /** Marks the key as used, so that the host doesn't act on it too. */
-export function closeOnEscape(target: EventTarget, close: () => void): Disposer {
-  return listenToKeys(target, (event) => {
+export function closeOnEscape(dialog: HTMLElement, close: () => void): Disposer {
+  return listenInside(dialog, (event) => {
     if (!isEscape(event)) return;
     event.preventDefault();
     close();
+  });
+}
+
+const TAB_STOPS =
+  "a[href], button, input, select, textarea, summary, iframe, [controls], [tabindex], [contenteditable=true]";
+
+function findTabStops(dialog: HTMLElement): HTMLElement[] {
+  return [...dialog.querySelectorAll<HTMLElement>(TAB_STOPS)].filter(
+    (element) =>
+      element.tabIndex >= 0 && !element.matches(":disabled") && element.checkVisibility({ visibilityProperty: true }),
+  );
+}
+
+/** Tab goes round in the dialog. What is behind it would be used unseen. */
+export function keepTabInside(dialog: HTMLElement): Disposer {
+  return listenInside(dialog, (event) => {
+    const { key, shiftKey, target, defaultPrevented } = event;
+    if (key !== "Tab" || event.ctrlKey || event.altKey || event.metaKey || defaultPrevented) return;
+    const stops = findTabStops(dialog);
+    const [last, next] = shiftKey ? [stops[0], stops.at(-1)] : [stops.at(-1), stops[0]];
+    const isWithin = target !== document.body && target !== last && !(shiftKey && target === dialog);
+    if (isWithin && last) return;
+    event.preventDefault();
+    next?.focus();
   });
 }

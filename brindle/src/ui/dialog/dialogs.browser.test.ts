@@ -26,6 +26,28 @@ describe("a standard dialog", () => {
     expect(e.lines()).toEqual(["one x‸ three"]);
   });
 
+  test("has a name, keeps Tab inside, and closes on Escape when the focus is lost", async () => {
+    const e = await openEditor([LINE]);
+    const outside = document.body.appendChild(document.createElement("button"));
+    onTestFinished(() => outside.remove());
+    const content = document.createElement("div");
+    content.innerHTML = "<button>a</button><button>b</button><button disabled>c</button>";
+    const dialog = e.editor.showDialog({ type: "dialog", content, label: "Choose" });
+    expect(document.querySelector('[role="dialog"]')?.ariaLabel).toBe("Choose");
+    const seen: unknown[] = [];
+    for (const key of ["Tab", "Tab", "Tab", "Shift+Tab"]) {
+      await e.press(key);
+      seen.push(document.activeElement?.textContent);
+    }
+    expect(seen).toEqual(["a", "b", "a", "b"]);
+    document.activeElement?.remove();
+    await e.press("Tab");
+    expect(document.activeElement?.textContent).toBe("a");
+    document.activeElement?.remove();
+    await e.press("Escape");
+    expect([dialog.isVisible(), e.lines()]).toEqual([false, [LINE]]);
+  });
+
   test("runs OK once at a time, and no key reaches the note meanwhile", async () => {
     const e = await openEditor([LINE]);
     let finish = () => {};

@@ -12,6 +12,8 @@ import { listenToKeys } from "./dialogKeys.ts";
 
 export interface StandardDialogOptions extends DialogCallbacks {
   title?: string;
+  /** What a screen reader calls a dialog without a title. */
+  label?: string;
   content: HTMLElement;
   /** False, or a promise of it, keeps the dialog open. */
   onOK?(data: unknown): unknown;
@@ -98,6 +100,7 @@ export function showStandardDialog(editor: Editor, options: StandardDialogOption
   whileShown.own(listen(document.body, "keydown", (event) => event.stopPropagation()));
   dialog.show({
     content: container,
+    label: options.title || options.label,
     data,
     onShown: () => options.onShown?.(data),
     onHidden() {
@@ -109,5 +112,9 @@ export function showStandardDialog(editor: Editor, options: StandardDialogOption
 }
 
 export function showConfirmDialog(editor: Editor, { text, ...options }: ConfirmDialogOptions): ModalDialog {
-  return showStandardDialog(editor, { ...options, content: createElement("div", ["dialog-confirm-text"], null, text) });
+  return showStandardDialog(editor, {
+    label: text,
+    ...options,
+    content: createElement("div", ["dialog-confirm-text"], null, text),
+  });
 }

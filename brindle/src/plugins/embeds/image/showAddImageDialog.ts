@@ -50,6 +50,7 @@ export function showAddImageDialog(editor: Editor, block: HTMLElement): void {
 
   const dialog = new PopoverDialog(editor, {
     content,
+    label: t("image.addImage"),
     popoverOptions: { commandTarget: block, popoverTarget: anchor, maxWidth: "none" },
     onShown: () => editor.later(() => content.contains(document.activeElement) || local.tab.focus(), FOCUS_DELAY_MS),
     onHidden: () => dialog.destroy(),
