@@ -85,7 +85,7 @@ export class FavoriteApi extends BaseInjectClass {
     return !kb || kb.lastSync >= lastAsSync;
   }
 
-  /** Before the first sync the stored list isn't the whole one, and uploading it would lose the rest. */
+  /** Before the first sync the stored list isn't the whole one, and its targets may be missing. */
   private checkSynced(): void {
     if (!this.account.lastAsSync) throw OrvSdkError.forbid("syncing", Extern.Sync);
   }
