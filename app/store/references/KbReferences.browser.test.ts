@@ -93,7 +93,7 @@ test("two windows keep each other's backlinks, in their own index and in the sto
   await expect.poll(() => there.backlinks("V")).toEqual(["A:1"]);
   await there.update("B", 1, noteOf("B", block("2", link("Vault", "V"))));
   await expect.poll(() => here.backlinks("V")).toEqual(["A:1", "B:2"]);
-  expect((await loadDatumFromDb(appId)).findDocRefsBy("V")).toHaveLength(2);
+  await expect.poll(async () => (await loadDatumFromDb(appId)).findDocRefsBy("V").length).toBe(2);
 });
 
 test("an index that an earlier release stored as a whole is read, and divided", async () => {

@@ -1,15 +1,16 @@
+import { chunk } from "es-toolkit";
 import { createAtom } from "mobx";
 import { Logger } from "../../../base/index.ts";
 import type { DocApi, DocEntity, KbServices } from "../../../sdk/index.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { OfflineDocs } from "../notes/OfflineDocs.ts";
-import { BlockRefIndex, NO_VERSION } from "./BlockRefIndex.ts";
+import { BlockRefIndex, type IndexedNote, NO_VERSION } from "./BlockRefIndex.ts";
 import {
   type ChangedDoc,
   clearDatumInDb,
   loadDatumFromDb,
   readChangedDocs,
-  readNotesFromDb,
+  ROWS_AT_ONCE,
   saveDbVersion,
   saveNotesToDb,
 } from "./referenceStorage.ts";
@@ -19,12 +20,12 @@ const DB_VERSION = 3;
 const whenIdle = () => new Promise((resolve) => requestIdleCallback(resolve));
 const listAllNotes = (docApi: DocApi) => docApi.getCategoryDocs("", 0, Number.MAX_SAFE_INTEGER);
 
-/** Tells the other windows whose entries one has stored. */
+/** On it a window hands the others the entries that it has stored. */
 const channel = new BroadcastChannel("orv-references");
 
 interface StoredNotice {
   kbGuid: string;
-  docGuids: string[];
+  notes: IndexedNote[];
 }
 
 /**
@@ -97,9 +98,8 @@ export class KbReferences {
   }
 
   /** Another window has stored these entries. */
-  async takeOver(docGuids: readonly string[]): Promise<void> {
+  async takeOver(notes: readonly IndexedNote[]): Promise<void> {
     await this.loaded;
-    const notes = await readNotesFromDb(this.kbGuid, docGuids);
     for (const note of notes) if (!this.unstored.has(note.id)) this.current.put(note);
     this.changes.reportChanged();
   }
@@ -183,16 +183,18 @@ export class KbReferences {
       await whenIdle();
       const docGuids = [...this.unstored];
       this.unstored.clear();
-      const notes = docGuids.flatMap((docGuid) => this.current.get(docGuid) ?? []);
-      await saveNotesToDb(this.kbGuid, notes);
-      channel.postMessage({ kbGuid: this.kbGuid, docGuids } satisfies StoredNotice);
+      for (const batch of chunk(docGuids, ROWS_AT_ONCE)) {
+        const notes = batch.flatMap((docGuid) => this.current.get(docGuid) ?? []);
+        await saveNotesToDb(this.kbGuid, notes);
+        channel.postMessage({ kbGuid: this.kbGuid, notes } satisfies StoredNotice);
+      }
     }
   }
 }
 
 const byKb = new Map<string, KbReferences>();
 channel.addEventListener("message", ({ data }: MessageEvent<StoredNotice>) => {
-  const taking = byKb.get(data.kbGuid)?.takeOver(data.docGuids);
+  const taking = byKb.get(data.kbGuid)?.takeOver(data.notes);
   if (taking) logFailure(taking, "Failed to follow another window's index");
 });
 

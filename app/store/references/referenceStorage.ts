@@ -24,7 +24,7 @@ const headKey = (kbGuid: string) => `${kbGuid}-datum`;
 const noteKey = (kbGuid: string, docGuid: string) => `${kbGuid}-datum-${docGuid}`;
 const toRow = (kbGuid: string, note: IndexedNote) => ({ key: noteKey(kbGuid, note.id), value: JSON.stringify(note) });
 /** Larger pieces would hold the page up. */
-const ROWS_AT_ONCE = 1000;
+export const ROWS_AT_ONCE = 1000;
 
 async function divideOldRow(kbGuid: string): Promise<number> {
   const head = await indexRows.get(headKey(kbGuid));
@@ -61,14 +61,8 @@ export async function loadDatumFromDb(kbGuid: string): Promise<BlockRefIndex> {
   }
 }
 
-export async function readNotesFromDb(kbGuid: string, docGuids: readonly string[]): Promise<IndexedNote[]> {
-  const rows = await indexRows.bulkGet(docGuids.map((docGuid) => noteKey(kbGuid, docGuid)));
-  return rows.flatMap((row) => (row ? [JSON.parse(row.value) as IndexedNote] : []));
-}
-
 export async function saveNotesToDb(kbGuid: string, notes: readonly IndexedNote[]): Promise<void> {
-  for (let start = 0; start < notes.length; start += ROWS_AT_ONCE)
-    await indexRows.bulkPut(notes.slice(start, start + ROWS_AT_ONCE).map((note) => toRow(kbGuid, note)));
+  await indexRows.bulkPut(notes.map((note) => toRow(kbGuid, note)));
 }
 
 /** Removes all notes, for an index that is built anew. */
