@@ -1,5 +1,5 @@
-// The package that reads Word files tells of a list only whether it is numbered, and nothing of equations. Both are
-// written here into what it does hand on.
+// The package that reads Word files tells of a list only whether it is numbered, and nothing of equations, fields and
+// readings. They are written here into what it does hand on.
 import { strFromU8, strToU8 } from "fflate";
 
 /** The files of a package by their names. */
@@ -79,25 +79,56 @@ function nameLevels(xml: string, levels: Levels): string {
   });
 }
 
-const MATH_SIGNS: Record<string, string> = { sup: "^", sub: "_", rad: "√", den: "/" };
+/** In brackets unless it is a word, a number or a single sign. */
+function grouped(part: string): string {
+  return /^(?:[\p{L}\d]*|&\w+;)$/u.test(part) ? part : `(${part})`;
+}
+
+/** How the parts of an equation stand in one line. The signs are those that the part names, by the names of their elements. */
+const MATH_FORMS: Record<string, (part: string, signs: Record<string, string>) => string> = {
+  sup: (part) => part && `^${grouped(part)}`,
+  sub: (part) => part && `_${grouped(part)}`,
+  lim: (part) => `_${grouped(part)}`,
+  num: grouped,
+  den: (part) => `/${grouped(part)}`,
+  deg: (part) => part && `[${part}]`,
+  rad: (part) => `√${grouped(part)}`,
+  d: (part, { begChr = "(", endChr = ")" }) => begChr + part + endChr,
+  nary: (part, { chr = "∫" }) => chr + part,
+  acc: (part, { chr = "\u0302" }) => part + chr,
+  groupChr: (part) => part,
+};
 
 /** An equation in one line, like "x^2/(a+b)". */
 function toLinearText(equation: string): string {
-  const open: { tag: string; start: number }[] = [];
+  const open: { tag: string; start: number; signs: Record<string, string> }[] = [];
   let text = "";
-  for (const [, slash, tag = "", content = ""] of equation.matchAll(/<(\/?)m:(\w+)[^>]*?(?<!\/)>([^<]*)/g)) {
-    if (tag === "t") text += content;
-    else if (tag in MATH_SIGNS || tag === "num") {
-      if (!slash) {
-        text += MATH_SIGNS[tag] ?? "";
-        open.push({ tag, start: text.length });
-      } else {
-        const part = text.slice(open.pop()?.start);
-        if (!/^(?:[\p{L}\d]*|&\w+;)$/u.test(part)) text = `${text.slice(0, text.length - part.length)}(${part})`;
-      }
+  let closed = "";
+  for (const [, slash, tag = "", attributes = "", content = ""] of equation.matchAll(/<(\/?)m:(\w+)([^>]*)>([^<]*)/g)) {
+    const part = open.at(-1);
+    const form = MATH_FORMS[tag];
+    if (tag.endsWith("hr") && part) part.signs[tag] = /m:val="([^"]*)"/.exec(attributes)?.[1] ?? "";
+    if (attributes.endsWith("/")) continue;
+    // What follows a limit, a function's name, or another cell or row.
+    if (!slash && closed && /^(?:e|mr)$/.test(tag)) text += part?.tag === "d" ? (part.signs.sepChr ?? "|") : " ";
+    if (!slash && tag === "t") text += content;
+    if (!slash && form) open.push({ tag, start: text.length, signs: {} });
+    if (slash && form && part) {
+      text = text.slice(0, part.start) + form(text.slice(part.start), part.signs);
+      open.pop();
     }
+    closed = slash && !tag.endsWith("Pr") ? tag : "";
   }
   return text;
+}
+
+/** What a field or a reading beside a word shows is text of the paragraph. */
+function unwrapTexts(xml: string): string {
+  const run = (text: string) => `<w:r><w:t>${text}</w:t></w:r>`;
+  return xml
+    .replace(/<\/?w:fldSimple(?:\s[^>]*)?>/g, "")
+    .replace(/<w:rt>([^]*?)<\/w:rt><w:rubyBase>([^]*?)<\/w:rubyBase>/g, `$2${run("(")}$1${run(")")}`)
+    .replace(/<w:rubyPr>[^]*?<\/w:rubyPr>|<\/?w:ruby>/g, "");
 }
 
 function writeEquations(xml: string): string {
@@ -114,8 +145,7 @@ export function describeWordParts(parts: WordParts): WordParts {
   const described = Object.entries(parts).map(([name, bytes]): [string, Uint8Array] => {
     if (name === NUMBERING && levels.size > 0) return [name, strToU8(writeNumbering(levels))];
     if (!/^word\/\w+\.xml$/.test(name)) return [name, bytes];
-    const xml = strFromU8(bytes);
-    return /<w:numPr>|<m:oMath/.test(xml) ? [name, strToU8(writeEquations(nameLevels(xml, levels)))] : [name, bytes];
+    return [name, strToU8(unwrapTexts(writeEquations(nameLevels(strFromU8(bytes), levels))))];
   });
   return Object.fromEntries(described);
 }

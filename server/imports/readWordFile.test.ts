@@ -46,7 +46,7 @@ test("an old file brings its notes and text boxes along, and keeps its punctuati
   ]);
 });
 
-test("an equation keeps its text", async () => {
+test("equations and fields keep what they show", async () => {
   const run = (text: string) => [new word.MathRun(text)];
   const equation = new word.Math({
     children: [
@@ -55,10 +55,15 @@ test("an equation keeps its text", async () => {
         numerator: [...run("a+"), new word.MathSuperScript({ children: run("b"), superScript: run("2") })],
         denominator: [new word.MathRadical({ children: run("c<1") })],
       }),
+      ...run("+f"),
+      new word.MathRoundBrackets({ children: run("x") }),
+      new word.MathSum({ children: run("i"), subScript: run("i=1"), superScript: run("n") }),
     ],
   });
-  const children = [new word.Paragraph({ children: [new word.TextRun("So "), equation, new word.TextRun(".")] })];
+  const children = [
+    new word.Paragraph({ children: [new word.TextRun("So "), equation, new word.SimpleField("PAGE", "7")] }),
+  ];
   expect(await read(await word.Packer.toBuffer(new word.Document({ sections: [{ children }] })))).toEqual([
-    "So x=(a+b^2)/(√(c<1)).",
+    "So x=(a+b^2)/(√(c<1))+f(x)∑_(i=1)^n i7",
   ]);
 });
