@@ -83,7 +83,8 @@ export class Router {
     allowDesktopPages(response);
     try {
       const reply = await this.interceptor(call, () => this.answer(call));
-      await this.stored();
+      // Who only reads need not wait for what others have written.
+      if (call.method !== "GET" && call.method !== "HEAD") await this.stored();
       await reply.send(request, response);
     } catch (error) {
       if (request.socket.destroyed) return; // The client has gone; it will ask again.
