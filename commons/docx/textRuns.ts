@@ -66,5 +66,6 @@ export function createTextRuns(op: TextOp, defaultSizePx?: number): (TextRun | E
       return new TextRun({ ...formats, break: index > 0 ? 1 : undefined, children });
     });
   const link = formatLink(asText(op.attributes?.link));
-  return link ? [new ExternalHyperlink({ link, children: runs })] : runs;
+  // With an address that is none, Word may refuse the whole file.
+  return URL.canParse(link) ? [new ExternalHyperlink({ link: link.replace(/\s/g, "%20"), children: runs })] : runs;
 }

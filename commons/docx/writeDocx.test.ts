@@ -63,14 +63,15 @@ describe("text", () => {
     expect(textsOf((await write([text("中\u0000文\u000b😀\ud83d<\tb")])).body)).toEqual(["中文😀&lt;", "b"]);
   });
 
-  test("links get a scheme, and keep one that can be opened", async () => {
-    const links = ["notes/page", "//files/x.png", "mailto:a@b.c", "file:///etc"];
+  test("links get a scheme, and keep one that can be opened; what is no address is text", async () => {
+    const links = ["notes/page", "//files/x.png", "mailto:a@b.c", "file:///etc", "http://[", "#part", "http://h/a b"];
     const { part } = await write(links.map((link) => text("x", { link })));
     expect(all(part("_rels/document.xml.rels"), /Target="([^"]*)" TargetMode/g)).toEqual([
       "https://notes/page",
       "https://files/x.png",
       "mailto:a@b.c",
       "https://file:///etc",
+      "http://h/a%20b",
     ]);
   });
 

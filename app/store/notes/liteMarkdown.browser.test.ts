@@ -19,6 +19,7 @@ test("the page holds the text escaped on its eighth line, and gives any text bac
 test.each([
   ["![p](index_files/a.png =300x200) ![q](index_files/a.png) ![r](INDEX_FILES/b.png =3x)", ["a.png", "b.png"]],
   ["```\n![p](index_files/a.png)\n```\n`![p](index_files/b.png)`", []],
+  ["```js\n`x`\n```\n![p](index_files/a.png)\n```\n![p](index_files/b.png)\n```", ["a.png"]],
   ["\\` ![p](index_files/a.png) \\`", ["a.png"]],
   [
     '[Report](index_files/a.pdf) ![p](index_files/a.png "t")\n<img width=5 src="index_files/b.png">',
@@ -39,14 +40,18 @@ tags: a.png
 ---
 ![a.png](a.png "a.png") ![](a b.png =5x) [![x](img/p\\_(1)&amp;.png)](http://h)
 \`![](a.png)\` [r]: a.png <img src='a.png' alt=a.png> ![](b/a.png)
-
+\`\`\`js
+\`![](a.png)\`
+\`\`\`
 [r]: a.png`;
   expect(replaceAddresses(markdown, addresses)).toBe(`---
 tags: a.png
 ---
 ![a.png](2 "a.png") ![](1 =5x) [![x](3)](http://h)
 \`![](a.png)\` [r]: a.png <img src='2' alt=a.png> ![](b/a.png)
-
+\`\`\`js
+\`![](a.png)\`
+\`\`\`
 [r]: 2`);
 });
 

@@ -16,7 +16,7 @@ const PAGE_END = `</pre>
 </html>`;
 
 /** Escapes come first: an escaped backquote opens no code, and must not hide the picture that follows it. */
-const ESCAPE_OR_CODE = /\\[\\`]|```[^`]*```|`[^\n]*?`/g;
+const ESCAPE_OR_CODE = /\\[\\`]|(?<fence>`{3,})[^]*?(?<!`)\k<fence>(?!`)|`[^\n]*?`/g;
 const OWN_ADDRESS = /\]\(\s*<?index_files\/([^)>]*)|\ssrc=["']?index_files\/([^"'>\s]*)/gi;
 
 export function markdownToHtml(markdown: string): string {
@@ -52,7 +52,7 @@ export function replaceAddresses(markdown: string, addresses: ReadonlyMap<string
     "gim",
   );
   const unescape = (text: string) => text.replace(/\\([!-/:-@[-`{-~])/g, "$1").replaceAll("&amp;", "&");
-  return markdown.replace(pattern, (match, before?: string, found?: string) => {
+  return markdown.replace(pattern, (match, _fence, before?: string, found?: string) => {
     const address = found && (addresses.get(found) ?? addresses.get(unescape(found)));
     return before && address ? before + address : match;
   });

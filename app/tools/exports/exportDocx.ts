@@ -5,7 +5,6 @@ import {
   type DocData,
   genId,
   isEmbedDocBlock,
-  markdown2Doc,
   md5Hex,
   type TextOp,
 } from "../../../commons/index.ts";
@@ -14,7 +13,8 @@ import { dataUrlToArrayBuffer } from "../../viewkit/uploadResource.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
-import { getCollabResourceUrl, readCollabDoc, readLiteMarkdown } from "./noteContent.ts";
+import { getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
+import { readLiteNote } from "../../viewers/lite/readLiteNote.ts";
 import { svgToBase64Png } from "./svgToPng.ts";
 
 const TEMPLATE_PATH = "/docx/template.dotx";
@@ -63,7 +63,7 @@ export async function exportDocx(note: DocEntity): Promise<Uint8Array> {
     appId: note.kbGuid,
     docId: note.docGuid,
     template: template?.buffer,
-    data: isCoEditNote(note.type) ? await readCollabDoc(note) : markdown2Doc(await readLiteMarkdown(note)),
+    data: isCoEditNote(note.type) ? await readCollabDoc(note) : readLiteNote(await readLitePage(note), note.title).doc,
     md5: md5Hex,
     readImage: (_appId, _docId, name) => readPicture(note, name),
     getDocByBlock,

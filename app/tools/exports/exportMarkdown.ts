@@ -3,10 +3,10 @@ import { doc2markdown } from "../../../commons/index.ts";
 import type { SaveFileItem } from "../../../main/bridge/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
-import { getResourcesFromMarkdown } from "../../store/notes/liteMarkdown.ts";
+import { getMarkdownFromHtml, getResourcesFromMarkdown } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle, isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { buildNormalNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
-import { getCollabResourceUrl, readCollabDoc, readLiteMarkdown } from "./noteContent.ts";
+import { getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
 
 const PICTURES_FOLDER = "images/";
 /** " =640x480" at the end of a picture's address, which other programs don't read. */
@@ -24,7 +24,7 @@ function isPlainFileName(name: string): boolean {
 }
 
 async function draftLiteNote(note: DocEntity): Promise<Draft> {
-  const markdown = (await readLiteMarkdown(note)).replace(PICTURE_SIZE, "$1)");
+  const markdown = getMarkdownFromHtml(await readLitePage(note)).replace(PICTURE_SIZE, "$1)");
   const names = getResourcesFromMarkdown(markdown).map(({ name }) => name);
   const pictures = new Map(names.map((name) => [name, buildNormalNoteResourceUrl(note.kbGuid, note.docGuid, name)]));
   return { markdown: markdown.replaceAll("index_files/", PICTURES_FOLDER), pictures };

@@ -1,7 +1,6 @@
 import type { DocData } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
-import { getMarkdownFromHtml } from "../../store/notes/liteMarkdown.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -25,6 +24,6 @@ export function getCollabResourceUrl(note: DocEntity, name: string): string {
   return buildCoNoteResourceUrl(kbServerOf(note), note.kbGuid, note.docGuid, name);
 }
 
-export async function readLiteMarkdown(note: DocEntity): Promise<string> {
-  return getMarkdownFromHtml(await getNoteKbServices(getAppStore(), note).docApi.getHtml(note.docGuid));
+export function readLitePage(note: DocEntity): Promise<string> {
+  return getNoteKbServices(getAppStore(), note).docApi.getHtml(note.docGuid);
 }
