@@ -6,6 +6,7 @@ import { ApiError, CODE } from "./ApiError.ts";
 import { Call } from "./Call.ts";
 import { isForeignSite } from "./isForeignSite.ts";
 import { Reply } from "./Reply.ts";
+import { explainFault } from "../store/explainFault.ts";
 
 /** Gives a `Reply`, or any other value, which becomes the `result` of the envelope. */
 export type Handler = (call: Call) => unknown;
@@ -90,7 +91,7 @@ export class Router {
       if (request.socket.destroyed) return; // The client has gone; it will ask again.
       this.log.error(`${call.method} request failed`, error);
       if (response.headersSent) response.destroy();
-      else await Reply.failure(new ApiError(CODE.internal, "Internal error"), 500).send(request, response);
+      else await failed(error).send(request, response);
     }
   }
 
@@ -119,6 +120,13 @@ export class Router {
       throw error;
     }
   }
+}
+
+/** In a family or a small team, whoever reads this often knows who can help. */
+function failed(error: unknown): Reply {
+  const fault = explainFault(error);
+  const message = fault ? `The server can't do this now: ${fault}.` : "Internal error";
+  return Reply.failure(new ApiError(CODE.internal, message), 500);
 }
 
 function route<H>(method: string, pattern: string, handler: H): Route<H> {
