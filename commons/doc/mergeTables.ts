@@ -239,13 +239,12 @@ export function mergeTables(
   return table;
 }
 
-/** The cell that took the place of another when the two were merged. Nothing for one that was deleted. */
+/** The cell that has taken the place of another, as by a merge. Nothing when its row or column was deleted. */
 export function findCoveringCell(before: TableFields, after: TableFields, cellId: string): string | undefined {
   const [old, now] = [readIdGrid(before), readIdGrid(after)];
   const row = old?.findIndex((line) => line.includes(cellId)) ?? -1;
   const col = old?.[row]?.indexOf(cellId) ?? -1;
   if (!old || !now || row < 0) return undefined;
   const id = now[findPartners(old, now)[row] ?? -1]?.[findPartners(transpose(old), transpose(now))[col] ?? -1];
-  const [earlier = 0, present = 0] = id === undefined ? [] : [old, now].map((ids) => countSlots(ids).get(id));
-  return id !== cellId && earlier > 0 && present > earlier ? id : undefined;
+  return id === cellId ? undefined : id;
 }

@@ -22,6 +22,12 @@ const base = {
 
 test.each([
   { name: "is merged goes along", shape: toTable(["_a", "_a"], ["_c", "_d"]), cell: "_a", lines: ["", "words"] },
+  {
+    name: "is merged and split again goes to the one in its place",
+    shape: toTable(["_a", "_c"], ["_1", "_d"]),
+    cell: "_c",
+    lines: ["", "words"],
+  },
   { name: "is deleted goes with it", shape: toTable(["_c", "_d"]), cell: "_c", lines: [""] },
 ])("what is written in a cell that $name, whoever comes first", ({ shape, cell, lines }) => {
   const reshaping = updateBlockOp("blocks", 0, table, shape);
