@@ -11,6 +11,8 @@ test.each([
   ["extractFilePathWithSlash", "b.txt", ""],
   ["convertToValidFilename", "a:b?\n", "a b  "],
   ["convertToValidFilename", "Aux", "Aux_"],
+  ["convertToValidFilename", "?", "_"],
+  ["convertToValidFilename", ".config", "_.config"],
   ["convertToValidFilename", "Auxiliary", "Auxiliary"],
   ["convertToValidFilename", "a" + "会".repeat(100), "a" + "会".repeat(66)],
   ["cutFileName", `${"会".repeat(100)}.pdf`, `${"会".repeat(65)}.pdf`],

@@ -55,10 +55,14 @@ export function cutFileName(name: string): string {
   return stem.replace(/\ufffd+$/, "").trimEnd() + ending;
 }
 
-/** A name for a file on any system, to which an ending is added. Windows keeps some names for devices. */
+/**
+ * A name for a file on any system, to which an ending is added. Windows keeps some names for devices, and others hide
+ * files that begin with a dot.
+ */
 export function convertToValidFilename(text: string): string {
   const name = text
     .replace(/[/|\\:*?"<>\p{Cc}]/gu, " ")
+    .replace(/^\s*(?=\.|$)/, "_")
     .replace(/^(?:con|prn|aux|nul|com\d|lpt\d)(?=\s*(?:\.|$))/i, "$&_");
   return cutFileName(name);
 }

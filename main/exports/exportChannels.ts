@@ -1,4 +1,4 @@
-import { ExportProgressCode, toErrorMessage } from "../../base/index.ts";
+import { convertToValidFilename, ExportProgressCode, toErrorMessage } from "../../base/index.ts";
 import type { ExportOptions } from "../bridge/OrvApp.ts";
 import { askWhereToSave } from "../files/askWhereToSave.ts";
 import { writeWholeFile } from "../files/writeWholeFile.ts";
@@ -56,7 +56,7 @@ class ExportJob {
 
   askForPath(title: string, ext: string): Promise<string> {
     const cleaned = title.replace(/[\\/<>:"|?*]/g, "");
-    const name = ext === "md" && cleaned.endsWith(".md") ? cleaned : `${cleaned}.${ext}`;
+    const name = `${convertToValidFilename(ext === "md" ? cleaned.replace(/\.md$/, "") : cleaned)}.${ext}`;
     return askWhereToSave(this.context.shell, this.sender, name, [{ name: ext, extensions: [ext] }]);
   }
 }
