@@ -106,10 +106,11 @@ function findRemoved(text: string, edit: Change | undefined): { start: number; e
 
 const NOTHING = { length: 0, to: "", at: 0 };
 
-/** Whether a text can be cut here without cutting a word. An opening bracket belongs to what follows. */
+/** Whether a text can be cut here without cutting a word or taking its brackets and punctuation away. */
 function isWordEdge(text: string, at: number): boolean {
   const [before, after] = [text.charAt(at - 1), text.charAt(at)];
-  if (/[<\p{Ps}\p{Pi}]/u.test(before)) return false;
+  if (!before || !after) return true;
+  if (/[<\p{Ps}\p{Pi}]/u.test(before) || /[>\p{Pe}\p{Pf}\p{Po}]/u.test(after)) return false;
   return !/[\p{L}\p{N}]{2}/u.test(before + after) || /\p{Script=Han}/u.test(after);
 }
 
@@ -132,10 +133,8 @@ function findBeginning(text: string, received: readonly Received[]): { length: n
 
 /** Empty when the text was deleted. Its new place may have been changed since, and may be several. */
 function findPieces(text: string, offset: number, received: readonly Received[]): Piece[] {
-  if (!text.trim()) {
-    const equal = received.find((whole) => whole.text === text);
-    return equal ? [{ start: offset, end: offset + text.length, to: equal.to, at: equal.at }] : [];
-  }
+  // An empty line is deleted here and added there all the time.
+  if (!text.trim()) return [];
   const pieces: Piece[] = [];
   let kept = 0;
   for (let start = 0; start < text.length;) {
@@ -236,6 +235,7 @@ function isGone({ before, after }: Changes, id: string): boolean {
 /**
  * Carries what `writing` has changed in texts that `arranging` has put elsewhere. `side` is that of the writing.
  * @param add Takes a change of a text as `arranging` left it.
+ * @param clear Takes a change of a text as the merge left it.
  */
 function followMoves(
   writing: Changes,

@@ -77,7 +77,12 @@ describe("what was written offline", () => {
   test.each([
     {
       name: "is set aside once when the writer may only read by now, and the editor is told",
-      meanwhile: ({ network }: Ann) => void network.readers.add("ann"),
+      meanwhile: ({ network }: Ann) => {
+        network.readers.add("ann");
+        // A running service looks at rights again only after some real time.
+        network.killService();
+        network.startService();
+      },
       served: "base",
       setAside: ["offline base"],
       events: ["writeForbidden", "textSetAside"],

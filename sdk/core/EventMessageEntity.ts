@@ -52,6 +52,8 @@ export interface MessageData {
   kbGuid?: string | undefined;
   kbName?: string | undefined;
   docGuid?: string | undefined;
+  /** Of the note or attachment that was skipped. */
+  title?: string | undefined;
   /** In ms. */
   delay?: number | undefined;
   /** In percent. */

@@ -137,6 +137,12 @@ describe("a note", () => {
     expect(await b.kb.attachmentApi.getDocAttachments(docGuid)).toMatchObject([{ name: "f.txt" }]);
   });
 
+  test("isn't made when the server would refuse it for its size", async () => {
+    const device = await newDevice(serverUrl);
+    await expect(addNote(device, { html: "x".repeat(constants.HtmlSizeLimit + 1) })).rejects.toThrow("html size");
+    expect(await device.kb.docApi.getCategoryDocs("/")).toEqual([]);
+  });
+
   test("reaches the trash with a text that was never sent, and comes back with it", async () => {
     const { a, b, docGuid } = await sharedNote();
     await save(a, docGuid, "written on the train");

@@ -43,6 +43,12 @@ export interface SaveHtmlOptions {
   type?: string | null;
 }
 
+function checkPageSize(doc: DocEntity, pageBytes: number): void {
+  if (pageBytes > constants.HtmlSizeLimit) {
+    throw OrvSdkError.invalidParams(`doc: ${doc.title}, html size: ${pageBytes}`, Extern.TooLarge);
+  }
+}
+
 function checkTotalSize(doc: DocEntity, totalBytes: number): void {
   if (totalBytes > constants.SizeLimit) {
     throw OrvSdkError.invalidParams(`doc: ${doc.title}, size: ${totalBytes}`, Extern.TooLarge);
@@ -69,11 +75,16 @@ export class DocWriter extends DocComponent {
 
     const objects: NewData[] = [];
     if (params.html !== undefined) {
+      const bytes = OrvTools.stringToArrayBuffer(params.html);
+      checkPageSize(doc, bytes.length);
+      let totalBytes = bytes.length;
       for (const entry of params.resources ?? []) {
         const { name, buffer } = typeof entry === "function" ? await entry() : entry;
+        totalBytes += buffer.byteLength;
         objects.push(newData(doc, "resource", name, new Blob([buffer])));
       }
-      const page = newData(doc, "html", constants.IndexHtml, OrvTools.stringToArrayBuffer(params.html));
+      const page = newData(doc, "html", constants.IndexHtml, bytes);
+      checkTotalSize(doc, totalBytes);
       if (password) objects.push(await this.encryption.seal(page, objects, password));
       objects.push(page);
       doc.updateAbstract(params.plainText);
@@ -103,9 +114,7 @@ export class DocWriter extends DocComponent {
       const doc = await this.checkPermission(note.kbGuid, note.docGuid);
       OrvSdkError.checkParam(!doc.isCollaboration, "save html collaboration doc");
       const bytes = OrvTools.stringToArrayBuffer(html);
-      if (bytes.length > constants.HtmlSizeLimit) {
-        throw OrvSdkError.invalidParams(`doc: ${doc.title}, html size: ${bytes.length}`, Extern.TooLarge);
-      }
+      checkPageSize(doc, bytes.length);
       const named = new Set(resourceNames);
       const stored = await this.data.openResources(note);
       const resources = stored.filter(({ dataId }) => named.has(dataId));

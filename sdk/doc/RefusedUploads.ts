@@ -29,7 +29,7 @@ export class RefusedUploads extends BaseInjectClass {
     const { kind, note, guid, title, reason = reasonOf(error, kind) } = upload;
     if (!reason) throw error;
     this.container.get("common.logger").error(`ignore upload ${kind} error, ${reason}, guid: ${guid}, title: ${title}`);
-    const message = { err: error.result(), kbGuid: note.kbGuid, docGuid: note.docGuid };
+    const message = { err: error.result(), kbGuid: note.kbGuid, docGuid: note.docGuid, title };
     await send({ action: Action.User.SyncError, receiver: this.userGuid, message });
   }
 }

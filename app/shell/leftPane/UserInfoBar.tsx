@@ -35,7 +35,7 @@ const SyncIcon = observer(function SyncIcon() {
   const { sync } = useAppStore();
   const text = useText();
   if (sync.isSyncing()) return <LoadingSpinner />;
-  const failed = [...sync.currentSyncStatus.values()].some(({ error }) => error);
+  const failed = sync.refusals.size > 0 || [...sync.currentSyncStatus.values()].some(({ error }) => error);
   return failed ? (
     <CircleAlert role="img" aria-label={text("sync.errorSyncAll")} size={18} color="#FF5A7B" />
   ) : (

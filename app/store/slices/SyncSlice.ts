@@ -32,6 +32,8 @@ export class SyncSlice implements StoreSlice {
   currentSyncingKbGuid: string | null = null;
   /** The full sync under `WHOLE_SYNC`, and each knowledge base that it has finished under its guid. */
   readonly currentSyncStatus = new Map<string, SyncStatus>();
+  /** What the last sync could not send, by the note's guid. Each sync tries again. */
+  readonly refusals = new Map<string, EventMessageEntity>();
   /** The running or last sync of a single knowledge base. */
   currentSyncingSingleKbStatus: SingleKbSyncStatus | null = null;
   /** Note bodies are being downloaded for offline reading. */
@@ -72,6 +74,7 @@ export class SyncSlice implements StoreSlice {
   resetUser(): void {
     this.clear();
     this.currentSyncStatus.clear();
+    this.refusals.clear();
     this.isOfflineData = false;
   }
 
@@ -89,7 +92,11 @@ export class SyncSlice implements StoreSlice {
       syncStart: () => {
         this.setSyncing(true, null);
         this.currentSyncStatus.clear();
+        this.refusals.clear();
         this.currentSyncingSingleKbStatus = null;
+      },
+      syncError: (notice) => {
+        if (notice.data.docGuid) this.refusals.set(notice.data.docGuid, notice);
       },
       // The account fills the first half of the progress, the personal knowledge base the second.
       syncProgress: ({ data: { progress } }) => {
@@ -107,7 +114,9 @@ export class SyncSlice implements StoreSlice {
       },
       syncEnd: this.endSync,
       syncOneKbStart: ({ data: { kbGuid } }) => {
-        if (kbGuid) this.currentSyncingSingleKbStatus = { kbGuid };
+        if (!kbGuid) return;
+        this.currentSyncingSingleKbStatus = { kbGuid };
+        for (const [docGuid, { data }] of this.refusals) if (data.kbGuid === kbGuid) this.refusals.delete(docGuid);
       },
       syncOneKbProgress: ({ data: { kbGuid, progress } }) => {
         if (kbGuid && progress !== undefined) this.currentSyncingSingleKbStatus = { kbGuid, progress };

@@ -912,6 +912,7 @@ export const cn: typeof en = {
   "sync.notSynced": "未同步",
   "sync.now": "立即同步",
   "sync.personalKb": "个人笔记",
+  "sync.refusedNotes": "{count} 篇笔记无法发送",
   "sync.syncedAt": "同步于 {time}",
   "sync.syncing": "正在同步…",
   "tab.scrollLeft": "向左滚动标签页",

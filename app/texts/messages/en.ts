@@ -937,6 +937,7 @@ export const en = {
   "sync.notSynced": "Not synced",
   "sync.now": "Sync now",
   "sync.personalKb": "Personal notes",
+  "sync.refusedNotes": "{count} notes could not be sent",
   "sync.syncedAt": "Synced at {time}",
   "sync.syncing": "Syncing...",
   "tab.scrollLeft": "Scroll tabs left",

@@ -912,6 +912,7 @@ export const tw: typeof en = {
   "sync.notSynced": "未同步",
   "sync.now": "立即同步",
   "sync.personalKb": "個人筆記",
+  "sync.refusedNotes": "{count} 篇筆記無法傳送",
   "sync.syncedAt": "同步於 {time}",
   "sync.syncing": "正在同步…",
   "tab.scrollLeft": "向左捲動分頁",

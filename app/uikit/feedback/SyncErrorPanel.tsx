@@ -34,8 +34,13 @@ interface SyncErrorPanelProps {
 }
 
 /** A stack trace would only tell where the page received the failure; its codes tell support what it was. */
-function describe({ data: { err, kbGuid, kbName } }: EventMessageEntity) {
-  return { kbGuid, kbName, msg: err?.msg ?? "", codes: [err?.code, err?.extern].filter(Boolean).join(" ") };
+function describe({ data: { err, kbGuid, kbName, docGuid, title } }: EventMessageEntity) {
+  return {
+    key: docGuid ?? kbGuid,
+    name: title || kbName,
+    msg: err?.msg ?? "",
+    codes: [err?.code, err?.extern].filter(Boolean).join(" "),
+  };
 }
 
 /** The failures of a sync, folded under one line. */
@@ -58,9 +63,9 @@ export function SyncErrorPanel({ id, message, expanded, ...props }: SyncErrorPan
       </div>
       <Collapse in={expanded} unmountOnExit>
         <div className="errors">
-          {errors.map(({ kbGuid, kbName, msg, codes }, index) => (
-            <div key={kbGuid ?? index}>
-              <div className="message">{props.isPersonal || !kbName ? msg : `${kbName}: ${msg}`}</div>
+          {errors.map(({ key, name, msg, codes }, index) => (
+            <div key={key ?? index}>
+              <div className="message">{props.isPersonal || !name ? msg : `${name}: ${msg}`}</div>
               <pre>{codes}</pre>
             </div>
           ))}

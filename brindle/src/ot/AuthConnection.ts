@@ -116,12 +116,13 @@ export class AuthConnection {
     return (await response.json()) as OpRecord[];
   }
 
-  /** The document as it was at a version. */
-  async getVersion(v: number): Promise<DocData> {
+  /** The document as it was at a version; nothing when the service doesn't have it any more. */
+  async getVersion(v: number): Promise<DocData | undefined> {
     assert(this.token, "not authenticated");
     const response = await this.call(`/versions/${v}`, this.token);
-    if (response.status !== 200) throw new Error(`failed to get version: status ${response.status}`);
-    return JSON.parse(((await response.json()) as { data: string }).data) as DocData;
+    return response.status === 200
+      ? (JSON.parse(((await response.json()) as { data: string }).data) as DocData)
+      : undefined;
   }
 
   /** Authenticates, then opens the socket, which from then on reconnects by itself. */

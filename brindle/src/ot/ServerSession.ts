@@ -1,5 +1,4 @@
 import { Owner, toErrorMessage } from "../../../base/index.ts";
-import type { DocData } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
 import { baseOf, mergeWithServer, takeInRecords, type MergeInput, type Transition } from "./offline/merge.ts";
@@ -102,20 +101,13 @@ export class ServerSession extends Owner {
     this.hasSkippedHistory = !this.needsHistory(head, askedAtVer);
     try {
       const history = this.hasSkippedHistory ? [] : await this.link.getOps(askedAtVer, head.v);
-      const base = history.length > 0 && baseOf(copy.state) === undefined ? await this.readBase(askedAtVer) : undefined;
+      const base =
+        history.length > 0 && baseOf(copy.state) === undefined ? await this.link.getVersion(askedAtVer) : undefined;
       this.mergeInput = { head, askedAtVer, history, base, refused: this.refused };
       copy.requestTurn();
     } catch (error) {
       this.end({ reason: toErrorMessage(error) });
     }
-  }
-
-  /** Without it only texts that others moved meanwhile go on without what we wrote in them. */
-  private readBase(v: number): Promise<DocData | undefined> {
-    return this.link.getVersion(v).catch((error: unknown) => {
-      console.warn(`OfflineDoc - no document of version ${v} - ${toErrorMessage(error)}`);
-      return undefined;
-    });
   }
 
   /** False while the service's document is deleted and we wait for whoever did it to create it again. */

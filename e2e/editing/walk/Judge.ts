@@ -41,7 +41,7 @@ export class Judge {
   epoch = 0;
   private count = 0;
   private sentences = new Map<string, Sentence>();
-  /** Whatever others typed in these at the same time goes with them. */
+  /** Whatever others typed in these at the same time may go with them. */
   private deletedBlocks = new Map<string, Deed[]>();
 
   /** @param followsLines False where lines are moved, joined and split: then a sentence only has to be there. */

@@ -1,3 +1,4 @@
+import { mapValues } from "es-toolkit";
 import { EditingService } from "../../../server/editing/EditingService.ts";
 import type { EditorSocket } from "../../../server/editing/EditorSocket.ts";
 import { Database } from "../../../server/store/Database.ts";
@@ -133,13 +134,17 @@ export class Network {
   backUp(): () => void {
     const tables = ["editorDocs", "editorStates", "editorOps", "editorVersions"].map((name) => ({
       name,
-      rows: this.db.all<Record<string, string>>(`SELECT * FROM ${name}`),
+      rows: this.db.all<Record<string, string | ArrayBuffer>>(`SELECT * FROM ${name}`),
     }));
     return () => {
       this.killService();
       for (const { name, rows } of tables) {
         this.db.run(`DELETE FROM ${name}`);
-        for (const row of rows) this.db.insert(name, row);
+        for (const row of rows)
+          this.db.insert(
+            name,
+            mapValues(row, (value) => (typeof value === "object" ? new Uint8Array(value) : value)),
+          );
       }
       this.startService();
     };

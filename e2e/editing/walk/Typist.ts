@@ -128,9 +128,11 @@ export class Typist {
   }
 
   private deleteBlock({ key, index, block }: Place): string {
-    // Whoever deletes an empty line has deleted no word. What somebody types there meanwhile may be kept.
-    const isEmpty = sentencesOf(block).length === 0;
-    this.record((deed) => this.judge.deletedBlock(isEmpty ? { ...deed, unsure: true } : deed, block.id));
+    this.record((deed) => {
+      for (const text of sentencesOf(block)) this.judge.deleted(deed, text);
+      // What others have typed there meanwhile may go with it.
+      this.judge.deletedBlock({ ...deed, unsure: true }, block.id);
+    });
     this.screen.blocks(key).splice(index, 1);
     void this.doc.deleteObject(key, index);
     return "delete block";

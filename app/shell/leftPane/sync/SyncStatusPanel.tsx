@@ -42,6 +42,11 @@ export const SyncStatusPanel = observer(function SyncStatusPanel() {
     );
   }
 
+  if (!syncing && sync.refusals.size > 0) {
+    const errors = [...sync.refusals.values()];
+    lines.push({ id: "refused", text: text("sync.refusedNotes", { count: errors.length }), errors });
+  }
+
   return (
     <Panel role="status" className="orvella-sync-status">
       <div className="heading">{heading}</div>

@@ -1,3 +1,4 @@
+import { isEqual } from "es-toolkit";
 import { toErrorMessage } from "../../../../base/index.ts";
 import {
   composeOps,
@@ -124,6 +125,7 @@ export function followMovedText(
     const inCells = merged && followMergedCells(base, mine, theirs, DocType.apply(merged, carried));
     const followed = composeOps([carried, inCells]);
     if (!followed) return crossing;
+    if (!isEqual(DocType.apply(base, own.op), mine)) throw new Error("the common document is another one");
     return { steps: [...crossing.steps, { data: followed }], other: composeOps([crossing.other, followed]) };
   } catch (error) {
     // The merge itself holds, and a damaged text must not stop it.
