@@ -1,10 +1,12 @@
 // Two people in one table.
+import { isEqual } from "es-toolkit";
 import { expect, test, vi } from "vitest";
 import type { TestEditor } from "../../testing/openEditor.ts";
 import { createTableDoc, lineAt, putCaret, readCells, selectCells } from "../../testing/tables.ts";
 import { getBlockPlainText } from "../blocks/blockData.ts";
 import { getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
-import { insertColumn, insertRow, mergeCells } from "../blocks/table/structureEdits.ts";
+import { insertColumn, insertRow, mergeCells, splitCell } from "../blocks/table/structureEdits.ts";
+import { getGrid } from "../blocks/table/tableElement.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
 const LINES = ["above", "<table>", "below"];
@@ -126,4 +128,39 @@ test.each(["table", "code"])("undoing the insertion of a %s leaves it once anoth
   while (ann.editor.undo());
   await note.expectEverywhere([ann, bob], ["above", `<${type}>`, "below"]);
   expect(textsIn(bob)).toBe("bob");
+});
+
+test.each([1, 2, 3])("random shapes and words, live and offline, lose no word, seed %i", async (seed) => {
+  let state = seed * 7919;
+  const below = (bound: number) => (state = (state * 48_271) % 0x7fffffff) % bound;
+  const note = await SharedNote.create(createTableDoc(["some words|other words", "a third cell|the last cell"]));
+  const people = [await note.open("ann"), await note.open("bob")] as const;
+  const [ann, bob] = people;
+  const linesOf = (e: TestEditor) => getAllBlocksInComplexBlock(e.block(1));
+  const marks: string[] = [];
+  for (let step = 0; step < 24; step++) {
+    const e = people[below(2)] ?? ann;
+    if (below(8) === 0) e.editor.setOffline(!e.editor.isOffline());
+    const table = e.block(1);
+    const { wholeRange, rowCount, colCount } = getGrid(table);
+    const [row, col, kind] = [below(rowCount), below(colCount), below(9)];
+    const line = linesOf(e)[below(linesOf(e).length)];
+    if (kind < 5 && line) {
+      const mark = `<${marks.length}>`;
+      marks.push(mark);
+      e.editor.insertBlockText(line, below(2) - 1, mark);
+    } else if (kind === 5) insertRow(table, row);
+    else if (kind === 6) insertColumn(table, col);
+    else if (kind === 7) mergeCells(table, { ...wholeRange, startRow: row, endRow: row });
+    else splitCell(table, wholeRange);
+  }
+  for (const { editor } of people) editor.setOffline(false);
+  await expect
+    .poll(
+      async () => isEqual(ann.editor.data(), bob.editor.data()) && isEqual(await note.onServer(), ann.editor.data()),
+    )
+    .toBe(true);
+  expect(readCells(bob)).toEqual(readCells(ann));
+  const text = linesOf(ann).map(getBlockPlainText).join();
+  expect(marks.filter((mark) => !text.includes(mark))).toEqual([]);
 });
