@@ -214,25 +214,25 @@ describe("an upload", () => {
     {
       name: "a rename",
       change: (d: TestDevice, guid: string) => d.kb.docApi.updateDocInfo(guid, { title: "x" }),
-      status: "localInfoModified",
+      left: { status: "localInfoModified", changedFields: ["title"] },
     },
     {
       name: "a save",
       change: (d: TestDevice, guid: string) => save(d, guid, "two"),
-      status: "localDataModified",
+      left: { status: "localDataModified", changedFields: [] },
     },
     {
       name: "a new abstract",
       change: (d: TestDevice, guid: string) => d.kb.docApi.updateAbstract(guid, "x"),
-      status: "normal",
+      left: { status: "normal" },
     },
-  ])("keeps $name that was made while it ran", async ({ change, status }) => {
+  ])("keeps $name that was made while it ran", async ({ change, left }) => {
     const device = await newDevice(serverUrl);
     const { docGuid } = await addNote(device);
     let changed = {};
     beforeAnswer(device, "/ks/note/upload/", async () => (changed = (await change(device, docGuid)).toPlain()));
     await upload(device);
-    expect((await read(device, docGuid)).toPlain()).toEqual({ ...changed, status });
+    expect((await read(device, docGuid)).toPlain()).toEqual({ ...changed, ...left });
   });
 
   test("sends the body after all when the server lacks it", async () => {

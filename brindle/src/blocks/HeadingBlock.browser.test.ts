@@ -1,6 +1,7 @@
 import { expect, test } from "vitest";
 import { userEvent } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { movePointer } from "../../testing/pointer.ts";
 import { findBlockTool } from "./blockElement.ts";
 import { remoteDeleteBlock, remoteUpdateBlockData } from "./container/pageEdits.ts";
 import type { HeadingReport } from "./HeadingBlockScroll.ts";
@@ -32,7 +33,7 @@ test("folds nest, are stored, can be undone, and come back when the note opens",
 test("a reader folds with the button, on the page only", async () => {
   const e = await openEditor(NOTE, { readonly: true });
   const before = structuredClone(e.editor.data());
-  await userEvent.hover(e.block(0));
+  await movePointer(e.block(0));
   await userEvent.click(findBlockTool(e.block(0), "editor-heading-expand-button") ?? expect.unreachable());
   expect(visible(e)).toBe("ACc");
   expect(e.editor.data()).toEqual(before);
