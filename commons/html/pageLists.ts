@@ -67,7 +67,7 @@ function showCheckbox(item: HTMLElement): void {
 }
 
 /** What is nested deeper than ours can be follows on the last level. */
-function flatten(root: HTMLElement): void {
+function flatten(root: ParentNode): void {
   const levels = new Map<Element, number>();
   for (const list of root.querySelectorAll(LISTS)) {
     const item = list.parentElement?.closest("li");
@@ -80,7 +80,7 @@ function flatten(root: HTMLElement): void {
   }
 }
 
-export function gatherLists(root: HTMLElement): void {
+export function gatherLists(root: ParentNode): void {
   for (const wrapper of root.querySelectorAll("div:has(> :is(ol, ul):only-child)")) {
     if (wrapper.textContent.trim() === wrapper.firstElementChild?.textContent.trim())
       wrapper.replaceWith(...wrapper.children);

@@ -77,9 +77,32 @@ test.each([
     "a page's list",
     { "text/plain": "A\nB\nC\nD", "text/html": "<ul><li><p>A</p><ul><li>B<ol><li>C</ol></ul><li>D</ul>" },
   ],
+  ["blanks", { "text/plain": "A\n  B\n    C\nD\n" }],
+  [
+    "Office",
+    {
+      "text/plain": "·\tA\n·\tB\n·\tC\nD",
+      "text/html": `<div>${["A", "B", "C"].map((text, index) => `<p style="mso-list:l0 level${index + 1} lfo1"><span style="mso-list:Ignore">·</span>${text}</p>`).join("")}<p>D</p></div>`,
+    },
+  ],
   ["lists beside their items", { "text/html": "<ul><li>A</li><ul><li>B</li><ul><li>C</li></ul></ul><li>D</li></ul>" }],
 ])("levels come from %s", (_name, content) => {
   select(3);
   paste(transfer(content));
   expect(shown().slice(3)).toEqual(["A", "-B", "--C", "D"]);
+});
+
+test("a branch keeps its levels in the midst of a row, also in place of some of its words", () => {
+  const data = new DataTransfer();
+  select(1, 2);
+  copyRows(data);
+  const text = rows()[3]?.firstChild as Text;
+  getSelection()?.setBaseAndExtent(text, 2, text, 3);
+  paste(data);
+  expect(shown().slice(3)).toEqual(["BrApple", "-Greenad"]);
+  exec("insertText", "!");
+  expect(shown().slice(3)).toEqual(["BrApple", "-Green!ad"]);
+  exec("undo");
+  exec("undo");
+  expect(shown()).toEqual(["Fruit", "-Apple", "--Green", "Bread"]);
 });

@@ -1,9 +1,13 @@
 // Rows on the clipboard keep their levels: as they are for outlines, as a nested list and as tabs for everybody else.
+import { gatherLists } from "../../../../commons/index.ts";
 import { getSelectedRows, includeFoldedRows, levelOf } from "./outline.ts";
 import { exec, getRange, readLines, sanitize, toHtml } from "./pageDom.ts";
 
 const ROWS_TYPE = "text/orv-outline";
 const ROW_MARKS = ["class", "data-heading"];
+/** Office has no lists, but paragraphs with a level, and a bullet or number as text in them. */
+const OFFICE_ITEM = "p[style*='mso-list']";
+const OFFICE_MARKER = "span[style*='mso-list']";
 
 /** `html` is what stands in the row, `marks` its attributes. */
 interface CopiedRow {
@@ -52,10 +56,19 @@ export function copyRows(data: DataTransfer): boolean {
   return true;
 }
 
+/** Lines are as deep as they are indented, by tabs or by blanks. */
 function toRows(text: string, level = 0): CopiedRow[] {
-  return text.split("\n").map((line) => {
-    const [, tabs = "", content = ""] = /^(\t*)(.*)$/.exec(line) ?? [];
-    return { level: level + tabs.length, html: toHtml(document.createTextNode(content)) };
+  const lines = text.split("\n");
+  const step = Math.min(...Array.from(text.matchAll(/^ +(?=\S)/gm), ([blanks]) => blanks.length));
+  return lines.map((line) => {
+    const [, tabs = "", blanks = "", content = ""] = (lines.length > 1 && /^(\t*)( *)(.*)$/.exec(line)) || [
+      "",
+      "",
+      "",
+      line,
+    ];
+    const depth = tabs.length + Math.floor(blanks.length / step);
+    return { level: level + depth, html: toHtml(document.createTextNode(content)) };
   });
 }
 
@@ -63,31 +76,39 @@ function toRows(text: string, level = 0): CopiedRow[] {
 function readLists(root: ParentNode & Node, level: number): CopiedRow[] {
   const rows: CopiedRow[] = [];
   let lines = document.createElement("div");
-  const flush = () => {
+  const flush = (depth = level) => {
     const text = readLines(lines).replace(/^\s+|\s+$/gm, "");
-    if (text) rows.push(...toRows(text, Math.max(level, 0)));
+    if (text) rows.push(...toRows(text, Math.max(depth, 0)));
     lines = document.createElement("div");
   };
   for (const node of Array.from(root.childNodes)) {
-    const isList = node instanceof Element && node.matches("ol, ul");
-    if (isList || (node instanceof Element && node.querySelector("ol, ul"))) {
-      flush();
-      rows.push(...readLists(node, isList ? level + 1 : level));
-    } else lines.append(node);
+    const element = node instanceof Element ? node : undefined;
+    const isList = element?.matches("ol, ul");
+    const officeLevel = element?.matches(OFFICE_ITEM) && /\blevel(\d)/.exec(element.getAttribute("style") ?? "")?.[1];
+    if (isList || officeLevel || element?.querySelector(`ol, ul, ${OFFICE_ITEM}`)) flush();
+    else {
+      lines.append(node);
+      continue;
+    }
+    if (officeLevel) {
+      lines.append(node);
+      flush(Number(officeLevel) - 1);
+    } else rows.push(...readLists(element ?? root, isList ? level + 1 : level));
   }
   flush();
   return rows;
 }
 
 function readRows(data: DataTransfer): CopiedRow[] {
-  const text = data.getData("text/plain").replace(/\r\n?/g, "\n");
+  const text = data.getData("text/plain").replace(/\r\n?/g, "\n").replace(/\n+$/, "");
   const own = data.getData(ROWS_TYPE);
   if (own) return JSON.parse(own) as CopiedRow[];
   const html = data.getData("text/html");
-  const lists = html && !text.includes("\t") ? sanitize(html) : undefined;
-  return lists?.querySelector("li li, ul ul, ol ol, ul ol, ol ul") || !text
-    ? readLists(lists ?? sanitize(html), -1)
-    : toRows(text);
+  const page = sanitize(html);
+  for (const marker of page.querySelectorAll(OFFICE_MARKER)) marker.remove();
+  gatherLists(page);
+  const hasLevels = !/^\t/m.test(text) && page.querySelector(`li li, ${OFFICE_ITEM}`);
+  return hasLevels || !text ? readLists(page, -1) : toRows(text);
 }
 
 function setMarks(row: HTMLElement, marks: CopiedRow["marks"] = {}): void {
@@ -97,9 +118,10 @@ function setMarks(row: HTMLElement, marks: CopiedRow["marks"] = {}): void {
 /** Puts rows at the caret, relative to its row. It is one step of the browser's undo, which joins texts with typing. */
 export function pasteRows(data: DataTransfer): void {
   const [first, ...others] = readRows(data);
-  const [caretRow] = getSelectedRows();
+  const selected = getSelectedRows();
+  const [caretRow, endRow] = [selected[0], selected.at(-1)];
   const range = getRange();
-  if (!first || !caretRow || !range) return;
+  if (!first || !caretRow || !endRow || !range) return;
   if (others.length === 0) return exec("insertHTML", toHtml(sanitize(first.html)));
 
   const elements = [first, ...others].map(({ level, html, marks }) => {
@@ -107,22 +129,34 @@ export function pasteRows(data: DataTransfer): void {
     setMarks(row, marks);
     row.style.setProperty("--level", String(levelOf(caretRow) + (Number(level) || 0)));
     row.append(sanitize(html));
-    if (!row.firstChild) row.append(document.createElement("br"));
     return row;
   });
+  // What follows the caret goes along: the browser would give the last row the level of that.
+  const rest = new Range();
+  rest.selectNodeContents(endRow);
+  rest.setStart(range.endContainer, range.endOffset);
+  const restLength = Array.from(new Intl.Segmenter().segment(rest.toString())).length;
+  const restContents = rest.cloneContents();
+  if (restLength > 0 || restContents.querySelector("img")) elements.at(-1)?.append(restContents);
+  for (const row of elements) if (!row.firstChild) row.append(document.createElement("br"));
+
   const before = new Range();
   before.selectNodeContents(caretRow);
   before.setEnd(range.startContainer, range.startOffset);
-  if (before.toString()) return exec("insertHTML", toHtml(...elements));
   // Into a row with nothing before the caret, the browser would put whole rows.
-  const filler = document.createElement("span");
-  filler.textContent = "x";
-  const [end, endOffset] = [range.endContainer, range.endOffset];
-  caretRow.prepend(filler);
-  getSelection()?.setBaseAndExtent(caretRow, 1, end, end === caretRow ? endOffset + 1 : endOffset);
+  const filler = before.toString() ? undefined : document.createElement("span");
+  if (filler) {
+    filler.textContent = "x";
+    caretRow.prepend(filler);
+  }
+  const start: [Node, number] = filler ? [caretRow, 1] : [range.startContainer, range.startOffset];
+  getSelection()?.setBaseAndExtent(...start, endRow, endRow.childNodes.length);
   exec("insertHTML", toHtml(...elements));
-  filler.remove();
-  setMarks(caretRow, first.marks);
+  if (filler) {
+    filler.remove();
+    setMarks(caretRow, first.marks);
+  }
+  for (let moved = 0; moved < restLength; moved++) getSelection()?.modify("move", "backward", "character");
 }
 
 /** After an undo of such a paste the caret stands behind the line break that fills an empty row. */
