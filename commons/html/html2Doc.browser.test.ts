@@ -158,9 +158,10 @@ describe("Office", () => {
   ])("%s", (html, blocks) => expect(outline(html2Doc(OFFICE + html))).toEqual(blocks));
 
   test("lists and fonts on request", () => {
+    const outlined = '<p style="mso-outline-level:1">f</p>';
     const red = '<p style="margin-left:36pt;text-align:center"><span style="color:red">e</span></p>';
-    const doc = html2Doc(OFFICE + list + red, { convertList: true, convertFont: true });
-    expect(outline(doc)).toEqual(["L1:• a", "L2:• b", "L1:• c", "L1:• d", "‹red|e›"]);
+    const doc = html2Doc(OFFICE + list + red + outlined, { convertList: true, convertFont: true });
+    expect(outline(doc)).toEqual(["L1:• a", "L2:• b", "L1:• c", "L1:• d", "‹red|e›", "f"]);
     const groups = doc?.blocks.map((block) => block.groupId) ?? [];
     expect(groups.slice(0, 4).map((id) => groups.indexOf(id))).toEqual([0, 1, 0, 3]);
     expect(doc?.blocks[4]).toMatchObject({ padding: 2, align: "center" });

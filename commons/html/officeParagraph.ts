@@ -34,7 +34,7 @@ const MARKER = /^\s*mso-list:\s*ignore/i;
 /** Office marks a list paragraph in its style attribute: "mso-list:l0 level2 lfo1". */
 function listMarksOf(element: Element): { level: number; identity: string } | undefined {
   const [, identity = "", level] =
-    /(?:mso-list:\s*(l\d+)\s+)?\blevel(\d*)/i.exec(element.getAttribute("style") ?? "") ?? [];
+    /mso-list:\s*(?:(l\d+)\s+)?level(\d*)/i.exec(element.getAttribute("style") ?? "") ?? [];
   if (level === undefined) return undefined;
   // Office has one level more than we do.
   return { level: clamp(Number(level) || 1, 1, MAX_LIST_LEVEL), identity };
@@ -49,7 +49,7 @@ function readMarker(marker: string, previous: number): number | undefined {
   const number = /(\d+)\D*$/.exec(marker)?.[1];
   if (number) return Number(number);
   const letters = /^\W*([a-z]+)[.)]/i.exec(marker)?.[1]?.toLowerCase();
-  if (previous || !letters) return letters || /\p{Lo}/u.test(marker) ? previous + 1 : undefined;
+  if (previous || !letters) return letters || /[\p{Lo}\p{No}]/u.test(marker) ? previous + 1 : undefined;
   // The first of its list may be an "i" for one, and hardly ever for nine.
   return letters === "i" || letters.length > 1 ? 1 : letters.charCodeAt(0) - 96;
 }
@@ -63,7 +63,10 @@ export function processList(fragment: DocumentFragment): void {
     if (!marks) continue;
     groups = marks.identity === lastIdentity ? groups.slice(0, marks.level + 1) : [];
     lastIdentity = marks.identity;
-    const marker = [...element.querySelectorAll("span")].find(isMarker)?.textContent.trim() ?? "1.";
+    const markerElement = [...element.querySelectorAll("span")].find(isMarker);
+    // A bullet may be a picture.
+    for (const picture of markerElement?.querySelectorAll("img") ?? []) picture.remove();
+    const marker = markerElement?.textContent.trim() ?? "1.";
     const group = (groups[marks.level] ??= { id: genId(), number: 0 });
     const number = readMarker(marker, group.number);
     // A list that begins anew is another one.
