@@ -1,7 +1,9 @@
+import { execFile } from "node:child_process";
 import { once } from "node:events";
 import { createServer as createHttpServer, type IncomingMessage, request } from "node:http";
 import { type AddressInfo, createServer, type Server, type Socket } from "node:net";
 import { text } from "node:stream/consumers";
+import { promisify } from "node:util";
 import { expect, onTestFinished, test } from "vitest";
 import { ProxyRelay } from "./ProxyRelay.ts";
 import { chooseProxy } from "./proxyRules.ts";
@@ -56,6 +58,18 @@ test("it tunnels through a SOCKS proxy", async () => {
     echo(socket, `${wish.subarray(5, -2).toString()}:${wish.readUInt16BE(wish.length - 2)} `);
   });
   expect(await tunnel(`socks5://${await listen(proxy)}`, "notes.invalid:443")).toBe("notes.invalid:443 ping");
+});
+
+test.runIf(process.getuid?.() === 0)("it serves no other user of the machine", async () => {
+  const { port } = await relayWith("");
+  const web = await listen(createHttpServer((_asked, answer) => answer.end("read")));
+  const script = `require("http").get({ port: ${port}, host: "127.0.0.1", path: "http://${web}/" })
+    .on("response", () => console.log("served")).on("error", () => console.log("refused"))`;
+  const ask = (uid: number) =>
+    promisify(execFile)(process.execPath, ["-e", script], { uid, cwd: "/", env: {} }).then(({ stdout }) =>
+      stdout.trim(),
+    );
+  expect([await ask(0), await ask(65534)]).toEqual(["served", "refused"]);
 });
 
 test.each([

@@ -4,6 +4,7 @@ import { type AddressInfo, connect, type Socket } from "node:net";
 import { type Duplex, pipeline } from "node:stream";
 import { connect as connectSecurely } from "node:tls";
 import type { LaunchOptions } from "../Shell.ts";
+import { isFromThisUser } from "./isFromThisUser.ts";
 import { chooseProxy, type ProxyAddress } from "./proxyRules.ts";
 import { openSocksTunnel } from "./openSocksTunnel.ts";
 
@@ -31,6 +32,8 @@ export class ProxyRelay {
   async listen(getCredentials: LaunchOptions["proxyCredentials"]): Promise<number> {
     this.getCredentials = getCredentials;
     this.server.on("connection", (socket) => {
+      // It adds the person's login, which is nobody else's.
+      if (!isFromThisUser(socket)) return socket.destroy();
       this.sockets.add(socket);
       socket.on("error", ignoreBreak).on("close", () => this.sockets.delete(socket));
     });
