@@ -42,6 +42,12 @@ test.each(["b=c ", "b ", 'b="c" ', "b = ", " ", "\tb= x="])(
   async (part) => expect(await measureGrowth((text) => build(`<a b${text}>`), part, 10_000)).toBeLessThan(4),
 );
 
+test("cells that would overlap by the thousand lose their spans, and others keep them", () => {
+  const spansIn = (rows: string) => xssFilter(`<table>${rows}</table>`).match(/(?:col|row)span="\d+"/g) ?? [];
+  expect(spansIn("<tr><td colspan=3 rowspan='200'>a</td></tr>".repeat(50))).toHaveLength(100);
+  expect(spansIn("<tr><td colspan=999 rowspan=999>a</td></tr>".repeat(3000))).toHaveLength(2);
+});
+
 describe("the page", () => {
   test("of a note with a head gets styles at its start and scripts at its end", async () => {
     const page = await build('<HTML><HEAD lang="en"><title>$&</title></HEAD><body><header>a</header></body></HTML>');

@@ -127,6 +127,19 @@ function sandboxFrames(html: string): string {
   return html.replace(/<iframe(?=[\s>])/g, `<iframe sandbox="${FRAME_SANDBOX}"`);
 }
 
+/** Honest tables have a few large cells. Thousands that overlap would keep the browser laying out for minutes. */
+const MOST_SPANNED_PLACES = 1_000_000;
+
+function limitSpans(html: string): string {
+  let left = MOST_SPANNED_PLACES;
+  return html.replace(/<t[dh]\s[^<>]*>/g, (tag) => {
+    const spans = Array.from(tag.matchAll(/\s(?:col|row)span="(\d+)"/g), ([, span]) => Math.max(1, Number(span)));
+    if (spans.length === 0) return tag;
+    left -= spans.reduce((places, span) => places * span, 1);
+    return left < 0 ? tag.replace(/\s(?:col|row)span="\d+"/g, "") : tag;
+  });
+}
+
 /** Child selectors need their ">". It is harmless there, since no "<" of the text survives the filter. */
 function restoreStyleSelectors(html: string): string {
   return html.replace(/<style[\s>][^]*?(?:<\/style>|$)/g, (style) => style.replace(/&gt;/gi, ">"));
@@ -141,7 +154,7 @@ export function xssFilter(html: string, noFrames = false): string {
   let current = html;
   for (let pass = 0; pass < MAX_PASSES; pass++) {
     const filtered = restoreStyleSelectors(filter.process(shortenTags(current)));
-    if (filtered === current) return sandboxFrames(filtered);
+    if (filtered === current) return limitSpans(sandboxFrames(filtered));
     current = filtered;
   }
   return xss.escapeHtml(current);
