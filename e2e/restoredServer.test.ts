@@ -41,6 +41,13 @@ test("after the server was put back to an older backup, all devices have what an
   const sync = async (...clients: TestClient[]) => {
     for (const { worker } of clients) await worker.syncAll();
   };
+  const { bizApi } = desk.page.user;
+  await bizApi.createKb((await bizApi.createBiz("Bakers", "", "")).bizGuid, "Recipes", true, false);
+  const recipesOf = async ({ page }: TestClient) => {
+    const group = (await page.user.kbApi.getKbs(true)).find(({ name }) => name === "Recipes");
+    if (!group) throw new Error("the group is missing");
+    return { kbGuid: group.kbGuid, docs: page.context.getKbContainer(page.account, group).get("doc.service") };
+  };
   const plan = await createNote(desk, "Plan");
   await sync(desk, laptop);
   await server?.close();
@@ -49,6 +56,7 @@ test("after the server was put back to an older backup, all devices have what an
 
   await desk.page.kb.docApi.saveHtml(plan.docGuid, "<p>Plan, changed after the backup</p>", "", []);
   await createNote(desk, "Only on the desk");
+  await createNote(desk, "Bread", { kbGuid: (await recipesOf(desk)).kbGuid });
   await desk.page.kb.tagApi.createTag("Work");
   await desk.page.kb.folderApi.createFolder("Later", 2);
   const picture = new File(["a picture"], "a.png");
@@ -67,6 +75,7 @@ test("after the server was put back to an older backup, all devices have what an
   await start();
 
   await createNote(laptop, "Written since");
+  await desk.worker.syncKb(desk.page.kbGuid); // The other knowledge base must not be forgotten over this one.
   await sync(laptop, desk, laptop, desk, laptop);
   expect(await contentOf(desk)).toEqual({
     notes: ["<p>Only on the desk</p>", "<p>Plan, changed after the backup</p>", "<p>Written since</p>"],
@@ -74,6 +83,8 @@ test("after the server was put back to an older backup, all devices have what an
     tags: ["Work"],
   });
   expect(await contentOf(laptop)).toEqual(await contentOf(desk));
+  const recipes = await recipesOf(laptop);
+  expect((await recipes.docs.getDocs(recipes.kbGuid)).map(({ title }) => title)).toEqual(["Bread"]);
 
   // The desk's editor shows the picture from its cache; that brings it back for the others.
   expect((await ask(`${files}/${hash}.png`))?.status).toBe(200);

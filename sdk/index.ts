@@ -48,7 +48,7 @@ export { KbApi } from "./kb/KbApi.ts";
 export { KB_TYPE, KbEntity } from "./kb/KbEntity.ts";
 export { KbMemberApi } from "./kb/KbMemberApi.ts";
 export { KbMemberEntity } from "./kb/KbMemberEntity.ts";
-export { type Cursor, cursorValues, KbVersionEntity, LIST_CHANGED } from "./kb/KbVersionEntity.ts";
+export { type Cursor, KbVersionEntity, LIST_CHANGED } from "./kb/KbVersionEntity.ts";
 export type { KbServices } from "./KbServices.ts";
 export { UnknownRecords } from "./kb/UnknownRecords.ts";
 export { MessageApi } from "./message/MessageApi.ts";

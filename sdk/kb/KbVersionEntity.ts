@@ -26,7 +26,9 @@ export class KbVersionEntity extends entity(
     folderVersion: cursor,
     folderPositionVersion: cursor,
     favoriteVersion: cursor,
-    /** The server has been put back to an older state, and doesn't know what this device has under these versions. */
+    /** The server has been put back to an older state, and the next sync must see to what it lost of these versions. */
+    lost: field.optional(range),
+    /** That sync has begun: the server doesn't know what this device has under these versions. */
     unknown: field.optional(range),
     /** That has happened once, so the server may also lack files that are in the cache of this device. */
     mayLackFiles: field.optional(z.boolean()),

@@ -1,6 +1,6 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import type { KbEntity } from "./KbEntity.ts";
-import { type Cursors, cursorValues, KbVersionEntity } from "./KbVersionEntity.ts";
+import { type Cursors, cursorValues, KbVersionEntity, type VersionRange } from "./KbVersionEntity.ts";
 import { KbVersionRepository } from "./KbVersionRepository.ts";
 import { KbVersionServer } from "./KbVersionServer.ts";
 
@@ -10,7 +10,7 @@ interface LocalAndServer<Value> {
   server: Value;
 }
 
-type Changes = Cursors & Partial<Pick<KbVersionEntity, "exchanged" | "unknown" | "mayLackFiles">>;
+type Changes = Cursors & Partial<Pick<KbVersionEntity, "exchanged" | "lost" | "unknown" | "mayLackFiles">>;
 
 /** The cursors that tell a sync what is left to download. */
 export class KbVersionService extends BaseInjectClass {
@@ -20,12 +20,14 @@ export class KbVersionService extends BaseInjectClass {
   /** Of every knowledge base that the server knows, by guid. */
   async getKbVersions(): Promise<LocalAndServer<Map<string, KbVersionEntity>>> {
     const server = await this.kbVersionServer.getKbVersions(await this.highestSeen());
+    await this.noteLost(server[0]?.unknown);
     const local = await Promise.all(server.map(({ kbGuid }) => this.getLocalKbVersion(kbGuid)));
     return { local: byGuid(local), server: byGuid(server) };
   }
 
   async getKbVersion(kb: KbEntity): Promise<LocalAndServer<KbVersionEntity>> {
     const server = await this.kbVersionServer.getKbVersion(kb, await this.highestSeen());
+    await this.noteLost(server.unknown);
     return { local: await this.getLocalKbVersion(kb.kbGuid), server };
   }
 
@@ -41,6 +43,19 @@ export class KbVersionService extends BaseInjectClass {
   private async highestSeen(): Promise<number> {
     const stored = await this.kbVersionRepository.all();
     return Math.max(0, ...stored.flatMap(cursorValues));
+  }
+
+  /**
+   * Marks every knowledge base that this concerns at once: as soon as one of them has been synced, this device has seen
+   * newer versions, and the server doesn't say it again.
+   */
+  private async noteLost(range: VersionRange | undefined): Promise<void> {
+    if (!range) return;
+    const isLost = (seen: number) => seen > range.after && seen < range.before;
+    await this.kbVersionRepository.transaction(async () => {
+      const concerned = (await this.kbVersionRepository.all()).filter((stored) => cursorValues(stored).some(isLost));
+      await this.kbVersionRepository.putDirect(concerned.map((stored) => Object.assign(stored, { lost: range })));
+    });
   }
 
   private change(kbGuid: string, changesOf: () => Changes): Promise<KbVersionEntity> {

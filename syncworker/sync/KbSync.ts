@@ -2,7 +2,6 @@ import { toErrorMessage } from "../../base/index.ts";
 import {
   Action,
   type Container,
-  cursorValues,
   type KbEntity,
   type KbVersionEntity,
   LIST_CHANGED,
@@ -51,7 +50,7 @@ export class KbSync extends SyncComponent {
       await this.upgradeOnce(kb, container, local);
       this.debug(`sync kb start, kbGuid: ${kbGuid}, name: ${kb.name}`);
       await report(0);
-      await this.noticeOlderServer(kb, container, local, server);
+      await this.releaseLost(kb, container, local);
       await this.runSteps(container, local, server, report);
       if (local.unknown) {
         await container.get(UnknownRecords).claim(kbGuid, local.unknown);
@@ -91,13 +90,13 @@ export class KbSync extends SyncComponent {
    * The server may have been put back to a backup from before our last sync. Then all its records are read again, and
    * what it lacks goes up after that. A sync that is cut off in between goes on with it, for the range is stored.
    */
-  private async noticeOlderServer(
+  private async releaseLost(
     { kbGuid, personal }: KbEntity,
     container: Container,
     local: KbVersionEntity,
-    { unknown }: KbVersionEntity,
   ): Promise<void> {
-    if (!unknown || !cursorValues(local).some((seen) => seen > unknown.after && seen < unknown.before)) return;
+    const { lost: unknown } = local;
+    if (!unknown) return;
     this.info(`the server was put back to an older state, kb: ${kbGuid}`);
     await container.get(UnknownRecords).release(kbGuid, unknown);
     const changes = {
@@ -109,6 +108,7 @@ export class KbSync extends SyncComponent {
       // Of the deletions only the new ones: a note that was recovered since has one among the old.
       deletedVersion: Math.min(local.deletedVersion, unknown.after),
       ...(personal && { folderVersion: LIST_CHANGED, favoriteVersion: LIST_CHANGED, exchanged: undefined }),
+      lost: undefined,
       unknown,
       mayLackFiles: true,
     };
