@@ -6,9 +6,9 @@ interface Row {
   selectable?: boolean;
 }
 
-/** Plays gestures ("3", "ctrl-3", "shift-3", "down", "shift-up", "enter", "owner-3") and gives what was reported. */
+/** Plays gestures ("3", "ctrl-3", "shift-3", "down", "shift-up", "enter", "owner-3", "deleted-3") and gives what was reported. */
 function play(ids: string, gestures: string): string {
-  const rows: Row[] = ids.split("").map((id) => ({ id, selectable: id !== "x" }));
+  let rows: Row[] = ids.split("").map((id) => ({ id, selectable: id !== "x" }));
   let selected: Row[] = [];
   let cursor: ListCursor = {};
   const rules = () => new ListSelection(rows, selected, cursor, (row) => row.id);
@@ -23,6 +23,12 @@ function play(ids: string, gestures: string): string {
 
   const reports = gestures.split(" ").map((gesture) => {
     const [target = "", modifier] = gesture.split("-").toReversed();
+    if (modifier === "deleted") {
+      rows = rows.filter((row) => row.id !== target);
+      selected = selected.filter((row) => row.id !== target);
+      cursor = rules().followSelection();
+      return "-";
+    }
     const step = stepOf(target, modifier);
     cursor = step?.cursor ?? cursor;
     if (!step?.selection) return "-";
@@ -39,6 +45,8 @@ test.each([
   ["from nowhere, up is the last", "123", "up", "3"],
   ["the ends don't wrap", "12", "1 up down down", "1 - 2 -"],
   ["a row that isn't selectable stops the keys", "x12", "down 1 up", "- 1 -"],
+  ["after a deletion, down goes on behind the gap", "12345", "3 deleted-3 down", "3 - 4"],
+  ["and up before it", "12345", "3 deleted-3 up", "3 - 2"],
   ["toggling appends, removes, and spares the only one", "123", "2 ctrl-2 ctrl-1 ctrl-3 ctrl-2", "2 - 21 213 13"],
   ["a range keeps its anchor", "1234567", "3 shift-7 shift-1", "3 34567 123"],
   ["a range needs an anchor", "123", "shift-2", "-"],

@@ -7,6 +7,8 @@ export interface ListItem {
 export interface ListCursor {
   focused?: string;
   anchor?: string;
+  /** What stood before and behind the focused item, for when that has gone. */
+  neighbours?: { before?: string; behind?: string };
 }
 
 /** What a gesture leads to. Without `selection` there is nothing to report. */
@@ -58,10 +60,17 @@ export class ListSelection<Item extends ListItem> {
   /** An arrow key. Nothing at the list's ends and before a row that can't be selected. */
   move(offset: 1 | -1, extend: boolean): SelectionStep<Item> | undefined {
     const from = this.indexOf(this.cursor.focused);
-    const target = from < 0 ? this.items.at(offset > 0 ? 0 : -1) : this.items[from + offset];
+    const target = from < 0 ? this.findFrom(offset) : this.items[from + offset];
     if (!target || target.selectable === false) return undefined;
     const ranged = extend && from >= 0 && this.indexOf(this.cursor.anchor) >= 0;
     return ranged ? this.selectRange(target) : this.selectItem(target);
+  }
+
+  /** Where the keys go on without a focused item: beside the one that has gone, else at the list's end. */
+  private findFrom(offset: 1 | -1): Item | undefined {
+    const { before, behind } = this.cursor.neighbours ?? {};
+    const beside = this.items[this.indexOf(offset > 0 ? behind : before)];
+    return beside ?? this.items.at(offset > 0 ? 0 : -1);
   }
 
   /** Enter or Space. */
@@ -72,8 +81,12 @@ export class ListSelection<Item extends ListItem> {
 
   /** The cursor after the owner has changed the selection: it stands on a selected item, if there is one. */
   followSelection(): ListCursor {
-    if (this.selected.some((item) => this.keyOf(item) === this.cursor.focused)) return this.cursor;
     const [first] = this.selected;
-    return { ...this.cursor, focused: first && this.keyOf(first) };
+    if (!first) return { ...this.cursor, focused: undefined };
+    const isSelected = this.selected.some((item) => this.keyOf(item) === this.cursor.focused);
+    const focused = isSelected ? this.cursor.focused : this.keyOf(first);
+    const index = this.indexOf(focused);
+    const keyAt = (at: number) => (index < 0 || !this.items[at] ? undefined : this.keyOf(this.items[at]));
+    return { ...this.cursor, focused, neighbours: { before: keyAt(index - 1), behind: keyAt(index + 1) } };
   }
 }
