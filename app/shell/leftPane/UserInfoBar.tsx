@@ -31,20 +31,19 @@ function requestSync(store: AppStore): void {
   if (!store.sync.isSyncing()) store.user?.sync();
 }
 
+function hasSyncFailed({ sync }: AppStore): boolean {
+  if (sync.isSyncing()) return false;
+  return sync.refusals.size > 0 || [...sync.currentSyncStatus.values()].some(({ error }) => error);
+}
+
 const SyncIcon = observer(function SyncIcon() {
-  const { sync } = useAppStore();
-  const text = useText();
-  if (sync.isSyncing()) return <LoadingSpinner />;
-  const failed = sync.refusals.size > 0 || [...sync.currentSyncStatus.values()].some(({ error }) => error);
-  return failed ? (
-    <CircleAlert role="img" aria-label={text("sync.errorSyncAll")} size={18} color="#FF5A7B" />
-  ) : (
-    <RefreshCw size={16} />
-  );
+  const store = useAppStore();
+  if (store.sync.isSyncing()) return <LoadingSpinner />;
+  return hasSyncFailed(store) ? <CircleAlert size={18} color="#FF5A7B" /> : <RefreshCw size={16} />;
 });
 
 /** The row of the signed-in user and the sync button at the top of the left pane. */
-export function UserInfoBar() {
+export const UserInfoBar = observer(function UserInfoBar() {
   const store = useAppStore();
   const text = useText();
   useEffect(() => {
@@ -52,11 +51,12 @@ export function UserInfoBar() {
     return () => clearTimeout(timer);
   }, [store]);
 
+  const syncLabel = [text("sync.now"), hasSyncFailed(store) && text("sync.errorSyncAll")].filter(Boolean).join(" · ");
   return (
     <Bar className="orvella-userinfo">
       <UserMenu />
       <PopoverInfo delay={PANEL_DELAY_MS} detailContent={<SyncStatusPanel />}>
-        <BarButton className="popover-anchor" aria-label={text("sync.now")} onClick={() => requestSync(store)}>
+        <BarButton className="popover-anchor" aria-label={syncLabel} onClick={() => requestSync(store)}>
           <SyncIcon />
         </BarButton>
       </PopoverInfo>
@@ -67,4 +67,4 @@ export function UserInfoBar() {
       )}
     </Bar>
   );
-}
+});

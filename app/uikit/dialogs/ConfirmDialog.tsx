@@ -45,11 +45,18 @@ const ConfirmButton = styled(DialogButton)(({ theme }) => ({
 }));
 
 export function ConfirmDialog({ open, loading = false, onClose, ...options }: ConfirmDialogProps) {
-  const titleElementId = useId();
+  const [titleElementId, detailElementId] = [useId(), useId()];
+  const hasDetail = Boolean(options.content ?? options.contentId);
   return (
-    <DialogFrame width={400} open={open} onClose={onClose} aria-labelledby={titleElementId}>
+    <DialogFrame
+      width={400}
+      open={open}
+      onClose={onClose}
+      aria-labelledby={titleElementId}
+      aria-describedby={hasDetail ? detailElementId : undefined}
+    >
       <DialogTitle elementId={titleElementId} id={options.titleId} title={options.title} />
-      {(options.content ?? options.contentId) && <Detail id={options.contentId} content={options.content} />}
+      {hasDetail && <Detail elementId={detailElementId} id={options.contentId} content={options.content} />}
       <DialogFooter>
         {!options.hiddenCancelButton && (
           <DialogCancelButton

@@ -9,10 +9,16 @@ interface DialogTextProps {
   content?: ReactNode;
   children?: ReactNode;
   className?: string;
+  /** The element's id, for the dialog's `aria-labelledby` or `aria-describedby`. */
+  elementId?: string;
 }
 
-function DialogText({ id, content, children, className }: DialogTextProps) {
-  return <div className={className}>{children ?? content ?? (id && <Message id={id} />)}</div>;
+function DialogText({ id, content, children, className, elementId }: DialogTextProps) {
+  return (
+    <div id={elementId} className={className}>
+      {children ?? content ?? (id && <Message id={id} />)}
+    </div>
+  );
 }
 
 const Heading = styled("h2")(({ theme }) => ({
@@ -25,8 +31,6 @@ const Heading = styled("h2")(({ theme }) => ({
 
 interface DialogTitleProps extends Omit<DialogTextProps, "content"> {
   title?: ReactNode;
-  /** The element's id, for the dialog's `aria-labelledby`. */
-  elementId?: string;
 }
 
 /** Like every text of the kit it shows its children, else its literal, else its message. */
