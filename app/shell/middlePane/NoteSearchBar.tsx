@@ -12,6 +12,7 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { SearchBox, type SearchBoxHandle } from "../../uikit/inputs/SearchBox.tsx";
 import { useHotkey } from "../../uikit/window/useHotkey.ts";
+import { focusToPane } from "../layout/focusToPane.ts";
 import { NewNoteButton } from "./NewNoteButton.tsx";
 import { NoteSearch } from "./NoteSearch.ts";
 
@@ -78,6 +79,7 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
         placeholder={text("note.search.placeholder")}
         onFocus={() => setWidened(true)}
         onSearch={(keyword) => search.search(keyword)}
+        onEscape={() => focusToPane(2)}
         onExitSearch={() => {
           setWidened(false);
           logFailure(search.exit(), "Failed to leave the search");

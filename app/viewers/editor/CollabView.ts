@@ -198,8 +198,12 @@ export class CollabView {
       void finishUploads(editor).then((hasEnded) => hasEnded && this.setReadOnly(true));
       return;
     }
+    const hadFocus = editor.rootElement.contains(document.activeElement);
     editor.setReadOnly(readonly);
-    if (readonly) return;
+    if (readonly) {
+      if (hadFocus) this.focus();
+      return;
+    }
     const [title, body] = editor.data().blocks;
     const hasTitle = title && (!title.text || title.text.length > 0);
     const block = editor.getBlockById(((hasTitle && body) || title)?.id ?? "");

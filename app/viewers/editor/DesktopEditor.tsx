@@ -18,7 +18,7 @@ const Host = styled("div")({
   "&.hide-shift-enter-icon .editor-box-br img": { opacity: 0 },
 });
 
-/** A change of any of these but the last two ends the editor and makes a new one, so keep them stable. */
+/** A change of any of these but the label, the style and the class ends the editor and makes a new one, so keep them stable. */
 export interface DesktopEditorProps {
   /** The knowledge base's guid. */
   appId: string;
@@ -32,6 +32,8 @@ export interface DesktopEditorProps {
   onCreate?: (editor: Editor) => void;
   /** While the editor still lives. */
   onDestroy?: (editor: Editor) => void;
+  /** What a screen reader calls the note. */
+  label?: string;
   userId: string;
   displayName: string;
   userData?: unknown;
@@ -131,6 +133,8 @@ export function DesktopEditor(props: DesktopEditorProps) {
       ref={host}
       className={classNames(props.containerClassName, "desktop-editor")}
       style={props.editorStyle}
+      role="document"
+      aria-label={props.label}
       tabIndex={0}
       onKeyDown={handleReadingKey}
     />

@@ -2,6 +2,7 @@ import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { type ReactNode, useEffect, useImperativeHandle, useLayoutEffect } from "react";
 import type { EditorOptions } from "../../../brindle/index.ts";
+import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { getNoteIcon } from "../../viewkit/getNoteIcon.tsx";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
@@ -120,6 +121,7 @@ export const EditorPane = observer(function EditorPane({ view, viewProps, option
             accessToken=""
             permission={isExtra ? "r" : "w"}
             options={options}
+            label={extractNoteTitle(note.title)}
             onCreate={view.hold}
             onDestroy={view.release}
             containerClassName={classNames(view.store.display.hideShiftEnterSymbol && "hide-shift-enter-icon")}
