@@ -15,7 +15,7 @@ export function textColors(dark: boolean) {
     rightPaneToolbarButton: dark ? "#A3A8B0" : "#5F6B80",
     rightPaneToolbarButtonHover: dark ? "#F0F0F0" : "#07142A",
     rightPaneToolbarButtonActive: "#448AFF",
-    toolbarModalSubTitle: dark ? "#A3A8B0" : "#5F6B80",
+    toolbarModalSubTitle: dark ? "#A9AEB6" : "#5F6B80",
     outlineIcon: dark ? "#969696" : "#7C889C",
     toolbarModalButtonActive: dark ? "#B3D0FF" : "#2364D2",
     toolbarModalProgress: "#448AFF",

@@ -29,6 +29,7 @@ function createColorItem(editor: Editor, status: CommandStatus): CommandItem {
   return {
     ...DROP_DOWN,
     id: "style-color",
+    label: t("command.fontColor"),
     icon: Icons.fontColorIcon,
     color: current.color ?? remembered.color,
     bgColor: current.bgColor ?? remembered.bgColor,
@@ -88,7 +89,7 @@ export function getToolbarOptions(
     ITEM_SEP,
     ...getListItems(block, runOnSelection),
     style("style-code", "fontType.inlineCode", Icons.inlineCodeIcon),
-    { ...DROP_DOWN, id: "", icon: Icons.moreIcon, subItems: more },
+    { ...DROP_DOWN, id: "", label: t("comment.more"), icon: Icons.moreIcon, subItems: more },
     ITEM_SEP,
     {
       id: "",

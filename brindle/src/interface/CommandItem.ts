@@ -6,6 +6,8 @@ export interface CommandItem {
   id: string;
   /** "-" makes a separator. */
   text?: string;
+  /** What a screen reader calls a button that has only an icon. */
+  label?: string;
   /** Markup. */
   icon?: string;
   /** As in "CtrlOrCmd+Shift+V". */

@@ -121,7 +121,11 @@ export class TableToolbar extends Toolbar {
       ...(isEntireSelected(block) ? [] : [this.createTodoItem()]),
     ];
     if (this.editor.isMarkdownOnly()) return [...first, ...more];
-    return [...first, this.createColorItem(), { ...DROP_DOWN, id: "", icon: Icons.moreIcon, subItems: more }];
+    return [
+      ...first,
+      this.createColorItem(),
+      { ...DROP_DOWN, id: "", label: t("comment.more"), icon: Icons.moreIcon, subItems: more },
+    ];
   }
 
   private createTodoItem(): CommandItem {

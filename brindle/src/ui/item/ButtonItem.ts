@@ -40,7 +40,7 @@ function createButtonElement(item: CommandItem): HTMLElement {
   } else {
     button.classList.add("icon-button");
     button.innerHTML = icon;
-    if (text) button.ariaLabel = text;
+    button.ariaLabel = text || item.label || null;
     setTooltip(button, text, item.infoText);
   }
   return button;

@@ -51,6 +51,7 @@ export abstract class Item {
   setDisabled(disabled: boolean): void {
     this.disabled = disabled;
     this.element.classList.toggle(EDITOR_CLASS.DISABLED, disabled);
+    this.element.ariaDisabled = disabled ? "true" : null;
   }
 
   updateStatus(editor: Editor, status: CommandStatus): void {
