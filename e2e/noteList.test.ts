@@ -1,5 +1,5 @@
-import axe from "axe-core";
 import { expect, inject, onTestFinished, test } from "vitest";
+import { expectNoAxeFindings, setColorScheme } from "./testing/expectNoAxeFindings.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { NoteListPane } from "./testing/noteList.ts";
@@ -181,20 +181,12 @@ test("axe-core finds nothing in the main window with an open note and an open me
   const { page } = list;
   await list.row(PLAN).click();
   await page.getByText("Agree on the scope with design", { exact: true }).waitFor();
-  await page.evaluate(axe.source);
-  // Polled, because colours fade.
-  const findings = () =>
-    page.evaluate(async () => {
-      const { violations } = await (Reflect.get(window, "axe") as typeof axe).run({ resultTypes: ["violations"] });
-      return violations.map(({ id, nodes }) => `${id}: ${nodes[0]?.html}`);
-    });
-  await expect.poll(findings).toEqual([]);
-  await page.emulateMedia({ colorScheme: "dark" });
-  await page.waitForFunction(() => document.documentElement.style.colorScheme === "dark");
-  await expect.poll(findings).toEqual([]);
+  await expectNoAxeFindings(page);
+  await setColorScheme(page, "dark");
+  await expectNoAxeFindings(page);
   await list.row(LISBON).click({ button: "right" });
   await list.menuEntry("Delete").waitFor();
-  await expect.poll(findings).toEqual([]);
+  await expectNoAxeFindings(page);
 });
 
 test("a reader changes nothing in a group, and an author only their own notes", async () => {

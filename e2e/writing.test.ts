@@ -2,6 +2,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, inject, type TestContext, test } from "vitest";
 import { delay } from "../base/index.ts";
+import { expectNoAxeFindings, setColorScheme } from "./testing/expectNoAxeFindings.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import type {} from "../brindle/index.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
@@ -90,6 +91,66 @@ describe("writing a note", () => {
 
     await browser.keyboard.press("Control+e");
     await activePane(browser).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
+  });
+
+  test("works without a mouse and by ear, in both themes and in the editor's dialogs", async (context) => {
+    const page = await openBrowser(context, await createAccount());
+    const button = (name: string | RegExp) => page.getByRole("button", { name, exact: true });
+    await writeNewNote(page, "Lisbon", "Another day", "");
+    await page.keyboard.type("/todo\npack");
+    await page.getByRole("checkbox", { name: "pack", checked: false }).waitFor();
+    await page.keyboard.press("Alt+Enter");
+    await page.getByRole("checkbox", { name: "pack", checked: true }).waitFor();
+
+    // Tab only passes the note on its way to the buttons behind it.
+    await page.keyboard.press("Control+Shift+2");
+    const lines = await noteLines(page);
+    const isIn = (selector: string) => page.evaluate((css) => document.activeElement?.matches(css), selector);
+    for (let steps = 0; steps < 20 && !(await isIn(".root-container")); steps++) await page.keyboard.press("Tab");
+    await page.getByRole("textbox", { name: "Lisbon" }).and(page.locator(":focus")).waitFor();
+    for (let steps = 0; steps < 20 && !(await isIn("[aria-label=Style]")); steps++) await page.keyboard.press("Tab");
+    expect([await isIn("[aria-label=Style]"), await noteLines(page)]).toEqual([true, lines]);
+    expect(await activePane(page).locator("[class*=editor-block-padding]").count()).toBe(0);
+
+    // The palette styles what is selected.
+    await activePane(page)
+      .getByText("Another day")
+      .dblclick({ position: { x: 8, y: 8 } });
+    await button("Style").press("Enter");
+    await button(/^Italic/).press("Enter");
+    await activePane(page)
+      .locator(".style-italic", { hasText: /^Another$/ })
+      .waitFor();
+    await page.keyboard.press("Escape");
+
+    for (const scheme of ["light", "dark"] as const) {
+      await setColorScheme(page, scheme);
+      await expectNoAxeFindings(page, scheme);
+      for (const [key, name] of [
+        ["Control+k", /link/],
+        ["Control+h", "Find"],
+      ] as const) {
+        await activePane(page).getByText("Another").dblclick();
+        await page.keyboard.press(key);
+        await page.getByRole("dialog", { name }).waitFor();
+        await expectNoAxeFindings(page, `${key}, ${scheme}`);
+        await page.keyboard.press("Escape");
+      }
+      await button("Info").press("Enter");
+      await expectNoAxeFindings(page, `Info, ${scheme}`);
+      await button("Check History Version").press("Enter");
+      const history = page.getByRole("dialog", { name: "Version history" });
+      await history.getByRole("option").first().waitFor();
+      await expectNoAxeFindings(page, `history, ${scheme}`);
+      for (let steps = 0; steps < 5; steps++) await page.keyboard.press("Tab");
+      await history.and(page.locator(":focus-within")).waitFor();
+      await page.keyboard.press("Escape");
+      await history.waitFor({ state: "detached" });
+    }
+
+    await activePane(page).getByText("pack").click();
+    await page.keyboard.press("Control+e");
+    await page.getByRole("document", { name: "Lisbon" }).and(page.locator(":focus")).waitFor();
   });
 
   test("leaves ordinary lines as they are typed, slowly or in a rush", async (context) => {
