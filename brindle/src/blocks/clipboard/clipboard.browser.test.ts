@@ -200,6 +200,13 @@ describe("a paste", () => {
     expect(e.texts()).toEqual(["# A", "- C", "B", "x"]);
   });
 
+  test("of a whole note brings its title, also where it was cut out", async () => {
+    const e = await openEditor(["# T", "- a", "b‸"], { titleInEditor: true });
+    await e.press("Control+a");
+    await paste(e, copy("cut"));
+    expect(e.texts()).toEqual(["# T", "- a", "b", ""]);
+  });
+
   test("keeps to the length limit", async () => {
     const e = await openEditor(["abc‸"], { maxLength: 5 });
     await paste(e, text("123"));

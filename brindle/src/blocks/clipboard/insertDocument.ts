@@ -144,7 +144,9 @@ function place(editor: Editor, doc: DocData, target: InsertPosition): InsertPosi
     if (offset > 0) unfoldHeading(block);
     const length = getBlockTextLength(block);
     const rest = offset > 0 && offset < length ? editor.splitTextBlock(block, offset, { keepFormat: true }) : null;
-    const joinsFirst = rest !== null || (offset === length && !first.heading && !(isBlankLine && isFormatted(first)));
+    // An empty title waits for one: a note that is copied whole brings its own.
+    const keepsHeading = Boolean(first.heading) && !(isTitle && length === 0);
+    const joinsFirst = rest !== null || (offset === length && !keepsHeading && !(isBlankLine && isFormatted(first)));
     if (joinsFirst && isParagraph(first)) {
       insertText(editor, target, first);
       blocks.shift();
