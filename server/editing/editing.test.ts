@@ -1,6 +1,7 @@
 import { createHash, randomUUID } from "node:crypto";
 import { rm } from "node:fs/promises";
 import { join } from "node:path";
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
 import { editTextOp, type DocData } from "../../commons/index.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
@@ -141,6 +142,14 @@ describe("a socket", () => {
     const answer = await note.write(2, { op: ["blocks", 0, ...key, "b", { i: deepen(60) }] });
     expect(answer).toHaveProperty("error.code", "ERR_OT_OP_NOT_APPLIED");
     expect(await dataOf(note, 2)).toEqual(await dataOf(note));
+  });
+
+  test("lets others come in between, however many frames it sends at once", async () => {
+    const note = await createNote();
+    for (let frames = 0; frames < 200; frames++) note.send({ a: "f", c: kbGuid, d: note.docGuid });
+    let turns = 0;
+    for (; note.frames.filter(({ a }) => a === "f").length < 200; turns++) await nextTurn();
+    expect(turns).toBeGreaterThanOrEqual(200);
   });
 
   test("takes a write once, also when it comes again after a restart, and records who made it", async () => {

@@ -16,7 +16,9 @@ const MAX_UNSENT_BYTES = 4 * MAX_FRAME_BYTES;
 
 /** Connects editors' websockets to the service. @returns the function that cuts them all. */
 export function serveSockets(router: Router, service: EditingService, log: Log): () => void {
-  const server = new WebSocketServer({ noServer: true, maxPayload: MAX_FRAME_BYTES });
+  // One frame of a socket at a time: each may ask for a whole note, and hundreds come in one piece.
+  const options = { maxPayload: MAX_FRAME_BYTES, allowSynchronousEvents: false };
+  const server = new WebSocketServer({ noServer: true, ...options });
   const cutters = new Set<() => void>();
 
   function serve(ws: WebSocket, connection: Duplex, note: NoteKey): void {
