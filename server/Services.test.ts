@@ -74,6 +74,27 @@ test("tidying removes the files that nothing uses, and no other", async () => {
   expect(await removedAfter(24 * HOUR_MS)).toEqual(["whole", "part", "deleted", "never named"]);
 });
 
+test("the history of a note that is written for years keeps the last page of each sitting", async () => {
+  const { services, user } = await openServices();
+  const save = (html: string) => {
+    const fields = noteFields.parse({ title: "", dataMd5: html });
+    services.uploads.note(
+      { user, kbGuid: user.kbGuid, docGuid: "diary" },
+      { fields, writer, html, resources: [], withPackage: false },
+    );
+  };
+  vi.setSystemTime(Math.ceil(Date.now() / HOUR_MS) * HOUR_MS);
+  for (let day = 0; day < 60; day++) {
+    for (const page of ["begun", "more", "done"]) save(`${day} ${page}`);
+    letTimePass(24 * HOUR_MS);
+  }
+  const { revisions } = services;
+  const { id } = services.access.read(user, user.kbGuid, "diary");
+  const pages = revisions.list(id).map(({ version }) => revisions.get(id, version)?.html);
+  expect(pages.filter((page) => page?.endsWith("done"))).toHaveLength(60);
+  expect(pages.filter((page) => page?.endsWith("begun"))).toHaveLength(33);
+});
+
 test("a note token is good for its note, its time, and no more than its user may do now", async () => {
   const { services, user } = await openServices();
   const { kbs, noteTokens, notes, users } = services;

@@ -1,7 +1,9 @@
 import type { Database } from "../store/Database.ts";
 import type { StoredFile } from "../store/FileStore.ts";
+import { SITTING_MS } from "./groupVersions.ts";
 
-const KEPT_REVISIONS = 100;
+/** A note is uploaded at every pause in typing. Of the revisions before these, the last of each sitting stays. */
+const RECENT_REVISIONS = 100;
 
 export interface Resource extends StoredFile {
   name: string;
@@ -66,17 +68,21 @@ export class Revisions {
     this.db.insert("revisions", row);
     // A note that has been protected must not stay readable through its history.
     if (packageHash) this.db.run("DELETE FROM revisions WHERE noteId = ? AND packageHash IS NULL", noteId);
-    const oldestKept = "SELECT version FROM revisions WHERE noteId = ? ORDER BY version DESC LIMIT 1 OFFSET ?";
-    this.db.run(
-      `DELETE FROM revisions WHERE noteId = ? AND version < (${oldestKept})`,
-      noteId,
-      noteId,
-      KEPT_REVISIONS - 1,
-    );
+    this.thinOut(noteId);
   }
 
   /** 0 for a note without a body. */
   latestVersion(noteId: number): number {
     return this.db.number("SELECT max(version) AS n FROM revisions WHERE noteId = ?", noteId);
+  }
+
+  /** Looks at the one revision that has just ceased to be a recent one. */
+  private thinOut(noteId: number): void {
+    const older = "SELECT version AS n FROM revisions WHERE noteId = ? ORDER BY version DESC LIMIT 1 OFFSET ?";
+    const version = this.db.number(older, noteId, RECENT_REVISIONS);
+    const sql = `DELETE FROM revisions AS old WHERE noteId = ? AND version = ? AND EXISTS (
+      SELECT 1 FROM revisions AS later WHERE later.noteId = old.noteId AND later.editorGuid = old.editorGuid
+        AND later.version > old.version AND later.version / ${SITTING_MS} = old.version / ${SITTING_MS})`;
+    this.db.run(sql, noteId, version);
   }
 }

@@ -1,5 +1,5 @@
 /** A note is uploaded at every pause in typing, so that one sitting leaves many versions. */
-const SITTING_MS = 10 * 60_000;
+export const SITTING_MS = 10 * 60_000;
 
 interface Version {
   /** The time of writing. */
