@@ -14,9 +14,11 @@ function itemsOf(list: List): HTMLLIElement[] {
   return [...list.children].filter((child) => child.nodeName === "LI") as HTMLLIElement[];
 }
 
-/** Online editors put each item, or each run of one level, into a list of its own, and the level beside it. */
+/** Online editors, and ours, put each item, or each run of one level, into a list of its own, and the level beside it. */
 function declaredLevel(list: List): number {
-  return Number(list.dataset.indent) + 1 || Number(list.firstElementChild?.getAttribute("data-aria-level")) || 0;
+  const [, ownLevel] = /\blevel(\d)\b/.exec(list.className) ?? [];
+  const level = ownLevel ?? list.firstElementChild?.getAttribute("data-aria-level");
+  return Number(list.dataset.indent) + 1 || Number(level) || 0;
 }
 
 /** Moves a list with a level of its own into the one before it, where that level is. */

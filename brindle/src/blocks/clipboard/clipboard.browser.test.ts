@@ -128,6 +128,18 @@ describe("a copy", () => {
     expect(htmlToFragment(clip["text/html"] ?? "").querySelector("[contenteditable], .block-tools")).toBeNull();
   });
 
+  test("gives other programs lists in lists", async () => {
+    await openEditor(["- «a", "  - b", "- c", "1. d", "  1. e»"]);
+    const { body } = new DOMParser().parseFromString(copy()["text/html"] ?? "", "text/html");
+    const depths = Array.from(body.querySelectorAll("li"), (item) => {
+      let depth = 0;
+      for (let list = item.closest("ol, ul"); list; list = list.parentElement?.closest("ol, ul") ?? null) depth++;
+      return `${item.querySelector("span")?.textContent}${depth}`;
+    });
+    expect(depths).toEqual(["a1", "b2", "c1", "d1", "e2"]);
+    expect(body.querySelectorAll(":not(li) > :is(ol, ul)")).toHaveLength(2);
+  });
+
   test("has line breaks, formulas and links to notes in its plain text", async () => {
     const boxes = [{ type: "math", tex: "x^2" }, { type: "br" }, { type: "wiki-link", name: "Plans" }];
     const ops = boxes.map((box, at) => ({ insert: " ", attributes: { ...box, box: true, id: `_box${at}` } }));

@@ -7,6 +7,7 @@ import {
   type DocData,
   docData2Text,
   fragmentToHtml,
+  gatherLists,
   htmlToFragment,
 } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
@@ -21,7 +22,7 @@ import { getDocAddress } from "./pastedResources.ts";
 
 type ClipboardContent = [type: string, data: string][];
 
-/** Takes the tokens out of the addresses, and the icons out of the line breaks. */
+/** Takes the tokens out of the addresses and the icons out of the line breaks, and nests the lists for other programs. */
 function cleanHtml(editor: Editor, html: string): string {
   const fragment = htmlToFragment(html);
   for (const element of getDocAddress(editor) ? fragment.querySelectorAll("[src], [href]") : []) {
@@ -31,6 +32,7 @@ function cleanHtml(editor: Editor, html: string): string {
     }
   }
   for (const icon of fragment.querySelectorAll(".inline-plugin.editor-box-br > img")) icon.remove();
+  gatherLists(fragment);
   return fragmentToHtml(fragment);
 }
 
