@@ -46,14 +46,20 @@ test("a source that never comes to an end is called invalid, and the next one is
     data: { labels: ["a"], datasets: [{ data: [1] }] },
     options: { scales: { y: { ticks: { count } } } },
   });
+  const macros = String.raw`\def\a{${"x".repeat(2000)}}\def\b{${String.raw`\a`.repeat(50)}}${String.raw`\b`.repeat(20)}`;
   await page.evaluate(`{
     const editor = ${LAST_EDITOR};
     const root = editor.rootContainer();
     for (const code of ${JSON.stringify([gantt, "graph LR;Still-->here"])}) editor.insertMermaid(root, 1, code);
     for (const chart of ${JSON.stringify([chart(1e9), chart(3)])}) editor.insertChart(root, 1, JSON.stringify(chart));
+    for (const mathjaxText of ${JSON.stringify([macros, "still"])}) {
+      editor.insertEmbed(root, 1, "math", { mathjaxText });
+    }
   }`);
   const note = activePane(page);
   await note.locator("[data-code] svg", { hasText: "Still" }).waitFor();
+  await note.locator(".editor-mathjax-svg", { hasText: "too long" }).waitFor();
+  await note.locator(".editor-mathjax-svg svg").waitFor();
   await note.locator('[data-invalid-text*="too long"]').waitFor();
   await note.locator(".chartjs-error", { hasText: "too long" }).waitFor();
   await note.locator(".editor-chartjs-canvas").waitFor();

@@ -37,7 +37,7 @@ const sourceOf = (path: string) => join(rootDir, "node_modules", path);
 /** Scripts that are made here: ours that run the highlighter, draw and write Word files, and one of a package that ships none for pages. */
 const BUILT_FILES = new Map([
   ["highlightWorker.js", () => buildScript("brindle/src/blocks/code/highlightWorker.ts")],
-  ["drawingFrame.js", () => buildScript("brindle/src/plugins/embeds/common-syntax-embed-block/drawingFrame.ts")],
+  ["drawingFrame.js", () => buildScript("brindle/src/drawings/drawingFrame.ts")],
   ["docxWriter.js", () => buildScript("commons/docx/main.ts")],
   ["flowchartRenderer.js", () => joinModules(sourceOf("flowchart.js"), { raphael: "Raphael" })],
 ]);

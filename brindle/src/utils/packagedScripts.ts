@@ -85,6 +85,7 @@ export function getDrawingScripts(cdn: ScriptAddresses | undefined) {
     mermaid: [getScriptSource(cdn, "mermaid")],
     flowchart: relocate(FLOWCHART_SCRIPTS, cdn?.flowchart),
     chart: [getScriptSource(cdn, "chartjs")],
+    formula: [getScriptSource(cdn, "mathjax")],
   };
 }
 

@@ -8,7 +8,7 @@ import { toError } from "../../interface/errors.ts";
 import { createElement } from "../../utils/dom.ts";
 import { loadChartLibrary } from "../../utils/loadChartLibrary.ts";
 import { t } from "../../locale/i18n.ts";
-import { drawInFrame } from "./common-syntax-embed-block/drawInFrame.ts";
+import { drawInFrame } from "../../drawings/drawInFrame.ts";
 import { MediaEmbed } from "./media/MediaEmbed.ts";
 import { readChartConfiguration } from "./readChartConfiguration.ts";
 

@@ -1,7 +1,7 @@
 import { t } from "../../locale/i18n.ts";
 import { getElementByClass } from "../../utils/dom.ts";
 import { createSyntaxEmbed } from "./common-syntax-embed-block/createSyntaxEmbed.ts";
-import { drawDiagram, getDrawingTheme } from "./common-syntax-embed-block/drawInFrame.ts";
+import { drawDiagram, getDrawingTheme } from "../../drawings/drawInFrame.ts";
 
 export const flowchartEmbed = createSyntaxEmbed({
   field: "flowchartText",

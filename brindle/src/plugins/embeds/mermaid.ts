@@ -3,8 +3,8 @@ import type { Editor } from "../../editor/Editor.ts";
 import { t } from "../../locale/i18n.ts";
 import { getCode } from "./common-syntax-embed-block/codeEditing.ts";
 import { createSyntaxEmbed, storePicture } from "./common-syntax-embed-block/createSyntaxEmbed.ts";
-import type { DrawingTheme } from "./common-syntax-embed-block/drawingRequests.ts";
-import { drawDiagram, getDrawingTheme } from "./common-syntax-embed-block/drawInFrame.ts";
+import type { DrawingTheme } from "../../drawings/drawingRequests.ts";
+import { drawDiagram, getDrawingTheme } from "../../drawings/drawInFrame.ts";
 
 const UPLOAD_DELAY_MS = 5000;
 const pendingUploads = new WeakMap<HTMLElement, Disposer>();

@@ -11,14 +11,13 @@ import {
 import { openEditor } from "../../../../testing/openEditor.ts";
 import { mathjax2Svg } from "./typesetting.ts";
 
-// First, while the page has no typesetter yet.
-test("the typesetter loads on first use, only with its digest, and whatever ids a note holds", async () => {
-  const ids = ["MathJax", "MathJax-script"].map((id) => ({ type: "anchor", id }));
-  const forged = URL.createObjectURL(new Blob(["document.title = 'forged'"], { type: "text/javascript" }));
-  const { editor } = await openEditor([lineOf(...ids)], { cdn: { mathjax: forged } });
-  expect(document.querySelector("script#MathJax-script")).toBeNull();
-  await expect(mathjax2Svg(editor, "x")).rejects.toThrow("didn't load correctly");
-  expect(document.title).not.toBe("forged");
+test("the typesetter loads only with its digest, and a formula that failed is tried again", async () => {
+  const forged = URL.createObjectURL(new Blob(["parent.postMessage('forged', '*')"], { type: "text/javascript" }));
+  const closeFrame = () => document.querySelector(".editor-render-frame")?.remove();
+  closeFrame();
+  const { editor } = await openEditor([""], { cdn: { mathjax: forged } });
+  await expect(mathjax2Svg(editor, "\\color{red}\\ce{H2O}")).rejects.toThrow("didn't load correctly");
+  closeFrame();
   editor.options.cdn = undefined;
   expect(await mathjax2Svg(editor, "\\color{red}\\ce{H2O}")).toMatch(/^<svg xmlns.*fill="red".*<path/);
 });
@@ -125,4 +124,10 @@ test.each([
   const svg = await mathjax2Svg(editor, tex);
   expect(svg).toContain("<path");
   expect(svg).not.toMatch(/javascript|evil|fixed|class=|<a |iframe/);
+});
+
+test("a formula that would fill the page with glyphs is called invalid", async () => {
+  const { editor } = await openEditor([""]);
+  const macros = `\\def\\a{${"x".repeat(1000)}}${"\\a".repeat(8)}`;
+  await expect(mathjax2Svg(editor, macros)).rejects.toThrow("too long");
 });

@@ -1,7 +1,7 @@
 // Runs in the frame of drawInFrame.ts. What a drawing's source does here reaches no note, and
 // ends with the frame.
 import type { Chart } from "chart.js";
-import type { ScriptSource } from "../../../utils/packagedScripts.ts";
+import type { ScriptSource } from "../utils/packagedScripts.ts";
 import {
   BEGIN_MESSAGE,
   DRAWING_FONT,
@@ -19,6 +19,8 @@ interface Renderers {
   };
   flowchart: { parse(code: string): { drawSVG(holder: HTMLElement, looks: object): void } };
   Chart: typeof Chart;
+  /** Before its script has run, the global holds its configuration. */
+  MathJax: { startup: { promise?: Promise<void> }; texReset(): void; tex2svg(tex: string): HTMLElement };
 }
 
 /** The renderer escapes its labels as for HTML, and then sets them as text. */
@@ -48,6 +50,17 @@ const FLOWCHART_COLORS = {
   dark: { "font-color": "#f0f0f0", "line-color": "#b9bfc8", "element-color": "#b9bfc8", fill: "#333333" },
 };
 
+const FORMULA_SETTINGS = {
+  options: { enableMenu: false, enableAssistiveMml: false },
+  startup: { typeset: false },
+  // "require" loads further scripts, and "noerrors" hides what is wrong.
+  tex: { packages: { "[-]": ["require", "autoload", "noerrors"] } },
+  // Each picture then holds its own glyphs, and needs no ids.
+  svg: { fontCache: "none" },
+};
+
+const renderers = Object.assign(window as unknown as Renderers, { MathJax: FORMULA_SETTINGS });
+
 const loads = new Map<string, Promise<unknown>>();
 
 function loadScript({ url, integrity }: ScriptSource): Promise<unknown> {
@@ -64,7 +77,7 @@ function loadScript({ url, integrity }: ScriptSource): Promise<unknown> {
 }
 
 function draw(request: DrawingRequest, holder: HTMLElement): DrawingAnswer {
-  const { mermaid, flowchart, Chart: Library } = window as unknown as Renderers;
+  const { mermaid, flowchart, Chart: Library, MathJax } = renderers;
   if (request.kind === "chart") {
     const { width, height, configuration } = request;
     const canvas = holder.appendChild(Object.assign(document.createElement("canvas"), { width, height }));
@@ -72,6 +85,12 @@ function draw(request: DrawingRequest, holder: HTMLElement): DrawingAnswer {
     const start = performance.now();
     new Library(canvas, { ...rest, options: { ...options, responsive: false, animation: false } }).destroy();
     return { durationMs: performance.now() - start };
+  }
+  if (request.kind === "formula") {
+    MathJax.texReset();
+    const result = MathJax.tex2svg(request.code);
+    const failure = result.querySelector("[data-mjx-error]")?.getAttribute("data-mjx-error");
+    return failure ? { failure } : { svg: result.innerHTML };
   }
   const { kind, code, theme } = request;
   if (kind === "mermaid") {
@@ -100,6 +119,7 @@ function answer(request: DrawingRequest): DrawingAnswer {
 addEventListener("message", async ({ data: { scripts, request }, ports: [port] }: MessageEvent<FrameRequest>) => {
   try {
     for (const script of scripts) await (loads.get(script.url) ?? loadScript(script));
+    if (request.kind === "formula") await renderers.MathJax.startup.promise;
   } catch (error) {
     return port?.postMessage({ failure: (error as Error).message });
   }

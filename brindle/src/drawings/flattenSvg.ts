@@ -1,4 +1,4 @@
-import { genId } from "../../../../../commons/index.ts";
+import { genId } from "../../../commons/index.ts";
 
 const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
 

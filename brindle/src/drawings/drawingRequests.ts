@@ -1,5 +1,5 @@
 // What a page asks of the frame that draws for it.
-import type { ScriptSource } from "../../../utils/packagedScripts.ts";
+import type { ScriptSource } from "../utils/packagedScripts.ts";
 
 export type DrawingTheme = "dark" | "default";
 
@@ -9,6 +9,7 @@ export const DRAWING_FONT = "system-ui, sans-serif";
 /** Each kind has its renderer, whose scripts are loaded on first use. */
 export type DrawingRequest =
   | { kind: "mermaid" | "flowchart"; code: string; theme: DrawingTheme }
+  | { kind: "formula"; code: string }
   | { kind: "chart"; configuration: unknown; width: number; height: number };
 
 export interface FrameRequest {
@@ -19,7 +20,7 @@ export interface FrameRequest {
 /** Comes before the answer, when the scripts are there and the drawing begins. */
 export const BEGIN_MESSAGE = "drawingBegins";
 
-/** The markup of a diagram, or the time that a chart took, or the renderer's word on what is wrong. */
+/** The markup of a diagram or formula, or the time that a chart took, or the renderer's word on what is wrong. */
 export type DrawingAnswer = { svg: string } | { durationMs: number } | { failure: string };
 
 /** The frame says so when its own script has run. */

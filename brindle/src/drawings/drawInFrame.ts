@@ -1,9 +1,9 @@
-import { delay, Locker } from "../../../../../base/index.ts";
-import type { Editor } from "../../../editor/Editor.ts";
-import type { ScriptAddresses } from "../../../editor/EditorOptions.ts";
-import { t } from "../../../locale/i18n.ts";
-import { createElement } from "../../../utils/dom.ts";
-import { DRAWING_FRAME_URL, getDrawingScripts } from "../../../utils/packagedScripts.ts";
+import { delay, Locker } from "../../../base/index.ts";
+import type { Editor } from "../editor/Editor.ts";
+import type { ScriptAddresses } from "../editor/EditorOptions.ts";
+import { t } from "../locale/i18n.ts";
+import { createElement } from "../utils/dom.ts";
+import { DRAWING_FRAME_URL, getDrawingScripts } from "../utils/packagedScripts.ts";
 import { keepShapes } from "./flattenSvg.ts";
 import {
   BEGIN_MESSAGE,
@@ -20,6 +20,8 @@ const LOAD_TIMEOUT_MS = 30_000;
 const READY_DELAY_MS = 3000;
 /** Honest drawings take some tenths of a second. */
 const DRAW_TIMEOUT_MS = 5000;
+/** In characters. More would hold up the page that shows it. */
+const MOST_MARKUP = 3_000_000;
 
 export function getDrawingTheme({ themeMode, mediaQueryList }: Editor): DrawingTheme {
   return themeMode === "dark" || (themeMode === "auto" && mediaQueryList.matches) ? "dark" : "default";
@@ -94,10 +96,13 @@ export function drawInFrame(
     let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
     if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, DRAW_TIMEOUT_MS);
     port1.close();
-    if (typeof answer === "object" && !("failure" in answer)) return answer;
     if (!answer) frame.remove();
-    const failure = typeof answer === "object" ? answer.failure : t("common.drawingTooSlow");
-    throw new Error(`${errorPrefix}\n${failure}`);
+    let failure = t("common.drawingTooSlow");
+    if (typeof answer === "object") {
+      if ("failure" in answer) ({ failure } = answer);
+      else if (!("svg" in answer) || answer.svg.length <= MOST_MARKUP) return answer;
+    }
+    throw new Error(`${errorPrefix}\n${failure}`.trimStart());
   });
 }
 
