@@ -32,6 +32,8 @@ export class CommentsContainer extends CommentsContainerBase {
   readonly fixGroupsPosition: () => void;
   private readonly followSelection: ReturnType<Editor["debounced"]>;
   private readonly countElement: HTMLElement;
+  /** All that shows of a closed panel. */
+  private readonly badge: HTMLElement;
   private readonly column: CommentColumn;
   private readonly highlightStyle = Object.assign(createElement("style"), { id: "comment-highlight" });
   private readonly mobileComments: MobileComments | null;
@@ -50,8 +52,13 @@ export class CommentsContainer extends CommentsContainerBase {
     head.classList.toggle(EDITOR_CLASS.HIDDEN, Boolean(editor.options.isMobile));
     this.countElement = createElement("span", [COMMENT_CLASS.COMMENT_COUNT], head);
     createIconButton(head, "comment-hide-button", Icons.closeIcon, t("comment.hide"), () => this.handleHide());
-    createIconButton(head, COMMENT_CLASS.MINI_BUTTON_CONTAINER, Icons.commentIcon, t("comment.show"), () =>
-      this.handleShow(),
+    const show = () => this.handleShow();
+    this.badge = createIconButton(
+      head,
+      COMMENT_CLASS.MINI_BUTTON_CONTAINER,
+      Icons.commentIcon,
+      t("comment.show"),
+      show,
     );
     this.column = new CommentColumn(editor);
     this.rootElement.append(this.column.element);
@@ -95,7 +102,9 @@ export class CommentsContainer extends CommentsContainerBase {
     this.groups = groups;
     if (this.highlighted && !groups.includes(this.highlighted)) this.mark(null);
     this.arrangeElements();
-    this.countElement.textContent = t("comment.count", { num: groups.length });
+    const count = t("comment.count", { num: groups.length });
+    this.countElement.textContent = count;
+    this.badge.ariaLabel = `${t("comment.show")} ${count}`;
     this.mobileComments?.update(groups);
     if (wasEmpty !== (groups.length === 0))
       this.setOpen(!this.mobileComments && groups.some((group) => group.hasKeptDraft));
