@@ -62,4 +62,10 @@ test("a keyword keeps its id when it is clicked, and all links to it get a new o
   await click();
   expect(shownId()).not.toBe(id);
   expect(boxes.map(({ linkId }) => linkId)).toEqual([shownId(), shownId()]);
+
+  // A link in another note still has the old id when a note was made from this one, and renamed.
+  const { docGuid } = await addNote(device, { docGuid: shownId(), title: "Renamed" });
+  for (const box of boxes) box.linkId = id;
+  await click();
+  expect(tabs.openNote).toHaveBeenCalledWith(expect.objectContaining({ docGuid }), expect.anything());
 });

@@ -88,9 +88,12 @@ export async function openWikiLink(
   const named = await docApi.getDocByTitle(name);
   if (named.length > 0) return store.tabs.openNotesInNewTab(named);
 
-  let keywordId = GUID.test(linkId) ? linkId : "";
-  if (keywordId && note === undefined && editor && (await isInTrash(services, linkId)))
-    keywordId = await renewLinkId(store, services, editor, linkId);
+  const keywordId = GUID.test(linkId) ? linkId : "";
+  if (keywordId && note === undefined && editor && (await isInTrash(services, linkId))) {
+    const fresh = await renewLinkId(store, services, editor, linkId);
+    // Another link to the keyword may have got this id before, and a note since.
+    if (fresh !== linkId) return openWikiLink(store, services, { ...link, linkId: fresh }, editor);
+  }
   const keyword = { kb, key: `${kb.kbGuid}-${name}`, name, linkId: keywordId };
   await store.tabs.openTab({ keyword }, { openInNewTab: true });
 }
