@@ -46,6 +46,7 @@ export const ServerExtern = {
   OssHasNoNoteData: "4001",
   UploadFileExceedLimit: "OrvErrorUploadFileExceedLimit",
   ValueChanged: "OrvErrorValueChanged",
+  NoteProtected: "OrvErrorNoteProtected",
 } as const;
 
 /** The plain form in which an error travels between the worker and the pages. */

@@ -9,7 +9,7 @@ import { DocComponent } from "./DocComponent.ts";
 import { DocDownloader } from "./DocDownloader.ts";
 import type { DocEntity } from "./DocEntity.ts";
 
-const isReadable = (row: DataRow) => row.dataType === "html" || row.dataType === "resource";
+export const isReadable = (row: DataRow) => row.dataType === "html" || row.dataType === "resource";
 
 /**
  * Protected notes. One is locked while only its package is stored, and unlocked while its page is stored too.
@@ -56,9 +56,8 @@ export class DocEncryption extends DocComponent {
       const sealed = await this.seal(page, await this.data.openResources(note), password);
       const protect = () =>
         this.docs.modify(note, (stored) => {
-          stored.protected = 1;
+          stored.setProtected(1);
           stored.updateAbstract();
-          stored.dataChanged();
           change?.(stored);
         });
       return this.data.change(["docs"], protect, [sealed]);
@@ -113,8 +112,7 @@ export class DocEncryption extends DocComponent {
         await this.ensureRow(note, constants.IndexHtml);
         await drop((await this.dataRows(note)).filter((row) => row.dataType === "document"));
         return this.docs.modify(note, (stored) => {
-          stored.protected = 0;
-          stored.dataChanged();
+          stored.setProtected(0);
           change(stored);
         });
       }),

@@ -80,7 +80,7 @@ export class DocEntity extends entity("DocEntity", {
   /** Colour marks joined by "*". */
   markers: field.or(z.string(), ""),
   /** Of an unsent note: the fields that were changed here. A note that is new to the server has no such list. */
-  changedFields: field.optional(z.array(z.enum(INFO_FIELDS))),
+  changedFields: field.optional(z.array(z.enum([...INFO_FIELDS, "protected"]))),
   /** Of a search result only: texts in which each hit stands between "<em>" and "</em>". */
   highlight: field.optional(z.object({ title: field.optional(z.string()), text: field.optional(z.string()) })),
 }) {
@@ -155,6 +155,13 @@ export class DocEntity extends entity("DocEntity", {
     const changed = INFO_FIELDS.filter((name) => (fields[name] ?? this[name]) !== this[name]);
     for (const name of changed) this[name] = fields[name] ?? "";
     if (this.changedFields) this.changedFields = [...new Set([...this.changedFields, ...changed])];
+  }
+
+  /** Call when the body is stored in the form that belongs to it. */
+  setProtected(value: 0 | 1): void {
+    this.dataChanged();
+    this.protected = value;
+    if (this.changedFields) this.changedFields = [...new Set([...this.changedFields, "protected" as const])];
   }
 
   /** Call after a field change. */

@@ -7,6 +7,7 @@ import { withNoteLock } from "../data/withNoteLock.ts";
 import { haveSameMarks } from "./changeState.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
+import { DocEncryption, isReadable } from "./DocEncryption.ts";
 import { type DocEntity, INFO_FIELDS } from "./DocEntity.ts";
 import type { ResourceInfo } from "./DocServer.ts";
 import { RefusedUploads } from "./RefusedUploads.ts";
@@ -67,8 +68,10 @@ export class DocUploader extends DocComponent {
     isDeleted = false,
   ): Promise<void> {
     let bodyWanted = false;
+    let wasEncrypted = false;
     for (let tries = 1; ; tries++) {
       try {
+        if (wasEncrypted) await this.protectUnsent(doc);
         return await this.uploadOnce(doc, bodyWanted, isDeleted);
       } catch (error) {
         const extern = externOf(error);
@@ -77,6 +80,8 @@ export class DocUploader extends DocComponent {
         if (tries < MAX_TRIES) {
           bodyWanted ||= lacksBody;
           if (lacksBody) continue;
+          wasEncrypted = extern === ServerExtern.NoteProtected;
+          if (wasEncrypted) continue;
           const mayRelay = lacksEditorDoc && doc.isCollaboration;
           if (mayRelay && (await syncEditorDoc(this.kb.kbServer, doc.kbGuid, doc.docGuid, true))) continue;
         }
@@ -117,6 +122,38 @@ export class DocUploader extends DocComponent {
     if (doc.status === "localInfoModified") return { doc, resources: [] };
     const body = await this.data.ensure(doc, this.bodyId(doc));
     return { doc, body, resources: doc.protected ? [] : await this.listResources(doc) };
+  }
+
+  /**
+   * Another device has encrypted the note since this page was written. Packing it needs no password, and leaves the note
+   * locked.
+   * @param queued Changed too: of a deleted note it is the only record.
+   */
+  private protectUnsent(queued: DocEntity): Promise<void> {
+    return withNoteLock(queued.docGuid, async () => {
+      const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
+      if (stored?.protected) return;
+      const page = await this.data.ensure(queued, constants.IndexHtml);
+      const resources: StoredData[] = [];
+      for (const resource of await this.listResources(queued)) {
+        const data = resource.status === "normal" ? resource.data : await this.fetchIfStillThere(resource);
+        if (data) resources.push({ ...resource, data });
+      }
+      const sealed = await this.container.get(DocEncryption).seal(page, resources, undefined);
+      const protect = (doc: DocEntity) => {
+        doc.setProtected(1);
+        doc.updateAbstract();
+      };
+      await this.data.change(
+        ["docs"],
+        async (drop) => {
+          await drop((await this.dataRows(queued)).filter(isReadable));
+          if (stored) await this.docs.modify(queued, protect);
+        },
+        [sealed],
+      );
+      protect(queued);
+    });
   }
 
   private async sendPackage(doc: DocEntity, { data }: StoredData): Promise<void> {
@@ -172,7 +209,7 @@ export class DocUploader extends DocComponent {
       if (!stored) return;
       if (!haveSameMarks(stored, sent)) {
         const changes: Partial<DocEntity> = {
-          changedFields: INFO_FIELDS.filter((name) => stored[name] !== sent[name]),
+          changedFields: [...INFO_FIELDS, "protected" as const].filter((name) => stored[name] !== sent[name]),
         };
         // Renamed, moved or tagged meanwhile: the body has arrived, and sent again it would replace a newer one.
         const hasSentBody = sent.status === "localDataModified" && stored.dataMd5 === sent.dataMd5;

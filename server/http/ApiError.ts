@@ -29,6 +29,7 @@ export const EXTERN = {
   editorDataMissing: "OrvErrorEditorUploadData",
   fileTooLarge: "OrvErrorUploadFileExceedLimit",
   valueChanged: "OrvErrorValueChanged",
+  noteProtected: "OrvErrorNoteProtected",
 } as const;
 
 /** A refusal that the client is meant to see. It travels in the envelope of an HTTP 200 answer. */

@@ -208,8 +208,11 @@ export class Uploads {
   /** An encrypted note has no readable history: a guest who may write it must not take that from its owner. */
   private checkProtection({ user }: Target, stored: Note | undefined, sent: SentFields): void {
     const { access } = this.services;
-    if (stored && stored.fields.protected !== sent.protected && !access.canManage(user, stored))
-      throw ApiError.noRight("encrypt this note, or decrypt it");
+    if (!stored || stored.fields.protected === sent.protected) return;
+    // A text from before the encryption must not take that off. Its sender can still encrypt it.
+    if (stored.fields.protected && sent.changedFields?.includes("protected") === false)
+      throw new ApiError(CODE.noRight, "The note has been encrypted meanwhile", EXTERN.noteProtected);
+    if (!access.canManage(user, stored)) throw ApiError.noRight("encrypt this note, or decrypt it");
   }
 
   private noteToAttachTo(target: Target, attGuid: string): Note {

@@ -246,6 +246,39 @@ test("a note renamed while its text goes up doesn't send that text again over a 
   }
 });
 
+test.each([{ place: "the note" }, { place: "the trash" }])(
+  "a text from before its note's encryption on another device reaches $place encrypted",
+  async ({ place }) => {
+    const isDeleted = place === "the trash";
+    const { desk, laptop, note, docGuid } = await twoClients();
+    const password = "certificate password";
+    await desk.page.kb.certApi.initCert(password, "");
+    await desk.page.kb.docApi.updateDocInfo(docGuid, { protected: 1, password });
+    await laptop.page.kb.docApi.saveResource(docGuid, "a.png", new Blob(["picture"]));
+    await laptop.page.kb.docApi.saveHtml(docGuid, "<p>Laptop</p>", "", ["a.png"]);
+    if (isDeleted) await laptop.page.kb.docApi.deleteDoc(note);
+    for (const client of [desk, laptop, desk]) await client.worker.syncAll();
+    if (isDeleted) {
+      const [deleted] = await desk.page.kb.deletedApi.getDeletedDocs();
+      await desk.page.kb.deletedApi.recoverDeleted(docGuid);
+      expect(deleted).toMatchObject({ docGuid, protected: 1 });
+      for (const client of [desk, laptop]) await client.worker.syncAll();
+    }
+
+    for (const { page } of [desk, laptop]) {
+      const { docApi } = page.kb;
+      expect(await docApi.getDoc(docGuid)).toMatchObject({ protected: 1, abstractText: "" });
+      await expect(docApi.getHtml(docGuid)).rejects.toThrow();
+      await docApi.decryptDoc(docGuid, password);
+      expect(await docApi.getHtml(docGuid)).toBe("<p>Laptop</p>");
+      expect(await docApi.getResources(docGuid)).toEqual(["a.png"]);
+    }
+    await desk.page.kb.docApi.updateDocInfo(docGuid, { protected: 0, password });
+    for (const client of [desk, laptop]) await client.worker.syncAll();
+    expect(await laptop.page.kb.docApi.getHtml(docGuid)).toBe("<p>Laptop</p>");
+  },
+);
+
 test("a note that the server fails to take doesn't keep those of others away", async () => {
   const { desk, laptop } = await twoClients();
   await createNote(desk, "From the desk");
