@@ -12,6 +12,11 @@ test.each([
     atob("1eLKx9K7uPbW0M7EtcTOxLG+zsS8/qOsztLDx9Ta1eLA77zHwry74dLptcTE2sjdoaM="),
     "这是一个中文的文本文件，我们在这里记录会议的内容。",
   ],
+  [
+    "a few words of it after much else",
+    "x".repeat(70_000) + atob("u+HS6bzHwrzV4srH0ru49tbQzsS1xM7Esb7OxLz+"),
+    "x".repeat(70_000) + "会议记录这是一个中文的文本文件",
+  ],
   ["a few words of it", atob("u+HS6bzHwrw="), "会议记录"],
   [
     "traditional Chinese",

@@ -14,11 +14,9 @@ function tryDecoding(bytes: Uint8Array, charset: string): string | undefined {
 
 /** UTF-8 of which a few characters are damaged, as where a file was cut off. Other sets hardly ever look like it. */
 function decodeDamagedUtf8(bytes: Uint8Array): string | undefined {
-  const decoder = new TextDecoder();
-  const [damaged = 0, sound = 0] = [/\ufffd/g, /[^\0-\x7f\ufffd]/g].map(
-    (chars) => decoder.decode(bytes.subarray(0, SAMPLE_BYTES)).match(chars)?.length,
-  );
-  return damaged <= sound ? decoder.decode(bytes) : undefined;
+  const text = new TextDecoder().decode(bytes);
+  const [damaged = 0, sound = 0] = [/\ufffd/g, /[^\0-\x7f\ufffd]/g].map((chars) => text.match(chars)?.length);
+  return damaged <= sound ? text : undefined;
 }
 
 /** The text of a file in whichever character set; nothing for a file that is no text. */
@@ -33,7 +31,9 @@ export function decodeText(bytes: Uint8Array, language: string): string | undefi
   const declared = /<meta[^>]+charset=["']?([\w-]+)/i.exec(new TextDecoder("latin1").decode(sample))?.[1];
   // Of a few words the detector cannot tell one Asian set from another. The person's language decides then.
   const likely = language === "tw" ? "Big5" : "GB18030";
-  const guesses = analyse(sample)
+  // What all sets share tells nothing, and may be most of a long file.
+  const telling = bytes.findIndex((byte) => byte > 0x7f);
+  const guesses = analyse(bytes.subarray(telling, telling + SAMPLE_BYTES))
     .sort((a, b) => b.confidence - a.confidence || Number(b.name === likely) - Number(a.name === likely))
     .map(({ name }) => name)
     .filter((name) => !name.startsWith("UTF-"));
