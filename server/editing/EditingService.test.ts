@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, test, vi } from "vitest";
 import { createEmptyDoc } from "../../commons/index.ts";
 import { Database } from "../store/Database.ts";
 import { EditingService } from "./EditingService.ts";
@@ -37,15 +37,25 @@ test("a version is cut once, after ten quiet minutes", async () => {
   expect(await cutAfter(30)).toHaveLength(1);
 });
 
-test("a note that is deleted for good leaves no content, and its editors are told to reload", () => {
+test("a long history is read whole, and others come in between", async () => {
+  const service = start();
+  for (let times = 0; times < 600; times++) service.replace(NOTE, createEmptyDoc(), ANN);
+  const turn = vi.fn();
+  setImmediate(turn);
+  const versions = (await service.history(NOTE, 1, Infinity)).map(({ v }) => v);
+  expect(versions).toEqual(Array.from({ length: 1200 }, (_, i) => i + 1));
+  expect(turn).toHaveBeenCalled();
+});
+
+test("a note that is deleted for good leaves no content, and its editors are told to reload", async () => {
   const service = start();
   const errors = join(service, "ann");
   service.versions.keepPresent(NOTE);
   service.remove(NOTE);
-  expect([service.storage.has(NOTE), service.history(NOTE, 0, 9), service.versions.dataAt(NOTE, 1), errors]).toEqual([
-    false,
-    [],
-    undefined,
-    [1004],
-  ]);
+  expect([
+    service.storage.has(NOTE),
+    await service.history(NOTE, 0, 9),
+    service.versions.dataAt(NOTE, 1),
+    errors,
+  ]).toEqual([false, [], undefined, [1004]]);
 });

@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import ShareDB from "sharedb";
 import { type DocData, DocType, isSoundDocument, withLaterDiscussions } from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
@@ -86,17 +87,17 @@ export class EditingService {
     );
   }
 
-  /** The writes from version `from` up to, not including, `to`. */
-  history(note: NoteKey, from: number, to: number): PublicOp[] {
-    return this.storage.readOps(note, from, to).map(({ v, src, seq, op, create, del, m }) => ({
-      v,
-      src,
-      seq,
-      op,
-      create,
-      del,
-      meta: { createdBy: m?.createdBy },
-    }));
+  /** The writes from version `from` up to, not including, `to`. Others come in between: it may be years of them. */
+  async history(note: NoteKey, from: number, to: number): Promise<PublicOp[]> {
+    const found: PublicOp[] = [];
+    const end = Math.min(to, this.storage.latest(note));
+    for (let start = Math.max(from, 0); start < end; start += LONGEST_VERSION) {
+      const writes = this.storage.readOps(note, start, Math.min(start + LONGEST_VERSION, end));
+      for (const { v, src, seq, op, create, del, m } of writes)
+        found.push({ v, src, seq, op, create, del, meta: { createdBy: m?.createdBy } });
+      await nextTurn();
+    }
+    return found;
   }
 
   /** Gives the note this content, whether or not it had any. Open editors show it; what they had not sent is dropped. */

@@ -73,8 +73,8 @@ export class EditorSocket {
   private session: { token: string; member: Member; stream: Duplex } | undefined;
   private isClosed = false;
   private granted: { grant: Grant; until: number } | undefined;
-  /** In their order. Each waits until the edits that it tells of can't be lost any more. */
-  private readonly outbox: { text: string; isStored: boolean }[] = [];
+  /** Settles with the last frame. Each waits for those before it, and until the edits that it tells of can't be lost. */
+  private sent: Promise<void> = Promise.resolve();
 
   constructor(
     private readonly context: SocketContext,
@@ -111,14 +111,14 @@ export class EditorSocket {
 
   private send(frame: object): void {
     if (this.isClosed) return;
-    const entry = { text: toText(frame), isStored: false };
-    this.outbox.push(entry);
-    const sendStored = () => {
-      entry.isStored = true;
-      while (!this.isClosed && this.outbox[0]?.isStored) this.end.send(this.outbox.shift()?.text ?? "");
+    const text = toText(frame);
+    const send = () => {
+      if (!this.isClosed) this.end.send(text);
     };
     // When the disk refuses, the client gets no answer and sends its edits again.
-    this.context.stored().then(sendStored, () => this.close());
+    this.sent = Promise.all([this.sent, this.context.stored()])
+      .then(send)
+      .catch(() => this.close());
   }
 
   private refuse(err: number): void {

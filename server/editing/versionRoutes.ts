@@ -27,10 +27,10 @@ export function mountVersionRoutes(routes: EditorRoutes, service: EditingService
     return data ? { data: JSON.stringify(data) } : noSuchVersion();
   });
 
-  routes.get("/versions/before/:version", ({ call, note }) => {
+  routes.get("/versions/before/:version", async ({ call, note }) => {
     const [from, to] = [call.queryNumber("from", 0), versionOf(call, note)];
     if (!(from >= 0 && from <= to)) return noSuchVersion();
-    const ops = call.query("withOp") === "true" ? service.history(note, from, to).filter((op) => !op.del) : [];
+    const ops = call.query("withOp") === "true" ? (await service.history(note, from, to)).filter((op) => !op.del) : [];
     return { data: JSON.stringify(versions.dataAt(note, from) ?? {}), ops };
   });
 
