@@ -31,6 +31,16 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
   },
   { name: "a move down", arranging: moveDown, writing: [edit(1, { insert: "the " })], lines: "one|big three|the two|" },
   {
+    name: "a move that is undone",
+    arranging: [
+      ...moveUp,
+      insertBlockOp("blocks", 2, { id: "_1", type: "text", text: [{ insert: "two" }] }),
+      remove(0),
+    ],
+    writing: [edit(1, { retain: 3 }, { insert: "!" })],
+    lines: "one|two!|big three|",
+  },
+  {
     name: "a move by somebody who then writes there too",
     arranging: [...moveUp, edit(0, { insert: "my " })],
     writing: [edit(1, { retain: 3 }, { insert: "!" })],
@@ -84,5 +94,20 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     const followed = followCarriedText(base, { op: mine, doc: mineDoc }, { op: theirs, doc: theirDoc }, merged);
     const result = DocType.apply(merged, followed);
     expect(result.blocks.map(({ text }) => toPlainText(text ?? [])).join("|")).toBe(lines);
+  }
+});
+
+test("a comment on a line goes along when somebody else moves it", () => {
+  const commented = DocType.apply(base, ["blocks", 1, "comments", { i: ["hi"] }]);
+  const commenting = { op: ["blocks", 1, "comments", { i: ["hi"] }] satisfies DocOp, doc: commented };
+  const op = composeOps(moveUp);
+  const moving = { op, doc: DocType.apply(base, op) };
+  for (const [mine, theirs] of [
+    [moving, commenting],
+    [commenting, moving],
+  ] as const) {
+    const merged = DocType.apply(theirs.doc, DocType.transform(mine.op, theirs.op, "left"));
+    const result = DocType.apply(merged, followCarriedText(base, mine, theirs, merged));
+    expect(result.blocks.map(({ comments }) => comments)).toEqual([["hi"], undefined, undefined, undefined]);
   }
 });

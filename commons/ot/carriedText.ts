@@ -1,9 +1,10 @@
 // An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
 // removes the original. What somebody else writes in the original meanwhile has to follow it.
+import { difference, isPlainObject, union } from "es-toolkit";
 import { type as json1 } from "ot-json1";
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData, type TextChangeOp } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
-import { editTextOp } from "./blockOps.ts";
+import { editTextOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, type DocOp } from "./DocType.ts";
 import { RichTextType } from "./RichTextType.ts";
 
@@ -20,6 +21,8 @@ type Change = readonly TextChangeOp[];
 interface Changes {
   before: Map<string, DocBlock>;
   after: Map<string, DocBlock>;
+  /** Those that were put in, perhaps in the place where they had been taken out, as by undoing a move. */
+  inserted: Set<unknown>;
   edits: Map<string, Change>;
 }
 
@@ -62,24 +65,27 @@ function findChanges(base: DocData, { op, doc }: Branch): Changes {
   const toMap = (blocks: DocBlock[]) => new Map(blocks.map((block) => [block.id, block]));
 
   const edits = new Map<string, Change>();
+  const inserted = new Set<unknown>();
   const cursor = json1.readCursor(op);
-  cursor.traverse(null, ({ e }) => {
+  cursor.traverse(null, ({ e, i }) => {
     const [key, index, field] = cursor.getPath();
+    if (isPlainObject(i) && typeof index === "number" && field === undefined) inserted.add(i.id);
     const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(doc, key)?.[index];
     if (e && field === "text" && block) edits.set(block.id, e as Change);
   });
   const [before, after] = [lists.flatMap((list) => list[0]), lists.flatMap((list) => list[1])];
-  return { before: toMap(before), after: toMap(after), edits };
+  return { before: toMap(before), after: toMap(after), inserted, edits };
 }
 
 function textOf({ text }: DocBlock): string {
   return toPlainText(text ?? []);
 }
 
-function findReceived({ before, after, edits }: Changes): Received[] {
+function findReceived({ before, after, inserted, edits }: Changes): Received[] {
   const received: Received[] = [];
   for (const [to, block] of after) {
-    if (!before.has(to) && block.text && !block.children) received.push({ to, at: 0, text: textOf(block) });
+    if ((!before.has(to) || inserted.has(to)) && block.text && !block.children)
+      received.push({ to, at: 0, text: textOf(block) });
     let at = 0;
     let isRun = false;
     for (const { insert, retain = 0 } of edits.get(to) ?? []) {
@@ -232,6 +238,25 @@ function isGone({ before, after }: Changes, id: string): boolean {
   return before.has(id) && !after.has(id);
 }
 
+/** Also when the block has come back: a merge drops what others did to it. */
+function wasRemoved(changes: Changes, id: string): boolean {
+  return isGone(changes, id) || (changes.before.has(id) && changes.inserted.has(id));
+}
+
+/** The comments that `writing` has put on blocks which `arranging` has moved. */
+function followComments(writing: Changes, arranging: Changes, merged: DocData): DocOp[] {
+  return [...writing.after].map(([id, { comments = [] }]) => {
+    const before = arranging.before.get(id);
+    const added = before ? difference(comments, before.comments ?? []) : [];
+    if (!before || added.length === 0 || !wasRemoved(arranging, id)) return null;
+    const [piece] = findPieces(textOf(before), 0, findReceived(arranging));
+    const place = piece && findPlace(merged, piece.to);
+    const block = place && getContainerBlocks(merged, place.key)?.[place.index];
+    if (!block) return null;
+    return updateBlockOp(place.key, place.index, block, { ...block, comments: union(block.comments ?? [], added) });
+  });
+}
+
 /**
  * Carries what `writing` has changed in texts that `arranging` has put elsewhere. `side` is that of the writing.
  * @param add Takes a change of a text as `arranging` left it.
@@ -248,7 +273,7 @@ function followMoves(
   for (const [id, edit] of writing.edits) {
     const before = arranging.before.get(id);
     const arrangement = arranging.edits.get(id);
-    if (!before?.text || (arranging.after.has(id) && !arrangement)) continue;
+    if (!before?.text || (!arrangement && !wasRemoved(arranging, id))) continue;
     const text = textOf(before);
     const removed = findRemoved(text, arrangement);
     if (!removed) continue;
@@ -279,7 +304,7 @@ export function followCarriedText(base: DocData, mine: Branch, theirs: Branch, m
       changes.set(id, RichTextType.compose(earlier, RichTextType.transform(next, earlier, side)));
     };
     const add = (to: string, next: Change) => {
-      const written = writing.edits.get(to) ?? [];
+      const written = (!arranging.inserted.has(to) && writing.edits.get(to)) || [];
       const toMerged = RichTextType.transform(written, arranging.edits.get(to) ?? [], side);
       if (!isGone(writing, to)) change(to, RichTextType.transform(next, toMerged, side));
     };
@@ -299,10 +324,9 @@ export function followCarriedText(base: DocData, mine: Branch, theirs: Branch, m
   }
   follow(own, others, "left");
   follow(others, own, "right");
-  return composeOps(
-    [...changes].map(([id, change]) => {
-      const place = findPlace(merged, id);
-      return place ? editTextOp(place.key, place.index, change) : null;
-    }),
-  );
+  const inTexts = [...changes].map(([id, change]) => {
+    const place = findPlace(merged, id);
+    return place ? editTextOp(place.key, place.index, change) : null;
+  });
+  return composeOps([...inTexts, ...followComments(own, others, merged), ...followComments(others, own, merged)]);
 }

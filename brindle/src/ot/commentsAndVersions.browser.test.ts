@@ -5,6 +5,7 @@ import { all, comment, expectWriting, marked, startReply, threads } from "../../
 import { pictureFile } from "../../testing/media.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
 import { readChanges } from "../../testing/readChanges.ts";
+import { moveBlocksAfter } from "../darg/movedBlocks.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
 const content = (text: string): DocData => ({ blocks: [createTextBlockData(text)], comments: {} });
@@ -61,6 +62,23 @@ test.each([
   await ann.type("ant\n");
   await expect.poll(() => threads(bob)).toEqual([["important"]]);
   expect(bob.stored(0).comments).toHaveLength(1);
+});
+
+test("a comment goes along with a line that another moves, and moves back", async () => {
+  const note = await SharedNote.create(["one", "two", "three"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const expectBoth = (...expected: string[]) =>
+    expect.poll(() => [ann.texts(), bob.texts()]).toEqual([expected, expected]);
+  bob.editor.setOffline(true);
+  moveBlocksAfter(bob.editor, bob.block(0), bob.block(1));
+  ann.editor.addBlockComment(ann.block(0), "meanwhile");
+  await expect.poll(() => ann.editor.isDirty()).toBe(false);
+  bob.editor.setOffline(false);
+  await expectBoth("two", "one", "three");
+  await expect.poll(() => [threads(ann), threads(bob)]).toEqual([[["meanwhile"]], [["meanwhile"]]]);
+  bob.editor.undo();
+  await expectBoth("one", "two", "three");
+  expect([threads(ann), threads(bob)]).toEqual([[["meanwhile"]], [["meanwhile"]]]);
 });
 
 test("going back to a version keeps what has been said since, and tells the host the title", async () => {

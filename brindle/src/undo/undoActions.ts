@@ -144,7 +144,7 @@ export class ReplaceBlockAction extends BlockRecordAction {
 
 /** A block comes or goes. One in which others have written since stays: a line with only their text in it, a table whole. */
 abstract class BlockListAction extends UndoAction {
-  /** The other half of a move. What others have written in the line goes along with it. */
+  /** The other half of a move. What others have done to the block goes along with it. */
   counterpart: BlockListAction | null = null;
   /** Set while the block stays for the sake of others. */
   private stays = false;
@@ -160,9 +160,10 @@ abstract class BlockListAction extends UndoAction {
     super(block.id, block.text && (place ? TextChange.between(block.text, []) : TextChange.between([], block.text)));
   }
 
-  /** Equal for the two halves of a move. Empty for a block without text. */
+  /** Equal for the two halves of a move. Empty for a block that nothing tells from others. */
   get content(): string {
-    return this.block.text?.length ? JSON.stringify([this.block.type, this.block.text]) : "";
+    const { type, text, embedData } = this.block;
+    return text?.length || embedData ? JSON.stringify([type, text, embedData]) : "";
   }
 
   override isBlocked(host: UndoHost): boolean {
@@ -199,10 +200,14 @@ abstract class BlockListAction extends UndoAction {
       return Boolean(current);
     }
     const own = this.text && applyTo([], this.text.replay([]));
-    const moved = this.counterpart && host.readBlock(this.counterpart.blockId)?.text;
-    const text = moved ?? own;
-    if (!place || !host.restoreBlock({ ...this.block, ...(text && { text }) }, place)) return false;
-    this.children = new ChildContent(host, this.block);
+    const { counterpart } = this;
+    const moved = counterpart && host.readBlock(counterpart.blockId);
+    const record = moved ? rebaseRecord(counterpart.block, this.block, moved) : this.block;
+    const text = moved?.text ?? own;
+    const block = { ...record, id: this.blockId, ...(text && { text }) };
+    if (!place || !host.restoreBlock(block, place)) return false;
+    this.block = block;
+    this.children = new ChildContent(host, block);
     return true;
   }
 }
