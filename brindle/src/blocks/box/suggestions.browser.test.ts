@@ -94,7 +94,7 @@ describe("a trigger", () => {
 describe("typed without a choice", () => {
   test.each([
     ["a#new tag#b", "a⟦tag⟧b‸", { text: "new tag" }],
-    ["[[ Big idea ]]b", "⟦wiki-link⟧ b‸", { name: "Big idea", linkId: "big idea" }],
+    ["[[ Big idea ]] b", "⟦wiki-link⟧ b‸", { name: "Big idea", linkId: "big idea" }],
     ["@13812345678 b", "⟦mention⟧ b‸", { text: "13812345678", mentionId: "" }],
     ["@a.b@example.com b", "⟦mention⟧ b‸", { text: "a.b@example.com" }],
     ["a # b#", "a # b#‸", undefined],

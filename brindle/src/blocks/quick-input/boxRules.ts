@@ -115,8 +115,8 @@ export const blockTrigger: QuickInputRule = ({ editor, block, before }) => {
 };
 
 /**
- * Replaces the text from `start` to the caret by a box and a space, once the host has given the box's fields. The text
- * stays until then, and for good if the host fails or somebody has changed it.
+ * Replaces the text from `typedStart` to the caret by a box, once the host has given the box's fields. The text stays
+ * until then, and for good if the host fails or somebody has changed it.
  */
 async function replaceWhenAnswered(
   { editor, block: { id }, before }: QuickInputContext,
@@ -142,11 +142,10 @@ async function replaceWhenAnswered(
   const start = now.text.toPlainTextWithFillChar().lastIndexOf(typed, carried);
   if (start < 0) return null;
   const end = start + typed.length;
-  // Whoever has typed on has decided for themselves what follows the box.
-  const needsSpace = /\s$/.test(typed) || now.text.getLength() - end === asked.text.getLength() - before.length;
   return editor.inUndoGroup(() => {
     const data = replaceTextByBox(editor, now.block, { start, end }, type, fields);
-    if (needsSpace) editor.insertBlockText(now.block, start + 1, " ");
+    // Only a typed space: after "[[name]]" people type their own, or a comma.
+    if (/\s$/.test(typed)) editor.insertBlockText(now.block, start + 1, " ");
     return data;
   });
 }
