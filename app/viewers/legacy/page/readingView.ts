@@ -3,6 +3,7 @@
 import { escape } from "es-toolkit";
 import { Marked, type TokenizerAndRendererExtension } from "marked";
 import { query } from "./host.ts";
+import { limitMacros, type TexReader } from "./limitMacros.ts";
 import { createUnsaved, readLines, sanitize } from "./pageDom.ts";
 
 const FORMULA = /\$\$[^]+?\$\$|\$(?!\s)[^$\n]*[^$\s]\$(?!\d)/;
@@ -29,6 +30,7 @@ const formulas: TokenizerAndRendererExtension = {
 
 let standIn: HTMLElement | undefined;
 let typesetterLoaded: Promise<unknown> | undefined;
+let renewLimit: ReturnType<typeof limitMacros> | undefined;
 
 /** What the reader sees. */
 export function getShownRoot(): HTMLElement {
@@ -62,6 +64,9 @@ async function typeset(elements: Element[]): Promise<void> {
   });
   await typesetterLoaded;
   await page.MathJax?.startup?.promise;
+  const textLength = elements.reduce((length, { textContent }) => length + textContent.length, 0);
+  renewLimit ??= limitMacros(page.MathJax as TexReader);
+  renewLimit(textLength);
   await page.MathJax?.typesetPromise?.(elements);
   for (const style of document.querySelectorAll('style[id^="MJX-"]')) style.setAttribute("orv_style", "unsave");
 }
