@@ -10,7 +10,7 @@ import { OfflineDb } from "../offline/OfflineDb.ts";
 import { newOfflineDoc, syncOfflineDoc } from "../offlineDocs.ts";
 import { browserHost, createLocalLocks, type PageHost } from "../PageHost.ts";
 
-type Member = "ann" | "bob" | "reader";
+type Member = "ann" | "bob" | "carl" | "reader";
 
 const SETTLE_MS = 30_000;
 
@@ -19,7 +19,7 @@ const devices = new Map<string, Partial<PageHost>>();
 let team: Promise<Team> | undefined;
 
 function getTeam(): Promise<Team> {
-  return (team ??= createTeam(inject("serverUrl"), { ann: "w", bob: "w", reader: "r" }));
+  return (team ??= createTeam(inject("serverUrl"), { ann: "w", bob: "w", carl: "w", reader: "r" }));
 }
 
 /** A database and locks apart from the browser's own, as another computer has them. */

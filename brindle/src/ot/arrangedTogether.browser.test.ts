@@ -1,0 +1,99 @@
+// Three people in one note: two drag, resize and fold while the third types and comments.
+import { isEqual } from "es-toolkit";
+import { expect, test } from "vitest";
+import { assert, type DocBlock } from "../../../commons/index.ts";
+import { threads } from "../../testing/comments.ts";
+import type { TestEditor } from "../../testing/openEditor.ts";
+import { getBlockPlainText } from "../blocks/blockData.ts";
+import { isHeadingBlock } from "../blocks/blockFields.ts";
+import { isEmbedBlock, isTextTypeBlock } from "../blocks/blockKinds.ts";
+import { collapseHeadingBlock, expandHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
+import { moveBlocksAfter } from "../darg/movedBlocks.ts";
+import { SharedNote } from "./testing/SharedNote.ts";
+
+const ROUNDS = 12;
+const PICTURE: DocBlock = {
+  id: "_picture",
+  type: "embed",
+  embedType: "image",
+  embedData: { src: "a.png", width: 100 },
+};
+
+const textOf = ({ editor }: TestEditor) =>
+  editor.getAllBlocks().filter(isTextTypeBlock).map(getBlockPlainText).join("\n");
+
+test.each([1, 2, 3])("words and comments outlast what others drag, resize, fold and undo, seed %i", async (seed) => {
+  let state = seed * 7919;
+  const below = (bound: number) => (state = (state * 48_271) % 0x7fffffff) % bound;
+  const pick = <Item>(items: Item[]): Item => {
+    const item = items[below(items.length)];
+    assert(item !== undefined, "there is something to pick");
+    return item;
+  };
+  const note = await SharedNote.create([
+    "# one",
+    "first",
+    "second",
+    PICTURE,
+    "## two",
+    "third",
+    "fourth",
+    "# three",
+    "last",
+  ]);
+  const arrangers = [await note.open("ann"), await note.open("bob")];
+  const writer = await note.open("carl");
+  const people = [...arrangers, writer];
+  const marks: string[] = [];
+  const comments: string[] = [];
+  const log: string[] = [];
+  const settle = (when: string) =>
+    expect
+      .poll(() => people.every((e) => isEqual(e.editor.data(), writer.editor.data()) && !e.editor.isDirty()), {
+        message: when,
+      })
+      .toBe(true);
+
+  const arrange = (e: TestEditor) => {
+    const kind = below(8);
+    const blocks = e.editor.getAllBlocks();
+    const block = pick(blocks);
+    const reference = pick(blocks);
+    const nameOf = (shown: HTMLElement) => getBlockPlainText(shown) || "picture";
+    log.push(`${e.editor.auth.displayName} ${kind < 3 ? `moves ${nameOf(block)} after ${nameOf(reference)}` : kind}`);
+    if (kind < 3) moveBlocksAfter(e.editor, block, reference);
+    else if (kind === 3) {
+      const pictures = blocks.filter(isEmbedBlock);
+      if (pictures.length > 0) e.editor.updateEmbedData(pick(pictures), { width: 50 + below(200) });
+    } else if (kind < 6) {
+      const heading = pick(blocks.filter(isHeadingBlock));
+      (isCollapsed(heading) ? expandHeadingBlock : collapseHeadingBlock)(heading);
+    } else if (kind === 6) e.editor.undo();
+    else e.editor.redo();
+  };
+
+  for (let round = 0; round < ROUNDS; round++) {
+    arrange(pick(arrangers));
+    for (let count = below(3); count > 0; count--) {
+      const line = pick(writer.editor.getAllBlocks().filter(isTextTypeBlock));
+      const mark = `<${marks.length}>`;
+      marks.push(mark);
+      log.push(`${mark} ${getBlockPlainText(line)}`);
+      writer.editor.insertBlockText(line, below(2) - 1, mark);
+      if (below(3) > 0) continue;
+      writer.editor.addBlockComment(line, mark);
+      comments.push(mark);
+    }
+    if (below(2) === 0) {
+      await settle(log.join("; "));
+      log.push("\n");
+    }
+  }
+  await settle(log.join("; "));
+  const text = textOf(writer);
+  const faults = marks.filter((mark) => !text.includes(mark));
+  expect(faults, `${text}\n${log.join("; ")}`).toEqual([]);
+  for (const e of people) expect(e.texts(), log.join("; ")).toEqual(writer.texts());
+  expect(threads(writer).flat().sort(), log.join("; ")).toEqual(comments.sort());
+  writer.expectInStep();
+});
