@@ -133,20 +133,21 @@ function listenLast<Type extends keyof WindowEventMap>(type: Type, listener: (ev
   window.addEventListener(type, moveToEnd, true);
 }
 
-/** A page that goes elsewhere, or loads again, is told of its end at once. */
-const LEAVING_MS = 1000;
-
 /**
  * The system's frame closes a page that doesn't object. This one always does, and has the main process close it as any
  * other. Chromium hears objections only after the person has used the page, and before that there is nothing to lose.
  */
 function holdFrame(): void {
-  let leftAt = -Infinity;
+  // A page that goes elsewhere, or loads again, is told of its end next.
+  let isLeaving = false;
   window.navigation.addEventListener("navigate", ({ destination, downloadRequest }) => {
-    if (!destination.sameDocument && downloadRequest === null) leftAt = performance.now();
+    isLeaving = !destination.sameDocument && downloadRequest === null;
   });
   window.addEventListener("beforeunload", (event) => {
-    if (performance.now() - leftAt < LEAVING_MS) return;
+    if (isLeaving) {
+      isLeaving = false;
+      return;
+    }
     event.preventDefault();
     post({ kind: "closeWanted" });
   });
