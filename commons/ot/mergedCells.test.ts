@@ -40,3 +40,10 @@ test.each([
   };
   expect([meet(reshaping, writing), meet(writing, reshaping)]).toEqual([lines, lines]);
 });
+
+test("what people wrote in a cell before they merged it away themselves is left to them", () => {
+  const written = DocType.apply(base, editTextOp("_b", 0, [{ insert: "words" }]));
+  const mine = DocType.apply(written, updateBlockOp("blocks", 0, table, toTable(["_a", "_a"], ["_c", "_d"])));
+  expect(followMergedCells(base, mine, base, mine)).toBeNull();
+  expect(followMergedCells(base, base, mine, mine)).toBeNull();
+});

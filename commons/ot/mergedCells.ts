@@ -33,8 +33,11 @@ export function followMergedCells(base: DocData, mine: DocData, theirs: DocData,
         .map((reshaped) => reshaped && findCoveringCell(before, reshaped, cellId))
         .find((covering) => covering && table.children.includes(covering));
       const end = target && getContainerBlocks(merged, target)?.length;
-      const known = new Map(getContainerBlocks(base, cellId)?.map((line) => [line.id, line]));
-      const isNew = (line: DocBlock) => !isBlank(line) && !isEqual(line.text, known.get(line.id)?.text);
+      // Whoever took the cell out has dealt with the lines that they saw in it.
+      const takers = [mine, theirs].filter((side) => !findTables(side).get(id)?.children.includes(cellId));
+      const seen = (takers.length > 0 ? takers : [base]).flatMap((side) => getContainerBlocks(side, cellId) ?? []);
+      const isNew = (line: DocBlock) =>
+        !isBlank(line) && !seen.some(({ id: seenId, text }) => seenId === line.id && isEqual(text, line.text));
       const written = lines.filter(isNew);
       if (!end || written.length === 0) continue;
       lines.forEach((line, at) => isNew(line) && ops.unshift(deleteBlockOp(cellId, at)));

@@ -166,15 +166,16 @@ export class Network {
     const { pathname, searchParams } = new URL(url);
     const status = this.verify(new Headers(init.headers).get("x-brindle-token") ?? "") ? 200 : 403;
     const version = /\/versions\/(\d+)$/.exec(pathname)?.[1];
+    const data = version && service.versions.dataAt(NOTE, Number(version));
     const body = pathname.endsWith("/ops")
-      ? service.history(NOTE, Number(searchParams.get("from")), Number(searchParams.get("to")))
+      ? await service.history(NOTE, Number(searchParams.get("from")), Number(searchParams.get("to")))
       : version
-        ? { data: JSON.stringify(service.versions.dataAt(NOTE, Number(version))) }
+        ? { data: JSON.stringify(data) }
         : { read: "read" };
     const text = JSON.stringify(body);
     await this.clock.sleep(this.random.below(this.slowestMs * 3));
     // A real response would be read on the real event loop.
-    return { status, json: () => Promise.resolve(JSON.parse(text)) } as Response;
+    return { status: version && !data ? 404 : status, json: () => Promise.resolve(JSON.parse(text)) } as Response;
   }
 
   close(): void {
