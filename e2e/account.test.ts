@@ -125,7 +125,7 @@ test("an account changes its name, number, password and address, and is deleted"
   await page.getByRole("switch", { name: "Two-step verification" }).click();
   await button(page, "Confirmed and Enable").click();
   await button(page, "Recent Devices").click();
-  await button(page, "More actions").click();
+  await button(page, "More actions").first().click();
   await page.getByRole("menuitem", { name: "Modify name" }).click();
   await submit(page, { "Modify name": "Desk" });
   await page.getByText("Desk", { exact: true }).waitFor();
@@ -187,7 +187,8 @@ test("the app lock covers every window and keeps the keys from what is behind it
   await page.keyboard.press("End");
   await lock();
   await field(page).waitFor();
-  await noteWindow.reload();
+  await noteWindow.evaluate(() => void setTimeout(() => location.reload()));
+  await noteWindow.waitForEvent("load");
   await field(noteWindow).waitFor();
   await expectSoon(() => page.title(), "Orvella");
 

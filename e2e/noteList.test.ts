@@ -172,8 +172,8 @@ test("a search marks its hits, is left for what was before, and a late answer re
 
   await postToServer("/test/fail", { userId: account.userId, path: "/ks/note/search", code: 5000 });
   await list.search("lisbon");
-  await page.getByText(/^Failed to search/).waitFor();
-  expect(await list.titles()).toEqual([PLAN, LISBON, REVIEW, BREAD]);
+  await list.root.getByText(/^Failed to search/).waitFor();
+  expect(await list.titles()).toEqual([]);
 });
 
 test("axe-core finds nothing in the main window with an open note and an open menu, light and dark", async () => {

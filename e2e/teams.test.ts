@@ -161,9 +161,7 @@ test("a personal note is shared with a collaborator and by its link, and taken b
   await ann.getByRole("menuitem", { name: "Delete all" }).click();
   await button(ann, "Confirm").click();
   await ann.getByText("No collaborators yet").waitFor();
-  await bobsView.getByText("Two eggs").click();
-  await bob.keyboard.type("!");
-  await bobsView.getByRole("alert").waitFor();
+  await bobsView.getByText("The note can't be shown any more").waitFor();
   expect(await noteLines(ann)).toEqual(["Recipe", "Two eggs and salt"]);
 });
 

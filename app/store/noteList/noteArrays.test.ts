@@ -50,8 +50,10 @@ test("an update keeps the entry's pin and search marks, and leaves the given rec
 });
 
 test("a new query keeps the records that are unchanged, and only those", () => {
-  const known = ["same", "renamed", "pinned", "abstract"].map((name) => sampleNote(name));
+  const known = ["same", "renamed", "pinned", "abstract", "found"].map((name) => sampleNote(name));
   const fresh = known.map((note) => Object.assign(note.clone(), { params: {} }));
+  Object.assign(known[4] ?? {}, { changedFields: undefined });
+  Object.assign(fresh[4] ?? {}, { highlight: { title: "<em>found</em>" } });
   Object.assign(fresh[1] ?? {}, { title: "new" });
   fresh[2]?.switchTop();
   fresh[3]?.updateAbstract("text");

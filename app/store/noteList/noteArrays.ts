@@ -51,10 +51,8 @@ export function updateNotesInArray(list: Notes, notes: Notes): DocEntity[] | nul
 }
 
 function isSameRecord(a: DocEntity, b: DocEntity): boolean {
-  const names = Object.keys(a) as (keyof DocEntity)[];
-  return (
-    names.length === Object.keys(b).length && names.every((name) => a[name] === b[name] || isEqual(a[name], b[name]))
-  );
+  const names = [...Object.keys(a), ...Object.keys(b)] as (keyof DocEntity)[];
+  return names.every((name) => a[name] === b[name] || isEqual(a[name], b[name]));
 }
 
 /** The fresh list, made of the known records wherever nothing has changed, so that their rows aren't drawn again. */
