@@ -141,7 +141,7 @@ test("notes deleted without a network reach the trash later, and come back from 
 test("a search marks its hits, is left for what was before, and a late answer replaces nothing", async () => {
   const account = await seed();
   const list = await openList(account);
-  const { page, searchField } = list;
+  const { searchField } = list;
   const delayNextSearch = () =>
     postToServer("/test/delay", { userId: account.userId, path: "/ks/note/search", ms: 1500 });
   const searchesEnded = () => list.root.getByRole("progressbar").waitFor({ state: "detached" });
