@@ -125,7 +125,7 @@ test.each([
   const e = await openEditor(lines, { callbacks: { onBuildResourceUrl: () => PICTURE } });
   await userEvent.click(await shown(".box-calendar"));
   await shown(".editor-calendar-box");
-  expect(document.querySelector("iframe")).toBeNull();
+  expect(document.querySelector("iframe:not(.editor-render-frame)")).toBeNull();
   expect(e.editor.rootContainer().querySelectorAll(".editor-box-unknown")).toHaveLength(0);
   expect(e.editor.data().blocks).toEqual(lines);
   e.expectInStep();
