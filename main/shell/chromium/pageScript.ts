@@ -138,16 +138,13 @@ function listenLast<Type extends keyof WindowEventMap>(type: Type, listener: (ev
  * other. Chromium hears objections only after the person has used the page, and before that there is nothing to lose.
  */
 function holdFrame(): void {
-  // A page that goes elsewhere, or loads again, is told of its end next.
+  // A page that goes elsewhere, or loads again, is told of its end too, and more than once.
   let isLeaving = false;
   window.navigation.addEventListener("navigate", ({ destination, downloadRequest }) => {
     isLeaving = !destination.sameDocument && downloadRequest === null;
   });
   window.addEventListener("beforeunload", (event) => {
-    if (isLeaving) {
-      isLeaving = false;
-      return;
-    }
+    if (isLeaving) return;
     event.preventDefault();
     post({ kind: "closeWanted" });
   });
