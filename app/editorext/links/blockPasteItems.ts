@@ -51,6 +51,7 @@ function createItem(
     if (!found) return;
     item.disabled = false;
     element.classList.remove("disabled");
+    element.removeAttribute("aria-disabled");
     element.addEventListener("click", () => {
       window.Brindle.hideCurrentPopover();
       paste(found);
