@@ -115,6 +115,8 @@ describe("a comment on words stays when", () => {
     const e = await openEditor(["one", "«two»"]);
     await comment(e, "words");
     e.editor.addBlockComment(e.block(1), "line");
+    // A little later it opens for writing, and takes the caret with it.
+    await expectWriting(e);
     await e.select(1, 0);
     await e.press("Backspace");
     expect(e.texts().length).toBe(1);
