@@ -110,6 +110,8 @@ export class Machine {
           endListeners.add(listener);
           return () => endListeners.delete(listener);
         },
+        // The harder case: other pages find it at their next turn.
+        onLeft: () => () => {},
         set: (id, last) => this.lastStates.set(id, JSON.stringify(last)),
         get: (id) => (JSON.parse(this.lastStates.get(id) ?? "null") as LastState | null) ?? undefined,
         remove: (id) => this.lastStates.delete(id),

@@ -6,7 +6,7 @@ import type { LastState } from "./lastState.ts";
 import { LocalCopy } from "./LocalCopy.ts";
 import { OfflineDb } from "./OfflineDb.ts";
 
-/** Two windows on a note that says "text". Neither hears of the other before its own next turn. */
+/** Two windows on a note that says "text". Neither hears of the other before its own next turn, or the other's end. */
 async function openTwoWindows() {
   const indexedDB = new IDBFactory();
   const locks = createLocalLocks();
@@ -14,6 +14,7 @@ async function openTwoWindows() {
   await openDb().createDoc("note", text2doc("text"));
   // Nothing is removed: a removal may be lost, or reach another window late.
   const left = new Map<string, LastState>();
+  const onLeft: (() => void)[] = [];
 
   const open = () => {
     let end = () => {};
@@ -29,7 +30,11 @@ async function openTwoWindows() {
         openSignal: () => ({ send() {}, close() {} }),
         lastStates: {
           onPageEnd: (listener) => ((end = listener), () => {}),
-          set: (id, last) => left.set(id, last),
+          onLeft: (_id, listener) => (onLeft.push(listener), () => {}),
+          set(id, last) {
+            left.set(id, last);
+            for (const listener of onLeft) listener();
+          },
           get: (id) => left.get(id),
           remove() {},
         },
@@ -62,6 +67,19 @@ test("the last keys of a closed window reach the one that stays, once, and cost 
   expect(closed.owner.onTurn).not.toHaveBeenCalled();
 });
 
+test("a window that closes before it has heard of another's edit leaves its last keys in the same note", async () => {
+  const [closed, staying] = await openTwoWindows();
+  staying.type("1 ");
+  await expect.poll(() => staying.db.getOps("note")).toHaveLength(2);
+  closed.type("last ");
+  closed.end();
+  await expect.poll(staying.text).toBe("1 last text");
+  expect(await staying.db.getSetAside()).toEqual([]);
+  staying.type("2 ");
+  await expect.poll(() => staying.db.getOps("note")).toHaveLength(4);
+  expect(staying.text()).toBe("2 1 last text");
+});
+
 test.each([
   { outcome: "lands", lands: true },
   { outcome: "is lost", lands: false },
@@ -77,7 +95,6 @@ test.each([
   closed.type("a ");
   await expect.poll(closed.text).toBe("b a text");
 
-  staying.copy.requestTurn();
   await expect.poll(staying.text).toBe("b a text");
   expect(staying.owner.onChange).toHaveBeenLastCalledWith(editTextOp("blocks", 0, [{ insert: "b a " }]));
 });

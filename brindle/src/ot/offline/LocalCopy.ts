@@ -1,4 +1,4 @@
-import { delay, toErrorMessage } from "../../../../base/index.ts";
+import { delay, toErrorMessage, type Disposer } from "../../../../base/index.ts";
 import { isSoundDocument, type DocData } from "../../../../commons/index.ts";
 import type { PageHost, PageSignal } from "../PageHost.ts";
 import { retryDelayMs } from "../waiting.ts";
@@ -50,7 +50,7 @@ export class LocalCopy {
   private readonly lock: DocLock;
   private readonly stored: StoredDoc;
   private readonly signal: PageSignal;
-  private readonly stopWatchingPage: () => void;
+  private readonly stopWatchingPages: Disposer[];
   /** Made on this page since its last turn. */
   private unstored: readonly Step[] = [];
   /** What `unstored` was made on. */
@@ -81,9 +81,12 @@ export class LocalCopy {
       onLastStateStored: () => this.signal.send(),
       onSetAside: () => owner.onSetAside(),
     });
-    this.stopWatchingPage = host.lastStates.onPageEnd(() => {
-      this.hasLeft ||= this.stored.leaveLastState(this.data, this.unstored);
-    });
+    this.stopWatchingPages = [
+      host.lastStates.onPageEnd(() => {
+        this.hasLeft ||= this.stored.leaveLastState(this.data, this.unstored);
+      }),
+      host.lastStates.onLeft(dbId, () => this.requestTurn()),
+    ];
     this.signal = host.openSignal(this.lock.name, () => {
       this.isLockWanted = true;
       this.requestTurn();
@@ -152,7 +155,7 @@ export class LocalCopy {
     this.wake();
     while (this.running) await this.running;
     this.isClosed = true;
-    this.stopWatchingPage();
+    for (const stop of this.stopWatchingPages) stop();
     this.signal.close();
     this.stored.close();
     return (await this.lock.otherBookmarks()).length === 0;

@@ -6,7 +6,7 @@ import { setAside, type SetAside } from "./setAside.ts";
 import { creationOf, type Step } from "./steps.ts";
 
 /** Row of the table "docs". The application's index of block references reads it too. */
-interface DocRow {
+export interface DocRow {
   /** See `toCopyId`. */
   id: string;
   /** `syncVer` plus the number of operation rows. */
@@ -20,6 +20,8 @@ interface DocRow {
   revision?: number;
   /** How the last writes changed `data`, oldest first, as far back as an open page has yet to look. */
   changes?: DataChange[];
+  /** Which `LastState` went into the document last. */
+  leftAt?: number;
   /**
    * The document is what the copy `from` gave up, and no note has it yet. The application makes one under the guid in
    * `id`, and takes this field away.
@@ -28,7 +30,7 @@ interface DocRow {
 }
 
 /** Row of the table "ops": an unconfirmed write that applies to version `ver`. */
-interface OpRow extends Step {
+export interface OpRow extends Step {
   id: string;
   ver: number;
 }

@@ -1,14 +1,17 @@
+import { toErrorMessage } from "../../../../base/index.ts";
 import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
 import type { DocStore, PageHost } from "../PageHost.ts";
 import { isSameWrite } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
+import type { LastState } from "./lastState.ts";
 import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
-import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
+import { decodeDocData, type DocRow, type OpRow, toUnownedId } from "./OfflineDb.ts";
 import { setAside, type SetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
-import { isEdit, isSent, type Step } from "./steps.ts";
+import { applySteps, crossSteps, isEdit, isSent, type Step } from "./steps.ts";
 
 const NO_ROW = -1;
+const TOO_LATE = "a closed page left it too late";
 
 function composeChanges(changes: readonly DataChange[]): DataChange {
   return changes.includes("replaced") ? "replaced" : composeOps(changes as DocOp[]);
@@ -16,6 +19,10 @@ function composeChanges(changes: readonly DataChange[]): DataChange {
 
 export function changeOf(steps: readonly Step[]): DataChange {
   return composeChanges(steps.map(({ data }) => (isEdit(data) ? data : "replaced")));
+}
+
+function toSteps(rows: readonly OpRow[], { syncVer }: DocRow): Step[] {
+  return rows.filter(({ ver }) => ver >= syncVer).map(({ id: _id, ver: _ver, ...step }) => step);
 }
 
 interface StoredDocOwner {
@@ -45,6 +52,7 @@ export class StoredDoc {
   /** The changes of the stored row, and how many revisions of them other pages still need. */
   private storedChanges: DataChange[] = [];
   private oldestBookmark = Infinity;
+  private leftAt: number | undefined;
   private unwrittenChanges: DataChange[] = [];
   private unwrittenAside: SetAside[] = [];
 
@@ -108,13 +116,14 @@ export class StoredDoc {
     const change =
       known && missed > 0 && missed <= changes.length ? composeChanges(changes.slice(-missed)) : "replaced";
     const data = change === "replaced" || !known ? decodeDocData(row.data) : DocType.apply(known, change);
-    const steps = rows.filter(({ ver }) => ver >= row.syncVer).map(({ id: _id, ver: _ver, ...step }) => step);
+    const steps = toSteps(rows, row);
     const base = row.syncVer === this.state.syncVer && known ? baseOf(this.state) : undefined;
     this.state = { data, syncVer: row.syncVer, steps, base };
     const isNumberedAsOurs = rows.every(({ ver }, index) => ver === row.syncVer + index);
     this.onDisk = isNumberedAsOurs ? this.state : { ...this.state, syncVer: NO_ROW };
     this.revision = revision;
     this.storedChanges = changes;
+    this.leftAt = row.leftAt;
     return change;
   }
 
@@ -131,7 +140,8 @@ export class StoredDoc {
     const bytes = this.encoder.encode(data);
     this.snapshotBytes = bytes.byteLength;
     const mtime = (this.writeTime = this.host.now());
-    const row = { id: this.dbId, ver: syncVer + steps.length, syncVer, data: bytes, mtime, revision, changes };
+    const { dbId: id, leftAt } = this;
+    const row = { id, ver: syncVer + steps.length, syncVer, data: bytes, mtime, revision, changes, leftAt };
     try {
       await this.offlineDb.updateDoc(row, steps, unchangedRows, unwrittenAside);
     } finally {
@@ -155,6 +165,7 @@ export class StoredDoc {
     if (steps.length === 0 || (unstored.length === 0 && !this.isDirty)) return false;
     this.host.lastStates.set(this.dbId, {
       state: { data, syncVer: this.state.syncVer, steps },
+      leftAt: this.host.now(),
       revision: this.revision,
       writeTime: this.writeTime,
       changes: [composeChanges(this.unwrittenChanges), changeOf(unstored)],
@@ -178,12 +189,44 @@ export class StoredDoc {
     if (last) lastStates.set(this.dbId, last);
   }
 
-  /** Makes the write that an ended page could not. It moves the revision on, so it happens only once. */
+  /** What a page left that others have overtaken since its last turn, as if it had left it after their last write. */
+  private async passLaterWrites(last: LastState, row: DocRow): Promise<LastState | undefined> {
+    const { state, revision, changes } = last;
+    const [unwritten, edit] = changes;
+    const missed = (row.revision ?? 0) - revision;
+    const later = row.changes ?? [];
+    const theirs = decodeDocData(row.data);
+    if (unwritten || last.setAside?.length || last.leftAt === undefined || !theirs) return undefined;
+    if (missed <= 0 || missed > later.length) return undefined;
+    const other = composeChanges(later.slice(-missed));
+    if (edit === "replaced" || other === "replaced") return undefined;
+    try {
+      const { steps } = crossSteps([{ data: edit }], other);
+      const data = applySteps(theirs, steps);
+      const rows = await this.offlineDb.getOps(this.dbId);
+      // Text that was moved meanwhile can't be followed without the document that both sides have changed.
+      const lost = setAside(state.data, data, TOO_LATE, [{ data: edit }]);
+      return {
+        state: { data, syncVer: row.syncVer, steps: [...toSteps(rows, row), ...steps] },
+        revision: revision + missed,
+        changes: [null, changeOf(steps)],
+        setAside: lost && [lost],
+      };
+    } catch (error) {
+      console.error(`OfflineDoc - cannot transform the last edits - ${toErrorMessage(error)}`);
+      return undefined;
+    }
+  }
+
+  /** Makes the write that an ended page could not. */
   private async storeLastState(): Promise<void> {
     const { dbId: id, host } = this;
-    const last = host.lastStates.get(id);
-    if (!last) return;
+    const left = host.lastStates.get(id);
+    if (!left) return;
     const row = await this.offlineDb.getDoc(id);
+    const { leftAt } = left;
+    if (leftAt !== undefined && leftAt === row?.leftAt) return host.lastStates.remove(id);
+    const last = (row && (await this.passLaterWrites(left, row))) ?? left;
     const revision = row ? (row.revision ?? 0) : NO_ROW;
     const hasLanded = revision === last.revision + 1 && row?.mtime === last.writeTime;
     const { data, syncVer, steps } = last.state;
@@ -191,14 +234,14 @@ export class StoredDoc {
       const changes = [...(row?.changes ?? []), composeChanges(last.changes.slice(hasLanded ? 1 : 0))];
       // Never the time of the write that was under way, or this row would pass for that one.
       const mtime = Math.max(host.now(), (last.writeTime ?? 0) + 1);
-      const stored = { id, ver: syncVer + steps.length, syncVer, data: this.encoder.encode(data), mtime };
+      const stored = { id, ver: syncVer + steps.length, syncVer, data: this.encoder.encode(data), mtime, leftAt };
       const given = hasLanded ? [] : last.setAside;
       await this.offlineDb.updateDoc({ ...stored, revision: revision + 1, changes }, steps, 0, given);
       this.owner.onLastStateStored();
       if (given?.length) this.owner.onSetAside();
     } else {
       console.warn("OfflineDoc - the last state of a closed page is out of date");
-      const given = setAside(data, row ? decodeDocData(row.data) : null, "a closed page left it too late", steps);
+      const given = setAside(data, row ? decodeDocData(row.data) : null, TOO_LATE, steps);
       if (given) await this.offlineDb.setAside(id, given);
       if (given) this.owner.onSetAside();
     }

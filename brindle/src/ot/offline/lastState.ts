@@ -6,6 +6,8 @@ import type { SetAside } from "./setAside.ts";
 
 export interface LastState {
   state: CopyState;
+  /** Tells it from others, so that it is stored once: its removal may reach another page late. */
+  leftAt?: number;
   /** Of the stored row that `state` was built on. */
   revision: number;
   /** The `mtime` of a write that was under way, by which its row is known if it has landed. */
@@ -18,6 +20,8 @@ export interface LastState {
 
 export interface LastStates {
   onPageEnd(listener: () => void): Disposer;
+  /** Another page has left a state of this document. */
+  onLeft(dbId: string, listener: () => void): Disposer;
   /** Throws when there is no room. */
   set(dbId: string, last: LastState): void;
   get(dbId: string): LastState | undefined;
@@ -34,6 +38,11 @@ export const browserLastStates: LastStates = {
     const onHide = ({ persisted }: PageTransitionEvent) => persisted || listener();
     addEventListener("pagehide", onHide);
     return () => removeEventListener("pagehide", onHide);
+  },
+  onLeft(dbId, listener) {
+    const onStorage = ({ key, newValue }: StorageEvent) => key === keyOf(dbId) && newValue && listener();
+    addEventListener("storage", onStorage);
+    return () => removeEventListener("storage", onStorage);
   },
   set: (dbId, last) => localStorage.setItem(keyOf(dbId), JSON.stringify(last)),
   get(dbId) {
