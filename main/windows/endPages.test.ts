@@ -64,6 +64,9 @@ test("a note's window waits for the picture that is edited for it, and the main 
   expect(note.log).toEqual(["held"]);
   expect(await endOtherPages(main.page, true)).toBe(true);
   expect([note.log.at(-1), picture.log.at(-1), main.log]).toEqual(["closed", "closed", ["held"]]);
+  const upload = open(async () => "busy");
+  expect(await endOtherPages(main.page, false)).toBe(false);
+  expect(upload.log).toEqual(["focus"]);
 });
 
 test("Quit says that it waits for an upload, and follows it; a second one does not wait", async () => {

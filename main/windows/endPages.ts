@@ -33,10 +33,10 @@ async function ask(page: Page): Promise<PageAnswer> {
   return (await Promise.race([answer, delay(ANSWER_MS)])) || "yes";
 }
 
-/** Asks them all. The window of one that wants to know something from the person comes to the front. */
-async function askAll(asked: Page[]): Promise<PageAnswer> {
+/** Asks them all. The window of one that answers so, and tells the person why, comes to the front. */
+async function askAll(asked: Page[], raised: PageAnswer[] = ["asks"]): Promise<PageAnswer> {
   const answers = await Promise.all(asked.map(ask));
-  asked[answers.indexOf("asks")]?.focus();
+  asked[answers.findIndex((answer) => raised.includes(answer))]?.focus();
   return (["asks", "busy"] as const).find((answer) => answers.includes(answer)) ?? "yes";
 }
 
@@ -75,7 +75,7 @@ export function askBeforeClosing(shell: Pick<Shell, "isQuitting">, page: Page, o
  */
 export async function endOtherPages(own: Page | undefined, isCertain: boolean): Promise<boolean> {
   const others = Array.from(pages).flatMap(([page, { stays }]) => (page === own || stays ? [] : [page]));
-  if (!isCertain && (await askAll(others)) !== "yes") return false;
+  if (!isCertain && (await askAll(others, ["asks", "busy"])) !== "yes") return false;
   await Promise.all(others.map(end));
   return true;
 }

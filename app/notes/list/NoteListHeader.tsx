@@ -43,7 +43,8 @@ export const NoteListHeader = observer(function NoteListHeader() {
   const text = useText();
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   const list = readListState(store);
-  const countId = store.noteList.isIncomplete ? undefined : countTextId(list);
+  const { isIncomplete, failure } = store.noteList;
+  const countId = isIncomplete || failure ? undefined : countTextId(list);
 
   return (
     <Line>

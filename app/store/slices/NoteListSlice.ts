@@ -215,6 +215,7 @@ export class NoteListSlice implements StoreSlice {
     this.notes = this.notesBeforeFilter = this.selectedNotes = [];
     this.notesOptions = this.requestedList = { type: "unknown", key: "unknown" };
     this.isIncomplete = false;
+    this.failure = "";
     this.waitForSelectNotes = null;
     this.leavingGuids.clear();
   }
