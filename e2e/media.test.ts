@@ -143,6 +143,11 @@ test("a file is edited in another program and goes back into its note", async ()
   // The keys of the page rest under the dialog.
   await page.keyboard.press("Control+w");
   await appendFile(path, ", Bob");
+  await waitUntil(() => update.isEnabled());
+  // Only this page can take the changed file back, so "Quit" leaves it open.
+  await page.keyboard.press("F10");
+  await page.getByRole("menuitem", { name: "File" }).click();
+  await page.getByRole("menuitem", { name: "Quit Orvella" }).click();
   await update.click();
   await update.waitFor({ state: "detached" });
 

@@ -58,6 +58,7 @@ class OutsideEdit {
 
   cancel(): void {
     outsideEdits.remove(this);
+    if (outsideEdits.length === 0) window.removeEventListener("beforeunload", holdPage);
     logFailure(window.orvApp.utils.watchFile.unwatchFile(this.watchKey), "unwatchFile");
   }
 }
@@ -72,6 +73,15 @@ const starting = new Set<string>();
 addMainProcessEventListener("fileChanged", (_path, key, stat) =>
   outsideEdits.find(({ watchKey }) => watchKey === key)?.follow(stat),
 );
+
+/** Whether another program has saved a file that only this page can take back. Its dialog asks the user about it. */
+export function holdsChangedFile(): boolean {
+  return outsideEdits.some(({ isChanged }) => isChanged);
+}
+
+function holdPage(event: BeforeUnloadEvent): void {
+  if (holdsChangedFile()) event.preventDefault();
+}
 
 export function previewFile(resourceUrl: string, fileName: string, fileSize?: number): void {
   runInAction(() => shownPreview.set({ resourceUrl, fileName, fileSize }));
@@ -106,6 +116,7 @@ export async function editFileOutside(
     if (!copy) return;
     const edit = new OutsideEdit(id, fileName, await watchFile.watchFile(copy.fileName), copy.stat, takeBack);
     runInAction(() => outsideEdits.push(edit));
+    window.addEventListener("beforeunload", holdPage);
   } finally {
     starting.delete(id);
   }

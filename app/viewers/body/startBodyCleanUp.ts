@@ -1,5 +1,6 @@
 import { debounce } from "es-toolkit";
 import { reaction } from "mobx";
+import { holdsChangedFile } from "../../editorext/files/fileRequests.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { KEY_UNWRITTEN_BODY, KEY_WINDOW_CLOSED, LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
@@ -43,6 +44,7 @@ export function startBodyCleanUp(store: AppStore): void {
     // A view that uploads waits a moment, and tells the user.
     mayEnd: async () => {
       await saveOpenNotes();
+      if (holdsChangedFile()) return "asks";
       return isUploadingFiles() ? "busy" : "yes";
     },
     end: async () => {
