@@ -9,7 +9,7 @@ import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NoteListPane } from "./testing/noteList.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
-import { activePane, editAtEnd, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
+import { activePane, editAtEnd, noteRow, openNote, pasteFile, statusAtService, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
@@ -31,17 +31,6 @@ afterAll(async () => {
   await Promise.all([laptop.dispose(), browser.dispose()]);
 });
 
-function pasteFile(page: Page, name: string, type: string, content: string): Promise<void> {
-  return page.evaluate(
-    (file) => {
-      const clipboardData = new DataTransfer();
-      clipboardData.items.add(new File([file.content], file.name, { type: file.type }));
-      document.activeElement?.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
-    },
-    { name, type, content },
-  );
-}
-
 function storedPictures(page: Page): Locator {
   return activePane(page).locator('img.editor-image[data-src$=".svg"]');
 }
@@ -49,14 +38,6 @@ function storedPictures(page: Page): Locator {
 function expectPicture(page: Page, width: number): Promise<void> {
   const read = (images: HTMLImageElement[]) => images.map((image) => image.naturalWidth);
   return expectSoon(() => storedPictures(page).evaluateAll(read), [width]);
-}
-
-/** With a token: the session's cookie goes when a background download of the same note ends a moment too late. */
-async function statusAtService(image: HTMLImageElement): Promise<number> {
-  const note = window.Brindle.getEditor(image);
-  await note.waitForResourceToken();
-  const address = note.buildResourceUrl(image.dataset.src ?? "", null, { withToken: true });
-  return (await fetch(`${address}&online=1`)).status;
 }
 
 async function closeTab(page: Page): Promise<void> {

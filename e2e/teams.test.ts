@@ -2,6 +2,7 @@
 import type { FrameLocator, Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
+import { changeMember, closeDialogs } from "./testing/groups.ts";
 import { switchKb, syncNow } from "./testing/leftPane.ts";
 import { activePane, editAtEnd, noteLines, noteRow, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
@@ -40,18 +41,6 @@ async function copied(page: Page, buttonName: string): Promise<string> {
   return read();
 }
 
-/** Clicks beside each. Done in the page, where a dialog cannot go between the look and the click. */
-function closeDialogs(page: Page): Promise<void> {
-  const closeTopmost = () => {
-    const beside = document.elementFromPoint(2, 300);
-    if (beside?.closest(".MuiModal-root"))
-      for (const type of ["mousedown", "mouseup", "click"])
-        beside.dispatchEvent(new MouseEvent(type, { bubbles: true }));
-    return document.querySelectorAll(".MuiModal-root").length;
-  };
-  return expectSoon(() => page.evaluate(closeTopmost), 0);
-}
-
 /** Syncs until the message has come, and opens it. */
 async function openMessage(page: Page, text: string): Promise<void> {
   await page.locator(".orvella-user-menu").click();
@@ -62,13 +51,7 @@ async function openMessage(page: Page, text: string): Promise<void> {
 }
 
 async function chooseForBob(entry: string): Promise<void> {
-  await button(ann, /switch kb/).click();
-  await button(ann, `Settings of ${GROUP}`).click();
-  await button(ann.getByRole("row").filter({ hasText: bobsAccount.userId }), /Editor|Reader/).click();
-  const answered = ann.waitForResponse(/\/as\/groups\/\w+_users/);
-  await ann.getByRole("menuitem", { name: entry }).click();
-  await answered;
-  await closeDialogs(ann);
+  await changeMember(ann, GROUP, bobsAccount.userId, entry);
   await syncNow(bob);
 }
 

@@ -36,6 +36,7 @@ export { DocApi } from "./doc/DocApi.ts";
 export { type CollaborationStatus, DocEntity } from "./doc/DocEntity.ts";
 export type { NoteComment } from "./doc/DocServer.ts";
 export type { DocService } from "./doc/DocService.ts";
+export type { StrandedNote } from "./doc/StrandedNotes.ts";
 export type { CreateDocParams, DocChanges } from "./doc/DocWriter.ts";
 export { FavoriteApi } from "./favorite/FavoriteApi.ts";
 export { FavoriteEntity } from "./favorite/FavoriteEntity.ts";

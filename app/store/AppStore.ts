@@ -209,6 +209,12 @@ export class AppStore {
     await this.followKbList(user, kbs);
   }
 
+  /** Asks the server what the user may do where, for when it refuses something. */
+  async fetchKbList(): Promise<void> {
+    await this.requireUser().kbApi.getKbs(true);
+    await this.followServerKbs();
+  }
+
   /** After a sync. Whoever leaves a group by themselves has had their list refreshed by then. */
   private async followServerKbs(): Promise<void> {
     const { user, kbs: before } = this;

@@ -1,4 +1,5 @@
 import type { Locator, Page } from "playwright-core";
+import type {} from "../../brindle/index.ts";
 import { NoteListPane } from "./noteList.ts";
 import { waitUntil } from "./waitUntil.ts";
 
@@ -49,4 +50,24 @@ export async function editAtEnd(page: Page): Promise<void> {
     .click();
   await waitForCaret(page);
   await page.keyboard.press("Control+End");
+}
+
+/** Into the note that has the focus. */
+export function pasteFile(page: Page, name: string, type: string, content: string): Promise<void> {
+  return page.evaluate(
+    (file) => {
+      const clipboardData = new DataTransfer();
+      clipboardData.items.add(new File([file.content], file.name, { type: file.type }));
+      document.activeElement?.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
+    },
+    { name, type, content },
+  );
+}
+
+/** Of a stored picture's file. With a token: the session's cookie goes when a background download of the same note ends a moment too late. */
+export async function statusAtService(image: HTMLImageElement): Promise<number> {
+  const note = window.Brindle.getEditor(image);
+  await note.waitForResourceToken();
+  const address = note.buildResourceUrl(image.dataset.src ?? "", null, { withToken: true });
+  return (await fetch(`${address}&online=1`)).status;
 }

@@ -49,6 +49,11 @@ export class AttachmentEntity extends entity("AttachmentEntity", {
     return isUnsent(this.status);
   }
 
+  /** Its bytes are on this device only. */
+  get hasUnsentFile(): boolean {
+    return this.status === "localDataModified";
+  }
+
   get serverDataChanged(): boolean {
     return this.status === "serverDataModified";
   }

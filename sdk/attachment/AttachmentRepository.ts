@@ -21,7 +21,7 @@ export class AttachmentRepository extends NotePartRepository<AttachmentEntity> {
     return this.table.where(filter).toArray();
   }
 
-  async deleteOfNotes(notes: NoteKey[]): Promise<void> {
-    await this.ofNotes(notes).delete();
+  async bulkDelete(attachments: AttachmentEntity[]): Promise<void> {
+    await this.table.bulkDelete(attachments.map(({ kbGuid, docGuid, attGuid }) => [kbGuid, docGuid, attGuid]));
   }
 }

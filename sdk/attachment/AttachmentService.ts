@@ -119,13 +119,25 @@ export class AttachmentService extends BaseInjectClass {
     await this.checkPermission(kbGuid, docGuid);
     await this.data.change(["deleted", "attachments"], async (drop) => {
       await this.container.get("deleted.service").logDeleteAtt([attachment]);
-      await this.remove(kbGuid, docGuid, attGuid, drop);
+      await this.attachments.delete(kbGuid, docGuid, attGuid);
+      // A file that was never sent stays until the trash has it.
+      if (!attachment.hasUnsentFile) await this.dropFile(attachment, drop);
     });
   }
 
-  /** For a deletion that the server reports: nothing is checked or logged. */
+  /** For when the server has taken the attachment's deletion. */
+  forgetFile(attachment: AttachmentEntity): Promise<void> {
+    return this.data.change([], (drop) => this.dropFile(attachment, drop));
+  }
+
+  /** For a deletion that the server reports: nothing is checked or logged. A file that only this device has stays. */
   deleteAttachmentWithoutSideEffect(kbGuid: string, docGuid: string, attGuid: string): Promise<void> {
-    return this.data.change(["attachments"], (drop) => this.remove(kbGuid, docGuid, attGuid, drop));
+    return this.data.change(["attachments"], async (drop) => {
+      const attachment = await this.attachments.get(kbGuid, docGuid, attGuid);
+      if (!attachment || attachment.hasUnsentFile) return;
+      await this.attachments.delete(kbGuid, docGuid, attGuid);
+      await this.dropFile(attachment, drop);
+    });
   }
 
   private async add(attachment: AttachmentEntity, packed: NewData["data"]): Promise<AttachmentEntity> {
@@ -134,8 +146,7 @@ export class AttachmentService extends BaseInjectClass {
     return attachment;
   }
 
-  private async remove(kbGuid: string, docGuid: string, attGuid: string, drop: DropData): Promise<void> {
-    await this.attachments.delete(kbGuid, docGuid, attGuid);
+  private async dropFile({ kbGuid, docGuid, attGuid }: AttachmentEntity, drop: DropData): Promise<void> {
     const row = await this.data.rows.get(kbGuid, docGuid, attGuid);
     if (row) await drop([row]);
   }

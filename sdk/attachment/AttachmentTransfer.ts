@@ -104,21 +104,24 @@ export class AttachmentTransfer extends BaseInjectClass {
     }
   }
 
-  /** A refusal that concerns only this attachment is reported through `send`; other failures are thrown. */
-  async uploadAttachment(queued: AttachmentEntity, send: SendNotice): Promise<void> {
+  /**
+   * A refusal that concerns only this attachment is reported through `send`; other failures are thrown.
+   * @param isDeleted Its record is no longer stored, see `DocRemover`.
+   */
+  async uploadAttachment(queued: AttachmentEntity, send: SendNotice, isDeleted = false): Promise<void> {
     try {
-      await this.upload(queued);
+      await this.upload(queued, isDeleted);
     } catch (error) {
       const upload = { kind: "att", note: queued, guid: queued.attGuid, title: queued.name } as const;
       await this.container.get(RefusedUploads).skip(error, upload, send);
     }
   }
 
-  private async upload(queued: AttachmentEntity): Promise<void> {
+  private async upload(queued: AttachmentEntity, isDeleted: boolean): Promise<void> {
     const { kbGuid, docGuid, attGuid } = queued;
     // Read anew, and together: while it waited for its turn it may have been replaced or deleted.
     const { sent, file } = await withNoteLock(docGuid, async () => {
-      const record = await this.attachments.get(...keyOf(queued));
+      const record = isDeleted ? queued : await this.attachments.get(...keyOf(queued));
       return {
         sent: record,
         file: record?.status === "localDataModified" && (await this.data.ensure(record, attGuid)),

@@ -60,6 +60,11 @@ export abstract class Repository<Row extends object, Key extends KeyParts> {
     return this.table.toArray();
   }
 
+  /** The knowledge bases that have rows, of a table with an index by their guid. */
+  async kbGuids(): Promise<string[]> {
+    return (await this.table.orderBy("kbGuid").uniqueKeys()) as string[];
+  }
+
   /** Changes the named fields. A missing row stays missing. */
   async update(...args: [...key: Key, changes: Partial<Row>]): Promise<void> {
     await this.table.update(primaryKey(args.slice(0, -1) as KeyParts), args.at(-1) as UpdateSpec<Row>);

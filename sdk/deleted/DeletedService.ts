@@ -1,4 +1,5 @@
-import type { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
+import { uniqBy } from "es-toolkit";
+import { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
 import type { BaseEntity } from "../core/BaseEntity.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { DocEntity } from "../doc/DocEntity.ts";
@@ -11,6 +12,18 @@ import { DeletedServer } from "./DeletedServer.ts";
 
 /** Told of each note whose deletion was sent to the server or came from it. */
 type OnDocDeleted = (kbGuid: string, docGuid: string) => unknown;
+
+const readDoc = (plain: unknown) => DocEntity.fromPlain(plain);
+const readAttachment = (plain: unknown) => AttachmentEntity.fromPlain(plain);
+
+/** The deleted records of one type. */
+function readContents<Deleted>(
+  entries: DeletedEntity[],
+  wanted: DeletedType,
+  read: (plain: unknown) => Deleted,
+): Deleted[] {
+  return entries.filter(({ type }) => type === wanted).map(({ content }) => read(JSON.parse(content)));
+}
 
 /** The log that carries deletions to the server and applies those made elsewhere. Logging may join a transaction. */
 export class DeletedService extends BaseInjectClass {
@@ -29,7 +42,7 @@ export class DeletedService extends BaseInjectClass {
     return this.logDeleted("tag", tags, (tag) => tag.tagGuid);
   }
 
-  /** An entry leaves the log only when the server has accepted its batch. Unsent notes go up first. */
+  /** An entry leaves the log only when the server has accepted its batch. What was never sent goes up first. */
   async uploadDeleted(
     kbGuid: string,
     batchSize: number,
@@ -38,15 +51,25 @@ export class DeletedService extends BaseInjectClass {
     syncEditorDoc: SyncEditorDoc,
   ): Promise<void> {
     const docs = this.container.get("doc.service");
+    const attachments = this.container.get("attachment.service");
     let batch: DeletedEntity[];
     do {
       batch = await this.log.query(kbGuid, batchSize);
-      const notes = batch
-        .filter(({ type }) => type === "document")
-        .map(({ content }) => DocEntity.fromPlain(JSON.parse(content)));
-      for (const note of notes) await docs.uploadDeletedDocument(note, send, syncEditorDoc);
+      const notes = readContents(batch, "document", readDoc);
+      const files = readContents(batch, "attachment", readAttachment).filter(({ localModified }) => localModified);
+      // The server takes no file for a note that it has never seen, and that may be in a later batch.
+      const owners = await this.log.getMany(files.map(({ docGuid }) => [kbGuid, docGuid]));
+      const ofFiles = readContents(
+        owners.filter((entry) => entry !== undefined),
+        "document",
+        readDoc,
+      );
+      for (const note of uniqBy([...notes, ...ofFiles], ({ docGuid }) => docGuid))
+        await docs.uploadDeletedDocument(note, send, syncEditorDoc);
+      for (const file of files) await attachments.uploadAttachment(file, send, true);
       if (batch.length > 0) await this.server.uploadDeleted(kbGuid, batch);
       for (const note of notes) if (hasUnsentBody(note)) await docs.forgetBody(note);
+      for (const file of files) if (file.hasUnsentFile) await attachments.forgetFile(file);
       for (const { type, deletedGuid } of batch) {
         await this.log.delete(kbGuid, deletedGuid);
         if (type === "document") await onDocDeleted(kbGuid, deletedGuid);

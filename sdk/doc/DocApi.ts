@@ -4,10 +4,11 @@ import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { OrvTools, type Bytes } from "../core/OrvTools.ts";
 import { MessageType } from "../message/MessageType.ts";
 import type { TemplateEntity } from "../template/TemplateEntity.ts";
-import type { CollaborationStatus, DocEntity } from "./DocEntity.ts";
+import type { CollaborationStatus, DocEntity, NewDocFields } from "./DocEntity.ts";
 import type { EditorToken, NoteComment } from "./DocServer.ts";
 import type { DocSource } from "./DocService.ts";
 import type { CreateDocParams, DocChanges, SaveHtmlOptions } from "./DocWriter.ts";
+import { type StrandedNote, StrandedNotes } from "./StrandedNotes.ts";
 import { KbScopedApi } from "../core/KbScopedApi.ts";
 
 const LOG_CLASS = { class: "DocApi" };
@@ -17,11 +18,11 @@ export class DocApi extends KbScopedApi {
   readonly validMessageTypes: number[] = [MessageType.AT, MessageType.AT_IN_COMMENT];
 
   private readonly docs = this.container.get("doc.service");
+  private readonly stranded = this.container.get(StrandedNotes);
   private readonly logger = this.container.get("common.logger");
 
   /** Tells this page's listeners to read the note list again. */
-  refreshDocList(docGuid?: string, delay?: number): Promise<void> {
-    const { kbGuid } = this;
+  refreshDocList(docGuid?: string, delay?: number, kbGuid = this.kbGuid): Promise<void> {
     return this.messageClient.send2renderer(Action.Kb.RefreshDocList, kbGuid, { kbGuid, docGuid, delay });
   }
 
@@ -220,6 +221,22 @@ export class DocApi extends KbScopedApi {
   /** Locks a protected note again: only its encrypted package stays on the device. That takes no password. */
   encryptDoc(docGuid: string, _password?: string): Promise<void> {
     return this.docs.clearEncryptedDocCache(this.kbGuid, docGuid);
+  }
+
+  /** Of all knowledge bases, not only this one. */
+  findStrandedNotes(): Promise<StrandedNote[]> {
+    return this.stranded.find();
+  }
+
+  async adoptStrandedNote(from: StrandedNote, fields: NewDocFields, emptyPage: string): Promise<DocEntity> {
+    const heir = await this.stranded.adopt(from, fields, emptyPage);
+    await this.refreshDocList(undefined, undefined, from.kbGuid);
+    return this.created("adopt stranded note", heir);
+  }
+
+  async releaseStrandedNote(from: StrandedNote, heir?: DocEntity): Promise<void> {
+    await this.stranded.release(from, heir);
+    await this.refreshDocList(undefined, undefined, from.kbGuid);
   }
 
   getCommentCount(docGuid: string): Promise<number> {

@@ -1,3 +1,4 @@
+import type { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
 import type { DataRow, NoteKey } from "../data/DataEntity.ts";
 import type { DropData } from "../data/DataRepository.ts";
@@ -23,45 +24,59 @@ export class DocRemover extends DocComponent {
   }
 
   /**
-   * Deletes the notes and logs that for upload, inside the caller's transaction over `DOC_REMOVAL_TABLES`. A body that
-   * was never sent stays until the trash has it, see `forgetBody`.
+   * Deletes the notes and logs that for upload, inside the caller's transaction over `DOC_REMOVAL_TABLES`. Bodies and
+   * attachments that were never sent stay until the trash has them.
    */
   async deleteDocs(docs: DocEntity[], drop: DropData): Promise<void> {
     for (const doc of docs) this.checkEditable(doc);
     const log = this.container.get("deleted.service");
-    await log.logDeleteAtt(await this.attachments.queryNotes(docs));
+    const attachments = await this.attachments.queryNotes(docs);
+    await log.logDeleteAtt(attachments);
     await log.logDeleteDoc(docs);
     const unsent = new Map(docs.filter(hasUnsentBody).map((doc) => [doc.docGuid, doc]));
-    await this.remove(docs, drop, (row) => {
+    await this.remove(docs, attachments, drop, (row) => {
       const doc = unsent.get(row.docGuid);
       // Of a protected note only the encrypted package.
       return doc !== undefined && (!doc.protected || row.dataId === this.bodyId(doc));
     });
   }
 
-  /** For when the server has taken the note's deletion. */
+  /** For when the server has taken the note's deletion. Each attachment has a deletion of its own. */
   forgetBody(note: NoteKey): Promise<void> {
-    return this.data.change([], async (drop) => drop(await this.data.rows.queryNotes([note])));
+    return this.data.change([], async (drop) =>
+      drop((await this.data.rows.queryNotes([note])).filter(({ dataType }) => dataType !== "attachment")),
+    );
   }
 
   /**
    * For a deletion that the server reports: no right is checked and nothing is logged. A note whose text exists only
-   * on this device stays, since no trash holds that text; its upload brings the note back for everybody.
+   * on this device stays, since no trash holds that text; its upload brings the note back for everybody. So do files
+   * that not even the trash has taken, until they get another note, see `StrandedNotes`.
    * @returns Whether the note is gone.
    */
   deleteDocWithoutSideEffect(kbGuid: string, docGuid: string): Promise<boolean> {
     return this.data.change(["docs", "attachments"], async (drop) => {
       const doc = await this.docs.get(kbGuid, docGuid);
       if (doc && hasUnsentBody(doc)) return false;
+      const note = { kbGuid, docGuid };
+      const sent = (await this.attachments.queryNotes([note])).filter(({ hasUnsentFile }) => !hasUnsentFile);
       // Without a record they are a body that waits for the note's deletion here to be sent.
-      await this.remove([{ kbGuid, docGuid }], drop, () => doc === undefined);
+      await this.remove([note], sent, drop, () => doc === undefined);
       return true;
     });
   }
 
-  private async remove(notes: NoteKey[], drop: DropData, stays = (_row: DataRow) => false): Promise<void> {
-    await this.attachments.deleteOfNotes(notes);
-    await drop((await this.data.rows.queryNotes(notes)).filter((row) => !stays(row)));
+  /** Of the attachments' files only those that were never sent stay. */
+  private async remove(
+    notes: NoteKey[],
+    attachments: AttachmentEntity[],
+    drop: DropData,
+    stays: (row: DataRow) => boolean,
+  ): Promise<void> {
+    const sentFiles = new Set(attachments.flatMap(({ attGuid, hasUnsentFile }) => (hasUnsentFile ? [] : attGuid)));
+    const goes = (row: DataRow) => (row.dataType === "attachment" ? sentFiles.has(row.dataId) : !stays(row));
+    await drop((await this.data.rows.queryNotes(notes)).filter(goes));
+    await this.attachments.bulkDelete(attachments);
     await this.docs.bulkDelete(notes);
   }
 }

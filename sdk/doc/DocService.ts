@@ -215,7 +215,8 @@ export class DocService extends DocComponent {
       coChanged = doc.collaborationStatus !== status;
       doc.collaborationStatus = status;
       if (status === "localDataModified") doc.dataModified = Date.now();
-      else if (coChanged) doc.dataChanged(true);
+      // The server would refuse the record of a note in which the user may no longer write.
+      else if (coChanged && doc.canEdit(this.kb, this.account)) doc.dataChanged(true);
     });
     return { coChanged, docChanged: coChanged && status === "normal" };
   }

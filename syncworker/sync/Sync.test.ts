@@ -199,6 +199,24 @@ describe("a note deleted elsewhere", () => {
     }
   });
 
+  test("for good leaves the attachments that were never sent to another note", async () => {
+    const { desk, laptop, note, docGuid } = await twoClients();
+    const { docApi, attachmentApi } = laptop.page.kb;
+    await attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
+    await desk.page.kb.docApi.deleteDoc(note);
+    await desk.worker.syncAll();
+    await desk.page.kb.deletedApi.deleteDeleted(docGuid);
+    for (const client of [laptop, laptop]) await client.worker.syncAll();
+    const [left] = await docApi.findStrandedNotes();
+    expect(left).toMatchObject({ docGuid, title: "budget.txt", hasOwnContent: true });
+    if (!left) return;
+    const fields = { kbGuid: note.kbGuid, title: "Mine", category: "/My Notes/" };
+    const heir = await docApi.adoptStrandedNote(left, fields, "<p></p>");
+    for (const client of [laptop, desk]) await client.worker.syncAll();
+    const attachments = await desk.page.kb.attachmentApi.getDocAttachments(heir.docGuid);
+    expect(attachments).toMatchObject([{ name: "budget.txt", dataSize: 7 }]);
+  });
+
   test("goes when it was only renamed here", async () => {
     const { desk, laptop, note, docGuid } = await twoClients();
     await laptop.page.kb.docApi.updateDocInfo(docGuid, { title: "Renamed" });
@@ -221,6 +239,31 @@ test("a note that is deleted here while the news of its deletion elsewhere arriv
   await desk.worker.syncAll();
   expect(await desk.page.kb.docApi.getHtml(docGuid)).toBe("<p>Last words</p>");
   expect(await desk.page.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "Renamed" });
+});
+
+test("a note that is deleted here takes its unsent attachments to the trash and back", async () => {
+  const { desk, laptop, note, docGuid } = await twoClients();
+  const { docApi, attachmentApi } = laptop.page.kb;
+  const early = await createNote(laptop, "Never sent");
+  for (const owner of [note, early])
+    await attachmentApi.saveAttachment({ docGuid: owner.docGuid }, new File(["figures"], "budget.txt"));
+  const single = await attachmentApi.saveAttachment({ docGuid }, new File(["draft"], "draft.txt"));
+  await attachmentApi.deleteAttachment(single);
+  await docApi.deleteDoc(note, early);
+  await laptop.worker.syncAll();
+  expect(await laptop.page.container.get("data.service").dataRepository.rows.all()).toEqual([]);
+
+  const guids = [docGuid, early.docGuid];
+  await desk.page.kb.deletedApi.recoverDeleted(...guids);
+  await desk.worker.syncAll();
+  const read = async (guid: string) => {
+    const attachments = await desk.page.kb.attachmentApi.getDocAttachments(guid);
+    const files = await Promise.all(
+      attachments.map(({ attGuid }) => desk.page.kb.attachmentApi.getAttachmentData(guid, attGuid)),
+    );
+    return files.map(({ data }) => new TextDecoder().decode(data)).toSorted();
+  };
+  expect(await Promise.all(guids.map(read))).toEqual([["draft", "figures"], ["figures"]]);
 });
 
 test("an attachment that arrives after its note was deleted here goes when that deletion is sent", async () => {

@@ -1,4 +1,4 @@
-import { debounce } from "es-toolkit";
+import { debounce, once } from "es-toolkit";
 import { Logger, Owner } from "../../../base/index.ts";
 import type { Editor, EditorError, SelectionDetail } from "../../../brindle/index.ts";
 import { type DocData, docData2TextWithoutTitle } from "../../../commons/index.ts";
@@ -68,6 +68,9 @@ export class CollabView {
     this.mentions = new NoteMentions(store, props.note);
   }
 
+  /** A sync learns what else has changed, and sees to the edits that are left. */
+  private readonly followLostRight = once(() => this.store.requireUser().sync());
+
   get loadedEditor(): Editor | undefined {
     return this.editor?.loaded ? this.editor : undefined;
   }
@@ -131,7 +134,9 @@ export class CollabView {
     try {
       return (await getNoteKbServices(this.store, note).docApi.getEditorToken(note.docGuid)).editorToken;
     } catch (err) {
-      throw isRefusal(err) ? new window.Brindle.AccessDeniedError() : err;
+      if (!isRefusal(err)) throw err;
+      this.followLostRight();
+      throw new window.Brindle.AccessDeniedError();
     }
   }
 
@@ -164,8 +169,10 @@ export class CollabView {
   /** What the link to the editing service reports. Other errors have a place of their own. */
   private explain(code: string | undefined): void {
     const { title } = this.props.note;
-    if (code === "WriteForbidden") void toast.warn(formatText("error.writeForbidden", { title }));
-    else if (code === "NotStored") void toast.warn(formatText("error.noOfflineStore"));
+    if (code === "WriteForbidden") {
+      void toast.warn(formatText("error.writeForbidden", { title }));
+      this.followLostRight();
+    } else if (code === "NotStored") void toast.warn(formatText("error.noOfflineStore"));
     else if (code === "TextSetAside") logFailure(adoptUnsentTexts(this.store), "Failed to keep unsent text");
     else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
       void toast.warn(formatText("error.editingServiceBusy", { title }));

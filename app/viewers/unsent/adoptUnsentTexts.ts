@@ -1,7 +1,11 @@
-import { type DocData, toPlainText } from "../../../commons/index.ts";
+import { Logger } from "../../../base/index.ts";
 import type { SetAsideDoc } from "../../../brindle/index.ts";
+import { type DocData, getAllResources, toPlainText } from "../../../commons/index.ts";
+import type { DocEntity, StrandedNote } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
+import { getNoteTemplate } from "../../store/notes/legacyNotes.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
+import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { keepAsOwnNote } from "./keepAsOwnNote.tsx";
 
@@ -15,25 +19,59 @@ function withTitle(data: DocData, title: string): DocData {
   return first?.text ? { ...data, blocks: [{ ...first, text: [{ insert: title }] }, ...rest] } : data;
 }
 
-async function adopt(store: AppStore, docs: OfflineDocs, text: SetAsideDoc): Promise<void> {
+/**
+ * Has the sync worker queue the text's files for the new note. It sends those that only this device has, and the service
+ * gives the note the others. One that nobody has any more is missing there as it was in the old note.
+ */
+async function addFiles(store: AppStore, { kbGuid, docGuid }: DocEntity, data: DocData): Promise<void> {
+  const { kbServer } = getNoteKbServices(store, { kbGuid }).kb;
+  const add = async (name: string) => {
+    const address = buildCoNoteResourceUrl(kbServer, kbGuid, docGuid, name);
+    if (address !== name) await fetch(address, { method: "POST", body: "{}" });
+  };
+  await Promise.allSettled(getAllResources(data).map(add));
+}
+
+async function adopt(store: AppStore, docs: OfflineDocs, text: SetAsideDoc): Promise<DocEntity> {
   const from = { kbGuid: text.from.appId, title: titleOf(text.data) };
-  await keepAsOwnNote(store, from, async (fields) => {
+  return keepAsOwnNote(store, from, async (fields) => {
     const { docApi } = getNoteKbServices(store, fields);
     // A window that was closed before the last step has made the record already.
     const known = await docApi.getDoc(text.docId, "local").catch(() => undefined);
     const note = known ?? (await docApi.createDoc({ ...fields, docGuid: text.docId, type: "collaboration" }));
+    await addFiles(store, note, text.data);
     await docs.releaseSetAside(text, note, withTitle(text.data, note.title));
     return note;
   });
 }
 
+/** @param heir Of the note's text, where that lay with the editor. */
+async function adoptStranded(store: AppStore, from: StrandedNote, heir: DocEntity | undefined): Promise<void> {
+  if (heir || !from.hasOwnContent) {
+    const { docApi } = await store.requireUser().getPersonalKbService();
+    return docApi.releaseStrandedNote(from, heir);
+  }
+  await keepAsOwnNote(store, from, (fields) =>
+    getNoteKbServices(store, fields).docApi.adoptStrandedNote(from, fields, getNoteTemplate()),
+  );
+}
+
 /**
- * Gives each text that the editing service won't take for its note a note of the user's own. The next sync sends it as
- * it does any note that was made here.
+ * Gives what the server won't take for its note a note of the user's own: texts that the editor has set aside, and all
+ * that this device alone has of notes in which the user may no longer write. The next sync sends them as it does any note
+ * that was made here.
  */
 export async function adoptUnsentTexts(store: AppStore): Promise<void> {
   const docs = new OfflineDocs(store.requireUser());
   await navigator.locks.request("orv-unsent-texts", async () => {
-    for (const text of await docs.readSetAside()) await adopt(store, docs, text);
+    const heirs = new Map<string, DocEntity>();
+    for (const text of await docs.readSetAside()) heirs.set(text.from.docId, await adopt(store, docs, text));
+    const { docApi } = await store.requireUser().getPersonalKbService();
+    for (const note of await docApi.findStrandedNotes()) {
+      // It stays where it is, and the next sync tries again.
+      await adoptStranded(store, note, heirs.get(note.docGuid)).catch((err: unknown) =>
+        Logger.error("Failed to keep an unsent note", { err }),
+      );
+    }
   });
 }

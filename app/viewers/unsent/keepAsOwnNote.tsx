@@ -9,10 +9,19 @@ import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 
 const PERSONAL_FOLDER = "/My Notes/";
 
-/** The knowledge base that the text was written in, if the user may still create notes there, else the personal one. */
-function findHome({ kbs }: AppStore, kbGuid: string): KbEntity | undefined {
-  const kb = kbs?.getKb(kbGuid);
-  return kb?.canCreate ? kb : kbs?.personalKb;
+/**
+ * The knowledge base that the text was written in, if the user may still create notes there, else the personal one. That
+ * right may have gone together with the one to write in the note, since the last sync.
+ */
+async function findHome(store: AppStore, kbGuid: string): Promise<KbEntity | undefined> {
+  const isCurrent =
+    kbGuid !== store.personalKbGuid &&
+    (await store.fetchKbList().then(
+      () => true,
+      () => false,
+    ));
+  const kb = isCurrent ? store.kbs?.getKb(kbGuid) : undefined;
+  return kb?.canCreate ? kb : store.kbs?.personalKb;
 }
 
 /**
@@ -24,7 +33,7 @@ export async function keepAsOwnNote(
   from: Pick<DocEntity, "kbGuid"> & { title: string },
   create: (fields: CreateDocParams) => Promise<DocEntity>,
 ): Promise<DocEntity> {
-  const kb = findHome(store, from.kbGuid) ?? getNoteKbServices(store, from).kb;
+  const kb = (await findHome(store, from.kbGuid)) ?? getNoteKbServices(store, from).kb;
   const original = from.title || formatText("common.untitled");
   const note = await create({
     kbGuid: kb.kbGuid,
