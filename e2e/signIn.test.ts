@@ -47,7 +47,7 @@ describe("in the desktop shell", () => {
     await desktop.restart();
     const { page } = desktop;
     await page.getByRole("button", { name: "Show choices" }).click();
-    await page.getByRole("menuitem", { name: ann.userId }).click();
+    await page.getByRole("option", { name: ann.userId }).click();
     await page.getByPlaceholder("Password").fill(ann.password);
     await page.getByRole("button", { name: "Login" }).click();
     await waitForMainLayout(page);

@@ -189,7 +189,7 @@ test("the owner adds a group and fills it, renames it, and hands the team over",
   await ann.getByRole("tab", { name: "Team Setting" }).click();
   await button(ann, "Transfer Team").click();
   await button(ann.getByRole("dialog", { name: "Hand Over" }), /choices/i).click();
-  await ann.getByRole("menuitem", { name: bobsAccount.userId }).click();
+  await ann.getByRole("option", { name: bobsAccount.userId }).click();
   await button(ann, "Ok").click();
   await ann.getByText("Delete Team").waitFor({ state: "detached" });
 

@@ -12,6 +12,7 @@ import { SnackbarHost } from "../../uikit/notices/SnackbarHost.tsx";
 import { AppThemeProvider } from "./AppThemeProvider.tsx";
 import { useHotkey } from "../../uikit/window/useHotkey.ts";
 import { MainLayout } from "../layout/MainLayout.tsx";
+import { useKeptFocus } from "../layout/useKeptFocus.ts";
 import { LoginPage } from "../login/LoginPage.tsx";
 import { SecureLoginPage } from "../login/SecureLoginPage.tsx";
 import { closeActiveTab } from "../noteArea/closeActiveTab.ts";
@@ -38,7 +39,9 @@ const screens: Partial<Record<Route, ComponentType>> = {
 };
 
 const CurrentScreen = observer(function CurrentScreen() {
-  const Screen = screens[currentRoute()] ?? MainLayout;
+  const route = currentRoute();
+  useKeptFocus(route);
+  const Screen = screens[route] ?? MainLayout;
   return <Screen />;
 });
 

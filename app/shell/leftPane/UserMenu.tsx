@@ -14,6 +14,7 @@ import { MESSAGES_ITEM_ID } from "../../store/categoryItem.ts";
 import { AppEventBus } from "../../store/eventBus.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { moveFocusInRow } from "../../uikit/controls/moveFocusInRow.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
 import { DialogButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { IconTitleButton } from "../../uikit/inputs/IconTitleButton.tsx";
@@ -141,7 +142,7 @@ export const UserMenu = observer(function UserMenu() {
             </TextButton>
           </div>
           <div className="secondary">{account.userId}</div>
-          <div role="menu">
+          <div role="menu" aria-orientation="horizontal" onKeyDown={moveFocusInRow}>
             <IconTitleButton
               role="menuitem"
               title={text("userMenu.message")}

@@ -5,6 +5,7 @@ import { useEffect, useState } from "react";
 import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { moveFocusInRow } from "../../uikit/controls/moveFocusInRow.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 import { AppLogo } from "../../uikit/icons/appIcons.tsx";
 import { getWebSiteUrl } from "../../store/serverAddresses.ts";
@@ -93,19 +94,29 @@ export function LoginForm({
         {text(privateServer ? "login.privateServer" : "login.orvella")}
       </Title>
       <Choices>
-        <TabRow role="tablist">
-          <TabButton role="tab" aria-selected={!signingUp} onClick={() => onTypeChange("login")}>
+        <TabRow role="tablist" onKeyDown={moveFocusInRow}>
+          <TabButton
+            role="tab"
+            aria-selected={!signingUp}
+            tabIndex={signingUp ? -1 : 0}
+            onClick={() => onTypeChange("login")}
+          >
             {text("login.loginText")}
           </TabButton>
           {!privateServer && (
-            <TabButton role="tab" aria-selected={signingUp} onClick={() => onTypeChange("signUp")}>
+            <TabButton
+              role="tab"
+              aria-selected={signingUp}
+              tabIndex={signingUp ? 0 : -1}
+              onClick={() => onTypeChange("signUp")}
+            >
               {text("login.singUpText")}
             </TabButton>
           )}
         </TabRow>
         {window.orvApp.isDesktopApp && (
           <StyledTooltip title={text("login.changeServer")}>
-            <IconButton onClick={onServerChange}>
+            <IconButton aria-pressed={privateServer} onClick={onServerChange}>
               {privateServer ? <Cloud size={18} /> : <Server size={18} />}
             </IconButton>
           </StyledTooltip>

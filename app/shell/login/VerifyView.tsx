@@ -4,6 +4,7 @@ import { toErrorMessage } from "../../../base/index.ts";
 import { type AccountEntity, OrvSdkError, rendererSdk } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
+import { moveFocusInRow } from "../../uikit/controls/moveFocusInRow.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { DialogCloseButton } from "../../uikit/dialogs/DialogFrame.tsx";
 import { DialogDetail, DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
@@ -93,9 +94,15 @@ export function VerifyView({
     <div className={className}>
       <Title id="login.secure.title" />
       <DialogDetail id="login.secure.detail" />
-      <Methods role="tablist">
+      <Methods role="tablist" onKeyDown={moveFocusInRow}>
         {methods.map((name) => (
-          <TabButton key={name} role="tab" aria-selected={name === method} onClick={() => choose(name)}>
+          <TabButton
+            key={name}
+            role="tab"
+            aria-selected={name === method}
+            tabIndex={name === method ? 0 : -1}
+            onClick={() => choose(name)}
+          >
             {text(name === "mobile" ? "login.secure.sms" : "login.secure.email")}
           </TabButton>
         ))}

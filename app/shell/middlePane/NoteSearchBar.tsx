@@ -12,7 +12,6 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { SearchBox, type SearchBoxHandle } from "../../uikit/inputs/SearchBox.tsx";
 import { useHotkey } from "../../uikit/window/useHotkey.ts";
-import { focusToPane } from "../layout/focusToPane.ts";
 import { NewNoteButton } from "./NewNoteButton.tsx";
 import { NoteSearch } from "./NoteSearch.ts";
 
@@ -38,7 +37,11 @@ const Row = styled("div")(({ theme }) => ({
   },
   "& .new-note > *": { transition: "opacity 0.3s, scale 0.3s" },
   "&.widened .search": { backgroundColor: theme.backgroundColor.searchBoxExpand },
-  "&.widened .new-note": { width: 0, marginLeft: -8, visibility: "hidden", "& > *": { opacity: 0.3, scale: "0.7" } },
+  "&.widened .new-note:not(:focus-within)": {
+    width: 0,
+    marginLeft: -8,
+    "& > *": { opacity: 0, scale: "0.7" },
+  },
 }));
 
 function enableCreateNote({ kb, isPersonalKb, category }: AppStore): boolean {
@@ -79,7 +82,6 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
         placeholder={text("note.search.placeholder")}
         onFocus={() => setWidened(true)}
         onSearch={(keyword) => search.search(keyword)}
-        onEscape={() => focusToPane(2)}
         onExitSearch={() => {
           setWidened(false);
           logFailure(search.exit(), "Failed to leave the search");

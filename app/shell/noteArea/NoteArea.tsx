@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { FileText, Pin } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { useEffect, useRef } from "react";
+import { useEffect } from "react";
 import { flushSync } from "react-dom";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { useText } from "../../texts/useText.ts";
@@ -11,7 +11,6 @@ import { type OpenedTab, OtherTabType, tabKey, tabName } from "../../store/tabs/
 import { useAppStore } from "../../store/useAppStore.ts";
 import { Loading } from "../../uikit/controls/Loading.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
-import { focusToPane } from "../layout/focusToPane.ts";
 import { TabButton } from "./TabButton.tsx";
 import { TabPanes } from "./TabPanes.tsx";
 import { TabStrip } from "./TabStrip.tsx";
@@ -66,14 +65,9 @@ export const NoteArea = observer(function NoteArea() {
   }, [store, isEmpty]);
 
   const activeGuid = activeTab?.note?.docGuid;
-  const hadTab = useRef(false);
   useEffect(() => {
-    if (isFocusLost()) {
-      if (activeGuid) void focusToNote(activeGuid);
-      else if (hadTab.current && isEmpty) focusToPane(2);
-    }
-    hadTab.current = !isEmpty;
-  }, [activeGuid, isEmpty, openedTabs.length]);
+    if (activeGuid && isFocusLost()) void focusToNote(activeGuid);
+  }, [activeGuid, openedTabs.length]);
 
   if (!activeTab) {
     const picture = `${window.orvApp.getResourcesPath()}/images/svg/no-opened-notes.svg`;

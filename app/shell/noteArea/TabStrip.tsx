@@ -2,8 +2,9 @@ import ButtonBase from "@mui/material/ButtonBase";
 import { styled } from "@mui/material/styles";
 import { isEqual } from "es-toolkit";
 import { ChevronLeft, ChevronRight } from "lucide-react";
-import { type KeyboardEvent, type ReactNode, useCallback, useEffect, useRef, useState } from "react";
+import { type ReactNode, useCallback, useEffect, useRef, useState } from "react";
 import { useText } from "../../texts/useText.ts";
+import { moveFocusInRow } from "../../uikit/controls/moveFocusInRow.ts";
 import { useResizeObserver } from "../../uikit/controls/useResizeObserver.ts";
 
 const SCROLL_STEP = 150;
@@ -28,12 +29,6 @@ const ScrollButton = styled(ButtonBase)(({ theme }) => ({
   "&.Mui-disabled": { opacity: 0.35 },
 }));
 
-function moveFocus({ key, target }: KeyboardEvent): void {
-  if (!(target instanceof HTMLElement) || target.role !== "tab") return;
-  const neighbour = { ArrowLeft: target.previousElementSibling, ArrowRight: target.nextElementSibling }[key];
-  if (neighbour instanceof HTMLElement) neighbour.focus();
-}
-
 /** The row of `TabButton`s. It never wraps: when the tabs no longer fit, two buttons scroll it. */
 export function TabStrip({ children }: { children: ReactNode[] }) {
   const text = useText();
@@ -52,7 +47,7 @@ export function TabStrip({ children }: { children: ReactNode[] }) {
   const scrollBy = (left: number) => row.current?.scrollBy({ left, behavior: "smooth" });
   return (
     <Bar className="orvella-tab-bar">
-      <Row ref={row} role="tablist" onScroll={measure} onKeyDown={moveFocus}>
+      <Row ref={row} role="tablist" onScroll={measure} onKeyDown={moveFocusInRow}>
         {children}
       </Row>
       {(hidden.left || hidden.right) && (

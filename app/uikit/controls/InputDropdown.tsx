@@ -31,7 +31,15 @@ function reveal(list: HTMLElement, item: HTMLElement): void {
   else if (top < list.scrollTop) list.scrollTop = top;
 }
 
+/** The highlighted entry gets this id, which the input names while the keys stay there. */
+export function entryId(listId: string, position: number): string {
+  return `${listId}-${position}`;
+}
+
 interface InputDropdownProps {
+  id: string;
+  /** Its spoken name. */
+  label: string | undefined;
   entries: ReactNode[];
   position: number;
   className?: string;
@@ -39,17 +47,23 @@ interface InputDropdownProps {
 }
 
 /** The list under an `OrvInput`. The caller draws the entries, so the highlight is put on their elements. */
-export function InputDropdown({ entries, position, className, onItemClicked }: InputDropdownProps) {
+export function InputDropdown({ id, label, entries, position, className, onItemClicked }: InputDropdownProps) {
   const text = useText();
   const list = useRef<HTMLUListElement>(null);
 
   useLayoutEffect(() => {
-    const item = list.current?.querySelectorAll<HTMLElement>('[role="menuitem"]')[position];
+    const item = list.current?.querySelectorAll<HTMLElement>("[role=option]")[position];
     if (!list.current || !item) return undefined;
     item.classList.add(...highlightClasses);
+    item.id = entryId(id, position);
+    item.ariaSelected = "true";
     reveal(list.current, item);
-    return () => item.classList.remove(...highlightClasses);
-  }, [entries, position]);
+    return () => {
+      item.classList.remove(...highlightClasses);
+      item.removeAttribute("id");
+      item.ariaSelected = "false";
+    };
+  }, [id, entries, position]);
 
   const handleClick = (event: MouseEvent) => {
     if (event.target !== list.current) onItemClicked();
@@ -60,7 +74,7 @@ export function InputDropdown({ entries, position, className, onItemClicked }: I
       {entries.length === 0 ? (
         <Empty>{text("select.null")}</Empty>
       ) : (
-        <ul ref={list} role="menu">
+        <ul ref={list} id={id} role="listbox" aria-label={label}>
           {entries}
         </ul>
       )}

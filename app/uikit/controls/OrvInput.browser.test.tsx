@@ -27,10 +27,13 @@ test("typing filters the list; arrows wrap; Enter chooses without submitting and
   const onEnterInput = vi.fn();
   renderPage(<Fruit autoComplete onEnterInput={onEnterInput} />);
   await field.fill("ap");
-  await expect.element(page.getByRole("menu")).toHaveTextContent(/^appleapricot$/);
-  await userEvent.keyboard("{ArrowUp}{Enter}");
+  await expect.element(page.getByRole("listbox")).toHaveTextContent(/^appleapricot$/);
+  await userEvent.keyboard("{ArrowUp}");
+  const chosen = page.getByRole("option", { name: "apricot", selected: true }).element();
+  expect(field.element().getAttribute("aria-activedescendant")).toBe(chosen.id);
+  await userEvent.keyboard("{Enter}");
   await expect.element(field).toHaveValue("apricot");
-  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   expect(onEnterInput).not.toHaveBeenCalled();
   await userEvent.keyboard("{Enter}");
   expect(onEnterInput).toHaveBeenCalledTimes(1);
@@ -39,9 +42,9 @@ test("typing filters the list; arrows wrap; Enter chooses without submitting and
 test("the dropdown button offers every item", async () => {
   renderPage(<Fruit selectable />);
   await page.getByRole("button").click();
-  await page.getByRole("menuitem", { name: "pear" }).click();
+  await page.getByRole("option", { name: "pear" }).click();
   await expect.element(field).toHaveValue("pear");
-  await expect.element(page.getByRole("menu")).not.toBeInTheDocument();
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
 });
 
 test("the Enter that confirms an input method's candidate doesn't submit", () => {

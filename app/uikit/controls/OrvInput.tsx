@@ -3,11 +3,11 @@ import IconButton from "@mui/material/IconButton";
 import InputBase, { type InputBaseProps } from "@mui/material/InputBase";
 import { styled } from "@mui/material/styles";
 import { Eye, EyeOff } from "lucide-react";
-import { Fragment, type KeyboardEvent, type ReactNode, useState } from "react";
+import { Fragment, type KeyboardEvent, type ReactNode, useId, useState } from "react";
 import { useText } from "../../texts/useText.ts";
 import { classNames } from "../classNames.ts";
 import { DropDownIcon } from "../window/windowIcons.tsx";
-import { InputDropdown } from "./InputDropdown.tsx";
+import { entryId, InputDropdown } from "./InputDropdown.tsx";
 import { InputError, type InputErrorOptions } from "./InputError.tsx";
 import { isComposingKey } from "./isComposingKey.ts";
 import { keepFocus } from "./keepFocus.ts";
@@ -94,8 +94,18 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
   const [focused, setFocused] = useState(false);
   const [passwordShown, setPasswordShown] = useState(false);
   const dropdown = useDropdownState(value);
+  const listId = useId();
   const items =
     autoComplete && value && filterMenuItem ? selectList.filter((item) => filterMenuItem(item, value)) : selectList;
+
+  const hasEntries = dropdown.isOpen && items.length > 0;
+  const combobox = {
+    role: "combobox",
+    "aria-autocomplete": autoComplete ? "list" : "none",
+    "aria-expanded": hasEntries,
+    "aria-controls": hasEntries ? listId : undefined,
+    "aria-activedescendant": hasEntries ? entryId(listId, dropdown.position) : undefined,
+  } as const;
 
   const handleListKey = (event: KeyboardEvent) => {
     if (isComposingKey(event)) return;
@@ -127,7 +137,12 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
         aria-label={text("input.showChoices")}
         aria-expanded={dropdown.isOpen}
         disabled={props.disabled}
-        onClick={dropdown.isOpen ? dropdown.close : dropdown.open}
+        onClick={({ currentTarget, detail }) => {
+          if (dropdown.isOpen) return dropdown.close();
+          dropdown.open();
+          // Pressed by a key. The field tells the entry that the arrows reach.
+          if (detail === 0) currentTarget.parentElement?.querySelector("input")?.focus();
+        }}
       >
         <DropDownIcon />
       </FieldButton>
@@ -157,7 +172,11 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
           autoFocus={props.autoFocus}
           error={error}
           inputRef={props.inputRef}
-          inputProps={{ "aria-label": props.placeholder, ...props.inputProps }}
+          inputProps={{
+            "aria-label": props.placeholder,
+            ...((props.selectable || autoComplete) && combobox),
+            ...props.inputProps,
+          }}
           onChange={(event) => {
             if (autoComplete) dropdown.followTyping();
             props.onChange?.(event);
@@ -185,6 +204,8 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
         {end}
         {dropdown.isOpen && (
           <InputDropdown
+            id={listId}
+            label={props.placeholder}
             entries={items.map((item, index) => (
               <Fragment key={index}>{props.renderMenuItem?.(item)}</Fragment>
             ))}

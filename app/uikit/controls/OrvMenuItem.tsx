@@ -18,5 +18,5 @@ const Item = styled("li")(({ theme }) => ({
 
 /** An entry of the list under an `OrvInput`. */
 export function OrvMenuItem(props: ComponentProps<"li">) {
-  return <Item role="menuitem" {...props} />;
+  return <Item role="option" aria-selected={false} {...props} />;
 }

@@ -2,6 +2,7 @@ import Paper from "@mui/material/Paper";
 import Popper, { type PopperPlacementType } from "@mui/material/Popper";
 import { styled } from "@mui/material/styles";
 import {
+  type KeyboardEvent,
   type ReactNode,
   type Ref,
   type SyntheticEvent,
@@ -80,6 +81,19 @@ export function PopoverInfo({
     return () => document.removeEventListener("mouseover", closeIfAway);
   }, [anchor, schedule]);
 
+  /** The details are drawn at the page's end, but Tab finds their buttons behind the trigger. */
+  const handleKey = (event: KeyboardEvent) => {
+    const buttons = card.current?.querySelectorAll("button") ?? [];
+    if (event.key !== "Tab" || buttons.length === 0 || !(anchor instanceof HTMLElement)) return;
+    const isInside = card.current?.contains(event.target as Node);
+    const isAtEnd = event.target === (event.shiftKey ? buttons[0] : [...buttons].at(-1));
+    if (!isInside && !event.shiftKey) buttons[0]?.focus();
+    else if (isInside && isAtEnd) anchor.focus();
+    else return;
+    // Forwards, the browser goes on from the trigger.
+    if (!isInside || event.shiftKey) event.preventDefault();
+  };
+
   // The popover's events bubble here too, although it is drawn elsewhere in the page.
   return (
     <div
@@ -89,6 +103,7 @@ export function PopoverInfo({
       onMouseLeave={leave}
       onFocus={(event) => event.target.matches(":focus-visible") && enter(event)}
       onBlur={(event) => event.relatedTarget && leave()}
+      onKeyDown={handleKey}
     >
       {children}
       <Layer open={anchor !== null} anchorEl={anchor} placement={placement} role="presentation">

@@ -58,8 +58,6 @@ interface SearchBoxProps extends Pick<ComponentProps<"div">, "className" | "styl
   onSearch?: (text: string) => Promise<void> | void;
   /** Escape, the cross, or leaving the empty field. */
   onExitSearch: () => void;
-  /** Escape has left the field, and the focus is nowhere. */
-  onEscape?: () => void;
   onChange?: (event: ChangeEvent<HTMLInputElement>) => void;
   onFocus?: (event: FocusEvent<HTMLInputElement>) => void;
   onClickSearchIcon?: () => void;
@@ -68,7 +66,7 @@ interface SearchBoxProps extends Pick<ComponentProps<"div">, "className" | "styl
 }
 
 /** The pill-shaped search field. It keeps its text itself. */
-export function SearchBox({ ref, onSearch, onExitSearch, onEscape, ...props }: SearchBoxProps) {
+export function SearchBox({ ref, onSearch, onExitSearch, ...props }: SearchBoxProps) {
   const text = useText();
   const field = useRef<HTMLInputElement>(null);
   const [runningSearches, setRunningSearches] = useState(0);
@@ -98,10 +96,8 @@ export function SearchBox({ ref, onSearch, onExitSearch, onEscape, ...props }: S
   const handleKey = (event: KeyboardEvent<HTMLInputElement>) => {
     if (isComposingKey(event)) return;
     const { value } = event.currentTarget;
-    if (event.key === "Escape") {
-      exit();
-      onEscape?.();
-    } else if (event.key === "Enter" && value) logFailure(search(value), "Failed to search");
+    if (event.key === "Escape") exit();
+    else if (event.key === "Enter" && value) logFailure(search(value), "Failed to search");
     else return;
     event.preventDefault();
     event.stopPropagation();

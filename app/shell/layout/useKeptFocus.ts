@@ -1,0 +1,59 @@
+import { useEffect, useEffectEvent, useRef } from "react";
+import { delay } from "../../../base/index.ts";
+import type { Route } from "../../store/route.ts";
+import { getAppStore } from "../../store/useAppStore.ts";
+import { isFocusLost } from "../../viewkit/isFocusLost.ts";
+import { focusToPane, type Pane } from "./focusToPane.ts";
+
+const panes = [".orvella-left-pane", ".orvella-middle-pane", ".orvella-right-pane, .orvella-note-window"];
+
+/** What lies below an open dialog, which keeps the focus to itself. */
+const COVERED_PANES = "[aria-hidden=true] :is(.orvella-main-layout, .orvella-note-window)";
+const RETRY_MS = 50;
+const MAX_TRIES = 60;
+
+/**
+ * When a key makes what has the focus disappear, the pane that had it last takes it, so that the next key is heard.
+ * The mouse may take the focus from everything: who presses beside all controls means it.
+ */
+export function useKeptFocus(route: Route): void {
+  const lastPane = useRef<Pane>(2);
+  const isWorkedByKeys = useRef(false);
+  const isLost = useRef(false);
+
+  const focusAgain = useEffectEvent(async () => {
+    // Lists, trees and notes can't take the focus before they have loaded. After a while the next key asks again.
+    for (let tries = 0; tries < MAX_TRIES && isWorkedByKeys.current && isFocusLost(); tries++) {
+      const hasNote = lastPane.current === 3 && getAppStore().tabs.activeNote;
+      const order: Pane[] = hasNote ? [3] : [lastPane.current, 2, 1, 3];
+      if (!document.querySelector(COVERED_PANES)) for (const pane of order) if (isFocusLost()) focusToPane(pane);
+      await delay(RETRY_MS);
+    }
+    isLost.current = isWorkedByKeys.current && isFocusLost();
+  });
+
+  useEffect(() => {
+    const listeners = new AbortController();
+    const listen = <Type extends "keydown" | "pointerdown" | "focusin" | "focusout">(
+      type: Type,
+      listener: (event: DocumentEventMap[Type]) => void,
+    ) => document.addEventListener(type, listener, { capture: true, signal: listeners.signal });
+
+    listen("keydown", () => {
+      isWorkedByKeys.current = true;
+      if (isLost.current) setTimeout(focusAgain);
+    });
+    listen("pointerdown", () => (isWorkedByKeys.current = isLost.current = false));
+    listen("focusin", ({ target }) => {
+      const index = panes.findIndex((pane) => target instanceof Element && target.closest(pane));
+      if (index >= 0) lastPane.current = (index + 1) as Pane;
+    });
+    listen("focusout", ({ relatedTarget }) => {
+      // Whoever takes something away may move the focus next.
+      if (!relatedTarget) setTimeout(focusAgain);
+    });
+    return () => listeners.abort();
+  }, []);
+
+  useEffect(() => void focusAgain(), [route]);
+}
