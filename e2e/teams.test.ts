@@ -139,12 +139,17 @@ test("a personal note is shared with a collaborator and by its link, and taken b
   await visitor.getByText("Only its collaborators can open this note").waitFor();
   await visitor.close();
 
+  await bob.context().setOffline(true);
+  await bob.keyboard.type(", a pinch");
   await button(ann, "Collaborate Members(1)").click();
   await button(ann, "More").click();
   await ann.getByRole("menuitem", { name: "Delete all" }).click();
   await button(ann, "Confirm").click();
   await ann.getByText("No collaborators yet").waitFor();
-  await bobsView.getByText("The note can't be shown any more").waitFor();
+  await bob.context().setOffline(false);
+  await bobsView.getByText("The note doesn't take your latest text").waitFor();
+  await bobsView.getByText("Two eggs and salt, a pinch").waitFor();
+  expect(await bobsView.getByText("You can edit this note").count()).toBe(0);
   expect(await noteLines(ann)).toEqual(["Recipe", "Two eggs and salt"]);
 });
 

@@ -1,4 +1,5 @@
 // The script of a note's web page, which the server makes for collaborators and for readers of a public note.
+import { once } from "es-toolkit";
 import type { EditorAuth, EditorOptions } from "../../brindle/index.ts";
 import type { DocData } from "../../commons/index.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
@@ -11,8 +12,9 @@ type PublicStart = { filesPath: string } & ({ doc: DocData } | { litePage: strin
 
 interface MemberStart {
   auth: EditorAuth;
-  /** What to say when the token is no longer taken. */
+  /** What to say when the token is no longer taken, and when words are left that it would have been needed for. */
   ended: string;
+  unsent: string;
 }
 
 const VISITOR: EditorAuth = {
@@ -46,7 +48,7 @@ function showContent(host: HTMLElement, start: PublicStart): void {
   window.Brindle.createEditor(host, options, VISITOR);
 }
 
-function connect(host: HTMLElement, { auth, ended }: MemberStart): void {
+function connect(host: HTMLElement, { auth, ended, unsent }: MemberStart): void {
   const options: EditorOptions = {
     ...COMMON,
     titleInEditor: true,
@@ -57,13 +59,23 @@ function connect(host: HTMLElement, { auth, ended }: MemberStart): void {
     callbacks: {
       // The page has one token. Being asked for another means that the service no longer takes it.
       onReauth() {
-        editor.destroy();
-        host.replaceChildren(Object.assign(document.createElement("p"), { role: "alert", textContent: ended }));
+        end();
         return Promise.reject(new Error(ended));
       },
     },
   };
   const editor = window.Brindle.createEditor(host, options, auth);
+  const end = once(() => {
+    const hasUnsent = editor.isDirty();
+    if (hasUnsent) editor.setReadOnly(true);
+    else {
+      editor.destroy();
+      host.replaceChildren();
+    }
+    const notice = { role: "alert", className: "bar", textContent: hasUnsent ? unsent : ended };
+    // In place of the line that says what the user may do.
+    document.querySelector("header")?.replaceWith(Object.assign(document.createElement("div"), notice));
+  });
 }
 
 // Whoever copies the address must not pass on the token in it, which signs its holder in.

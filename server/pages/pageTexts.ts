@@ -67,6 +67,8 @@ const en = {
   mayRead: "You can read this note",
   accessEnded:
     "The note can't be shown any more: your permission has changed, or this page has expired. Please open it again.",
+  textNotTaken:
+    "The note doesn't take your latest text: your permission has changed, or this page has expired. Copy the text from here before you open the note again.",
   sharedNote: "Shared note",
   linkPassword: "Password of the link",
   open: "Open",
@@ -145,6 +147,7 @@ const simplified: PageTexts = {
   mayEdit: "你可以编辑这篇笔记",
   mayRead: "你可以阅读这篇笔记",
   accessEnded: "无法继续显示笔记：你的权限已变更，或页面已过期。请重新打开。",
+  textNotTaken: "笔记无法保存你最新输入的内容：你的权限已变更，或页面已过期。请先从此处复制内容，再重新打开笔记。",
   sharedNote: "分享的笔记",
   linkPassword: "链接密码",
   open: "打开",
@@ -221,6 +224,7 @@ const traditional: PageTexts = {
   mayEdit: "你可以編輯這篇筆記",
   mayRead: "你可以閱讀這篇筆記",
   accessEnded: "無法繼續顯示筆記：你的權限已變更，或頁面已過期。請重新開啟。",
+  textNotTaken: "筆記無法儲存你最新輸入的內容：你的權限已變更，或頁面已過期。請先從此處複製內容，再重新開啟筆記。",
   sharedNote: "分享的筆記",
   linkPassword: "連結密碼",
   open: "開啟",

@@ -52,7 +52,11 @@ export function mountNotePage(services: Services, router: Router): void {
     const bar = html`<header class="bar">
       <span>${displayName}</span>${auth.permission === "w" ? page.texts.mayEdit : page.texts.mayRead}
     </header>`;
-    return page.editorReply(fields.title, bar, { auth, ended: page.texts.accessEnded });
+    return page.editorReply(fields.title, bar, {
+      auth,
+      ended: page.texts.accessEnded,
+      unsent: page.texts.textNotTaken,
+    });
   }
 
   function publicView(page: Page, note: Note): Reply {
