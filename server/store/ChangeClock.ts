@@ -6,6 +6,9 @@ export interface NumberGap {
   before: number;
 }
 
+/** More than can lie between a backup's last change and the last one that was lost. */
+const LONGEST_LOSS_MS = 365 * 86_400_000;
+
 /**
  * Numbers the changes that clients follow, by their time. So no number comes twice, not even after an older database
  * was put back from a backup; and a device that has seen one that this database never gave knows more than we do.
@@ -17,7 +20,9 @@ export class ChangeClock {
     const last = db.number(
       "SELECT max(n) AS n FROM (SELECT max(version) AS n FROM counters UNION SELECT max(version) FROM keyValues)",
     );
-    this.start = Math.max(Date.now(), last + 1);
+    const now = Date.now();
+    // A clock that stands behind our own last change can't tell which numbers were given after it, and then lost.
+    this.start = now > last ? now : last + LONGEST_LOSS_MS;
     db.upsert("numberGaps", { lastGiven: last, nextGiven: this.start });
   }
 
