@@ -23,9 +23,9 @@ test("an edited picture takes the old one's place, reaches the server and can be
     document.activeElement?.dispatchEvent(new ClipboardEvent("paste", { clipboardData, bubbles: true }));
   });
   const pictures = activePane(page).locator('img.editor-image[data-src*="."]');
-  const expectWidth = (width: number) =>
-    expectSoon(() => pictures.evaluateAll((all: HTMLImageElement[]) => all.map((each) => each.naturalWidth)), [width]);
-  await expectWidth(300);
+  const expectWidths = (...widths: number[]) =>
+    expectSoon(() => pictures.evaluateAll((all: HTMLImageElement[]) => all.map((each) => each.naturalWidth)), widths);
+  await expectWidths(300);
 
   const openAndTurn = async () => {
     await pictures.click({ button: "right" });
@@ -44,16 +44,11 @@ test("an edited picture takes the old one's place, reaches the server and can be
   await page.evaluate(() => localStorage.removeItem("orv_app_locked"));
   await editor.getByRole("dialog", { name: "Locked" }).waitFor({ state: "detached" });
 
-  // With its note closed the picture has nowhere to go, and waits.
+  // The picture finds its note again when that has been closed.
   await page.keyboard.press("Control+w");
   await activePane(page).waitFor({ state: "detached" });
-  await button(editor, "Finish").click();
-  await editor.getByRole("alert").getByText("could not be put into its note").waitFor();
-  await openNote(page, "Holiday");
-  await editAtEnd(page);
-  await expectWidth(300);
   await closeBy(editor, "Finish");
-  await expectWidth(200);
+  await expectWidths(200);
   const askServer = async (image: HTMLImageElement) => {
     const note = window.Brindle.getEditor(image);
     await note.waitForResourceToken();
@@ -62,15 +57,22 @@ test("an edited picture takes the old one's place, reaches the server and can be
   };
   await expectSoon(() => pictures.evaluate(askServer), "image/png");
 
+  // With the old one deleted it has nowhere to go, and waits.
   editor = await openAndTurn();
+  await pictures.click();
+  await page.keyboard.press("Delete");
+  await expectWidths();
+  await button(editor, "Finish").click();
+  await editor.getByRole("alert").getByText("could not be put into its note").waitFor();
+  await page.keyboard.press("Control+z");
   await button(editor, "Close").click();
   await editor.getByText("Whether to save the image changes?").first().waitFor();
   await closeBy(editor, "Don't Save");
-  await expectWidth(200);
+  await expectWidths(200);
 
   await activePane(page).getByText("Holiday").first().click();
   await page.keyboard.press("Control+z");
-  await expectWidth(300);
+  await expectWidths(300);
 
   // Neither a sign-out nor Quit drops what was edited: the person decides first.
   editor = await openAndTurn();

@@ -2,12 +2,12 @@ import type { Editor } from "../../../brindle/index.ts";
 import { dataURLtoFile } from "../../editorext/dataURLtoFile.ts";
 import { downloadObjectToFile } from "../../uikit/imageViewer/download.ts";
 import { encodeLikeSource } from "./encodeLikeSource.ts";
-import { findWritable } from "./findWritable.ts";
+import { findWritable, openWritable } from "./findWritable.ts";
+import type { NoteKey } from "./noteUpdates.ts";
 import { replacePicture } from "./replacePicture.ts";
 
 /** Where the picture came from. Its elements may be gone by the time that it comes back. */
-interface Origin {
-  docId: string;
+interface Origin extends NoteKey {
   blockId: string;
   source: string;
   /** Among the pictures of its block. */
@@ -17,9 +17,11 @@ interface Origin {
   type: string;
 }
 
-function findBlock({ docId, blockId }: Origin): { editor: Editor; element: HTMLElement } {
-  const found = findWritable(docId, blockId);
-  if (!found) throw new Error("the picture is in no note that is open for writing");
+/** Opens the note if it has been closed. */
+async function findBlock(origin: Origin): Promise<{ editor: Editor; element: HTMLElement }> {
+  await openWritable(origin, origin.blockId);
+  const found = findWritable(origin.docGuid, origin.blockId);
+  if (!found) throw new Error("the picture has gone from its note, or the note can't be changed");
   return found;
 }
 
@@ -29,8 +31,8 @@ async function putBack(origin: Origin, edited: File): Promise<void> {
   const file = await encodeLikeSource(edited, bitmap, origin.type);
   const size = { width: bitmap.width, height: bitmap.height };
   bitmap.close();
-  const source = await findBlock(origin).editor.uploadResource(file);
-  const { editor, element: block } = findBlock(origin);
+  const source = await (await findBlock(origin)).editor.uploadResource(file);
+  const { editor, element: block } = await findBlock(origin);
   editor.updateEmbedData(
     block,
     replacePicture(editor.getEmbedBlockEmbedData(block), origin, { source, file, ...size }),
@@ -42,7 +44,8 @@ export async function editImage(editor: Editor, block: HTMLElement, image: HTMLI
   const file = await downloadObjectToFile(image.src);
   if (!file) return;
   const origin: Origin = {
-    docId: editor.auth.docId,
+    kbGuid: editor.auth.appId,
+    docGuid: editor.auth.docId,
     blockId: block.id,
     source: image.dataset.src ?? "",
     index: [...block.querySelectorAll("img.editor-image")].indexOf(image),
