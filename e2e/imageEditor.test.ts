@@ -4,7 +4,7 @@ import { inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
-import { activePane, editAtEnd, openNote, writeNewNote } from "./testing/notes.ts";
+import { activePane, writeNewNote } from "./testing/notes.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, signIn, signOut } from "./testing/signIn.ts";
 
