@@ -2,8 +2,9 @@ import { afterEach, beforeEach, describe, expect, test } from "vitest";
 import { OfflineConnection } from "../../brindle/src/ot/OfflineConnection.ts";
 import type { OfflineDoc } from "../../brindle/src/ot/OfflineDoc.ts";
 import { decodeDocData } from "../../brindle/src/ot/offline/OfflineDb.ts";
+import { applySteps } from "../../brindle/src/ot/offline/steps.ts";
 import { docData2Text, editTextOp, text2doc, type DocData } from "../../commons/index.ts";
-import { Machine } from "./walk/Machine.ts";
+import { Machine, type Process } from "./walk/Machine.ts";
 import { Network, NOTE } from "./walk/Network.ts";
 import { Random } from "./walk/Random.ts";
 import { VirtualClock } from "./walk/VirtualClock.ts";
@@ -25,6 +26,7 @@ function createMachine(clock: VirtualClock): Machine {
 /** Ann's window on a note that says "base", at the real service over a simulated network. */
 class Ann {
   readonly network: Network;
+  readonly process: Process;
   readonly connection: OfflineConnection;
   readonly doc: OfflineDoc;
   readonly events: string[] = [];
@@ -38,7 +40,8 @@ class Ann {
       return { appId: NOTE.kbGuid, docId: NOTE.docGuid, userId, displayName: userId, permission: "w", token };
     };
     const reAuth = () => (this.hasTokens ? Promise.resolve(auth()) : Promise.reject(new Error("503")));
-    this.connection = new OfflineConnection("ws://service/note", reAuth, machine.startProcess().host);
+    this.process = machine.startProcess();
+    this.connection = new OfflineConnection("ws://service/note", reAuth, this.process.host);
     for (const name of ["writeForbidden", "textSetAside", "writeConflictError", "notStored"] as const)
       this.connection.events.on(name, () => this.events.push(name));
     this.connection.init(auth());
@@ -47,6 +50,12 @@ class Ann {
 
   type(insert: string): void {
     this.doc.submitOp(editTextOp("blocks", 0, [{ insert }]));
+  }
+
+  /** As when the window's frame is closed: what was typed last has no time to reach the disk. */
+  closeWindow(): void {
+    this.process.announceEnd();
+    this.process.kill();
   }
 
   async outcome() {
@@ -145,6 +154,70 @@ test("a server that came back from a backup costs no word that it had confirmed 
   restore();
   await clock.runFor(60_000);
   expect(await ann.outcome()).toEqual({ shown: "base", served: "base", setAside: ["newer base"] });
+});
+
+test("with a full disk everything that was typed goes out, also what was stored before without a network", async () => {
+  const ann = await open();
+  ann.machine.setOnline(false);
+  for (const word of ["1 ", "2 ", "3 "]) {
+    ann.type(word);
+    await clock.runFor(1000);
+  }
+  ann.machine.isDiskFull = true;
+  ann.type("4 ");
+  await clock.runFor(1000);
+  ann.machine.setOnline(true);
+  await clock.runFor(3000);
+  ann.type("5 ");
+  await clock.runFor(1000);
+  expect(await ann.outcome()).toEqual({ shown: "5 4 3 2 1 base", served: "5 4 3 2 1 base", setAside: [] });
+
+  // What has gone out is known again by a page that finds it unconfirmed on the disk.
+  ann.process.kill();
+  ann.machine.isDiskFull = false;
+  const next = await open(ann.machine);
+  expect(await next.outcome()).toEqual({ shown: "5 4 3 2 1 base", served: "5 4 3 2 1 base", setAside: [] });
+});
+
+test("edits that an earlier version has stored, without ids, go out once although the page that sends them can't note it", async () => {
+  const machine = createMachine(clock);
+  const { v: syncVer, data } = machine.network.startService().storage.read(NOTE);
+  const steps = ["1 ", "2 "].map((insert) => ({ data: editTextOp("blocks", 0, [{ insert }]) }));
+  const id = `${NOTE.kbGuid}:${NOTE.docGuid}`;
+  const stored = applySteps(data ?? null, steps) as DocData;
+  await machine.openDb().updateDoc({ id, ver: syncVer + 2, syncVer, data: stored, mtime: 1 }, steps, 0);
+  machine.isDiskFull = true;
+  const ann = await open(machine);
+  expect(await ann.outcome()).toMatchObject({ shown: "2 1 base", served: "2 1 base" });
+  ann.process.kill();
+  machine.isDiskFull = false;
+  expect(await (await open(machine)).outcome()).toEqual({ shown: "2 1 base", served: "2 1 base", setAside: [] });
+});
+
+describe("the last words of a window that closes while another one writes reach the note,", () => {
+  test.each([
+    { name: "online", isOnline: true },
+    { name: "offline", isOnline: false },
+  ])("$name", async ({ isOnline }) => {
+    // At some of these times the other window has the lock, at others it has only just written.
+    for (let waitMs = 0; waitMs <= 120; waitMs += 10) {
+      const closed = await open();
+      const staying = await open(closed.machine);
+      closed.machine.setOnline(isOnline);
+      closed.type("1 ");
+      await clock.runFor(waitMs);
+      staying.type("2 ");
+      await clock.runFor(waitMs);
+      closed.type("3 ");
+      closed.closeWindow();
+      await clock.runFor(1000);
+      closed.machine.setOnline(true);
+      await clock.runFor(3000);
+      const { shown, served, setAside } = await staying.outcome();
+      expect(served?.split(" ").toSorted()).toEqual(["1", "2", "3", "base"]);
+      expect([shown, setAside]).toEqual([served, []]);
+    }
+  });
 });
 
 describe("a link ends, and another follows when", () => {

@@ -2,7 +2,7 @@ import { clamp } from "es-toolkit";
 import ReconnectingWebSocket from "reconnecting-websocket";
 import { Connection, type Presence } from "sharedb/lib/client/index.js";
 import { Emitter, toErrorMessage } from "../../../base/index.ts";
-import { assert, type DocData } from "../../../commons/index.ts";
+import { assert, genId, type DocData } from "../../../commons/index.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
 import { OnlineDoc } from "./OnlineDoc.ts";
 import type { PageHost } from "./PageHost.ts";
@@ -85,6 +85,8 @@ export class AuthConnection {
     private reAuthFunc: ReAuthFunc | undefined,
     private readonly host: PageHost,
     readonly events: Emitter<ConnectionEvents> = new Emitter(),
+    /** The service doesn't send a client its own writes back, which it knows by this name. */
+    private readonly clientId = genId(),
   ) {
     this.baseHttpURL = getBaseURL(url);
   }
@@ -198,6 +200,7 @@ export class AuthConnection {
 
   private runProtocol(ws: ReconnectingWebSocket): Connection {
     const connection = new Connection(ws as ConstructorParameters<typeof Connection>[0]);
+    connection.id = this.clientId;
     connection.on("send", (frame: { a?: string; auth?: EditorAuth }) => {
       if (frame.a === "hs") frame.auth = this.authRecord;
     });

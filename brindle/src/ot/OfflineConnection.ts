@@ -1,5 +1,5 @@
 import { Emitter, toErrorMessage } from "../../../base/index.ts";
-import { assert } from "../../../commons/index.ts";
+import { assert, genId } from "../../../commons/index.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
 import { AuthConnection, type ConnectionEvents, HttpAuthError, type ReAuthFunc } from "./AuthConnection.ts";
 import { OfflineDoc } from "./OfflineDoc.ts";
@@ -20,6 +20,8 @@ export class OfflineConnection {
   readonly events = new Emitter<ConnectionEvents>();
   /** Replaced when it has ended. */
   actualConnection: AuthConnection;
+  /** Names what is written on this page, here and at the service. */
+  readonly clientId = genId();
   resourceToken: string | null = null;
   /** The editor token last known. */
   token = NO_TOKEN;
@@ -39,7 +41,7 @@ export class OfflineConnection {
     readonly host: PageHost = browserHost,
     readonly owner?: string,
   ) {
-    this.actualConnection = new AuthConnection(url, reAuthFunc, host, this.events);
+    this.actualConnection = new AuthConnection(url, reAuthFunc, host, this.events, this.clientId);
     this.events.on("auth", (auth) => {
       this.token = auth.token;
       updateTokenCache(auth);
@@ -48,7 +50,7 @@ export class OfflineConnection {
     this.events.on("connected", () => (this.failedStarts = 0));
     this.events.on("ended", () => {
       if (this.ended) return;
-      this.actualConnection = new AuthConnection(url, this.reAuthFunc, host, this.events);
+      this.actualConnection = new AuthConnection(url, this.reAuthFunc, host, this.events, this.clientId);
       this.tryAgain();
     });
   }

@@ -1,5 +1,5 @@
 import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
-import { DocType, type DocData, type DocOp } from "../../../commons/index.ts";
+import { DocType, genId, type DocData, type DocOp } from "../../../commons/index.ts";
 import type { LocalDataUpdate } from "./DocContainer.ts";
 import { LocalCopy } from "./offline/LocalCopy.ts";
 import type { CopyState } from "./offline/merge.ts";
@@ -66,7 +66,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   ) {
     super();
     this.dbId = `${collection}:${id}`;
-    this.copy = this.openCopy(connection.host);
+    this.copy = this.openCopy(connection.host, connection.clientId);
     const followLink = () => this.followLink();
     this.listening.own(connection.events.on("connected", followLink));
     this.listening.own(connection.events.on("disconnected", followLink));
@@ -102,7 +102,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     if (!isOpen()) {
       console.warn(`OfflineDoc - goes on without the offline database ${this.dbId}`);
       void this.copy.close();
-      this.copy = this.openCopy(withoutDisk(this.connection.host));
+      this.copy = this.openCopy(withoutDisk(this.connection.host), genId());
       this.connection.events.emit("notStored");
       await this.until(isOpen);
     }
@@ -153,7 +153,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     return (this.destruction ??= this.destroyAll());
   }
 
-  private openCopy(host: PageHost): LocalCopy {
+  private openCopy(host: PageHost, page: string): LocalCopy {
     const { connection } = this;
     /** One that was given up may still get its turn. */
     const whileUsed =
@@ -161,7 +161,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
       (...args: Args) => {
         if (this.copy === copy) listener(...args);
       };
-    const copy: LocalCopy = new LocalCopy(toCopyId(this.collection, this.id, connection.owner), host, {
+    const copy: LocalCopy = new LocalCopy(toCopyId(this.collection, this.id, connection.owner), page, host, {
       onChange: whileUsed((change) => (change === "replaced" ? this.tell("create") : this.tell("op", change, false))),
       onTurn: whileUsed(() => this.takeTurn()),
       onStored: whileUsed((state) => this.onStored(state)),
@@ -177,7 +177,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private async destroyAll(): Promise<boolean> {
     // Lets a `fetch` that is still waiting see the destruction.
     queueMicrotask(() => this.checkWaiters());
-    await this.until(() => !this.session || this.copy.unconfirmedCount === 0, LAST_WRITES_TIMEOUT_MS);
+    await this.until(() => !this.session || this.copy.isConfirmed, LAST_WRITES_TIMEOUT_MS);
     this.listening.dispose();
     this.followLink();
     return this.copy.close();
@@ -234,7 +234,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private takeTurn(): void {
     if (!this.session && this.retryTimer === undefined) this.followLink();
     this.session?.takeTurn();
-    if (this.state === "online" && this.copy.unconfirmedCount === 0) {
+    if (this.state === "online" && this.copy.isConfirmed) {
       this.failedMerges = 0;
       if (!this.hasReportedNothingPending) {
         this.hasReportedNothingPending = true;

@@ -59,10 +59,6 @@ export class OnlineDoc extends Emitter<OnlineDocEvents> {
     this.send({ a: "f", v });
   }
 
-  newWriteId(): Required<WriteId> {
-    return { src: this.connection.id ?? "", seq: this.connection.seq++ };
-  }
-
   /** The service transforms the write over what came after `v`, and takes one `src` and `seq` only once. */
   submit(write: OpRecord): void {
     this.send({ a: "op", ...write });

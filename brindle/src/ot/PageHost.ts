@@ -1,5 +1,5 @@
 import { Locker, type Disposer } from "../../../base/index.ts";
-import { browserLastStates, type LastStates } from "./offline/lastState.ts";
+import { browserLeftSteps, type LeftStepsStore } from "./offline/leftSteps.ts";
 import { OfflineDb } from "./offline/OfflineDb.ts";
 
 /** Locks that all pages of one browser profile share. A page that dies loses those it holds. */
@@ -30,7 +30,7 @@ export interface PageHost {
   WebSocket: unknown;
   openDb(): DocStore;
   locks: PageLocks;
-  lastStates: LastStates;
+  leftSteps: LeftStepsStore;
   openSignal(name: string, listener: () => void): PageSignal;
 }
 
@@ -75,7 +75,7 @@ export const browserHost: PageHost = {
   fetch: (url, init) => fetch(url, init),
   WebSocket: globalThis.WebSocket,
   openDb: () => new OfflineDb(),
-  lastStates: browserLastStates,
+  leftSteps: browserLeftSteps,
   // Browsers offer their locks only to pages that are served securely.
   locks: globalThis.isSecureContext ? webLocks : createLocalLocks(),
   openSignal(name, listener) {

@@ -1,8 +1,10 @@
 import { Owner, toErrorMessage } from "../../../base/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
+import { bringUpLeftSteps } from "./bringUpLeftSteps.ts";
+import type { LeftSteps } from "./offline/leftSteps.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
 import { baseOf, mergeWithServer, takeInRecords, type MergeInput, type Transition } from "./offline/merge.ts";
-import { gatherSteps, hasCreateInOpRows, isSent, toRecord } from "./offline/steps.ts";
+import { hasCreateInOpRows, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
 import { PermissionError } from "./service/serviceErrors.ts";
@@ -43,6 +45,8 @@ export class ServerSession extends Owner {
   /** Records that wait for a turn, or for those before them, by version. */
   private readonly inbox = new Map<number, OpRecord>();
   private lastSent: WriteId | undefined;
+  /** What a closed page has left, as it is at the version that the copy had when we asked. */
+  private broughtUp: LeftSteps | "asked" | undefined;
 
   constructor(
     private readonly onlineDoc: OnlineDoc,
@@ -82,7 +86,9 @@ export class ServerSession extends Owner {
         this.advance({ ...merged, state: { ...merged.state } });
         this.copy.requestTurn(true);
       }
-      if (this.isMerged && !this.disposed && this.takeInInbox() && !this.disposed) this.sendFirstStep();
+      if (!this.isMerged || this.disposed || !this.takeInInbox() || this.disposed) return;
+      this.takeOverLeftSteps();
+      this.sendFirstStep();
     } catch (error) {
       this.end({ reason: toErrorMessage(error) });
     }
@@ -130,17 +136,32 @@ export class ServerSession extends Owner {
     return records.length === count;
   }
 
+  /** Those of closed pages that must first be brought up to the copy's version, in a moment when it has none itself. */
+  private takeOverLeftSteps(): void {
+    const { copy, broughtUp } = this;
+    const { syncVer, steps } = copy.state;
+    if (broughtUp === "asked" || steps.length > 0) return;
+    // Another page may have taken them over since.
+    if (copy.leftSteps.some(({ page }) => page === broughtUp?.page)) copy.takeOver(broughtUp as LeftSteps);
+    this.broughtUp = undefined;
+    const [left] = copy.leftSteps;
+    if (!left) return;
+    this.broughtUp = "asked";
+    bringUpLeftSteps(this.link, left, syncVer).then(
+      (reply) => {
+        this.broughtUp = reply;
+        copy.requestTurn();
+      },
+      (error: unknown) => this.end({ reason: toErrorMessage(error) }),
+    );
+  }
+
   private sendFirstStep(): void {
     // The edits may be those of another page that has the right; a refusal of ours would drop them.
     if (!this.link.mayWrite && !this.copy.isAlone) return;
-    const { state } = this.copy;
-    if (state.steps[0] && !isSent(state.steps[0])) {
-      const [first, ...rest] = gatherSteps(state.steps);
-      const steps = first ? [{ ...first, ...this.onlineDoc.newWriteId() }, ...rest] : [];
-      this.copy.advance({ state: { ...state, steps }, change: null });
-    }
     // A step that another page, or an earlier session, has sent goes out again: the service takes it only once.
-    const [step] = this.copy.state.steps;
+    const { state } = this.copy;
+    const [step] = state.steps;
     if (!step || isSameWrite(step, this.lastSent) || !this.copy.maySend(step)) return;
     this.lastSent = { src: step.src, seq: step.seq };
     this.onlineDoc.submit(toRecord(step, state.syncVer));

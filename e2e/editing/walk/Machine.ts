@@ -1,5 +1,5 @@
 import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
-import type { LastState } from "../../../brindle/src/ot/offline/lastState.ts";
+import type { LeftSteps } from "../../../brindle/src/ot/offline/leftSteps.ts";
 import { OfflineDb } from "../../../brindle/src/ot/offline/OfflineDb.ts";
 import { createLocalLocks, type PageHost } from "../../../brindle/src/ot/PageHost.ts";
 import { SimulatedSocket, type Network } from "./Network.ts";
@@ -25,7 +25,8 @@ export class Machine {
   isDiskBroken = false;
   private readonly indexedDB = new IDBFactory();
   private readonly locks = createLocalLocks();
-  private readonly lastStates = new Map<string, string>();
+  /** By the page that has left them. */
+  private readonly leftSteps = new Map<string, string>();
   private readonly networkListeners = new Set<() => void>();
   private readonly signalListeners = new Set<() => void>();
 
@@ -105,16 +106,16 @@ export class Machine {
           return never;
         },
       },
-      lastStates: {
+      leftSteps: {
         onPageEnd: (listener) => {
           endListeners.add(listener);
           return () => endListeners.delete(listener);
         },
-        // The harder case: other pages find it at their next turn.
+        // The harder case: other pages find them at their next turn.
         onLeft: () => () => {},
-        set: (id, last) => this.lastStates.set(id, JSON.stringify(last)),
-        get: (id) => (JSON.parse(this.lastStates.get(id) ?? "null") as LastState | null) ?? undefined,
-        remove: (id) => this.lastStates.delete(id),
+        leave: (_id, left) => this.leftSteps.set(left.page, JSON.stringify(left)),
+        find: () => Array.from(this.leftSteps.values(), (left) => JSON.parse(left) as LeftSteps),
+        remove: (_id, { page }) => this.leftSteps.delete(page),
       },
       openSignal: (_name, listener) => {
         this.signalListeners.add(listener);

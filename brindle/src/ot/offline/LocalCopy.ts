@@ -4,8 +4,10 @@ import type { PageHost, PageSignal } from "../PageHost.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
 import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
-import { setAside } from "./setAside.ts";
-import { applySteps, crossSteps, followMovedText, isSent, type Step, type StepData } from "./steps.ts";
+import { isSameWrite, type WriteId } from "../service/records.ts";
+import { continuationOf, type LeftSteps } from "./leftSteps.ts";
+import { setAside, textOf } from "./setAside.ts";
+import { applySteps, crossSteps, followMovedText, joinSteps, type Step, type StepData } from "./steps.ts";
 import { changeOf, StoredDoc } from "./StoredDoc.ts";
 
 /** What the service has can be fetched again, so it is gathered for this long before it is written. */
@@ -27,7 +29,7 @@ interface LocalCopyOwner {
   onTurn(): void;
   /** The disk has caught up. */
   onStored(state: CopyState): void;
-  /** See `StoredDocOwner`. */
+  /** Text that was set aside is on disk, and waits for a note of its own. */
   onSetAside(): void;
   /** After each try. */
   onOpenFailed(): void;
@@ -68,24 +70,23 @@ export class LocalCopy {
   /** Since when anything, and since when an unconfirmed edit, has been waiting for a write. */
   private dirtySince: number | undefined;
   private unsafeSince: number | undefined;
+  /** The step that went out last. */
+  private sent: WriteId | undefined;
   private running: Promise<void> | undefined;
   private wake = () => {};
 
+  /** @param page Names the steps that are made here. No other copy may have had it. */
   constructor(
     dbId: string,
+    page: string,
     private readonly host: PageHost,
     private readonly owner: LocalCopyOwner,
   ) {
     this.lock = new DocLock(dbId, host.locks);
-    this.stored = new StoredDoc(dbId, this.lock, host, {
-      onLastStateStored: () => this.signal.send(),
-      onSetAside: () => owner.onSetAside(),
-    });
+    this.stored = new StoredDoc(dbId, page, this.lock, host, () => owner.onSetAside());
     this.stopWatchingPages = [
-      host.lastStates.onPageEnd(() => {
-        this.hasLeft ||= this.stored.leaveLastState(this.data, this.unstored);
-      }),
-      host.lastStates.onLeft(dbId, () => this.requestTurn()),
+      host.leftSteps.onPageEnd(() => this.leave()),
+      host.leftSteps.onLeft(dbId, () => this.requestTurn()),
     ];
     this.signal = host.openSignal(this.lock.name, () => {
       this.isLockWanted = true;
@@ -106,6 +107,11 @@ export class LocalCopy {
 
   get unconfirmedCount(): number {
     return this.state.steps.length + this.unstored.length;
+  }
+
+  /** The service has every edit, also those that closed pages have left. */
+  get isConfirmed(): boolean {
+    return this.unconfirmedCount === 0 && this.leftSteps.length === 0;
   }
 
   /** Every edit is on disk. */
@@ -133,11 +139,34 @@ export class LocalCopy {
     this.show(transition.change);
   }
 
-  /** Only in a turn. When the answer is no, a turn follows as soon as the step is on disk. */
+  /** Only in a turn. Tells whether the step may go out now. If not, a turn follows as soon as it may. */
   maySend(step: Step): boolean {
-    if (this.stored.maySend(step)) return true;
-    this.isUrgent = true;
-    return false;
+    const mayGo = this.stored.maySend(step);
+    if (mayGo) this.sent = step;
+    else this.isUrgent = true;
+    return mayGo;
+  }
+
+  /** Of closed pages, as long as it can't be told where they belong. */
+  get leftSteps(): readonly LeftSteps[] {
+    return this.stored.leftSteps;
+  }
+
+  /** Only in a turn. Puts what a closed page has left behind our steps, if that is where it belongs. */
+  takeOver(left: LeftSteps): void {
+    const { state } = this;
+    const steps = left.steps.length > 0 ? continuationOf(state, left) : [];
+    if (!steps) return;
+    const given = (left.setAside ?? []).map(({ data, reason }) => setAside(data, state.data, reason));
+    this.stored.takeOver(left);
+    try {
+      const data = applySteps(state.data, steps);
+      const change = changeOf(steps);
+      this.advance({ state: { ...state, data, steps: [...state.steps, ...steps], base: baseOf(state) }, change });
+    } catch {
+      given.push(setAside(textOf(steps), state.data, "the edits of a closed page do not fit"));
+    }
+    for (const each of given) if (each) this.stored.setAside(each);
   }
 
   /** Never runs the turn at once: a change from outside must not fall into the middle of an edit. */
@@ -182,6 +211,7 @@ export class LocalCopy {
     const change = await this.stored.refresh();
     this.isOpen = true;
     this.show(change);
+    for (const left of this.leftSteps) this.takeOver(left);
     const leaseEnd = this.host.now() + LEASE_MS;
     for (let failures = 0; !this.hasLeft;) {
       this.takeTurn();
@@ -203,7 +233,7 @@ export class LocalCopy {
         if (mustLetGo) break;
       } else if (this.isClosing) {
         // Nobody is left here to try again, so whoever takes the lock next makes this write.
-        this.hasLeft ||= this.stored.leaveLastState(this.data, this.unstored);
+        this.leave();
         break;
       } else {
         // The lock stays ours: what others stored on top of the old row could no longer be ordered with what we have.
@@ -217,7 +247,7 @@ export class LocalCopy {
   private getWriteDeadline(now: number): number {
     const last = this.state.steps.at(-1);
     const unsafe = last && !this.stored.hasOnDisk(last) ? last : undefined;
-    if (this.isUrgent || (unsafe && !isSent(unsafe))) return now;
+    if (this.isUrgent || this.stored.hasUnwrittenAside || (unsafe && !isSameWrite(unsafe, this.sent))) return now;
     this.dirtySince ??= now;
     this.unsafeSince = unsafe && (this.unsafeSince ?? now);
     return Math.min(
@@ -236,7 +266,7 @@ export class LocalCopy {
     if (unstored.length > 0) {
       this.unstored = [];
       this.stored.advance({
-        state: { ...state, data: this.data, steps: [...state.steps, ...unstored], base: baseOf(state) },
+        state: { ...state, data: this.data, steps: [...state.steps, ...joinSteps(unstored)], base: baseOf(state) },
         change: changeOf(unstored),
       });
       this.storedData = this.data;
@@ -270,9 +300,14 @@ export class LocalCopy {
     if (shown) this.owner.onChange(shown);
   }
 
+  /** For a page that ends. Whoever has the document next goes on from what it leaves. */
+  private leave(): void {
+    this.hasLeft ||= this.stored.leave(this.unstored, this.sent);
+  }
+
   private async write(data: DocData): Promise<boolean> {
-    const { state } = this;
-    const heldBack = state.steps[0] && !this.stored.maySend(state.steps[0]);
+    const [first] = this.state.steps;
+    const heldBack = first && !this.stored.maySend(first);
     this.isUrgent = false;
     try {
       await this.stored.write(data);
@@ -285,7 +320,7 @@ export class LocalCopy {
     this.dirtySince = this.unsafeSince = undefined;
     if (!this.isAlone) this.signal.send();
     if (heldBack) this.isTurnWanted = true;
-    if (this.unstored.length === 0) this.owner.onStored(state);
+    if (this.unstored.length === 0) this.owner.onStored(this.state);
     return true;
   }
 

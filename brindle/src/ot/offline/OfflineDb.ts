@@ -6,7 +6,7 @@ import { setAside, type SetAside } from "./setAside.ts";
 import { creationOf, type Step } from "./steps.ts";
 
 /** Row of the table "docs". The application's index of block references reads it too. */
-export interface DocRow {
+interface DocRow {
   /** See `toCopyId`. */
   id: string;
   /** `syncVer` plus the number of operation rows. */
@@ -20,8 +20,6 @@ export interface DocRow {
   revision?: number;
   /** How the last writes changed `data`, oldest first, as far back as an open page has yet to look. */
   changes?: DataChange[];
-  /** Which `LastState` went into the document last. */
-  leftAt?: number;
   /**
    * The document is what the copy `from` gave up, and no note has it yet. The application makes one under the guid in
    * `id`, and takes this field away.
@@ -30,7 +28,7 @@ export interface DocRow {
 }
 
 /** Row of the table "ops": an unconfirmed write that applies to version `ver`. */
-export interface OpRow extends Step {
+interface OpRow extends Step {
   id: string;
   ver: number;
 }

@@ -1,17 +1,15 @@
-import { toErrorMessage } from "../../../../base/index.ts";
 import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
 import type { DocStore, PageHost } from "../PageHost.ts";
-import { isSameWrite } from "../service/records.ts";
+import { isSameWrite, type WriteId } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
-import type { LastState } from "./lastState.ts";
 import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
-import { decodeDocData, type DocRow, type OpRow, toUnownedId } from "./OfflineDb.ts";
-import { setAside, type SetAside } from "./setAside.ts";
+import type { LeftSteps } from "./leftSteps.ts";
+import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
+import type { SetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
-import { applySteps, crossSteps, isEdit, isSent, type Step } from "./steps.ts";
+import { isEdit, joinSteps, type Step } from "./steps.ts";
 
 const NO_ROW = -1;
-const TOO_LATE = "a closed page left it too late";
 
 function composeChanges(changes: readonly DataChange[]): DataChange {
   return changes.includes("replaced") ? "replaced" : composeOps(changes as DocOp[]);
@@ -21,15 +19,13 @@ export function changeOf(steps: readonly Step[]): DataChange {
   return composeChanges(steps.map(({ data }) => (isEdit(data) ? data : "replaced")));
 }
 
-function toSteps(rows: readonly OpRow[], { syncVer }: DocRow): Step[] {
-  return rows.filter(({ ver }) => ver >= syncVer).map(({ id: _id, ver: _ver, ...step }) => step);
-}
-
-interface StoredDocOwner {
-  /** Other pages have something to read. */
-  onLastStateStored(): void;
-  /** Text that was set aside is on disk, and waits for a note of its own. */
-  onSetAside(): void;
+/**
+ * Rows of earlier versions have no ids. They get the same ones from every page that reads them, until one writes them
+ * again.
+ */
+function readSteps(rows: Awaited<ReturnType<DocStore["getOps"]>>, mtime: number): Step[] {
+  const steps = rows.map(({ id: _id, ver, ...step }) => (step.src === undefined ? { ...step, seq: ver } : step));
+  return joinSteps(steps).map((step) => (step.src === undefined ? { ...step, src: String(mtime) } : step));
 }
 
 /**
@@ -43,24 +39,33 @@ export class StoredDoc {
   /** Of the last write. */
   snapshotBytes = 0;
 
+  /** Of closed pages, and not taken over yet. */
+  leftSteps: LeftSteps[] = [];
+
   private readonly offlineDb: DocStore;
   private readonly encoder = new SnapshotEncoder();
   private onDisk = this.state;
   private revision = NO_ROW;
-  /** The `mtime` of the row that is being written. */
-  private writeTime: number | undefined;
+  /** The last write hasn't succeeded. */
+  private isRefusing = false;
+  private lastSeq = 0;
   /** The changes of the stored row, and how many revisions of them other pages still need. */
   private storedChanges: DataChange[] = [];
   private oldestBookmark = Infinity;
-  private leftAt: number | undefined;
   private unwrittenChanges: DataChange[] = [];
   private unwrittenAside: SetAside[] = [];
+  /** Those that this page has taken over. Another may have yet to see that they are gone. */
+  private readonly takenOver = new Set<string>();
+  private unwrittenTakeovers: LeftSteps[] = [];
 
+  /** @param page Names the steps that are made here. */
   constructor(
     private readonly dbId: string,
+    private readonly page: string,
     private readonly lock: DocLock,
     private readonly host: PageHost,
-    private readonly owner: StoredDocOwner,
+    /** Text that was set aside is on disk, and waits for a note of its own. */
+    private readonly onSetAside: () => void,
   ) {
     this.offlineDb = host.openDb();
   }
@@ -70,19 +75,24 @@ export class StoredDoc {
   }
 
   /**
-   * Whether a step that has just got its id may go out before the next write. It may not while the disk holds the same
-   * edit without that id: after a kill it would be sent a second time under another.
+   * Whether a step may go out before the next write. Behind another one on the disk it may not: there it can still be
+   * joined with what follows it, and would then be sent once more under that one's id. A disk that takes nothing joins
+   * nothing either.
    */
   maySend(step: Step): boolean {
-    return isSameWrite(this.onDisk.steps[0], step) || this.onDisk.steps.every(isSent);
+    return this.isRefusing || this.onDisk.steps.findIndex((stored) => isSameWrite(stored, step)) < 1;
   }
 
   hasOnDisk(lastStep: Step): boolean {
     return this.onDisk.steps.at(-1) === lastStep;
   }
 
+  get hasUnwrittenAside(): boolean {
+    return this.unwrittenAside.length > 0;
+  }
+
   advance({ state, change, setAside: given }: Transition): void {
-    this.state = state;
+    this.state = { ...state, steps: this.name(state.steps) };
     if (change) this.unwrittenChanges.push(change);
     if (given) this.setAside(given);
   }
@@ -96,7 +106,7 @@ export class StoredDoc {
   /** Takes in what other pages have stored since we last looked, and tells how that changed the data. */
   async refresh(): Promise<DataChange> {
     if (this.revision === NO_ROW) await this.adoptUnownedCopy();
-    await this.storeLastState();
+    this.leftSteps = this.host.leftSteps.find(this.dbId).filter(({ page }) => !this.takenOver.has(page));
     const [row, bookmarks] = await Promise.all([this.offlineDb.getDoc(this.dbId), this.lock.otherBookmarks()]);
     this.isAlone = bookmarks.length === 0;
     this.oldestBookmark = Math.min(...bookmarks);
@@ -116,20 +126,25 @@ export class StoredDoc {
     const change =
       known && missed > 0 && missed <= changes.length ? composeChanges(changes.slice(-missed)) : "replaced";
     const data = change === "replaced" || !known ? decodeDocData(row.data) : DocType.apply(known, change);
-    const steps = toSteps(rows, row);
+    const steps = readSteps(
+      rows.filter(({ ver }) => ver >= row.syncVer),
+      row.mtime,
+    );
     const base = row.syncVer === this.state.syncVer && known ? baseOf(this.state) : undefined;
     this.state = { data, syncVer: row.syncVer, steps, base };
-    const isNumberedAsOurs = rows.every(({ ver }, index) => ver === row.syncVer + index);
-    this.onDisk = isNumberedAsOurs ? this.state : { ...this.state, syncVer: NO_ROW };
+    const isWrittenAsOurs = rows.every(({ ver, src }, index) => ver === row.syncVer + index && src !== undefined);
+    this.onDisk = isWrittenAsOurs ? this.state : { ...this.state, syncVer: NO_ROW };
     this.revision = revision;
     this.storedChanges = changes;
-    this.leftAt = row.leftAt;
     return change;
   }
 
+  /** The first step may be on its way. Those of this page behind it are joined, so that they go out as one. */
   async write(data: DocData): Promise<void> {
-    const { state, onDisk, unwrittenAside } = this;
-    const { syncVer, steps } = state;
+    const { onDisk, unwrittenAside, unwrittenTakeovers } = this;
+    const { syncVer } = this.state;
+    const [first, ...others] = this.state.steps;
+    const steps = first ? [first, ...joinSteps(others, this.page)] : [];
     const revision = this.revision + 1;
     const wanted = revision - this.oldestBookmark;
     const changes = wanted > 0 ? [...this.storedChanges, composeChanges(this.unwrittenChanges)].slice(-wanted) : [];
@@ -139,38 +154,36 @@ export class StoredDoc {
 
     const bytes = this.encoder.encode(data);
     this.snapshotBytes = bytes.byteLength;
-    const mtime = (this.writeTime = this.host.now());
-    const { dbId: id, leftAt } = this;
-    const row = { id, ver: syncVer + steps.length, syncVer, data: bytes, mtime, revision, changes, leftAt };
-    try {
-      await this.offlineDb.updateDoc(row, steps, unchangedRows, unwrittenAside);
-    } finally {
-      this.writeTime = undefined;
-    }
-    this.onDisk = state;
+    const mtime = this.host.now();
+    const row = { id: this.dbId, ver: syncVer + steps.length, syncVer, data: bytes, mtime, revision, changes };
+    this.isRefusing = true;
+    await this.offlineDb.updateDoc(row, steps, unchangedRows, unwrittenAside);
+    this.isRefusing = false;
+    this.state = this.onDisk = { ...this.state, steps };
     this.revision = revision;
     this.storedChanges = changes;
     this.unwrittenChanges = [];
     this.unwrittenAside = [];
+    this.unwrittenTakeovers = [];
+    for (const left of unwrittenTakeovers) this.host.leftSteps.remove(this.dbId, left);
     await this.lock.setBookmark(revision);
-    if (unwrittenAside.length > 0) this.owner.onSetAside();
+    if (unwrittenAside.length > 0) this.onSetAside();
   }
 
-  /**
-   * For a page that ends, with the edits that have not had their turn and the data that they lead to. Tells whether
-   * there was anything to leave. Needs no lock.
-   */
-  leaveLastState(data: DocData | null, unstored: readonly Step[]): boolean {
-    const steps = [...this.state.steps, ...unstored];
-    if (steps.length === 0 || (unstored.length === 0 && !this.isDirty)) return false;
-    this.host.lastStates.set(this.dbId, {
-      state: { data, syncVer: this.state.syncVer, steps },
-      leftAt: this.host.now(),
-      revision: this.revision,
-      writeTime: this.writeTime,
-      changes: [composeChanges(this.unwrittenChanges), changeOf(unstored)],
-      setAside: this.unwrittenAside,
-    });
+  /** From the next write on, what the closed page has left is ours. */
+  takeOver(left: LeftSteps): void {
+    this.takenOver.add(left.page);
+    this.unwrittenTakeovers.push(left);
+    this.leftSteps = this.leftSteps.filter(({ page }) => page !== left.page);
+  }
+
+  /** For a page that ends, with the edits that have not had their turn. Tells whether it left any. Needs no lock. */
+  leave(unstored: readonly Step[], sent: WriteId | undefined): boolean {
+    const { state, page, unwrittenAside } = this;
+    const steps = this.name([...state.steps, ...joinSteps(unstored)]);
+    const last = steps.at(-1);
+    if ((!last || this.hasOnDisk(last)) && unwrittenAside.length === 0) return false;
+    this.host.leftSteps.leave(this.dbId, { page, syncVer: state.syncVer, steps, sent, setAside: unwrittenAside });
     return true;
   }
 
@@ -181,70 +194,16 @@ export class StoredDoc {
 
   /** A copy from the time when they had no owners goes, with its unconfirmed edits, to the first user who opens it. */
   private async adoptUnownedCopy(): Promise<void> {
-    const { lastStates } = this.host;
+    const { leftSteps } = this.host;
     const unownedId = toUnownedId(this.dbId);
     if (unownedId === this.dbId || !(await this.offlineDb.moveDoc(unownedId, this.dbId))) return;
-    const last = lastStates.get(unownedId);
-    lastStates.remove(unownedId);
-    if (last) lastStates.set(this.dbId, last);
-  }
-
-  /** What a page left that others have overtaken since its last turn, as if it had left it after their last write. */
-  private async passLaterWrites(last: LastState, row: DocRow): Promise<LastState | undefined> {
-    const { state, revision, changes } = last;
-    const [unwritten, edit] = changes;
-    const missed = (row.revision ?? 0) - revision;
-    const later = row.changes ?? [];
-    const theirs = decodeDocData(row.data);
-    if (unwritten || last.setAside?.length || last.leftAt === undefined || !theirs) return undefined;
-    if (missed <= 0 || missed > later.length) return undefined;
-    const other = composeChanges(later.slice(-missed));
-    if (edit === "replaced" || other === "replaced") return undefined;
-    try {
-      const { steps } = crossSteps([{ data: edit }], other);
-      const data = applySteps(theirs, steps);
-      const rows = await this.offlineDb.getOps(this.dbId);
-      // Text that was moved meanwhile can't be followed without the document that both sides have changed.
-      const lost = setAside(state.data, data, TOO_LATE, [{ data: edit }]);
-      return {
-        state: { data, syncVer: row.syncVer, steps: [...toSteps(rows, row), ...steps] },
-        revision: revision + missed,
-        changes: [null, changeOf(steps)],
-        setAside: lost && [lost],
-      };
-    } catch (error) {
-      console.error(`OfflineDoc - cannot transform the last edits - ${toErrorMessage(error)}`);
-      return undefined;
+    for (const left of leftSteps.find(unownedId)) {
+      leftSteps.leave(this.dbId, left);
+      leftSteps.remove(unownedId, left);
     }
   }
 
-  /** Makes the write that an ended page could not. */
-  private async storeLastState(): Promise<void> {
-    const { dbId: id, host } = this;
-    const left = host.lastStates.get(id);
-    if (!left) return;
-    const row = await this.offlineDb.getDoc(id);
-    const { leftAt } = left;
-    if (leftAt !== undefined && leftAt === row?.leftAt) return host.lastStates.remove(id);
-    const last = (row && (await this.passLaterWrites(left, row))) ?? left;
-    const revision = row ? (row.revision ?? 0) : NO_ROW;
-    const hasLanded = revision === last.revision + 1 && row?.mtime === last.writeTime;
-    const { data, syncVer, steps } = last.state;
-    if (data && (hasLanded || revision === last.revision)) {
-      const changes = [...(row?.changes ?? []), composeChanges(last.changes.slice(hasLanded ? 1 : 0))];
-      // Never the time of the write that was under way, or this row would pass for that one.
-      const mtime = Math.max(host.now(), (last.writeTime ?? 0) + 1);
-      const stored = { id, ver: syncVer + steps.length, syncVer, data: this.encoder.encode(data), mtime, leftAt };
-      const given = hasLanded ? [] : last.setAside;
-      await this.offlineDb.updateDoc({ ...stored, revision: revision + 1, changes }, steps, 0, given);
-      this.owner.onLastStateStored();
-      if (given?.length) this.owner.onSetAside();
-    } else {
-      console.warn("OfflineDoc - the last state of a closed page is out of date");
-      const given = setAside(data, row ? decodeDocData(row.data) : null, TOO_LATE, steps);
-      if (given) await this.offlineDb.setAside(id, given);
-      if (given) this.owner.onSetAside();
-    }
-    host.lastStates.remove(id);
+  private name(steps: readonly Step[]): readonly Step[] {
+    return steps.map((step) => (step.src === undefined ? { ...step, src: this.page, seq: ++this.lastSeq } : step));
   }
 }

@@ -40,7 +40,7 @@ describe("the merge", () => {
       copy: copyOf([{ data: typing("b ") }, { data: typing("a ") }]),
       server: serverAt(docOf("theirs base"), [{ op: typing("theirs ") }]),
       shows: "theirs a b base",
-      left: 1,
+      left: 2,
     },
     {
       name: "knows an edit whose answer was lost, and keeps the ones after it",

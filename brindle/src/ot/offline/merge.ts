@@ -2,7 +2,7 @@ import { isEqual } from "es-toolkit";
 import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "../service/records.ts";
 import { setAside, type SetAside } from "./setAside.ts";
-import { applySteps, creationOf, crossSteps, followMovedText, isCreation, isSent, type Step } from "./steps.ts";
+import { applySteps, creationOf, crossSteps, followMovedText, isCreation, type Step } from "./steps.ts";
 
 /** What this device knows of a document. The steps always lead from the service's document at `syncVer` to `data`. */
 export interface CopyState {
@@ -53,8 +53,9 @@ function attempt<Result>(work: () => Result): Result | undefined {
 /** Carries our steps through consecutive records of the service's history. */
 function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   const { steps: pending } = state;
-  // Only the first step can have been sent. It meets the records one by one, exactly as it does at the service.
-  const sentCount = pending[0] && isSent(pending[0]) ? 1 : 0;
+  // Those that the records confirm have been sent, and perhaps the next one. They meet the records one by one, exactly as
+  // they do at the service.
+  const sentCount = pending.findLastIndex((step) => records.some((record) => isSameWrite(step, record))) + 2;
   let sent: readonly Step[] = pending.slice(0, sentCount);
   let unsent = pending.slice(sentCount);
   let others: DocOp = null;
@@ -84,11 +85,14 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   };
 
   for (const record of records) {
-    if (sent[0] && isSameWrite(sent[0], record)) {
+    // A step before it has come to nothing, and was never sent.
+    const sentTo = sent.findIndex((step) => isSameWrite(step, record)) + 1;
+    if (sentTo > 0) {
       meetEdits();
-      createdOnline ||= isCreation(sent[0].data);
-      base = unsent.length > 0 && base ? applySteps(base, sent) : undefined;
-      sent = [];
+      const confirmed = sent.slice(0, sentTo);
+      createdOnline ||= confirmed.some(({ data }) => isCreation(data));
+      base = sent.length + unsent.length > sentTo && base ? applySteps(base, confirmed) : undefined;
+      sent = sent.slice(sentTo);
     } else if (record.create) {
       recreated = record.create.data;
       [sent, unsent, edits, others, base] = [[], [], [], null, undefined];
@@ -103,7 +107,8 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
     }
   }
   meetEdits();
-  return { steps: [...sent, ...unsent], recreated, others, createdOnline, base };
+  const steps = [...sent, ...unsent.filter(({ data }) => data !== null)];
+  return { steps, recreated, others, createdOnline, base };
 }
 
 /** Takes in consecutive records that begin at the state's `syncVer`. Throws when they do not fit its data. */

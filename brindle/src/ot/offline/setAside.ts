@@ -1,6 +1,7 @@
 import {
   getContainerBlocks,
   isContainerKey,
+  text2doc,
   type DocBlock,
   type DocData,
   type DocOp,
@@ -20,6 +21,19 @@ function addsContent(op: DocOp): boolean {
     if (typeof part !== "object") return false;
     return part.i !== undefined || (part.e as TextChangeOp[] | undefined)?.some(({ insert }) => insert) === true;
   });
+}
+
+/** What the steps add, for when the document that they were made in is not to be had. */
+export function textOf(steps: readonly Step[]): DocData {
+  const lines: string[] = [];
+  const collect = (part: unknown): void => {
+    if (typeof part !== "object" || part === null) return;
+    const inserted = Array.isArray(part) ? (part as TextChangeOp[]).map((each) => each?.insert ?? "").join("") : "";
+    if (inserted) lines.push(inserted);
+    else Object.values(part).forEach(collect);
+  };
+  collect(steps);
+  return text2doc(lines.join("\n"));
 }
 
 function linesOf(doc: DocData): string[] {

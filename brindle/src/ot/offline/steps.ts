@@ -19,8 +19,9 @@ interface Creation {
 export type StepData = DocOp | Creation | { del: true };
 
 /**
- * One write that the service has not confirmed. It gets `src` and `seq` when it is first sent and keeps them for ever;
- * from then on it is never composed with another, because a copy of it may still be on its way.
+ * One write that the service has not confirmed. `src` names the page that has made it and `seq` counts that page's steps.
+ * It has them from the moment it joins the copy's list, and is known by them wherever it turns up again: on the disk, in
+ * what a closed page left, or in the service's history.
  */
 export interface Step extends WriteId {
   data: StepData;
@@ -36,10 +37,6 @@ export function isCreation(data: StepData): data is Creation {
 
 export function hasCreateInOpRows(steps: readonly Step[]): boolean {
   return steps.some((step) => isCreation(step.data));
-}
-
-export function isSent(step: Step): boolean {
-  return step.src !== undefined;
 }
 
 /** The service stores no damaged text, so it would refuse the whole note for one. */
@@ -60,25 +57,26 @@ export function applySteps(doc: DocData | null, steps: readonly Step[]): DocData
   return result;
 }
 
-/** The same effect in fewer steps: each run of unsent edits becomes one, and goes if it changes nothing. */
-export function gatherSteps(steps: readonly Step[]): Step[] {
-  const gathered: Step[] = [];
-  let run: DocOp[] = [];
+/** The same effect in fewer steps: each run of edits by one page, or without an id, becomes one under the last one's id. */
+export function joinSteps(steps: readonly Step[], src?: string): Step[] {
+  const joined: Step[] = [];
+  let run: { step: Step; op: DocOp }[] = [];
   const closeRun = () => {
-    const data = composeOps(run);
-    if (data) gathered.push({ data });
+    const last = run.at(-1)?.step;
+    const data = composeOps(run.map(({ op }) => op));
+    if (last && data) joined.push(run.length === 1 ? last : { ...last, data });
     run = [];
   };
   for (const step of steps) {
-    if (isEdit(step.data) && !isSent(step)) {
-      run.push(step.data);
+    if (isEdit(step.data) && step.src === src) {
+      run.push({ step, op: step.data });
     } else {
       closeRun();
-      gathered.push(step);
+      joined.push(step);
     }
   }
   closeRun();
-  return gathered;
+  return joined;
 }
 
 interface Crossing {
@@ -93,7 +91,7 @@ interface Crossing {
 export function crossSteps(steps: readonly Step[], other: DocOp): Crossing {
   if (!other) return { steps, other };
   let passing: DocOp = other;
-  const crossed = gatherSteps(steps).map((step): Step => {
+  const crossed = steps.map((step): Step => {
     const { data } = step;
     // A repair must not undo what others wrote meanwhile, so it takes their edit in.
     if (isCreation(data)) return { ...step, data: creationOf(DocType.apply(data.create.data, passing)) };

@@ -3,9 +3,6 @@ import { createLocalLocks, type DocStore, type PageHost } from "../PageHost.ts";
 type DocRow = NonNullable<Awaited<ReturnType<DocStore["getDoc"]>>>;
 type OpRow = Awaited<ReturnType<DocStore["getOps"]>>[number];
 
-/** No stored row ever has this revision, so nobody takes what the page leaves behind for an addition to one. */
-const NOT_STORED = -2;
-
 /** Holds documents for as long as the page is open. Only what is set aside still goes to the disk. */
 class MemoryDb implements DocStore {
   private readonly docs = new Map<string, DocRow>();
@@ -47,11 +44,6 @@ export function withoutDisk(host: PageHost): PageHost {
     locks: createLocalLocks(),
     openDb: () => new MemoryDb(host.openDb()),
     openSignal: () => ({ send() {}, close() {} }),
-    lastStates: {
-      ...host.lastStates,
-      set: (id, last) => host.lastStates.set(id, { ...last, revision: NOT_STORED }),
-      get: () => undefined,
-      remove() {},
-    },
+    leftSteps: { ...host.leftSteps, find: () => [] },
   };
 }

@@ -1,0 +1,33 @@
+import { toErrorMessage } from "../../../base/index.ts";
+import type { AuthConnection } from "./AuthConnection.ts";
+import type { LeftSteps } from "./offline/leftSteps.ts";
+import { takeInRecords } from "./offline/merge.ts";
+import { textOf } from "./offline/setAside.ts";
+import { applySteps, type Step } from "./offline/steps.ts";
+
+/**
+ * What a closed page would have left if it had seen the service's history up to a later version: its steps go through it
+ * like those of a device that was offline. What can't be merged for certain is set aside.
+ */
+export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, toVer: number): Promise<LeftSteps> {
+  const { syncVer, steps } = left;
+  const base = syncVer > 0 ? await link.getVersion(syncVer) : null;
+  // The closed page had heard of edits that the copy is about to hear of.
+  if (base && syncVer > toVer) return left;
+  const history = syncVer < toVer ? await link.getOps(syncVer, toVer) : [];
+  const asideBefore = left.setAside ?? [];
+  let data = textOf(steps);
+  try {
+    if (base === undefined || history.length < toVer - syncVer)
+      throw new Error("the server no longer has what a closed page wrote in");
+    data = applySteps(base, steps) ?? data;
+    const { state, setAside } = takeInRecords({ data, syncVer, steps, base }, history);
+    // Another page may have joined a step that this one had seen with later ones.
+    const isJoined = ({ src, seq = 0 }: Step) =>
+      history.some((record) => record.src === src && (record.seq ?? 0) > seq);
+    if (state.steps.some(isJoined)) throw new Error("a closed page left it too late");
+    return { ...left, syncVer: toVer, steps: state.steps, setAside: [...asideBefore, ...(setAside ? [setAside] : [])] };
+  } catch (error) {
+    return { ...left, steps: [], setAside: [...asideBefore, { data, reason: toErrorMessage(error) }] };
+  }
+}

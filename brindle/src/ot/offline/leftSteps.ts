@@ -1,0 +1,89 @@
+// A page that is closed can finish no write to the database, but it can still write to the local storage. So it leaves
+// its unconfirmed steps there when the last keys have not reached the disk, and the next page takes them over.
+import type { Disposer } from "../../../../base/index.ts";
+import { composeOps, type DocData } from "../../../../commons/index.ts";
+import { isSameWrite, type WriteId } from "../service/records.ts";
+import type { CopyState } from "./merge.ts";
+import type { SetAside } from "./setAside.ts";
+import { crossSteps, isEdit, type Step } from "./steps.ts";
+
+export interface LeftSteps {
+  /** Names the page that has left them. */
+  page: string;
+  /** The service's version from which the steps lead on. */
+  syncVer: number;
+  /** All that were unconfirmed, for those on the disk say where the others belong. */
+  steps: readonly Step[];
+  /** The one of its own that the page had sent last: it can still arrive. */
+  sent?: WriteId;
+  /** Text that was given up and not stored yet. */
+  setAside?: readonly SetAside[];
+}
+
+export interface LeftStepsStore {
+  onPageEnd(listener: () => void): Disposer;
+  /** Another page has left steps of this document. */
+  onLeft(dbId: string, listener: () => void): Disposer;
+  /** Throws when there is no room. */
+  leave(dbId: string, left: LeftSteps): void;
+  find(dbId: string): LeftSteps[];
+  remove(dbId: string, left: LeftSteps): void;
+}
+
+/**
+ * What a copy has yet to do of those steps, behind its own. Undefined while that can't be told: at another version, or
+ * when they could come before steps of the copy that the closed page had not seen.
+ */
+export function continuationOf({ syncVer, steps }: CopyState, left: LeftSteps): readonly Step[] | undefined {
+  if (syncVer !== left.syncVer) return undefined;
+  const isAmong = (others: readonly Step[]) => (step: Step) => others.some((other) => isSameWrite(other, step));
+  const rest = left.steps.slice(left.steps.findLastIndex(isAmong(steps)) + 1);
+  const unseen = steps.filter((step) => !isAmong(left.steps)(step));
+  if (unseen.length === 0) return rest;
+  const mayComeFirst = rest.some((step) => step.src !== left.page || isSameWrite(step, left.sent));
+  const edits = unseen.flatMap(({ data }) => (isEdit(data) ? [data] : []));
+  return mayComeFirst || edits.length < unseen.length ? undefined : crossSteps(rest, composeOps(edits)).steps;
+}
+
+/** Nothing when it can't be read: the database holds all but the last keys, and must open all the same. */
+function read(key: string): object | undefined {
+  try {
+    return (JSON.parse(localStorage.getItem(key) ?? "null") as object | null) ?? undefined;
+  } catch {
+    return undefined;
+  }
+}
+
+/** Earlier versions left the whole document, and steps without ids. */
+function readOldState(key: string): LeftSteps[] {
+  const data = (read(key) as { state: { data: DocData | null } } | undefined)?.state.data;
+  return data ? [{ page: "", syncVer: 0, steps: [], setAside: [{ data, reason: "a closed page left it" }] }] : [];
+}
+
+function prefixOf(dbId: string): string {
+  return `orv-editor-ot:left:${dbId}/`;
+}
+
+function oldKeyOf(dbId: string): string {
+  return `orv-editor-ot:last:${dbId}`;
+}
+
+export const browserLeftSteps: LeftStepsStore = {
+  onPageEnd(listener) {
+    // A page that is only put aside may go on later.
+    const onHide = ({ persisted }: PageTransitionEvent) => persisted || listener();
+    addEventListener("pagehide", onHide);
+    return () => removeEventListener("pagehide", onHide);
+  },
+  onLeft(dbId, listener) {
+    const onStorage = ({ key, newValue }: StorageEvent) => key?.startsWith(prefixOf(dbId)) && newValue && listener();
+    addEventListener("storage", onStorage);
+    return () => removeEventListener("storage", onStorage);
+  },
+  leave: (dbId, left) => localStorage.setItem(prefixOf(dbId) + left.page, JSON.stringify(left)),
+  find(dbId) {
+    const keys = Object.keys(localStorage).filter((key) => key.startsWith(prefixOf(dbId)));
+    return [...keys.map((key) => read(key) as LeftSteps), ...readOldState(oldKeyOf(dbId))].filter(Boolean);
+  },
+  remove: (dbId, { page }) => localStorage.removeItem(page ? prefixOf(dbId) + page : oldKeyOf(dbId)),
+};
