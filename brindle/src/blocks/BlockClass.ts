@@ -59,7 +59,8 @@ export interface BlockClass {
 
   // Required of text blocks.
   getTextElement?: (block: HTMLElement) => HTMLElement;
-  updateBlockText?: (block: HTMLElement, text: RichTextOperations | RichTextDocument) => void;
+  /** With `holdsCaret`, the caret stays in front of text that comes in right at it. */
+  updateBlockText?: (block: HTMLElement, text: RichTextOperations | RichTextDocument, holdsCaret?: boolean) => void;
 
   // Required of complex blocks.
   getSubContainerInComplexBlock?: (

@@ -74,8 +74,8 @@ export const textHooks = {
     handleChildBlockChanged(block, "data-change");
   },
 
-  updateBlockText(block, text) {
-    const length = TextElement.updateBlockText(getTextElement(block), text);
+  updateBlockText(block, text, holdsCaret) {
+    const length = TextElement.updateBlockText(getTextElement(block), text, holdsCaret);
     if (text instanceof RichTextDocument || text.ops.length > 0) handleChildBlockChanged(block, "text-change");
     block.classList.toggle(EDITOR_CLASS.EMPTY_BLOCK, length === 0);
   },

@@ -50,7 +50,11 @@ export function noteStoredData(block: HTMLElement, data: BlockData): void {
 }
 
 /** Shows a whole new text, or applies a change to the text shown. */
-export function updateBlockText(block: HTMLElement, text: RichTextOperations | RichTextDocument): void {
+export function updateBlockText(
+  block: HTMLElement,
+  text: RichTextOperations | RichTextDocument,
+  holdsCaret?: boolean,
+): void {
   const record = getPlaceholderRecord(block);
   if (record) {
     const next = text instanceof RichTextDocument ? text : record.text?.compose(text);
@@ -59,7 +63,7 @@ export function updateBlockText(block: HTMLElement, text: RichTextOperations | R
   const hook = getBlockClass(block).updateBlockText;
   if (!hook) console.error("no blockClass.updateBlockText");
   assert(hook, "no blockClass.updateBlockText");
-  hook(block, text);
+  hook(block, text, holdsCaret);
   block.classList.toggle(EDITOR_CLASS.EMPTY_BLOCK, getBlockTextLength(block) === 0);
   const editor = getEditor(block);
   editor.callbacks.onUpdateBlockText?.(editor, block, text);

@@ -5,6 +5,7 @@ import { getBlockIndex, getContainerKey, getParentContainer } from "../blocks/co
 import type { UpdateBlockDataOptions } from "../interface/editOptions.ts";
 import { toError } from "../interface/errors.ts";
 import { type BlockData, blockDataToDocBlock } from "../text/BlockData.ts";
+import { repeatLetter } from "../text/repeatedLetter.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
 import type { RichTextOperations } from "../text/RichTextOperations.ts";
 import type { Editor } from "./Editor.ts";
@@ -99,8 +100,11 @@ export function submitBlockTextChanges(
   const before = getStoredBlock(editor, block);
   assertInStep(editor, before, getBlockId(block));
   const key = getContainerKey(getParentContainer(block));
-  send(getOpenDoc(editor).submitRichTextBlockOps(key, getBlockIndex(block), ops));
   const text = before.text ?? [];
+  const isShared = !fromUndo && editor.getOnlineUsers().length > 1;
+  const continuesOwn = isShared && editor.undoState.hasWritten(before.id, { text, offset: change.insertOffset });
+  const sent = continuesOwn ? repeatLetter(oldText, change).toOps() : ops;
+  send(getOpenDoc(editor).submitRichTextBlockOps(key, getBlockIndex(block), sent));
   if (fromUndo) editor.undoState.onForeignTextChange(before.id, { text, change: ops });
   else editor.undoState.onUpdateBlockTextAction(before.id, text, ops);
   onDirty(editor);

@@ -43,14 +43,20 @@ export class RichTextOperations {
     return [...this.ops];
   }
 
-  /** Where an offset lies after the change. Text inserted right at it ends up before it; -1 stays the end. */
-  transformOffset(offset: number): number {
-    return offset < 0 ? offset : this.delta.transformPosition(offset, false);
+  /** Where an offset lies after the change. Text inserted right at it pushes it on unless it `stays`; -1 is the end. */
+  transformOffset(offset: number, stays = false): number {
+    return offset < 0 ? offset : this.delta.transformPosition(offset, stays);
   }
 
   /** Where the last step of the change ends in the new text, as the caret does after typing. */
   get endOffset(): number {
     return this.ops.reduce((sum, op) => sum + (op.delete === undefined ? Delta.Op.length(op) : 0), 0);
+  }
+
+  /** Where a change that begins with an insert puts it; else 0. */
+  get insertOffset(): number {
+    const [first, second] = this.ops;
+    return second?.insert === undefined ? 0 : skippedBy(first);
   }
 
   isDeleteOpOnly(): boolean {

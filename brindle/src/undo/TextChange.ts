@@ -8,6 +8,11 @@ export interface ForeignChange {
   change: readonly TextChangeOp[];
 }
 
+export interface TextPlace {
+  text: readonly TextOp[];
+  offset: number;
+}
+
 /**
  * What one step did to one block's text, kept as the change that takes it back. It follows what others do to that text,
  * so a replay touches none of their letters, not even equal ones.
@@ -62,6 +67,20 @@ export class TextChange {
     this.present = applyTo(this.present, change);
     this.applied = !this.applied;
     return change;
+  }
+
+  /** A place of the present text as it was before the step; null when the step wrote the letter before it. */
+  trace({ text, offset }: TextPlace): TextPlace | null {
+    let position = 0;
+    for (const { retain = 0, delete: written = 0 } of this.reversal) {
+      if (offset > position + retain && offset <= position + retain + written) return null;
+      position += retain + written;
+    }
+    return { text: applyTo(text, this.reversal), offset: RichTextType.transformCursor(offset, this.reversal, false) };
+  }
+
+  isAt(text: readonly TextOp[]): boolean {
+    return isSameText(this.present, text);
   }
 
   private getOtherSide(): TextOp[] {

@@ -11,10 +11,12 @@ import {
   UpdateBlockDataAction,
   UpdateBlockTextAction,
 } from "./undoActions.ts";
-import type { ForeignChange, TextChange } from "./TextChange.ts";
+import type { ForeignChange, TextChange, TextPlace } from "./TextChange.ts";
 import type { BlockPlace, UndoHost } from "./UndoHost.ts";
 
 const AT_END = -1;
+/** Somebody who corrects what they have just typed goes back by a few. */
+const RECENT_STEPS = 10;
 
 /** One editor's history of this user's changes. It keeps the stored records that it is given, without copying them. */
 export class UndoState {
@@ -80,6 +82,18 @@ export class UndoState {
     for (const side of [toUndo, toRedo]) {
       side.reduce<ForeignChange | null>((carried, change) => carried && change.absorb(carried), foreign);
     }
+  }
+
+  /** Whether the letter before that place was written in one of the last steps, and by nobody else. */
+  hasWritten(blockId: string, place: TextPlace): boolean {
+    const changes = this.textChanges.get(blockId)?.filter(({ applied }) => applied) ?? [];
+    let at: TextPlace | null = place;
+    for (const change of changes.slice(-RECENT_STEPS).toReversed()) {
+      if (!change.isAt(at.text)) return false;
+      at = change.trace(at);
+      if (!at) return true;
+    }
+    return false;
   }
 
   onUpdateBlockDataAction(before: DocBlock, after: DocBlock): void {

@@ -2,6 +2,8 @@ import { omitBy } from "es-toolkit";
 import { assert, type DocBlock, type DocData, RichTextType, type TextOp } from "../../../commons/index.ts";
 import { type PageLookups, processOps } from "../ot/processOps.ts";
 import type { OpRecord, VersionUser } from "../ot/service/records.ts";
+import { withoutRepeatedLetter } from "../text/repeatedLetter.ts";
+import { RichTextDocument } from "../text/RichTextDocument.ts";
 import { MarkedText } from "./MarkedText.ts";
 
 const NOBODY: VersionUser = { userId: "", displayName: "" };
@@ -67,8 +69,10 @@ export class MarkedDoc {
     processOps(this.lookups, op, {
       onInsertBlock: (container, index, block) => touch(insertBlock(container, index, block, author)),
       onDeleteBlock: (container, index) => deleteBlock(touch(blockAt(container, index)), index, author),
-      onUpdateBlockText: (container, index, change) =>
-        textOf(touch(blockAt(container, index), true)).apply(change.ops, author),
+      onUpdateBlockText(container, index, change) {
+        const text = textOf(touch(blockAt(container, index), true));
+        text.apply(withoutRepeatedLetter(new RichTextDocument(text.present), change).ops, author);
+      },
       onUpdateBlockData(container, index, fields) {
         const marked = touch(blockAt(container, index));
         if (Array.isArray(fields.text)) replaceText(marked, fields.text as TextOp[], author);

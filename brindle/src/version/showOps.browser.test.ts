@@ -19,6 +19,11 @@ test.each<[string, DocOp[], string[]]>([
     [edit(0, { insert: "x" }), edit(0, { delete: 1 }), insert(1, "y"), remove(1)],
     ["one", "two"],
   ],
+  [
+    "a letter sent again with the next is not new",
+    [edit(0, { retain: 2 }, { insert: "e!" }, { delete: 1 })],
+    ["one[+!]", "two"],
+  ],
   ["indexes skip deleted blocks", [remove(0), edit(0, { insert: "x" }), insert(0, "y")], ["+[+y]", "-one", "[+x]two"]],
   ["a deletion that was undone is none", [remove(1), insert(1, "two", "_two")], ["one", "two"]],
 ])("%s", async (_name, ops, lines) => {

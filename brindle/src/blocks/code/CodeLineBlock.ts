@@ -70,14 +70,14 @@ export function handlePaste(line: HTMLElement, data: PasteData, detail: Selectio
 }
 
 /** Applies the change to the text as it is coloured, so that the line does not turn plain until the next colours come. */
-function updateBlockText(line: HTMLElement, update: RichTextOperations | RichTextDocument): void {
+function updateBlockText(line: HTMLElement, update: RichTextOperations | RichTextDocument, holdsCaret?: boolean): void {
   const plain = getBlockRichText(line);
   const change = update instanceof RichTextDocument ? plain.diff(update) : update;
   const colored = textElementToRichTextDocument(getBlockContent(line));
   // Composed text would take on the look of the token before it, and be stored with that.
   const keepsColors = !getEditor(line).isComposing() && colored.toPlainText() === plain.toPlainText();
   if (keepsColors) replaceBlockRichText(line, colored);
-  textHooks.updateBlockText(line, change);
+  textHooks.updateBlockText(line, change, holdsCaret);
   replaceBlockRichText(line, plain.clone().compose(change));
 }
 

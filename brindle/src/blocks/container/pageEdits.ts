@@ -135,8 +135,12 @@ export function updateBlockText(container: HTMLElement, index: number, change: R
 
 export function remoteUpdateBlockText(container: HTMLElement, index: number, change: RichTextOperations): void {
   const block = getBlockByIndex(container, index);
-  getEditor(block).undoState.onForeignTextChange(block.id, { text: getBlockRichText(block).ops, change: change.ops });
-  updateBlockText(container, index, change);
+  const { undoState } = getEditor(block);
+  const text = getBlockRichText(block).ops;
+  // The caret stays with what was typed at it. Else two people who write at one place would mix their letters.
+  const holdsCaret = undoState.hasWritten(block.id, { text, offset: change.insertOffset });
+  undoState.onForeignTextChange(block.id, { text, change: change.ops });
+  showText(block, change, holdsCaret);
 }
 
 /** A press below a last block without text appends a line to write in. True when it did. */

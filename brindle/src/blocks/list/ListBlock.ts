@@ -79,9 +79,9 @@ export const listBlock: BlockClass = {
     textHooks.updateBlockData(block, data);
   },
 
-  updateBlockText(block, text) {
+  updateBlockText(block, text, holdsCaret) {
     notifyCheckboxChanged(block);
-    textHooks.updateBlockText(block, text);
+    textHooks.updateBlockText(block, text, holdsCaret);
   },
 
   handleBlockTextChanged(block) {

@@ -34,10 +34,15 @@ export function saveData(textElement: HTMLElement): RichTextDocument {
 
 /**
  * Shows a change of the block's kept text, or a whole new text, with other users' carets and the run of a composition
- * in it. An empty change redraws. The local selection moves with the text.
+ * in it. An empty change redraws. The local selection moves with the text; with `holdsCaret`, a caret stays in front of
+ * text that comes in right at it.
  * @returns the new length.
  */
-export function updateBlockText(textElement: HTMLElement, update: RichTextOperations | RichTextDocument): number {
+export function updateBlockText(
+  textElement: HTMLElement,
+  update: RichTextOperations | RichTextDocument,
+  holdsCaret = false,
+): number {
   const block = getParentBlock(textElement);
   assert(block, "text element outside a block");
   const editor = getEditor(block);
@@ -49,9 +54,9 @@ export function updateBlockText(textElement: HTMLElement, update: RichTextOperat
 
   const composingAt = findCompositionOffset(editor, block, textElement);
   if (composingAt === null) {
-    keepSelection(textElement, change, redraw);
+    keepSelection(textElement, change, redraw, holdsCaret);
   } else {
-    carets.push(createCompositionCaret(editor, text, change.transformOffset(composingAt)));
+    carets.push(createCompositionCaret(editor, text, change.transformOffset(composingAt, holdsCaret)));
     redraw();
     selectCompositionSpanFillChar(textElement);
   }

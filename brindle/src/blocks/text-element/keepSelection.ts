@@ -21,7 +21,12 @@ export function rewritingManyTexts(work: () => void): void {
 }
 
 /** Runs a redraw, and moves the ends of the page's selection that lie in the text element through the change. */
-export function keepSelection(textElement: HTMLElement, change: RichTextOperations, redraw: () => void): void {
+export function keepSelection(
+  textElement: HTMLElement,
+  change: RichTextOperations,
+  redraw: () => void,
+  holdsCaret = false,
+): void {
   if (selectedBlocks?.every((block) => !block?.contains(textElement))) return redraw();
   const selection = document.getSelection();
   const offsetOf = ([node, offset]: PagePoint) =>
@@ -37,7 +42,7 @@ export function keepSelection(textElement: HTMLElement, change: RichTextOperatio
     if (offset === null) return point;
     // Text that arrives right at the end of a selection stays outside it.
     const isEnd = offset > (offsets[1 - index] ?? offset);
-    return getPagePoint(textElement, Math.min(change.delta.transformPosition(offset, isEnd), length));
+    return getPagePoint(textElement, Math.min(change.transformOffset(offset, isEnd || holdsCaret), length));
   });
   if (!anchor || !focus) return;
   const wanted = [...anchor, ...focus];

@@ -2,7 +2,7 @@
 // step, and only the refilling of an emptied container submits anything.
 import type { DocOp } from "../../../../commons/index.ts";
 import { storedToBlockData } from "../../blocks/blockData.ts";
-import { getBlockId } from "../../blocks/blockElement.ts";
+import { getBlockId, getBlockRichText } from "../../blocks/blockElement.ts";
 import { handleBlockInserted } from "../../blocks/blockEvents.ts";
 import { getFirstVisibleBlock } from "../../blocks/container/deepNavigation.ts";
 import {
@@ -15,6 +15,7 @@ import * as page from "../../blocks/container/pageEdits.ts";
 import { createBlockFromStored } from "../../blocks/createBlock.ts";
 import { toError } from "../../interface/errors.ts";
 import { processOps, type PageLookups, type RemoteOpHandlers } from "../../ot/processOps.ts";
+import { withoutRepeatedLetter } from "../../text/repeatedLetter.ts";
 import { getScrollContainer } from "../../utils/dom.ts";
 import type { Editor } from "../Editor.ts";
 import { markTitleBlock, redrawDocument } from "../loading.ts";
@@ -44,8 +45,10 @@ function createHandlers(
 ): RemoteOpHandlers<HTMLElement> {
   return {
     onUpdateBlockText(container, index, change) {
-      editor.presence.remoteCaretPos.followTextChange(getBlockId(getBlockByIndex(container, index)), change);
-      page.remoteUpdateBlockText(container, index, change);
+      const block = getBlockByIndex(container, index);
+      const shown = withoutRepeatedLetter(getBlockRichText(block), change);
+      editor.presence.remoteCaretPos.followTextChange(getBlockId(block), shown);
+      page.remoteUpdateBlockText(container, index, shown);
       if (editor.isComposing()) editor.broadcastCaretPos();
     },
     onUpdateBlockData(container, index, fields) {
