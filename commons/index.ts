@@ -56,6 +56,7 @@ export {
   parseTable,
   parseAllText,
   enumAllBlocks,
+  dropLostContainers,
 } from "./doc/parseDoc.ts";
 export { listOf, threadsOfBlock, withLaterDiscussions } from "./doc/commentThreads.ts";
 export { removeComments } from "./doc/removeComments.ts";

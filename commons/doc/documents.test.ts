@@ -135,7 +135,8 @@ describe("plain text", () => {
       line([{ insert: "\u2003hi " }, box("mention", { text: "Ann" }), box("wiki-link")]),
       embed("hr"),
       embed("image", "a.png"),
-      table(1, 1, ["_cell"]),
+      // A damaged table keeps nobody from reading the rest.
+      table(1, 2, ["_cell", "_lost"]),
     ],
     { _cell: [line("cell", { type: "list", level: 1 })] },
   );

@@ -70,6 +70,15 @@ export function parseAllText(doc: DocData, visitor: DocVisitor): void {
   });
 }
 
+/** For whoever only reads: a damaged document without the names of containers that it lacks, which would end a walk. */
+export function dropLostContainers(doc: DocData): DocData {
+  const isPresent = (id: string) => getContainerBlocks(doc, id) !== undefined;
+  const blocks = doc.blocks?.map((block) =>
+    Array.isArray(block.children) ? { ...block, children: block.children.filter(isPresent) } : block,
+  );
+  return { ...doc, blocks };
+}
+
 export function enumAllBlocks(doc: DocData, visit: BlockVisitor): void {
   parseAllText(doc, { onBeginBlock: visit });
 }

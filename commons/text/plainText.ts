@@ -1,7 +1,7 @@
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { isEmbedDocBlock, isListDocBlock, MAX_LIST_LEVEL, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { getListNumber } from "../doc/listNumbers.ts";
-import { parseAllText } from "../doc/parseDoc.ts";
+import { dropLostContainers, parseAllText } from "../doc/parseDoc.ts";
 import { replaceLeadSpaceToMarkdownSafeSpace, replaceMarkdownSafeSpaceToSpace } from "./richText.ts";
 
 export interface PlainTextOptions {
@@ -33,7 +33,7 @@ export function docData2Text(
   const lines: string[] = [];
   const images: string[] = [];
   let line = "";
-  parseAllText(doc, {
+  parseAllText(dropLostContainers(doc), {
     onBeginBlock(_doc, _id, _type, block) {
       if (options.visibleTextOnly) return;
       line = linePrefix(block, options.withEmbedPlaceholder);

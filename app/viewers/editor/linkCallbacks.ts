@@ -5,6 +5,7 @@ import { handleWikiLinkClick } from "../../editorext/links/openWikiLink.ts";
 import { createWikiLinkIdByName, getWikiLinkName, getWikiLinks, toWikiLink } from "../../editorext/links/wikiLinks.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
+import { toast } from "../../uikit/notices/toast.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
@@ -14,8 +15,20 @@ function followLink(editor: Editor, box: Record<string, unknown>, event: MouseEv
   logFailure(handleWikiLinkClick(getAppStore(), editor, toWikiLink(box), event), "handleWikiLinkClick");
 }
 
+/** Links of imported files to what lay beside them. The desktop's pages have no such neighbours. */
+function leadsNowhere(address: string): boolean {
+  const { origin } = window.location;
+  return window.orvApp.isDesktopApp && !address.startsWith("#") && URL.parse(address, origin)?.origin === origin;
+}
+
 /** For every editor of the application. */
 export const linkClickCallbacks: EditorCallbacks = {
+  onClickLink(_editor, event, link) {
+    if (!leadsNowhere(link.getAttribute("href") ?? "#")) return false;
+    event.preventDefault();
+    void toast.warn(formatText("error.url.format"));
+    return true;
+  },
   onWikiLinkClicked: followLink,
   onDocSnapshotClicked(editor, _block, snapshot, event) {
     const { appId, docId, firstBlockId, title } = (snapshot.meta ?? {}) as Record<string, unknown>;

@@ -1,5 +1,5 @@
 // Between the resource names that a document stores and the addresses from which they load.
-import { assert, enumAllBlocks, isEmbedDocBlock } from "../../../../commons/index.ts";
+import { assert, dropLostContainers, enumAllBlocks, isEmbedDocBlock } from "../../../../commons/index.ts";
 import { EMBED_TYPE, isReservedMediaSrc } from "../../interface/enums.ts";
 import type { Editor } from "../Editor.ts";
 
@@ -65,7 +65,7 @@ export function getMediaBlockUrl(editor: Editor, block: HTMLElement): string {
 /** Every picture of every picture block, with the block's id. */
 export function getAllImages(editor: Editor): { src: string; id: string }[] {
   const images: { src: string; id: string }[] = [];
-  enumAllBlocks(editor.data(), (_doc, id, _type, block) => {
+  enumAllBlocks(dropLostContainers(editor.data()), (_doc, id, _type, block) => {
     if (!isEmbedDocBlock(block) || block.embedType !== EMBED_TYPE.IMAGE) return;
     for (const name of block.embedData.src?.split("|") ?? []) images.push({ src: buildResourceUrl(editor, name), id });
   });
