@@ -15,6 +15,7 @@ import { deleteBlock } from "../blocks/deleteBlock.ts";
 import { collapseHeadingBlock, expandHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
 import { HeadingBlockScroll } from "../blocks/HeadingBlockScroll.ts";
 import { getLinkInfo, setLinkInfo } from "../blocks/link/Link.ts";
+import { tellListPlaces } from "../blocks/list/listPlaces.ts";
 import { AgentSelector } from "../blocks/selection/AgentSelector.ts";
 import { getBlockCommandStatus, getCommandStatus } from "../blocks/selection/commandStatus.ts";
 import { getSelectionDetail } from "../blocks/selection/readSelection.ts";
@@ -456,6 +457,7 @@ export class Editor extends EditorState {
   readonly updateToc = this.forward(updateEditorToc);
   readonly scheduleTocUpdate = this.debounced(() => updateEditorToc(this), 1000);
   readonly getBlockTocInfo = getBlockTocInfo;
+  readonly tellListPlacesSoon = this.debounced(() => tellListPlaces(this), 1000);
   readonly startHeadingBlockScrollListener: HeadingBlockScroll["start"] = (report) => this.headingScroll?.start(report);
   readonly stopHeadingBlockScrollListener = (): void => this.headingScroll?.stop();
 

@@ -95,6 +95,11 @@ export const listBlock: BlockClass = {
     if (options.localAction && !options.fromUndo) listTree.renumber(block);
   },
 
+  handleBlockDeleted(container, index) {
+    textHooks.handleBlockDeleted(container, index);
+    getEditor(container).tellListPlacesSoon();
+  },
+
   handleBlockMouseLeave(block) {
     clearListHover(block);
     textHooks.handleBlockMouseLeave(block);

@@ -134,6 +134,8 @@ export function showListFields(
     setBlockGroup(block, getGroupId(block));
   }
   getLi(block).dataset.start = getListDataStart(editor, getLevel(block), content.start);
+  getLi(block).ariaLevel = String(getLevel(block));
+  editor.tellListPlacesSoon();
 }
 
 export function setTextOnly(block: HTMLElement, textOnly: boolean): void {

@@ -74,6 +74,17 @@ describe("the numbering menu", () => {
   });
 });
 
+test("an item tells its place in its list and level, which follow a change", async () => {
+  const e = await openEditor(["- a", "  - b", "- c", "- d‸"]);
+  const places = () =>
+    [...e.editor.rootContainer().querySelectorAll("li")].map((item) =>
+      [item.ariaPosInSet, item.ariaSetSize, item.ariaLevel].join(),
+    );
+  await expect.poll(places).toEqual(["1,3,1", "1,1,2", "2,3,1", "3,3,1"]);
+  e.editor.deleteBlock(e.block(3), { localAction: true });
+  await expect.poll(places).toEqual(["1,2,1", "1,1,2", "2,2,1"]);
+});
+
 describe("a to-do item", () => {
   const statesOf = (e: TestEditor) =>
     [...e.editor.rootContainer().querySelectorAll('[role="checkbox"]')].map((control) => control.ariaChecked);
