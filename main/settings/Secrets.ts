@@ -17,7 +17,7 @@ export class Secrets {
     private readonly store: CredentialStore,
     private readonly log: FileLog,
   ) {
-    this.path = join(userDataDir, "secret.json");
+    this.path = join(userDataDir, store.fileName);
   }
 
   /** 32 bytes, always the same for one purpose. */

@@ -12,6 +12,7 @@ function install() {
   onTestFinished(() => rmSync(dir, { recursive: true }));
   const keyRing: string[] = [];
   const credentials = {
+    fileName: "secret.json",
     protect: (secret: string) => String(keyRing.push(secret) - 1),
     unprotect(token: string) {
       const secret = keyRing[Number(token)];

@@ -164,6 +164,8 @@ export type RequestHandler = (sender: ShellWindow | undefined, args: unknown[]) 
 
 /** The system's store for secrets. */
 export interface CredentialStore {
+  /** Holds the token. One of its own for each store: none can read another's, and would replace it. */
+  readonly fileName: string;
   /** A text that may be written to disk and leads back to the secret; nothing where there is no such store. */
   protect(secret: string): string | undefined;
   /** @throws when the store no longer gives the secret out. */

@@ -80,6 +80,8 @@ const en = {
   cancel: "Cancel",
   recovered: "The note has been recovered.",
   deleted: "The note has been deleted permanently.",
+  asksToEdit: "asks to edit this note.",
+  asksToRead: "asks to read this note.",
   deletedAttachments: "Deleted attachments",
   noDeletedAttachments: "There are no deleted attachments.",
 };
@@ -159,6 +161,8 @@ const simplified: PageTexts = {
   cancel: "取消",
   recovered: "笔记已恢复。",
   deleted: "笔记已彻底删除。",
+  asksToEdit: "申请编辑此笔记。",
+  asksToRead: "申请阅读此笔记。",
   deletedAttachments: "已删除的附件",
   noDeletedAttachments: "没有已删除的附件。",
 };
@@ -236,6 +240,8 @@ const traditional: PageTexts = {
   cancel: "取消",
   recovered: "筆記已還原。",
   deleted: "筆記已永久刪除。",
+  asksToEdit: "申請編輯此筆記。",
+  asksToRead: "申請閱讀此筆記。",
   deletedAttachments: "已刪除的附件",
   noDeletedAttachments: "沒有已刪除的附件。",
 };

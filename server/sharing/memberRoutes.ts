@@ -5,6 +5,7 @@ import type { Call } from "../http/Call.ts";
 import type { Router } from "../http/Router.ts";
 import { MESSAGE_TYPE } from "../messages/Messages.ts";
 import type { Note } from "../notes/Notes.ts";
+import { pageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
 import { notePagePath } from "./notePageRoutes.ts";
@@ -75,7 +76,9 @@ export function mountNoteMembers(services: Services, router: Router): void {
     if (!note || note.trashed || params.value(note, "DOCUMENT_ACCEPT_APPLICATION") !== "1") {
       throw ApiError.noRight("ask to join this note");
     }
-    const body = `${user.displayName} (${user.userId}) asks to ${request.permission === "w" ? "edit" : "read"} this note.`;
+    // We don't know the owner's language, and who asks mostly shares it.
+    const { asksToEdit, asksToRead } = pageTexts(call.header("accept-language"));
+    const body = `${user.displayName} (${user.userId}) ${request.permission === "w" ? asksToEdit : asksToRead}`;
     messages.sendAbout(note, user, users.ensure(note.ownerGuid), {
       type: MESSAGE_TYPE.joinRequest,
       body,

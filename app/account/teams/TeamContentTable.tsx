@@ -10,6 +10,7 @@ import type { BizEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { TextButton } from "../../uikit/controls/TextButton.tsx";
+import { LoadingSpinner } from "../../uikit/feedback/LoadingSpinner.tsx";
 import { Pagination } from "../../uikit/feedback/Pagination.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { MemberAvatar } from "../../viewkit/MemberAvatar.tsx";
@@ -118,7 +119,7 @@ export function TeamContentTable({ biz, family, members, query, isAdminUser }: T
 
   return (
     <>
-      <Table className={classNames(selected.length > 0 && "selecting")} aria-busy={!members.rows}>
+      <Table className={classNames(selected.length > 0 && "selecting")} aria-busy={!members.rows && !members.failure}>
         <colgroup>
           {[32, 170, undefined, 130, 36].map((width, index) => (
             <col key={index} style={{ width }} />
@@ -156,7 +157,16 @@ export function TeamContentTable({ biz, family, members, query, isAdminUser }: T
             )}
           </tr>
         </thead>
-        <tbody>{rows.map(renderRow)}</tbody>
+        <tbody>
+          {rows.map(renderRow)}
+          {!members.rows && (
+            <tr>
+              <td colSpan={5} align="center">
+                {members.failure || <LoadingSpinner />}
+              </td>
+            </tr>
+          )}
+        </tbody>
       </Table>
       <Pagination
         align="right"

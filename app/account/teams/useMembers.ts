@@ -1,7 +1,7 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { KbEntity } from "../../../sdk/index.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { toastOnError } from "../../uikit/notices/toast.ts";
+import { describeFailure, toastFailure } from "../../uikit/notices/failures.ts";
 import { type MemberRow, toGroupRows, toTeamRows } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
 
@@ -10,6 +10,8 @@ export interface Members {
   team: readonly MemberRow[];
   /** The group's members, or without a group the team's. Nothing until they are read. */
   rows: readonly MemberRow[] | undefined;
+  /** Why they could not be read. */
+  failure: string;
   refresh: () => void;
   setRole: (members: readonly MemberRow[], role: number) => Promise<void>;
   remove: (members: readonly MemberRow[]) => Promise<void>;
@@ -20,6 +22,7 @@ export function useMembers(bizGuid: string, kb: KbEntity | undefined): Members {
   const store = useAppStore();
   const [team, setTeam] = useState<readonly MemberRow[]>([]);
   const [rows, setRows] = useState<readonly MemberRow[]>();
+  const [failure, setFailure] = useState("");
 
   const refresh = () => {
     const user = store.requireUser();
@@ -27,14 +30,16 @@ export function useMembers(bizGuid: string, kb: KbEntity | undefined): Members {
       bizGuid ? user.bizApi.getBizMembers(bizGuid) : [],
       kb && user.getKbService(kb).kbMemberApi.getKbUsers(),
     ]);
-    toastOnError(
-      reading.then(([ofTeam, ofGroup]) => {
-        const teamRows = toTeamRows(ofTeam);
-        store.setCurrentBizUsers(ofTeam);
-        setTeam(teamRows);
-        setRows(ofGroup ? toGroupRows(ofGroup, teamRows) : teamRows);
-      }),
-    );
+    const show = ([ofTeam, ofGroup]: Awaited<typeof reading>) => {
+      const teamRows = toTeamRows(ofTeam);
+      store.setCurrentBizUsers(ofTeam);
+      setTeam(teamRows);
+      setRows(ofGroup ? toGroupRows(ofGroup, teamRows) : teamRows);
+    };
+    reading.then(show).catch((err: unknown) => {
+      setFailure(describeFailure(err));
+      toastFailure(err);
+    });
   };
   const readFirst = useEffectEvent(refresh);
   useEffect(() => readFirst(), []);
@@ -62,5 +67,5 @@ export function useMembers(bizGuid: string, kb: KbEntity | undefined): Members {
     changed(members, () => []);
   };
 
-  return { team, rows, refresh, setRole, remove };
+  return { team, rows, failure, refresh, setRole, remove };
 }

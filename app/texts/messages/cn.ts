@@ -521,6 +521,7 @@ export const cn: typeof en = {
   "note.noteInfo": "笔记信息",
   "note.nothingTag": "没有标签",
   "note.notProtected": "未加密",
+  "note.onlyPersonalPublicShare": "只有个人笔记可以公开分享",
   "note.originLink": "链接",
   "note.originUrl": "来源网址：",
   "note.permission": "权限",

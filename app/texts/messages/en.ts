@@ -533,6 +533,7 @@ export const en = {
   "note.noteInfo": "Note Info",
   "note.nothingTag": "Nothing tag",
   "note.notProtected": "Not Encrypted",
+  "note.onlyPersonalPublicShare": "Only notes of your personal knowledge base can be shared publicly",
   "note.originLink": "Link",
   "note.originUrl": "Origin Url:",
   "note.permission": "Permission",

@@ -521,6 +521,7 @@ export const tw: typeof en = {
   "note.noteInfo": "筆記資訊",
   "note.nothingTag": "沒有標籤",
   "note.notProtected": "未加密",
+  "note.onlyPersonalPublicShare": "只有個人筆記可以公開分享",
   "note.originLink": "連結",
   "note.originUrl": "來源網址：",
   "note.permission": "權限",

@@ -41,6 +41,7 @@ function read(token: string): string | undefined {
 
 /** The system's credential store through its command-line tool. It counts as present when it gives a secret back. */
 export const systemCredentials: CredentialStore = {
+  fileName: "secret.json",
   protect(secret) {
     const token = write(secret);
     return token && read(token) === secret ? token : undefined;

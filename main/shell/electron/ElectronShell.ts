@@ -63,6 +63,7 @@ export class ElectronShell implements Shell {
   private tray: Tray | undefined;
 
   readonly credentials: CredentialStore = {
+    fileName: "secret.electron.json",
     protect: (secret) =>
       safeStorage.isEncryptionAvailable() ? safeStorage.encryptString(secret).toString("base64") : undefined,
     unprotect: (token) => safeStorage.decryptString(Buffer.from(token, "base64")),
