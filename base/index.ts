@@ -21,7 +21,7 @@ export { Locker } from "./Locker.ts";
 export { LockManager } from "./LockManager.ts";
 export { LARGE_BODY_MARK } from "./largeBody.ts";
 export { KEY_OPEN_DESKTOP_ALWAYS } from "./layoutChoice.ts";
-export { ACTIVITY_CHANNEL, KEY_APP_LOCKED } from "./lockSignals.ts";
+export { ACTIVITY_CHANNEL, ACTIVITY_EVENTS, KEY_APP_LOCKED, reportActivity } from "./lockSignals.ts";
 export { logDb } from "./LogDb.ts";
 export { type LogFields, Logger } from "./Logger.ts";
 export { formatLogLine, LogLevel, type LogLevelName, type LogRecord } from "./LogRecord.ts";

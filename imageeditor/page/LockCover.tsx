@@ -1,11 +1,8 @@
-import { throttle } from "es-toolkit";
 import { LockKeyhole } from "lucide-react";
 import { useEffect, useState } from "react";
-import { ACTIVITY_CHANNEL, KEY_APP_LOCKED } from "../../base/index.ts";
+import { KEY_APP_LOCKED, reportActivity } from "../../base/index.ts";
 import { localize } from "../ImageEditorLabels.ts";
 import { TitleBar } from "./TitleBar.tsx";
-
-const REPORT_INTERVAL_MS = 1000;
 
 const readLock = () => localStorage.getItem(KEY_APP_LOCKED) !== null;
 
@@ -29,18 +26,7 @@ export function LockCover() {
   }, []);
 
   // Whoever works in this window is not idle.
-  useEffect(() => {
-    if (isLocked) return undefined;
-    const channel = new BroadcastChannel(ACTIVITY_CHANNEL);
-    const report = throttle(() => channel.postMessage(null), REPORT_INTERVAL_MS, { edges: ["leading"] });
-    window.addEventListener("pointermove", report, true);
-    window.addEventListener("keydown", report, true);
-    return () => {
-      window.removeEventListener("pointermove", report, true);
-      window.removeEventListener("keydown", report, true);
-      channel.close();
-    };
-  }, [isLocked]);
+  useEffect(() => (isLocked ? undefined : reportActivity()), [isLocked]);
 
   if (!isLocked) return null;
   return (

@@ -13,7 +13,7 @@ test("the lock check is asked for when mouse and keys have rested for the idle t
   onTestFinished(() => void vi.useRealTimers().unstubAllGlobals());
   act(() => renderPage(<AppLockScreen />));
   const moveAndRest = (minutes: number) => {
-    document.body.dispatchEvent(new MouseEvent("mousemove", { bubbles: true }));
+    document.body.dispatchEvent(new PointerEvent("pointermove", { bubbles: true }));
     vi.advanceTimersByTime(minutes * 60_000);
   };
 

@@ -1,6 +1,6 @@
 import { throttle } from "es-toolkit";
 import { useEffect } from "react";
-import { ACTIVITY_CHANNEL } from "../../../base/index.ts";
+import { ACTIVITY_CHANNEL, ACTIVITY_EVENTS } from "../../../base/index.ts";
 import { handleCheckAppLock } from "../../store/eventBus.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { appLock } from "./AppLock.ts";
@@ -35,11 +35,9 @@ export function useAppLockIdleTimer(): void {
     };
     const timer = setInterval(check, CHECK_INTERVAL_MS);
     channel.addEventListener("message", () => void (lastUse = Date.now()));
-    window.addEventListener("mousemove", noteUse, true);
-    window.addEventListener("keydown", noteUse, true);
+    for (const type of ACTIVITY_EVENTS) window.addEventListener(type, noteUse, { capture: true, passive: true });
     return () => {
-      window.removeEventListener("mousemove", noteUse, true);
-      window.removeEventListener("keydown", noteUse, true);
+      for (const type of ACTIVITY_EVENTS) window.removeEventListener(type, noteUse, { capture: true });
       clearInterval(timer);
       channel.close();
     };

@@ -3,7 +3,7 @@ import { type BizEntity, BizUserRole, OrvSdkError } from "../../../sdk/index.ts"
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DialogCancelButton } from "../../uikit/dialogs/dialogKit.tsx";
-import { toast } from "../../uikit/notices/toast.ts";
+import { Tips } from "../../uikit/feedback/Tips.tsx";
 import { useConfirmedRequest } from "../../uikit/notices/useRequest.ts";
 import type { MemberRow } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
@@ -41,7 +41,9 @@ export function TeamSettings({ biz, bizUsers, onClose }: TeamSettingsProps) {
         const owner = bizUsers.find(({ userGuid }) => userGuid === ownerGuid);
         return owner ? `${name} (${owner.alias})` : name;
       });
-      void toast.error([text("error.delete.biz.3216"), named.join(", ")].join(" "));
+      const reason = [text("error.delete.biz.3216"), named.join(", ")].join(" ");
+      // It takes a while to read.
+      void Tips.error(reason, { autoClose: false, showCloseButton: true });
     }
   };
   const askToDelete = () =>

@@ -1,4 +1,5 @@
 // What the person does in the page.
+import { reportActivity } from "../../../../base/index.ts";
 import { post } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, tidyOutline, toggleDone } from "./outline.ts";
@@ -132,6 +133,8 @@ function handleContextMenu(event: MouseEvent): void {
 
 export function listenToPerson(page: NotePage): void {
   exec("defaultParagraphSeparator", "div");
+  // The window hears nothing of what is done in its frame.
+  reportActivity();
   addEventListener("keydown", (event) => handleKey(page, event));
   addEventListener("click", (event) => handleClick(page, event));
   addEventListener("mousedown", (event) => handleMouseDown(page, event));
