@@ -43,25 +43,55 @@ test("a reply being written outlives the deletion of its thread", async () => {
   await expect.poll(() => threads(ann)).toEqual([["wait!"]]);
 });
 
-test.each([
+const DELETIONS = [
   { name: "words", deleteIt: (e: TestEditor) => e.editor.deleteBlockText(e.block(0), 3, 7), left: ["one", "three"] },
   {
     name: "line",
     deleteIt: (e: TestEditor) => e.editor.deleteBlock(e.block(0), { localAction: true }),
     left: ["three"],
   },
-])("a comment outlives the $name that another deletes while it is being written", async ({ deleteIt, left }) => {
+];
+
+test.each(DELETIONS)(
+  "a comment outlives the $name that another deletes while it is being written",
+  async (deletion) => {
+    const { deleteIt, left } = deletion;
+    const note = await SharedNote.create(["one two", "three"]);
+    const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+    await ann.select(0, 4, 0, 7);
+    ann.editor.executeTextCommand("comment");
+    await expectWriting(ann);
+    await ann.type("import");
+    deleteIt(bob);
+    await expect.poll(() => ann.texts()).toEqual(left);
+    await ann.type("ant\n");
+    await expect.poll(() => threads(bob)).toEqual([["important"]]);
+    expect(bob.stored(0).comments).toHaveLength(1);
+  },
+);
+
+test.each(DELETIONS)("a comment sent offline outlives the $name that another has deleted by then", async (deletion) => {
   const note = await SharedNote.create(["one two", "three"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  ann.editor.setOffline(true);
+  await ann.select(1, 0, 1, 5);
+  await comment(ann, "deleted with its words");
+  await ann.select(1, 0, 1, 5);
+  await ann.press("Delete");
+  ann.editor.updateCommentsCore();
   await ann.select(0, 4, 0, 7);
-  ann.editor.executeTextCommand("comment");
-  await expectWriting(ann);
-  await ann.type("import");
-  deleteIt(bob);
-  await expect.poll(() => ann.texts()).toEqual(left);
-  await ann.type("ant\n");
+  await comment(ann, "important");
+  deletion.deleteIt(bob);
+  await expect.poll(() => bob.editor.isDirty()).toBe(false);
+  ann.editor.setOffline(false);
   await expect.poll(() => threads(bob)).toEqual([["important"]]);
-  expect(bob.stored(0).comments).toHaveLength(1);
+  await expect.poll(() => threads(ann)).toEqual([["important"]]);
+  // Once others know of it, it goes with what it is about.
+  await expect.poll(() => Object.values(bob.editor.data().comments).filter(({ meta }) => meta?.isNew)).toEqual([]);
+  bob.editor.deleteBlock(bob.block(0), { localAction: true });
+  await expect.poll(() => threads(ann)).toEqual([]);
+  ann.editor.updateCommentsCore();
+  expect(threads(ann)).toEqual([]);
 });
 
 test("a comment goes along with a line that another moves, and moves back", async () => {
