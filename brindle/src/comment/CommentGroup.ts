@@ -112,11 +112,16 @@ export class CommentGroup {
     for (const item of this.items.values()) if (item.isEditing && !item.hasDraft) item.cancel();
   }
 
-  destroy(): void {
+  keepDrafts(): void {
     const { reply } = this;
     if (reply?.hasDraft && reply.content)
       keepDraft(this.editor, this.groupId, "reply", { content: reply.content, answeredId: reply.answered.id });
-    reply?.destroy();
+    for (const item of this.items.values()) item.keepDraft();
+  }
+
+  destroy(): void {
+    this.keepDrafts();
+    this.reply?.destroy();
     for (const item of this.items.values()) item.destroy();
     this.element.remove();
   }

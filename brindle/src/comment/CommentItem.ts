@@ -74,9 +74,12 @@ export class CommentItem {
     editor.callbacks.onCancelComment?.(editor, comment, blocks);
   }
 
-  destroy(): void {
+  keepDraft(): void {
     const { field, editor, comment } = this;
     if (this.hasDraft && field?.content) keepDraft(editor, comment.id, "comment", { content: field.content });
+  }
+
+  destroy(): void {
     this.menu?.destroy();
     this.field?.destroy();
     this.element.remove();

@@ -67,6 +67,7 @@ export class CommentsContainer extends CommentsContainerBase {
     const handleWheel = (event: WheelEvent) => this.isOpen && this.column.handleWheel(event, this.groups[0]?.top ?? 0);
     this.resources.own(listen(editor.rootElement, "wheel", handleWheel, { passive: true }));
     this.resources.own(listen(editor.rootContainer(), "click", (event) => this.handleNoteClick(event)));
+    this.resources.own(listen(window, "pagehide", () => this.groups.forEach((group) => group.keepDrafts())));
     this.resources.own(editor.addEventListener("resize", () => this.fixGroupsPosition()));
   }
 

@@ -81,7 +81,10 @@ export class MobileCommentGroup {
   }
 
   destroy(): void {
-    for (const item of this.items.values()) item.destroy();
+    for (const item of this.items.values()) {
+      item.keepDraft();
+      item.destroy();
+    }
     this.element.remove();
   }
 }

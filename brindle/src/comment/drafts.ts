@@ -8,27 +8,38 @@ interface Draft {
 }
 
 /**
- * What was typed into a comment or a reply and not sent before its note was left, until somebody comes back to it. It is
- * never stored: the note may be one that is kept encrypted.
+ * What was typed into a comment or a reply and not sent before its note or the page was left, until somebody comes back
+ * to it. Here are those that must not be stored, because their note may be one that is kept encrypted.
  */
-const drafts = new Map<string, Draft>();
+const unstored = new Map<string, string>();
 
 /** `id` is that of the comment, or of the thread in which a reply is being written. */
 function keyOf({ auth }: Editor, id: string, kind: "comment" | "reply"): string {
-  return [auth.userId, auth.appId, auth.docId, kind, id].join();
+  return `orv-editor-draft:${[auth.userId, auth.appId, auth.docId, kind, id].join()}`;
+}
+
+function read(key: string): string | null {
+  return unstored.get(key) ?? localStorage.getItem(key);
 }
 
 export function keepDraft(editor: Editor, id: string, kind: "comment" | "reply", draft: Draft): void {
-  drafts.set(keyOf(editor, id, kind), structuredClone(draft));
+  const [key, text] = [keyOf(editor, id, kind), JSON.stringify(draft)];
+  try {
+    if (!editor.isLocal()) return localStorage.setItem(key, text);
+  } catch (error) {
+    console.warn("no room for a draft of a comment", error);
+  }
+  unstored.set(key, text);
 }
 
 export function hasDraft(editor: Editor, id: string, kind: "comment" | "reply"): boolean {
-  return drafts.has(keyOf(editor, id, kind));
+  return read(keyOf(editor, id, kind)) !== null;
 }
 
 export function takeDraft(editor: Editor, id: string, kind: "comment" | "reply"): Draft | undefined {
   const key = keyOf(editor, id, kind);
-  const draft = drafts.get(key);
-  drafts.delete(key);
-  return draft;
+  const text = read(key);
+  unstored.delete(key);
+  localStorage.removeItem(key);
+  return text === null ? undefined : (JSON.parse(text) as Draft);
 }

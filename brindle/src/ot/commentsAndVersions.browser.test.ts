@@ -129,7 +129,16 @@ test("going back to a version keeps what has been said since, and tells the host
   expect(onTitleChanged.mock.lastCall?.[2]).toBe("one two");
 });
 
-test("what is typed into comments and replies is there again after a look at another note", async () => {
+test.each([
+  { name: "a look at another note", leave: ({ editor }: TestEditor) => editor.destroy() },
+  {
+    name: "a new start",
+    leave({ editor }: TestEditor) {
+      window.dispatchEvent(new PageTransitionEvent("pagehide"));
+      editor.rootElement.remove();
+    },
+  },
+])("what is typed into comments and replies is there again after $name", async ({ leave }) => {
   const note = await SharedNote.create(["one two"]);
   const first = await note.open("ann");
   await first.select(0, 0, 0, 3);
@@ -140,7 +149,7 @@ test("what is typed into comments and replies is there again after a look at ano
   first.editor.executeTextCommand("comment");
   await expectWriting(first);
   await first.type("a thought");
-  first.editor.destroy();
+  leave(first);
 
   const second = await note.open("ann");
   const written = () => all(second, ".comment-item-editing .text-block").map(({ textContent }) => textContent);

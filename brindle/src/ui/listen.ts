@@ -1,10 +1,12 @@
 import type { Disposer } from "../../../base/index.ts";
 
+type Events = HTMLElementEventMap & WindowEventHandlersEventMap;
+
 /** Adds a listener and answers how to remove it. */
-export function listen<Name extends keyof HTMLElementEventMap>(
+export function listen<Name extends keyof Events>(
   target: EventTarget,
   name: Name,
-  listener: (event: HTMLElementEventMap[Name]) => void,
+  listener: (event: Events[Name]) => void,
   options?: AddEventListenerOptions,
 ): Disposer {
   target.addEventListener(name, listener as EventListener, options);
