@@ -18,6 +18,9 @@ import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 
 /** Requests for a refresh within this time share one query. */
 const REFRESH_BURST_MS = 50;
+/** An import makes one note after the other. Reading a long list for each would take most of the time that it has. */
+const RESTS_PER_REFRESH = 3;
+const LONGEST_REST_MS = 2000;
 /** Enough to fill the pane and to scroll on while the others are read. */
 const FIRST_NOTES = 100;
 
@@ -146,8 +149,9 @@ export class CategorySlice implements StoreSlice {
   private async runRefreshes(): Promise<void> {
     const { refresh } = this;
     refresh.running = true;
-    while (refresh.wanted || refresh.changedGuids.size > 0) {
-      await delay(REFRESH_BURST_MS);
+    for (let restMs = 0; refresh.wanted || refresh.changedGuids.size > 0;) {
+      await delay(Math.max(REFRESH_BURST_MS, restMs));
+      const startMs = performance.now();
       const { wanted, changedGuids } = refresh;
       Object.assign(refresh, { wanted: false, changedGuids: new Set() });
       // Every save ends here, and must not cost a reading of thousands of notes. A query under way may be older.
@@ -155,6 +159,7 @@ export class CategorySlice implements StoreSlice {
       if (inPlace && (await this.store.noteList.rereadInPlace(changedGuids))) continue;
       const item = this.selectedCategoryItem;
       if (item && this.store.noteList.requestedList.type !== "searchResult") await this.showList(item);
+      restMs = Math.min(RESTS_PER_REFRESH * (performance.now() - startMs), LONGEST_REST_MS);
     }
     refresh.running = false;
   }

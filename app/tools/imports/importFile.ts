@@ -11,6 +11,7 @@ import {
 import { type DocEntity, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
 import { markdownToHtml, replaceAddresses } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
+import { curLang } from "../../texts/language.ts";
 import { processHtmlForMarkdown, TITLE_ELEMENT } from "../../viewers/lite/cleanHtml.ts";
 import { collectLocalResources } from "./collectLocalResources.ts";
 import { decodeText } from "./decodeText.ts";
@@ -23,7 +24,7 @@ export interface ImportTarget {
 }
 
 async function readText(path: string): Promise<string> {
-  const text = decodeText(await window.orvApp.utils.shell.readFile(path), window.orvApp.settings.getLanguage());
+  const text = decodeText(await window.orvApp.utils.shell.readFile(path), curLang());
   if (text === undefined) throw new Error(`unknown encoding for file: ${path}`);
   return text.replace(/\r\n?/g, "\n");
 }
