@@ -150,9 +150,11 @@ export function TeamContentTable({ biz, family, members, query, isAdminUser }: T
               </td>
             ) : (
               <>
-                <th>{text("team.label.name")}</th>
-                <th>{text("team.label.userId")}</th>
-                <th colSpan={2}>{text("team.label.auth")}</th>
+                <th scope="col">{text("team.label.name")}</th>
+                <th scope="col">{text("team.label.userId")}</th>
+                <th scope="col" colSpan={2}>
+                  {text("team.label.auth")}
+                </th>
               </>
             )}
           </tr>

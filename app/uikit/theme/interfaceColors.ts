@@ -84,7 +84,7 @@ export function backgroundColors(dark: boolean) {
     toolbarModalButtonContainer: dark ? "#2A2A2A" : "#F5F8FB",
     toolbarModalButtonActive: dark ? "rgba(68, 138, 255, 0.22)" : "#E0EBFC",
     toolbarListItemHover: dark ? "rgba(150, 150, 150, 0.2)" : "#EEF3F8",
-    dialogDeleteButton: "#FF5A7B",
+    dialogDeleteButton: "#E42148",
     dialogMainButton: "#07142A",
     dialogSubButton: dark ? "rgba(150, 150, 150, .2)" : "#EEF3F8",
     noteVersionList: dark ? "#28292A" : "#F5F8FB",

@@ -40,6 +40,10 @@ export class CommentGroup {
     const [{ groupId, abstract }] = comments;
     this.groupId = this.element.dataset.groupId = groupId;
     this.element.id = `comment_group_${groupId}`;
+    this.element.role = "group";
+    this.element.ariaLabel = abstract;
+    this.element.tabIndex = -1;
+    this.element.addEventListener("focusout", ({ target }) => queueMicrotask(() => this.takeFocusOf(target)));
     this.element.onclick = ({ target }) => {
       if (target instanceof Element && !target.closest("button")) handlers.onSelect(this);
     };
@@ -133,6 +137,12 @@ export class CommentGroup {
     });
     this.items.set(comment.id, item);
     return item;
+  }
+
+  /** When a sent or cancelled text has no field any more, Tab goes on from its card. */
+  private takeFocusOf(field: EventTarget | null): void {
+    const isGone = field instanceof HTMLElement && !(field.isConnected && field.contentEditable !== "false");
+    if (isGone && document.activeElement === document.body) this.element.focus({ preventScroll: true });
   }
 
   private openReply(answered: CommentData, startsEmpty: boolean): void {

@@ -17,6 +17,8 @@ import { getSelectedGroupIds } from "./getSelectedGroupIds.ts";
 import { MobileComments } from "./MobileComments.ts";
 
 const SETTLE_MS = 100;
+/** In a narrower editor the open panel would leave no word of the note. It then opens only for who asks for it. */
+const MIN_EDITOR_PX = 480;
 
 function isThread(comments: readonly CommentData[]): comments is Thread {
   return comments.length > 0;
@@ -42,6 +44,7 @@ export class CommentsContainer extends CommentsContainerBase {
   private groups: CommentGroup[] = [];
   private highlighted: CommentGroup | null = null;
   private isOpen = false;
+  private hadRoom = true;
 
   constructor(private readonly editor: Editor) {
     super();
@@ -68,7 +71,7 @@ export class CommentsContainer extends CommentsContainerBase {
     this.resources.own(listen(editor.rootElement, "wheel", handleWheel, { passive: true }));
     this.resources.own(listen(editor.rootContainer(), "click", (event) => this.handleNoteClick(event)));
     this.resources.own(listen(window, "pagehide", () => this.groups.forEach((group) => group.keepDrafts())));
-    this.resources.own(editor.addEventListener("resize", () => this.fixGroupsPosition()));
+    this.resources.own(editor.addEventListener("resize", () => this.handleResize()));
   }
 
   isVisible(): boolean {
@@ -154,6 +157,17 @@ export class CommentsContainer extends CommentsContainerBase {
     });
   }
 
+  private hasRoom(): boolean {
+    return this.editor.rootElement.clientWidth >= MIN_EDITOR_PX;
+  }
+
+  private handleResize(): void {
+    const { hadRoom } = this;
+    this.hadRoom = this.hasRoom();
+    if (hadRoom && !this.hadRoom && !this.groups.some((group) => group.hasDraft)) this.handleHide();
+    this.fixGroupsPosition();
+  }
+
   /** For the Tab key and for screen readers. The card with the caret is never moved: it would lose the focus. */
   private arrangeElements(): void {
     let next: HTMLElement | null = null;
@@ -189,6 +203,7 @@ export class CommentsContainer extends CommentsContainerBase {
     if (!editor.hasFocus() || editor.isComposing()) return;
     // An opening panel would move the text under a pointer that is still selecting.
     if (editor.isMouseDown()) return this.followSelection();
+    if (!this.isOpen && !this.hasRoom()) return;
     this.highlight(this.findGroup(getSelectedGroupIds(editor)));
   }
 
