@@ -5,6 +5,8 @@ import { takeInRecords } from "./offline/merge.ts";
 import { textOf } from "./offline/setAside.ts";
 import { applySteps, type Step } from "./offline/steps.ts";
 
+export const LEFT_TOO_LATE = "a closed page left it too late";
+
 /**
  * What a closed page would have left if it had seen the service's history up to a later version: its steps go through it
  * like those of a device that was offline. What can't be merged for certain is set aside.
@@ -25,7 +27,7 @@ export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, to
     // Another page may have joined a step that this one had seen with later ones.
     const isJoined = ({ src, seq = 0 }: Step) =>
       history.some((record) => record.src === src && (record.seq ?? 0) > seq);
-    if (state.steps.some(isJoined)) throw new Error("a closed page left it too late");
+    if (state.steps.some(isJoined)) throw new Error(LEFT_TOO_LATE);
     return { ...left, syncVer: toVer, steps: state.steps, setAside: [...asideBefore, ...(setAside ? [setAside] : [])] };
   } catch (error) {
     return { ...left, steps: [], setAside: [...asideBefore, { data, reason: toErrorMessage(error) }] };

@@ -70,9 +70,10 @@ export class Judge {
     for (const block of allBlocks(doc)) for (const text of sentencesOf(block)) this.typed({ time: 0 }, text, block.id);
   }
 
-  /** What is wrong with the note. */
-  findFaults(doc: DocData): string[] {
+  /** What is wrong with the note. Sentences may be missing that are in a document that was set aside for good reason. */
+  findFaults(doc: DocData, setAside: readonly DocData[]): string[] {
     const faults: string[] = [];
+    const kept = new Set(setAside.flatMap(allBlocks).flatMap(sentencesOf));
     const places = new Map<string, { blockId: string; index: number }>();
     const blocks = allBlocks(doc);
     if (new Set(blocks.map((block) => block.id)).size < blocks.length) faults.push("a block is there twice");
@@ -90,7 +91,7 @@ export class Judge {
       const place = places.get(text);
       const allDeletions = [...deletions, ...(this.deletedBlocks.get(blockId) ?? [])];
       if (!place) {
-        if (!typed.unsure && allDeletions.length === 0) faults.push(`${text} is lost`);
+        if (!typed.unsure && !kept.has(text) && allDeletions.length === 0) faults.push(`${text} is lost`);
         continue;
       }
       if (!this.followsLines) continue;

@@ -27,6 +27,7 @@ export class Machine {
   private readonly locks = createLocalLocks();
   /** By the page that has left them. */
   private readonly leftSteps = new Map<string, string>();
+  private readonly leftStepsListeners = new Set<() => void>();
   private readonly networkListeners = new Set<() => void>();
   private readonly signalListeners = new Set<() => void>();
 
@@ -111,9 +112,14 @@ export class Machine {
           endListeners.add(listener);
           return () => endListeners.delete(listener);
         },
-        // The harder case: other pages find them at their next turn.
-        onLeft: () => () => {},
-        leave: (_id, left) => this.leftSteps.set(left.page, JSON.stringify(left)),
+        onLeft: (_id, listener) => {
+          this.leftStepsListeners.add(listener);
+          return () => this.leftStepsListeners.delete(listener);
+        },
+        leave: (_id, left) => {
+          this.leftSteps.set(left.page, JSON.stringify(left));
+          for (const listener of this.leftStepsListeners) clock.after(random.below(SLOWEST_DISK_MS), listener);
+        },
         find: () => Array.from(this.leftSteps.values(), (left) => JSON.parse(left) as LeftSteps),
         remove: (_id, { page }) => this.leftSteps.delete(page),
       },

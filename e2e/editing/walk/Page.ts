@@ -21,6 +21,7 @@ export class Page {
   /** The note could not be opened. */
   isStuck = false;
   private screen: Screen | undefined;
+  private hasLeft = false;
 
   constructor(
     readonly machine: Machine,
@@ -63,8 +64,14 @@ export class Page {
     void this.connection.end(true);
   }
 
+  /** From now on the person does nothing here any more, and all that they did must last. */
+  announceEnd(): void {
+    this.process.announceEnd();
+    this.hasLeft = true;
+  }
+
   kill(): void {
-    for (const deed of this.typist?.deeds ?? []) deed.unsure ||= Date.now() - deed.time < GRACE_MS;
+    for (const deed of this.typist?.deeds ?? []) deed.unsure ||= !this.hasLeft && Date.now() - deed.time < GRACE_MS;
     this.process.kill();
     // Only silences its timers: a killed process reaches neither disk nor network.
     this.doc.removeAllListeners();

@@ -1,4 +1,5 @@
 import { deepStrictEqual, ok } from "node:assert";
+import { LEFT_TOO_LATE } from "../../../brindle/src/ot/bringUpLeftSteps.ts";
 import { decodeDocData } from "../../../brindle/src/ot/offline/OfflineDb.ts";
 import type { DocData } from "../../../commons/index.ts";
 import { Judge } from "./Judge.ts";
@@ -95,7 +96,7 @@ class Walk {
     if (mayEnd && roll < 25) {
       page.typist?.act();
       this.pages = this.pages.filter((other) => other !== page);
-      clock.after(random.below(60), () => page.process.announceEnd());
+      clock.after(random.below(60), () => page.announceEnd());
       // Its script may go on for a moment.
       clock.after(60 + random.below(200), () => page.kill());
       this.open(machine);
@@ -171,12 +172,21 @@ class Walk {
     }
   }
 
+  /** What closed windows left while people typed in other windows of the same note, and nobody could merge for certain. */
+  private async readLateTexts(): Promise<DocData[]> {
+    const rows = await Promise.all(this.machines.map((machine) => machine.openDb().getSetAside()));
+    return rows.flat().flatMap(({ data, setAside }) => {
+      const given = setAside?.reason === LEFT_TOO_LATE ? decodeDocData(data) : null;
+      return given ? [given] : [];
+    });
+  }
+
   private async check(): Promise<void> {
     // Read by a new service, so that it is what the database holds.
     this.network.killService();
     const { data, v } = this.network.startService().storage.read(NOTE);
     ok(data, "the server has no note");
-    deepStrictEqual(this.judge.findFaults(data), []);
+    deepStrictEqual(this.judge.findFaults(data, await this.readLateTexts()), []);
     for (const page of this.pages) {
       page.checkScreen();
       deepStrictEqual(page.doc.data, data, `a page of ${page.machine.userId} differs from the server`);

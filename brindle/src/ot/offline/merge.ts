@@ -39,6 +39,9 @@ interface Walk {
   base: CopyState["base"];
 }
 
+/** Behind more edits of others, no write arrives that was sent before them. */
+const MOST_OVERTAKING = 30;
+
 const CREATED_ANEW = "the document was created anew on the server";
 
 /** Undefined when it throws. */
@@ -55,7 +58,9 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   const { steps: pending } = state;
   // Those that the records confirm have been sent, and perhaps the next one. They meet the records one by one, exactly as
   // they do at the service.
-  const sentCount = pending.findLastIndex((step) => records.some((record) => isSameWrite(step, record))) + 2;
+  const mayArrive = records.length <= MOST_OVERTAKING ? 1 : 0;
+  const sentCount =
+    pending.findLastIndex((step) => records.some((record) => isSameWrite(step, record))) + 1 + mayArrive;
   let sent: readonly Step[] = pending.slice(0, sentCount);
   let unsent = pending.slice(sentCount);
   let others: DocOp = null;
