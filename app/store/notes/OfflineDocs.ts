@@ -50,7 +50,13 @@ export class OfflineDocs {
   /** Done when the service has confirmed every edit, or its refusal has set them aside. */
   upload(serverUrl: string, note: NoteKey, timeoutMs?: number): Promise<boolean> {
     const { kbGuid, docGuid } = note;
-    const reAuth = () => this.authenticate(note);
+    const reAuth = async () => {
+      try {
+        return await this.authenticate(note);
+      } catch (err) {
+        throw isRefusal(err) ? new window.Brindle.AccessDeniedError() : err;
+      }
+    };
     return window.Brindle.syncOfflineDoc(serverUrl, kbGuid, docGuid, true, timeoutMs, reAuth, this.owner);
   }
 
@@ -64,7 +70,10 @@ export class OfflineDocs {
     return window.Brindle.releaseSetAsideDoc(text, kbGuid, data, this.owner);
   }
 
-  /** For a note that can't be reached any more: sets aside what was never sent, and removes its copy. */
+  /**
+   * For a note that can't be reached any more: sets aside what was never sent, and removes its copy. Not while a page has
+   * it open.
+   */
   giveUp({ kbGuid, docGuid }: NoteKey): Promise<void> {
     return window.Brindle.giveUpOfflineDoc(kbGuid, docGuid, this.owner);
   }

@@ -45,6 +45,8 @@ export class CollabView {
   private hasLoaded = false;
   private whileHeld = new Owner();
   private titleWriter: TitleWriter | undefined;
+  /** The user may not even read the note any more. */
+  private isOutOfReach = false;
   /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
   private readonly openedAs: DocEntity;
 
@@ -135,6 +137,7 @@ export class CollabView {
       return (await getNoteKbServices(this.store, note).docApi.getEditorToken(note.docGuid)).editorToken;
     } catch (err) {
       if (!isRefusal(err)) throw err;
+      this.isOutOfReach = true;
       this.followLostRight();
       throw new window.Brindle.AccessDeniedError();
     }
@@ -251,7 +254,7 @@ export class CollabView {
   /** The confirmation of the last keys will find no editor to report it. */
   protected handleLastEdits(editor: Editor): void {
     const { store, props } = this;
-    const kb = store.user && editor.isDirty() ? store.kbs?.getKb(props.note.kbGuid) : undefined;
+    const kb = store.user && !this.isOutOfReach && editor.isDirty() ? store.kbs?.getKb(props.note.kbGuid) : undefined;
     if (kb) logFailure(uploadOfflineEdits(store, kb.kbServer, props.note), "syncOfflineDoc");
   }
 

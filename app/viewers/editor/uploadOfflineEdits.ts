@@ -1,6 +1,7 @@
 // Edits reach the editing service through an open editor. These functions send those whose editor has gone.
 import { Logger } from "../../../base/index.ts";
 import { docData2TextWithoutTitle } from "../../../commons/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { isRefusal, OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
@@ -34,6 +35,12 @@ export async function ensureEditsUploaded(store: AppStore, note: NoteKey): Promi
     throw new Error("the note's edits have not reached the server");
 }
 
+function readRecord(store: AppStore, note: NoteKey): Promise<DocEntity | undefined> {
+  return getNoteKbServices(store, note)
+    .docApi.getDoc(note.docGuid, "local")
+    .catch(() => undefined);
+}
+
 /** The editor's database also holds notes that were deleted, and those of knowledge bases that the user has left. */
 async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> {
   const kb = store.kbs?.getKb(key.kbGuid);
@@ -41,9 +48,7 @@ async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> 
   try {
     if (!kb) return await docs.giveUp(key);
     const { permission } = await docs.authenticate(key);
-    const note = await getNoteKbServices(store, key)
-      .docApi.getDoc(key.docGuid, "local")
-      .catch(() => undefined);
+    const note = await readRecord(store, key);
     // A note without a record that may be written was deleted here before the server had it.
     if (note || permission !== "w") await uploadOfflineEdits(store, kb.kbServer, key);
   } catch (err) {
@@ -52,19 +57,32 @@ async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> 
   }
 }
 
+/** Of a note that was deleted for good there is no page to show, and its editor can do nothing for the text. */
+async function closeIfGone(store: AppStore, note: DocEntity): Promise<void> {
+  if (await readRecord(store, note)) return;
+  try {
+    await new OfflineDocs(store.requireUser()).authenticate(note);
+  } catch (err) {
+    if (!isRefusal(err)) throw err;
+    await store.tabs.closeNote(note);
+  }
+}
+
 /** For each of the user's notes that has unsent edits, or an unsent report of them, and no tab. Call it after a sync. */
 export async function uploadEditsOfClosedNotes(store: AppStore): Promise<void> {
   const docs = new OfflineDocs(store.requireUser());
+  const report = (err: unknown) => Logger.error("syncOfflineDoc", { err });
   const setAside = (await docs.readSetAside()).map(({ appId, docId }) => `${appId}:${docId}`);
   const unconfirmed = (await docs.readUnconfirmedIds()).filter((id) => !setAside.includes(id));
   for (const id of new Set([...unconfirmed, ...readUnreportedIds()])) {
     const [kbGuid = "", docGuid = ""] = id.split(":");
-    if (!store.user || findNoteTab(store.tabs.openedTabs, docGuid)) continue;
+    const getOpenNote = () => findNoteTab(store.tabs.openedTabs, docGuid)?.note;
+    const openNote = getOpenNote();
+    if (openNote) await closeIfGone(store, openNote).catch(report);
+    if (!store.user || getOpenNote()) continue;
     // Another report would replace the waiting one, and syncs in quick succession would put it off for ever.
     if (!unconfirmed.includes(id) && (isBeingReported(docGuid) || !store.kbs?.getKb(kbGuid))) continue;
-    await uploadIfLeftBehind(store, { kbGuid, docGuid }).catch((err: unknown) => {
-      Logger.error("syncOfflineDoc", { err });
-    });
+    await uploadIfLeftBehind(store, { kbGuid, docGuid }).catch(report);
   }
   if (store.user) await adoptUnsentTexts(store);
 }

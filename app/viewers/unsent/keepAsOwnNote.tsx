@@ -3,6 +3,7 @@ import IconButton from "@mui/material/IconButton";
 import { X } from "lucide-react";
 import type { CreateDocParams, DocEntity, KbEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
+import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { formatText } from "../../texts/intl.ts";
 import { closeSnackbar, showSnackbar } from "../../uikit/notices/bus.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
@@ -34,10 +35,12 @@ export async function keepAsOwnNote(
   create: (fields: CreateDocParams) => Promise<DocEntity>,
 ): Promise<DocEntity> {
   const kb = (await findHome(store, from.kbGuid)) ?? getNoteKbServices(store, from).kb;
-  const original = from.title || formatText("common.untitled");
+  const name = extractNoteTitle(from.title);
+  const original = name || formatText("common.untitled");
   const note = await create({
     kbGuid: kb.kbGuid,
-    title: formatText("note.unsentText", { title: original }),
+    // The ending of a Markdown note's title stays at its end.
+    title: formatText("note.unsentText", { title: original }) + from.title.slice(name.length),
     category: kb.personal ? PERSONAL_FOLDER : `/${store.requireUser().account.userId}/`,
     tags: "",
   });

@@ -1,6 +1,7 @@
 import { expect, inject, test } from "vitest";
 import { docData2Text, text2doc } from "../../../commons/index.ts";
-import { getOfflineDocData, newOfflineDoc, syncOfflineDoc } from "./offlineDocs.ts";
+import { AccessDeniedError } from "../interface/errors.ts";
+import { getOfflineDocData, getSetAsideDocs, giveUpOfflineDoc, newOfflineDoc, syncOfflineDoc } from "./offlineDocs.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
 async function localText({ team, docId }: SharedNote, owner?: string): Promise<string | undefined> {
@@ -42,6 +43,28 @@ test("a download stores what another device wrote, even in the moment before it 
 
 test("a sync without any token gives false when its time is up", async () => {
   expect(await syncOfflineDoc(inject("serverUrl"), "kb", "a-note", true, 50)).toBe(false);
+});
+
+test("a note that is out of reach is given up once no page has it open, and its unsent text set aside", async () => {
+  const note = await SharedNote.create(["base"]);
+  const { team, docId } = note;
+  const { userId } = await note.auth("ann");
+  const ann = await note.openHere("ann", { offline: true });
+  ann.editor.insertBlockText(ann.block(0), 4, " by Ann");
+  const refuse = () => Promise.reject(new AccessDeniedError());
+  expect(await syncOfflineDoc(inject("serverUrl"), team.kbGuid, docId, true, 60_000, refuse, userId)).toBe(false);
+
+  const givingUp = giveUpOfflineDoc(team.kbGuid, docId, userId);
+  await expect.poll(() => localText(note, userId)).toBe("base by Ann");
+  expect(await getSetAsideDocs(userId)).toEqual([]);
+  ann.editor.destroy();
+  await givingUp;
+  const [text, ...others] = await getSetAsideDocs(userId);
+  expect([text && docData2Text(text.data), others, await localText(note, userId)]).toEqual([
+    "base by Ann",
+    [],
+    undefined,
+  ]);
 });
 
 test.each(["bob", "reader"] as const)("%s, at the same computer, leaves Ann's unsent edits to her", async (other) => {

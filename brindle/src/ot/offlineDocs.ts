@@ -1,10 +1,15 @@
 // The offline copies without an editor. `owner` is what an editor has as its option `offlineOwner`.
+import { delay } from "../../../base/index.ts";
 import { createEmptyDocWithTitle, type DocData } from "../../../commons/index.ts";
+import { AccessDeniedError } from "../interface/errors.ts";
 import type { ReAuthFunc } from "./AuthConnection.ts";
 import { DocLock } from "./offline/DocLock.ts";
 import { decodeDocData, OfflineDb, toCopyId } from "./offline/OfflineDb.ts";
 import { OfflineConnection } from "./OfflineConnection.ts";
 import { browserHost } from "./PageHost.ts";
+
+const WAIT_MS = 200;
+const MOST_WAITS = 25;
 
 async function withOfflineDb<Result>(task: (db: OfflineDb) => Promise<Result>): Promise<Result> {
   const db = new OfflineDb();
@@ -66,12 +71,18 @@ export function releaseSetAsideDoc(
   );
 }
 
-/** For a note that the user can never open again: sets aside what was not sent, and removes the rest from this device. */
-export function giveUpOfflineDoc(appId: string, docId: string, owner?: string): Promise<void> {
+/**
+ * For a note that the user can never open again: sets aside what was not sent, and removes the rest from this device. A
+ * page that has the note open would store it once more, so it gets some time to close it, and else all stays as it is.
+ */
+export async function giveUpOfflineDoc(appId: string, docId: string, owner?: string): Promise<void> {
   const dbId = toCopyId(appId, docId, owner);
-  return new DocLock(dbId, browserHost.locks).run(() =>
-    withOfflineDb((db) => db.giveUp(dbId, "the note is out of reach")),
-  );
+  const lock = new DocLock(dbId, browserHost.locks);
+  for (let waits = 0; (await lock.otherBookmarks()).length > 0; waits++) {
+    if (waits === MOST_WAITS) return;
+    await delay(WAIT_MS);
+  }
+  await lock.run(() => withOfflineDb((db) => db.giveUp(dbId, "the note is out of reach")));
 }
 
 /**
@@ -79,7 +90,7 @@ export function giveUpOfflineDoc(appId: string, docId: string, owner?: string): 
  * confirmed every local edit, without it when the merged copy is stored. Gives false when the time runs out first.
  *
  * @param serverUrl The knowledge server's address, beginning with "http:" or "https:".
- * @param reAuthFunc Asked when the sync worker has no token for the note.
+ * @param reAuthFunc Asked when the sync worker has no token for the note. An `AccessDeniedError` of its own ends the call.
  */
 export async function syncOfflineDoc(
   serverUrl: string,
@@ -91,16 +102,23 @@ export async function syncOfflineDoc(
   owner?: string,
 ): Promise<boolean> {
   const url = `${serverUrl.replace(/^http/, "ws")}/editor/${appId}/${docId}`;
-  const connection = new OfflineConnection(url, reAuthFunc, browserHost, owner);
+  let finish: (isDone: boolean) => void = () => {};
+  const finished = new Promise<boolean>((resolve) => (finish = resolve));
+  const reAuth = async (ask: ReAuthFunc) => {
+    try {
+      return await ask();
+    } catch (error) {
+      if (error instanceof AccessDeniedError) finish(false);
+      throw error;
+    }
+  };
+  const connection = new OfflineConnection(url, reAuthFunc && (() => reAuth(reAuthFunc)), browserHost, owner);
   connection.init({ appId, docId, userId: "", permission: "r", token: "", displayName: "", avatarUrl: "" });
   const doc = connection.get(appId, docId);
-  const isDone = await new Promise<boolean>((resolve) => {
-    const timer = setTimeout(resolve, timeoutMs, false);
-    doc.on(upload ? "nothing pending" : "local doc updated", () => {
-      clearTimeout(timer);
-      resolve(true);
-    });
-  });
+  const timer = setTimeout(finish, timeoutMs, false);
+  doc.on(upload ? "nothing pending" : "local doc updated", () => finish(true));
+  const isDone = await finished;
+  clearTimeout(timer);
   const ending = connection.end(true);
   // After a time-out the last edits get a while longer to be confirmed, which the caller need not wait for.
   if (isDone) await ending;
