@@ -105,6 +105,26 @@ test("a mention leads to the note, where its receiver writes until they are made
   await expectSoon(() => noteLines(bob), []);
 });
 
+test("a group whose administrator forbids to read offline opens its notes only with the server", async () => {
+  await button(ann, /switch kb/).click();
+  await button(ann, `Settings of ${GROUP}`).click();
+  await ann.getByRole("tab", { name: "Group Setting" }).click();
+  await ann.getByRole("checkbox", { name: "Offline Reading forbidden" }).click();
+  await button(ann, "Confirm").last().click();
+  await expectSoon(() => ann.getByRole("checkbox", { name: "Offline Reading forbidden" }).isChecked(), true);
+  await closeDialogs(ann);
+  await syncNow(ann);
+  await ann.keyboard.press("Control+w");
+  await activePane(ann).waitFor({ state: "detached" });
+
+  await ann.context().setOffline(true);
+  await noteRow(ann, "Plan").click();
+  await activePane(ann).getByText("Unable to load note").waitFor();
+  await ann.context().setOffline(false);
+  await syncNow(ann);
+  await expectSoon(() => noteLines(ann), expect.arrayContaining(["On it"]));
+});
+
 test("a personal note is shared with a collaborator and by its link, and taken back", async () => {
   await switchKb(ann, "Personal Notes");
   await writeNewNote(ann, "Recipe", "Two eggs");

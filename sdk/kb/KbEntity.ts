@@ -50,6 +50,11 @@ export class KbEntity extends entity("KbEntity", {
     return this.personal || this.roleState === RoleState.ACTIVE;
   }
 
+  /** Its administrators have forbidden to read the notes without the server. */
+  get isOnlineOnly(): boolean {
+    return !this.personal && Boolean(this.bizGuid) && this.offlineRead === 0;
+  }
+
   get canCreate(): boolean {
     return hasRole(this, GroupUserRole.AUTHOR);
   }

@@ -31,7 +31,7 @@ export class OfflineSync extends SyncComponent {
       this.debug("begin ks data");
       do {
         this.isInterrupted = false;
-        const kbs = await this.kbService.getKbs();
+        const kbs = (await this.kbService.getKbs()).filter((kb) => !kb.isOnlineOnly);
         // A flag from before now is about a range that this download doesn't follow.
         for (const { kbGuid } of kbs) await this.takeStopFlag(kbGuid);
         const personalRange = await this.settingsService.getPersonalSyncSettings();

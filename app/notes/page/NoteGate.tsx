@@ -9,6 +9,7 @@ import { NoteContext } from "../../viewkit/NoteContext.ts";
 import { NotePasswordView } from "../../viewers/NotePasswordView.tsx";
 import { RecycledNoteView } from "../../viewers/RecycledNoteView.tsx";
 import { NoteErrorBoundary } from "./NoteErrorBoundary.tsx";
+import { OnlineOnly } from "./OnlineOnly.tsx";
 
 const Cover = styled("div")(({ theme }) => ({
   position: "absolute",
@@ -25,7 +26,8 @@ export const NoteGate = observer(function NoteGate({ note, children }: { note: D
   const store = useAppStore();
   const [isUnlocked, setUnlocked] = useState(!note.protected);
   const { kbGuid, docGuid } = note;
-  const hasKb = Boolean(store.user && store.kbs?.getKb(kbGuid));
+  const kb = store.user && store.kbs?.getKb(kbGuid);
+  const hasKb = Boolean(kb);
   const needsLock = hasKb && Boolean(note.protected) && !note.deletedInfo;
   useEffect(
     () => (needsLock ? holdUnlocked(store, { kbGuid, docGuid }) : undefined),
@@ -39,7 +41,7 @@ export const NoteGate = observer(function NoteGate({ note, children }: { note: D
   else if (note.protected && !isUnlocked) content = <NotePasswordView onLoad={() => setUnlocked(true)} />;
   return (
     <NoteContext value={note}>
-      <NoteErrorBoundary>{content}</NoteErrorBoundary>
+      <NoteErrorBoundary>{kb?.isOnlineOnly ? <OnlineOnly>{content}</OnlineOnly> : content}</NoteErrorBoundary>
       {needsLock && isUnlocked && !store.getCertPassword(kbGuid) && (
         <Cover>
           <NotePasswordView onLoad={() => {}} />

@@ -1,0 +1,22 @@
+import { observer } from "mobx-react-lite";
+import { type ReactNode, useEffect, useState } from "react";
+import { useAppStore } from "../../store/useAppStore.ts";
+import { LoadErrorPanel } from "../../viewers/LoadErrorPanel.tsx";
+import { LoadingBar } from "../../viewers/LoadingBar.tsx";
+
+/** For a group whose notes nobody may read offline: shows its children once the server has answered. */
+export const OnlineOnly = observer(function OnlineOnly({ children }: { children: ReactNode }) {
+  const store = useAppStore();
+  const { lastSync } = store.sync;
+  const [isOnline, setOnline] = useState(false);
+  const [error, setError] = useState<Error>();
+
+  useEffect(() => {
+    if (isOnline) return;
+    const asking = store.requireUser().kbApi.getKbs(true);
+    asking.then(() => setOnline(true), setError);
+  }, [store, lastSync, isOnline]);
+
+  if (isOnline) return children;
+  return error ? <LoadErrorPanel error={error} /> : <LoadingBar />;
+});
