@@ -55,6 +55,7 @@ export function isBlockQuoted(block: HTMLElement): boolean {
 
 export function setBlockQuoted(block: HTMLElement, quoted: boolean): void {
   block.classList.toggle(QUOTE_CLASS, quoted);
+  block.role = quoted ? "blockquote" : null;
 }
 
 export function getBlockPadding(block: HTMLElement): number | undefined {

@@ -62,6 +62,8 @@ export const codeBlock: BlockClass = {
   createBlockContent(editor, _id, data, block) {
     assert(data.children?.length === 1 && data.children[0], "a code block has one child container");
     const content = document.createElement("div");
+    content.role = "group";
+    content.ariaLabel = t("blocks.code");
     content.append(createCodeToolbar(editor, block));
     loadChildContainer(editor, content, data.children[0]);
     showCodeFields(content, data);

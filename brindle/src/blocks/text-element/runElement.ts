@@ -41,6 +41,7 @@ export function createRunNode(
       }
     }
   }
+  if (tag === "span" && classes.includes(EDITOR_CLASS.COMMENT)) shown.role = "mark";
   if (Object.keys(run).length === 0) classes.push(PLAIN_RUN_CLASS);
   if (composing) classes.push(EDITOR_CLASS.COMPOSITION);
   return { ...virtualElement(tag, { class: classes.join(" "), ...shown }, [text]), run };

@@ -41,11 +41,24 @@ export function editMathjax(editor: Editor, container: HTMLElement, boxId: strin
   });
   // The note may be closed next. A host waits for uploads, but knows nothing of the pause.
   field.addEventListener("blur", () => {
+    // The window may have lost the focus, and not the field.
+    if (!tex && !field.value.trim() && document.activeElement !== field)
+      editor.later(() => removeEmptyFormula(editor, boxId));
     if (!cancelPause || !editor.isValid() || !canChangeBox(editor, boxId)) return;
     endPause();
     void editor.runUpload(store);
   });
   editor.later(() => field.focus({ preventScroll: true }));
+}
+
+/** A formula that was begun and left without a sign goes again, with the space that was put behind it. */
+function removeEmptyFormula(editor: Editor, boxId: string): void {
+  const place = canChangeBox(editor, boxId) ? locateBox(editor, boxId) : null;
+  if (!place || editor.getBoxData(boxId).tex) return;
+  const text = getBlockPlainText(place.block);
+  const [before, behind] = [text.slice(0, place.offset), text[place.offset + 1]];
+  const end = place.offset + (behind === " " && /(^|\s)$/.test(before) ? 2 : 1);
+  editor.inUndoGroup(() => editor.deleteBlockText(place.block, place.offset, end));
 }
 
 /** Turns the text from start to end, with its "$" at both ends, into a formula. Typing can go on meanwhile. */

@@ -93,6 +93,16 @@ test.each([
   expect(e.lines()).toEqual(lines);
 });
 
+test("an empty formula that is left without a sign goes again", async () => {
+  const e = await openEditor(["a ‸"], withSuggestions());
+  await e.type("/TEX");
+  await expectSuggestions("TeX");
+  await e.press("Enter");
+  await expectFocusOn(".mathjax-editor");
+  await e.press("Escape");
+  await expect.poll(() => e.lines()).toEqual(["a ‸"]);
+});
+
 test("a stored formula without a picture is typeset for this page only", async () => {
   const line = lineOf({ type: "math", tex: "\\sqrt{17}", src: "" });
   const e = await openEditor([line]);
