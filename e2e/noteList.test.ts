@@ -1,5 +1,5 @@
 import { expect, inject, onTestFinished, test } from "vitest";
-import { expectNoAxeFindings, setColorScheme } from "./testing/expectNoAxeFindings.ts";
+import { expectNoAxeFindingsInBothThemes } from "./testing/expectNoAxeFindings.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { NoteListPane } from "./testing/noteList.ts";
@@ -177,17 +177,59 @@ test("a search marks its hits, is left for what was before, and a late answer re
   expect(await list.titles()).toEqual([]);
 });
 
-test("axe-core finds nothing in the main window with an open note and an open menu, light and dark", async () => {
-  const list = await openList(await seed());
+test("axe-core finds nothing on the main screens, light and dark", async () => {
+  const list = await openList(await seed(true));
   const { page } = list;
+  const press = (role: "button" | "menuitem" | "tab", name: string | RegExp) =>
+    page.getByRole(role, { name, exact: true }).click();
+  const closeDialogs = async () => {
+    const dialogs = page.getByRole("dialog");
+    while (await dialogs.count()) {
+      await page.keyboard.press("Escape");
+      await dialogs
+        .last()
+        .waitFor({ state: "detached", timeout: 1000 })
+        .catch(() => {});
+    }
+  };
+
   await list.row(PLAN).click();
   await page.getByText("Agree on the scope with design", { exact: true }).waitFor();
-  await expectNoAxeFindings(page);
-  await setColorScheme(page, "dark");
-  await expectNoAxeFindings(page);
+  await expectNoAxeFindingsInBothThemes(page, "a note");
   await list.row(LISBON).click({ button: "right" });
   await list.menuEntry("Delete").waitFor();
-  await expectNoAxeFindings(page);
+  await expectNoAxeFindingsInBothThemes(page, "a menu");
+  await page.keyboard.press("Escape");
+  for (const [panel, entry] of [
+    ["Share", "Invite Collaborators"],
+    ["Info", "Remove Note"],
+  ] as const) {
+    await press("button", panel);
+    await expectNoAxeFindingsInBothThemes(page, panel);
+    await press("button", entry);
+    await expectNoAxeFindingsInBothThemes(page, entry);
+    await closeDialogs();
+  }
+  await list.search("lisbon");
+  await expect.poll(() => list.titles()).toEqual([LISBON]);
+  await expectNoAxeFindingsInBothThemes(page, "a search");
+  await list.show("Trash");
+  await expectNoAxeFindingsInBothThemes(page, "the trash");
+
+  await page.locator(".orvella-user-menu").click();
+  await press("menuitem", "Settings");
+  for (const name of ["Account", "Edit / Read", "Sync", "Preference", "Security Options"]) {
+    await press("tab", name);
+    await expectNoAxeFindingsInBothThemes(page, name);
+  }
+  await closeDialogs();
+  await press("button", /switch kb/);
+  await expectNoAxeFindingsInBothThemes(page, "the groups");
+  await press("button", "Settings of Design");
+  for (const name of ["Group Member", "Group Setting"]) {
+    await press("tab", name);
+    await expectNoAxeFindingsInBothThemes(page, name);
+  }
 });
 
 test("a reader changes nothing in a group, and an author only their own notes", async () => {

@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { describe, expect, inject, test } from "vitest";
+import { expectNoAxeFindingsInBothThemes } from "./testing/expectNoAxeFindings.ts";
 import { launchDesktop } from "./testing/launchDesktop.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
@@ -86,12 +87,15 @@ describe("in the desktop shell", () => {
 describe("in a browser", () => {
   test("a wrong password is told at its field, which is ready for the next try", async (context) => {
     const { page } = await opened(context, openBrowserClient(serverUrl));
+    await expectNoAxeFindingsInBothThemes(page, "signing in");
     const ann = await createAccount();
     await submitLogin(page, { ...ann, password: "wrong one" });
     expect(await page.getByRole("alert").textContent()).toMatch(/password/i);
     await page.keyboard.press("ControlOrMeta+a");
     await page.keyboard.type(`${ann.password}\n`);
     await waitForMainLayout(page);
+    // The next key is heard.
+    await page.locator(".orvella-main-layout :focus").waitFor();
   });
 
   test("a new device is verified by a code, once", async (context) => {

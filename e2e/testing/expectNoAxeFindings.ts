@@ -19,3 +19,10 @@ export async function setColorScheme(page: Page, colorScheme: "light" | "dark"):
   await page.emulateMedia({ colorScheme });
   await page.waitForFunction((scheme) => document.documentElement.style.colorScheme === scheme, colorScheme);
 }
+
+export async function expectNoAxeFindingsInBothThemes(page: Page, where: string): Promise<void> {
+  for (const scheme of ["dark", "light"] as const) {
+    await setColorScheme(page, scheme);
+    await expectNoAxeFindings(page, `${where}, ${scheme}`);
+  }
+}
