@@ -3,7 +3,7 @@ import type { UserApi } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { DialogSettingInfo } from "../../uikit/dialogs/settingKit.tsx";
-import { describeFailure } from "../../uikit/notices/failures.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
 
 const MIN_LENGTH = 6;

@@ -9,7 +9,7 @@ import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { SettingButton } from "../../uikit/dialogs/settingKit.tsx";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
 import { WindowSystemButtons } from "../../viewkit/window/WindowSystemButtons.tsx";
-import { describeFailure } from "../../uikit/notices/failures.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { LinkButton } from "../settings/settingControls.tsx";
 import { appLock } from "./AppLock.ts";
 import { genLockerAESPassword } from "./genLockerAESPassword.ts";

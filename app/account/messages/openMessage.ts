@@ -1,4 +1,4 @@
-import { Logger, toErrorMessage } from "../../../base/index.ts";
+import { Logger } from "../../../base/index.ts";
 import { MessageType, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
@@ -10,6 +10,7 @@ import type { ShownMessage } from "../../store/slices/MessagesSlice.ts";
 import type { ConfirmDialogControl } from "../../uikit/dialogs/useConfirmDialog.ts";
 import { toast, toastOnError } from "../../uikit/notices/toast.ts";
 import { messageLink } from "./messageLink.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 /** Marks a mention that carries a link. */
 const LINK_MENTION_CODE = 2100;
@@ -21,7 +22,7 @@ export function openMessage(store: AppStore, message: ShownMessage, title: strin
   show(store, message, title, dialog).catch((err: unknown) => {
     Logger.error("Failed to open a message", { err });
     const id = err instanceof OrvSdkError && err.code === NO_SUCH_KB ? "error.errorNoKs" : "error.openMessage";
-    void toast.error(formatText(id, { message: toErrorMessage(err) }));
+    void toast.error(formatText(id, { message: describeFailure(err) }));
   });
 }
 

@@ -7,7 +7,7 @@ import { availableCert } from "../../tools/encryption/noteProtection.ts";
 import { Loading } from "../../uikit/controls/Loading.tsx";
 import { SettingButton, SettingInfo, SettingText } from "../../uikit/dialogs/settingKit.tsx";
 import { AppLockGroup } from "../appLock/AppLockGroup.tsx";
-import { describeFailure } from "../../uikit/notices/failures.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { useFreshUser } from "../profile/useFreshUser.ts";
 import { SettingGroup, SettingLine } from "../settings/settingControls.tsx";
 import { CreateCertDialog } from "../../tools/encryption/CreateCertDialog.tsx";

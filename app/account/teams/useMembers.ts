@@ -1,7 +1,8 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { KbEntity } from "../../../sdk/index.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { describeFailure, toastFailure } from "../../uikit/notices/failures.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
+import { toastFailure } from "../../uikit/notices/failures.ts";
 import { type MemberRow, toGroupRows, toTeamRows } from "./memberRows.ts";
 import { refreshSidebarList } from "./refreshSidebarList.ts";
 

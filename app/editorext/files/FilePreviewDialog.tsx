@@ -3,7 +3,7 @@ import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { ArrowLeft } from "lucide-react";
 import { useEffect, useState } from "react";
-import { getFileExt, toErrorMessage } from "../../../base/index.ts";
+import { getFileExt } from "../../../base/index.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { formatBytes } from "../../store/files/formatBytes.ts";
 import { useText } from "../../texts/useText.ts";
@@ -13,6 +13,7 @@ import { toastOnError } from "../../uikit/notices/toast.ts";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
 import type { PreviewRequest } from "./fileRequests.ts";
 import { openPreview } from "./previewAddresses.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 const TitleBar = styled("div")({
   display: "flex",
@@ -50,7 +51,7 @@ function PreviewFrame({ resourceUrl, fileName }: PreviewRequest) {
         setShown(preview);
         return preview.release;
       },
-      (err: unknown) => setShown({ message: toErrorMessage(err) }),
+      (err: unknown) => setShown({ message: describeFailure(err) }),
     );
     return () => void opening.then((release) => release?.());
   }, [resourceUrl, fileName]);

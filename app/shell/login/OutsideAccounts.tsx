@@ -2,7 +2,7 @@ import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { Bird, MessagesSquare, Radio } from "lucide-react";
 import { useEffect, useState } from "react";
-import { Logger, toErrorMessage } from "../../../base/index.ts";
+import { Logger } from "../../../base/index.ts";
 import { curLang } from "../../texts/language.ts";
 import { useText } from "../../texts/useText.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
@@ -10,6 +10,7 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { getWebSiteUrl } from "../../store/serverAddresses.ts";
 import { logInOutsideAccount, type OutsideAccount } from "./signIn.ts";
 import { SocialLoginDialog } from "./SocialLoginDialog.tsx";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 declare global {
   interface Window {
@@ -75,7 +76,7 @@ export function OutsideAccounts({ busy, onBusyChange }: { busy: boolean; onBusyC
       await logInOutsideAccount(account);
     } catch (err) {
       Logger.error(logMessage, { err });
-      void toast.error(toErrorMessage(err));
+      void toast.error(describeFailure(err));
     } finally {
       onBusyChange(false);
     }

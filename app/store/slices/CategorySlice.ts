@@ -1,7 +1,7 @@
 import { makeAutoObservable, observableRef } from "mobx";
 import { delay, Logger } from "../../../base/index.ts";
 import { DocEntity, type FavoriteEntity, OrvSdkError } from "../../../sdk/index.ts";
-import { describeFailure } from "../../uikit/notices/failures.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import type { AppStore } from "../AppStore.ts";
 import {

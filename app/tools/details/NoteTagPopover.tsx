@@ -1,7 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { uniqBy } from "es-toolkit";
 import { useState } from "react";
-import { toErrorMessage } from "../../../base/index.ts";
 import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -11,6 +10,7 @@ import { DialogButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { FieldPopover } from "./FieldPopover.tsx";
 import type { LocationItem } from "./noteLocation.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 const Field = styled(OrvInput<LocationItem>)({ width: 240 });
 
@@ -42,7 +42,7 @@ export function NoteTagPopover({ tags, onAdd, ...popover }: NoteTagPopoverProps)
     await onAdd(tagGuid);
     popover.onClose();
   };
-  const submit = () => run(() => add(typed.trim()).catch((err: unknown) => setError(toErrorMessage(err))));
+  const submit = () => run(() => add(typed.trim()).catch((err: unknown) => setError(describeFailure(err))));
 
   return (
     <FieldPopover id="new-note-tag-popover" titleId="note.add.tag" error={error} {...popover}>

@@ -1,11 +1,12 @@
 import { observable, runInAction } from "mobx";
-import { extractFileName, Logger, toErrorMessage } from "../../../base/index.ts";
+import { extractFileName, Logger } from "../../../base/index.ts";
 import { OrvSdkError } from "../../../sdk/index.ts";
 import { formatText } from "../../texts/intl.ts";
 import { closeSnackbar, showSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { importFile, type ImportTarget, MAX_WORD_BYTES } from "./importFile.ts";
 import { ImportFilesSnackbar, type ImportProgress } from "./ImportFilesSnackbar.tsx";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 const CLOSE_DELAY_MS = 3000;
 
@@ -39,7 +40,7 @@ async function importFiles(paths: string[], target: ImportTarget): Promise<void>
       await importFile(path, target);
     } catch (err) {
       Logger.error("failed to import a file", { err });
-      let message = toErrorMessage(err);
+      let message = describeFailure(err);
       if (OrvSdkError.isUploadFileExceedLimitError(err)) {
         tooLargeCount++;
         message = formatText("error.uploadFile.exceedLimit", { size: MAX_WORD_BYTES / 1_000_000 });

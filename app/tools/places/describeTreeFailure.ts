@@ -1,7 +1,7 @@
 import { Logger } from "../../../base/index.ts";
 import { OrvSdkError } from "../../../sdk/index.ts";
 import { formatText } from "../../texts/intl.ts";
-import { describeFailure } from "../../uikit/notices/failures.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 /** Why a folder or tag stays as it was. Mostly a sync is running, which the user didn't start and can't foresee. */
 export function describeTreeFailure(err: unknown): string {

@@ -21,7 +21,7 @@ export function CollaboratorListPage({ onGoBack }: { onGoBack: () => void }) {
   const text = useText();
   const ask = useConfirmedRequest();
   const collaborators = useCollaborators();
-  const { members } = collaborators;
+  const { members, failure } = collaborators;
   const { shown, field, reset } = useMemberSearch(members ?? []);
   const [menuAnchor, setMenuAnchor] = useState<HTMLElement | null>(null);
   const [page, setPage] = useState<"add" | { editedIds: string[] }>();
@@ -62,7 +62,7 @@ export function CollaboratorListPage({ onGoBack }: { onGoBack: () => void }) {
   return (
     <SubPage bar={bar} onGoBack={onGoBack}>
       {field}
-      {!members && <LoadingSpinner />}
+      {!members && (failure ? <PanelNote role="alert">{failure}</PanelNote> : <LoadingSpinner />)}
       {members?.length === 0 && <PanelNote>{text("note.noMembers")}</PanelNote>}
       {shown.map((member) => (
         <PanelRow key={member.memberId}>

@@ -42,14 +42,14 @@ function CollaboratorEntries({ onPage }: { onPage: OnPage }) {
   const text = useText();
   const { docGuid } = useCurrentNote();
   const { shareApi } = useNoteKbServices();
-  const [count, setCount] = useState(0);
+  const [count, setCount] = useState<number>();
   useEffect(() => logFailure(shareApi.getMemberCount(docGuid).then(setCount), "getMemberCount"), [shareApi, docGuid]);
   return (
     <>
       <PanelNote>{text("note.collaborate")}</PanelNote>
       <PanelEntry onClick={() => onPage(SharePageContent.MEMBERS)}>
         <Users />
-        {text("note.collaborateMember", { count })}
+        {text("note.collaborateMember", { count: count ?? "…" })}
         <ChevronRight style={{ marginLeft: "auto" }} />
       </PanelEntry>
       <PanelEntry onClick={() => onPage(SharePageContent.INVITE)}>

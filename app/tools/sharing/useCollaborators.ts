@@ -2,11 +2,14 @@ import { useCallback, useEffect, useState } from "react";
 import { MemberEntity, type MemberPermission } from "../../../sdk/index.ts";
 import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 
 export interface Collaborators {
   /** Nothing until they are read. */
   members: MemberEntity[] | undefined;
+  /** Why they could not be read. */
+  failure: string;
   reload: () => void;
   setPermission: (memberIds: string[], permission: MemberPermission) => Promise<void>;
   remove: (memberIds: string[]) => Promise<void>;
@@ -17,18 +20,18 @@ export function useCollaborators(): Collaborators {
   const { docGuid } = useCurrentNote();
   const { shareApi } = useNoteKbServices();
   const [members, setMembers] = useState<MemberEntity[]>();
+  const [failure, setFailure] = useState("");
 
   const reload = useCallback(() => {
     const reading = shareApi.getMembers(docGuid).then(setMembers);
-    toastOnError(
-      reading.finally(() => setMembers((known) => known ?? [])),
-      "error.getNoteMembers",
-    );
+    reading.catch((err: unknown) => setFailure(describeFailure(err)));
+    toastOnError(reading, "error.getNoteMembers");
   }, [shareApi, docGuid]);
   useEffect(reload, [reload]);
 
   return {
     members,
+    failure,
     reload,
     async setPermission(memberIds, permission) {
       await shareApi.updateMembers(docGuid, memberIds, permission);

@@ -1,9 +1,9 @@
 import { styled } from "@mui/material/styles";
 import { type ComponentProps, useEffect, useEffectEvent, useState } from "react";
-import { toErrorMessage } from "../../../base/index.ts";
 import { OrvIFrame } from "../controls/OrvIFrame.tsx";
 import { Loading } from "../controls/Loading.tsx";
 import { DialogCloseButton, DialogFrame } from "./DialogFrame.tsx";
+import { describeFailure } from "../notices/describeFailure.ts";
 
 const Frame = styled(DialogFrame)({ "& .MuiDialog-paper": { padding: "44px 0 0" } });
 
@@ -32,7 +32,7 @@ function WebPage({ onGetUrl, title, frameKey = "", iframeClassName, onMessage }:
   useEffect(() => {
     getUrl().then(
       (url) => setPage({ url }),
-      (err: unknown) => setPage({ failure: toErrorMessage(err) }),
+      (err: unknown) => setPage({ failure: describeFailure(err) }),
     );
   }, []);
 

@@ -1,10 +1,10 @@
 import { styled } from "@mui/material/styles";
 import { type ReactNode, useId, useState } from "react";
-import { toErrorMessage } from "../../../base/index.ts";
 import { OrvInput, type OrvInputProps } from "../controls/OrvInput.tsx";
 import { DialogFrame } from "../dialogs/DialogFrame.tsx";
 import { DialogButton, DialogCancelButton, DialogDetail, DialogFooter, DialogTitle } from "../dialogs/dialogKit.tsx";
 import { FieldError } from "./FieldError.tsx";
+import { describeFailure } from "../notices/describeFailure.ts";
 
 const Body = styled("div")({ display: "grid", gap: 12, marginTop: 12 });
 
@@ -34,7 +34,7 @@ function InputForm({
   const submit = async () => {
     if (busy) return;
     setBusy(true);
-    await onOK(value).catch((err: unknown) => setError(toErrorMessage(err)));
+    await onOK(value).catch((err: unknown) => setError(describeFailure(err)));
     setBusy(false);
   };
 

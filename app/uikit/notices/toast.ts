@@ -1,8 +1,9 @@
 import type { ReactNode } from "react";
-import { Logger, toErrorMessage } from "../../../base/index.ts";
+import { Logger } from "../../../base/index.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { formatText } from "../../texts/intl.ts";
 import { showSnackbar } from "./bus.ts";
+import { describeFailure } from "./describeFailure.ts";
 import { TransitionDown } from "./transitions.tsx";
 
 function showToast(message: ReactNode, variant: "success" | "warning" | "error") {
@@ -26,7 +27,7 @@ export const toast = {
 export function toastOnError(work: Promise<unknown>, id?: MessageId): void {
   work.catch((err: unknown) => {
     Logger.error(id ?? "operation failed", { err });
-    const message = toErrorMessage(err);
+    const message = describeFailure(err);
     void toast.error(id ? formatText(id, { message }) : message);
   });
 }

@@ -1,4 +1,4 @@
-import { type Disposer, extractFileExtWithoutDot, Logger, toErrorMessage } from "../../../base/index.ts";
+import { type Disposer, extractFileExtWithoutDot, Logger } from "../../../base/index.ts";
 import {
   Code,
   type DocApi,
@@ -18,6 +18,7 @@ import { isFinalRefusal, keepUnsentBody } from "../unsent/keepUnsentBody.ts";
 import { findUsedResources } from "./findUsedResources.ts";
 import { unlockAgain } from "./unlockedNotes.ts";
 import { forgetUnwrittenBody, leaveUnwrittenBody, type NoteBody, storeUnwrittenBody } from "./unwrittenBodies.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 export const RESOURCE_FOLDER = "index_files/";
 
@@ -144,7 +145,7 @@ export class BodyKeeper {
       await this.storeBody(this.withKeptResources(body));
     } catch (err) {
       Logger.error("saveHtml", { err });
-      void toast.error(formatText("error.failedToSaveNote", { message: toErrorMessage(err) }));
+      void toast.error(formatText("error.failedToSaveNote", { message: describeFailure(err) }));
       return false;
     }
     if (this.unconfirmed === body) {

@@ -1,5 +1,5 @@
 // What the gallery and the template editor do with a template. Each tells the user how it went.
-import { Logger, toErrorMessage } from "../../../base/index.ts";
+import { Logger } from "../../../base/index.ts";
 import { createEmptyDocWithTitle } from "../../../commons/index.ts";
 import { DocEntity, type TemplateEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
@@ -7,6 +7,7 @@ import { formatText } from "../../texts/intl.ts";
 import { createNote } from "../../store/notes/createNote.ts";
 import type { ConfirmOptions } from "../../uikit/dialogs/ConfirmDialog.tsx";
 import { toast, toastOnError } from "../../uikit/notices/toast.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 export const DELETE_QUESTION: ConfirmOptions = {
   titleId: "confirm.delete.template.title",
@@ -26,7 +27,7 @@ export async function starTemplate(
   } catch (err) {
     Logger.error("starTemplate", { err });
     void toast.error(
-      formatText(star ? "error.starTemplate" : "error.UnstarTemplate", { message: toErrorMessage(err) }),
+      formatText(star ? "error.starTemplate" : "error.UnstarTemplate", { message: describeFailure(err) }),
     );
     return false;
   }
