@@ -49,7 +49,7 @@ const LEAST_SHARE = 0.6;
 const MARK = "misplaced";
 
 /** The blocks between those that both lists share at their start and at their end. */
-function trim(before: readonly DocBlock[], after: readonly DocBlock[]): [before: DocBlock[], after: DocBlock[]] {
+export function trim(before: readonly DocBlock[], after: readonly DocBlock[]): [before: DocBlock[], after: DocBlock[]] {
   let start = 0;
   while (start < before.length && before[start] === after[start]) start++;
   let end = 0;
@@ -224,7 +224,7 @@ function withoutMisplaced(
   return RichTextType.compose(change, []);
 }
 
-function findPlace(doc: DocData, id: string): { key: string; index: number } | undefined {
+export function findPlace(doc: DocData, id: string): { key: string; index: number } | undefined {
   for (const key of Object.keys(doc)) {
     const index = isContainerKey(doc, key)
       ? (getContainerBlocks(doc, key) ?? []).findIndex((block) => block.id === id)

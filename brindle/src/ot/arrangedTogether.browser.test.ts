@@ -3,6 +3,7 @@ import { isEqual } from "es-toolkit";
 import { expect, test } from "vitest";
 import { assert, type DocBlock } from "../../../commons/index.ts";
 import { threads } from "../../testing/comments.ts";
+import { createTableDoc, lineAt, readCells } from "../../testing/tables.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
 import { getBlockPlainText } from "../blocks/blockData.ts";
 import { isHeadingBlock } from "../blocks/blockFields.ts";
@@ -21,6 +22,28 @@ const PICTURE: DocBlock = {
 
 const textOf = ({ editor }: TestEditor) =>
   editor.getAllBlocks().filter(isTextTypeBlock).map(getBlockPlainText).join("\n");
+
+test("a line and a table that two people drag at once stand once, also after an undo", async () => {
+  const note = await SharedNote.create(createTableDoc(["a|b"]));
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const expectBoth = (...lines: string[]) => expect.poll(() => [ann.texts(), bob.texts()]).toEqual([lines, lines]);
+  bob.editor.setOffline(true);
+  moveBlocksAfter(ann.editor, ann.block(0), ann.block(2));
+  moveBlocksAfter(ann.editor, ann.block(0), ann.block(1));
+  moveBlocksAfter(bob.editor, bob.block(0), bob.block(1));
+  moveBlocksAfter(bob.editor, bob.block(0), bob.block(2));
+  await expect.poll(() => ann.editor.isDirty()).toBe(false);
+  await expect.poll(() => ann.texts()).toEqual(["below", "<table>", "above"]);
+  expect(bob.texts()).toEqual(["above", "below", "<table>"]);
+  bob.editor.setOffline(false);
+  await expectBoth("below", "<table>", "above");
+  while (bob.editor.undo());
+  await expectBoth("below", "<table>", "above");
+  bob.editor.insertBlockText(lineAt(bob, 0, 1), 1, "!");
+  await expect.poll(() => readCells(ann)).toEqual(["a|b!"]);
+  while (ann.editor.undo());
+  await expectBoth("above", "<table>", "below");
+});
 
 test.each([1, 2, 3])("words and comments outlast what others drag, resize, fold and undo, seed %i", async (seed) => {
   let state = seed * 7919;

@@ -162,24 +162,28 @@ abstract class BlockListAction extends UndoAction {
 
   /** Equal for the two halves of a move. Empty for a block that nothing tells from others. */
   get content(): string {
-    const { type, text, embedData } = this.block;
-    return text?.length || embedData ? JSON.stringify([type, text, embedData]) : "";
+    const { type, text, embedData, children } = this.block;
+    return text?.length || embedData || children ? JSON.stringify([type, text, embedData, children]) : "";
   }
 
   override isBlocked(host: UndoHost): boolean {
-    return (this.children?.getWrittenByOthers(host).size ?? 0) > 0;
+    return !this.isMoved(host) && (this.children?.getWrittenByOthers(host).size ?? 0) > 0;
   }
 
   override amendBlocks(amend: Amendment): void {
     this.block = amend(this.block);
   }
 
+  /** All that is in the block stands at its other place too. */
+  private isMoved(host: UndoHost): boolean {
+    return this.counterpart !== null && host.readBlock(this.counterpart.blockId) !== null;
+  }
+
   protected remove(host: UndoHost): boolean {
     const current = host.readBlock(this.blockId);
     if (!current || this.isBlocked(host)) return false;
     const change = (current.text && this.text?.replay(current.text)) ?? [];
-    const isMoved = this.counterpart && host.readBlock(this.counterpart.blockId);
-    this.stays = !isMoved && applyTo(current.text ?? [], change).length > 0;
+    this.stays = !this.isMoved(host) && applyTo(current.text ?? [], change).length > 0;
     if (this.stays) {
       host.writeText(this.blockId, change);
       return true;
@@ -191,8 +195,11 @@ abstract class BlockListAction extends UndoAction {
   }
 
   protected restore(host: UndoHost): boolean {
-    const { stays, place } = this;
+    const { stays, place, counterpart } = this;
     const current = host.readBlock(this.blockId)?.text;
+    const moved = counterpart && host.readBlock(counterpart.blockId);
+    // Others have deleted the line since it was moved, or moved it on.
+    if (counterpart && !moved && !stays) return false;
     this.stays = false;
     this.place = null;
     if (stays) {
@@ -200,8 +207,6 @@ abstract class BlockListAction extends UndoAction {
       return Boolean(current);
     }
     const own = this.text && applyTo([], this.text.replay([]));
-    const { counterpart } = this;
-    const moved = counterpart && host.readBlock(counterpart.blockId);
     const record = moved ? rebaseRecord(counterpart.block, this.block, moved) : this.block;
     const text = moved?.text ?? own;
     const block = { ...record, id: this.blockId, ...(text && { text }) };

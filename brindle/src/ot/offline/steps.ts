@@ -5,6 +5,7 @@ import {
   DocType,
   followCarriedText,
   followMergedCells,
+  followMovedBlocks,
   repairDocument,
   type DocData,
   type DocOp,
@@ -121,7 +122,8 @@ export function followMovedText(
     const own = { op: composeOps(edits), doc: mine };
     const carried = merged && followCarriedText(base, own, { op: other, doc: theirs }, merged);
     const inCells = merged && followMergedCells(base, mine, theirs, DocType.apply(merged, carried));
-    const followed = composeOps([carried, inCells]);
+    const rest = merged && followMovedBlocks(base, mine, theirs, DocType.apply(merged, composeOps([carried, inCells])));
+    const followed = composeOps([carried, inCells, rest]);
     if (!followed) return crossing;
     if (!isEqual(DocType.apply(base, own.op), mine)) throw new Error("the common document is another one");
     return { steps: [...crossing.steps, { data: followed }], other: composeOps([crossing.other, followed]) };
