@@ -156,6 +156,8 @@ export class VersionDialog {
     const { editor, options } = this;
     const isCurrent = this.beginTurn();
     this.showList([]);
+    // Nobody knows yet how many there are.
+    this.header.textContent = "";
     try {
       const all = await editor.getVersions(options);
       if (!isCurrent()) return;
