@@ -85,6 +85,12 @@ export class DocApi extends KbScopedApi {
     return resources.map(({ dataId, data }) => ({ name: dataId, buffer: data }));
   }
 
+  /** One of them, downloaded first if it is missing. */
+  async getResource(docGuid: string, name: string): Promise<{ name: string; buffer: Bytes }> {
+    const { data } = await this.docs.getResource(this.kbGuid, docGuid, name);
+    return { name, buffer: data };
+  }
+
   /** @param kbGuid That of a common template, which this knowledge base's server holds too. */
   getEditorToken(docGuid: string, kbGuid = this.kbGuid): Promise<EditorToken> {
     this.debug(`get editor token: ${docGuid}`);

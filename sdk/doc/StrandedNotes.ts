@@ -4,6 +4,7 @@ import { constants } from "../core/constants.ts";
 import { GuidTools } from "../core/GuidTools.ts";
 import { OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
 import { newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
+import type { DropData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import type { KbEntity } from "../kb/KbEntity.ts";
 import { DocComponent } from "./DocComponent.ts";
@@ -18,6 +19,12 @@ export interface StrandedNote extends NoteKey {
   title: string;
   /** Its text, or a file that is attached to it, is on this device only. */
   hasOwnContent: boolean;
+}
+
+interface Heir<Note extends DocEntity | undefined = DocEntity> {
+  note: Note;
+  /** Of a note that is stored together with it. */
+  body: NewData[];
 }
 
 /**
@@ -55,62 +62,66 @@ export class StrandedNotes extends DocComponent {
    * A protected text stays protected, and one that is locked stays where it is.
    * @param emptyPage The text when there are only files.
    */
-  async adopt({ kbGuid, docGuid }: NoteKey, fields: NewDocFields, emptyPage: string): Promise<DocEntity> {
-    const from = { kbGuid, docGuid };
-    const doc = await this.docs.get(kbGuid, docGuid);
-    if (!doc || !hasUnsentBody(doc)) {
-      const heir = DocEntity.fromParam(this.userId, fields);
-      const page = newData(heir, "html", constants.IndexHtml, new TextEncoder().encode(emptyPage));
-      await this.release(from, heir, [page]);
-      return heir;
-    }
-    const { type, protected: isProtected, abstractText } = doc;
-    const heir = DocEntity.fromParam(this.userId, { ...fields, type, protected: isProtected });
-    heir.updateAbstract(abstractText);
+  async adopt(from: NoteKey, fields: NewDocFields, emptyPage: string): Promise<DocEntity> {
     await this.fetchResources(from);
-    const objects = [await this.data.ensure(from, constants.IndexHtml), ...(await this.data.openResources(from))]
-      .filter(({ status }) => status === "normal")
-      .map((object): NewData => ({ ...object, kbGuid: heir.kbGuid, docGuid: heir.docGuid }));
-    const [page, ...resources] = objects;
-    if (isProtected && page) objects.push(await this.encryption.seal(page, resources, undefined));
-    await this.release(from, heir, objects);
-    return heir;
+    const makeNote = async (doc: DocEntity | undefined): Promise<Heir> => {
+      if (!doc || !hasUnsentBody(doc)) {
+        const note = DocEntity.fromParam(this.userId, fields);
+        return { note, body: [newData(note, "html", constants.IndexHtml, new TextEncoder().encode(emptyPage))] };
+      }
+      const { type, protected: isProtected, abstractText } = doc;
+      const note = DocEntity.fromParam(this.userId, { ...fields, type, protected: isProtected });
+      note.updateAbstract(abstractText);
+      const move = (object: NewData): NewData => ({ ...object, kbGuid: note.kbGuid, docGuid: note.docGuid });
+      const page = move(await this.data.ensure(from, constants.IndexHtml));
+      const stored = await this.data.openResources(from);
+      const resources = stored.filter(({ status }) => status === "normal").map(move);
+      if (!isProtected) return { note, body: [page, ...resources] };
+      return { note, body: [await this.encryption.seal(page, resources, undefined)] };
+    };
+    return this.giveUp(from, makeNote);
   }
 
-  /**
-   * Gives the note up here: it is what the server has, or gone.
-   * @param heir Gets the attached files that were never sent.
-   * @param body Of an heir that is new.
-   */
-  async release(note: NoteKey, heir?: DocEntity, body: NewData[] = []): Promise<void> {
-    const { kbGuid, docGuid } = note;
-    const server = await this.fetchRecord(note);
-    await withNoteLock(docGuid, async () => {
-      const files = await this.attachments.queryNotes([note]);
+  /** @param heir The note that has got the text, where there was one. It gets the attached files too. */
+  async release(note: NoteKey, heir?: DocEntity): Promise<void> {
+    await this.giveUp(note, async () => ({ note: heir, body: [] }));
+  }
+
+  /** From then on the note is what the server has, or gone. */
+  private async giveUp<Note extends DocEntity | undefined>(
+    from: NoteKey,
+    findHeir: (doc: DocEntity | undefined) => Promise<Heir<Note>>,
+  ): Promise<Note> {
+    const { kbGuid, docGuid } = from;
+    const server = await this.fetchRecord(from);
+    return withNoteLock(docGuid, async () => {
+      const doc = await this.docs.get(kbGuid, docGuid);
+      const { note: heir, body } = await findHeir(doc);
+      const files = await this.attachments.queryNotes([from]);
       const unsent = files.filter(({ hasUnsentFile }) => hasUnsentFile);
-      OrvSdkError.assert(heir || unsent.length === 0, "no note takes the attached files");
+      const hasOwnText = doc !== undefined && hasUnsentBody(doc);
+      OrvSdkError.assert(heir ? body.length > 0 || !hasOwnText : !hasOwnText && unsent.length === 0, "no heir");
+
       const moved: AttachmentEntity[] = [];
       const packages: NewData[] = [];
       for (const file of heir ? unsent : []) {
-        const stored = await this.data.open(note, file.attGuid);
+        const stored = await this.data.open(from, file.attGuid);
         if (!heir || !stored) continue;
         const place = { kbGuid: heir.kbGuid, docGuid: heir.docGuid };
         const attGuid = GuidTools.gen();
         moved.push(Object.assign(file.clone(), place, { attGuid, version: 0 }));
         packages.push({ ...stored, ...place, dataId: attGuid });
       }
-      await this.data.change(
-        ["docs", "attachments"],
-        async (drop) => {
-          if (heir && body.length > 0) await this.docs.put(heir);
-          await this.attachments.putDirect(moved);
-          await this.attachments.bulkDelete(server ? unsent : files);
-          await drop(await this.dataRows(note));
-          if (server) await this.docs.put(server);
-          else await this.docs.delete(kbGuid, docGuid);
-        },
-        [...body, ...packages],
-      );
+      const change = async (drop: DropData) => {
+        if (heir && body.length > 0) await this.docs.put(heir);
+        await this.attachments.putDirect(moved);
+        await this.attachments.bulkDelete(server ? unsent : files);
+        await drop(await this.dataRows(from));
+        if (server) await this.docs.put(server);
+        else await this.docs.delete(kbGuid, docGuid);
+      };
+      await this.data.change(["docs", "attachments"], change, [...body, ...packages]);
+      return heir;
     });
   }
 

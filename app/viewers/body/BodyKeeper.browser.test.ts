@@ -14,6 +14,7 @@ const toBody = (html: string): NoteBody => ({ html, text: html, resourceNames: [
 async function openBody(device: TestDevice, docGuid: string, remembered?: string) {
   const view = { password: remembered, unsaved: undefined as NoteBody | undefined };
   const store = {
+    personalKbGuid: device.kbGuid,
     kbs: { getKb: () => device.kb.kb, personalKb: device.kb.kb },
     requireUser: () => ({ account: device.account, getKbService: () => device.kb }),
     getCertPassword: () => view.password,

@@ -24,11 +24,10 @@ export function keepUnsentBody(
   password?: string,
 ): Promise<DocEntity> {
   return keepAsOwnNote(store, from, async (fields) => {
-    // Where the note was only closed to this user, its pictures are still here.
-    const stored = await getNoteKbServices(store, from)
-      .docApi.getAllResources(from.docGuid)
-      .catch(() => []);
-    const resources = stored.filter(({ name }) => resourceNames.includes(name));
+    // Where the note was only closed to this user, its pictures are still here. One that isn't must not hold up the text.
+    const read = async (name: string) => getNoteKbServices(store, from).docApi.getResource(from.docGuid, name);
+    const found = await Promise.allSettled(resourceNames.map(read));
+    const resources = found.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
     const record = { ...fields, type: from.type, html, plainText, resources };
     const { docApi } = getNoteKbServices(store, fields);
     if (!from.protected) return docApi.createDoc(record);
