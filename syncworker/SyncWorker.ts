@@ -30,6 +30,12 @@ export class SyncWorker {
   constructor(platform: Platform) {
     this.session = new WorkerSession(new ContainerHelper(platform, sdkServiceRegistry));
     this.resources = new EditorResources(this.session);
+    const { queue } = this.resources;
+    this.relays.sendFiles = (appId, docId) => queue.sendFiles(appId, docId);
+  }
+
+  private get relays(): DocRelays {
+    return this.session.context.getGlobalContainer().get(DocRelays);
   }
 
   /**
@@ -52,7 +58,7 @@ export class SyncWorker {
       void this.resources.queue.processResQueue();
       await messageListener(session, posted);
       await editorMessageEventListener(session, posted, reply);
-      session.context.getGlobalContainer().get(DocRelays).syncEditorDocMessageEventListener(posted);
+      this.relays.syncEditorDocMessageEventListener(posted);
     } catch (err) {
       Logger.error("failed to handle a message of a page", { err });
     }

@@ -18,11 +18,11 @@ const readAttachment = (plain: unknown) => AttachmentEntity.fromPlain(plain);
 
 /** The deleted records of one type. */
 function readContents<Deleted>(
-  entries: DeletedEntity[],
+  entries: (DeletedEntity | undefined)[],
   wanted: DeletedType,
   read: (plain: unknown) => Deleted,
 ): Deleted[] {
-  return entries.filter(({ type }) => type === wanted).map(({ content }) => read(JSON.parse(content)));
+  return entries.flatMap((entry) => (entry?.type === wanted ? read(JSON.parse(entry.content)) : []));
 }
 
 /** The log that carries deletions to the server and applies those made elsewhere. Logging may join a transaction. */
@@ -48,7 +48,7 @@ export class DeletedService extends BaseInjectClass {
     batchSize: number,
     onDocDeleted: OnDocDeleted,
     send: SendNotice,
-    syncEditorDoc: SyncEditorDoc,
+    editors: { syncEditorDoc: SyncEditorDoc; sendFiles(kbGuid: string, docGuid: string): Promise<void> },
   ): Promise<void> {
     const docs = this.container.get("doc.service");
     const attachments = this.container.get("attachment.service");
@@ -59,13 +59,11 @@ export class DeletedService extends BaseInjectClass {
       const files = readContents(batch, "attachment", readAttachment).filter(({ localModified }) => localModified);
       // The server takes no file for a note that it has never seen, and that may be in a later batch.
       const owners = await this.log.getMany(files.map(({ docGuid }) => [kbGuid, docGuid]));
-      const ofFiles = readContents(
-        owners.filter((entry) => entry !== undefined),
-        "document",
-        readDoc,
-      );
-      for (const note of uniqBy([...notes, ...ofFiles], ({ docGuid }) => docGuid))
-        await docs.uploadDeletedDocument(note, send, syncEditorDoc);
+      const withOwners = [...notes, ...readContents(owners, "document", readDoc)];
+      for (const note of uniqBy(withOwners, ({ docGuid }) => docGuid))
+        await docs.uploadDeletedDocument(note, send, editors.syncEditorDoc);
+      // Nobody adds a file to a note that is in the trash.
+      for (const note of notes) if (note.isCollaboration) await editors.sendFiles(kbGuid, note.docGuid);
       for (const file of files) await attachments.uploadAttachment(file, send, true);
       if (batch.length > 0) await this.server.uploadDeleted(kbGuid, batch);
       for (const note of notes) if (hasUnsentBody(note)) await docs.forgetBody(note);

@@ -9,7 +9,9 @@ const ignore = () => Promise.resolve(false);
 export async function upload({ container, kbGuid }: TestDevice): Promise<MessageData[]> {
   const refusals: MessageData[] = [];
   const send = ({ message }: { message: MessageData }) => void refusals.push(message);
-  await container.get("deleted.service").uploadDeleted(kbGuid, 100, ignore, send, ignore);
+  await container
+    .get("deleted.service")
+    .uploadDeleted(kbGuid, 100, ignore, send, { syncEditorDoc: ignore, sendFiles: async () => {} });
   await container.get("tag.service").uploadTags(kbGuid);
   await container.get("doc.service").uploadDocuments(kbGuid, send, ignore, ignore);
   await container.get("attachment.service").uploadAttachments(kbGuid, send);

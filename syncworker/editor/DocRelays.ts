@@ -16,7 +16,7 @@ interface PendingSync {
 }
 
 /**
- * What the sync needs of the main window, which alone has the block editor and the index of links. Every page hears
+ * What the sync needs of the editors. The main window alone has the block editor and the index of links. Every page hears
  * these messages; the others ignore them. `appId` is the guid of a knowledge base, `docId` that of a note.
  */
 export class DocRelays extends BaseInjectClass {
@@ -42,6 +42,9 @@ export class DocRelays extends BaseInjectClass {
     await this.context.platform.postToPages({ type: EDITOR_SYNC, ksURL, appId, docId, upload, timeout });
     return outcome;
   };
+
+  /** Brings the files of a co-edited note to the editing service, if that is possible now. The worker sets it. */
+  sendFiles: (appId: string, docId: string) => Promise<void> = async () => {};
 
   /** A note that isn't co-edited was downloaded, or is about to be uploaded. */
   readonly syncNormalDoc = (appId: string, docId: string, title: string, version: number): Promise<void> =>

@@ -65,6 +65,24 @@ test("without a network a file is kept, shown and pasted on, and the next worker
   for (const address of [first, second]) expect(await readAtServer(next, `${address}/${name}`)).toBe(content);
 });
 
+test("a co-edited note that is deleted here takes its unsent files to the trash and back", async () => {
+  const client = await openClient();
+  const { machine, kb, login } = client.page;
+  await client.page.control("seed", { notes: 1, coEdited: 1, teams: false });
+  await client.worker.syncKb(client.page.kbGuid);
+  const [note] = await kb.docApi.getCategoryDocs();
+  if (!note) throw new Error("no note");
+  const address = `${login.serverUrl}/editor/${note.kbGuid}/${note.docGuid}/resources`;
+  const { network } = machine;
+  machine.network = OFFLINE;
+  const { content, hash } = await upload(client, address, "a.png");
+  await kb.docApi.deleteDoc(note);
+  machine.network = network;
+  await client.worker.syncKb(client.page.kbGuid);
+  await kb.deletedApi.recoverDeleted(note.docGuid);
+  expect(await readAtServer(client, `${address}/${hash}.png`)).toBe(content);
+});
+
 test("a file that was read once is at hand offline, in ranges too, and never runs as a page", async () => {
   const author = await openClient();
   const address = await openNote(author);

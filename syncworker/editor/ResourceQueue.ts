@@ -58,6 +58,12 @@ export class ResourceQueue {
     return this.running;
   }
 
+  /** Tries the files of one note once. */
+  async sendFiles(appId: string, docId: string): Promise<void> {
+    const rows = (await this.rows.getAll()).filter((row) => row.appId === appId && row.docId === docId);
+    await Promise.all(rows.map((row) => this.deliver(row)));
+  }
+
   stop(): void {
     this.isStopped = true;
     clearTimeout(this.timer);

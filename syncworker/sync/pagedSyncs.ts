@@ -70,8 +70,7 @@ export class DeletedSync extends PagedSync {
       sentNote = true;
       return this.relays.deleteDoc(kbGuid, docGuid);
     };
-    const { syncEditorDoc } = this.relays;
-    await this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, onDocDeleted, this.forward, syncEditorDoc);
+    await this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, onDocDeleted, this.forward, this.relays);
     return sentNote;
   }
 
