@@ -1,7 +1,7 @@
 // A page that is closed can finish no write to the database, but it can still write to the local storage. So it leaves
 // its unconfirmed steps there when the last keys have not reached the disk, and the next page takes them over.
 import type { Disposer } from "../../../../base/index.ts";
-import { composeOps, type DocData } from "../../../../commons/index.ts";
+import { composeOps, type DocData, type DocOp, type TextChangeOp } from "../../../../commons/index.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
 import type { CopyState } from "./merge.ts";
 import type { SetAside } from "./setAside.ts";
@@ -30,9 +30,17 @@ export interface LeftStepsStore {
   remove(dbId: string, left: LeftSteps): void;
 }
 
+/** What was taken may have been moved, and words in it have to follow. */
+function takesContent(op: DocOp): boolean {
+  return (op ?? []).some((part) => {
+    if (Array.isArray(part)) return takesContent(part);
+    return typeof part === "object" && ("r" in part || (part.e as TextChangeOp[] | undefined)?.some((e) => e.delete));
+  });
+}
+
 /**
  * What a copy has yet to do of those steps, behind its own. Undefined while that can't be told: at another version, or
- * when they could come before steps of the copy that the closed page had not seen.
+ * when the copy has steps that the closed page had not seen, unless all of those came first and only add to the text.
  */
 export function continuationOf({ syncVer, steps }: CopyState, left: LeftSteps): readonly Step[] | undefined {
   if (syncVer !== left.syncVer) return undefined;
@@ -41,7 +49,7 @@ export function continuationOf({ syncVer, steps }: CopyState, left: LeftSteps): 
   const unseen = steps.filter((step) => !isAmong(left.steps)(step));
   if (unseen.length === 0) return rest;
   const mayComeFirst = rest.some((step) => step.src !== left.page || isSameWrite(step, left.sent));
-  const edits = unseen.flatMap(({ data }) => (isEdit(data) ? [data] : []));
+  const edits = unseen.flatMap(({ data }) => (isEdit(data) && !takesContent(data) ? [data] : []));
   return mayComeFirst || edits.length < unseen.length ? undefined : crossSteps(rest, composeOps(edits)).steps;
 }
 
