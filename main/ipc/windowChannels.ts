@@ -2,7 +2,6 @@ import { Logger } from "../../base/index.ts";
 import type { MainContext } from "../start/MainContext.ts";
 import { buildSystemMenu } from "../menu/buildSystemMenu.ts";
 import { applyProxySettings } from "../settings/proxySettings.ts";
-import type { MenuItem } from "../shell/Shell.ts";
 import { endOtherPages } from "../windows/endPages.ts";
 import { handleApi } from "./handleApi.ts";
 
@@ -26,9 +25,8 @@ export function registerWindowChannels(context: MainContext): void {
   handleApi(context, "window.isMaximized", (window) => window?.getState().maximized ?? false);
   handleApi(context, "window.isFullScreen", (window) => window?.getState().fullScreen ?? false);
 
-  let systemMenu: MenuItem[] | undefined;
   handleApi(context, "window.showSystemMenu", (window, x: number, y: number) => {
-    window?.popupMenu((systemMenu ??= buildSystemMenu(context, window)), x, y);
+    window?.popupMenu(buildSystemMenu(context, window), x, y);
   });
 
   handleApi(context, "executeCommand", (window, command: string) => {
