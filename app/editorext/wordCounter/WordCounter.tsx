@@ -49,7 +49,7 @@ export function WordCounter({ ref }: { ref?: Ref<WordCounterHandle> }) {
   );
   return (
     <PopoverInfo placement="left" detailContent={details}>
-      <Count className="word-counter">
+      <Count role="group" aria-label={text("wordCounter")} className="word-counter">
         <RollingNumber animateToNumber={result.words} includeComma />
       </Count>
     </PopoverInfo>

@@ -7,13 +7,20 @@ import { focusToPane, type Pane } from "./focusToPane.ts";
 
 const panes = [".orvella-left-pane", ".orvella-middle-pane", ".orvella-right-pane, .orvella-note-window"];
 
-/** What lies below an open dialog, which keeps the focus to itself. */
-const COVERED_PANES = "[aria-hidden=true] :is(.orvella-main-layout, .orvella-note-window)";
 const RETRY_MS = 50;
 const MAX_TRIES = 60;
 
+function takeFocus(lastPane: Pane): void {
+  const cover = [...document.querySelectorAll(".MuiModal-root")].at(-1);
+  if (cover) return cover.querySelector<HTMLElement>("[role=dialog]")?.focus();
+  const hasNote = lastPane === 3 && getAppStore().tabs.activeNote;
+  const order: Pane[] = hasNote ? [3] : [lastPane, 2, 1, 3];
+  for (const pane of order) if (isFocusLost()) focusToPane(pane);
+}
+
 /**
- * When a key makes what has the focus disappear, the pane that had it last takes it, so that the next key is heard.
+ * When a key makes what has the focus disappear, the open dialog, or else the pane that had it last, takes it, so that
+ * the next key is heard.
  * The mouse may take the focus from everything: who presses beside all controls means it.
  */
 export function useKeptFocus(route: Route): void {
@@ -24,9 +31,7 @@ export function useKeptFocus(route: Route): void {
   const focusAgain = useEffectEvent(async () => {
     // Lists, trees and notes can't take the focus before they have loaded. After a while the next key asks again.
     for (let tries = 0; tries < MAX_TRIES && isWorkedByKeys.current && isFocusLost(); tries++) {
-      const hasNote = lastPane.current === 3 && getAppStore().tabs.activeNote;
-      const order: Pane[] = hasNote ? [3] : [lastPane.current, 2, 1, 3];
-      if (!document.querySelector(COVERED_PANES)) for (const pane of order) if (isFocusLost()) focusToPane(pane);
+      takeFocus(lastPane.current);
       await delay(RETRY_MS);
     }
     isLost.current = isWorkedByKeys.current && isFocusLost();

@@ -18,7 +18,7 @@ const slideIn = keyframes({ from: { opacity: 0, translate: "16px 0" } });
 
 const Section = styled("div")(({ theme }) => ({
   marginBottom: 22,
-  animation: `${slideIn} 0.2s ease-out`,
+  "@media not (prefers-reduced-motion)": { animation: `${slideIn} 0.2s ease-out` },
   "& .line": {
     display: "flex",
     flexWrap: "wrap",

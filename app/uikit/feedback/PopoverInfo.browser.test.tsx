@@ -1,6 +1,6 @@
 import { useState } from "react";
 import { expect, test } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { renderPage } from "../../testing/renderPage.tsx";
 import { PopoverInfo } from "./PopoverInfo.tsx";
 
@@ -31,4 +31,27 @@ test("it lets the pointer in, and closes also when what was under the pointer ha
   await page.getByText("vanish").click();
   await page.getByText("elsewhere").hover();
   await expect.element(page.getByText("details")).not.toBeInTheDocument();
+});
+
+test("Tab finds the buttons of the details between the trigger and what follows it", async () => {
+  renderPage(
+    <>
+      <PopoverInfo
+        detailContent={["one", "two"].map((name) => (
+          <button key={name}>{name}</button>
+        ))}
+      >
+        <button className="popover-anchor">trigger</button>
+      </PopoverInfo>
+      <button>next</button>
+    </>,
+  );
+  await userEvent.tab();
+  await expect.element(page.getByText("one")).toBeVisible();
+  const passed = [];
+  for (const key of ["{Tab}", "{Tab}", "{Tab}", "{Shift>}{Tab}{/Shift}", "{Tab}", "{Shift>}{Tab}{/Shift}"]) {
+    await userEvent.keyboard(key);
+    passed.push(document.activeElement?.textContent);
+  }
+  expect(passed).toEqual(["one", "two", "next", "trigger", "one", "trigger"]);
 });

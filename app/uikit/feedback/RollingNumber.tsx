@@ -22,7 +22,7 @@ function DigitColumn({ digit, value }: { digit: number; value: number }) {
     let from = before.current.digit;
     const grew = value > before.current.value;
     before.current = { digit, value };
-    if (from === digit) return;
+    if (from === digit || matchMedia("(prefers-reduced-motion)").matches) return;
     // Starting in a neighbouring copy keeps the column rolling the way the number went.
     if (grew && digit < from) from -= 10;
     if (!grew && digit > from) from += 10;
