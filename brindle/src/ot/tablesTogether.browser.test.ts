@@ -130,6 +130,22 @@ test.each(["table", "code"])("undoing the insertion of a %s leaves it once anoth
   expect(textsIn(bob)).toBe("bob");
 });
 
+test("undoing a code block takes one's own lines out of it once another has written in it, and redoing brings them back", async () => {
+  const note = await SharedNote.create(["above", "below"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const linesOf = (e: TestEditor) => getAllBlocksInComplexBlock(e.block(1)).map(getBlockPlainText);
+  const expectLines = (...lines: string[]) => expect.poll(() => [linesOf(ann), linesOf(bob)]).toEqual([lines, lines]);
+  ann.editor.insertCode(1, "let one\nlet two\nlet three", "");
+  await expectLines("let one", "let two", "let three");
+  const [, line] = getAllBlocksInComplexBlock(bob.block(1));
+  if (line) bob.editor.insertBlockText(line, -1, " // why?");
+  await expectLines("let one", "let two // why?", "let three");
+  expect(ann.editor.undo()).toBe(true);
+  await expectLines("", " // why?");
+  ann.editor.redo();
+  await expectLines("let one", "let two // why?", "let three");
+});
+
 test.each([1, 2, 3])("random shapes and words, live and offline, lose no word, seed %i", async (seed) => {
   let state = seed * 7919;
   const below = (bound: number) => (state = (state * 48_271) % 0x7fffffff) % bound;

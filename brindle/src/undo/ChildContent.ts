@@ -2,11 +2,11 @@ import type { DocBlock } from "../../../commons/index.ts";
 import type { UndoHost } from "./UndoHost.ts";
 
 /** Empty for a container of blank lines. */
-function describe(host: UndoHost, containerId: string): string {
-  const lines = host
-    .readContainer(containerId)
-    .map(({ type, text }) => text?.map((run) => run.insert).join("") ?? type);
-  return lines.join("\n").trim();
+function describe(blocks: readonly DocBlock[]): string {
+  return blocks
+    .map(({ type, text }) => text?.map((run) => run.insert).join("") ?? type)
+    .join("\n")
+    .trim();
 }
 
 /**
@@ -14,16 +14,18 @@ function describe(host: UndoHost, containerId: string): string {
  * step is taken back so are the user's own later edits, and whatever differs then is somebody else's.
  */
 export class ChildContent {
-  private readonly contents: [containerId: string, content: string][];
+  readonly contents: readonly [containerId: string, blocks: readonly DocBlock[]][];
 
   /** Of the containers that the block has now and `earlier` had not. */
   constructor(host: UndoHost, block: DocBlock, earlier?: DocBlock) {
     const idsOf = (record?: DocBlock) => (Array.isArray(record?.children) ? record.children : []);
     const old = new Set(idsOf(earlier));
-    this.contents = idsOf(block).flatMap((id) => (old.has(id) ? [] : [[id, describe(host, id)]]));
+    this.contents = idsOf(block).flatMap((id) => (old.has(id) ? [] : [[id, host.readContainer(id)]]));
   }
 
   getWrittenByOthers(host: UndoHost): Set<string> {
-    return new Set(this.contents.flatMap(([id, content]) => ([content, ""].includes(describe(host, id)) ? [] : [id])));
+    const isOthers = ([id, blocks]: (typeof this.contents)[number]) =>
+      ![describe(blocks), ""].includes(describe(host.readContainer(id)));
+    return new Set(this.contents.filter(isOthers).map(([id]) => id));
   }
 }

@@ -142,7 +142,7 @@ export class ReplaceBlockAction extends BlockRecordAction {
   }
 }
 
-/** A block comes or goes. One in which others have written since stays: a line with only their text in it, a table whole. */
+/** A block comes or goes. One in which others have written since stays, with only their text in it. */
 abstract class BlockListAction extends UndoAction {
   /** The other half of a move. What others have done to the block goes along with it. */
   counterpart: BlockListAction | null = null;
@@ -166,7 +166,7 @@ abstract class BlockListAction extends UndoAction {
     return text?.length || embedData || children ? JSON.stringify([type, text, embedData, children]) : "";
   }
 
-  override isBlocked(host: UndoHost): boolean {
+  protected isWrittenByOthers(host: UndoHost): boolean {
     return !this.isMoved(host) && (this.children?.getWrittenByOthers(host).size ?? 0) > 0;
   }
 
@@ -181,7 +181,7 @@ abstract class BlockListAction extends UndoAction {
 
   protected remove(host: UndoHost): boolean {
     const current = host.readBlock(this.blockId);
-    if (!current || this.isBlocked(host)) return false;
+    if (!current || this.isWrittenByOthers(host)) return false;
     const change = (current.text && this.text?.replay(current.text)) ?? [];
     this.stays = !this.isMoved(host) && applyTo(current.text ?? [], change).length > 0;
     if (this.stays) {
@@ -219,22 +219,39 @@ abstract class BlockListAction extends UndoAction {
 
 /** A block was inserted. */
 export class CreateBlockAction extends BlockListAction {
+  /** What a table or a code block came with, while that is undone and the block stays for the sake of others. */
+  private undoneLines: UndoAction[] = [];
+
   constructor(host: UndoHost, block: DocBlock) {
     super(block, null);
     this.children = new ChildContent(host, block);
   }
 
   undo(host: UndoHost): boolean {
-    return this.remove(host);
+    if (!this.isWrittenByOthers(host)) return this.remove(host);
+    this.undoneLines = (this.children?.contents ?? []).flatMap(([, lines]) =>
+      lines.map((line, index) =>
+        // A cell keeps a line.
+        index === 0 && line.text
+          ? new UpdateBlockTextAction(line.id, [], line.text)
+          : new CreateBlockAction(host, line),
+      ),
+    );
+    return this.undoneLines.toReversed().filter((line) => line.undo(host)).length > 0;
   }
 
   redo(host: UndoHost): boolean {
-    return this.restore(host);
+    const lines = this.undoneLines.splice(0);
+    return lines.length > 0 ? lines.filter((line) => line.redo(host)).length > 0 : this.restore(host);
   }
 }
 
 /** A block was deleted. */
 export class DeleteBlockAction extends BlockListAction {
+  override isBlocked(host: UndoHost): boolean {
+    return this.isWrittenByOthers(host);
+  }
+
   undo(host: UndoHost): boolean {
     return this.restore(host);
   }
