@@ -6,6 +6,7 @@ import { getBlockPlainText } from "../blocks/blockData.ts";
 import { isTableBlock, isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getPreviousBlock } from "../blocks/container/navigation.ts";
 import { insertColumn, insertRow, mergeCells } from "../blocks/table/structureEdits.ts";
+import { moveBlocksAfter } from "../darg/movedBlocks.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
 const STEPS = 40;
@@ -66,9 +67,15 @@ test.each([1, 2, 3])("undo and redo touch nothing that another has written, seed
     else mergeCells(table, { startRow: 0, startCol: 0, endRow: 0, endCol: 1 });
   };
 
+  const insertBlock = () => {
+    const index = below(ann.editor.getAllBlocks().length + 1);
+    if (below(2) === 0) ann.editor.insertCode(index, "let x = 1;\nlet y = 2;", "");
+    else ann.editor.insertTable(index, 2, 2);
+  };
+
   for (let step = 0; step < STEPS; step++) {
     const [block, offset] = pickPlace(ann);
-    const kind = below(14);
+    const kind = below(16);
     log.push(`${kind} ${block.id} ${offset}`);
     if (kind < 5) {
       const [line, at] = pickPlace(bob);
@@ -89,6 +96,8 @@ test.each([1, 2, 3])("undo and redo touch nothing that another has written, seed
     else if (kind === 10) ann.editor.executeBlockCommand(pick(MOVES));
     else if (kind === 11) reshape();
     else if (kind === 12) ann.editor.undo();
+    else if (kind === 14) insertBlock();
+    else if (kind === 15) moveBlocksAfter(ann.editor, pick(ann.editor.getAllBlocks()), pick(ann.editor.getAllBlocks()));
     else ann.editor.redo();
     await settle();
   }
