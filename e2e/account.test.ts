@@ -208,6 +208,16 @@ test("the app lock covers every window and keeps the keys from what is behind it
   await waitForLoginPage(page);
   await field(page).waitFor({ state: "detached" });
   await signIn(page, account, serverUrl);
+  // So does a password that was changed on another device.
+  const openingAgain = desktop.context.waitForEvent("page");
+  await new NoteListPane(page).command("Secret", "Open in New Window");
+  const lastWindow = await openingAgain;
+  await expectSoon(() => noteLines(lastWindow), ["Secret", "diary!"]);
+  await postToServer("/test/set-password", { userId: account.userId, password: "another one" });
+  await Promise.all([lastWindow.waitForEvent("close"), new NoteListPane(page).syncNow()]);
+  await waitForLoginPage(page);
+  await postToServer("/test/set-password", account);
+  await signIn(page, account, serverUrl);
   await desktop.restart();
   const restarted = desktop.page;
   await submit(restarted, { "Input the password to unlock": "sesame " });

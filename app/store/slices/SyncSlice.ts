@@ -139,7 +139,10 @@ export class SyncSlice implements StoreSlice {
     if (err?.code !== OrvSdkError.ServerCode.Password || !this.store.user) return;
     // A sign-out ends the session under a running sync. To start over then would wipe the login form while it is used.
     if (this.store.isSignedOut) return;
-    // The password was changed elsewhere: start over at the login page.
+    // The password was changed elsewhere: the main window starts over at the login page, and the others end.
+    const { isDesktopApp, isMainWindow, windowManager } = window.orvApp;
+    if (isDesktopApp && !isMainWindow) return windowManager.closeWindow();
+    await windowManager.endOtherWindows(true);
     await this.store.logout();
     this.store.clear();
     location.assign("/index.html");
