@@ -116,6 +116,12 @@ export class OrvSdkError extends Error {
     if (!condition) throw OrvSdkError.invalidParams(msg);
   }
 
+  /** Whether a server has answered that the object is not, or no longer, there for this user. */
+  static isRefusal(failure: unknown): boolean {
+    if (!(failure instanceof OrvSdkError) || !failure.server) return false;
+    return failure.code === ServerCode.Permission || failure.code === ServerCode.NotExistError;
+  }
+
   static isAccountNotMatchError(failure: unknown): boolean {
     if (!(failure instanceof OrvSdkError) || failure.extern !== Extern.AccountNotMath) return false;
     Logger.warn(`account not match: ${failure.message}`);

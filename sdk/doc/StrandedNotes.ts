@@ -2,7 +2,7 @@ import type { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
 import { constants } from "../core/constants.ts";
 import { GuidTools } from "../core/GuidTools.ts";
-import { OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
 import type { DropData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
@@ -137,8 +137,7 @@ export class StrandedNotes extends DocComponent {
       const server = this.context.getKbContainer(this.account, kb).get(DocServer);
       return mergeServerDoc(undefined, await server.getDoc(kbGuid, docGuid)).record;
     } catch (error) {
-      const codes: number[] = [ServerCode.NotExistError, ServerCode.Permission];
-      if (error instanceof OrvSdkError && error.server && codes.includes(error.code)) return undefined;
+      if (OrvSdkError.isRefusal(error)) return undefined;
       throw error;
     }
   }

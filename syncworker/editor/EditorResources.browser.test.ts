@@ -1,6 +1,6 @@
 import { expect, onTestFinished, test, vi } from "vitest";
 import { FILE_REFUSED, isMessageOfType } from "../../sdk/index.ts";
-import { createNote, openClient, type TestClient } from "../testing/testClient.ts";
+import { createNote, openClient, type TestClient, watchRequests } from "../testing/testClient.ts";
 import { TestWorker } from "../testing/TestWorker.ts";
 
 const OFFLINE = () => Promise.reject(new TypeError("Failed to fetch"));
@@ -81,6 +81,27 @@ test("a co-edited note that is deleted here takes its unsent files to the trash 
   await client.worker.syncKb(client.page.kbGuid);
   await kb.deletedApi.recoverDeleted(note.docGuid);
   expect(await readAtServer(client, `${address}/${hash}.png`)).toBe(content);
+});
+
+test("a file that its note doesn't take now is not offered all the time", async () => {
+  const client = await openClient();
+  const address = await openNote(client);
+  const { machine } = client.page;
+  const { network } = machine;
+  machine.network = OFFLINE;
+  await upload(client, address, "a.png");
+  machine.network = network;
+  const [, , kbGuid = "", docGuid = ""] = new URL(address).pathname.split("/");
+  const elsewhere = await openClient(client);
+  await elsewhere.page.kb.docApi.getDoc(docGuid, "remote");
+  await elsewhere.page.kb.docApi.deleteDoc({ kbGuid, docGuid });
+  await elsewhere.worker.syncKb(kbGuid);
+
+  const { queue } = client.worker.worker.resources;
+  await queue.processResQueue();
+  const requests = watchRequests(client);
+  await queue.processResQueue();
+  expect(requests).toEqual([]);
 });
 
 test("a file that was read once is at hand offline, in ranges too, and never runs as a page", async () => {

@@ -1,4 +1,5 @@
 import { Logger } from "../../base/index.ts";
+import { OrvSdkError } from "../../sdk/index.ts";
 import { type CacheDb, nameOfPath, type QueueRow, type ResourceRef, type ResQueueDb } from "./resourceDb.ts";
 import type { ResourceService } from "./ResourceService.ts";
 
@@ -8,6 +9,8 @@ const LONGEST_RETRY_MS = 30_000;
 const MISSING_PATIENCE_MS = 30 * 86_400_000;
 /** Too large, or of a forbidden type: asking again would change nothing. */
 const FINAL_REFUSALS = new Set([413, 415]);
+/** Nobody may add a file to a note that is in the trash, or where they have lost the right. Both can change. */
+const REFUSED_REST_MS = 600_000;
 const MOST_AT_ONCE = 4;
 
 /** "held" when the service has the file, its answer when it never will, and "waiting" when it is tried again. */
@@ -18,6 +21,12 @@ async function isConfirmation(response: Response): Promise<boolean> {
   return Array.isArray(names) && names.length > 0;
 }
 
+/** Who may not even read the note gets no token for it. */
+function toRefusal(error: unknown): Response {
+  if (OrvSdkError.isRefusal(error)) return new Response(null, { status: 403 });
+  throw error;
+}
+
 /**
  * Brings files to the editing service. A row stays until the service has confirmed the file, through any restart. The
  * browser's idea of being online is not asked: a server on this machine answers without a network, and a far one may not
@@ -25,6 +34,8 @@ async function isConfirmation(response: Response): Promise<boolean> {
  */
 export class ResourceQueue {
   private readonly deliveries = new Map<number, Promise<Delivery>>();
+  /** Until when the rows rest that were refused, by id. */
+  private readonly resting = new Map<number, number>();
   private running: Promise<void> | undefined;
   private timer: ReturnType<typeof setTimeout> | undefined;
   private retryMs = FIRST_RETRY_MS;
@@ -70,7 +81,7 @@ export class ResourceQueue {
   }
 
   private async deliverAll(): Promise<void> {
-    const rows = await this.rows.getAll();
+    const rows = (await this.rows.getAll()).filter(({ id }) => (this.resting.get(id) ?? 0) <= Date.now());
     const work = async () => {
       for (let row = rows.shift(); row; row = rows.shift()) await this.deliver(row);
     };
@@ -94,9 +105,14 @@ export class ResourceQueue {
   private async attempt(row: QueueRow): Promise<Delivery> {
     // It waits for its own user to sign in again.
     if (!(await this.service.isOwn(row))) return "waiting";
-    const answer = await this.service.query(row);
+    const answer = await this.service.query(row).catch(toRefusal);
     if (await isConfirmation(answer)) return this.finish(row, "held");
 
+    const isOld = Date.now() - row.addedMs > MISSING_PATIENCE_MS;
+    if (answer.status === 403) {
+      this.resting.set(row.id, Date.now() + REFUSED_REST_MS);
+      return isOld ? this.finish(row, "waiting") : "waiting";
+    }
     const cached = await this.cache.get(nameOfPath(row.hash));
     if (cached && answer.ok) {
       const receipt = await this.service.upload(row, cached.data);
@@ -106,7 +122,7 @@ export class ResourceQueue {
       }
       if (await isConfirmation(receipt)) return this.finish(row, "held");
     }
-    if (!cached && Date.now() - row.addedMs > MISSING_PATIENCE_MS) return this.finish(row, "waiting");
+    if (!cached && isOld) return this.finish(row, "waiting");
     this.runLater();
     return "waiting";
   }

@@ -17,12 +17,6 @@ function openEditorDb(): Dexie {
   return db;
 }
 
-/** Whether the server has answered that the note is not, or no longer, there for this user. */
-export function isRefusal(error: unknown): boolean {
-  const { Permission, NotExistError } = OrvSdkError.ServerCode;
-  return error instanceof OrvSdkError && error.server && (error.code === Permission || error.code === NotExistError);
-}
-
 /**
  * One user's copies of collaborative notes in the editor's database, which all users of the device share. A row is
  * named "kbGuid:docGuid:userGuid"; an older one lacks the user, and goes to the first who opens its note.
@@ -54,7 +48,7 @@ export class OfflineDocs {
       try {
         return await this.authenticate(note);
       } catch (err) {
-        throw isRefusal(err) ? new window.Brindle.AccessDeniedError() : err;
+        throw OrvSdkError.isRefusal(err) ? new window.Brindle.AccessDeniedError() : err;
       }
     };
     return window.Brindle.syncOfflineDoc(serverUrl, kbGuid, docGuid, true, timeoutMs, reAuth, this.owner);

@@ -2,7 +2,7 @@ import { debounce, once } from "es-toolkit";
 import { Logger, Owner } from "../../../base/index.ts";
 import type { Editor, EditorError, SelectionDetail } from "../../../brindle/index.ts";
 import { type DocData, docData2TextWithoutTitle } from "../../../commons/index.ts";
-import type { DocEntity } from "../../../sdk/index.ts";
+import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import { moveRangeToPoint } from "../../editorext/moveRangeToPoint.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
@@ -14,7 +14,6 @@ import { getKbReferences } from "../../store/references/KbReferences.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
-import { isRefusal } from "../../store/notes/OfflineDocs.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
 import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
@@ -136,7 +135,7 @@ export class CollabView {
     try {
       return (await getNoteKbServices(this.store, note).docApi.getEditorToken(note.docGuid)).editorToken;
     } catch (err) {
-      if (!isRefusal(err)) throw err;
+      if (!OrvSdkError.isRefusal(err)) throw err;
       this.isOutOfReach = true;
       this.followLostRight();
       throw new window.Brindle.AccessDeniedError();

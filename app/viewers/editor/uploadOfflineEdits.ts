@@ -1,9 +1,9 @@
 // Edits reach the editing service through an open editor. These functions send those whose editor has gone.
 import { Logger } from "../../../base/index.ts";
 import { docData2TextWithoutTitle } from "../../../commons/index.ts";
-import type { DocEntity } from "../../../sdk/index.ts";
+import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
-import { isRefusal, OfflineDocs } from "../../store/notes/OfflineDocs.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
@@ -52,7 +52,7 @@ async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> 
     // A note without a record that may be written was deleted here before the server had it.
     if (note || permission !== "w") await uploadOfflineEdits(store, kb.kbServer, key);
   } catch (err) {
-    if (!isRefusal(err)) throw err;
+    if (!OrvSdkError.isRefusal(err)) throw err;
     await docs.giveUp(key);
   }
 }
@@ -63,7 +63,7 @@ async function closeIfGone(store: AppStore, note: DocEntity): Promise<void> {
   try {
     await new OfflineDocs(store.requireUser()).authenticate(note);
   } catch (err) {
-    if (!isRefusal(err)) throw err;
+    if (!OrvSdkError.isRefusal(err)) throw err;
     await store.tabs.closeNote(note);
   }
 }

@@ -7,6 +7,7 @@ import { getNoteTemplate } from "../../store/notes/legacyNotes.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import type { NoteKey } from "../editor/noteUpdates.ts";
 import { keepAsOwnNote } from "./keepAsOwnNote.tsx";
 
 function titleOf({ blocks }: DocData): string {
@@ -23,7 +24,7 @@ function withTitle(data: DocData, title: string): DocData {
  * Has the sync worker queue the text's files for the new note. It sends those that only this device has, and the service
  * gives the note the others. One that nobody has any more is missing there as it was in the old note.
  */
-async function addFiles(store: AppStore, { kbGuid, docGuid }: DocEntity, data: DocData): Promise<void> {
+async function addFiles(store: AppStore, { kbGuid, docGuid }: NoteKey, data: DocData): Promise<void> {
   const { kbServer } = getNoteKbServices(store, { kbGuid }).kb;
   const add = async (name: string) => {
     const address = buildCoNoteResourceUrl(kbServer, kbGuid, docGuid, name);
@@ -36,10 +37,10 @@ async function adopt(store: AppStore, docs: OfflineDocs, text: SetAsideDoc): Pro
   const from = { kbGuid: text.from.appId, title: titleOf(text.data) };
   return keepAsOwnNote(store, from, async (fields) => {
     const { docApi } = getNoteKbServices(store, fields);
+    await addFiles(store, { kbGuid: fields.kbGuid, docGuid: text.docId }, text.data);
     // A window that was closed before the last step has made the record already.
     const known = await docApi.getDoc(text.docId, "local").catch(() => undefined);
     const note = known ?? (await docApi.createDoc({ ...fields, docGuid: text.docId, type: "collaboration" }));
-    await addFiles(store, note, text.data);
     await docs.releaseSetAside(text, note, withTitle(text.data, note.title));
     return note;
   });
