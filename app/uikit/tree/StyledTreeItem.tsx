@@ -30,7 +30,7 @@ interface StyledTreeItemProps extends Omit<TreeRow, "parentId"> {
   edit: TreeEdit | undefined;
 }
 
-function RowButtons({ item, expanded, busy, createLabel }: StyledTreeItemProps) {
+function RowButtons({ item, expanded, busy, createLabel, tabStop }: StyledTreeItemProps) {
   const text = useText();
   if (busy) {
     return (
@@ -44,7 +44,8 @@ function RowButtons({ item, expanded, busy, createLabel }: StyledTreeItemProps) 
       {createLabel && (
         <button
           className={classNames("create-button", item.isRoot && "activeSecondaryButton")}
-          tabIndex={-1}
+          // The other rows offer the same in their menus.
+          tabIndex={item.isRoot && tabStop ? 0 : -1}
           aria-label={createLabel}
         >
           <AddIcon />

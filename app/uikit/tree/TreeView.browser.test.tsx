@@ -79,3 +79,21 @@ test("a rename is submitted by Enter and by leaving, never by Escape, unchanged 
   await expect.element(field).not.toBeInTheDocument();
   expect(onRename).toHaveBeenLastCalledWith("ef");
 });
+
+test("the root's plus button is reached by Tab and pressed by Enter", async () => {
+  const onClick = vi.fn();
+  const root = [{ ...leaf("root"), isRoot: true, children: [leaf("child")] }];
+  renderPage(
+    <TreeView
+      label="tree"
+      items={root}
+      selectedId={undefined}
+      onSelect={() => {}}
+      create={{ label: "New", onClick }}
+    />,
+  );
+  await userEvent.keyboard("{Tab}{Tab}");
+  await expect.element(page.getByRole("button", { name: "New" })).toHaveFocus();
+  await userEvent.keyboard("{Enter}");
+  expect(onClick).toHaveBeenCalledTimes(1);
+});

@@ -124,8 +124,9 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
     props.onContextMenu({ value: row.item.value, position: contextMenuPosition(event), popoverPosition });
   });
 
-  const handleKey = inRow<KeyboardEvent>((row, event) => {
+  const handleKey = inRow<KeyboardEvent>((row, event, target) => {
     const { key } = event;
+    if (target.matches("button") && (key === "Enter" || key === " ")) return;
     if (event.ctrlKey || event.altKey || event.metaKey) return;
     if (key === "Enter" || key === " ") props.onSelect(row.item);
     else if (key === (row.expanded ? "ArrowLeft" : "ArrowRight")) toggleKeepingSelection(row);

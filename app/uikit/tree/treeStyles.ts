@@ -40,7 +40,9 @@ export const TreeFrame = styled("div")(({ theme }) => ({
   // Hidden buttons take no room, which a narrow pane needs for its labels.
   "& [role=treeitem]:not(:hover, .tree-root) .create-button, .orv-dragging & button": { display: "none" },
   "@media (hover: hover)": {
-    "& .tree-root:not(:hover, :focus-visible, .tree-item-selected) .create-button": { display: "none" },
+    "& .tree-root:not(:hover, :focus-visible, :has(:focus-visible), .tree-item-selected) .create-button": {
+      display: "none",
+    },
   },
   "& .tree-root .item-label": { paddingLeft: 4 },
   "& .tree-item-selected": { color: "#FFFFFF" },
