@@ -53,11 +53,12 @@ export class CommentItem {
   /** What is being typed stays. */
   update(comment: CommentData): void {
     if (comment === this.comment || isEqual(comment, this.comment)) return;
+    const hasNewContent = !isEqual(getCommentContent(comment), getCommentContent(this.comment));
     this.comment = comment;
     const head = this.createHead();
     this.head.replaceWith(head);
     this.head = head;
-    if (this.field && !this.isEditing) this.showContent(false);
+    if (hasNewContent && this.field && !this.isEditing) this.showContent(false);
   }
 
   edit(): void {
