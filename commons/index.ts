@@ -62,10 +62,7 @@ export { listOf, threadsOfBlock, withLaterDiscussions } from "./doc/commentThrea
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
-export { followCarriedText } from "./ot/carriedText.ts";
-export { followMergedCells } from "./ot/mergedCells.ts";
-export { MAX_FRAME_BYTES } from "./ot/maxFrameBytes.ts";
-export { followMovedBlocks } from "./ot/movedBlocks.ts";
+export { followTexts } from "./ot/followTexts.ts";
 export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";
 export {

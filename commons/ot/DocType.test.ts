@@ -160,6 +160,11 @@ test("a field update names what differs, in normal form", () => {
   ]);
 });
 
+test("a part of a change that has no length changes nothing", () => {
+  const empty = [{ retain: 0 }, { delete: 0 }, { insert: "" }];
+  expect(RichTextType.apply([{ insert: "text" }], [...empty, { insert: "my " }])).toEqual([{ insert: "my text" }]);
+});
+
 test("positions move through a change, and past an insert at their place only when it is their owner's", () => {
   const insert = [{ retain: 2 }, { insert: "xy" }];
   expect([true, false].map((isOwn) => RichTextType.transformCursor(2, insert, isOwn))).toEqual([4, 2]);

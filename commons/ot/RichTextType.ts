@@ -9,10 +9,10 @@ export interface TextRange {
   length: number;
 }
 
-/** A stored text may hold empty inserts. The delta library must not see them: it takes a length of 0 for "all the rest". */
+/** A part without length, which any client may write, must not reach the delta library: it takes 0 for "all the rest". */
 function toDelta(value?: RichTextValue): Delta {
   const { ops } = new Delta(value as Delta["ops"] | undefined);
-  return new Delta(ops.filter((op) => op.insert !== ""));
+  return new Delta(ops.filter((op) => op.insert !== "" && op.retain !== 0 && op.delete !== 0));
 }
 
 function toList(delta: Delta): TextChangeOp[] {

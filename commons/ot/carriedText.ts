@@ -1,30 +1,15 @@
 // An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
 // removes the original. What somebody else writes in the original meanwhile has to follow it.
-import { difference, isPlainObject, union } from "es-toolkit";
-import { type as json1 } from "ot-json1";
-import { getContainerBlocks, isContainerKey, type DocBlock, type DocData, type TextChangeOp } from "../doc/DocData.ts";
+import { difference, union } from "es-toolkit";
+import { getContainerBlocks, type DocData, type TextChangeOp, type TextOp } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
 import { editTextOp, updateBlockOp } from "./blockOps.ts";
+import { findChanges, findPlace, isGone, isWordEdge, textOf, wasRemoved } from "./branches.ts";
+import type { Branch, Change, Changes } from "./branches.ts";
 import { composeOps, type DocOp } from "./DocType.ts";
 import { RichTextType } from "./RichTextType.ts";
 
-/** One person's way from the common document to their own. */
-export interface Branch {
-  op: DocOp;
-  doc: DocData;
-}
-
 type Side = "left" | "right";
-type Change = readonly TextChangeOp[];
-
-/** The blocks that differ, by their id, and how their texts were edited. */
-interface Changes {
-  before: Map<string, DocBlock>;
-  after: Map<string, DocBlock>;
-  /** Those that were put in, perhaps in the place where they had been taken out, as by undoing a move. */
-  inserted: Set<unknown>;
-  edits: Map<string, Change>;
-}
 
 /** A text that was put into a block, and where it begins there. */
 interface Received {
@@ -45,40 +30,15 @@ interface Piece {
 const SHORTEST_PIECE = 3;
 /** A text that shares fewer letters with what has arrived was not moved but deleted. */
 const LEAST_SHARE = 0.6;
-/** Marks words that the merge has left at the edge of a text that went elsewhere. */
-const MARK = "misplaced";
 
-/** The blocks between those that both lists share at their start and at their end. */
-export function trim(before: readonly DocBlock[], after: readonly DocBlock[]): [before: DocBlock[], after: DocBlock[]] {
-  let start = 0;
-  while (start < before.length && before[start] === after[start]) start++;
-  let end = 0;
-  while (end < Math.min(before.length, after.length) - start && before.at(-1 - end) === after.at(-1 - end)) end++;
-  return [before.slice(start, before.length - end), after.slice(start, after.length - end)];
-}
+/** Changes of texts by the block's id. Those of one text were all made on the same state of it. */
+class TextChanges {
+  readonly all = new Map<string, Change>();
 
-function findChanges(base: DocData, { op, doc }: Branch): Changes {
-  const keys = new Set([...Object.keys(base), ...Object.keys(doc)]);
-  const lists = [...keys]
-    .filter((key) => base[key] !== doc[key] && (isContainerKey(base, key) || isContainerKey(doc, key)))
-    .map((key) => trim(getContainerBlocks(base, key) ?? [], getContainerBlocks(doc, key) ?? []));
-  const toMap = (blocks: DocBlock[]) => new Map(blocks.map((block) => [block.id, block]));
-
-  const edits = new Map<string, Change>();
-  const inserted = new Set<unknown>();
-  const cursor = json1.readCursor(op);
-  cursor.traverse(null, ({ e, i }) => {
-    const [key, index, field] = cursor.getPath();
-    if (isPlainObject(i) && typeof index === "number" && field === undefined) inserted.add(i.id);
-    const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(doc, key)?.[index];
-    if (e && field === "text" && block) edits.set(block.id, e as Change);
-  });
-  const [before, after] = [lists.flatMap((list) => list[0]), lists.flatMap((list) => list[1])];
-  return { before: toMap(before), after: toMap(after), inserted, edits };
-}
-
-function textOf({ text }: DocBlock): string {
-  return toPlainText(text ?? []);
+  add(id: string, change: Change, side: Side): void {
+    const earlier = this.all.get(id) ?? [];
+    this.all.set(id, RichTextType.compose(earlier, RichTextType.transform(change, earlier, side)));
+  }
 }
 
 function findReceived({ before, after, inserted, edits }: Changes): Received[] {
@@ -111,14 +71,6 @@ function findRemoved(text: string, edit: Change | undefined): { start: number; e
 }
 
 const NOTHING = { length: 0, to: "", at: 0 };
-
-/** Whether a text can be cut here without cutting a word or taking its brackets and punctuation away. */
-function isWordEdge(text: string, at: number): boolean {
-  const [before, after] = [text.charAt(at - 1), text.charAt(at)];
-  if (!before || !after) return true;
-  if (/[<\p{Ps}\p{Pi}]/u.test(before) || /[>\p{Pe}\p{Pf}\p{Po}]/u.test(after)) return false;
-  return !/[\p{L}\p{N}]{2}/u.test(before + after) || /\p{Script=Han}/u.test(after);
-}
 
 /** The longest beginning of `text`, in whole words, that somebody has received. */
 function findBeginning(text: string, received: readonly Received[]): { length: number; to: string; at: number } {
@@ -160,7 +112,7 @@ function findPieces(text: string, offset: number, received: readonly Received[])
 
 /** The part of an edit that belongs to a piece, as it applies to the block that has the piece now. */
 function toTarget(edit: Change, { start, end, at }: Piece, from: number, until: number): Change {
-  const moved: TextChangeOp[] = [{ retain: at }];
+  const moved: TextChangeOp[] = at > 0 ? [{ retain: at }] : [];
   let reached = start;
   let position = 0;
   const goTo = (place: number) => {
@@ -185,7 +137,7 @@ function toTarget(edit: Change, { start, end, at }: Piece, from: number, until: 
     position = next;
   }
   // Composing brings it into the normal form.
-  return moved.length > 1 ? RichTextType.compose(moved, []) : [];
+  return RichTextType.compose(moved, []);
 }
 
 /** Without the deletions of what its writer has put elsewhere: if both did so, the text would be gone from both places. */
@@ -198,49 +150,49 @@ function withoutMoves(edit: Change, text: string, received: readonly Received[])
   });
 }
 
-/** Takes the words out that were written within what has gone from the text. */
+/** How an edit led from the text that an arrangement made to the merged one. */
+function findWay(arranged: string, merged: string, edit: Change, arrangement: Change): Change {
+  const [from, to] = [[{ insert: arranged }], [{ insert: merged }]];
+  const isWay = (way: Change) => toPlainText(RichTextType.apply(from, way) as TextOp[]) === merged;
+  // Which of two inserts at one place comes first may differ from step to step.
+  const ways = (["left", "right"] as const).map((side) => RichTextType.transform(edit, arrangement, side));
+  return ways.find(isWay) ?? RichTextType.diff(from, to);
+}
+
+/** Where `part` begins in `text`, as near to `place` as it can be found from `from` on; else -1. */
+function findNearest(text: string, part: string, place: number, from: number): number {
+  let best = -1;
+  for (let at = text.indexOf(part, from); at >= 0; at = text.indexOf(part, at + 1))
+    if (best < 0 || Math.abs(at - place) < Math.abs(best - place)) best = at;
+  return best;
+}
+
+/** Takes the words that were written within what has gone from a text out of `merged`, what the merge made of it. */
 function withoutMisplaced(
   edit: Change,
   arrangement: Change,
   { start, end }: { start: number; end: number },
-  side: Side,
-) {
+  merged: string,
+): Change {
+  const change: TextChangeOp[] = [];
   let position = 0;
-  const marked = edit.map((op): TextChangeOp => {
-    const isInside = position > start || start === 0;
-    if (op.insert !== undefined)
-      return isInside && position >= start && position <= end
-        ? { ...op, attributes: { ...op.attributes, [MARK]: true } }
-        : op;
-    position += op.retain ?? op.delete ?? 0;
-    return op;
-  });
-  const change = RichTextType.transform(marked, arrangement, side).flatMap(
-    ({ insert, retain, attributes }): TextChangeOp[] => {
-      if (insert === undefined) return retain ? [{ retain }] : [];
-      return [attributes?.[MARK] ? { delete: insert.length } : { retain: insert.length }];
-    },
-  );
-  return RichTextType.compose(change, []);
-}
-
-export function findPlace(doc: DocData, id: string): { key: string; index: number } | undefined {
-  for (const key of Object.keys(doc)) {
-    const index = isContainerKey(doc, key)
-      ? (getContainerBlocks(doc, key) ?? []).findIndex((block) => block.id === id)
-      : -1;
-    if (index >= 0) return { key, index };
+  let written = 0;
+  let done = 0;
+  for (const op of edit) {
+    if (op.insert === undefined) {
+      position += op.retain ?? op.delete ?? 0;
+      continue;
+    }
+    const isInside = position >= start && position <= end && (position > start || start === 0);
+    const place = RichTextType.transformCursor(position, arrangement, false) + written;
+    const at = isInside ? findNearest(merged, op.insert, place, done) : -1;
+    if (at >= 0) {
+      change.push({ retain: at - done }, { delete: op.insert.length });
+      done = at + op.insert.length;
+    }
+    written += op.insert.length;
   }
-  return undefined;
-}
-
-function isGone({ before, after }: Changes, id: string): boolean {
-  return before.has(id) && !after.has(id);
-}
-
-/** Also when the block has come back: a merge drops what others did to it. */
-function wasRemoved(changes: Changes, id: string): boolean {
-  return isGone(changes, id) || (changes.before.has(id) && changes.inserted.has(id));
+  return RichTextType.compose(change, []);
 }
 
 /** The comments that `writing` has put on blocks which `arranging` has moved. */
@@ -258,16 +210,15 @@ function followComments(writing: Changes, arranging: Changes, merged: DocData): 
 }
 
 /**
- * Carries what `writing` has changed in texts that `arranging` has put elsewhere. `side` is that of the writing.
+ * Carries what `writing` has changed in texts that `arranging` has put elsewhere.
  * @param add Takes a change of a text as `arranging` left it.
- * @param clear Takes a change of a text as the merge left it.
+ * @param clear Is told which edits fell on a part of a text that is elsewhere now.
  */
 function followMoves(
   writing: Changes,
   arranging: Changes,
-  side: Side,
   add: (to: string, change: Change) => void,
-  clear: (id: string, change: Change) => void,
+  clear: (id: string, edit: Change, arrangement: Change, removed: { start: number; end: number }) => void,
 ): void {
   let received: Received[] | undefined;
   for (const [id, edit] of writing.edits) {
@@ -281,7 +232,7 @@ function followMoves(
     const pieces = findPieces(text.slice(removed.start, removed.end), removed.start, received);
     if (pieces.length === 0) continue;
 
-    if (arrangement) clear(id, withoutMisplaced(edit, arrangement, removed, side));
+    if (arrangement) clear(id, edit, arrangement, removed);
     const written = withoutMoves(edit, text, findReceived(writing));
     pieces.forEach((piece, index) => {
       const from = index > 0 ? piece.start : removed.start + (removed.start > 0 ? 1 : 0);
@@ -291,40 +242,46 @@ function followMoves(
   }
 }
 
-/**
- * What has to be done after a merge so that every edit is in the text that it was made in. Both branches have gone on
- * from `base`, and `merged` holds both. Only one of the two may do it, or words would stand there twice.
- */
+/** Brings edits into the text in which they were made. The arguments are those of `followTexts`. */
 export function followCarriedText(base: DocData, mine: Branch, theirs: Branch, merged: DocData): DocOp {
   const [own, others] = [findChanges(base, mine), findChanges(base, theirs)];
-  const changes = new Map<string, Change>();
-  const follow = (writing: Changes, arranging: Changes, side: Side) => {
-    const change = (id: string, next: Change) => {
-      const earlier = changes.get(id) ?? [];
-      changes.set(id, RichTextType.compose(earlier, RichTextType.transform(next, earlier, side)));
-    };
-    const add = (to: string, next: Change) => {
-      const written = (!arranging.inserted.has(to) && writing.edits.get(to)) || [];
-      const toMerged = RichTextType.transform(written, arranging.edits.get(to) ?? [], side);
-      if (!isGone(writing, to)) change(to, RichTextType.transform(next, toMerged, side));
-    };
-    followMoves(writing, arranging, side, add, change);
-  };
   // Words may have followed into a line that their writer has moved. There they count as written by the other one.
   for (const [writing, arranging, side] of [
     [own, others, "left"],
     [others, own, "right"],
   ] as const) {
+    const carriedOn = new TextChanges();
     const add = (to: string, next: Change) => {
-      if (!isGone(writing, to)) return;
       const words = next.map((op) => (op.delete ? { retain: op.delete } : op));
-      arranging.edits.set(to, RichTextType.compose(arranging.edits.get(to) ?? [], words));
+      if (isGone(writing, to)) carriedOn.add(to, words, side);
     };
-    followMoves(writing, arranging, side, add, () => {});
+    followMoves(writing, arranging, add, () => {});
+    for (const [to, words] of carriedOn.all)
+      arranging.edits.set(to, RichTextType.compose(arranging.edits.get(to) ?? [], words));
   }
+
+  const changes = new TextChanges();
+  const textIn = (id: string) => {
+    const place = findPlace(merged, id);
+    const block = place && getContainerBlocks(merged, place.key)?.[place.index];
+    return block && textOf(block);
+  };
+  const follow = (writing: Changes, arranging: Changes, side: Side) => {
+    const add = (to: string, next: Change) => {
+      const [arranged, present] = [arranging.after.get(to), textIn(to)];
+      if (!arranged || present === undefined) return;
+      const written = (!arranging.inserted.has(to) && writing.edits.get(to)) || [];
+      const toMerged = findWay(textOf(arranged), present, written, arranging.edits.get(to) ?? []);
+      changes.add(to, RichTextType.transform(next, toMerged, side), side);
+    };
+    followMoves(writing, arranging, add, (id, edit, arrangement, removed) => {
+      const present = textIn(id);
+      if (present) changes.add(id, withoutMisplaced(edit, arrangement, removed, present), side);
+    });
+  };
   follow(own, others, "left");
   follow(others, own, "right");
-  const inTexts = [...changes].map(([id, change]) => {
+  const inTexts = [...changes.all].map(([id, change]) => {
     const place = findPlace(merged, id);
     return place ? editTextOp(place.key, place.index, change) : null;
   });

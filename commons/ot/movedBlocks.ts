@@ -4,7 +4,7 @@ import { isEqual, isPlainObject, omit, pickBy, union } from "es-toolkit";
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
 import { deleteBlockOp, updateBlockOp } from "./blockOps.ts";
-import { findPlace, trim } from "./carriedText.ts";
+import { findPlace, trim } from "./branches.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 
 /** One person's way from the common document to their own. */

@@ -92,8 +92,7 @@ export const StyledTreeItem = observer(function StyledTreeItem(props: StyledTree
   return (
     <div
       role="treeitem"
-      // What stands at the end of a row is read with it.
-      aria-label={edit || item.secondary ? undefined : spokenName}
+      aria-label={edit ? undefined : spokenName}
       aria-level={props.depth + 1}
       aria-posinset={props.place}
       aria-setsize={props.siblingCount}

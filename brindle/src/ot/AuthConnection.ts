@@ -109,22 +109,19 @@ export class AuthConnection {
     return reply;
   }
 
-  /** The history from version `from` up to, not including, `to`. A failure is thrown: it is not an empty history. */
+  /** The history from version `from` up to, not including, `to`. */
   async getOps(from: number, to: number): Promise<OpRecord[]> {
-    assert(this.token, "not authenticated");
-    const response = await this.call(`/ops?from=${from}&to=${to}`, this.token);
-    if (response.status === 403) void this.handleAuthError();
+    const response = await this.read(`/ops?from=${from}&to=${to}`);
     if (response.status !== 200) throw new Error(`failed to get ops: status ${response.status}`);
     return (await response.json()) as OpRecord[];
   }
 
   /** The document as it was at a version; nothing when the service doesn't have it any more. */
   async getVersion(v: number): Promise<DocData | undefined> {
-    assert(this.token, "not authenticated");
-    const response = await this.call(`/versions/${v}`, this.token);
-    return response.status === 200
-      ? (JSON.parse(((await response.json()) as { data: string }).data) as DocData)
-      : undefined;
+    const response = await this.read(`/versions/${v}`);
+    if (response.status === 404) return undefined;
+    if (response.status !== 200) throw new Error(`failed to get version ${v}: status ${response.status}`);
+    return JSON.parse(((await response.json()) as { data: string }).data) as DocData;
   }
 
   /** Authenticates, then opens the socket, which from then on reconnects by itself. */
@@ -185,6 +182,13 @@ export class AuthConnection {
   private logout(): void {
     if (!this.token) return;
     this.call("/logout").catch((error: unknown) => console.warn(`AuthConnection - logout - ${toErrorMessage(error)}`));
+  }
+
+  private async read(path: string): Promise<Response> {
+    assert(this.token, "not authenticated");
+    const response = await this.call(path, this.token);
+    if (response.status === 403) void this.handleAuthError();
+    return response;
   }
 
   private async call(path: string, token?: string): Promise<Response> {

@@ -1,10 +1,11 @@
 import { Owner, toErrorMessage } from "../../../base/index.ts";
-import { MAX_FRAME_BYTES } from "../../../commons/index.ts";
+import type { DocData } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps } from "./bringUpLeftSteps.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
-import { baseOf, mergeWithServer, takeInRecords, type MergeInput, type Transition } from "./offline/merge.ts";
+import { applyRecord, baseOf, mergeWithServer, takeInRecords } from "./offline/merge.ts";
+import type { CopyState, MergeInput, Transition } from "./offline/merge.ts";
 import { hasCreateInOpRows, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
@@ -12,9 +13,6 @@ import { PermissionError } from "./service/serviceErrors.ts";
 
 /** Beyond this many operations of others, a copy without edits takes the service's document instead of their story. */
 const LONGEST_REPLAY = 1000;
-
-/** More than the rest of a frame takes. */
-const HEADER_BYTES = 1024;
 
 const NO_RIGHT = new Set<unknown>([PermissionError.err, "ERR_OP_SUBMIT_REJECTED"]);
 const NOT_APPLICABLE = new Set<unknown>(["ERR_OT_OP_NOT_APPLIED", "ERR_OT_OP_BADLY_FORMED"]);
@@ -37,12 +35,6 @@ function isAcknowledgement(record: OpRecord): boolean {
   return !("op" in record || record.create || record.del);
 }
 
-/** The service ends the connection over such a frame, and would do so again each time. */
-function isTooLargeForFrame(record: OpRecord): boolean {
-  const json = JSON.stringify(record);
-  return json.length > MAX_FRAME_BYTES / 4 && new Blob([json]).size > MAX_FRAME_BYTES - HEADER_BYTES;
-}
-
 /**
  * The exchange with the service from one merge until the link is lost: first the merge, then the local copy's steps go
  * out one at a time while the service's records come in. It keeps nothing that would be missed; whatever goes wrong,
@@ -57,6 +49,8 @@ export class ServerSession extends Owner {
   private lastSent: WriteId | undefined;
   /** What a closed page has left, as it is at the version that the copy had when we asked. */
   private broughtUp: LeftSteps | "asked" | undefined;
+  /** The service's document at some version that we have seen, from which the inbox leads on. */
+  private confirmed: ServerSnapshot = { v: 0, data: null };
 
   constructor(
     private readonly onlineDoc: OnlineDoc,
@@ -90,6 +84,7 @@ export class ServerSession extends Owner {
           this.mergeInput,
           this.copy.isAlone && this.copy.unconfirmedCount === 0,
         );
+        this.confirmed = this.mergeInput.head;
         this.mergeInput = undefined;
         this.isMerged = true;
         // Stored even when nothing has changed: hosts wait for "local doc updated" to know that the copy is current.
@@ -114,11 +109,12 @@ export class ServerSession extends Owner {
   /** Runs outside the lock, so that typing goes on being stored however long the service takes. */
   private async readHistory(head: ServerSnapshot, askedAtVer: number): Promise<void> {
     const { copy } = this;
+    const known = copy.state.syncVer === askedAtVer ? baseOf(copy.state) : undefined;
     this.hasSkippedHistory = !this.needsHistory(head, askedAtVer);
     try {
       const history = this.hasSkippedHistory ? [] : await this.link.getOps(askedAtVer, head.v);
-      const base =
-        history.length > 0 && baseOf(copy.state) === undefined ? await this.link.getVersion(askedAtVer) : undefined;
+      const needsBase = known === undefined && history.length > 0;
+      const base = needsBase ? await this.readVersion(askedAtVer) : known;
       this.mergeInput = { head, askedAtVer, history, base, refused: this.refused };
       copy.requestTurn();
     } catch (error) {
@@ -126,9 +122,14 @@ export class ServerSession extends Owner {
     }
   }
 
+  private async readVersion(v: number): Promise<DocData | null | undefined> {
+    return v === 0 ? null : this.link.getVersion(v);
+  }
+
   /** False while the service's document is deleted and we wait for whoever did it to create it again. */
   private takeInInbox(): boolean {
-    const { state } = this.copy;
+    const state = this.withBase(this.copy.state);
+    if (!state) return false;
     const [first] = state.steps;
     const records: OpRecord[] = [];
     for (let record; (record = this.inbox.get(state.syncVer + records.length));) {
@@ -141,9 +142,31 @@ export class ServerSession extends Owner {
 
     const count = records.length;
     if (!hasCreateInOpRows(state.steps)) while (records.at(-1)?.del) records.pop();
-    for (const v of this.inbox.keys()) if (v < state.syncVer + records.length) this.inbox.delete(v);
+    const oldestNeeded = Math.min(state.syncVer + records.length, this.confirmed.v);
+    for (const v of this.inbox.keys()) if (v < oldestNeeded) this.inbox.delete(v);
     if (records.length > 0) this.advance(takeInRecords(state, records));
     return records.length === count;
+  }
+
+  /**
+   * With the service's document, which a copy that another page has stored lacks. Undefined while a record is on its way
+   * without which there is none: others' edits could not be merged well.
+   */
+  private withBase(state: CopyState): CopyState | undefined {
+    const { syncVer } = state;
+    const base = baseOf(state);
+    if (base !== undefined) this.confirmed = { v: syncVer, data: base };
+    if (base !== undefined || !this.inbox.has(syncVer)) return state;
+    while (this.confirmed.v < syncVer) {
+      const { v, data } = this.confirmed;
+      const record = this.inbox.get(v);
+      if (!record || isAcknowledgement(record)) {
+        this.onlineDoc.fetchFrom(v);
+        return undefined;
+      }
+      this.confirmed = { v: v + 1, data: applyRecord(data, record) ?? null };
+    }
+    return this.confirmed.v === syncVer ? { ...state, base: this.confirmed.data } : state;
   }
 
   /** Those of closed pages that must first be brought up to the copy's version, in a moment when it has none itself. */
@@ -173,11 +196,8 @@ export class ServerSession extends Owner {
     const { state } = this.copy;
     const [step] = state.steps;
     if (!step || isSameWrite(step, this.lastSent) || !this.copy.maySend(step)) return;
-    const write = { src: step.src, seq: step.seq };
-    const record = toRecord(step, state.syncVer);
-    if (isTooLargeForFrame(record)) return this.end({ reason: "the edit is too large", refused: write });
-    this.lastSent = write;
-    this.onlineDoc.submit(record);
+    this.lastSent = { src: step.src, seq: step.seq };
+    this.onlineDoc.submit(toRecord(step, state.syncVer));
   }
 
   private advance(transition: Transition): void {

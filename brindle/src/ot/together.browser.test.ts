@@ -1,6 +1,8 @@
-import { describe, expect, test, vi } from "vitest";
+import { isEqual } from "es-toolkit";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { DocBlock } from "../../../commons/index.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
+import { getBlockPlainText } from "../blocks/blockData.ts";
 import type { EditorError } from "../interface/errors.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
@@ -36,6 +38,33 @@ describe("two editors of one note", () => {
     await ann.select(3, -1);
     await ann.press("Control+z");
     await expectBoth(["**one** more", "- item", "- ", "## Btwo"]);
+  });
+
+  test.each([0, 50])("give a whole word each to two who type at one caret, %i ms from the service", async (delayMs) => {
+    const { ann, bob } = await openBoth(["1  2"]);
+    const { send } = WebSocket.prototype;
+    const sending = vi.spyOn(WebSocket.prototype, "send").mockImplementation(function (this: WebSocket, data) {
+      setTimeout(() => send.call(this, data), delayMs);
+    });
+    onTestFinished(() => sending.mockRestore());
+    /** The page has one caret, which the two take in turn. */
+    const press = async (e: TestEditor, key: string, lastOfOwn: RegExp) => {
+      e.editor.rootContainer().focus({ preventScroll: true });
+      e.editor.selectBlock(e.block(0), getBlockPlainText(e.block(0)).search(lastOfOwn) + 1 || 2);
+      await e.press(key);
+    };
+    const words = [
+      ["H", "E", "L", "O", "Backspace", "L", "O"],
+      ["w", "o", "r", "l", "d", "l", "y"],
+    ] as const;
+    for (const [index, key] of words[0].entries()) {
+      await press(ann, key, /[A-Z](?=[^A-Z]*$)/);
+      await press(bob, words[1][index] ?? "", /[a-z](?=[^a-z]*$)/);
+    }
+    await expect
+      .poll(() => isEqual(ann.texts(), bob.texts()) && !ann.editor.isDirty() && !bob.editor.isDirty())
+      .toBe(true);
+    expect([["1 HELLOworldly 2"], ["1 worldlyHELLO 2"]]).toContainEqual(ann.texts());
   });
 
   test("keep the caret with its text while the other changes, converts and deletes its block", async () => {
@@ -101,7 +130,7 @@ describe("after a time apart", () => {
     await typeAt(bob, 0, -1, " bob");
     await typeAt(bob, 1, 0, "## ");
     await typeAt(bob, 1, -1, "!");
-    await typeAt(bob, 2, -1, " lost with its block");
+    await typeAt(bob, 2, -1, " kept without its block");
     await typeAt(bob, 3, -1, "\nlast");
     await typeAt(ann, 0, 0, "- ann ");
     await typeAt(ann, 1, 0, "# ");
@@ -110,7 +139,7 @@ describe("after a time apart", () => {
     expect(bob.editor.isDirty()).toBe(true);
 
     bob.editor.setOffline(false);
-    await expectBoth(["- ann alpha bob", "## beta!", "delta", "last"]);
+    await expectBoth(["- ann alpha bob", "## beta!", "kept without its block", "delta", "last"]);
     await expect.poll(() => bob.editor.isDirty()).toBe(false);
   });
 

@@ -41,8 +41,8 @@ export class Judge {
   epoch = 0;
   private count = 0;
   private sentences = new Map<string, Sentence>();
-  /** Whatever others typed in these at the same time may go with them. */
-  private deletedBlocks = new Map<string, Deed[]>();
+  /** What those who deleted a block saw in it, by its id. */
+  private deletedBlocks = new Map<string, string[][]>();
 
   /** @param followsLines False where lines are moved, joined and split: then a sentence only has to be there. */
   constructor(private readonly followsLines = true) {}
@@ -59,8 +59,9 @@ export class Judge {
     this.sentences.get(text)?.deletions.push(deed);
   }
 
-  deletedBlock(deed: Deed, blockId: string): void {
-    this.deletedBlocks.set(blockId, [...(this.deletedBlocks.get(blockId) ?? []), deed]);
+  deletedBlock(deed: Deed, blockId: string, seen: string[]): void {
+    for (const text of seen) this.deleted(deed, text);
+    this.deletedBlocks.set(blockId, [...(this.deletedBlocks.get(blockId) ?? []), seen]);
   }
 
   restored(doc: DocData): void {
@@ -68,6 +69,12 @@ export class Judge {
     this.sentences = new Map();
     this.deletedBlocks = new Map();
     for (const block of allBlocks(doc)) for (const text of sentencesOf(block)) this.typed({ time: 0 }, text, block.id);
+  }
+
+  /** Of its line, by people who had not seen it. Each of them may have had to save it from that. */
+  private countBlindDeletions(text: string): number {
+    const deletions = this.deletedBlocks.get(this.sentences.get(text)?.blockId ?? "") ?? [];
+    return deletions.filter((seen) => !seen.includes(text)).length;
   }
 
   /** What is wrong with the note. Sentences may be missing that are in a document that was set aside for good reason. */
@@ -80,7 +87,8 @@ export class Judge {
     for (const block of blocks) {
       if (sentencesOf(block).join("") !== textOf(block)) faults.push(`sentences are torn apart: ${textOf(block)}`);
       sentencesOf(block).forEach((text, index) => {
-        if (places.has(text) && this.followsLines) faults.push(`${text} is doubled`);
+        if (places.has(text) && this.followsLines && this.countBlindDeletions(text) < 2)
+          faults.push(`${text} is doubled`);
         if (!this.sentences.has(text)) faults.push(`${text} does not belong to this version`);
         places.set(text, { blockId: block.id, index });
       });
@@ -89,14 +97,15 @@ export class Judge {
 
     for (const [text, { typed, blockId, before, after, deletions }] of this.sentences) {
       const place = places.get(text);
-      const allDeletions = [...deletions, ...(this.deletedBlocks.get(blockId) ?? [])];
       if (!place) {
-        if (!typed.unsure && !kept.has(text) && allDeletions.length === 0) faults.push(`${text} is lost`);
+        if (!typed.unsure && !kept.has(text) && deletions.length === 0) faults.push(`${text} is lost`);
         continue;
       }
       if (!this.followsLines) continue;
-      if (allDeletions.length > 0 && allDeletions.every((deed) => deed.unsure)) continue;
-      if (allDeletions.length > 0) faults.push(`${text} has come back`);
+      // It stands in a new line, where a deletion may have missed it.
+      if (this.countBlindDeletions(text) > 0) continue;
+      if (deletions.length > 0 && deletions.every((deed) => deed.unsure)) continue;
+      if (deletions.length > 0) faults.push(`${text} has come back`);
       const isInOrder =
         (places.get(before ?? "")?.index ?? -1) < place.index &&
         place.index < (places.get(after ?? "")?.index ?? Infinity);

@@ -28,7 +28,7 @@ export class Typist {
     private readonly judge: Judge,
     private readonly random: Random,
     private readonly newId: () => string,
-    /** Moves, joins and splits lines. The judge can't tell then which words a deleted line held, so none is deleted. */
+    /** Moves, joins and splits lines. */
     private readonly arranges = false,
   ) {}
 
@@ -42,8 +42,8 @@ export class Typist {
     const roll = random.below(100);
     if (!block || roll < 8) return this.paste(key, index);
     const place = { key, index, block };
-    if (this.arranges && roll < 24) return this.arrange(place);
     if (roll < 12) return this.deleteBlock(place);
+    if (this.arranges && roll < 24) return this.arrange(place);
     if (isTableDocBlock(block)) return this.changeTable(place, block);
     if (roll < 14 && key === "blocks") return this.insertTable(index);
     if (roll < 20) return this.setField(place);
@@ -128,11 +128,7 @@ export class Typist {
   }
 
   private deleteBlock({ key, index, block }: Place): string {
-    this.record((deed) => {
-      for (const text of sentencesOf(block)) this.judge.deleted(deed, text);
-      // What others have typed there meanwhile may go with it.
-      this.judge.deletedBlock({ ...deed, unsure: true }, block.id);
-    });
+    this.record((deed) => this.judge.deletedBlock(deed, block.id, sentencesOf(block)));
     this.screen.blocks(key).splice(index, 1);
     void this.doc.deleteObject(key, index);
     return "delete block";

@@ -1,5 +1,12 @@
 import { describe, expect, test } from "vitest";
-import { DocType, editTextOp, toPlainText, type DocData, type TextOp } from "../../../../commons/index.ts";
+import {
+  deleteBlockOp,
+  DocType,
+  editTextOp,
+  toPlainText,
+  type DocData,
+  type TextOp,
+} from "../../../../commons/index.ts";
 import type { OpRecord } from "../service/records.ts";
 import { mergeWithServer, type CopyState, type MergeInput } from "./merge.ts";
 import { applySteps, creationOf, type Step } from "./steps.ts";
@@ -55,6 +62,16 @@ describe("the merge", () => {
       server: serverAt(docOf("new"), [{ ...creation(docOf("new")), ...SENT }], 0),
       shows: "a new",
       left: 1,
+    },
+    {
+      name: "keeps our words when somebody deletes their line as soon as our document is there",
+      copy: copyOf([{ data: creationOf(docOf("new")), ...SENT }, { data: typing("my words. ") }], null, 0),
+      server: {
+        ...serverAt(docOf(), [{ ...creation(docOf("new")), ...SENT }, { op: deleteBlockOp("blocks", 0) }], 0),
+        base: null,
+      },
+      shows: "my words. ",
+      left: 2,
     },
     {
       name: "sets local work aside when the document was created anew",

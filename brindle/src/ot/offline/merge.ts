@@ -53,6 +53,14 @@ function attempt<Result>(work: () => Result): Result | undefined {
   }
 }
 
+/** The service's document after a write in its history. */
+export function applyRecord(
+  doc: DocData | null | undefined,
+  { op, create, del }: OpRecord,
+): DocData | null | undefined {
+  return create ? create.data : del ? null : doc && DocType.apply(doc, op ?? null);
+}
+
 /** Carries our steps through consecutive records of the service's history. */
 function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   const { steps: pending } = state;
@@ -80,12 +88,13 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
       crossings.push(crossed.other);
     }
     const crossed = crossSteps(unsent, composeOps(crossings));
-    const theirs = attempt(() => (base && steps.length > 0 ? DocType.apply(base, other) : null)) ?? null;
+    const theirs = steps.length > 0 ? attempt(() => base && DocType.apply(base, other)) : undefined;
     const crossing = { ...crossed, steps: [...sent, ...crossed.steps] };
     const met = followMovedText(base, { steps, mine }, { other, theirs }, crossing);
     unsent = met.steps.slice(sent.length);
     others = composeOps([others, met.other]);
-    [base, mine] = theirs && mine ? [theirs, DocType.apply(mine, met.other)] : [undefined, null];
+    base = theirs;
+    mine = attempt(() => mine && DocType.apply(mine, met.other)) ?? null;
     edits = [];
   };
 
@@ -96,7 +105,8 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
       meetEdits();
       const confirmed = sent.slice(0, sentTo);
       createdOnline ||= confirmed.some(({ data }) => isCreation(data));
-      base = sent.length + unsent.length > sentTo && base ? applySteps(base, confirmed) : undefined;
+      const isNeeded = base !== undefined && sent.length + unsent.length > sentTo;
+      base = isNeeded ? attempt(() => applySteps(base ?? null, confirmed)) : undefined;
       sent = sent.slice(sentTo);
     } else if (record.create) {
       recreated = record.create.data;
@@ -135,8 +145,8 @@ export interface MergeInput {
   askedAtVer: number;
   /** The history from `askedAtVer` to the head, as far as it was read. */
   history: readonly OpRecord[];
-  /** The service's document at `askedAtVer`, where the copy doesn't know it. */
-  base?: DocData;
+  /** The service's document at `askedAtVer`. */
+  base?: DocData | null;
   /** A write of ours that the service has refused for good. */
   refused?: WriteId;
 }
@@ -181,8 +191,9 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
     records.length === head.v - state.syncVer && records.every((record, index) => record.v === state.syncVer + index);
   if (!isComplete) return mergeWithoutHistory(state, input, mayReplace);
 
-  const known = baseOf(state) === undefined && askedAtVer === state.syncVer ? { ...state, base: input.base } : state;
-  const { steps, recreated, others, createdOnline } = walkHistory(known, records);
+  const isSeen = ({ v }: OpRecord) => v < state.syncVer;
+  const base = baseOf(state) ?? attempt(() => history.filter(isSeen).reduce(applyRecord, input.base));
+  const { steps, recreated, others, createdOnline } = walkHistory({ ...state, base }, records);
   const [first] = steps;
   const isRefused = isSameWrite(first, refused);
   // Without a document of the service to fall back on, ours is kept whatever happens.

@@ -3,9 +3,7 @@ import { toErrorMessage } from "../../../../base/index.ts";
 import {
   composeOps,
   DocType,
-  followCarriedText,
-  followMergedCells,
-  followMovedBlocks,
+  followTexts,
   repairDocument,
   type DocData,
   type DocOp,
@@ -112,7 +110,7 @@ export function crossSteps(steps: readonly Step[], other: DocOp): Crossing {
 export function followMovedText(
   base: DocData | null | undefined,
   { steps, mine }: { steps: readonly Step[]; mine: DocData | null },
-  { other, theirs }: { other: DocOp; theirs: DocData | null },
+  { other, theirs }: { other: DocOp; theirs: DocData | null | undefined },
   crossing: Crossing,
 ): Crossing {
   const edits = steps.flatMap(({ data }) => (isEdit(data) ? [data] : []));
@@ -120,10 +118,7 @@ export function followMovedText(
   try {
     const merged = applySteps(theirs, crossing.steps);
     const own = { op: composeOps(edits), doc: mine };
-    const carried = merged && followCarriedText(base, own, { op: other, doc: theirs }, merged);
-    const inCells = merged && followMergedCells(base, mine, theirs, DocType.apply(merged, carried));
-    const rest = merged && followMovedBlocks(base, mine, theirs, DocType.apply(merged, composeOps([carried, inCells])));
-    const followed = composeOps([carried, inCells, rest]);
+    const followed = merged && followTexts(base, own, { op: other, doc: theirs }, merged);
     if (!followed) return crossing;
     if (!isEqual(DocType.apply(base, own.op), mine)) throw new Error("the common document is another one");
     return { steps: [...crossing.steps, { data: followed }], other: composeOps([crossing.other, followed]) };

@@ -2,8 +2,8 @@ import { expect, test } from "vitest";
 import type { DocData, TextChangeOp } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
-import { followCarriedText } from "./carriedText.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { followTexts } from "./followTexts.ts";
 
 const LINES = ["one", "two", "big three", ""];
 let ids = 0;
@@ -72,10 +72,34 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     lines: "tw|one|big three|",
   },
   {
-    name: "a deletion, which stays one",
+    name: "a deletion, which stays one for what only mends a word,",
     arranging: [remove(1)],
     writing: [edit(1, { insert: "x" })],
     lines: "one|big three|",
+  },
+  {
+    name: "a deletion of the line in which they are",
+    arranging: [remove(1)],
+    writing: [edit(1, { retain: 3 }, { insert: " or more words" })],
+    lines: "one|or more words|big three|",
+  },
+  {
+    name: "a move of the empty line in which they are",
+    arranging: [insert(0, ""), remove(4)],
+    writing: [edit(3, { insert: "new words" })],
+    lines: "|one|two|big three|new words",
+  },
+  {
+    name: "a move of a line that is then emptied",
+    arranging: [insert(0, "big three"), remove(3), edit(0, { delete: 9 })],
+    writing: [edit(2, { insert: "new words, " })],
+    lines: "|one|two|new words, |",
+  },
+  {
+    name: "a join of two lines that they join the other way round",
+    arranging: [edit(1, { retain: 3 }, { insert: " big three" }), remove(2)],
+    writing: [edit(2, { retain: 9 }, { insert: " two" }), remove(1)],
+    lines: "one|big three|two|",
   },
   {
     name: "words that were deleted at a line's end while the same were typed elsewhere",
@@ -91,7 +115,7 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
   ] as const) {
     const [mineDoc, theirDoc] = [DocType.apply(base, mine), DocType.apply(base, theirs)];
     const merged = DocType.apply(theirDoc, DocType.transform(mine, theirs, "left"));
-    const followed = followCarriedText(base, { op: mine, doc: mineDoc }, { op: theirs, doc: theirDoc }, merged);
+    const followed = followTexts(base, { op: mine, doc: mineDoc }, { op: theirs, doc: theirDoc }, merged);
     const result = DocType.apply(merged, followed);
     expect(result.blocks.map(({ text }) => toPlainText(text ?? [])).join("|")).toBe(lines);
   }
@@ -107,7 +131,7 @@ test("a comment on a line goes along when somebody else moves it", () => {
     [commenting, moving],
   ] as const) {
     const merged = DocType.apply(theirs.doc, DocType.transform(mine.op, theirs.op, "left"));
-    const result = DocType.apply(merged, followCarriedText(base, mine, theirs, merged));
+    const result = DocType.apply(merged, followTexts(base, mine, theirs, merged));
     expect(result.blocks.map(({ comments }) => comments)).toEqual([["hi"], undefined, undefined, undefined]);
   }
 });

@@ -1,0 +1,82 @@
+import { isPlainObject } from "es-toolkit";
+import { type as json1 } from "ot-json1";
+import { getContainerBlocks, isContainerKey, type DocBlock, type DocData, type TextChangeOp } from "../doc/DocData.ts";
+import { toPlainText } from "../text/richText.ts";
+import type { DocOp } from "./DocType.ts";
+
+/** One person's way from the common document to their own. */
+export interface Branch {
+  op: DocOp;
+  doc: DocData;
+}
+
+export type Change = readonly TextChangeOp[];
+
+/** The blocks that differ, by their id, and how their texts were edited. */
+export interface Changes {
+  before: Map<string, DocBlock>;
+  after: Map<string, DocBlock>;
+  /** Those that were put in, perhaps in the place where they had been taken out, as by undoing a move. */
+  inserted: Set<unknown>;
+  edits: Map<string, Change>;
+}
+
+/** The blocks between those that both lists share at their start and at their end. */
+export function trim(before: readonly DocBlock[], after: readonly DocBlock[]): [before: DocBlock[], after: DocBlock[]] {
+  let start = 0;
+  while (start < before.length && before[start] === after[start]) start++;
+  let end = 0;
+  while (end < Math.min(before.length, after.length) - start && before.at(-1 - end) === after.at(-1 - end)) end++;
+  return [before.slice(start, before.length - end), after.slice(start, after.length - end)];
+}
+
+export function findChanges(base: DocData, { op, doc }: Branch): Changes {
+  const keys = new Set([...Object.keys(base), ...Object.keys(doc)]);
+  const lists = [...keys]
+    .filter((key) => base[key] !== doc[key] && (isContainerKey(base, key) || isContainerKey(doc, key)))
+    .map((key) => trim(getContainerBlocks(base, key) ?? [], getContainerBlocks(doc, key) ?? []));
+  const toMap = (blocks: DocBlock[]) => new Map(blocks.map((block) => [block.id, block]));
+
+  const edits = new Map<string, Change>();
+  const inserted = new Set<unknown>();
+  const cursor = json1.readCursor(op);
+  cursor.traverse(null, ({ e, i }) => {
+    const [key, index, field] = cursor.getPath();
+    if (isPlainObject(i) && typeof index === "number" && field === undefined) inserted.add(i.id);
+    const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(doc, key)?.[index];
+    if (e && field === "text" && block) edits.set(block.id, e as Change);
+  });
+  const [before, after] = [lists.flatMap((list) => list[0]), lists.flatMap((list) => list[1])];
+  return { before: toMap(before), after: toMap(after), inserted, edits };
+}
+
+export function textOf({ text }: DocBlock): string {
+  return toPlainText(text ?? []);
+}
+
+/** Whether a text can be cut here without cutting a word or taking its brackets and punctuation away. */
+export function isWordEdge(text: string, at: number): boolean {
+  const [before, after] = [text.charAt(at - 1), text.charAt(at)];
+  if (!before || !after) return true;
+  if (/[<\p{Ps}\p{Pi}]/u.test(before) || /[>\p{Pe}\p{Pf}\p{Po}]/u.test(after)) return false;
+  return !/[\p{L}\p{N}]{2}/u.test(before + after) || /\p{Script=Han}/u.test(after);
+}
+
+export function findPlace(doc: DocData, id: string): { key: string; index: number } | undefined {
+  for (const key of Object.keys(doc)) {
+    const index = isContainerKey(doc, key)
+      ? (getContainerBlocks(doc, key) ?? []).findIndex((block) => block.id === id)
+      : -1;
+    if (index >= 0) return { key, index };
+  }
+  return undefined;
+}
+
+export function isGone({ before, after }: Changes, id: string): boolean {
+  return before.has(id) && !after.has(id);
+}
+
+/** Also when the block has come back: a merge drops what others did to it. */
+export function wasRemoved(changes: Changes, id: string): boolean {
+  return isGone(changes, id) || (changes.before.has(id) && changes.inserted.has(id));
+}
