@@ -34,6 +34,7 @@ export class CommentsContainer extends CommentsContainerBase {
   readonly fixGroupsPosition: () => void;
   private readonly followSelection: ReturnType<Editor["debounced"]>;
   private readonly countElement: HTMLElement;
+  private readonly hideButton: HTMLElement;
   /** All that shows of a closed panel. */
   private readonly badge: HTMLElement;
   private readonly column: CommentColumn;
@@ -54,7 +55,8 @@ export class CommentsContainer extends CommentsContainerBase {
     const head = createElement("div", [COMMENT_CLASS.HEAD], this.rootElement);
     head.classList.toggle(EDITOR_CLASS.HIDDEN, Boolean(editor.options.isMobile));
     this.countElement = createElement("span", [COMMENT_CLASS.COMMENT_COUNT], head);
-    createIconButton(head, "comment-hide-button", Icons.closeIcon, t("comment.hide"), () => this.handleHide());
+    const hide = () => this.handleHide();
+    this.hideButton = createIconButton(head, "comment-hide-button", Icons.closeIcon, t("comment.hide"), hide);
     const show = () => this.handleShow();
     this.badge = createIconButton(
       head,
@@ -188,6 +190,10 @@ export class CommentsContainer extends CommentsContainerBase {
     this.rootElement.classList.toggle(COMMENT_CLASS.MINI, !open);
     editor.rootElement.classList.toggle(EDITOR_CLASS.COMMENT_IS_ACTIVE, isActive);
     editor.rootElement.classList.toggle(EDITOR_CLASS.COMMENT_IS_MINI, isActive && !open);
+    // In the note the caret would open the panel again.
+    const { activeElement } = document;
+    if (open && activeElement === this.badge) this.hideButton.focus();
+    if (!open && this.rootElement.contains(activeElement)) this.badge.focus();
     this.layOut();
     editor.rootContainer().dispatchEvent(new Event(COMMENTS_RESIZE_EVENT));
     editor.callbacks.onUpdateLayout?.(editor, { comments: open });

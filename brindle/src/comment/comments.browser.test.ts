@@ -1,5 +1,5 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
-import { page } from "vitest/browser";
+import { page, userEvent } from "vitest/browser";
 import { assert } from "../../../commons/index.ts";
 import { copy, paste } from "../../testing/clipboard.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
@@ -48,6 +48,20 @@ test("Escape leaves a comment with what is written in it, and is not left to the
   expect(untaken.mock.calls).toEqual([["w"]]);
   expect(document.activeElement).toBe(document.body);
   expect(all(e, ".comment-item-editing .text-block").map(({ textContent }) => textContent)).toEqual(["w"]);
+});
+
+test("the keys go on at the card of a sent comment, and where the closed panel opens again", async () => {
+  const e = await openEditor(["one «two» three"]);
+  await comment(e, "why?");
+  await expect.element(page.getByRole("group", { name: "two" })).toHaveFocus();
+  for (const [pressed, next] of [
+    ["Hide", /^Show/],
+    [/^Show/, "Hide"],
+  ] as const) {
+    page.getByRole("button", { name: pressed }).element().focus();
+    await userEvent.keyboard("{Enter}");
+    await expect.element(page.getByRole("button", { name: next })).toHaveFocus();
+  }
 });
 
 test("a block comment that is left empty goes without a trace", async () => {
