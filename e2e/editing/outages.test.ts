@@ -194,6 +194,15 @@ test("edits that an earlier version has stored, without ids, go out once althoug
   expect(await (await open(machine)).outcome()).toEqual({ shown: "2 1 base", served: "2 1 base", setAside: [] });
 });
 
+test("a document that is created again goes out with what is typed after it, and once", async () => {
+  const ann = await open();
+  ann.doc.del();
+  ann.doc.create(text2doc("repaired"));
+  ann.type("1 ");
+  await clock.runFor(1000);
+  expect(await ann.outcome()).toEqual({ shown: "1 repaired", served: "1 repaired", setAside: [] });
+});
+
 describe("the last words of a window that closes while another one writes reach the note,", () => {
   test.each([
     { name: "online", isOnline: true },

@@ -4,7 +4,7 @@ import type { PageHost, PageSignal } from "../PageHost.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
 import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
-import { isSameWrite, type WriteId } from "../service/records.ts";
+import { isSameWrite } from "../service/records.ts";
 import { continuationOf, type LeftSteps } from "./leftSteps.ts";
 import { setAside, textOf } from "./setAside.ts";
 import { applySteps, crossSteps, followMovedText, joinSteps, type Step, type StepData } from "./steps.ts";
@@ -60,6 +60,8 @@ export class LocalCopy {
   private isTurnWanted = false;
   /** The next write is not to be put off for gathering. */
   private isUrgent = false;
+  /** A step waits for the next write to go out. */
+  private isHoldingBack = false;
   /** Another page has signalled since we last gave the lock back. */
   private isLockWanted = false;
   private isClosing = false;
@@ -70,8 +72,6 @@ export class LocalCopy {
   /** Since when anything, and since when an unconfirmed edit, has been waiting for a write. */
   private dirtySince: number | undefined;
   private unsafeSince: number | undefined;
-  /** The step that went out last. */
-  private sent: WriteId | undefined;
   private running: Promise<void> | undefined;
   private wake = () => {};
 
@@ -139,11 +139,11 @@ export class LocalCopy {
     this.show(transition.change);
   }
 
-  /** Only in a turn. Tells whether the step may go out now. If not, a turn follows as soon as it may. */
-  maySend(step: Step): boolean {
-    const mayGo = this.stored.maySend(step);
-    if (mayGo) this.sent = step;
-    else this.isUrgent = true;
+  /** Only in a turn. Tells whether the first step may go out now. If not, a turn follows as soon as it may. */
+  maySend(first: Step): boolean {
+    const mayGo = this.stored.maySend(first);
+    this.isHoldingBack = !mayGo;
+    this.isUrgent ||= !mayGo;
     return mayGo;
   }
 
@@ -247,7 +247,8 @@ export class LocalCopy {
   private getWriteDeadline(now: number): number {
     const last = this.state.steps.at(-1);
     const unsafe = last && !this.stored.hasOnDisk(last) ? last : undefined;
-    if (this.isUrgent || this.stored.hasUnwrittenAside || (unsafe && !isSameWrite(unsafe, this.sent))) return now;
+    if (this.isUrgent || this.stored.hasUnwrittenAside || (unsafe && !isSameWrite(unsafe, this.stored.sent)))
+      return now;
     this.dirtySince ??= now;
     this.unsafeSince = unsafe && (this.unsafeSince ?? now);
     return Math.min(
@@ -302,12 +303,10 @@ export class LocalCopy {
 
   /** For a page that ends. Whoever has the document next goes on from what it leaves. */
   private leave(): void {
-    this.hasLeft ||= this.stored.leave(this.unstored, this.sent);
+    this.hasLeft ||= this.stored.leave(this.unstored);
   }
 
   private async write(data: DocData): Promise<boolean> {
-    const [first] = this.state.steps;
-    const heldBack = first && !this.stored.maySend(first);
     this.isUrgent = false;
     try {
       await this.stored.write(data);
@@ -319,7 +318,7 @@ export class LocalCopy {
     this.pausedUntil = this.host.now() + (this.host.isHidden() && !this.isAlone ? 0 : this.pauseMs);
     this.dirtySince = this.unsafeSince = undefined;
     if (!this.isAlone) this.signal.send();
-    if (heldBack) this.isTurnWanted = true;
+    this.isTurnWanted ||= this.isHoldingBack;
     if (this.unstored.length === 0) this.owner.onStored(this.state);
     return true;
   }

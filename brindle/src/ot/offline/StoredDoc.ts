@@ -39,6 +39,8 @@ export class StoredDoc {
   /** Of the last write. */
   snapshotBytes = 0;
 
+  /** The step that this page has sent last. */
+  sent: WriteId | undefined;
   /** Of closed pages, and not taken over yet. */
   leftSteps: LeftSteps[] = [];
 
@@ -75,12 +77,19 @@ export class StoredDoc {
   }
 
   /**
-   * Whether a step may go out before the next write. Behind another one on the disk it may not: there it can still be
-   * joined with what follows it, and would then be sent once more under that one's id. A disk that takes nothing joins
-   * nothing either.
+   * Whether the first step may go out before the next write. It has to wait for what that joins with it, and for the mark
+   * that keeps the page which made it from doing so later. A disk that takes nothing holds nothing back.
    */
-  maySend(step: Step): boolean {
-    return this.isRefusing || this.onDisk.steps.findIndex((stored) => isSameWrite(stored, step)) < 1;
+  maySend(first: Step): boolean {
+    const [, ...others] = this.state.steps;
+    const isForeign = first.src !== this.page && !this.isAlone;
+    const mustWait = isForeign ? !first.isSent || this.onDisk.steps[0] !== first : this.mayJoin(first, others[0]);
+    if (mustWait && !this.isRefusing) {
+      if (isForeign) this.state = { ...this.state, steps: [{ ...first, isSent: true }, ...others] };
+      return false;
+    }
+    this.sent = { src: first.src, seq: first.seq };
+    return true;
   }
 
   hasOnDisk(lastStep: Step): boolean {
@@ -139,12 +148,10 @@ export class StoredDoc {
     return change;
   }
 
-  /** The first step may be on its way. Those of this page behind it are joined, so that they go out as one. */
   async write(data: DocData): Promise<void> {
     const { onDisk, unwrittenAside, unwrittenTakeovers } = this;
     const { syncVer } = this.state;
-    const [first, ...others] = this.state.steps;
-    const steps = first ? [first, ...joinSteps(others, this.page)] : [];
+    const steps = joinSteps(this.state.steps, (step) => this.mayJoin(step));
     const revision = this.revision + 1;
     const wanted = revision - this.oldestBookmark;
     const changes = wanted > 0 ? [...this.storedChanges, composeChanges(this.unwrittenChanges)].slice(-wanted) : [];
@@ -178,8 +185,8 @@ export class StoredDoc {
   }
 
   /** For a page that ends, with the edits that have not had their turn. Tells whether it left any. Needs no lock. */
-  leave(unstored: readonly Step[], sent: WriteId | undefined): boolean {
-    const { state, page, unwrittenAside } = this;
+  leave(unstored: readonly Step[]): boolean {
+    const { state, page, sent, unwrittenAside } = this;
     const steps = this.name([...state.steps, ...joinSteps(unstored)]);
     const last = steps.at(-1);
     if ((!last || this.hasOnDisk(last)) && unwrittenAside.length === 0) return false;
@@ -201,6 +208,13 @@ export class StoredDoc {
       leftSteps.leave(this.dbId, left);
       leftSteps.remove(unownedId, left);
     }
+  }
+
+  /** Only a page's own steps, and none that may be on its way: it would arrive a second time under the other's id. */
+  private mayJoin(...steps: (Step | undefined)[]): boolean {
+    return steps.every(
+      (step) => step?.src === this.page && isEdit(step.data) && !step.isSent && !isSameWrite(step, this.sent),
+    );
   }
 
   private name(steps: readonly Step[]): readonly Step[] {

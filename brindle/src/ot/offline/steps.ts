@@ -24,6 +24,8 @@ export type StepData = DocOp | Creation | { del: true };
  */
 export interface Step extends WriteId {
   data: StepData;
+  /** Another page has sent it than the one that made it. */
+  isSent?: true;
 }
 
 export function isEdit(data: StepData): data is DocOp {
@@ -56,8 +58,8 @@ export function applySteps(doc: DocData | null, steps: readonly Step[]): DocData
   return result;
 }
 
-/** The same effect in fewer steps: each run of edits by one page, or without an id, becomes one under the last one's id. */
-export function joinSteps(steps: readonly Step[], src?: string): Step[] {
+/** The same effect in fewer steps: each run of edits that may be joined becomes one under the last one's id. */
+export function joinSteps(steps: readonly Step[], mayJoin = (step: Step) => step.src === undefined): Step[] {
   const joined: Step[] = [];
   let run: { step: Step; op: DocOp }[] = [];
   const closeRun = () => {
@@ -67,7 +69,7 @@ export function joinSteps(steps: readonly Step[], src?: string): Step[] {
     run = [];
   };
   for (const step of steps) {
-    if (isEdit(step.data) && step.src === src) {
+    if (isEdit(step.data) && mayJoin(step)) {
       run.push({ step, op: step.data });
     } else {
       closeRun();
