@@ -5,6 +5,7 @@ import { Client, PASSWORD } from "../server/testing/Client.ts";
 import { ROLE } from "../server/teams/KnowledgeBases.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { changeMember } from "./testing/groups.ts";
+import { launchDesktop } from "./testing/launchDesktop.ts";
 import { switchKb, syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { NoteListPane } from "./testing/noteList.ts";
@@ -85,51 +86,56 @@ function picture(page: Page): Locator {
   return activePane(page).locator('img.editor-image[data-src$=".svg"]');
 }
 
-test.for(["Reader", "Remove"])(
-  "who loses a group's right (%s) keeps what they wrote offline",
-  async (change, context) => {
-    const serverUrl = inject("serverUrl");
-    const signUp = () => Client.signUp(serverUrl, newCredentials().userId);
-    const [ann, bob] = await Promise.all([signUp(), signUp()]);
-    const { kbGuid } = await ann.post<{ kbGuid: string }>("/as/groups/create", { kbName: "Lighthouse" });
-    await ann.post("/as/groups/add_users", { kbGuid, users: [{ userId: bob.userId, userGroup: ROLE.editor }] });
-    const cable = await opened(context, NetworkCable.to(serverUrl));
-    const [{ page: desk }, { page: train }] = await Promise.all([
-      opened(context, openBrowserClient(serverUrl)),
-      opened(context, openBrowserClient(cable.url)),
-    ]);
-    const arrive = (page: Page, { userId }: Client) => signIn(page, { userId, password: PASSWORD });
-    await Promise.all([arrive(desk, ann), arrive(train, bob)]);
-    await Promise.all([syncNow(desk), syncNow(train)]);
-    await switchKb(desk, "Lighthouse");
-    await writeNewNote(desk, "Plan", "Ask Ann");
-    await syncNow(desk);
-    await syncNow(train);
-    await switchKb(train, "Lighthouse");
-    await openNote(train, "Plan");
-    await editAtEnd(train);
+test.for([
+  { change: "Reader", shell: "desktop" },
+  { change: "Remove", shell: "browser" },
+])("who loses a group's right ($change) keeps what they wrote offline", async ({ change, shell }, context) => {
+  const serverUrl = inject("serverUrl");
+  const signUp = () => Client.signUp(serverUrl, newCredentials().userId);
+  const [ann, bob] = await Promise.all([signUp(), signUp()]);
+  const { kbGuid } = await ann.post<{ kbGuid: string }>("/as/groups/create", { kbName: "Lighthouse" });
+  await ann.post("/as/groups/add_users", { kbGuid, users: [{ userId: bob.userId, userGroup: ROLE.editor }] });
+  const cable = await opened(context, NetworkCable.to(serverUrl));
+  const [{ page: desk }, { page: train }] = await Promise.all([
+    opened(context, openBrowserClient(serverUrl)),
+    opened<{ page: Page; dispose(): Promise<void> }>(
+      context,
+      shell === "desktop" ? launchDesktop() : openBrowserClient(cable.url),
+    ),
+  ]);
+  await Promise.all([
+    signIn(desk, { userId: ann.userId, password: PASSWORD }),
+    signIn(train, { userId: bob.userId, password: PASSWORD }, shell === "desktop" ? cable.url : undefined),
+  ]);
+  await Promise.all([syncNow(desk), syncNow(train)]);
+  await switchKb(desk, "Lighthouse");
+  await writeNewNote(desk, "Plan", "Ask Ann");
+  await syncNow(desk);
+  await syncNow(train);
+  await switchKb(train, "Lighthouse");
+  await openNote(train, "Plan");
+  await editAtEnd(train);
 
-    cable.cut();
-    await train.keyboard.type("about the lamp\n");
-    await pasteFile(train, "view.svg", "image/svg+xml", VIEW);
-    await picture(train).waitFor();
-    await changeMember(desk, "Lighthouse", bob.userId, change);
-    cable.mend();
+  cable.cut();
+  await train.keyboard.type("about the lamp\n");
+  await pasteFile(train, "view.svg", "image/svg+xml", VIEW);
+  await picture(train).waitFor();
+  await changeMember(desk, "Lighthouse", bob.userId, change);
+  cable.mend();
 
-    const notice = train.getByText("It is kept in a note of its own");
-    await notice.waitFor();
-    if (change === "Reader") {
-      await activePane(train).getByRole("button", { name: "No Edit Permission" }).waitFor();
-      await activePane(train).locator(".editor-main.readonly").waitFor();
-      expect(await noteLines(train)).toEqual(["Plan", "Ask Ann"]);
-    }
-    await syncNow(train);
-    await syncNow(train);
-    await expectSoon(() => train.getByRole("img", { name: "Not uploaded yet" }).count(), 0);
-    expect(await notice.count()).toBe(1);
-    await train.getByRole("button", { name: "Open note" }).click();
-    await expectSoon(() => noteLines(train), ["Plan (unsent text)", "Ask Ann", "about the lamp"]);
-    await expectSoon(() => picture(train).evaluate(statusAtService), 200);
-    expect(await noteLines(desk)).toEqual(["Plan", "Ask Ann"]);
-  },
-);
+  const notice = train.getByText("It is kept in a note of its own");
+  await notice.waitFor();
+  if (change === "Reader") {
+    await activePane(train).getByRole("button", { name: "No Edit Permission" }).waitFor();
+    await activePane(train).locator(".editor-main.readonly").waitFor();
+    expect(await noteLines(train)).toEqual(["Plan", "Ask Ann"]);
+  }
+  await syncNow(train);
+  await syncNow(train);
+  await expectSoon(() => train.getByRole("img", { name: "Not uploaded yet" }).count(), 0);
+  expect(await notice.count()).toBe(1);
+  await train.getByRole("button", { name: "Open note" }).click();
+  await expectSoon(() => noteLines(train), ["Plan (unsent text)", "Ask Ann", "about the lamp"]);
+  await expectSoon(() => picture(train).evaluate(statusAtService), 200);
+  expect(await noteLines(desk)).toEqual(["Plan", "Ask Ann"]);
+});
