@@ -64,15 +64,14 @@ async function adoptStranded(store: AppStore, from: StrandedNote, heir: DocEntit
  */
 export async function adoptUnsentTexts(store: AppStore): Promise<void> {
   const docs = new OfflineDocs(store.requireUser());
+  // What fails stays where it is, and the next sync tries again.
+  const report = (err: unknown) => Logger.error("Failed to keep unsent text", { err });
   await navigator.locks.request("orv-unsent-texts", async () => {
     const heirs = new Map<string, DocEntity>();
-    for (const text of await docs.readSetAside()) heirs.set(text.from.docId, await adopt(store, docs, text));
+    for (const text of await docs.readSetAside())
+      await adopt(store, docs, text).then((note) => heirs.set(text.from.docId, note), report);
     const { docApi } = await store.requireUser().getPersonalKbService();
-    for (const note of await docApi.findStrandedNotes()) {
-      // It stays where it is, and the next sync tries again.
-      await adoptStranded(store, note, heirs.get(note.docGuid)).catch((err: unknown) =>
-        Logger.error("Failed to keep an unsent note", { err }),
-      );
-    }
+    for (const note of await docApi.findStrandedNotes())
+      await adoptStranded(store, note, heirs.get(note.docGuid)).catch(report);
   });
 }
