@@ -98,6 +98,7 @@ function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
 /** Ctrl+P: opens a note of the current knowledge base by its title, in a tab or beside the active note. */
 export const CommandPalette = observer(function CommandPalette() {
   const store = useAppStore();
+  const text = useText();
   const [notes, setNotes] = useState<readonly DocEntity[]>();
   const restoreFocus = useRef<() => void>(undefined);
 
@@ -139,7 +140,7 @@ export const CommandPalette = observer(function CommandPalette() {
   if (!notes || !store.user) return null;
   return (
     <Slide in direction="down" timeout={120}>
-      <Panel className="orvella-command-palette">
+      <Panel role="search" aria-label={text("commandSnackbar.placeholder")} className="orvella-command-palette">
         <Palette notes={notes} onOpenNote={openNote} onClose={close} />
       </Panel>
     </Slide>
