@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { BizUserRole, GroupUserRole } from "../../sdk/index.ts";
+import { BizUserRole, GroupUserRole, type StrandedNote } from "../../sdk/index.ts";
 import { createNote, openClient, type TestClient } from "../testing/testClient.ts";
 
 test("teams, groups, roles and members follow the server, and are at hand offline", async () => {
@@ -39,10 +39,10 @@ test("teams, groups, roles and members follow the server, and are at hand offlin
   expect(await offlineView(owner)).toMatchObject({ members: 1 });
 });
 
-test.each([
-  { loss: "the right to write in a group", role: GroupUserRole.READER },
-  { loss: "a group", role: undefined },
-])("who loses $loss keeps the unsent text, pictures and files as another note", async ({ role }) => {
+const PICTURE = [{ name: "old.png", buffer: new TextEncoder().encode("old") }];
+
+/** A note of the owner's in a group where the other client may edit. Both have synced. */
+async function noteInGroup() {
   const [owner, member] = await Promise.all([openClient(), openClient()]);
   const { userId } = member.page.login;
   const { bizApi } = owner.page.user;
@@ -54,39 +54,65 @@ test.each([
     if (!group) throw new Error("the group is missing");
     return page.user.getKbService(group);
   };
-  const group = await groupOf(owner);
-  const { kbGuid } = group.kb;
-  await group.kbMemberApi.addOrPutKbUser(GroupUserRole.EDITOR, [{ userId }]);
-  const resources = [{ name: "old.png", buffer: new TextEncoder().encode("old") }];
-  const note = await createNote(owner, "Plan", { kbGuid, resources });
-  const { docGuid } = note;
+  const { kb, kbMemberApi } = await groupOf(owner);
+  const setRole = (role: number) => kbMemberApi.addOrPutKbUser(role, [{ userId }]);
+  await setRole(GroupUserRole.EDITOR);
+  const { docGuid } = await createNote(owner, "Plan", { kbGuid: kb.kbGuid, resources: PICTURE });
   for (const { worker } of [owner, member]) await worker.syncAll();
+  const remove = () => kbMemberApi.deleteKbUser([member.page.account.userGuid]);
+  return { owner, member, group: await groupOf(member), docGuid, setRole, remove };
+}
 
-  const { docApi, attachmentApi } = await groupOf(member);
+/** After a sync, as the main window does. */
+async function adoptStranded({ page, worker }: TestClient, docGuid: string) {
+  await worker.syncAll();
+  const { docApi, kb } = page.kb;
+  const [stranded, ...others] = await docApi.findStrandedNotes();
+  expect([stranded, others]).toMatchObject([{ docGuid, title: "Plan", hasOwnContent: true }, []]);
+  const fields = { kbGuid: kb.kbGuid, title: "Mine", category: "/My Notes/" };
+  const heir = await docApi.adoptStrandedNote(stranded as StrandedNote, fields, "");
+  expect(await docApi.findStrandedNotes()).toEqual([]);
+  await worker.syncAll();
+  return heir.docGuid;
+}
+
+test.each([
+  { loss: "the right to write in a group", isReader: true },
+  { loss: "a group", isReader: false },
+])("who loses $loss keeps the unsent text, pictures and files as another note", async ({ isReader }) => {
+  const { member, group, docGuid, setRole, remove } = await noteInGroup();
+  const { docApi, attachmentApi } = group;
   await docApi.getHtml(docGuid);
   await docApi.saveResource(docGuid, "new.png", new Blob(["new"]));
   await docApi.saveHtml(docGuid, "<p>Plan of mine</p>", "", ["old.png", "new.png"]);
   await attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
-  if (role) await group.kbMemberApi.addOrPutKbUser(role, [{ userId }]);
-  else await group.kbMemberApi.deleteKbUser([member.page.account.userGuid]);
-  await member.worker.syncAll();
+  await (isReader ? setRole(GroupUserRole.READER) : remove());
+  const heirGuid = await adoptStranded(member, docGuid);
 
-  const { kb } = member.page;
-  const [stranded, ...others] = await kb.docApi.findStrandedNotes();
-  expect([stranded, others]).toMatchObject([{ docGuid, title: "Plan", hasOwnContent: true }, []]);
-  if (!stranded) return;
-  const fields = { kbGuid: kb.kb.kbGuid, title: "Mine", category: "/My Notes/" };
-  const heir = await kb.docApi.adoptStrandedNote(stranded, fields, "");
-  expect(await kb.docApi.findStrandedNotes()).toEqual([]);
-  await member.worker.syncAll();
   const elsewhere = await openClient(member);
   await elsewhere.worker.syncAll();
   const { docApi: copies, attachmentApi: files } = elsewhere.page.kb;
-  expect(await copies.getHtml(heir.docGuid)).toBe("<p>Plan of mine</p>");
-  const names = (await copies.getAllResources(heir.docGuid)).map(({ name }) => name);
+  expect(await copies.getHtml(heirGuid)).toBe("<p>Plan of mine</p>");
+  const names = (await copies.getAllResources(heirGuid)).map(({ name }) => name);
   // Who has lost the group can't fetch its pictures any more.
-  expect(names.toSorted()).toEqual(role ? ["new.png", "old.png"] : ["new.png"]);
-  expect(await files.getDocAttachments(heir.docGuid)).toMatchObject([{ name: "budget.txt" }]);
-  if (role) expect(await docApi.getHtml(docGuid)).toBe("<p>Plan</p>");
+  expect(names.toSorted()).toEqual(isReader ? ["new.png", "old.png"] : ["new.png"]);
+  expect(await files.getDocAttachments(heirGuid)).toMatchObject([{ name: "budget.txt" }]);
+  if (isReader) expect(await docApi.getHtml(docGuid)).toBe("<p>Plan</p>");
   else await expect(docApi.getDoc(docGuid, "local")).rejects.toThrow();
+});
+
+test("an unsent text of a protected note becomes a protected note", async () => {
+  const { owner, member, group, docGuid, setRole } = await noteInGroup();
+  const { certApi, docApi } = member.page.kb;
+  const [own, teams] = ["my own", "the team's"];
+  await certApi.initCert(own);
+  await owner.page.user.bizApi.createBizCert(group.kb.bizGuid ?? "", teams, "");
+  await group.certApi.initCert(teams, "", teams);
+  await group.docApi.saveHtml(docGuid, "<p>Secret plan</p>", "", []);
+  await setRole(GroupUserRole.READER);
+  await group.docApi.updateDocInfo(docGuid, { protected: 1, password: teams });
+  const heirGuid = await adoptStranded(member, docGuid);
+  await expect(docApi.getHtml(heirGuid)).rejects.toThrow();
+  await docApi.decryptDoc(heirGuid, own);
+  expect(await docApi.getHtml(heirGuid)).toBe("<p>Secret plan</p>");
 });
