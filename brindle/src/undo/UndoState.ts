@@ -235,7 +235,8 @@ export class UndoState {
     this.addStep(action);
   }
 
-  private indexText({ blockId, text }: UndoAction): void {
+  private indexText({ blockId, text, parts }: UndoAction): void {
+    for (const part of parts) this.indexText(part);
     if (!text) return;
     // Those that are undone can no longer be redone.
     const earlier = this.textChanges.get(blockId)?.filter(({ applied }) => applied) ?? [];

@@ -15,6 +15,9 @@ export abstract class UndoAction {
   beforeCaretPos: CaretPos = EMPTY_CARET_POS;
   /** Where it goes after a redo. */
   afterCaretPos: CaretPos = EMPTY_CARET_POS;
+  /** What it did to other blocks at the same time. */
+  readonly parts: readonly UndoAction[] = [];
+
   constructor(
     readonly blockId = "",
     /** What the step did to the text of its block. */
@@ -219,30 +222,29 @@ abstract class BlockListAction extends UndoAction {
 
 /** A block was inserted. */
 export class CreateBlockAction extends BlockListAction {
-  /** What a table or a code block came with, while that is undone and the block stays for the sake of others. */
-  private undoneLines: UndoAction[] = [];
+  /** The lines that a table or a code block came with. They are undone by themselves when the block has to stay. */
+  override readonly parts: readonly UndoAction[];
+  private arePartsUndone = false;
 
   constructor(host: UndoHost, block: DocBlock) {
     super(block, null);
     this.children = new ChildContent(host, block);
+    // A cell keeps a line.
+    const toPart = (line: DocBlock, index: number) =>
+      index === 0 && line.text ? new UpdateBlockTextAction(line.id, [], line.text) : new CreateBlockAction(host, line);
+    this.parts = this.children.contents.flatMap(([, lines]) => lines.map(toPart));
   }
 
   undo(host: UndoHost): boolean {
     if (!this.isWrittenByOthers(host)) return this.remove(host);
-    this.undoneLines = (this.children?.contents ?? []).flatMap(([, lines]) =>
-      lines.map((line, index) =>
-        // A cell keeps a line.
-        index === 0 && line.text
-          ? new UpdateBlockTextAction(line.id, [], line.text)
-          : new CreateBlockAction(host, line),
-      ),
-    );
-    return this.undoneLines.toReversed().filter((line) => line.undo(host)).length > 0;
+    this.arePartsUndone = true;
+    return this.parts.toReversed().filter((part) => part.undo(host)).length > 0;
   }
 
   redo(host: UndoHost): boolean {
-    const lines = this.undoneLines.splice(0);
-    return lines.length > 0 ? lines.filter((line) => line.redo(host)).length > 0 : this.restore(host);
+    if (!this.arePartsUndone) return this.restore(host);
+    this.arePartsUndone = false;
+    return this.parts.filter((part) => part.redo(host)).length > 0;
   }
 }
 
