@@ -4,6 +4,7 @@ import { afterAll, beforeAll, describe, expect, inject, test } from "vitest";
 import { signIn as signInDevice, type TestDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { syncNow } from "./testing/leftPane.ts";
+import { NoteListPane } from "./testing/noteList.ts";
 import { activePane, editAtEnd, noteLines, noteRow, waitForCaret, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
@@ -73,6 +74,7 @@ beforeAll(async () => {
   for (const fields of [
     { title: "Recipe.md", type: "lite/markdown", html: litePage(LITE), resources },
     { title: "Shot.md", type: "lite/markdown", html: litePage("![](index_files/cake.png)\n\nTaken"), resources },
+    { title: "Beside.md", type: "lite/markdown", html: litePage("Left") },
     { title: "Mislabelled.md", type: "lite/markdown", html: "<body><div>## Not lite</div><div>$x_1*y_2$</div></body>" },
     {
       title: "Letter",
@@ -135,6 +137,15 @@ describe("a lite note", () => {
     await page.keyboard.press("End");
     await page.keyboard.type("s");
     await page.getByRole("tabpanel", { name: "Recipes.md" }).waitFor();
+
+    // The note beside it follows as well, and goes when it is deleted.
+    const list = new NoteListPane(page);
+    await list.command("Beside.md", "Open in Right Pane");
+    await activePane(page).getByText("Left").waitFor();
+    await writeElsewhere("Beside.md", litePage("Right"));
+    await activePane(page).getByText("Right", { exact: true }).waitFor();
+    await list.command("Beside.md", "Delete");
+    await activePane(page).getByText("Right", { exact: true }).waitFor({ state: "detached" });
     await closeTab();
   });
 

@@ -132,6 +132,10 @@ export class TabsSlice implements StoreSlice {
     const guids = new Set(notes.map((note) => note.docGuid));
     const rest = this.openedTabs.filter(({ note }) => !note || !guids.has(note.docGuid));
     if (rest.length < this.openedTabs.length) this.setOpenedTabs(rest, rest[0]);
+    for (const { note, extraData } of rest) {
+      const isBeside = extraData?.type === "noteExtra" && guids.has(extraData.docGuid);
+      if (note && isBeside) this.updateOpenTabExtra(note.docGuid);
+    }
     await storePins(this.store.requireUser(), notes, false);
   }
 
