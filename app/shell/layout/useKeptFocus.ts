@@ -38,6 +38,8 @@ export function useKeptFocus(route: Route): void {
   });
 
   useEffect(() => {
+    // There the keyboard comes and goes with the focus.
+    if (window.orvApp.isMobile) return undefined;
     const listeners = new AbortController();
     const listen = <Type extends "keydown" | "pointerdown" | "focusin" | "focusout">(
       type: Type,
