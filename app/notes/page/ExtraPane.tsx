@@ -1,10 +1,11 @@
 import { isEqual } from "es-toolkit";
 import { observer } from "mobx-react-lite";
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { NoteTocPanel } from "../../editorext/contents/NoteTocPanel.tsx";
 import { StylePalette } from "../../editorext/palette/StylePalette.tsx";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { reloadNote } from "../../store/tabs/reloadTabs.ts";
 import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
@@ -15,13 +16,12 @@ const SecondNote = observer(function SecondNote({ kbGuid, docGuid }: { kbGuid: s
   const store = useAppStore();
   const { recordsRead } = store.tabs;
   const [note, setNote] = useState<DocEntity>();
-  useEffect(() => {
-    const read = async () => {
-      const record = await getNoteKbServices(store, { kbGuid }).docApi.getDoc(docGuid, "default");
-      setNote((shown) => (isEqual(record, shown) ? shown : record));
-    };
-    logFailure(read(), "Failed to read the second note");
-  }, [store, kbGuid, docGuid, recordsRead]);
+  const read = useEffectEvent(async () => {
+    const first = () => getNoteKbServices(store, { kbGuid }).docApi.getDoc(docGuid, "default");
+    const record = await (note ? reloadNote(store.requireUser(), note) : first());
+    if (record) setNote((shown) => (isEqual(record, shown) ? shown : record));
+  });
+  useEffect(() => logFailure(read(), "Failed to read the second note"), [recordsRead]);
 
   if (!note) return null;
   return (

@@ -17,7 +17,8 @@ function asDeleted(note: DocEntity): DocEntity {
   return Object.assign(note.clone(), { deletedInfo });
 }
 
-async function reloadNote(user: UserServices, note: DocEntity): Promise<DocEntity | undefined> {
+/** The stored record of a note on show; the trash's when it was deleted. */
+export async function reloadNote(user: UserServices, note: DocEntity): Promise<DocEntity | undefined> {
   const { title, kbGuid, docGuid } = note;
   try {
     const kb = await user.kbApi.getKb(kbGuid);
