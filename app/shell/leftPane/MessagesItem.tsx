@@ -16,9 +16,8 @@ export const MessagesItem = observer(function MessagesItem() {
   if (!window.orvApp.isMobile && !selectedId && !messageList.showMessagesItem) return null;
 
   const icon = rootIcon("messages", !!selectedId);
-  const secondary = (
-    <Badge color="secondary" badgeContent={messageList.unreadMessagesCount} sx={{ marginRight: "16px" }} />
-  );
+  const unread = messageList.unreadMessagesCount;
+  const secondary = unread > 0 && <Badge color="secondary" badgeContent={unread} sx={{ marginRight: "16px" }} />;
   return (
     <TreeView
       label={label}

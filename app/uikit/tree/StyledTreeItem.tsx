@@ -92,7 +92,8 @@ export const StyledTreeItem = observer(function StyledTreeItem(props: StyledTree
   return (
     <div
       role="treeitem"
-      aria-label={edit ? undefined : spokenName}
+      // What stands at the end of a row is read with it.
+      aria-label={edit || item.secondary ? undefined : spokenName}
       aria-level={props.depth + 1}
       aria-posinset={props.place}
       aria-setsize={props.siblingCount}
