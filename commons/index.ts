@@ -63,6 +63,7 @@ export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
 export { followTexts } from "./ot/followTexts.ts";
+export { MAX_FRAME_BYTES } from "./ot/maxFrameBytes.ts";
 export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";
 export {

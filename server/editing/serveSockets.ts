@@ -1,5 +1,6 @@
 import type { Duplex } from "node:stream";
 import { WebSocketServer, type WebSocket } from "ws";
+import { MAX_FRAME_BYTES } from "../../commons/index.ts";
 import type { Router } from "../http/Router.ts";
 import type { Log } from "../Log.ts";
 import { noteOf } from "./Admission.ts";
@@ -7,8 +8,6 @@ import type { NoteKey } from "./DocStorage.ts";
 import type { EditingService } from "./EditingService.ts";
 import { NOTE_PATH } from "./EditorRoutes.ts";
 
-/** A frame may hold a whole note, which is as long here as one that is not co-edited. Others wait while it is read. */
-const MAX_FRAME_BYTES = 10 * 1024 * 1024;
 /** A socket has this long for its handshake and for each answer to a ping; a lost right is noticed as soon. */
 const WATCH_MS = 30_000;
 /** A peer that falls this far behind is cut off; it catches up when it reconnects. */

@@ -1,5 +1,5 @@
 import { Owner, toErrorMessage } from "../../../base/index.ts";
-import type { DocData } from "../../../commons/index.ts";
+import { type DocData, MAX_FRAME_BYTES } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps } from "./bringUpLeftSteps.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
@@ -13,6 +13,9 @@ import { PermissionError } from "./service/serviceErrors.ts";
 
 /** Beyond this many operations of others, a copy without edits takes the service's document instead of their story. */
 const LONGEST_REPLAY = 1000;
+
+/** More than the rest of a frame takes. */
+const HEADER_BYTES = 1024;
 
 const NO_RIGHT = new Set<unknown>([PermissionError.err, "ERR_OP_SUBMIT_REJECTED"]);
 const NOT_APPLICABLE = new Set<unknown>(["ERR_OT_OP_NOT_APPLIED", "ERR_OT_OP_BADLY_FORMED"]);
@@ -33,6 +36,12 @@ interface SessionOwner {
 
 function isAcknowledgement(record: OpRecord): boolean {
   return !("op" in record || record.create || record.del);
+}
+
+/** The service ends the connection over such a frame, and would do so again each time. */
+function isTooLargeForFrame(record: OpRecord): boolean {
+  const json = JSON.stringify(record);
+  return json.length > MAX_FRAME_BYTES / 4 && new Blob([json]).size > MAX_FRAME_BYTES - HEADER_BYTES;
 }
 
 /**
@@ -196,8 +205,11 @@ export class ServerSession extends Owner {
     const { state } = this.copy;
     const [step] = state.steps;
     if (!step || isSameWrite(step, this.lastSent) || !this.copy.maySend(step)) return;
-    this.lastSent = { src: step.src, seq: step.seq };
-    this.onlineDoc.submit(toRecord(step, state.syncVer));
+    const write = { src: step.src, seq: step.seq };
+    const record = toRecord(step, state.syncVer);
+    if (isTooLargeForFrame(record)) return this.end({ reason: "the edit is too large", refused: write });
+    this.lastSent = write;
+    this.onlineDoc.submit(record);
   }
 
   private advance(transition: Transition): void {

@@ -1,5 +1,5 @@
 import { expect, inject, test } from "vitest";
-import { docData2Text, text2doc } from "../../../commons/index.ts";
+import { docData2Text, MAX_FRAME_BYTES, text2doc } from "../../../commons/index.ts";
 import { AccessDeniedError } from "../interface/errors.ts";
 import { getOfflineDocData, getSetAsideDocs, giveUpOfflineDoc, newOfflineDoc, syncOfflineDoc } from "./offlineDocs.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
@@ -65,6 +65,22 @@ test("a note that is out of reach is given up once no page has it open, and its 
     [],
     undefined,
   ]);
+});
+
+test("an edit that is too large to be sent is set aside, and the note goes on without it", async () => {
+  const note = await SharedNote.create(["base"]);
+  const { userId } = await note.auth("ann");
+  const ann = await note.openHere("ann");
+  const { editor } = ann;
+  editor.insertEmbed(editor.rootContainer(), 1, "image", { src: "a.png", caption: "x".repeat(MAX_FRAME_BYTES) });
+  await expect.poll(() => editor.data().blocks).toHaveLength(1);
+  editor.insertBlockText(ann.block(0), 4, " and more");
+  await note.expectEverywhere([ann], ["base and more"]);
+  const readKinds = async () => {
+    const texts = (await getSetAsideDocs(userId)).filter(({ from }) => from.docId === note.docId);
+    return texts.map(({ data }) => data.blocks.map(({ type }) => type));
+  };
+  await expect.poll(readKinds).toEqual([["text", "embed", "text"]]);
 });
 
 test.each(["bob", "reader"] as const)("%s, at the same computer, leaves Ann's unsent edits to her", async (other) => {
