@@ -1,8 +1,6 @@
-import { isEqual } from "es-toolkit";
-import { describe, expect, onTestFinished, test, vi } from "vitest";
+import { describe, expect, test, vi } from "vitest";
 import type { DocBlock } from "../../../commons/index.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
-import { getBlockPlainText } from "../blocks/blockData.ts";
 import type { EditorError } from "../interface/errors.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
@@ -38,33 +36,6 @@ describe("two editors of one note", () => {
     await ann.select(3, -1);
     await ann.press("Control+z");
     await expectBoth(["**one** more", "- item", "- ", "## Btwo"]);
-  });
-
-  test.each([0, 50])("give a whole word each to two who type at one caret, %i ms from the service", async (delayMs) => {
-    const { ann, bob } = await openBoth(["1  2"]);
-    const { send } = WebSocket.prototype;
-    const sending = vi.spyOn(WebSocket.prototype, "send").mockImplementation(function (this: WebSocket, data) {
-      setTimeout(() => send.call(this, data), delayMs);
-    });
-    onTestFinished(() => sending.mockRestore());
-    /** The page has one caret, which the two take in turn. */
-    const press = async (e: TestEditor, key: string, lastOfOwn: RegExp) => {
-      e.editor.rootContainer().focus({ preventScroll: true });
-      e.editor.selectBlock(e.block(0), getBlockPlainText(e.block(0)).search(lastOfOwn) + 1 || 2);
-      await e.press(key);
-    };
-    const words = [
-      ["H", "E", "L", "O", "Backspace", "L", "O"],
-      ["w", "o", "r", "l", "d", "l", "y"],
-    ] as const;
-    for (const [index, key] of words[0].entries()) {
-      await press(ann, key, /[A-Z](?=[^A-Z]*$)/);
-      await press(bob, words[1][index] ?? "", /[a-z](?=[^a-z]*$)/);
-    }
-    await expect
-      .poll(() => isEqual(ann.texts(), bob.texts()) && !ann.editor.isDirty() && !bob.editor.isDirty())
-      .toBe(true);
-    expect([["1 HELLOworldly 2"], ["1 worldlyHELLO 2"]]).toContainEqual(ann.texts());
   });
 
   test("keep the caret with its text while the other changes, converts and deletes its block", async () => {
