@@ -87,9 +87,9 @@ function picture(page: Page): Locator {
 }
 
 test.for([
-  { change: "Reader", shell: "desktop" },
-  { change: "Remove", shell: "browser" },
-])("who loses a group's right ($change) keeps what they wrote offline", async ({ change, shell }, context) => {
+  { change: "Reader", shell: "desktop", told: "You may no longer edit “Plan”." },
+  { change: "Remove", shell: "browser", told: "You no longer have access to “Lighthouse”." },
+])("who loses a group's right ($change) keeps what they wrote offline", async ({ change, shell, told }, context) => {
   const serverUrl = inject("serverUrl");
   const signUp = () => Client.signUp(serverUrl, newCredentials().userId);
   const [ann, bob] = await Promise.all([signUp(), signUp()]);
@@ -124,7 +124,7 @@ test.for([
   cable.mend();
 
   const notice = train.getByText("It is kept in a note of its own");
-  await notice.waitFor();
+  await Promise.all([notice, train.getByText(told)].map((text) => text.waitFor()));
   if (change === "Reader") {
     await activePane(train).getByRole("button", { name: "No Edit Permission" }).waitFor();
     await activePane(train).locator(".editor-main.readonly").waitFor();
