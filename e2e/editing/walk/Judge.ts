@@ -41,6 +41,8 @@ export class Judge {
   epoch = 0;
   private count = 0;
   private sentences = new Map<string, Sentence>();
+  /** Lines that were moved, joined or split. A page that is killed then can't bring others' latest words after them. */
+  private arrangedBlocks = new Map<string, Deed[]>();
   /** What those who deleted a block saw in it, by its id. */
   private deletedBlocks = new Map<string, string[][]>();
 
@@ -64,6 +66,10 @@ export class Judge {
     this.deletedBlocks.set(blockId, [...(this.deletedBlocks.get(blockId) ?? []), seen]);
   }
 
+  arranged(deed: Deed, blockId: string): void {
+    this.arrangedBlocks.set(blockId, [...(this.arrangedBlocks.get(blockId) ?? []), deed]);
+  }
+
   restored(doc: DocData): void {
     this.epoch++;
     this.sentences = new Map();
@@ -71,10 +77,13 @@ export class Judge {
     for (const block of allBlocks(doc)) for (const text of sentencesOf(block)) this.typed({ time: 0 }, text, block.id);
   }
 
-  /** Of its line, by people who had not seen it. Each of them may have had to save it from that. */
-  private countBlindDeletions(text: string): number {
+  /**
+   * Whether its line was deleted by somebody who had not seen it. Then it stands in a new line, or in two when two pages
+   * had to save it, and a deletion may miss it there.
+   */
+  private wasSaved(text: string): boolean {
     const deletions = this.deletedBlocks.get(this.sentences.get(text)?.blockId ?? "") ?? [];
-    return deletions.filter((seen) => !seen.includes(text)).length;
+    return deletions.some((seen) => !seen.includes(text));
   }
 
   /** What is wrong with the note. Sentences may be missing that are in a document that was set aside for good reason. */
@@ -87,8 +96,7 @@ export class Judge {
     for (const block of blocks) {
       if (sentencesOf(block).join("") !== textOf(block)) faults.push(`sentences are torn apart: ${textOf(block)}`);
       sentencesOf(block).forEach((text, index) => {
-        if (places.has(text) && this.followsLines && this.countBlindDeletions(text) < 2)
-          faults.push(`${text} is doubled`);
+        if (places.has(text) && this.followsLines && !this.wasSaved(text)) faults.push(`${text} is doubled`);
         if (!this.sentences.has(text)) faults.push(`${text} does not belong to this version`);
         places.set(text, { blockId: block.id, index });
       });
@@ -98,17 +106,19 @@ export class Judge {
     for (const [text, { typed, blockId, before, after, deletions }] of this.sentences) {
       const place = places.get(text);
       if (!place) {
-        if (!typed.unsure && !kept.has(text) && deletions.length === 0) faults.push(`${text} is lost`);
+        const isUnsure = typed.unsure || this.arrangedBlocks.get(blockId)?.some(({ unsure }) => unsure);
+        if (!isUnsure && !kept.has(text) && deletions.length === 0) faults.push(`${text} is lost`);
         continue;
       }
       if (!this.followsLines) continue;
-      // It stands in a new line, where a deletion may have missed it.
-      if (this.countBlindDeletions(text) > 0) continue;
+      if (this.wasSaved(text)) continue;
       if (deletions.length > 0 && deletions.every((deed) => deed.unsure)) continue;
       if (deletions.length > 0) faults.push(`${text} has come back`);
-      const isInOrder =
-        (places.get(before ?? "")?.index ?? -1) < place.index &&
-        place.index < (places.get(after ?? "")?.index ?? Infinity);
+      const indexOf = (neighbour = "") => {
+        const other = places.get(neighbour);
+        return other?.blockId === blockId ? other.index : undefined;
+      };
+      const isInOrder = (indexOf(before) ?? -1) < place.index && place.index < (indexOf(after) ?? Infinity);
       if (place.blockId !== blockId || !isInOrder) faults.push(`${text} is misplaced`);
     }
     return faults;
