@@ -52,9 +52,17 @@ export class DeletedService extends BaseInjectClass {
   ): Promise<void> {
     const docs = this.container.get("doc.service");
     const attachments = this.container.get("attachment.service");
-    let batch: DeletedEntity[];
+    let logged: DeletedEntity[];
     do {
-      batch = await this.log.query(kbGuid, batchSize);
+      logged = await this.log.query(kbGuid, batchSize);
+      const kept = new Set<string>();
+      for (const note of readContents(logged, "document", readDoc)) {
+        // The server would take neither the text nor the deletion. `StrandedNotes` sees to the text.
+        if (!hasUnsentBody(note) || note.canEdit(this.kb, this.account)) continue;
+        await docs.undoDeletion(note);
+        kept.add(note.docGuid);
+      }
+      const batch = logged.filter(({ deletedGuid }) => !kept.has(deletedGuid));
       const notes = readContents(batch, "document", readDoc);
       const files = readContents(batch, "attachment", readAttachment).filter(({ localModified }) => localModified);
       // The server takes no file for a note that it has never seen, and that may be in a later batch.
@@ -72,7 +80,7 @@ export class DeletedService extends BaseInjectClass {
         await this.log.delete(kbGuid, deletedGuid);
         if (type === "document") await onDocDeleted(kbGuid, deletedGuid);
       }
-    } while (batch.length === batchSize);
+    } while (logged.length === batchSize);
   }
 
   /** Applies one page of the server's deletions. */

@@ -2,6 +2,7 @@ import type { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
 import type { DataRow, NoteKey } from "../data/DataEntity.ts";
 import type { DropData } from "../data/DataRepository.ts";
+import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { DocComponent } from "./DocComponent.ts";
 import type { DocEntity } from "./DocEntity.ts";
 
@@ -38,6 +39,14 @@ export class DocRemover extends DocComponent {
       const doc = unsent.get(row.docGuid);
       // Of a protected note only the encrypted package.
       return doc !== undefined && (!doc.protected || row.dataId === this.bodyId(doc));
+    });
+  }
+
+  /** For a deletion that was not sent yet. */
+  undoDeletion(doc: DocEntity): Promise<void> {
+    return this.data.change(["docs", "deleted"], async () => {
+      await this.docs.putDirect(doc);
+      await this.container.get(DeletedRepository).delete(doc.kbGuid, doc.docGuid);
     });
   }
 

@@ -37,6 +37,7 @@ export class DocService extends DocComponent {
   readonly saveCoverImage = this.covers.saveCoverImage.bind(this.covers);
   readonly deleteCoverImage = this.covers.deleteCoverImage.bind(this.covers);
   readonly deleteDoc = this.remover.deleteDoc.bind(this.remover);
+  readonly undoDeletion = this.remover.undoDeletion.bind(this.remover);
   readonly forgetBody = this.remover.forgetBody.bind(this.remover);
   readonly deleteDocWithoutSideEffect = this.remover.deleteDocWithoutSideEffect.bind(this.remover);
   readonly uploadDocuments = this.uploader.uploadDocuments.bind(this.uploader);

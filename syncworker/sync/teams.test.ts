@@ -101,6 +101,16 @@ test.each([
   else await expect(docApi.getDoc(docGuid, "local")).rejects.toThrow();
 });
 
+test("who deletes a note with unsent text, and may no longer do either, keeps the text", async () => {
+  const { member, group, docGuid, setRole } = await noteInGroup();
+  await group.docApi.saveHtml(docGuid, "<p>Plan of mine</p>", "", []);
+  await group.docApi.deleteDoc(await group.docApi.getDoc(docGuid));
+  await setRole(GroupUserRole.READER);
+  const heirGuid = await adoptStranded(member, docGuid);
+  expect(await member.page.kb.docApi.getHtml(heirGuid)).toBe("<p>Plan of mine</p>");
+  expect(await group.docApi.getHtml(docGuid)).toBe("<p>Plan</p>");
+});
+
 test("an unsent text of a protected note becomes a protected note", async () => {
   const { owner, member, group, docGuid, setRole } = await noteInGroup();
   const { certApi, docApi } = member.page.kb;
