@@ -149,8 +149,14 @@ describe("writing a note", () => {
     }
 
     await activePane(page).getByText("pack").click();
+    const focusedNote = page.getByRole("document", { name: "Lisbon" }).and(page.locator(":focus"));
     await page.keyboard.press("Control+e");
-    await page.getByRole("document", { name: "Lisbon" }).and(page.locator(":focus")).waitFor();
+    await focusedNote.waitFor();
+    // The list goes with the focus in it.
+    await page.keyboard.press("Control+Shift+2");
+    await page.locator(".focus-note-list:focus").waitFor();
+    await page.keyboard.press("Escape");
+    await focusedNote.waitFor();
   });
 
   test("leaves ordinary lines as they are typed, slowly or in a rush", async (context) => {
