@@ -69,7 +69,10 @@ test("a note that is encrypted while it is open goes on, takes what another devi
 
   // The last words are only left behind.
   await page.keyboard.type("!");
-  await page.reload();
+  // As F5 does. A reload by DevTools would look like the window's close button to the page.
+  const reloaded = page.waitForEvent("load");
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await reloaded;
   await noteRow(page, "Diary").waitFor();
   // Chromium is about to remove the files that it has renamed like this.
   const isReadable = (name: string) => !name.includes("/todelete_");
