@@ -194,6 +194,17 @@ test("edits that an earlier version has stored, without ids, go out once althoug
   expect(await (await open(machine)).outcome()).toEqual({ shown: "2 1 base", served: "2 1 base", setAside: [] });
 });
 
+test("typing without a pause goes out while it goes on, on a slow line as well", async () => {
+  const ann = await open();
+  ann.network.slowestMs = 200;
+  for (let key = 0; key < 300; key++) {
+    ann.type("x");
+    await clock.runFor(15);
+  }
+  const { served } = await ann.outcome();
+  expect(served?.length).toBeGreaterThan(250);
+});
+
 test("a document that is created again goes out with what is typed after it, and once", async () => {
   const ann = await open();
   ann.doc.del();

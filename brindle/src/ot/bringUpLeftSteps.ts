@@ -1,9 +1,11 @@
 import { toErrorMessage } from "../../../base/index.ts";
+import { text2doc } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
 import { takeInRecords } from "./offline/merge.ts";
 import { textOf } from "./offline/setAside.ts";
 import { applySteps, type Step } from "./offline/steps.ts";
+import { isSameWrite } from "./service/records.ts";
 
 export const LEFT_TOO_LATE = "a closed page left it too late";
 
@@ -18,16 +20,20 @@ export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, to
   if (base && syncVer > toVer) return left;
   const history = syncVer < toVer ? await link.getOps(syncVer, toVer) : [];
   const asideBefore = left.setAside ?? [];
-  let data = textOf(steps);
+  let data = text2doc(textOf(steps));
   try {
     if (base === undefined || history.length < toVer - syncVer)
       throw new Error("the server no longer has what a closed page wrote in");
     data = applySteps(base, steps) ?? data;
-    const { state, setAside } = takeInRecords({ data, syncVer, steps, base }, history);
+    // Without the base: words of others that have to follow a step do so where that step is in the list.
+    const { state, setAside } = takeInRecords({ data, syncVer, steps }, history);
+    const isKept = (step: Step) =>
+      history.some((record) => isSameWrite(record, step)) ||
+      textOf([step]) === textOf(state.steps.filter((other) => isSameWrite(other, step)));
     // Another page may have joined a step that this one had seen with later ones.
     const isJoined = ({ src, seq = 0 }: Step) =>
       history.some((record) => record.src === src && (record.seq ?? 0) > seq);
-    if (state.steps.some(isJoined)) throw new Error(LEFT_TOO_LATE);
+    if (!setAside && (!steps.every(isKept) || state.steps.some(isJoined))) throw new Error(LEFT_TOO_LATE);
     return { ...left, syncVer: toVer, steps: state.steps, setAside: [...asideBefore, ...(setAside ? [setAside] : [])] };
   } catch (error) {
     return { ...left, steps: [], setAside: [...asideBefore, { data, reason: toErrorMessage(error) }] };

@@ -1,5 +1,5 @@
 import { delay, toErrorMessage, type Disposer } from "../../../../base/index.ts";
-import { isSoundDocument, type DocData } from "../../../../commons/index.ts";
+import { isSoundDocument, text2doc, type DocData } from "../../../../commons/index.ts";
 import type { PageHost, PageSignal } from "../PageHost.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
@@ -60,8 +60,6 @@ export class LocalCopy {
   private isTurnWanted = false;
   /** The next write is not to be put off for gathering. */
   private isUrgent = false;
-  /** A step waits for the next write to go out. */
-  private isHoldingBack = false;
   /** Another page has signalled since we last gave the lock back. */
   private isLockWanted = false;
   private isClosing = false;
@@ -86,7 +84,10 @@ export class LocalCopy {
     this.stored = new StoredDoc(dbId, page, this.lock, host, () => owner.onSetAside());
     this.stopWatchingPages = [
       host.leftSteps.onPageEnd(() => this.leave()),
-      host.leftSteps.onLeft(dbId, () => this.requestTurn()),
+      host.leftSteps.onLeft(dbId, () => {
+        this.stored.findLeftSteps();
+        this.requestTurn();
+      }),
     ];
     this.signal = host.openSignal(this.lock.name, () => {
       this.isLockWanted = true;
@@ -142,7 +143,6 @@ export class LocalCopy {
   /** Only in a turn. Tells whether the first step may go out now. If not, a turn follows as soon as it may. */
   maySend(first: Step): boolean {
     const mayGo = this.stored.maySend(first);
-    this.isHoldingBack = !mayGo;
     this.isUrgent ||= !mayGo;
     return mayGo;
   }
@@ -164,7 +164,7 @@ export class LocalCopy {
       const change = changeOf(steps);
       this.advance({ state: { ...state, data, steps: [...state.steps, ...steps], base: baseOf(state) }, change });
     } catch {
-      given.push(setAside(textOf(steps), state.data, "the edits of a closed page do not fit"));
+      given.push(setAside(text2doc(textOf(steps)), state.data, "the edits of a closed page do not fit"));
     }
     for (const each of given) if (each) this.stored.setAside(each);
   }
@@ -211,7 +211,6 @@ export class LocalCopy {
     const change = await this.stored.refresh();
     this.isOpen = true;
     this.show(change);
-    for (const left of this.leftSteps) this.takeOver(left);
     const leaseEnd = this.host.now() + LEASE_MS;
     for (let failures = 0; !this.hasLeft;) {
       this.takeTurn();
@@ -263,6 +262,7 @@ export class LocalCopy {
 
   private takeTurn(): void {
     this.isTurnWanted = false;
+    for (const left of this.leftSteps) this.takeOver(left);
     const { unstored, state } = this;
     if (unstored.length > 0) {
       this.unstored = [];
@@ -318,7 +318,7 @@ export class LocalCopy {
     this.pausedUntil = this.host.now() + (this.host.isHidden() && !this.isAlone ? 0 : this.pauseMs);
     this.dirtySince = this.unsafeSince = undefined;
     if (!this.isAlone) this.signal.send();
-    this.isTurnWanted ||= this.isHoldingBack;
+    this.isTurnWanted ||= this.stored.isHoldingBack;
     if (this.unstored.length === 0) this.owner.onStored(this.state);
     return true;
   }

@@ -38,9 +38,10 @@ export class StoredDoc {
   isAlone = true;
   /** Of the last write. */
   snapshotBytes = 0;
-
   /** The step that this page has sent last. */
   sent: WriteId | undefined;
+  /** The first step waits for the next write to go out. */
+  isHoldingBack = false;
   /** Of closed pages, and not taken over yet. */
   leftSteps: LeftSteps[] = [];
 
@@ -51,6 +52,8 @@ export class StoredDoc {
   /** The last write hasn't succeeded. */
   private isRefusing = false;
   private lastSeq = 0;
+  /** What the last write made of a first step that waited for it. */
+  private prepared: WriteId | undefined;
   /** The changes of the stored row, and how many revisions of them other pages still need. */
   private storedChanges: DataChange[] = [];
   private oldestBookmark = Infinity;
@@ -73,31 +76,32 @@ export class StoredDoc {
   }
 
   get isDirty(): boolean {
-    return (this.state !== this.onDisk || this.unwrittenAside.length > 0) && this.state.data !== null;
-  }
-
-  /**
-   * Whether the first step may go out before the next write. It has to wait for what that joins with it, and for the mark
-   * that keeps the page which made it from doing so later. A disk that takes nothing holds nothing back.
-   */
-  maySend(first: Step): boolean {
-    const [, ...others] = this.state.steps;
-    const isForeign = first.src !== this.page && !this.isAlone;
-    const mustWait = isForeign ? !first.isSent || this.onDisk.steps[0] !== first : this.mayJoin(first, others[0]);
-    if (mustWait && !this.isRefusing) {
-      if (isForeign) this.state = { ...this.state, steps: [{ ...first, isSent: true }, ...others] };
-      return false;
-    }
-    this.sent = { src: first.src, seq: first.seq };
-    return true;
-  }
-
-  hasOnDisk(lastStep: Step): boolean {
-    return this.onDisk.steps.at(-1) === lastStep;
+    return (this.state !== this.onDisk || this.hasUnwrittenAside) && this.state.data !== null;
   }
 
   get hasUnwrittenAside(): boolean {
     return this.unwrittenAside.length > 0;
+  }
+
+  /**
+   * Whether the first step may go out before the next write. It waits for one that joins with it what is there by then, or
+   * that tells the page which made it not to do so any more. A disk that takes nothing holds nothing back.
+   */
+  maySend(first: Step): boolean {
+    const { state, onDisk } = this;
+    const [, ...others] = state.steps;
+    const needsMark = first.src !== this.page && !this.isAlone;
+    const isReady = needsMark
+      ? onDisk.steps.some((stored) => stored.isSent && isSameWrite(stored, first))
+      : isSameWrite(first, this.prepared) || !this.mayJoin(first, others[0]);
+    this.isHoldingBack = !isReady && !this.isRefusing;
+    if (!this.isHoldingBack) this.sent = { src: first.src, seq: first.seq };
+    else if (needsMark) this.state = { ...state, steps: [{ ...first, isSent: true }, ...others] };
+    return !this.isHoldingBack;
+  }
+
+  hasOnDisk(lastStep: Step): boolean {
+    return this.onDisk.steps.at(-1) === lastStep;
   }
 
   advance({ state, change, setAside: given }: Transition): void {
@@ -115,7 +119,7 @@ export class StoredDoc {
   /** Takes in what other pages have stored since we last looked, and tells how that changed the data. */
   async refresh(): Promise<DataChange> {
     if (this.revision === NO_ROW) await this.adoptUnownedCopy();
-    this.leftSteps = this.host.leftSteps.find(this.dbId).filter(({ page }) => !this.takenOver.has(page));
+    this.findLeftSteps();
     const [row, bookmarks] = await Promise.all([this.offlineDb.getDoc(this.dbId), this.lock.otherBookmarks()]);
     this.isAlone = bookmarks.length === 0;
     this.oldestBookmark = Math.min(...bookmarks);
@@ -167,6 +171,7 @@ export class StoredDoc {
     await this.offlineDb.updateDoc(row, steps, unchangedRows, unwrittenAside);
     this.isRefusing = false;
     this.state = this.onDisk = { ...this.state, steps };
+    if (this.isHoldingBack) this.prepared = steps[0];
     this.revision = revision;
     this.storedChanges = changes;
     this.unwrittenChanges = [];
@@ -175,6 +180,11 @@ export class StoredDoc {
     for (const left of unwrittenTakeovers) this.host.leftSteps.remove(this.dbId, left);
     await this.lock.setBookmark(revision);
     if (unwrittenAside.length > 0) this.onSetAside();
+  }
+
+  /** Needs no lock. */
+  findLeftSteps(): void {
+    this.leftSteps = this.host.leftSteps.find(this.dbId).filter(({ page }) => !this.takenOver.has(page));
   }
 
   /** From the next write on, what the closed page has left is ours. */

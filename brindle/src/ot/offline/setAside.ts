@@ -1,7 +1,6 @@
 import {
   getContainerBlocks,
   isContainerKey,
-  text2doc,
   type DocBlock,
   type DocData,
   type DocOp,
@@ -23,8 +22,8 @@ function addsContent(op: DocOp): boolean {
   });
 }
 
-/** What the steps add, for when the document that they were made in is not to be had. */
-export function textOf(steps: readonly Step[]): DocData {
+/** What the steps add, a line for each place. */
+export function textOf(steps: readonly Step[]): string {
   const lines: string[] = [];
   const collect = (part: unknown): void => {
     if (typeof part !== "object" || part === null) return;
@@ -33,7 +32,7 @@ export function textOf(steps: readonly Step[]): DocData {
     else Object.values(part).forEach(collect);
   };
   collect(steps);
-  return text2doc(lines.join("\n"));
+  return lines.join("\n");
 }
 
 function linesOf(doc: DocData): string[] {
