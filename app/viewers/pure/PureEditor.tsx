@@ -30,11 +30,7 @@ export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps
     ...source,
     callbacks: {
       ...source.callbacks,
-      onLoad(editor) {
-        // Lays out the far blocks now. They would wait for frames, of which an unseen window may get none.
-        editor.getAllBlocks();
-        latest.current.onLoad();
-      },
+      onLoad: () => latest.current.onLoad(),
       onError(editor, error) {
         if (!editor.loaded) latest.current.onError(error);
       },

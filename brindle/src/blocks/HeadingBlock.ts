@@ -8,7 +8,7 @@ import { addClass, createElement, hasClass } from "../utils/dom.ts";
 import { Icons } from "../utils/icons.ts";
 import { findBlockTool, getBlockToolsContainer, isBlockHover } from "./blockElement.ts";
 import { getBlockHeading, getBlockHeadingSafe, isHeadingBlock } from "./blockFields.ts";
-import { getNextBlock, getPreviousBlock } from "./container/navigation.ts";
+import { getNextBlock, getParentContainer, getPreviousBlock, layOutAnew } from "./container/navigation.ts";
 
 export const HEADING_COLLAPSED_CLASS = "heading-collapsed";
 const COLLAPSED_CHILD_CLASS = "heading-collapsed-child";
@@ -52,6 +52,7 @@ export function getNextNoneChildBlock(heading: HTMLElement): HTMLElement | null 
 function showFolded(heading: HTMLElement, folded: boolean): void {
   const children = getHeadingChildren(heading);
   for (const child of children) child.classList.toggle(COLLAPSED_CHILD_CLASS, folded);
+  layOutAnew(getParentContainer(heading), children);
   heading.classList.toggle(HEADING_COLLAPSED_CLASS, folded);
   if (!folded) for (const inner of children.filter(isCollapsed)) showFolded(inner, true);
   initExpandButton(getEditor(heading), heading);

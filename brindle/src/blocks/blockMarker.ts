@@ -3,7 +3,6 @@ import { MARKER_WIDTH_EXPAND } from "../constant/marker.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import { getElementByClass, hasClass } from "../utils/dom.ts";
 import { findBlockTool, getBlockContent, getBlockToolsContainer } from "./blockElement.ts";
-import { withBox } from "./container/waitingBlocks.ts";
 
 const SHOWN_CLASS = "editor-block-show-marker-image";
 const EXPIRED_CLASS = "editor-block-marker-expired";
@@ -51,7 +50,7 @@ export function updateBlockWidth(block: HTMLElement, svg: string, width: number)
   if (!fixed) return;
   // The content now lies outside the flow. Its height is known only when the block is in the page.
   setTimeout(() => {
-    if (block.isConnected && isMarkerVisible(block)) block.style.height = `${withBox(content).offsetHeight}px`;
+    if (block.isConnected && isMarkerVisible(block)) block.style.height = `${content.offsetHeight}px`;
   });
 }
 

@@ -1,6 +1,5 @@
 // The elements in a note that a thread is attached to: runs of text, whole blocks and pictures.
 import { getBlockComments } from "../blocks/blockFields.ts";
-import { withBox } from "../blocks/container/waitingBlocks.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 
@@ -21,7 +20,7 @@ export function findAnchors(editor: Editor): Map<string, HTMLElement[]> {
 }
 
 export function getAllCommentTarget(editor: Editor, groupId: string): HTMLElement[] {
-  return findAnchors(editor).get(groupId)?.map(withBox) ?? [];
+  return findAnchors(editor).get(groupId) ?? [];
 }
 
 /** The rules that colour the anchors of one thread. The id comes from the document, so it may hold anything. */

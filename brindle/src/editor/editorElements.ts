@@ -1,5 +1,6 @@
 // The elements around the blocks. `getEditor` climbs from the root container to the root element and takes its parent.
 import { createContainer } from "../blocks/container/Container.ts";
+import { layOutInStretches } from "../blocks/container/navigation.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { isIos, isSafari } from "../utils/browser.ts";
 import { clientType } from "../utils/client.ts";
@@ -38,6 +39,8 @@ export function createRootContainer(editor: Editor): HTMLElement {
   const container = createContainer(editor, frame, true, null);
   container.style.display = "none";
   container.spellcheck = false;
+  // Line numbers count through all blocks, and an export shows them all.
+  if (!options.lineNumber && !options.disableLazyLoading) layOutInStretches(container);
   container.classList.toggle("editor-with-title", Boolean(options.titleInEditor));
   if (!options.disableRootContainerCustom) createElement("div", [EDITOR_CLASS.ROOT_CONTAINER_CUSTOM], frame);
   return container;

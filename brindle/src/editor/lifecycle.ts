@@ -1,7 +1,6 @@
 import { addAssertionFailureListener, removeAssertionFailureListener } from "../../../commons/index.ts";
 import { destroyContainer } from "../blocks/container/Container.ts";
 import { cancelSelectionRepair } from "../blocks/container/fixSelection.ts";
-import { cancelWait } from "../blocks/container/waitingBlocks.ts";
 import { editorResizeObserver } from "../core/EditorResizeObserver.ts";
 import { editorScrollTopObserver } from "../core/EditorScrollTopObserver.ts";
 import { EDITOR_EVENT } from "../interface/enums.ts";
@@ -60,7 +59,6 @@ export function clearPage(editor: Editor): void {
   editor.hoverImage = editor.lastDragBlock = editor.lastSelectionDetail = editor.compositionLockData = null;
   editor.compositionData.block = editor.compositionData.complexBlock = null;
   editor.compositing = false;
-  cancelWait(editor.rootContainer());
   editor.rootContainer().replaceChildren();
   editor.boxDataMap.clear();
 }

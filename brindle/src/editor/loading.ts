@@ -109,7 +109,7 @@ function renderDocument(editor: Editor, { opening = false } = {}): void {
       processHeadingBlocks(editor);
       editor.updateToc();
     });
-  // A note that is drawn anew keeps its scroll position, and a fold may reach to its end: both need every block.
+  // A note that is drawn anew keeps its scroll position, and a fold may reach to its end: both need every height.
   if (opening && !blocks.some((block) => block?.headingCollapsed)) layOutGradually(root, finish);
   else finish();
   root.style.display = "";

@@ -2,7 +2,6 @@ import { assert, type BoxData, type EmbedData } from "../../../commons/index.ts"
 import { isComplexBlock, isEmbedBlock } from "../blocks/blockKinds.ts";
 import { isBox } from "../blocks/box/boxElement.ts";
 import { getAllBlocks as getBlocksOf, getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
-import { withBox } from "../blocks/container/waitingBlocks.ts";
 import { BOX_TYPE } from "../interface/enums.ts";
 import { fromNowString } from "../utils/date.ts";
 import type { Editor } from "./Editor.ts";
@@ -21,7 +20,7 @@ export function getEmbedBlockEmbedData(editor: Editor, block: HTMLElement): Embe
 
 export function getBoxById(editor: Editor, id: string): HTMLElement | null {
   const element = editor.rootContainer().querySelector<HTMLElement>(`[id="${CSS.escape(id)}"]`);
-  return isBox(element) ? withBox(element) : null;
+  return isBox(element) ? element : null;
 }
 
 export function getBoxData(editor: Editor, id: string): BoxData {

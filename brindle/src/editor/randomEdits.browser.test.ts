@@ -2,6 +2,7 @@ import { expect, onTestFinished, test } from "vitest";
 import type { DocBlock, DocData } from "../../../commons/index.ts";
 import { parseLines } from "../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { useTinyStretches } from "../../testing/useTinyStretches.ts";
 import { isComplexBlock } from "../blocks/blockKinds.ts";
 import { getBlockTextLength } from "../blocks/blockText.ts";
 import { selectBlocks } from "../blocks/selection/selectBlocks.ts";
@@ -102,33 +103,43 @@ function chooseStep(e: TestEditor, random: (below: number) => number): [name: st
   return ["select", () => (selectBlocks(start.block, start.offset, end.block, end.offset), e.settle())];
 }
 
-test.each(SEEDS)("random edits keep page and document equal, and undo and redo all the way (seed %i)", async (seed) => {
-  const e = await openEditor(createStart(), { titleInEditor: seed % 2 === 0, strictList: seed % 3 === 0 });
-  const original = structuredClone(e.editor.data());
-  const random = createRandom(seed);
-  const errors: unknown[] = [];
-  const onError = (event: ErrorEvent) => errors.push(event.error);
-  window.addEventListener("error", onError);
-  onTestFinished(() => window.removeEventListener("error", onError));
+const CASES = SEEDS.flatMap((seed) => [
+  { seed, note: "whole" },
+  { seed, note: "in stretches" },
+]);
 
-  await e.select(1, 0);
-  for (let step = 0; step < STEPS; step++) {
-    const before = e.lines();
-    const [name, run] = chooseStep(e, random);
-    const context = `step ${step}, ${name}, in ${JSON.stringify(before)}`;
-    await expect(run(), context).resolves.toBeUndefined();
-    expect(errors, context).toEqual([]);
-    e.expectInStep(context);
-    expect(JSON.stringify(e.editor.data()), `unfinished text is stored after ${context}`).not.toMatch(/[ㄋ\u200B]/);
-    expect(e.editor.undoState.hasGroup(), context).toBe(false);
-    expect(e.editor.hasFocus(), `the caret is lost after ${context}`).toBe(true);
-  }
+test.each(CASES)(
+  "random edits keep page and document equal, and undo and redo all the way: $seed, $note",
+  async (one) => {
+    const { seed } = one;
+    if (one.note === "in stretches") useTinyStretches();
+    const e = await openEditor(createStart(), { titleInEditor: seed % 2 === 0, strictList: seed % 3 === 0 });
+    const original = structuredClone(e.editor.data());
+    const random = createRandom(seed);
+    const errors: unknown[] = [];
+    const onError = (event: ErrorEvent) => errors.push(event.error);
+    window.addEventListener("error", onError);
+    onTestFinished(() => window.removeEventListener("error", onError));
 
-  while (e.editor.redo());
-  const edited = structuredClone(e.editor.data());
-  while (e.editor.undo()) e.expectInStep();
-  // The containers of blocks that were made on the way stay in the document.
-  for (const key of Object.keys(original)) expect(e.editor.data()[key], key).toEqual(original[key]);
-  while (e.editor.redo()) e.expectInStep();
-  expect(e.editor.data()).toEqual(edited);
-});
+    await e.select(1, 0);
+    for (let step = 0; step < STEPS; step++) {
+      const before = e.lines();
+      const [name, run] = chooseStep(e, random);
+      const context = `step ${step}, ${name}, in ${JSON.stringify(before)}`;
+      await expect(run(), context).resolves.toBeUndefined();
+      expect(errors, context).toEqual([]);
+      e.expectInStep(context);
+      expect(JSON.stringify(e.editor.data()), `unfinished text is stored after ${context}`).not.toMatch(/[ㄋ\u200B]/);
+      expect(e.editor.undoState.hasGroup(), context).toBe(false);
+      expect(e.editor.hasFocus(), `the caret is lost after ${context}`).toBe(true);
+    }
+
+    while (e.editor.redo());
+    const edited = structuredClone(e.editor.data());
+    while (e.editor.undo()) e.expectInStep();
+    // The containers of blocks that were made on the way stay in the document.
+    for (const key of Object.keys(original)) expect(e.editor.data()[key], key).toEqual(original[key]);
+    while (e.editor.redo()) e.expectInStep();
+    expect(e.editor.data()).toEqual(edited);
+  },
+);

@@ -116,7 +116,6 @@ async function run(subject: Subject, blockCount: number): Promise<string> {
   const host = createHost();
   const emptyMb = await readHeapMb();
   const openings = [];
-  const wholeMs: number[] = [];
   let close = () => {};
   for (let round = 0; round < OPENINGS; round++) {
     close();
@@ -128,11 +127,6 @@ async function run(subject: Subject, blockCount: number): Promise<string> {
       return startedAt;
     };
     openings.push(await measure(open));
-    close();
-    await afterPaint();
-    const startedAt = await open();
-    while (host.querySelector(".editor-block-waiting")) await afterPaint();
-    wholeMs.push(performance.now() - startedAt);
   }
   const heapMb = (await readHeapMb()) - emptyMb;
 
@@ -155,8 +149,7 @@ async function run(subject: Subject, blockCount: number): Promise<string> {
 
   const both = ({ wall, cpu }: { wall: number; cpu: number }) => `${wall.toFixed(1)} (${(cpu - idle.cpu).toFixed(1)})`;
   const sum = (field: "wall" | "cpu") => sumBy(bold, (sample) => sample[field]);
-  const opening = [summarize(openings).wall.toFixed(1), median(wholeMs).toFixed(1)];
-  const cells = [...opening, both(key), (key.script - idle.script).toFixed(2), both(enter), both(undo)];
+  const cells = [both(summarize(openings)), both(key), (key.script - idle.script).toFixed(2), both(enter), both(undo)];
   const boldCell = bolds ? both({ wall: sum("wall"), cpu: sum("cpu") }) : "-";
   return `| ${[blockCount, subject.name, ...cells, boldCell, heapMb.toFixed(1)].join(" | ")} |`;
 }
@@ -165,7 +158,6 @@ test("opening and typing", async () => {
   await sendToBrowser("Performance.enable", { timeDomain: "threadTicks" });
   const rows = [];
   for (const size of SIZES) rows.push(await run(createBare(size), size), await run(createEdited(size), size));
-  const head =
-    "| blocks | in | open | all laid out | key | script per key | Enter | undo | select all, bold | script heap MB |";
+  const head = "| blocks | in | open | key | script per key | Enter | undo | select all, bold | script heap MB |";
   console.log(["Medians in ms until the frame is painted (processor time in brackets)", head, ...rows].join("\n"));
 });

@@ -2,6 +2,7 @@ import { strFromU8, unzipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
 import { createCodeDoc, tokens } from "../../testing/code.ts";
 import { createHost, openEditor, TEST_AUTH } from "../../testing/openEditor.ts";
+import { useTinyStretches } from "../../testing/useTinyStretches.ts";
 import { createEditorPromise } from "./createEditor.ts";
 
 test("the page holds the blocks and our styles, and cannot be edited", async () => {
@@ -32,15 +33,23 @@ test("a picture has the wanted proportions, shows the text and leaves nothing on
   expect(document.body.childElementCount).toBe(children);
 });
 
-test("a long note that has just opened is whole in its picture", async () => {
+test("a long note is whole in its picture", async () => {
+  useTinyStretches();
   const { editor } = await openEditor(["line"]);
   await editor.toImage();
-  const blocks = Array.from({ length: 230 }, (_each, index) => ({ id: `b${index}`, type: "text", text: [] }));
+  const blocks = Array.from({ length: 60 }, (_each, index) => ({
+    id: `b${index}`,
+    type: "text",
+    text: [{ insert: "MMMM" }],
+  }));
   const long = await createEditorPromise(createHost(), { initLocalData: { ...editor.data(), blocks } }, TEST_AUTH);
   onTestFinished(() => long.destroy());
-  expect(long.rootElement.querySelector(".editor-block-waiting")).not.toBeNull();
-  const bitmap = await createImageBitmap((await long.toImage(200)) ?? new Blob());
-  expect(bitmap.height / devicePixelRatio).toBeGreaterThanOrEqual(long.rootContainer().offsetHeight - 1);
+  const last = long.getBlockByIndex(long.rootContainer(), -1);
+  await expect.poll(() => last.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
+  const bitmap = await createImageBitmap((await long.toImage()) ?? new Blob());
+  const painted = new OffscreenCanvas(bitmap.width, 40).getContext("2d");
+  painted?.drawImage(bitmap, 0, 40 - bitmap.height + 32 * devicePixelRatio);
+  expect(new Set(painted?.getImageData(0, 0, bitmap.width, 40).data).size).toBeGreaterThan(10);
 });
 
 test("the printout has the colours of a whole long code block, which the editor has only near the screen", async () => {

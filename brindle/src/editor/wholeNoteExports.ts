@@ -1,14 +1,12 @@
 // The whole note as a page, as text, as a picture, on paper and as a Word file.
 import type * as PageRenderer from "html-to-image";
-import type { Disposer } from "../../../base/index.ts";
 import { assert, type BackgroundImageOptions, type BoxData, md5Hex } from "../../../commons/index.ts";
 import { storedToBlockData } from "../blocks/blockData.ts";
 import { toHtml as blockToHtml } from "../blocks/blockHooks.ts";
 import { getBlockClassByType, isBlockTypeRegistered } from "../blocks/blockRegistry.ts";
 import { findBoxClass } from "../blocks/box/boxRegistry.ts";
 import { showAllColors } from "../blocks/code/highlighting.ts";
-import { getAllBlocks } from "../blocks/container/navigation.ts";
-import { endWait } from "../blocks/container/waitingBlocks.ts";
+import { getAllBlocks, layOutAnew } from "../blocks/container/navigation.ts";
 import { FILL_CHAR } from "../constant/characters.ts";
 import { offerDownload } from "../office-files/download.ts";
 import { STYLE_SHEET_CLASS } from "../static/injectStyleSheet.ts";
@@ -23,14 +21,8 @@ const PRINT_HEIGHT_PX = 800;
 /** Asks no server: the page takes the font where it is installed. */
 const LOCAL_FONT_SHEET = "data:text/css,@font-face{font-family:'Open Sans';src:local('Open Sans')}";
 
-/** A long note lays out and colours only what is near the screen. This shows all of it until the answer is called. */
-function showWholeNote(editor: Editor): Disposer {
-  endWait(editor.rootContainer());
-  return showAllColors(editor);
-}
-
 export function toHtml(editor: Editor): string {
-  const release = showWholeNote(editor);
+  const release = showAllColors(editor);
   try {
     return wrapHtml(editor, getAllBlocks(editor.rootContainer()).map(blockToHtml).join("\n"));
   } finally {
@@ -58,8 +50,8 @@ export function wrapHtml(editor: Editor, html: string): string {
 
 export function toPlainText(editor: Editor, { withoutTitle = false } = {}): string {
   assert(editor.doc, "no document is open");
-  // The text of a block without a box would lose its line breaks.
-  endWait(editor.rootContainer());
+  // The browser gives no text for what it skips.
+  layOutAnew(editor.rootContainer(), getAllBlocks(editor.rootContainer()));
   const elements = editor.rootContainer().querySelectorAll<HTMLElement>(".text-element");
   const lines = [...elements].map((element) => element.innerText.replaceAll(FILL_CHAR, "").replace(/\n$/, ""));
   const text = lines.join("\n");
@@ -83,8 +75,9 @@ export async function toImage(editor: Editor, width?: number, height?: number, d
   await loadPackagedScript(editor.options.cdn, "pageRenderer", "editor-page-renderer");
   const renderer = (window as { htmlToImage?: typeof PageRenderer }).htmlToImage;
   assert(renderer, "the page renderer did not start");
-  const release = showWholeNote(editor);
-  const copy = width ? placeCopy(editor, width) : undefined;
+  const release = showAllColors(editor);
+  // The note itself may have parts that the browser skips.
+  const copy = placeCopy(editor, width || editor.rootElement.offsetWidth);
   let canvas: HTMLCanvasElement;
   try {
     // A picture that cannot be fetched leaves its place empty.
@@ -93,9 +86,12 @@ export async function toImage(editor: Editor, width?: number, height?: number, d
       onImageErrorHandler: () => {},
       fetchRequestInit: { credentials: "include" },
     } as const;
-    canvas = await renderer.toCanvas(copy ?? editor.rootContainer(), options);
+    canvas = await renderer.toCanvas(
+      width ? copy : (copy.querySelector<HTMLElement>(".root-container") ?? copy),
+      options,
+    );
   } finally {
-    copy?.parentElement?.remove();
+    copy.parentElement?.remove();
     release();
   }
   if (width && height) {

@@ -1,4 +1,5 @@
 import { isBlock } from "../blockElement.ts";
+import type { Stretches } from "./Stretches.ts";
 
 /** Where each block was last seen in its list. */
 const lastIndexes = new WeakMap<HTMLElement, number>();
@@ -20,14 +21,18 @@ export class BlockList {
   private blocks: HTMLElement[] = [];
   private readonly groups = new Map<string, Group>();
   private stale = true;
-  private readonly observer = new MutationObserver(() => (this.stale = true));
+  private readonly observer = new MutationObserver(() => this.noteForeignChange());
 
-  constructor(private readonly container: HTMLElement) {
+  constructor(
+    private readonly container: HTMLElement,
+    readonly stretches?: Stretches,
+  ) {
     this.observer.observe(container, { childList: true });
   }
 
   get all(): readonly HTMLElement[] {
-    if (this.observer.takeRecords().length > 0 || this.stale) this.readPage();
+    if (this.observer.takeRecords().length > 0) this.noteForeignChange();
+    if (this.stale) this.readPage();
     return this.blocks;
   }
 
@@ -56,6 +61,7 @@ export class BlockList {
     if (added.length === 1) this.blocks.splice(index, 0, ...added);
     else this.blocks = this.blocks.slice(0, index).concat(added, this.blocks.slice(index));
     this.observer.takeRecords();
+    this.stretches?.place(added);
   }
 
   remove(block: HTMLElement): void {
@@ -105,6 +111,11 @@ export class BlockList {
   private note(block: HTMLElement, index: number): void {
     lastIndexes.set(block, index);
     this.joinGroup(block);
+  }
+
+  private noteForeignChange(): void {
+    this.stale = true;
+    this.stretches?.placeStrays();
   }
 
   private readPage(): void {

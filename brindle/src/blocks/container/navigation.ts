@@ -6,7 +6,7 @@ import { BLOCK_ATTR, NODE_TYPE } from "../../interface/enums.ts";
 import { getClosestElement, hasClass } from "../../utils/dom.ts";
 import { isBlock, isContainer } from "../blockElement.ts";
 import { BlockList } from "./BlockList.ts";
-import { endWait, letFarBlocksWait, withBox } from "./waitingBlocks.ts";
+import { Stretches } from "./Stretches.ts";
 
 const BLOCK_SELECTOR = `[${BLOCK_ATTR.NODE_TYPE}="${NODE_TYPE.BLOCK}"]`;
 const CONTAINER_SELECTOR = `.${EDITOR_CLASS.CONTAINER}`;
@@ -71,7 +71,7 @@ export function getBlockByIndex(container: HTMLElement, index: number): HTMLElem
   const blocks = listOf(container).all;
   const block = blocks[index === -1 ? blocks.length - 1 : index];
   assert(block, `no block at index ${index}`);
-  return withBox(block);
+  return block;
 }
 
 export function getBlockIndex(block: HTMLElement): number {
@@ -88,19 +88,30 @@ export function getLastBlock(container: HTMLElement): HTMLElement {
 
 /** A copy, so the container may change while it is walked. */
 export function getAllBlocks(container: HTMLElement): HTMLElement[] {
-  endWait(container);
   return listOf(container).all.slice();
 }
 
-/** For a note that opens: its first screen is painted before the rest is laid out. `onDone` runs when all of it is. */
-export function layOutGradually(container: HTMLElement, onDone: () => void): void {
-  letFarBlocksWait(container, listOf(container).all, onDone);
+/** For a container that may hold a long note. Call before it has blocks. */
+export function layOutInStretches(container: HTMLElement): void {
+  lists.set(container, new BlockList(container, new Stretches(container)));
+}
+
+/** For a note that opens: its first screen is painted before `onPainted` runs and the rest is laid out. */
+export function layOutGradually(container: HTMLElement, onPainted: () => void): void {
+  const { stretches } = listOf(container);
+  if (stretches) stretches.layOutGradually(onPainted);
+  else onPainted();
+}
+
+/** Call when blocks of a container were hidden or shown. */
+export function layOutAnew(container: HTMLElement, blocks: readonly HTMLElement[]): void {
+  listOf(container).stretches?.layOutAnew(blocks);
 }
 
 function step(block: HTMLElement, side: "previousElementSibling" | "nextElementSibling"): HTMLElement | null {
   let sibling = block[side];
   while (sibling && !isBlock(sibling)) sibling = sibling[side];
-  return sibling instanceof HTMLElement ? withBox(sibling) : null;
+  return sibling instanceof HTMLElement ? sibling : null;
 }
 
 export function getPreviousBlock(block: HTMLElement): HTMLElement | null {
@@ -130,13 +141,13 @@ function findById(root: HTMLElement, id: string): HTMLElement | null {
 
 export function findBlockById(root: HTMLElement, id: string): HTMLElement | null {
   const element = findById(root, id);
-  return isBlock(element) ? withBox(element) : null;
+  return isBlock(element) ? element : null;
 }
 
 /** The stored key "blocks" names the root too. */
 export function findContainerById(root: HTMLElement, id: string): HTMLElement | null {
   const element = id === ROOT_CONTAINER ? root : findById(root, id);
-  return isContainer(element) ? withBox(element) : null;
+  return isContainer(element) ? element : null;
 }
 
 /** The blocks of the container that were filed under the group with `setBlockGroup`, in document order. Not a copy. */

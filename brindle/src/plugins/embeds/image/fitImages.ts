@@ -2,7 +2,6 @@
 import { getBlockContent } from "../../../blocks/blockElement.ts";
 import { getParentComplexBlock, isTableBlock } from "../../../blocks/blockKinds.ts";
 import { getParentBlock } from "../../../blocks/container/navigation.ts";
-import { withBox } from "../../../blocks/container/waitingBlocks.ts";
 import { storeColumnWidths, widenColumn } from "../../../blocks/table/columnWidths.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { getImages, keepImageData, readPictures, saveImageData, toImageData, writeSize } from "./Picture.ts";
@@ -17,7 +16,7 @@ function getInlinePadding(element: HTMLElement): number {
 }
 
 export function getImageContainerMaxWidth(block: HTMLElement): number {
-  return withBox(block).clientWidth - getInlinePadding(block) - getInlinePadding(getBlockContent(block));
+  return block.clientWidth - getInlinePadding(block) - getInlinePadding(getBlockContent(block));
 }
 
 /** Width by height. */

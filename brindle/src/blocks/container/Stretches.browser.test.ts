@@ -1,0 +1,104 @@
+import { expect, test } from "vitest";
+import type { DocData } from "../../../../commons/index.ts";
+import { commitComposition } from "../../../testing/input.ts";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { createLongDoc } from "../../../testing/sampleDocs.ts";
+import { useTinyStretches } from "../../../testing/useTinyStretches.ts";
+import { getAllCommentTarget } from "../../comment/anchors.ts";
+import { collapseHeadingBlock } from "../HeadingBlock.ts";
+import { getFirstVisibleBlock } from "./deepNavigation.ts";
+import { stretching } from "./Stretches.ts";
+
+const COUNT = 1500;
+
+/** Headings and quotes have other margins than text. */
+function createMixedDoc(): DocData {
+  const doc = createLongDoc(COUNT);
+  doc.blocks.forEach((block, index) => {
+    if (index % 7 === 3) Object.assign(block, { type: "heading", heading: 1 + (index % 3) });
+    if (index % 5 === 2) block.quoted = true;
+  });
+  return doc;
+}
+
+function isSkipped(block: Element): boolean {
+  return !block.checkVisibility({ contentVisibilityAuto: true });
+}
+
+function readPlaces(e: TestEditor): number[] {
+  const root = e.editor.rootContainer();
+  const { top } = root.getBoundingClientRect();
+  return [...root.children].map((block) => Math.round(block.getBoundingClientRect().top - top));
+}
+
+async function afterPaint(frames: number): Promise<void> {
+  for (let frame = 0; frame < frames; frame++) {
+    await new Promise((resolve) => requestAnimationFrame(() => setTimeout(resolve)));
+  }
+}
+
+test("every block of a long note is where it would be if nothing were skipped, at any width", async () => {
+  const { minBlocks } = stretching;
+  const doc = createMixedDoc();
+  const e = await openEditor(doc);
+  stretching.minBlocks = Infinity;
+  const whole = await openEditor(doc);
+  stretching.minBlocks = minBlocks;
+  await expect.poll(() => readPlaces(e)).toEqual(readPlaces(whole));
+  expect([...e.editor.rootContainer().children].filter(isSkipped).length).toBeGreaterThan(COUNT / 2);
+
+  for (const { editor } of [e, whole]) editor.editorElement.style.width = "500px";
+  await expect.poll(() => readPlaces(e)).toEqual(readPlaces(whole));
+});
+
+test("what is on the screen stays there while the heights above it become known", async () => {
+  const e = await openEditor(createMixedDoc());
+  const scroller = e.editor.editorElement;
+  scroller.scrollTop = 40_000;
+  await afterPaint(2);
+  const seen = getFirstVisibleBlock(e.editor);
+  const top = seen?.getBoundingClientRect().top;
+  await afterPaint(10);
+  expect(seen?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
+});
+
+test("a folded section leaves no gap, however long it is", async () => {
+  const doc = createLongDoc(COUNT);
+  for (const index of [2, COUNT - 2]) Object.assign(doc.blocks[index] ?? {}, { type: "heading", heading: 1 });
+  const e = await openEditor(doc);
+  await afterPaint(10);
+  collapseHeadingBlock(e.block(2));
+  const gap = e.block(COUNT - 2).getBoundingClientRect().top - e.block(2).getBoundingClientRect().bottom;
+  expect(gap).toBeLessThan(50);
+});
+
+test("a note that has just opened is whole for its first key", async () => {
+  const doc = createLongDoc(COUNT);
+  Object.assign(doc.blocks.at(-1) ?? {}, { comments: ["far"] });
+  const e = await openEditor(doc);
+  expect(getAllCommentTarget(e.editor, "far")[0]?.offsetHeight).toBeGreaterThan(0);
+  expect(isSkipped(e.block(-1))).toBe(true);
+  expect(e.editor.toPlainText().split("\n")).toHaveLength(COUNT);
+  await e.select(-1, -1);
+  await e.type("!");
+  expect(e.editor.data().blocks.at(-1)?.text?.[0]?.insert).toMatch(/\.!$/);
+  await e.press("Control+Home", "Shift+Control+End");
+  expect([e.editor.getSelectionDetail().startBlock, e.editor.getSelectionDetail().endBlock]).toEqual([
+    e.block(0),
+    e.block(-1),
+  ]);
+});
+
+test("an input method goes on while others make the note long", async () => {
+  useTinyStretches();
+  const e = await openEditor(["one‸"]);
+  await e.compose(["ㄋ", "ㄋㄧ"]);
+  const { editor } = e;
+  for (let count = 0; count < 9; count++) {
+    const id = `_other${count}`;
+    editor.updateDocumentByRemoteOps([["blocks", 0, { i: { id, type: "text", text: [{ insert: id }] } }]], false);
+  }
+  await commitComposition("你");
+  await e.settle();
+  expect(e.block(-1).textContent).toContain("one你");
+});

@@ -1,0 +1,249 @@
+import { chunk, difference } from "es-toolkit";
+
+/** Tests make them small, so that every step crosses a border. */
+export const stretching = {
+  /** A shorter note is laid out as it is. */
+  minBlocks: 400,
+  blocksPerStretch: 50,
+  /** How far beyond the screen nothing is skipped. */
+  margin: "100%",
+};
+/** What the tallest screen shows. */
+const FIRST_STRETCHES = 4;
+/** As many as a frame has time for. */
+const MEASURED_AT_ONCE = 8;
+
+/** Laid out apart from the rest. The margins at its ends can't join those of the next blocks, so it overlaps these. */
+const FAR = "far";
+/** Keeps the height with which it was last laid out. */
+const SKIPPED = "skipped";
+
+const styles = new CSSStyleSheet();
+styles.replaceSync(`
+  slot {
+    display: block;
+    -webkit-user-modify: inherit;
+  }
+  /* An empty place to write in is a line high, and so is a stretch of hidden blocks unless it holds this. */
+  slot::after {
+    content: "";
+    display: block;
+  }
+  .far {
+    contain: layout;
+    contain-intrinsic-height: auto 2000px;
+    margin-block: var(--overlaps);
+    overflow-clip-margin: 1000px;
+  }
+  @media screen {
+    .skipped {
+      content-visibility: auto;
+    }
+  }`);
+
+/** Other browsers lay the whole note out. */
+const isSupported = CSS.supports("-webkit-user-modify: inherit") && CSS.supports("overflow-clip-margin: 1px");
+
+type Member = Element | Text;
+
+/** Not by its style: once asked for that, the browser measures a block that was never laid out as one without a box. */
+function isShown(member: Element): boolean {
+  return member.getClientRects().length > 0;
+}
+
+function getOverlap(upper: Element | undefined, lower: Element | undefined): string {
+  if (!upper || !lower) return "0px";
+  const margins = [getComputedStyle(upper).marginBottom, getComputedStyle(lower).marginTop];
+  return `${-Math.max(0, Math.min(...margins.map(Number.parseFloat)))}px`;
+}
+
+/**
+ * Lets the browser skip what is far from the screen. It would otherwise lay out and paint one list of all blocks, and
+ * hand its whole text to the input method, with every key.
+ *
+ * The blocks of a long note are shown through slots of a shadow tree, some neighbours in each, and stay the children of
+ * their container. Nothing else has to know: a skipped block is found, read out, selected and measured like any other.
+ */
+export class Stretches {
+  private shadow?: ShadowRoot;
+  private readonly slots: HTMLSlotElement[] = [];
+  /** Those that never were laid out as they are now. */
+  private readonly unmeasured = new Set<HTMLSlotElement>();
+  /** Those that are laid out with the next frame, to be skipped after it. */
+  private measured: HTMLSlotElement[] = [];
+  private isFrameRequested = false;
+  private readonly nearScreen = new Set<Element>();
+  private nearCaret: HTMLSlotElement[] = [];
+  private readonly screen = new IntersectionObserver((entries) => this.followScreen(entries), {
+    rootMargin: stretching.margin,
+    scrollMargin: stretching.margin,
+  });
+
+  constructor(private readonly container: HTMLElement) {}
+
+  /** Call with what has come into the container: neighbours, in their order there. */
+  place(added: readonly Member[]): void {
+    if (!this.shadow) {
+      if (isSupported && this.container.childElementCount > stretching.minBlocks) this.begin();
+      return;
+    }
+    const previous = added[0]?.previousSibling as Member | null | undefined;
+    const slot = previous?.assignedSlot ?? this.slots[0] ?? this.addSlot(0);
+    const members = difference(slot.assignedNodes() as Member[], added);
+    members.splice(previous ? members.indexOf(previous) + 1 : 0, 0, ...added);
+    this.fill(slot, members);
+  }
+
+  /** For what the browser's own editing has put between the blocks. */
+  placeStrays(): void {
+    if (!this.shadow) return;
+    for (const node of this.container.childNodes as NodeListOf<Member>) if (!node.assignedSlot) this.place([node]);
+  }
+
+  /** Call when blocks were hidden or shown. */
+  layOutAnew(blocks: readonly Element[]): void {
+    for (const slot of new Set(blocks.map((block) => block.assignedSlot))) {
+      slot?.classList.remove(FAR, SKIPPED);
+      if (slot) this.update(slot);
+    }
+  }
+
+  /** For a note that opens: its first screen is painted before the rest is laid out. `onPainted` runs between them. */
+  layOutGradually(onPainted: () => void): void {
+    if (!this.shadow) return onPainted();
+    for (const slot of this.slots.slice(FIRST_STRETCHES)) {
+      slot.classList.add(FAR, SKIPPED);
+      this.unmeasured.add(slot);
+    }
+    this.requestFrame();
+    requestAnimationFrame(() => setTimeout(onPainted));
+  }
+
+  private begin(): void {
+    this.shadow = this.container.attachShadow({ mode: "open", slotAssignment: "manual" });
+    this.shadow.adoptedStyleSheets = [styles];
+    this.shadow.addEventListener("slotchange", ({ target }) => this.followChange(target as HTMLSlotElement));
+    this.fill(this.addSlot(0), [...this.container.childNodes] as Member[]);
+    this.container.addEventListener("keydown", () => this.followCaret(), { capture: true });
+    this.followWidth();
+  }
+
+  private addSlot(index: number): HTMLSlotElement {
+    const slot = document.createElement("slot");
+    this.shadow?.insertBefore(slot, this.slots[index] ?? null);
+    this.slots.splice(index, 0, slot);
+    this.screen.observe(slot);
+    return slot;
+  }
+
+  private fill(slot: HTMLSlotElement, members: Member[]): void {
+    const size = stretching.blocksPerStretch;
+    const [own = [], ...others] = members.length > 2 * size ? chunk(members, size) : [members];
+    slot.assign(...own);
+    let index = this.slots.indexOf(slot);
+    for (const part of others) this.addSlot(++index).assign(...part);
+  }
+
+  private followChange(slot: HTMLSlotElement): void {
+    if (slot.assignedNodes().length > 0) {
+      if (!this.unmeasured.has(slot)) this.layOutAnew(slot.assignedElements());
+    } else if (this.slots.length > 1) {
+      this.slots.splice(this.slots.indexOf(slot), 1);
+      this.screen.unobserve(slot);
+      this.nearScreen.delete(slot);
+      this.unmeasured.delete(slot);
+      slot.remove();
+    }
+  }
+
+  /** The heights hold for one width. A note that is shown again after it was hidden also gets its width anew. */
+  private followWidth(): void {
+    let width = 0;
+    const observer = new ResizeObserver(([entry]) => {
+      const previous = width;
+      width = entry?.contentRect.width ?? 0;
+      if (width === 0 || width === previous) return;
+      for (const slot of this.slots) {
+        if (slot.classList.contains(SKIPPED)) this.unmeasured.add(slot);
+        else this.update(slot);
+      }
+      this.requestFrame();
+    });
+    observer.observe(this.container);
+  }
+
+  private followScreen(entries: readonly IntersectionObserverEntry[]): void {
+    for (const { target, isIntersecting } of entries) {
+      if (isIntersecting) this.nearScreen.add(target);
+      else this.nearScreen.delete(target);
+      this.update(target as HTMLSlotElement);
+    }
+  }
+
+  /** Keys that the browser answers itself, as End or Page Down, find no way through what it skips. */
+  private followCaret(): void {
+    const selection = document.getSelection();
+    const left = this.nearCaret;
+    this.nearCaret = [...this.slots.slice(0, 1), ...this.slots.slice(-1)];
+    for (const node of [selection?.anchorNode, selection?.focusNode]) {
+      const slot = this.findSlot(node);
+      const index = slot ? this.slots.indexOf(slot) : -1;
+      if (index >= 0) this.nearCaret.push(...this.slots.slice(Math.max(0, index - 1), index + 2));
+    }
+    for (const slot of new Set([...left, ...this.nearCaret])) this.update(slot);
+  }
+
+  private findSlot(node: Node | null | undefined): HTMLSlotElement | null {
+    let member = node;
+    while (member && member.parentNode !== this.container) member = member.parentNode;
+    return (member as Member | null | undefined)?.assignedSlot ?? null;
+  }
+
+  private update(slot: HTMLSlotElement): void {
+    if (this.nearScreen.has(slot) || this.nearCaret.includes(slot)) {
+      slot.classList.remove(FAR, SKIPPED);
+      this.unmeasured.delete(slot);
+      // One of hidden blocks takes no room, and lets the margins beside it join.
+    } else if (!slot.classList.contains(FAR) && slot.assignedElements().some(isShown)) {
+      slot.classList.add(FAR);
+      this.layOut(slot);
+    }
+  }
+
+  private layOut(slot: HTMLSlotElement): void {
+    const own = slot.assignedElements();
+    const above = getOverlap(this.findNext(slot, -1), own.find(isShown));
+    const below = getOverlap(own.findLast(isShown), this.findNext(slot, 1));
+    slot.style.setProperty("--overlaps", `${above} ${below}`);
+    slot.classList.remove(SKIPPED);
+    this.unmeasured.delete(slot);
+    this.measured.push(slot);
+    this.requestFrame();
+  }
+
+  /** The shown block after or before the stretch. */
+  private findNext(slot: HTMLSlotElement, step: 1 | -1): Element | undefined {
+    for (let index = this.slots.indexOf(slot) + step; this.slots[index]; index += step) {
+      const members = this.slots[index]?.assignedElements() ?? [];
+      const found = step > 0 ? members.find(isShown) : members.findLast(isShown);
+      if (found) return found;
+    }
+    return undefined;
+  }
+
+  private requestFrame(): void {
+    if (this.isFrameRequested) return;
+    this.isFrameRequested = true;
+    requestAnimationFrame(() => {
+      this.isFrameRequested = false;
+      const measured = this.measured;
+      this.measured = [];
+      setTimeout(() => this.finishFrame(measured));
+    });
+  }
+
+  private finishFrame(measured: readonly HTMLSlotElement[]): void {
+    for (const slot of measured) slot.classList.toggle(SKIPPED, slot.classList.contains(FAR));
+    for (const slot of [...this.unmeasured].slice(0, MEASURED_AT_ONCE)) this.layOut(slot);
+  }
+}
