@@ -115,7 +115,7 @@ test("notes deleted without a network reach the trash later, and come back from 
   await expect.poll(() => list.countText()).toBe("1 notes");
   await list.show("Trash");
   await toast(/Failed to query notes/);
-  expect(await list.countText()).toBe("");
+  await expect.poll(() => list.countText()).toBe("");
 
   cable.mend();
   await afterSync(list, () => list.show("Trash").then(() => list.countText())).toBe("Trash has 3 notes");

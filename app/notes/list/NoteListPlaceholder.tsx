@@ -2,6 +2,7 @@ import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { classNames } from "../../uikit/classNames.ts";
 import { EmptyListImage } from "../../uikit/icons/illustrations.tsx";
 import { placeholderTextId } from "./listRules.ts";
 import { readListState } from "./readListState.ts";
@@ -18,15 +19,21 @@ const Centre = styled("div")(({ theme }) => ({
   color: theme.color.noteListSecondary,
   fontSize: 12,
   textAlign: "center",
+  outline: 0,
 }));
 
-/** What stands in place of an empty list. */
+/** What stands in place of an empty list, also for the focus. */
 export const NoteListPlaceholder = observer(function NoteListPlaceholder({ className }: { className?: string }) {
   const store = useAppStore();
   const text = useText();
   const textId = placeholderTextId(readListState(store), store.category.selectedCategoryItem);
   return (
-    <Centre className={className}>
+    <Centre
+      role="group"
+      aria-label={textId && text(textId)}
+      tabIndex={-1}
+      className={classNames("focus-note-list", className)}
+    >
       <EmptyListImage />
       {store.noteList.failure ? <span role="alert">{store.noteList.failure}</span> : textId && text(textId)}
     </Centre>

@@ -10,9 +10,11 @@ const panes = [".orvella-left-pane", ".orvella-middle-pane", ".orvella-right-pan
 const RETRY_MS = 50;
 const MAX_TRIES = 60;
 
-function takeFocus(lastPane: Pane): void {
+/** Somebody who has just come gets the list, where the focus shows nothing before an arrow key. */
+function takeFocus(lastPane: Pane | undefined): void {
   const cover = [...document.querySelectorAll(".MuiModal-root")].at(-1);
   if (cover) return cover.querySelector<HTMLElement>("[role=dialog]")?.focus();
+  if (!lastPane) return focusToPane(2);
   const hasNote = lastPane === 3 && getAppStore().tabs.activeNote;
   const order: Pane[] = hasNote ? [3] : [lastPane, 2, 1, 3];
   for (const pane of order) if (isFocusLost()) focusToPane(pane);
@@ -24,7 +26,7 @@ function takeFocus(lastPane: Pane): void {
  * The mouse may take the focus from everything: who presses beside all controls means it.
  */
 export function useKeptFocus(route: Route): void {
-  const lastPane = useRef<Pane>(2);
+  const lastPane = useRef<Pane>(undefined);
   const isWorkedByKeys = useRef(false);
   const isLost = useRef(false);
 
@@ -62,5 +64,8 @@ export function useKeptFocus(route: Route): void {
     return () => listeners.abort();
   }, []);
 
-  useEffect(() => void focusAgain(), [route]);
+  useEffect(() => {
+    lastPane.current = undefined;
+    void focusAgain();
+  }, [route]);
 }
