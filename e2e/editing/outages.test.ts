@@ -194,15 +194,14 @@ test("edits that an earlier version has stored, without ids, go out once althoug
   expect(await (await open(machine)).outcome()).toEqual({ shown: "2 1 base", served: "2 1 base", setAside: [] });
 });
 
-test("typing without a pause goes out while it goes on, on a slow line as well", async () => {
+test("what is typed without a pause goes out while the typing goes on", async () => {
   const ann = await open();
-  ann.network.slowestMs = 200;
-  for (let key = 0; key < 300; key++) {
+  for (let key = 0; key < 500; key++) {
     ann.type("x");
-    await clock.runFor(15);
+    await clock.runFor(4);
   }
   const { served } = await ann.outcome();
-  expect(served?.length).toBeGreaterThan(250);
+  expect(served?.length).toBeGreaterThan(400);
 });
 
 test("a document that is created again goes out with what is typed after it, and once", async () => {

@@ -1,11 +1,11 @@
 import { delay, toErrorMessage, type Disposer } from "../../../../base/index.ts";
 import { isSoundDocument, text2doc, type DocData } from "../../../../commons/index.ts";
 import type { PageHost, PageSignal } from "../PageHost.ts";
+import { isSameWrite } from "../service/records.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
-import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
-import { isSameWrite } from "../service/records.ts";
 import { continuationOf, type LeftSteps } from "./leftSteps.ts";
+import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
 import { setAside, textOf } from "./setAside.ts";
 import { applySteps, crossSteps, followMovedText, joinSteps, type Step, type StepData } from "./steps.ts";
 import { changeOf, StoredDoc } from "./StoredDoc.ts";
