@@ -3,9 +3,6 @@
 import { EventEmitter } from "node:events";
 import type * as Electron from "electron";
 
-/** Answers a page's scripts; each test puts its own here. */
-export const pages = { evaluate: (_script: string): unknown => undefined };
-
 const windows = new Set<BrowserWindow>();
 
 function cancelable() {
@@ -29,13 +26,14 @@ class App extends EventEmitter {
   quit(): void {
     this.emit("before-quit", cancelable());
     for (const window of windows) window.close();
-    if (windows.size === 0) this.emit("quit");
+    if (windows.size === 0) process.exit();
   }
 }
 
 class WebContents extends EventEmitter {
   setWindowOpenHandler() {}
-  executeJavaScript = async (script: string) => pages.evaluate(script);
+  /** Its page is blank. */
+  executeJavaScript = async () => undefined;
 }
 
 export class BrowserWindow extends EventEmitter {

@@ -66,7 +66,11 @@ export class ChromiumShell implements Shell {
   private restart: Promise<void> | undefined;
   private quitting = false;
 
-  constructor(private readonly program: string) {
+  /** @param pageScript The file of the script that each page gets. */
+  constructor(
+    private readonly program: string,
+    private readonly pageScript: string,
+  ) {
     // For the file dialog that the page script draws.
     this.handle("shell.listFolder", (_sender, [path]) => listFolder(String(path)));
     this.handle("shell.describePath", (_sender, [folder, typed]) => describePath(String(folder), String(typed)));
@@ -134,6 +138,7 @@ export class ChromiumShell implements Shell {
       browser,
       handlers: this.handlers,
       parcels: this.parcels,
+      pageScript: this.pageScript,
       getMenus: () => this.menus,
       getDevTools: () => [...this.devTools],
     };

@@ -1,7 +1,7 @@
 import { randomUUID } from "node:crypto";
 import { readFile } from "node:fs/promises";
 import { homedir } from "node:os";
-import { dirname, join } from "node:path";
+import { dirname } from "node:path";
 import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type { DialogFilter } from "../../bridge/OrvApp.ts";
@@ -41,6 +41,7 @@ interface WindowHost {
   readonly browser: DevToolsSession;
   readonly handlers: ReadonlyMap<string, RequestHandler>;
   readonly parcels: ParcelPost;
+  readonly pageScript: string;
   getMenus(): MenuItem[];
   getDevTools(): string[];
 }
@@ -88,7 +89,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   async prepare(): Promise<void> {
     const { page } = this;
     const config: PageConfig = { secret: this.secret, bridge: this.options.bridge, accelerators: [] };
-    const script = await readFile(join(import.meta.dirname, "chromiumPage.js"), "utf8");
+    const script = await readFile(this.host.pageScript, "utf8");
     page.events.on("Runtime.bindingCalled", ({ payload }) => void this.receive(payload));
     page.events.on("Page.windowOpen", ({ url }) => this.events.emit("openRequested", url));
     let showsBlankPage = true;

@@ -3,8 +3,6 @@ import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
 import * as electron from "../../testing/electronStandIn.ts";
-import { Translator } from "../../menu/Translator.ts";
-import { askBeforeClosing, quitWhenSaved } from "../../windows/endPages.ts";
 import { ElectronShell } from "./ElectronShell.ts";
 
 vi.mock("electron", () => import("../../testing/electronStandIn.ts"));
@@ -35,27 +33,6 @@ async function launch() {
   };
   return { shell, open };
 }
-
-test("each way to end a window lets its page save first, and Quit ends them all", async () => {
-  const { shell, open } = await launch();
-  const scripts: string[] = [];
-  electron.pages.evaluate = (script) => void scripts.push(/\.(\w+)\(\)/.exec(script)?.[1] ?? "");
-  const [first, second] = [await open(), await open()];
-  for (const { window } of [first, second]) askBeforeClosing(shell, window);
-
-  first.native.close();
-  expect(first.native.log).toEqual([]);
-  await expect.poll(() => first.native.log).toEqual(["closed"]);
-  expect(scripts).toEqual(["mayEnd", "end"]);
-
-  // The refused close calls Electron's quitting off, so the end of the last window asks for it again.
-  shell.events.on("allWindowsClosed", () => shell.quit());
-  const quitted = vi.fn();
-  electron.app.on("quit", quitted);
-  await quitWhenSaved({ shell, translator: new Translator() });
-  await expect.poll(() => quitted.mock.calls.length).toBe(1);
-  expect([second.native.log, scripts.slice(2)]).toEqual([["closed"], ["mayEnd", "end"]]);
-});
 
 test("a crashed page is loaded again, and a window whose page can't be loaded still shows", async () => {
   const { native } = await (await launch()).open();

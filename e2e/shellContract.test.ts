@@ -1,0 +1,77 @@
+// Both shells have the same duties: the one over Chromium, and the one over Electron on a stand-in for its program.
+import { mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
+import { Translator } from "../main/menu/Translator.ts";
+import { ChromiumShell } from "../main/shell/chromium/ChromiumShell.ts";
+import { ElectronShell } from "../main/shell/electron/ElectronShell.ts";
+import type { Shell } from "../main/shell/Shell.ts";
+import { askBeforeClosing, quitWhenSaved } from "../main/windows/endPages.ts";
+import { findChromium } from "../scripts/findChromium.mjs";
+import { distDir } from "../scripts/folders.mjs";
+
+vi.mock("electron", () => import("../main/testing/electronStandIn.ts"));
+
+const shells = [
+  {
+    name: "Chromium",
+    create: (): Shell => new ChromiumShell(findChromium() ?? "chromium", join(distDir, "main", "chromiumPage.js")),
+  },
+  { name: "Electron", create: (): Shell => new ElectronShell() },
+];
+
+/** The end of a shell's program ends the process, or this does a little later. */
+const exit = vi.spyOn(process, "exit").mockImplementation(() => undefined as never);
+
+async function launch(create: () => Shell) {
+  const userData = mkdtempSync(join(tmpdir(), "shell-"));
+  vi.stubEnv("ORVELLA_USER_DATA", userData);
+  vi.stubEnv("ORVELLA_CHROMIUM_ARGS", "--headless --screen-info={1920x1200}");
+  exit.mockClear();
+  onTestFinished(() => {
+    vi.unstubAllEnvs();
+    rmSync(userData, { recursive: true, maxRetries: 5 });
+  });
+  const shell = create();
+  await shell.launch({
+    hostPorts: {},
+    rewriteHeaders: () => undefined,
+    pageCookie: "ours=1",
+    proxyCredentials: () => undefined,
+  });
+  const log: string[] = [];
+  const open = async (name: string) => {
+    const bounds = { x: 0, y: 0, width: 800, height: 600 };
+    const window = await shell.createWindow({ bounds, frame: "own", bridge: { switches: [] } });
+    window.events.on("closed", () => log.push(`${name} closed`));
+    const evaluate = window.evaluate.bind(window);
+    vi.spyOn(window, "evaluate").mockImplementation((script) => {
+      log.push(`${name} ${/\.(\w+)\(\)/.exec(script)?.[1]}`);
+      return evaluate(script);
+    });
+    return window;
+  };
+  return { shell, open, log };
+}
+
+test.each(shells)("$name lets listeners and pages have their say before a window closes", async ({ create }) => {
+  const { shell, open, log } = await launch(create);
+  const [first, second, third] = [await open("first"), await open("second"), await open("third")];
+  const object = vi.fn((cancel: () => void) => cancel());
+  first.events.on("closeRequested", object);
+  first.close();
+  expect([object.mock.calls.length, log]).toEqual([1, []]);
+  first.destroy();
+  await expect.poll(() => log).toEqual(["first closed"]);
+  expect(object).toHaveBeenCalledTimes(1);
+
+  for (const window of [second, third]) askBeforeClosing(shell, window);
+  second.close();
+  await expect.poll(() => log.slice(1)).toEqual(["second mayEnd", "second end", "second closed"]);
+  shell.events.on("allWindowsClosed", () => shell.quit());
+  await quitWhenSaved({ shell, translator: new Translator() });
+  await expect.poll(() => log.slice(4)).toEqual(["third mayEnd", "third end", "third closed"]);
+  expect(shell.isQuitting()).toBe(true);
+  await expect.poll(() => exit.mock.calls.length).toBe(1);
+});
