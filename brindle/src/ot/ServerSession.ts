@@ -2,11 +2,11 @@ import { Owner, toErrorMessage } from "../../../base/index.ts";
 import { type DocData, MAX_FRAME_BYTES } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps } from "./bringUpLeftSteps.ts";
-import type { LeftSteps } from "./offline/leftSteps.ts";
+import { takesContent, type LeftSteps } from "./offline/leftSteps.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
 import { applyRecord, baseOf, mergeWithServer, takeInRecords } from "./offline/merge.ts";
 import type { CopyState, MergeInput, Transition } from "./offline/merge.ts";
-import { crossSteps, hasCreateInOpRows, toRecord, type Step } from "./offline/steps.ts";
+import { hasCreateInOpRows, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
 import { PermissionError } from "./service/serviceErrors.ts";
@@ -60,8 +60,6 @@ export class ServerSession extends Owner {
   private broughtUp: LeftSteps | "asked" | undefined;
   /** The service's document at some version that we have seen, from which the inbox leads on. */
   private confirmed: ServerSnapshot = { v: 0, data: null };
-  /** What we have sent last, as it applies to that document. */
-  private outgoing: Step | undefined;
 
   constructor(
     private readonly onlineDoc: OnlineDoc,
@@ -140,6 +138,7 @@ export class ServerSession extends Owner {
   /** False while the service's document is deleted and we wait for whoever did it to create it again. */
   private takeInInbox(): boolean {
     const state = this.withBase(this.copy.state);
+    if (!state) return false;
     const [first] = state.steps;
     const records: OpRecord[] = [];
     for (let record; (record = this.inbox.get(state.syncVer + records.length));) {
@@ -158,25 +157,28 @@ export class ServerSession extends Owner {
     return records.length === count;
   }
 
-  /** With the service's document, which a copy that another page has stored lacks. Without it words can't be followed. */
-  private withBase(state: CopyState): CopyState {
+  /**
+   * With the service's document, which a copy that another page has stored lacks. Undefined while a record is on its way
+   * without which there is none: others' edits could not be merged well.
+   */
+  private withBase(state: CopyState): CopyState | undefined {
     const { syncVer } = state;
     const base = baseOf(state);
     if (base !== undefined) {
       this.confirmed = { v: syncVer, data: base };
-      this.outgoing = state.steps.find((step) => isSameWrite(step, this.lastSent));
+      return state;
     }
-    if (base !== undefined || !this.inbox.has(syncVer)) return state;
+    const records = [...this.inbox.values()].filter(({ v }) => v >= syncVer);
+    const mayMoveText = [...records.map(({ op }) => op), ...state.steps.map(({ data }) => data)].some(takesContent);
+    if (records.length === 0 || !mayMoveText) return state;
     while (this.confirmed.v < syncVer) {
       const { v, data } = this.confirmed;
-      const { outgoing } = this;
-      const received = this.inbox.get(v);
-      // An acknowledgement doesn't say what was written.
-      const isOwn = outgoing !== undefined && isSameWrite(outgoing, received);
-      const record = isOwn ? toRecord(outgoing, v) : received;
-      if (!record || isAcknowledgement(record)) return state;
+      const record = this.inbox.get(v);
+      if (!record || isAcknowledgement(record)) {
+        this.onlineDoc.fetchFrom(v);
+        return undefined;
+      }
       this.confirmed = { v: v + 1, data: applyRecord(data, record) ?? null };
-      this.outgoing = isOwn || !outgoing ? undefined : crossSteps([outgoing], record.op ?? null).steps[0];
     }
     return this.confirmed.v === syncVer ? { ...state, base: this.confirmed.data } : state;
   }
@@ -212,7 +214,6 @@ export class ServerSession extends Owner {
     const record = toRecord(step, state.syncVer);
     if (isTooLargeForFrame(record)) return this.end({ reason: "the edit is too large", refused: write });
     this.lastSent = write;
-    if (this.confirmed.v === state.syncVer) this.outgoing = step;
     this.onlineDoc.submit(record);
   }
 

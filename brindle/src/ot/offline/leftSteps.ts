@@ -1,11 +1,11 @@
 // A page that is closed can finish no write to the database, but it can still write to the local storage. So it leaves
 // its unconfirmed steps there when the last keys have not reached the disk, and the next page takes them over.
 import type { Disposer } from "../../../../base/index.ts";
-import { composeOps, type DocData, type DocOp, type TextChangeOp } from "../../../../commons/index.ts";
+import { composeOps, type DocData, type TextChangeOp } from "../../../../commons/index.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
 import type { CopyState } from "./merge.ts";
 import type { SetAside } from "./setAside.ts";
-import { crossSteps, isEdit, type Step } from "./steps.ts";
+import { crossSteps, isEdit, type Step, type StepData } from "./steps.ts";
 
 export interface LeftSteps {
   /** Names the page that has left them. */
@@ -31,8 +31,9 @@ export interface LeftStepsStore {
 }
 
 /** What was taken may have been moved, and words in it have to follow. */
-function takesContent(op: DocOp): boolean {
-  return (op ?? []).some((part) => {
+export function takesContent(op: StepData | undefined): boolean {
+  if (op === undefined || !isEdit(op) || op === null) return false;
+  return op.some((part) => {
     if (Array.isArray(part)) return takesContent(part);
     return typeof part === "object" && ("r" in part || (part.e as TextChangeOp[] | undefined)?.some((e) => e.delete));
   });
