@@ -206,19 +206,24 @@ export class Stretches {
       // One of hidden blocks takes no room, and lets the margins beside it join.
     } else if (!slot.classList.contains(FAR) && slot.assignedElements().some(isShown)) {
       slot.classList.add(FAR);
-      this.layOut(slot);
+      this.layOut([slot]);
     }
   }
 
-  private layOut(slot: HTMLSlotElement): void {
-    const own = slot.assignedElements();
-    const above = getOverlap(this.findNext(slot, -1), own.find(isShown));
-    const below = getOverlap(own.findLast(isShown), this.findNext(slot, 1));
-    slot.style.setProperty("--overlaps", `${above} ${below}`);
-    slot.classList.remove(SKIPPED);
-    this.unmeasured.delete(slot);
-    this.measured.push(slot);
-    this.requestFrame();
+  /** Reads only after all writes, which lays the page out once. */
+  private layOut(slots: readonly HTMLSlotElement[]): void {
+    for (const slot of slots) {
+      slot.classList.remove(SKIPPED);
+      this.unmeasured.delete(slot);
+    }
+    const overlaps = slots.map((slot) => {
+      const own = slot.assignedElements();
+      const above = getOverlap(this.findNext(slot, -1), own.find(isShown));
+      return `${above} ${getOverlap(own.findLast(isShown), this.findNext(slot, 1))}`;
+    });
+    slots.forEach((slot, index) => slot.style.setProperty("--overlaps", overlaps[index] ?? ""));
+    this.measured.push(...slots);
+    if (slots.length > 0) this.requestFrame();
   }
 
   /** The shown block after or before the stretch. */
@@ -244,6 +249,6 @@ export class Stretches {
 
   private finishFrame(measured: readonly HTMLSlotElement[]): void {
     for (const slot of measured) slot.classList.toggle(SKIPPED, slot.classList.contains(FAR));
-    for (const slot of [...this.unmeasured].slice(0, MEASURED_AT_ONCE)) this.layOut(slot);
+    this.layOut([...this.unmeasured].slice(0, MEASURED_AT_ONCE));
   }
 }
