@@ -110,6 +110,8 @@ describe("writing a note", () => {
     await page.getByRole("textbox", { name: "Lisbon" }).and(page.locator(":focus")).waitFor();
     for (let steps = 0; steps < 20 && !(await isIn("[aria-label=Style]")); steps++) await page.keyboard.press("Tab");
     expect([await isIn("[aria-label=Style]"), await noteLines(page)]).toEqual([true, lines]);
+    // Past the last of them it leaves the page, which is no reason to go back into the note.
+    for (let steps = 0; steps < 15; steps++) await page.keyboard.press("Tab");
     expect(await activePane(page).locator("[class*=editor-block-padding]").count()).toBe(0);
 
     // The palette styles what is selected.

@@ -29,6 +29,7 @@ export function useKeptFocus(route: Route): void {
   const lastPane = useRef<Pane>(undefined);
   const isWorkedByKeys = useRef(false);
   const isLost = useRef(false);
+  const isTabMoving = useRef(false);
 
   const focusAgain = useEffectEvent(async () => {
     // Lists, trees and notes can't take the focus before they have loaded. After a while the next key asks again.
@@ -48,9 +49,10 @@ export function useKeptFocus(route: Route): void {
       listener: (event: DocumentEventMap[Type]) => void,
     ) => document.addEventListener(type, listener, { capture: true, signal: listeners.signal });
 
-    listen("keydown", () => {
+    listen("keydown", ({ key }) => {
       isWorkedByKeys.current = true;
-      if (isLost.current) setTimeout(focusAgain);
+      isTabMoving.current = key === "Tab";
+      if (isLost.current && !isTabMoving.current) setTimeout(focusAgain);
     });
     listen("pointerdown", () => (isWorkedByKeys.current = isLost.current = false));
     listen("focusin", ({ target }) => {
@@ -58,8 +60,11 @@ export function useKeptFocus(route: Route): void {
       if (index >= 0) lastPane.current = (index + 1) as Pane;
     });
     listen("focusout", ({ relatedTarget }) => {
+      if (relatedTarget) return;
+      // Past the page's last control Tab goes on to the browser's own, or to the first.
+      if (isTabMoving.current) isLost.current = true;
       // Whoever takes something away may move the focus next.
-      if (!relatedTarget) setTimeout(focusAgain);
+      else setTimeout(focusAgain);
     });
     return () => listeners.abort();
   }, []);

@@ -82,16 +82,18 @@ test("a rename is submitted by Enter and by leaving, never by Escape, unchanged 
 
 test("the root's plus button is reached by Tab and pressed by Enter", async () => {
   const onClick = vi.fn();
-  const root = [{ ...leaf("root"), isRoot: true, children: [leaf("child")] }];
+  const items = [{ ...leaf("root"), isRoot: true, children: [leaf("child")] }, leaf("other")];
   renderPage(
     <TreeView
       label="tree"
-      items={root}
+      items={items}
       selectedId={undefined}
       onSelect={() => {}}
       create={{ label: "New", onClick }}
     />,
   );
+  // The pointer would show the button.
+  await page.getByText("other").hover();
   await userEvent.keyboard("{Tab}{Tab}");
   await expect.element(page.getByRole("button", { name: "New" })).toHaveFocus();
   await userEvent.keyboard("{Enter}");

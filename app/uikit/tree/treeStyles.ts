@@ -40,8 +40,10 @@ export const TreeFrame = styled("div")(({ theme }) => ({
   // Hidden buttons take no room, which a narrow pane needs for its labels.
   "& [role=treeitem]:not(:hover, .tree-root) .create-button, .orv-dragging & button": { display: "none" },
   "@media (hover: hover)": {
+    // Tab can't go to what the row hides as it loses the focus.
     "& .tree-root:not(:hover, :focus-visible, :has(:focus-visible), .tree-item-selected) .create-button": {
-      display: "none",
+      width: 0,
+      overflow: "hidden",
     },
   },
   "& .tree-root .item-label": { paddingLeft: 4 },
