@@ -1,8 +1,9 @@
+import { isEqual } from "es-toolkit";
 import { toErrorMessage } from "../../../base/index.ts";
 import { text2doc } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
-import { takeInRecords } from "./offline/merge.ts";
+import { applyRecord, takeInRecords } from "./offline/merge.ts";
 import { textOf } from "./offline/setAside.ts";
 import { applySteps, type Step } from "./offline/steps.ts";
 import { isSameWrite } from "./service/records.ts";
@@ -20,6 +21,7 @@ export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, to
   if (base && syncVer > toVer) return left;
   const history = syncVer < toVer ? await link.getOps(syncVer, toVer) : [];
   const asideBefore = left.setAside ?? [];
+  const isSent = (step: Step) => history.some((record) => isSameWrite(record, step));
   let data = text2doc(textOf(steps));
   try {
     if (base === undefined || history.length < toVer - syncVer)
@@ -28,14 +30,17 @@ export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, to
     // Without the base: words of others that have to follow a step do so where that step is in the list.
     const { state, setAside } = takeInRecords({ data, syncVer, steps }, history);
     const isKept = (step: Step) =>
-      history.some((record) => isSameWrite(record, step)) ||
-      textOf([step]) === textOf(state.steps.filter((other) => isSameWrite(other, step)));
+      isSent(step) || textOf([step]) === textOf(state.steps.filter((other) => isSameWrite(other, step)));
     // Another page may have joined a step that this one had seen with later ones.
     const isJoined = ({ src, seq = 0 }: Step) =>
       history.some((record) => record.src === src && (record.seq ?? 0) > seq);
     if (!setAside && (!steps.every(isKept) || state.steps.some(isJoined))) throw new Error(LEFT_TOO_LATE);
+    const online = history.reduce(applyRecord, base) ?? null;
+    if (!isEqual(state.data, applySteps(online, state.steps))) throw new Error("the edits of a closed page do not fit");
     return { ...left, syncVer: toVer, steps: state.steps, setAside: [...asideBefore, ...(setAside ? [setAside] : [])] };
   } catch (error) {
-    return { ...left, steps: [], setAside: [...asideBefore, { data, reason: toErrorMessage(error) }] };
+    // Whoever sent the first steps may have merged them to another place. There the others would hit wrong lines.
+    const reason = steps.some(isSent) ? LEFT_TOO_LATE : toErrorMessage(error);
+    return { ...left, steps: [], setAside: [...asideBefore, { data, reason }] };
   }
 }

@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { editTextOp, insertBlockOp, type DocBlock, type DocData } from "../../../commons/index.ts";
+import type { AuthConnection } from "./AuthConnection.ts";
+import { bringUpLeftSteps, LEFT_TOO_LATE } from "./bringUpLeftSteps.ts";
+import { applyRecord } from "./offline/merge.ts";
+import { applySteps } from "./offline/steps.ts";
+import type { OpRecord } from "./service/records.ts";
+
+const line = (id: string): DocBlock => ({ id, type: "text", text: [{ insert: id }] });
+const base: DocData = { blocks: [line("first")], comments: {} };
+
+test.each([
+  { name: "follow the line", sentTo: 0, lines: ["my own", "theirs", "first"], reasons: [] },
+  {
+    name: "are set aside, and hit no other line, when that page has sent it to another place",
+    sentTo: 1,
+    lines: ["theirs", "own", "first"],
+    reasons: [LEFT_TOO_LATE],
+  },
+])("edits that a closed page has left in the line of an open one $name", async ({ sentTo, lines, reasons }) => {
+  const history: OpRecord[] = [
+    { v: 1, src: "other", seq: 1, op: insertBlockOp("blocks", 0, line("theirs")) },
+    { v: 2, src: "open", seq: 1, op: insertBlockOp("blocks", sentTo, line("own")) },
+  ];
+  const link = { getVersion: () => Promise.resolve(base), getOps: () => Promise.resolve(history) };
+  const steps = [
+    { src: "open", seq: 1, data: insertBlockOp("blocks", 0, line("own")) },
+    { src: "closed", seq: 1, data: editTextOp("blocks", 0, [{ insert: "my " }]) },
+  ];
+  const left = await bringUpLeftSteps(link as unknown as AuthConnection, { page: "closed", syncVer: 1, steps }, 3);
+  const result = applySteps(history.reduce(applyRecord, base) ?? null, left.steps);
+  expect(result?.blocks.map(({ text }) => text?.[0]?.insert)).toEqual(lines);
+  expect(left.setAside?.map(({ reason }) => reason)).toEqual(reasons);
+});
