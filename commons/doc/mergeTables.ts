@@ -188,8 +188,8 @@ function mergeSlots(
 /**
  * One valid table out of two that were made of the same one. What only one side changed is as that side has it. A cell
  * goes only when one side removed it and the other left it as it was: where they disagree, cells stand alone rather
- * than take text away. `before` may be unknown; then nothing counts as removed. The cells in `needed` stay in any case.
- * Null when one of them has no valid grid.
+ * than take text away. `before` may be unknown; then nothing counts as removed. The cells in `needed` stay in any case,
+ * and one that only one side has holds nothing up when it is known to be `blank`. Null when one of them has no valid grid.
  */
 export function mergeTables(
   before: TableFields | null,
@@ -197,6 +197,7 @@ export function mergeTables(
   right: TableFields,
   createCell: () => string,
   needed: ReadonlySet<string> = new Set(),
+  blank: ReadonlySet<string> = new Set(),
 ): TableFields | null {
   const [mine, theirs] = [readIdGrid(left), readIdGrid(right)];
   if (!mine || !theirs) return null;
@@ -210,7 +211,8 @@ export function mergeTables(
   const hasGrown = (id: string) =>
     hasGrownIn(left, id, leftCounts.get(id)) || hasGrownIn(right, id, rightCounts.get(id));
   const isKept = (id: string | undefined) =>
-    id !== undefined && ((leftCounts.has(id) && rightCounts.has(id)) || hasGrown(id) || needed.has(id));
+    id !== undefined &&
+    ((leftCounts.has(id) && rightCounts.has(id)) || (hasGrown(id) && !blank.has(id)) || needed.has(id));
   // Where only one side has changed the shape, the result has exactly that one.
   const isOnlyLeft = needed.size === 0 && isEqual(theirs, old);
   const isOnlyRight = needed.size === 0 && isEqual(mine, old);

@@ -116,6 +116,21 @@ test("an undo takes away no row that another has written in, and goes around tho
   await expectCells(["a+b|a+b", "|", "c|d", "mine|"]);
 });
 
+test.each([
+  { change: "a new row", reshape: (table: HTMLElement) => insertRow(table, 1) },
+  { change: "a merge", reshape: (table: HTMLElement) => mergeCells(table, FIRST_ROW) },
+])("undoing $change through which another has put a column leaves only that column", async ({ reshape }) => {
+  const { ann, bob, expectCells } = await openTogether();
+  ann.editor.setOffline(true);
+  reshape(ann.block(1));
+  insertColumn(bob.block(1), 1);
+  await expect.poll(() => bob.editor.isDirty()).toBe(false);
+  ann.editor.setOffline(false);
+  await expect.poll(() => ann.stored(1).cols === 3 && isEqual(ann.stored(1), bob.stored(1))).toBe(true);
+  expect(ann.editor.undo()).toBe(true);
+  await expectCells(["a||b", "c||d"]);
+});
+
 test.each(["table", "code"])("undoing the insertion of a %s leaves it once another has written in it", async (type) => {
   const note = await SharedNote.create(["above", "below"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];

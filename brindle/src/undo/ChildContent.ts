@@ -9,6 +9,11 @@ function describe(blocks: readonly DocBlock[]): string {
     .trim();
 }
 
+/** The child containers of a block on the page in which nothing is written. */
+export function getBlankCells(host: UndoHost, { children = [] }: DocBlock): Set<string> {
+  return new Set(children.filter((id) => describe(host.readContainer(id)) === ""));
+}
+
 /**
  * What the cells of a table, or the lines of a code block, held when a step brought them onto the page. By the time the
  * step is taken back so are the user's own later edits, and whatever differs then is somebody else's.

@@ -39,11 +39,12 @@ export function rebaseTable(
   to: DocBlock,
   current: DocBlock,
   written: ReadonlySet<string>,
+  blank: ReadonlySet<string>,
   createCell: () => string,
 ): DocBlock | null {
   if ([from, to, current].some(({ type }) => type !== "table")) return null;
   const shape = pickBy(to, (_, field) => isGridField(String(field)) || field === "colsWidth");
   const others = pickBy(rebaseRecord(from, to, current), (_, field) => !isGridField(String(field)));
   const tables = [from, { ...others, ...shape }, current] as unknown as [TableFields, TableFields, TableFields];
-  return mergeTables(...tables, createCell, written) as unknown as DocBlock | null;
+  return mergeTables(...tables, createCell, written, blank) as unknown as DocBlock | null;
 }

@@ -1,7 +1,7 @@
 import type { DocBlock, TextChangeOp, TextOp } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { calType, type TypingKind } from "./calType.ts";
-import { ChildContent } from "./ChildContent.ts";
+import { ChildContent, getBlankCells } from "./ChildContent.ts";
 import { changesGrid, rebaseRecord, rebaseTable } from "./rebase.ts";
 import { applyTo, TextChange } from "./TextChange.ts";
 import type { BlockPlace, UndoHost } from "./UndoHost.ts";
@@ -108,7 +108,7 @@ abstract class BlockRecordAction extends UndoAction {
     const current = host.readBlock(from.id);
     if (!current) return true;
     const written = this.added.getWrittenByOthers(host);
-    const reshaped = rebaseTable(from, to, current, written, () => "");
+    const reshaped = rebaseTable(from, to, current, written, getBlankCells(host, current), () => "");
     return reshaped ? !changesGrid(current, reshaped) : changesGrid(from, current) || written.size > 0;
   }
 
@@ -122,7 +122,9 @@ abstract class BlockRecordAction extends UndoAction {
     const current = host.readBlock(from.id);
     if (!current) return false;
     const written = this.added.getWrittenByOthers(host);
-    const reshaped = changesGrid(from, to) && rebaseTable(from, to, current, written, () => host.createCell());
+    const createCell = () => host.createCell();
+    const reshaped =
+      changesGrid(from, to) && rebaseTable(from, to, current, written, getBlankCells(host, current), createCell);
     const record = reshaped || rebaseRecord(from, to, current);
     if (this.text && current.text) record.text = applyTo(current.text, this.text.replay(current.text));
     this.write(host, record);
