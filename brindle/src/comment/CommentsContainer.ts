@@ -19,6 +19,8 @@ import { MobileComments } from "./MobileComments.ts";
 const SETTLE_MS = 100;
 /** In a narrower editor the open panel would leave no word of the note. It then opens only for who asks for it. */
 const MIN_EDITOR_PX = 480;
+/** The open panel can make the note so tall that it gets a scrollbar, and must not close for that again. */
+const SCROLLBAR_PX = 20;
 
 function isThread(comments: readonly CommentData[]): comments is Thread {
   return comments.length > 0;
@@ -46,6 +48,8 @@ export class CommentsContainer extends CommentsContainerBase {
   private highlighted: CommentGroup | null = null;
   private isOpen = false;
   private hadRoom = true;
+  /** Was closed for want of room, and opens again with it. */
+  private isFolded = false;
 
   constructor(private readonly editor: Editor) {
     super();
@@ -159,14 +163,18 @@ export class CommentsContainer extends CommentsContainerBase {
     });
   }
 
-  private hasRoom(): boolean {
-    return this.editor.rootElement.clientWidth >= MIN_EDITOR_PX;
+  private hasRoom(sparePx = 0): boolean {
+    return this.editor.rootElement.clientWidth >= MIN_EDITOR_PX + sparePx;
   }
 
   private handleResize(): void {
     const { hadRoom } = this;
     this.hadRoom = this.hasRoom();
-    if (hadRoom && !this.hadRoom && !this.groups.some((group) => group.hasDraft)) this.handleHide();
+    if (this.isFolded && this.hasRoom(SCROLLBAR_PX)) this.handleShow();
+    if (hadRoom && !this.hadRoom && this.isOpen && !this.groups.some((group) => group.hasDraft)) {
+      this.handleHide();
+      this.isFolded = true;
+    }
     this.fixGroupsPosition();
   }
 
@@ -186,6 +194,7 @@ export class CommentsContainer extends CommentsContainerBase {
     const { editor } = this;
     const isActive = this.groups.length > 0;
     this.isOpen = open;
+    this.isFolded = false;
     this.rootElement.classList.toggle(EDITOR_CLASS.ACTIVE, isActive);
     this.rootElement.classList.toggle(COMMENT_CLASS.MINI, !open);
     editor.rootElement.classList.toggle(EDITOR_CLASS.COMMENT_IS_ACTIVE, isActive);

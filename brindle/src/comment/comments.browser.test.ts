@@ -64,6 +64,16 @@ test("the keys go on at the card of a sent comment, and where the closed panel o
   }
 });
 
+test("an open panel folds in a narrow editor, and is back when that has room again", async () => {
+  const e = await openEditor(["one «two» three"]);
+  await comment(e, "why?");
+  const { style } = e.editor.rootElement;
+  style.width = "400px";
+  await expect.poll(() => e.editor.isCommentsVisible()).toBe(false);
+  style.width = "";
+  await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
+});
+
 test("a block comment that is left empty goes without a trace", async () => {
   const e = await openEditor(["‸", "two"]);
   await e.type("one");
