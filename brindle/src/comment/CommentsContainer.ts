@@ -154,6 +154,7 @@ export class CommentsContainer extends CommentsContainerBase {
       this.followSelection.cancel();
       if (group === this.highlighted) return;
       this.highlight(group);
+      this.editor.settleHeights();
       scrollIntoView(getAllCommentTarget(this.editor, group.groupId)[0], true);
     };
     return new CommentGroup(this.editor, thread, {

@@ -287,6 +287,8 @@ export class Editor extends EditorState {
     navigation.findContainerById(this.rootContainer(), id);
   readonly isMainContainer = (node: Node): boolean => navigation.getParentContainer(node) === this.rootContainer();
   readonly getBlockById = (id: string): HTMLElement | null => navigation.findBlockById(this.rootContainer(), id);
+  /** Call before a far block is measured to scroll to it: a long note that has just opened only guesses heights. */
+  readonly settleHeights = (): void => navigation.settleHeights(this.rootContainer());
   readonly getBlockByIndex = navigation.getBlockByIndex;
   readonly getBlockContainer = navigation.getParentContainer;
   readonly getBlockIndex = navigation.getBlockIndex;

@@ -42,6 +42,7 @@ export function keepCaretOffBottom(editor: Editor): void {
 
 /** Brings the block's top to the middle of the window. */
 export function animateScrollToBlock(editor: Editor, block: HTMLElement): void {
+  editor.settleHeights();
   const { top } = getBlockContent(block).getBoundingClientRect();
   void animatedScrollTo(editor.rootElement, getView(editor).scroller.scrollTop + top - window.innerHeight / 2);
 }

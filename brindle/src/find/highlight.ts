@@ -159,6 +159,7 @@ function isCurrent(mark: Element): boolean {
 
 /** For a match that does not show, as in a list viewed as a mind map, to what stands before it. */
 function scrollToMark(editor: Editor, mark: HTMLElement): void {
+  editor.settleHeights();
   const root = editor.rootContainer();
   let shown = mark.firstElementChild ?? getParentBlock(mark);
   while (shown && !isVisible(shown)) shown = shown.previousElementSibling ?? shown.parentElement;

@@ -62,6 +62,21 @@ test("what is on the screen stays there while the heights above it become known"
   expect(seen?.getBoundingClientRect().top).toBeCloseTo(top ?? Number.NaN, 0);
 });
 
+test("a jump finds its block while the heights on the way are only guessed, also after the font changed", async () => {
+  const doc = createMixedDoc();
+  const e = await openEditor(doc);
+  const { editorElement, rootElement } = e.editor;
+  const jump = async (index: number) => {
+    e.editor.animateScrollToBlock(e.block(index));
+    await expect.poll(() => Math.abs(e.block(index).getBoundingClientRect().top - innerHeight / 2)).toBeLessThan(50);
+  };
+  await jump(COUNT - 200);
+  const height = editorElement.scrollHeight;
+  rootElement.style.setProperty("--editor-font-size", "30px");
+  await expect.poll(() => editorElement.scrollHeight).toBeGreaterThan(height * 1.4);
+  await jump(COUNT / 3);
+});
+
 test("a folded section leaves no gap, however long it is", async () => {
   const doc = createLongDoc(COUNT);
   for (const index of [2, COUNT - 2]) Object.assign(doc.blocks[index] ?? {}, { type: "heading", heading: 1 });

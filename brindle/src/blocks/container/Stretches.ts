@@ -29,6 +29,15 @@ styles.replaceSync(`
     content: "";
     display: block;
   }
+  /* Changes its size with what gives other heights to all blocks: another font, one that has loaded, more spacing. */
+  .sample {
+    position: absolute;
+    top: 0;
+    left: 0;
+    visibility: hidden;
+    width: 10ch;
+    height: calc(10lh + var(--editor-block-margin-top, 0px));
+  }
   .far {
     contain: layout;
     contain-intrinsic-height: auto 2000px;
@@ -119,13 +128,18 @@ export class Stretches {
     requestAnimationFrame(() => setTimeout(onPainted));
   }
 
+  /** Call before a jump to something far: heights on the way that are only guessed would lead it astray. */
+  settleHeights(): void {
+    this.layOut([...this.unmeasured]);
+  }
+
   private begin(): void {
     this.shadow = this.container.attachShadow({ mode: "open", slotAssignment: "manual" });
     this.shadow.adoptedStyleSheets = [styles];
     this.shadow.addEventListener("slotchange", ({ target }) => this.followChange(target as HTMLSlotElement));
     this.fill(this.addSlot(0), [...this.container.childNodes] as Member[]);
     this.container.addEventListener("keydown", () => this.followCaret(), { capture: true });
-    this.followWidth();
+    this.followLook();
   }
 
   private addSlot(index: number): HTMLSlotElement {
@@ -156,13 +170,17 @@ export class Stretches {
     }
   }
 
-  /** The heights hold for one width. A note that is shown again after it was hidden also gets its width anew. */
-  private followWidth(): void {
-    let width = 0;
-    const observer = new ResizeObserver(([entry]) => {
-      const previous = width;
-      width = entry?.contentRect.width ?? 0;
-      if (width === 0 || width === previous) return;
+  /** The heights hold for one width and font. A note that is shown again after it was hidden also gets them anew. */
+  private followLook(): void {
+    const sample = document.createElement("span");
+    sample.className = "sample";
+    this.shadow?.append(sample);
+    let look = "";
+    const observer = new ResizeObserver(() => {
+      const previous = look;
+      const width = this.container.clientWidth;
+      look = [width, sample.offsetWidth, sample.offsetHeight].join();
+      if (width === 0 || look === previous) return;
       for (const slot of this.slots) {
         if (slot.classList.contains(SKIPPED)) this.unmeasured.add(slot);
         else this.update(slot);
@@ -170,6 +188,7 @@ export class Stretches {
       this.requestFrame();
     });
     observer.observe(this.container);
+    observer.observe(sample);
   }
 
   private followScreen(entries: readonly IntersectionObserverEntry[]): void {

@@ -27,6 +27,7 @@ export function autoScroll(editor: Editor): void {
 
   const element = getClosestElement(forward ? range.endContainer : range.startContainer);
   if (!(element instanceof HTMLElement)) return;
+  editor.settleHeights();
   const { onScrollIntoView } = editor.callbacks;
   if (onScrollIntoView) onScrollIntoView(editor, scroller, element);
   else scrollIntoView(element, editor.options.scrollIntoViewIfNeeded);

@@ -103,6 +103,11 @@ export function layOutGradually(container: HTMLElement, onPainted: () => void): 
   else onPainted();
 }
 
+/** Call before a jump to something far in the container. */
+export function settleHeights(container: HTMLElement): void {
+  listOf(container).stretches?.settleHeights();
+}
+
 /** Call when blocks of a container were hidden or shown. */
 export function layOutAnew(container: HTMLElement, blocks: readonly HTMLElement[]): void {
   listOf(container).stretches?.layOutAnew(blocks);

@@ -38,6 +38,7 @@ function followLink(editor: Editor, event: MouseEvent): void {
   if (heading) {
     revealBlock(heading);
     if (editor.isHeadingBlockCollapsed(heading)) editor.expandHeadingBlock(heading);
+    editor.settleHeights();
     editor.callbacks.onClickTocItem?.(editor, event, heading, link);
     if (!event.defaultPrevented) heading.scrollIntoView({ block: "start" });
   }
