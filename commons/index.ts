@@ -62,6 +62,7 @@ export { listOf, threadsOfBlock, withLaterDiscussions } from "./doc/commentThrea
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
+export { withoutAdditions } from "./ot/branches.ts";
 export { followTexts } from "./ot/followTexts.ts";
 export { MAX_FRAME_BYTES } from "./ot/maxFrameBytes.ts";
 export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";

@@ -2,7 +2,8 @@ import { isPlainObject } from "es-toolkit";
 import { type as json1 } from "ot-json1";
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData, type TextChangeOp } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
-import type { DocOp } from "./DocType.ts";
+import { deleteBlockOp, editTextOp } from "./blockOps.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
 
 /** One person's way from the common document to their own. */
 export interface Branch {
@@ -48,6 +49,21 @@ export function findChanges(base: DocData, { op, doc }: Branch): Changes {
   });
   const [before, after] = [lists.flatMap((list) => list[0]), lists.flatMap((list) => list[1])];
   return { before: toMap(before), after: toMap(after), inserted, edits };
+}
+
+/** The document before an edit that took nothing away. Formats and other fields stay as they are. */
+export function withoutAdditions(doc: DocData, op: DocOp): DocData {
+  const removals: DocOp[] = [];
+  const cursor = json1.readCursor(op);
+  cursor.traverse(null, ({ e, i }) => {
+    const [key, index, field] = cursor.getPath();
+    if (typeof key !== "string" || typeof index !== "number") return;
+    const change = (e ?? []) as Change;
+    const removal = change.map(({ insert, retain = 0 }) => (insert ? { delete: insert.length } : { retain }));
+    if (i && field === undefined) removals.unshift(deleteBlockOp(key, index));
+    else if (field === "text") removals.unshift(editTextOp(key, index, removal));
+  });
+  return DocType.apply(doc, composeOps(removals));
 }
 
 export function textOf({ text }: DocBlock): string {

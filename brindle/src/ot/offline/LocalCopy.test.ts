@@ -1,6 +1,6 @@
 import { IDBFactory, IDBKeyRange } from "fake-indexeddb";
 import { expect, onTestFinished, test, vi } from "vitest";
-import { docData2Text, editTextOp, genId, text2doc } from "../../../../commons/index.ts";
+import { deleteBlockOp, docData2Text, editTextOp, genId, insertBlockOp, text2doc } from "../../../../commons/index.ts";
 import { browserHost, createLocalLocks } from "../PageHost.ts";
 import type { LeftSteps } from "./leftSteps.ts";
 import { LocalCopy } from "./LocalCopy.ts";
@@ -80,6 +80,18 @@ test("a window that closes before it has heard of another's edit leaves its last
   staying.type("2 ");
   await expect.poll(() => staying.db.getOps("note")).toHaveLength(4);
   expect(staying.text()).toBe("2 1 last text");
+});
+
+test("a window that closes as it moves a line takes along what another has just written there", async () => {
+  const [closed, staying] = await openTwoWindows();
+  staying.type("first ");
+  await expect.poll(() => staying.db.getOps("note")).toHaveLength(2);
+  closed.copy.submit(insertBlockOp("blocks", 1, { id: genId(), type: "text", text: [{ insert: "text" }] }));
+  closed.copy.submit(deleteBlockOp("blocks", 0));
+  const [original] = staying.copy.data?.blocks ?? [];
+  closed.end();
+  await expect.poll(() => staying.copy.data?.blocks.some(({ id }) => id === original?.id)).toBe(false);
+  expect(staying.text()).toBe("first text");
 });
 
 test.each([

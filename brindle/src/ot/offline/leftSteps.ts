@@ -1,11 +1,11 @@
 // A page that is closed can finish no write to the database, but it can still write to the local storage. So it leaves
 // its unconfirmed steps there when the last keys have not reached the disk, and the next page takes them over.
 import type { Disposer } from "../../../../base/index.ts";
-import { composeOps, type DocData, type TextChangeOp } from "../../../../commons/index.ts";
+import { composeOps, withoutAdditions, type DocData, type TextChangeOp } from "../../../../commons/index.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
-import type { CopyState } from "./merge.ts";
+import { attempt, type CopyState } from "./merge.ts";
 import type { SetAside } from "./setAside.ts";
-import { crossSteps, isEdit, type Step, type StepData } from "./steps.ts";
+import { applySteps, crossSteps, followMovedText, isEdit, type Step, type StepData } from "./steps.ts";
 
 export interface LeftSteps {
   /** Names the page that has left them. */
@@ -43,7 +43,8 @@ export function takesContent(op: StepData | undefined): boolean {
  * What a copy has yet to do of those steps, behind its own. Undefined while that can't be told: at another version, or
  * when the copy has steps that the closed page had not seen, unless all of those came first and only add to the text.
  */
-export function continuationOf({ syncVer, steps }: CopyState, left: LeftSteps): readonly Step[] | undefined {
+export function continuationOf(state: CopyState, left: LeftSteps): readonly Step[] | undefined {
+  const { syncVer, steps, data } = state;
   if (syncVer !== left.syncVer) return undefined;
   const isAmong = (others: readonly Step[]) => (step: Step) => others.some((other) => isSameWrite(other, step));
   const rest = left.steps.slice(left.steps.findLastIndex(isAmong(steps)) + 1);
@@ -51,7 +52,12 @@ export function continuationOf({ syncVer, steps }: CopyState, left: LeftSteps): 
   if (unseen.length === 0) return rest;
   const mayComeFirst = rest.some((step) => step.src !== left.page || isSameWrite(step, left.sent));
   const edits = unseen.flatMap(({ data }) => (isEdit(data) && !takesContent(data) ? [data] : []));
-  return mayComeFirst || edits.length < unseen.length ? undefined : crossSteps(rest, composeOps(edits)).steps;
+  if (mayComeFirst || edits.length < unseen.length) return undefined;
+  const other = composeOps(edits);
+  // What the closed page has moved, it moved without the words that were written there since.
+  const base = attempt(() => data && withoutAdditions(data, other));
+  const mine = attempt(() => applySteps(base ?? null, rest)) ?? null;
+  return followMovedText(base, { steps: rest, mine }, { other, theirs: data }, crossSteps(rest, other)).steps;
 }
 
 /** Nothing when it can't be read: the database holds all but the last keys, and must open all the same. */

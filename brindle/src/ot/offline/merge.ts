@@ -45,7 +45,7 @@ const MOST_OVERTAKING = 30;
 const CREATED_ANEW = "the document was created anew on the server";
 
 /** Undefined when it throws. */
-function attempt<Result>(work: () => Result): Result | undefined {
+export function attempt<Result>(work: () => Result): Result | undefined {
   try {
     return work();
   } catch {
