@@ -30,7 +30,7 @@ export const NoteListPlaceholder = observer(function NoteListPlaceholder({ class
   return (
     <Centre
       role="group"
-      aria-label={textId && text(textId)}
+      aria-label={text(textId ?? "noteList.label")}
       tabIndex={-1}
       className={classNames("focus-note-list", className)}
     >

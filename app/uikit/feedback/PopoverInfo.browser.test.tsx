@@ -33,7 +33,7 @@ test("it lets the pointer in, and closes also when what was under the pointer ha
   await expect.element(page.getByText("details")).not.toBeInTheDocument();
 });
 
-test("Tab finds the buttons of the details between the trigger and what follows it", async () => {
+test("Tab finds the buttons of the details between the trigger and what follows it, and Escape closes them", async () => {
   renderPage(
     <>
       <PopoverInfo
@@ -54,4 +54,7 @@ test("Tab finds the buttons of the details between the trigger and what follows 
     passed.push(document.activeElement?.textContent);
   }
   expect(passed).toEqual(["one", "two", "next", "trigger", "one", "trigger"]);
+  await userEvent.keyboard("{Tab}{Escape}");
+  await expect.element(page.getByText("one")).not.toBeInTheDocument();
+  await expect.element(page.getByText("trigger")).toHaveFocus();
 });

@@ -83,9 +83,15 @@ export function PopoverInfo({
 
   /** The details are drawn at the page's end, but Tab finds their buttons behind the trigger. */
   const handleKey = (event: KeyboardEvent) => {
+    if (!(anchor instanceof HTMLElement)) return;
     const buttons = card.current?.querySelectorAll("button") ?? [];
-    if (event.key !== "Tab" || buttons.length === 0 || !(anchor instanceof HTMLElement)) return;
     const isInside = card.current?.contains(event.target as Node);
+    if (event.key === "Escape") {
+      event.preventDefault();
+      if (isInside) anchor.focus();
+      schedule(null, 0);
+    }
+    if (event.key !== "Tab" || buttons.length === 0) return;
     const isAtEnd = event.target === (event.shiftKey ? buttons[0] : [...buttons].at(-1));
     if (!isInside && !event.shiftKey) buttons[0]?.focus();
     else if (isInside && isAtEnd) anchor.focus();
