@@ -81,6 +81,7 @@ export class Stretches {
   /** Those that are laid out with the next frame, to be skipped after it. */
   private measured: HTMLSlotElement[] = [];
   private isFrameRequested = false;
+  /** Or not yet known to be far. */
   private readonly nearScreen = new Set<Element>();
   private nearCaret: HTMLSlotElement[] = [];
   private readonly screen = new IntersectionObserver((entries) => this.followScreen(entries), {
@@ -146,6 +147,7 @@ export class Stretches {
     const slot = document.createElement("slot");
     this.shadow?.insertBefore(slot, this.slots[index] ?? null);
     this.slots.splice(index, 0, slot);
+    this.nearScreen.add(slot);
     this.screen.observe(slot);
     return slot;
   }
