@@ -4,7 +4,7 @@ import { followCarriedText } from "./carriedText.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { keepLostWords } from "./lostWords.ts";
 import { followMergedCells } from "./mergedCells.ts";
-import { followMovedBlocks } from "./movedBlocks.ts";
+import { followMovedBlocks, joinTwins } from "./movedBlocks.ts";
 
 /**
  * What has to be done after a merge so that no word is lost and each stands in the text in which it was written. Both
@@ -18,6 +18,7 @@ export function followTexts(base: DocData, mine: Branch, theirs: Branch, merged:
     ops.push(op);
     result = DocType.apply(result, op);
   };
+  add(joinTwins(base, mine.doc, theirs.doc, result));
   add(followCarriedText(base, mine, theirs, result));
   add(keepLostWords(base, mine, theirs, result));
   add(followMergedCells(base, mine.doc, theirs.doc, result));

@@ -3,7 +3,8 @@ import { getContainerBlocks, type DocBlock, type DocData } from "../doc/DocData.
 import { type TableFields, withGrid } from "../doc/mergeTables.ts";
 import { toPlainText } from "../text/richText.ts";
 import { editTextOp, updateBlockOp } from "./blockOps.ts";
-import { DocType, type DocOp } from "./DocType.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { followTexts } from "./followTexts.ts";
 import { followMergedCells } from "./mergedCells.ts";
 
 const EMPTY = { id: "_table", type: "table", rows: 0, cols: 0, children: [] } as unknown as TableFields;
@@ -46,4 +47,19 @@ test("what people wrote in a cell before they merged it away themselves is left 
   const mine = DocType.apply(written, updateBlockOp("blocks", 0, table, toTable(["_a", "_a"], ["_c", "_d"])));
   expect(followMergedCells(base, mine, base, mine)).toBeNull();
   expect(followMergedCells(base, base, mine, mine)).toBeNull();
+});
+
+test("a line that two people bring out of a merged cell stands once, with the words of both", () => {
+  const merging = updateBlockOp("blocks", 0, table, toTable(["_a", "_a"], ["_c", "_d"]));
+  const common = DocType.apply(base, merging);
+  const bringOut = (insert: string) => {
+    const writing = editTextOp("_b", 0, [{ insert }]);
+    const following = followMergedCells(base, DocType.apply(base, writing), common, DocType.apply(common, writing));
+    const op = composeOps([writing, following]);
+    return { op, doc: DocType.apply(common, op) };
+  };
+  const [mine, theirs] = [bringOut("my "), bringOut("words")];
+  const merged = DocType.apply(theirs.doc, DocType.transform(mine.op, theirs.op, "left"));
+  const result = DocType.apply(merged, followTexts(common, mine, theirs, merged));
+  expect(getContainerBlocks(result, "_a")?.map(({ text }) => toPlainText(text ?? []))).toEqual(["", "wordsmy "]);
 });
