@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import type { DocData } from "../../../../commons/index.ts";
 import { commitComposition } from "../../../testing/input.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
@@ -75,6 +75,19 @@ test("a jump finds its block while the heights on the way are only guessed, also
   rootElement.style.setProperty("--editor-font-size", "30px");
   await expect.poll(() => editorElement.scrollHeight).toBeGreaterThan(height * 1.4);
   await jump(COUNT / 3);
+});
+
+test("line numbers count what is skipped", async () => {
+  const e = await openEditor(createMixedDoc(), { lineNumber: true });
+  // The width tells how many digits there are.
+  const sheet = document.head.appendChild(document.createElement("style"));
+  onTestFinished(() => sheet.remove());
+  sheet.textContent = ".editor-block::before { width: auto !important; padding: 0 !important }";
+  const widthOf = (index: number) => Number.parseFloat(getComputedStyle(e.block(index), "::before").width);
+  const first = widthOf(0);
+  await afterPaint(10);
+  e.block(-1).scrollIntoView();
+  await expect.poll(() => widthOf(-1) / first).toBeCloseTo(String(COUNT).length, 0);
 });
 
 test("a folded section leaves no gap, however long it is", async () => {

@@ -47,6 +47,8 @@ styles.replaceSync(`
   @media screen {
     .skipped {
       content-visibility: auto;
+      /* The line numbers go on behind it. What its blocks count themselves stays inside. */
+      counter-increment: step var(--shown-blocks);
     }
   }`);
 
@@ -237,12 +239,13 @@ export class Stretches {
       slot.classList.remove(SKIPPED);
       this.unmeasured.delete(slot);
     }
-    const overlaps = slots.map((slot) => {
-      const own = slot.assignedElements();
-      const above = getOverlap(this.findNext(slot, -1), own.find(isShown));
-      return `${above} ${getOverlap(own.findLast(isShown), this.findNext(slot, 1))}`;
+    const looks = slots.map((slot) => {
+      const own = slot.assignedElements().filter(isShown);
+      const above = getOverlap(this.findNext(slot, -1), own[0]);
+      const below = getOverlap(own.at(-1), this.findNext(slot, 1));
+      return `--overlaps: ${above} ${below}; --shown-blocks: ${own.length}`;
     });
-    slots.forEach((slot, index) => slot.style.setProperty("--overlaps", overlaps[index] ?? ""));
+    slots.forEach((slot, index) => (slot.style.cssText = looks[index] ?? ""));
     this.measured.push(...slots);
     if (slots.length > 0) this.requestFrame();
   }
