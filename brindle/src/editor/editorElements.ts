@@ -39,8 +39,8 @@ export function createRootContainer(editor: Editor): HTMLElement {
   const container = createContainer(editor, frame, true, null);
   container.style.display = "none";
   container.spellcheck = false;
-  // Line numbers count through all blocks, and an export shows them all.
-  if (!options.lineNumber && !options.disableLazyLoading) layOutInStretches(container);
+  // An export shows all blocks.
+  if (!options.disableLazyLoading) layOutInStretches(container);
   container.classList.toggle("editor-with-title", Boolean(options.titleInEditor));
   if (!options.disableRootContainerCustom) createElement("div", [EDITOR_CLASS.ROOT_CONTAINER_CUSTOM], frame);
   return container;
