@@ -11,6 +11,8 @@ import {
 export interface Deed {
   time: number;
   unsure?: boolean;
+  /** Their window was closed less than a second later. */
+  isLast?: boolean;
 }
 
 interface Sentence {
@@ -86,10 +88,13 @@ export class Judge {
     return deletions.some((seen) => !seen.includes(text));
   }
 
-  /** What is wrong with the note. Sentences may be missing that are in a document that was set aside for good reason. */
+  /**
+   * What is wrong with the note. Sentences may be missing that are in a document that was set aside for good reason, and
+   * those may stay that somebody had deleted there.
+   */
   findFaults(doc: DocData, setAside: readonly DocData[]): string[] {
     const faults: string[] = [];
-    const kept = new Set(setAside.flatMap(allBlocks).flatMap(sentencesOf));
+    const givenUp = setAside.map((given) => new Set(allBlocks(given).flatMap(sentencesOf)));
     const places = new Map<string, { blockId: string; index: number }>();
     const blocks = allBlocks(doc);
     if (new Set(blocks.map((block) => block.id)).size < blocks.length) faults.push("a block is there twice");
@@ -107,12 +112,14 @@ export class Judge {
       const place = places.get(text);
       if (!place) {
         const isUnsure = typed.unsure || this.arrangedBlocks.get(blockId)?.some(({ unsure }) => unsure);
-        if (!isUnsure && !kept.has(text) && deletions.length === 0) faults.push(`${text} is lost`);
+        if (!isUnsure && !givenUp.some((given) => given.has(text)) && deletions.length === 0)
+          faults.push(`${text} is lost`);
         continue;
       }
       if (!this.followsLines) continue;
       if (this.wasSaved(text)) continue;
-      if (deletions.length > 0 && deletions.every((deed) => deed.unsure)) continue;
+      const isGivenUp = givenUp.some((given) => !given.has(text));
+      if (deletions.length > 0 && deletions.every((deed) => deed.unsure || (deed.isLast && isGivenUp))) continue;
       if (deletions.length > 0) faults.push(`${text} has come back`);
       const indexOf = (neighbour = "") => {
         const other = places.get(neighbour);

@@ -66,6 +66,7 @@ export class Page {
 
   /** From now on the person does nothing here any more, and all that they did must last. */
   announceEnd(): void {
+    for (const deed of this.typist?.deeds ?? []) deed.isLast = Date.now() - deed.time < GRACE_MS;
     this.process.announceEnd();
     this.hasLeft = true;
   }
