@@ -122,7 +122,7 @@ test("a sync that fails because the user is signing out doesn't sign out a secon
   expect(logout).toHaveBeenCalledOnce();
 
   await notify(await bindNewUser(store), "syncEnd", { err });
-  expect(logout).toHaveBeenCalledTimes(2);
+  await expect.poll(() => logout.mock.calls.length).toBe(2);
 });
 
 test("observers see the account that the worker has renewed", async () => {

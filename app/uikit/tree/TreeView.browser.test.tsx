@@ -95,7 +95,7 @@ test("the root's plus button is reached by Tab and pressed by Enter", async () =
   // The pointer would show the button.
   await page.getByText("other").hover();
   await userEvent.keyboard("{Tab}{Tab}");
-  await expect.element(page.getByRole("button", { name: "New" })).toHaveFocus();
+  await expect.element(page.getByLabelText("root").getByRole("button", { name: "New" })).toHaveFocus();
   await userEvent.keyboard("{Enter}");
   expect(onClick).toHaveBeenCalledTimes(1);
 });
