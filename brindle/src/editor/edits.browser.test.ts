@@ -1,6 +1,7 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { clickAt } from "../../testing/input.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { getBlockToolsContainer } from "../blocks/blockElement.ts";
 import type { InsertBlockOptions } from "../interface/editOptions.ts";
 import type { TocEntry } from "./toc.ts";
 
@@ -124,6 +125,17 @@ describe("events", () => {
     const e = await openEditor(["a‸b"], { callbacks: { onKeyDown: (_, event) => event.key === "Enter" } });
     await e.press("Enter", "c");
     expect(e.lines()).toEqual(["ac‸b"]);
+  });
+
+  test("a key that meets a caret behind a block's buttons is written into its text", async () => {
+    const e = await openEditor(["one‸", "two"]);
+    getBlockToolsContainer(e.block(1), true);
+    // As after Ctrl+End, until the browser reports where the caret is.
+    const behind = e.block(1).appendChild(document.createTextNode("\u00a0"));
+    const misplace = () => document.getSelection()?.collapse(behind, 1);
+    window.addEventListener("keydown", misplace, { capture: true, once: true });
+    await e.type("!");
+    expect(e.texts()).toEqual(["one", "two!"]);
   });
 
   test("at maxLength only Backspace works", async () => {

@@ -5,9 +5,11 @@ import { getBlockPadding } from "../blockFields.ts";
 import { handleKeydownEvent } from "../blockHooks.ts";
 import { getParentComplexBlock, isCodeLineBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { indentCodeLines } from "../code/indentation.ts";
+import { flushSelectionRepair } from "../container/fixSelection.ts";
 import { getNextBlock, getParentBlock, getParentContainer, getRootContainer } from "../container/navigation.ts";
+import { getCaretType } from "../selection/caretPlacement.ts";
 import { clearSelection } from "../selection/clearSelection.ts";
-import { getSelectionDetail } from "../selection/readSelection.ts";
+import { getSelection, getSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
 import { isSelectionWritable } from "../selection/selectedBlocks.ts";
 import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
@@ -37,8 +39,20 @@ export function Keydown(event: KeyboardEvent): void {
   if (nodeInBlockTools(target)) {
     if (isTab(event)) leaveBlockTools(editor, target, event);
   } else if (!editor.isComposing() && !editor.autoSuggest.handleKeydown(event)) {
+    bringCaretIntoText(editor);
     if (dispatchKey(editor, event)) cancelEvent(event);
   }
+}
+
+/**
+ * Ctrl+End, for one, leaves the caret behind the last block's buttons. A quick next key comes before that is reported, and
+ * the browser would write it there.
+ */
+function bringCaretIntoText(editor: Editor): void {
+  const { focusNode, isCollapsed } = getSelection();
+  if (!focusNode || !isCollapsed || getCaretType(focusNode).type !== "block") return;
+  editor.fixSelection();
+  flushSelectionRepair();
 }
 
 /** @returns whether the key is used up. */

@@ -1,7 +1,7 @@
 /** Where a boundary of the page's selection stands, and where it must go to be in a block's content. */
 import { findEditor } from "../../editor/registry.ts";
 import { isBlockContent, isContainer } from "../blockElement.ts";
-import { isComplexBlock, isEmbedBlock, isTextTypeBlock } from "../blockKinds.ts";
+import { getTextElement, isComplexBlock, isEmbedBlock, isTextTypeBlock } from "../blockKinds.ts";
 import { findParentBox, getParentBox, isBoxInput } from "../box/boxElement.ts";
 import {
   getAllBlocksInComplexBlock,
@@ -35,7 +35,10 @@ export function getCaretType(node: Node): CaretType {
   if (!block) return { type: "invalid" };
   const complex = isComplexBlock(block);
   if (node === block) return { type: complex ? "complex_block" : "block", block };
-  if (isTextTypeBlock(block)) return { type: findParentBox(node) ? "box" : "block_content", block };
+  if (isTextTypeBlock(block)) {
+    if (!getTextElement(block).contains(node)) return { type: "block", block };
+    return { type: findParentBox(node) ? "box" : "block_content", block };
+  }
   if (node instanceof HTMLElement && isBlockContent(node)) {
     return { type: complex ? "complex_block_content" : "block_content", block };
   }
