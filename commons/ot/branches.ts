@@ -1,6 +1,13 @@
 import { isPlainObject } from "es-toolkit";
 import { type as json1 } from "ot-json1";
-import { getContainerBlocks, isContainerKey, type DocBlock, type DocData, type TextChangeOp } from "../doc/DocData.ts";
+import {
+  getContainerBlocks,
+  isContainerKey,
+  ROOT_CONTAINER,
+  type DocBlock,
+  type DocData,
+  type TextChangeOp,
+} from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
 import { deleteBlockOp, editTextOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
@@ -31,11 +38,38 @@ export function trim(before: readonly DocBlock[], after: readonly DocBlock[]): [
   return [before.slice(start, before.length - end), after.slice(start, after.length - end)];
 }
 
+/** What a note shows, in reading order. */
+export interface Shown {
+  blocks: DocBlock[];
+  /** Its containers, and the table or code block that holds each. The root has none. */
+  holders: Map<string, DocBlock | undefined>;
+}
+
+/** The cells of a deleted table or row and the lines of a deleted code block stay in the document, but count as removed. */
+export function readShown(doc: DocData): Shown {
+  const shown: Shown = { blocks: [], holders: new Map() };
+  const visit = (key: string, holder?: DocBlock) => {
+    if (shown.holders.has(key)) return;
+    shown.holders.set(key, holder);
+    for (const block of getContainerBlocks(doc, key) ?? []) {
+      shown.blocks.push(block);
+      block.children?.forEach((child) => visit(child, block));
+    }
+  };
+  visit(ROOT_CONTAINER);
+  return shown;
+}
+
 export function findChanges(base: DocData, { op, doc }: Branch): Changes {
-  const keys = new Set([...Object.keys(base), ...Object.keys(doc)]);
-  const lists = [...keys]
-    .filter((key) => base[key] !== doc[key] && (isContainerKey(base, key) || isContainerKey(doc, key)))
-    .map((key) => trim(getContainerBlocks(base, key) ?? [], getContainerBlocks(doc, key) ?? []));
+  const [shownBefore, shownAfter] = [readShown(base).holders, readShown(doc).holders];
+  const lists = [...new Set([...shownBefore.keys(), ...shownAfter.keys()])]
+    .filter((key) => base[key] !== doc[key] || shownBefore.has(key) !== shownAfter.has(key))
+    .map((key) =>
+      trim(
+        (shownBefore.has(key) && getContainerBlocks(base, key)) || [],
+        (shownAfter.has(key) && getContainerBlocks(doc, key)) || [],
+      ),
+    );
   const toMap = (blocks: DocBlock[]) => new Map(blocks.map((block) => [block.id, block]));
 
   const edits = new Map<string, Change>();
@@ -44,7 +78,8 @@ export function findChanges(base: DocData, { op, doc }: Branch): Changes {
   cursor.traverse(null, ({ e, i }) => {
     const [key, index, field] = cursor.getPath();
     if (isPlainObject(i) && typeof index === "number" && field === undefined) inserted.add(i.id);
-    const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(doc, key)?.[index];
+    if (typeof key !== "string" || typeof index !== "number" || !shownAfter.has(key)) return;
+    const block = getContainerBlocks(doc, key)?.[index];
     if (e && field === "text" && block) edits.set(block.id, e as Change);
   });
   const [before, after] = [lists.flatMap((list) => list[0]), lists.flatMap((list) => list[1])];

@@ -20,8 +20,8 @@ export function followTexts(base: DocData, mine: Branch, theirs: Branch, merged:
   };
   add(joinTwins(base, mine.doc, theirs.doc, result));
   add(followCarriedText(base, mine, theirs, result));
-  add(keepLostWords(base, mine, theirs, result));
   add(followMergedCells(base, mine.doc, theirs.doc, result));
+  add(keepLostWords(base, mine, theirs, result));
   add(followMovedBlocks(base, mine.doc, theirs.doc, result));
   return composeOps(ops);
 }

@@ -4,8 +4,9 @@ import { expect, test, vi } from "vitest";
 import type { TestEditor } from "../../testing/openEditor.ts";
 import { createTableDoc, lineAt, putCaret, readCells, selectCells } from "../../testing/tables.ts";
 import { getBlockPlainText } from "../blocks/blockData.ts";
+import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
-import { insertColumn, insertRow, mergeCells, splitCell } from "../blocks/table/structureEdits.ts";
+import { deleteTable, insertColumn, insertRow, mergeCells, splitCell } from "../blocks/table/structureEdits.ts";
 import { getGrid } from "../blocks/table/tableElement.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
@@ -54,6 +55,22 @@ test.each([
   await expect
     .poll(() => [readCells(ann), readCells(bob)])
     .toEqual(Array.from({ length: 2 }, () => Array.from({ length: 2 }, () => "a+not b+c+new|a+not b+c+new")));
+});
+
+test.each([false, true])("words stand once after another has deleted their table, offline: %s", async (isAway) => {
+  const { note, ann, bob } = await openTogether();
+  const words = ["not lost ", "nor this "];
+  bob.editor.setOffline(isAway);
+  deleteTable(ann.block(1));
+  words.forEach((text, row) => write(bob, row, 1, text));
+  if (isAway) await expect.poll(() => ann.editor.isDirty()).toBe(false);
+  bob.editor.setOffline(false);
+  await note.expectEverywhere([ann, bob], ["above", ...words, "", "below"]);
+
+  while (ann.editor.undo());
+  await expect.poll(() => bob.texts()).toContain("<table>");
+  const text = bob.editor.getAllBlocks({ deep: true }).filter(isTextTypeBlock).map(getBlockPlainText).join("|");
+  for (const word of words) expect(text.split(word)).toHaveLength(2);
 });
 
 test("rows and columns that were added apart are all there, with what was written in them", async () => {
