@@ -48,7 +48,11 @@ export function ExtraSplit({ type, children }: { type: ExtraType; children: Reac
       onChange={(width) => setDragged({ type, width })}
       onDragFinished={(width) => LocalStore.set(`tab.extra.${type}.width`, width)}
       resizerStyle={{ background }}
-      pane2Style={type === "style" ? { borderLeft: `1px solid ${line}`, boxSizing: "border-box" } : undefined}
+      // Where there isn't room for both, they share it.
+      pane2Style={{
+        maxWidth: "50%",
+        ...(type === "style" && { borderLeft: `1px solid ${line}`, boxSizing: "border-box" }),
+      }}
     >
       {children}
     </SplitPane>

@@ -1,8 +1,10 @@
+import { act } from "react";
 import { afterEach, expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { AppEventBus } from "../../store/eventBus.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { renderPage } from "../../testing/renderPage.tsx";
+import { sampleNote } from "../../testing/sampleNote.ts";
 import { MainLayout } from "./MainLayout.tsx";
 
 const store = getAppStore();
@@ -14,6 +16,7 @@ afterEach(() => {
   store.setCanToggleFullScreenByHotKeys(true);
   store.display.setLeftPaneSize(240);
   store.display.setMiddlePaneSize(300);
+  store.tabs.clear();
 });
 
 test("hotkeys, Escape and the menu toggle the panes", async () => {
@@ -63,6 +66,13 @@ test("in a narrow window the side panes give way to the note, and come back", ()
     [168, 200],
     [120, 200],
     [240, 300],
+  ]);
+
+  const note = sampleNote("narrow");
+  act(() => store.tabs.setOpenedTabs([{ note, extraData: { type: "toc" } }], { note }));
+  expect([1000, 800].map(widthsAt)).toEqual([
+    [228, 200],
+    [120, 200],
   ]);
 });
 

@@ -25,12 +25,11 @@ const sidePanes = {
 
 /** In a narrow window the side panes give way, down to their least widths, to leave the note this much. */
 const NOTE_PX = 420;
+/** The same for a note that shares its pane with an outline, the style palette or a second note. */
+const SHARED_NOTE_PX = 2 * 280;
 
-/** What a side pane leaves to the panes on its right. */
-const keptFreePx = {
-  middlePane: RESIZER_PX + NOTE_PX,
-  leftPane: 2 * RESIZER_PX + sidePanes.middlePane.min + NOTE_PX,
-};
+/** What a side pane leaves to the panes on its right, beside the note. */
+const keptFreePx = { middlePane: RESIZER_PX, leftPane: 2 * RESIZER_PX + sidePanes.middlePane.min };
 
 /** Only this reads the widths. Its children are the same elements on each render, so a drag draws no pane again. */
 const SideSplit = observer(function SideSplit({
@@ -40,10 +39,12 @@ const SideSplit = observer(function SideSplit({
   name: keyof typeof sidePanes;
   children: ReactNode;
 }) {
-  const { display, paneCount } = useAppStore();
+  const { display, paneCount, tabs } = useAppStore();
   const colors = useTheme().backgroundColor;
   const { fromCount, min, max, neighbour } = sidePanes[name];
   const shown = paneCount >= fromCount;
+  const isAlone = !tabs.activeNote || tabs.isTabExtraType(tabs.activeNote, "none");
+  const freePx = keptFreePx[name] + (isAlone ? NOTE_PX : SHARED_NOTE_PX);
   return (
     <SplitPane
       size={shown ? clamp(display[`${name}Size`], min, max) : 0}
@@ -51,7 +52,7 @@ const SideSplit = observer(function SideSplit({
       maxSize={max}
       allowResize={shown}
       onChange={name === "leftPane" ? display.setLeftPaneSize : display.setMiddlePaneSize}
-      pane1Style={window.orvApp.isMobile ? undefined : { maxWidth: `max(${min}px, 100% - ${keptFreePx[name]}px)` }}
+      pane1Style={window.orvApp.isMobile ? undefined : { maxWidth: `max(${min}px, 100% - ${freePx}px)` }}
       resizerStyle={{ background: `linear-gradient(to right, ${colors[name]} 50%, ${colors[neighbour]} 50%)` }}
     >
       {children}
