@@ -5,7 +5,7 @@ import type { DocEntity } from "../../../sdk/index.ts";
 import { NoteTocPanel } from "../../editorext/contents/NoteTocPanel.tsx";
 import { StylePalette } from "../../editorext/palette/StylePalette.tsx";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
-import { reloadNote } from "../../store/tabs/reloadTabs.ts";
+import { reloadNote, warnIfTrashed } from "../../store/tabs/reloadTabs.ts";
 import type { TabExtraData } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
@@ -16,12 +16,23 @@ const SecondNote = observer(function SecondNote({ kbGuid, docGuid }: { kbGuid: s
   const store = useAppStore();
   const { recordsRead } = store.tabs;
   const [note, setNote] = useState<DocEntity>();
-  const read = useEffectEvent(async () => {
+  const read = useEffectEvent(async (isLatest: () => boolean) => {
     const first = () => getNoteKbServices(store, { kbGuid }).docApi.getDoc(docGuid, "default");
     const record = await (note ? reloadNote(store.requireUser(), note) : first());
-    if (record) setNote((shown) => (isEqual(record, shown) ? shown : record));
+    if (!record || !isLatest()) return;
+    if (note) warnIfTrashed(note, record);
+    if (!isEqual(record, note)) setNote(record);
   });
-  useEffect(() => logFailure(read(), "Failed to read the second note"), [recordsRead]);
+  useEffect(() => {
+    let isLatest = true;
+    logFailure(
+      read(() => isLatest),
+      "Failed to read the second note",
+    );
+    return () => {
+      isLatest = false;
+    };
+  }, [recordsRead]);
 
   if (!note) return null;
   return (

@@ -2,14 +2,12 @@ import { computed, makeAutoObservable, observableRef } from "mobx";
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { PaneType, scrollToNote, toggleActivePane } from "../eventBus.ts";
-import { formatText } from "../../texts/intl.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
-import { toast } from "../../uikit/notices/toast.ts";
 import { closeCancelUpgradeSnackbar } from "../notes/upgradeSnackbar.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 import { queryNoteCloseable } from "../tabs/noteCommands.ts";
 import { type PinnedNote, readPinnedNotes, storePins } from "../tabs/pinnedNotes.ts";
-import { reloadAllTabNotes, updateAllTabs } from "../tabs/reloadTabs.ts";
+import { reloadAllTabNotes, updateAllTabs, warnIfTrashed } from "../tabs/reloadTabs.ts";
 import {
   appendTabs,
   changeNoteTab,
@@ -164,9 +162,7 @@ export class TabsSlice implements StoreSlice {
     if (!user) return;
     const records = await reloadAllTabNotes(user, this.openedTabs);
     if (this.store.user !== user) return;
-    for (const { note } of this.openedTabs)
-      if (note && !note.deletedInfo && records.get(note.docGuid)?.deletedInfo)
-        void toast.warn(formatText("message.noteTrashed", { title: note.title }));
+    for (const { note } of this.openedTabs) if (note) warnIfTrashed(note, records.get(note.docGuid));
     this.replaceRecords(updateAllTabs(this.openedTabs, records));
     this.recordsRead++;
   }

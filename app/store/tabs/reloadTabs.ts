@@ -1,6 +1,8 @@
 import { isEqual } from "es-toolkit";
 import { Logger } from "../../../base/index.ts";
 import { DeletedEntity, type DocEntity, OrvSdkError, type UserServices } from "../../../sdk/index.ts";
+import { formatText } from "../../texts/intl.ts";
+import { toast } from "../../uikit/notices/toast.ts";
 import type { TabList } from "./tabList.ts";
 
 /** The record as the trash will list it. Its page can only be read. */
@@ -31,6 +33,12 @@ export async function reloadNote(user: UserServices, note: DocEntity): Promise<D
     Logger.error(`Failed to get note, title: ${title}, kbGuid: ${kbGuid}, docGuid: ${docGuid}`, { err });
     return undefined;
   }
+}
+
+/** For a note on show that somebody has deleted elsewhere: its page looks as before. */
+export function warnIfTrashed(shown: DocEntity, record: DocEntity | undefined): void {
+  if (shown.deletedInfo || !record?.deletedInfo) return;
+  void toast.warn(formatText("message.noteTrashed", { title: shown.title }));
 }
 
 /** The stored records of the tabs' notes, by guid. One that cannot be read is missing. */
