@@ -108,6 +108,8 @@ describe("writing a note", () => {
     const isIn = (selector: string) => page.evaluate((css) => document.activeElement?.matches(css), selector);
     for (let steps = 0; steps < 20 && !(await isIn(".root-container")); steps++) await page.keyboard.press("Tab");
     await page.getByRole("textbox", { name: "Lisbon" }).and(page.locator(":focus")).waitFor();
+    await page.keyboard.press("Shift+Tab");
+    expect(await isIn(".desktop-editor")).toBe(false);
     for (let steps = 0; steps < 20 && !(await isIn("[aria-label=Style]")); steps++) await page.keyboard.press("Tab");
     expect([await isIn("[aria-label=Style]"), await noteLines(page)]).toEqual([true, lines]);
     // Past the last of them it leaves the page, which is no reason to go back into the note.

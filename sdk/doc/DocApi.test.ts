@@ -73,6 +73,12 @@ test("a search finds signs that mean something in an address, marks the hits and
   ]);
   expect(await b.kb.docApi.search("R&D #7")).toMatchObject([{ docGuid }]);
   expect(await b.kb.docApi.getCategoryDocs("/")).toEqual([]);
+
+  // What the server hasn't heard of yet.
+  await a.kb.docApi.updateDocInfo(docGuid, { title: "Budget of May" });
+  expect(await a.kb.docApi.search("budget")).toMatchObject([{ docGuid, title: "Budget of May" }]);
+  await a.kb.docApi.deleteDoc({ kbGuid: a.kbGuid, docGuid });
+  expect(await a.kb.docApi.search("budget")).toEqual([]);
 });
 
 test("comments are added, answered, counted and deleted", async () => {

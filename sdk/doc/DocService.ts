@@ -3,6 +3,7 @@ import { constants } from "../core/constants.ts";
 import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import type { Bytes } from "../core/OrvTools.ts";
 import { toDataEntity, type DataEntity } from "../data/DataEntity.ts";
+import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { DocParamRepository } from "../param/DocParamRepository.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
@@ -25,6 +26,7 @@ export type DocSource = "local" | "remote" | "default";
  * This class reads notes and makes the small changes; the larger jobs belong to the classes that it hands on.
  */
 export class DocService extends DocComponent {
+  private readonly deletions = this.container.get(DeletedRepository);
   private readonly writer = this.container.get(DocWriter);
   private readonly encryption = this.container.get(DocEncryption);
   private readonly covers = this.container.get(DocCovers);
@@ -51,7 +53,6 @@ export class DocService extends DocComponent {
   readonly shouldDownloadData = shouldDownloadData;
 
   // Calls that the server alone answers; nothing is stored.
-  readonly search = this.docServer.search.bind(this.docServer);
   readonly getEditorToken = this.docServer.getEditorToken.bind(this.docServer);
   readonly copyCoEditDoc = this.docServer.copyCoEditDoc.bind(this.docServer);
   readonly createTemplateDoc = this.docServer.createTemplateDoc.bind(this.docServer);
@@ -124,6 +125,18 @@ export class DocService extends DocComponent {
     const docs = await this.docServer.getTagDocs(kbGuid, tagGuid);
     await this.saveServerDocs(docs);
     return docs;
+  }
+
+  /** What the server finds, as far as it isn't deleted here. A record that the server hasn't got yet stands for its own. */
+  async search(kbGuid: string, keyword: string): Promise<DocEntity[]> {
+    const hits = await this.docServer.search(kbGuid, keyword);
+    const keys = hits.map(({ docGuid }): [string, string] => [kbGuid, docGuid]);
+    const [stored, deletedHere] = await Promise.all([this.docs.getMany(keys), this.deletions.getMany(keys)]);
+    return hits.flatMap((hit, index) => {
+      const own = stored[index];
+      if (deletedHere[index]) return [];
+      return own?.localModified ? Object.assign(own.clone(), { highlight: hit.highlight }) : hit;
+    });
   }
 
   /** The note's current page, downloaded first when need be. A protected note must have been unlocked. */

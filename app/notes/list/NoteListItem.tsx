@@ -81,12 +81,18 @@ function Cover({ url }: { url: string }) {
   );
 }
 
+/** With the hits of a search, unless the note has got another title since. */
+function markedTitle({ title, highlight }: DocEntity): string | undefined {
+  return highlight?.title?.replaceAll(/<\/?em>/g, "") === title ? highlight.title : undefined;
+}
+
 function RowBox(props: NoteListItemProps) {
   const { note, lines, folderText, coverUrl } = props;
   const text = useText();
   const title = extractNoteTitle(note.title);
   const singleLine = lines === NoteItemLines.SingleLine;
   const showsContent = lines === NoteItemLines.MultiLines && !note.protected;
+  const marked = markedTitle(note);
   const snippet = !note.protected && note.highlight?.text;
   const abstract = showsContent && props.showAbstract && note.abstractText;
   const notUploaded = note.localModified || note.collaborationStatus === "localDataModified";
@@ -108,11 +114,7 @@ function RowBox(props: NoteListItemProps) {
       <div className="orvella-note-item-title">
         <NoteMarkDots colors={marksOf(note)} />
         <span className={classNames("orvella-note-item-title-text", !title && "untitled")}>
-          {note.highlight?.title ? (
-            <HighlightText text={extractNoteTitle(note.highlight.title)} />
-          ) : (
-            title || text("common.untitled")
-          )}
+          {marked ? <HighlightText text={extractNoteTitle(marked)} /> : title || text("common.untitled")}
         </span>
         {notUploaded && <CloudUpload size={14} role="img" aria-label={text("noteList.notUploaded")} />}
         <RowButton {...props} />

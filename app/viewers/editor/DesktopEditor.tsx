@@ -57,6 +57,11 @@ function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
       ...(callbacks.onGetBlockCommand?.(editor, block, detail, place, target, items) ?? []),
       ...getImageMenuItems(editor, block, place, target),
     ],
+    onReadonlyChange(editor, readonly) {
+      // Text that can be written in is reached by Tab itself.
+      editor.editorElement.tabIndex = editor.isReadOnly() ? 0 : -1;
+      callbacks.onReadonlyChange?.(editor, readonly);
+    },
     onError(editor, error) {
       if (!handleKnownEditorError(error)) callbacks.onError?.(editor, error);
     },
