@@ -58,12 +58,13 @@ export {
   enumAllBlocks,
   dropLostContainers,
 } from "./doc/parseDoc.ts";
-export { listOf, threadsOfBlock, withLaterDiscussions } from "./doc/commentThreads.ts";
+export { blocksInOrder, threadsOfBlock, withLaterDiscussions } from "./doc/commentThreads.ts";
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
 export { withoutAdditions } from "./ot/branches.ts";
 export { followTexts } from "./ot/followTexts.ts";
+export { keepDiscussions } from "./ot/keepDiscussions.ts";
 export { MAX_FRAME_BYTES } from "./ot/maxFrameBytes.ts";
 export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";

@@ -1,7 +1,7 @@
 import type { DocBlock, DocData } from "./DocData.ts";
-import { getContainerBlocks, isContainerKey } from "./DocData.ts";
+import { ROOT_CONTAINER } from "./DocData.ts";
 
-export function listOf<Item>(value: unknown): Item[] {
+function listOf<Item>(value: unknown): Item[] {
   return Array.isArray(value) ? (value as Item[]) : [];
 }
 
@@ -15,8 +15,26 @@ export function threadsOfBlock({ comments, embedData, text }: DocBlock): unknown
   return ids;
 }
 
-function allBlocks(doc: DocData): DocBlock[] {
-  return Object.keys(doc).flatMap((key) => (isContainerKey(doc, key) ? (getContainerBlocks(doc, key) ?? []) : []));
+interface BlockPlace {
+  key: string;
+  index: number;
+  block: DocBlock;
+}
+
+/** All blocks that show, in the order of the note. It passes over the damage that the strict walkers refuse. */
+export function blocksInOrder(doc: DocData): BlockPlace[] {
+  const places: BlockPlace[] = [];
+  const walked = new Set<string>();
+  const walk = (key: string) => {
+    if (walked.has(key)) return;
+    walked.add(key);
+    listOf<DocBlock>(doc[key]).forEach((block, index) => {
+      places.push({ key, index, block });
+      listOf<string>(block.children).forEach(walk);
+    });
+  };
+  walk(ROOT_CONTAINER);
+  return places;
 }
 
 /**
@@ -25,9 +43,9 @@ function allBlocks(doc: DocData): DocBlock[] {
  */
 export function withLaterDiscussions(version: DocData, present: DocData): DocData {
   const result = structuredClone(version);
-  const blocks = new Map(allBlocks(result).map((block) => [block.id, block]));
+  const blocks = new Map(blocksInOrder(result).map(({ block }) => [block.id, block]));
   const anchored = new Set([...blocks.values()].flatMap(threadsOfBlock));
-  for (const block of allBlocks(present)) {
+  for (const { block } of blocksInOrder(present)) {
     const home = blocks.get(block.id);
     for (const groupId of threadsOfBlock(block)) {
       if (!home || anchored.has(groupId)) continue;

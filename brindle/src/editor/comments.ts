@@ -1,6 +1,6 @@
 // Threads of comments: their records in the document, their marks in the blocks, and the panel that shows them.
 // None of this is an undo step. Taking back one's typing must not hide a thread that others may have answered.
-import { omit, uniq } from "es-toolkit";
+import { uniq } from "es-toolkit";
 import { assert, type CommentData, createTextBlockData, type DocData, genId } from "../../../commons/index.ts";
 import { getCommentInfo, removeComment, storeBlockComments } from "../blocks/blockComments.ts";
 import { getBlockId } from "../blocks/blockElement.ts";
@@ -12,7 +12,7 @@ import { getFirstBlock, getParentBlock } from "../blocks/container/navigation.ts
 import { updateBlockText } from "../blocks/updateBlock.ts";
 import { getAllCommentTarget } from "../comment/anchors.ts";
 import { COMMENT_CLASS } from "../comment/COMMENT_CLASS.ts";
-import { getCommentContent, getCommentText } from "../comment/commentContent.ts";
+import { getCommentText } from "../comment/commentContent.ts";
 import { CommentsContainer } from "../comment/CommentsContainer.ts";
 import { AccessDeniedError, NotSupportError } from "../interface/errors.ts";
 import { RichTextOperations } from "../text/RichTextOperations.ts";
@@ -56,7 +56,7 @@ function getAnchorBlocks(editor: Editor, groupId: string): HTMLElement[] {
   return uniq(getAllCommentTarget(editor, groupId).flatMap((anchor) => getParentBlock(anchor) ?? []));
 }
 
-/** `homeId` names the block that the comment returns to should it lose its mark: see `restoreLostAnchors`. */
+/** `homeId` names the block that the comment belongs to should its mark be gone when it is sent. */
 function store(
   editor: Editor,
   groupId: string | null,
@@ -88,6 +88,7 @@ export function createComment(
   if (!groupId) return store(editor, null, content, abstract, content?.meta?.blockId);
   assert(answeredId, "a reply needs the comment that it answers");
   const id = store(editor, groupId, content, abstract, content?.meta?.blockId);
+  ensureAnchor(editor, getCommentData(editor, id));
   updateCommentsCore(editor);
   // Its author may have deleted it while the reply was being written.
   const answered = findComment(editor, answeredId);
@@ -145,41 +146,9 @@ function requireOwn(editor: Editor, id: string): CommentData {
   return comment;
 }
 
-/** A comment on words goes with them; only one on a block can lose its place by mistake. */
-function getSettledMeta(editor: Editor, { groupId, meta }: CommentData): Record<string, unknown> {
-  const blocks = getAnchorBlocks(editor, groupId);
-  const isOnText = blocks.some((block) => isTextTypeBlock(block) && getCommentInfo(block, groupId).length > 0);
-  return isOnText || blocks.length === 0 ? {} : omit(meta ?? {}, ["isNew"]);
-}
-
-function settleComment(editor: Editor, comment: CommentData): void {
-  const content = { ...getCommentContent(comment), meta: getSettledMeta(editor, comment) };
-  send(getOpenDoc(editor).updateComment(comment.id, content));
-}
-
-/** Sent by this user, and as far as this page knows not seen by anybody else yet. */
-function findNewComments(editor: Editor): CommentData[] {
-  const comments = Object.values(editor.doc?.data().comments ?? {});
-  return comments.filter(({ userId, meta }) => meta?.isNew === true && userId === editor.auth.userId);
-}
-
-/** Call when the service has everything: from now on, whoever deletes what a comment is about means the comment too. */
-export function settleNewComments(editor: Editor): void {
-  if (editor.isCommentable()) for (const comment of findNewComments(editor)) settleComment(editor, comment);
-}
-
-/**
- * Runs work that brings others' edits onto the page. They may have deleted the words of a comment that they could not
- * know of, as when it was written offline. It then belongs to the block.
- */
-export function keepingNewComments(editor: Editor, work: () => void): void {
-  const isAnchored = ({ groupId }: CommentData) => getAllCommentTarget(editor, groupId).length > 0;
-  const anchored = findNewComments(editor).filter(isAnchored);
-  work();
-  for (const comment of anchored) if (!isAnchored(comment)) anchorAtHome(editor, comment);
-}
-
-function anchorAtHome(editor: Editor, { groupId, meta }: CommentData): void {
+/** Others may have deleted what a comment is about while it was being written. It then belongs to the block. */
+function ensureAnchor(editor: Editor, { groupId, meta }: CommentData): void {
+  if (getAllCommentTarget(editor, groupId).length > 0) return;
   const home = typeof meta?.blockId === "string" ? editor.getBlockById(meta.blockId) : null;
   const block = home ?? getFirstBlock(editor.rootContainer());
   markBlock(block, groupId);
@@ -189,11 +158,8 @@ function anchorAtHome(editor: Editor, { groupId, meta }: CommentData): void {
 export function updateCommentText(editor: Editor, id: string, content: DocData): void {
   const before = requireOwn(editor, id);
   const isFirstText = before.groupId === id && getCommentText(before) === "" && content.blocks.length > 0;
-  const isNew = !editor.isLocal() && (isFirstText || before.meta?.isNew === true);
-  const meta = isNew ? { ...before.meta, isNew } : getSettledMeta(editor, before);
-  send(getOpenDoc(editor).updateComment(id, { ...content, comments: {}, meta }));
-  // Others may have deleted what it is about while it was being written.
-  if (isFirstText && getAnchorBlocks(editor, id).length === 0) anchorAtHome(editor, before);
+  send(getOpenDoc(editor).updateComment(id, { ...content, comments: {}, meta: before.meta ?? {} }));
+  ensureAnchor(editor, before);
   editor.onDirty();
   updateCommentsCore(editor);
 
@@ -221,40 +187,11 @@ export function deleteComment(editor: Editor, id: string): void {
   updateCommentsCore(editor);
 }
 
-/**
- * A mark can be lost with nobody meaning it: of two lists of threads written to one block at once only one stays, and
- * a thread is unmarked by whoever deletes what they take for its last comment. The author puts the mark back.
- */
-function restoreLostAnchors(editor: Editor, threads: CommentData[][], isOpening: boolean): boolean {
-  if (!editor.isCommentable() || editor.missedRemoteOps || editor.isLockedForComposition()) return false;
-  const anchored = new Set(threads.map(([first]) => first?.groupId));
-  const count = anchored.size;
-  for (const comment of Object.values(editor.data().comments)) {
-    const { id, groupId, userId, meta } = comment;
-    if (anchored.has(groupId) || userId !== editor.auth.userId) continue;
-    // In an open note only the author can have deleted what a new comment is about.
-    if (meta?.isNew && !isOpening) {
-      settleComment(editor, comment);
-      continue;
-    }
-    const isOldest = id === groupId || !findComment(editor, groupId);
-    const hasHome = typeof meta?.blockId === "string" && editor.getBlockById(meta.blockId) !== null;
-    if (!isOldest || !(hasHome || meta?.isNew)) continue;
-    anchorAtHome(editor, comment);
-    anchored.add(groupId);
-  }
-  return anchored.size > count;
-}
-
 /** Brings the panel in line with the document. A note gets its panel with its first comment. */
 export function updateCommentsCore(editor: Editor): void {
   if (editor.isChildEditor() || editor.options.hideComments || !editor.loaded) return;
-  const hasComments = Object.keys(editor.data().comments ?? {}).length > 0;
-  const isOpening = !editor.commentsContainer;
-  if (hasComments) editor.commentsContainer ??= new CommentsContainer(editor);
-  const threads = getComments(editor);
-  const isRestored = hasComments && restoreLostAnchors(editor, threads, isOpening);
-  editor.commentsContainer?.update(isRestored ? getComments(editor) : threads);
+  if (Object.keys(editor.data().comments ?? {}).length > 0) editor.commentsContainer ??= new CommentsContainer(editor);
+  editor.commentsContainer?.update(getComments(editor));
 }
 
 /** Follows every edit, so it does nothing at all in a note that has had no comment. */

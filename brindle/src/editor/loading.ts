@@ -15,7 +15,6 @@ import { errorWithCode, toError } from "../interface/errors.ts";
 import type { DocContainer } from "../ot/DocContainer.ts";
 import { getCaretPlace, restoreCaretPlace } from "./caretPlace.ts";
 import type { Editor } from "./Editor.ts";
-import { keepingNewComments, settleNewComments } from "./comments.ts";
 import { clearPage } from "./lifecycle.ts";
 import { setEditor } from "./registry.ts";
 import { openRemoteDocument } from "./remote/connection.ts";
@@ -140,12 +139,7 @@ function listenToDocument(editor: Editor, doc: DocContainer): void {
     };
   doc.onLocalDataUpdated(whileOpen((update) => editor.callbacks.onLocalDataUpdated?.(editor, update)));
   doc.onCreatedOnlineDoc(whileOpen(() => editor.callbacks.onCreatedOnlineDoc?.(editor)));
-  doc.onNothingPending(
-    whileOpen(() => {
-      editor.onClean();
-      settleNewComments(editor);
-    }),
-  );
+  doc.onNothingPending(whileOpen(() => editor.onClean()));
   doc.onOp(
     whileOpen((op, isOwn) => {
       if (isOwn) editor.presence.caretLayer.updateRemoteCaret();
@@ -159,7 +153,7 @@ function listenToDocument(editor: Editor, doc: DocContainer): void {
 
 /** The service has replaced the whole document, as when somebody goes back to a version. */
 function renderRecreatedDocument(editor: Editor): void {
-  keepingNewComments(editor, () => redrawDocument(editor));
+  redrawDocument(editor);
   const { revertedBy } = editor.meta();
   editor.callbacks.onRevertVersion?.(editor, revertedBy);
   // The host takes title and abstract from what its user edits, and this is such an edit.

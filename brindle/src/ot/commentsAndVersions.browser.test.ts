@@ -27,7 +27,14 @@ test("comments written offline meet others' edits, also two on one block", async
   }
 });
 
-test("a reply being written outlives the deletion of its thread", async () => {
+test.each([
+  { name: "thread", deleteIt: (e: TestEditor, id: string) => e.editor.deleteComment(id), left: [["wait!"]] },
+  {
+    name: "words",
+    deleteIt: (e: TestEditor) => e.editor.deleteBlockText(e.block(0), 0, 3),
+    left: [["first", "wait!"]],
+  },
+])("a reply being written outlives the deletion of its $name", async ({ deleteIt, left }) => {
   const note = await SharedNote.create(["one two"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];
   await ann.select(0, 0, 0, 3);
@@ -36,11 +43,11 @@ test("a reply being written outlives the deletion of its thread", async () => {
   expect(() => bob.editor.deleteComment(id)).toThrow("Access Denied");
   await startReply(bob);
   await bob.type("wait");
-  ann.editor.deleteComment(id);
+  deleteIt(ann, id);
   await expect.poll(() => threads(bob)).toEqual([]);
   bob.editor.updateCommentsCore();
   await bob.type("!\n");
-  await expect.poll(() => threads(ann)).toEqual([["wait!"]]);
+  await expect.poll(() => threads(ann)).toEqual(left);
 });
 
 const DELETIONS = [
@@ -87,11 +94,8 @@ test.each(DELETIONS)("a comment sent offline outlives the $name that another has
   await expect.poll(() => threads(bob)).toEqual([["important"]]);
   await expect.poll(() => threads(ann)).toEqual([["important"]]);
   // Once others know of it, it goes with what it is about.
-  await expect.poll(() => Object.values(bob.editor.data().comments).filter(({ meta }) => meta?.isNew)).toEqual([]);
   bob.editor.deleteBlock(bob.block(0), { localAction: true });
   await expect.poll(() => threads(ann)).toEqual([]);
-  ann.editor.updateCommentsCore();
-  expect(threads(ann)).toEqual([]);
 });
 
 test("a comment goes along with a line that another moves, and moves back", async () => {

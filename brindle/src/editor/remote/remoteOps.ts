@@ -17,7 +17,6 @@ import { toError } from "../../interface/errors.ts";
 import { processOps, type PageLookups, type RemoteOpHandlers } from "../../ot/processOps.ts";
 import { withoutRepeatedLetter } from "../../text/repeatedLetter.ts";
 import { getScrollContainer } from "../../utils/dom.ts";
-import { keepingNewComments } from "../comments.ts";
 import type { Editor } from "../Editor.ts";
 import { markTitleBlock, redrawDocument } from "../loading.ts";
 import { getStoredBlockAt } from "../storedBlocks.ts";
@@ -93,7 +92,7 @@ export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: bool
   }
   const hadFocus = editor.hasFocus();
   const changes = { shrunk: new Set<HTMLElement>(), hasNewBlocks: false };
-  const show = () => {
+  keepingView(editor, () => {
     try {
       processOps(createLookups(editor), op, createHandlers(editor, changes));
     } catch (error) {
@@ -101,8 +100,7 @@ export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: bool
       console.warn(`failed to apply a remote operation, redrawing: ${toError(error).message}`);
       redrawDocument(editor);
     }
-  };
-  keepingNewComments(editor, () => keepingView(editor, show));
+  });
 
   // Two people can each delete one of the last two blocks.
   for (const container of changes.shrunk) {

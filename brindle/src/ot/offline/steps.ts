@@ -4,6 +4,7 @@ import {
   composeOps,
   DocType,
   followTexts,
+  keepDiscussions,
   repairDocument,
   type DocData,
   type DocOp,
@@ -105,8 +106,8 @@ export function crossSteps(steps: readonly Step[], other: DocOp): Crossing {
 }
 
 /**
- * Adds a step where one side has written in a text that the other has moved to another block. `steps` led from `base`
- * to `mine`, and `other` led to `theirs`; `crossing` is how they met. It falls to the side whose steps come later, so
+ * Adds a step where one side has written in a text that the other has moved to another block, or has commented on one
+ * that the other has deleted. `steps` led from `base` to `mine`, and `other` led to `theirs`; `crossing` is how they met. It falls to the side whose steps come later, so
  * that it happens once.
  */
 export function followMovedText(
@@ -120,7 +121,9 @@ export function followMovedText(
   try {
     const merged = applySteps(theirs, crossing.steps);
     const own = { op: composeOps(edits), doc: mine };
-    const followed = merged && followTexts(base, own, { op: other, doc: theirs }, merged);
+    if (!merged) return crossing;
+    const carried = followTexts(base, own, { op: other, doc: theirs }, merged);
+    const followed = composeOps([carried, keepDiscussions(base, [mine, theirs], DocType.apply(merged, carried))]);
     if (!followed) return crossing;
     if (!isEqual(DocType.apply(base, own.op), mine)) throw new Error("the common document is another one");
     return { steps: [...crossing.steps, { data: followed }], other: composeOps([crossing.other, followed]) };

@@ -1,0 +1,60 @@
+import { expect, test } from "vitest";
+import type { CommentData, DocBlock, DocData } from "../doc/DocData.ts";
+import { deleteBlockOp, editTextOp } from "./blockOps.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { keepDiscussions } from "./keepDiscussions.ts";
+
+const text = (id: string, insert: string, attributes?: object) =>
+  ({ id, type: "text", text: [{ insert, ...(attributes && { attributes }) }] }) as DocBlock;
+const said = (id: string, groupId = id) => ({ id, groupId }) as CommentData;
+
+const base: DocData = {
+  blocks: [
+    text("_title", "title"),
+    { id: "_code", type: "code", children: ["_lines"] },
+    text("_seen", "two", { "comment-old": "old" }),
+  ],
+  _lines: [{ id: "_line", type: "code-line", text: [{ insert: "code" }] }],
+  comments: { old: said("old") },
+};
+const say = (comment: CommentData): DocOp => ["comments", comment.id, { i: comment as never }];
+const mark = editTextOp("blocks", 2, [{ retain: 3, attributes: { "comment-new": "new" } }]);
+
+test.each<{ name: string; saying: DocOp[]; deleting: DocOp[]; threads: Record<string, string[]> }>([
+  {
+    name: "begun about words that another deletes is about their block",
+    saying: [say(said("new")), mark],
+    deleting: [editTextOp("blocks", 2, [{ delete: 3 }])],
+    threads: { _seen: ["new"] },
+  },
+  {
+    name: "answered while another deletes its line is about what is above, which is no line of code",
+    saying: [say(said("answer", "old"))],
+    deleting: [deleteBlockOp("blocks", 2)],
+    threads: { _code: ["old"] },
+  },
+  {
+    name: "to which nobody adds anything goes with its words",
+    saying: [editTextOp("blocks", 0, [{ insert: "the " }])],
+    deleting: [deleteBlockOp("blocks", 2)],
+    threads: {},
+  },
+  {
+    name: "of one block meets another's there",
+    saying: [say(said("new")), ["blocks", 0, "comments", { i: ["new"] }]],
+    deleting: [say(said("other")), ["blocks", 0, "comments", { i: ["other"] }]],
+    threads: { _title: ["new", "other"] },
+  },
+])("a discussion $name, whoever comes first", ({ saying, deleting, threads }) => {
+  const [said, deleted] = [composeOps(saying), composeOps(deleting)];
+  for (const [mine, theirs] of [
+    [said, deleted],
+    [deleted, said],
+  ] as const) {
+    const branches = [DocType.apply(base, mine), DocType.apply(base, theirs)] as const;
+    const merged = DocType.apply(branches[1], DocType.transform(mine, theirs, "left"));
+    const { blocks } = DocType.apply(merged, keepDiscussions(base, branches, merged));
+    const found = blocks.flatMap(({ id, comments }) => (comments ? [[id, comments.toSorted()]] : []));
+    expect(Object.fromEntries(found)).toEqual(threads);
+  }
+});

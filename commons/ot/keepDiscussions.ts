@@ -1,0 +1,45 @@
+import { isEqual, uniq } from "es-toolkit";
+import { blocksInOrder, threadsOfBlock } from "../doc/commentThreads.ts";
+import type { DocBlock, DocData } from "../doc/DocData.ts";
+import { updateBlockOp } from "./blockOps.ts";
+import { composeOps, type DocOp } from "./DocType.ts";
+
+/** The threads in which somebody has written. */
+function findNews({ comments: before }: DocData, { comments }: DocData): string[] {
+  if (comments === before) return [];
+  const written = Object.values(comments ?? {}).filter((comment) => !isEqual(comment, before?.[comment.id]));
+  return uniq(written.map(({ groupId }) => groupId));
+}
+
+/**
+ * A thread shows as long as something in the note has its mark, and goes with the words that somebody deletes. But it
+ * stays for what another has written in it meanwhile: then it belongs to the block that held those words, or to what is
+ * above. Both branches have gone on from `base`, and `merged` holds both.
+ */
+export function keepDiscussions(base: DocData, branches: readonly DocData[], merged: DocData): DocOp {
+  const news = branches.map((doc) => ({ doc, threads: findNews(base, doc) }));
+  if (news.every(({ threads }) => threads.length === 0)) return null;
+
+  const places = blocksInOrder(merged).filter(({ block }) => block.type !== "code-line");
+  const placesById = new Map(places.map((place) => [place.block.id, place]));
+  const shown = new Set(places.flatMap(({ block }) => threadsOfBlock(block)));
+  const kept = new Set(Object.values(merged.comments ?? {}).map(({ groupId }) => groupId));
+  const returning = new Map<(typeof places)[number], string[]>();
+  for (const { doc, threads } of news) {
+    const lost = threads.filter((groupId) => kept.has(groupId) && !shown.has(groupId));
+    const blocks = lost.length > 0 ? blocksInOrder(doc).map(({ block }) => block) : [];
+    for (const groupId of lost) {
+      const holds = (block: DocBlock) => threadsOfBlock(block).includes(groupId);
+      const above = blocks.slice(0, blocks.findIndex(holds) + 1).findLast(({ id }) => placesById.has(id));
+      const home = above ? placesById.get(above.id) : places[0];
+      if (!home || !blocks.some(holds)) continue;
+      shown.add(groupId);
+      returning.set(home, [...(returning.get(home) ?? []), groupId]);
+    }
+  }
+  return composeOps(
+    [...returning].map(([{ key, index, block }, threads]) =>
+      updateBlockOp(key, index, block, { ...block, comments: [...(block.comments ?? []), ...threads] }),
+    ),
+  );
+}
