@@ -62,7 +62,7 @@ export { blocksInOrder, threadsOfBlock, withLaterDiscussions } from "./doc/comme
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
-export { withoutAdditions } from "./ot/branches.ts";
+export { readShown, withoutAdditions } from "./ot/branches.ts";
 export { followTexts } from "./ot/followTexts.ts";
 export { keepDiscussions } from "./ot/keepDiscussions.ts";
 export { MAX_FRAME_BYTES } from "./ot/maxFrameBytes.ts";

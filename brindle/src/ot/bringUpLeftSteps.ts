@@ -1,6 +1,6 @@
 import { isEqual } from "es-toolkit";
 import { toErrorMessage } from "../../../base/index.ts";
-import { text2doc } from "../../../commons/index.ts";
+import { readShown, text2doc, type DocData } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
 import { applyRecord, takeInRecords } from "./offline/merge.ts";
@@ -9,6 +9,13 @@ import { applySteps, type Step } from "./offline/steps.ts";
 import { isSameWrite } from "./service/records.ts";
 
 export const LEFT_TOO_LATE = "a closed page left it too late";
+
+/** Whether edits that led from `online` to `merged` fell into a cell that the writer saw and others have removed. */
+function writesUnseen(seen: DocData, online: DocData | null, merged: DocData | null): boolean {
+  if (!merged) return false;
+  const shown = readShown(merged).holders;
+  return [...readShown(seen).holders.keys()].some((key) => !shown.has(key) && merged[key] !== online?.[key]);
+}
 
 /**
  * What a closed page would have left if it had seen the service's history up to a later version: its steps go through it
@@ -37,6 +44,7 @@ export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, to
     if (!setAside && (!steps.every(isKept) || state.steps.some(isJoined))) throw new Error(LEFT_TOO_LATE);
     const online = history.reduce(applyRecord, base) ?? null;
     if (!isEqual(state.data, applySteps(online, state.steps))) throw new Error("the edits of a closed page do not fit");
+    if (writesUnseen(data, online, state.data)) throw new Error(LEFT_TOO_LATE);
     return { ...left, syncVer: toVer, steps: state.steps, setAside: [...asideBefore, ...(setAside ? [setAside] : [])] };
   } catch (error) {
     // Whoever sent the first steps may have merged them to another place. There the others would hit wrong lines.

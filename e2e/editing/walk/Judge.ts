@@ -1,7 +1,7 @@
 import {
   CellGrid,
-  getContainerBlocks,
-  isContainerKey,
+  dropLostContainers,
+  enumAllBlocks,
   isTableDocBlock,
   type DocBlock,
   type DocData,
@@ -33,8 +33,11 @@ export function sentencesOf(block: DocBlock): string[] {
   return textOf(block).match(/<\d+>/g) ?? [];
 }
 
+/** What people see. The cells of a deleted table stay in the document. */
 function allBlocks(doc: DocData): DocBlock[] {
-  return Object.keys(doc).flatMap((key) => (isContainerKey(doc, key) ? (getContainerBlocks(doc, key) ?? []) : []));
+  const blocks: DocBlock[] = [];
+  enumAllBlocks(dropLostContainers(doc), (_doc, _id, _type, block) => blocks.push(block));
+  return blocks;
 }
 
 /** Keeps the list of what people typed and deleted, and holds the final note against it. It knows no operations. */
@@ -80,12 +83,13 @@ export class Judge {
   }
 
   /**
-   * Whether its line was deleted by somebody who had not seen it. Then it stands in a new line, or in two when two pages
-   * had to save it, and a deletion may miss it there.
+   * Whether its line was deleted by somebody who had not seen it, or went with its table. Then it stands in a new line, or
+   * in two when two pages had to save it, and a deletion may miss it there.
    */
-  private wasSaved(text: string): boolean {
-    const deletions = this.deletedBlocks.get(this.sentences.get(text)?.blockId ?? "") ?? [];
-    return deletions.some((seen) => !seen.includes(text));
+  private wasSaved(text: string, present: readonly DocBlock[]): boolean {
+    const { blockId = "" } = this.sentences.get(text) ?? {};
+    const deletions = this.deletedBlocks.get(blockId) ?? [];
+    return deletions.some((seen) => !seen.includes(text)) || !present.some(({ id }) => id === blockId);
   }
 
   /**
@@ -101,7 +105,7 @@ export class Judge {
     for (const block of blocks) {
       if (sentencesOf(block).join("") !== textOf(block)) faults.push(`sentences are torn apart: ${textOf(block)}`);
       sentencesOf(block).forEach((text, index) => {
-        if (places.has(text) && this.followsLines && !this.wasSaved(text)) faults.push(`${text} is doubled`);
+        if (places.has(text) && this.followsLines && !this.wasSaved(text, blocks)) faults.push(`${text} is doubled`);
         if (!this.sentences.has(text)) faults.push(`${text} does not belong to this version`);
         places.set(text, { blockId: block.id, index });
       });
@@ -117,7 +121,7 @@ export class Judge {
         continue;
       }
       if (!this.followsLines) continue;
-      if (this.wasSaved(text)) continue;
+      if (this.wasSaved(text, blocks)) continue;
       const isGivenUp = givenUp.some((given) => !given.has(text));
       if (deletions.length > 0 && deletions.every((deed) => deed.unsure || (deed.isLast && isGivenUp))) continue;
       if (deletions.length > 0) faults.push(`${text} has come back`);

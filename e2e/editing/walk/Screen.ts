@@ -27,19 +27,20 @@ export class Screen {
 
   redraw(): void {
     this.containers = new Map();
-    this.show("blocks");
+    this.showCells();
   }
 
-  /** A container comes onto the page with its table, as the document has it at that moment. */
-  show(key: string): void {
-    if (this.containers.has(key)) return;
-    const blocks = structuredClone(getContainerBlocks(this.readDoc(), key) ?? []);
-    this.containers.set(key, blocks);
-    for (const block of blocks) this.showCells(block);
-  }
-
-  showCells(block: DocBlock): void {
-    for (const cell of block.children ?? []) this.show(cell);
+  /** A cell comes onto the page with its table, as the document has it at that moment, and leaves with it. */
+  showCells(): void {
+    const shown = new Map<string, DocBlock[]>();
+    const show = (key: string) => {
+      if (shown.has(key)) return;
+      const blocks = this.containers.get(key) ?? structuredClone(getContainerBlocks(this.readDoc(), key) ?? []);
+      shown.set(key, blocks);
+      for (const { children = [] } of blocks) children.forEach(show);
+    };
+    show("blocks");
+    this.containers = shown;
   }
 
   follow(op: DocOp): void {
@@ -61,9 +62,12 @@ export class Screen {
       {
         onInsertBlock: (blocks, index, block) => {
           blocks.splice(index, 0, block);
-          this.showCells(block);
+          this.showCells();
         },
-        onDeleteBlock: (blocks, index) => void blocks.splice(index, 1),
+        onDeleteBlock: (blocks, index) => {
+          blocks.splice(index, 1);
+          this.showCells();
+        },
         onUpdateBlockText(blocks, index, change) {
           at(blocks, index).text = RichTextType.apply(
             at(blocks, index).text ?? [],
@@ -73,7 +77,7 @@ export class Screen {
         onUpdateBlockData: (blocks, index, fields) => {
           const block = Object.assign(at(blocks, index), structuredClone(fields));
           for (const field of Object.keys(fields)) if (fields[field] === undefined) delete block[field];
-          this.showCells(block);
+          this.showCells();
         },
         onUpdateComment: ignore,
         onUpdateCommentText: ignore,

@@ -119,7 +119,7 @@ export class Typist {
   private insert(key: string, index: number, block: DocBlock): void {
     this.screen.blocks(key).splice(index, 0, block);
     void this.doc.insertBlock(key, index, block);
-    this.screen.showCells(block);
+    this.screen.showCells();
   }
 
   private paste(key: string, index: number): string {
@@ -129,8 +129,10 @@ export class Typist {
 
   private deleteBlock({ key, index, block }: Place): string {
     this.record((deed) => this.judge.deletedBlock(deed, block.id, sentencesOf(block)));
+    this.removeCells(block.children ?? []);
     this.screen.blocks(key).splice(index, 1);
     void this.doc.deleteObject(key, index);
+    this.screen.showCells();
     return "delete block";
   }
 
@@ -169,7 +171,7 @@ export class Typist {
   private update({ key, index }: Place, block: DocBlock): void {
     this.screen.blocks(key)[index] = block;
     this.doc.updateObject(key, index, block);
-    this.screen.showCells(block);
+    this.screen.showCells();
   }
 
   private setField(place: Place): string {
@@ -183,6 +185,14 @@ export class Typist {
     this.screen.blocks(key)[index] = block;
     void this.doc.replaceObject(key, index, block);
     return "convert";
+  }
+
+  /** Whoever changes the table at the same time may keep them. */
+  private removeCells(cells: readonly string[]): void {
+    const lines = cells.flatMap((cell) => this.screen.blocks(cell));
+    this.record((deed) => {
+      for (const line of lines) this.judge.deletedBlock({ ...deed, unsure: true }, line.id, sentencesOf(line));
+    });
   }
 
   private newCells(count: number): string[] {
@@ -219,6 +229,7 @@ export class Typist {
     const children = [...kept, ...this.newCells(count - kept.length)];
     const spans = isMerged && { [`${children[0]}_colSpan`]: cols, [`${children[0]}_rowSpan`]: 1 };
     const colsWidth = Array.from({ length: cols }, () => 9);
+    this.removeCells(table.children.filter((cell) => !kept.includes(cell)));
     this.update(place, { id: table.id, type: "table", text: [], rows, cols, colsWidth, children, ...spans });
     return "change grid";
   }
