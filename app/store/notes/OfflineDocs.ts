@@ -86,10 +86,10 @@ export class OfflineDocs {
     }
   }
 
-  /** @throws OrvSdkError With the server's code when the user may not even read the note. */
+  /** @throws OrvSdkError A refusal when the user may not even read the note. */
   async authenticate({ kbGuid, docGuid }: NoteKey): Promise<EditorAuth> {
     const kb = await this.user.kbApi.getKb(kbGuid);
-    OrvSdkError.assert(kb, `no kb: ${kbGuid}`);
+    if (!kb) throw OrvSdkError.error(OrvSdkError.ServerCode.NotExistError, `no kb: ${kbGuid}`, "", true);
     const token = await this.user.getKbService(kb).docApi.getEditorToken(docGuid);
     const { userId, editorPermission: permission, editorToken, displayName, avatarUrl } = token;
     return { appId: kbGuid, docId: docGuid, userId, permission, token: editorToken, displayName, avatarUrl };
