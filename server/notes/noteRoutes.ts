@@ -34,9 +34,15 @@ export function mountNotes(services: Services, router: Router): void {
     return attachment;
   }
 
-  function objectHash(note: Note, objType: string, objId: string): string | null | undefined {
+  function objectHash(call: Call): string | null | undefined {
+    const [objType, objId] = [call.query("objType"), call.query("objId")];
+    if (objType === "resource") {
+      // Who was writing in a note when it was deleted keeps the text in another one, which needs the pictures.
+      const note = access.readAlsoInTrash(sessions.user(call), call.param("kbGuid"), call.param("docGuid"));
+      return revisions.resources(note.id).get(objId)?.hash;
+    }
+    const { note } = access.open(call, "read");
     if (objType === "document") return revisions.latest(note.id)?.packageHash;
-    if (objType === "resource") return revisions.resources(note.id).get(objId)?.hash;
     if (objType === "attachment") return listedAttachment(note, objId).hash;
     throw ApiError.invalid("Unknown objType");
   }
@@ -62,11 +68,10 @@ export function mountNotes(services: Services, router: Router): void {
   });
 
   router.download("/ks/object/download/:kbGuid/:docGuid", (call) => {
-    const objId = call.query("objId");
-    const hash = objectHash(access.open(call, "read").note, call.query("objType"), objId);
+    const hash = objectHash(call);
     if (!hash) throw ApiError.missing("The object");
     // Clients take a JSON answer for an envelope, so a resource never goes out as one.
-    const type = mime.getType(objId) ?? BYTES;
+    const type = mime.getType(call.query("objId")) ?? BYTES;
     return Reply.file(files.path(hash), type.startsWith("image/") ? type : BYTES);
   });
 

@@ -68,16 +68,22 @@ test("a view whose note was protected elsewhere saves nothing before it has read
   expect(await here.kb.docApi.getHtml(docGuid)).toContain("and more");
 });
 
-test("what is typed into a note that was deleted elsewhere goes on in one note of its own", async () => {
-  const { here, there, docGuid } = await sharedNote();
+test("what is typed into a note that was deleted elsewhere goes on in one note of its own, with its pictures", async () => {
+  const [here, there] = await twoDevices(inject("serverUrl"));
+  const picture = { name: "cake.png", buffer: new TextEncoder().encode("a cake") };
+  const { docGuid } = await addNote(there, { html: '<img src="index_files/cake.png">', resources: [picture] });
+  await carry(there, here);
   const { body } = await openBody(here, docGuid);
   await there.kb.docApi.deleteDoc(await there.kb.docApi.getDoc(docGuid));
   await carry(there, here);
 
-  expect(await Promise.all(["1", "2"].map((text) => body.save(toBody(`<p>${text}</p>`))))).toEqual([true, true]);
+  const save = (text: string) => body.save({ ...toBody(`<p>${text}</p>`), resourceNames: [picture.name] });
+  expect(await Promise.all(["1", "2"].map(save))).toEqual([true, true]);
   const notes = await here.kb.docApi.getDocByTitle("note (unsent text)");
   expect(notes).toHaveLength(1);
-  expect(await here.kb.docApi.getHtml(notes[0]?.docGuid ?? "")).toContain("<p>2</p>");
+  const heir = notes[0]?.docGuid ?? "";
+  expect(await here.kb.docApi.getHtml(heir)).toContain("<p>2</p>");
+  expect((await here.kb.docApi.getResource(heir, picture.name)).buffer).toEqual(picture.buffer);
 });
 
 describe("what a closing window leaves of a protected note", () => {
