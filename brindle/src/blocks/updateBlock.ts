@@ -70,13 +70,13 @@ export function updateBlockText(
 }
 
 /** Stores the text that the user typed into the page. */
-export function handleBlockTextChanged(block: HTMLElement): void {
+export function handleBlockTextChanged(block: HTMLElement, typedLength?: number): void {
   const text = readBlockText(block);
   replaceBlockRichText(block, text);
   const editor = getEditor(block);
   const { startBlock, startOffset } = editor.getSelectionDetail();
   const caretOffset = startBlock === block ? startOffset : undefined;
-  editor.updateBlockText(block, text, { fromUndo: false, updateBlock: false, caretOffset });
+  editor.updateBlockText(block, text, { fromUndo: false, updateBlock: false, caretOffset, typedLength });
   getBlockClass(block).handleBlockTextChanged?.(block);
   block.classList.toggle(EDITOR_CLASS.EMPTY_BLOCK, text.getLength() === 0);
 }

@@ -116,9 +116,9 @@ export function updateBlockText(
   const record = getStoredBlock(editor, block);
   if (!options.updateLocalOnly) assertInStep(editor, record, getBlockId(block));
   const stored = new RichTextDocument(record.text ?? []);
-  const typed = stored.diff(text, options.caretOffset);
+  const typed = stored.diff(text, options.caretOffset, options.typedLength);
   const marked = options.fromUndo ? text : carryComments(editor, getBlockId(block), stored, text, typed);
-  const change = marked === text ? typed : stored.diff(marked, options.caretOffset);
+  const change = marked === text ? typed : stored.diff(marked, options.caretOffset, options.typedLength);
   const unseen = options.updateBlock ? change : text.diff(marked);
   if (options.updateBlock || unseen.ops.length > 0) showBlockText(block, unseen);
   if (options.updateLocalOnly) return;

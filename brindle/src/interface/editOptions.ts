@@ -37,6 +37,8 @@ export interface UpdateBlockTextOptions extends EditOptions {
   updateLocalOnly?: boolean;
   /** Where the caret stands in the new text: behind what was typed, or where something was deleted. */
   caretOffset?: number;
+  /** How much of what stands before the caret was typed, perhaps over a selection. */
+  typedLength?: number;
 }
 
 export interface ReplaceBlockOptions extends EditOptions {

@@ -126,7 +126,7 @@ describe("after a time apart", () => {
   });
 
   test("words typed at neighbouring places stand side by side, also where they begin alike", async () => {
-    const { ann, bob, expectBoth } = await openBoth(["one,two", "see", "aabb"]);
+    const { ann, bob, expectBoth } = await openBoth(["one,two", "see", "aabb", "a cat"]);
     bob.editor.setOffline(true);
     await typeAt(bob, 0, 3, ",and");
     await typeAt(bob, 1, 1, "een s");
@@ -135,9 +135,16 @@ describe("after a time apart", () => {
     await typeAt(ann, 0, 4, "not ");
     await typeAt(ann, 1, 2, "<>");
     await typeAt(ann, 2, 1, "<>");
+    for (const [e, word] of [
+      [ann, "camel"],
+      [bob, "cow"],
+    ] as const) {
+      await e.select(3, 2, 3, 5);
+      await e.type(word);
+    }
     await expect.poll(() => ann.editor.isDirty()).toBe(false);
     bob.editor.setOffline(false);
-    await expectBoth(["one,and,not two", "seen se<>e", "a<>bb"]);
+    await expectBoth(["one,and,not two", "seen se<>e", "a<>bb", "a camelcow"]);
   });
 
   test("a repair made offline keeps what others wrote meanwhile, and the edits before and after it", async () => {

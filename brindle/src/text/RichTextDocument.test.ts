@@ -42,8 +42,16 @@ describe("of equal letters side by side", () => {
     { name: "the one before the caret is new", from: "aab", to: "aaab", caret: 1, change: [{ insert: "a" }] },
     { name: "the one behind the caret is gone", from: "aab", to: "ab", caret: 0, change: [{ delete: 1 }] },
     { name: "the last is taken without a caret", from: "aab", to: "aaab", change: [{ retain: 2 }, { insert: "a" }] },
-  ])("$name", ({ from, to, caret, change }) => {
-    expect(text(from).diff(text(to), caret).toOps()).toEqual(change);
+    {
+      name: "those typed over others are new",
+      from: "a cat",
+      to: "a cow",
+      caret: 5,
+      typed: 3,
+      change: [{ retain: 2 }, { insert: "cow" }, { delete: 3 }],
+    },
+  ])("$name", ({ from, to, caret, typed, change }) => {
+    expect(text(from).diff(text(to), caret, typed).toOps()).toEqual(change);
   });
 });
 

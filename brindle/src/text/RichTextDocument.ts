@@ -135,8 +135,8 @@ export class RichTextDocument {
   }
 
   /** The change that turns this document into the other, which has the caret at the offset if that is known. */
-  diff(other: RichTextDocument, caretOffset?: number): RichTextOperations {
-    return new RichTextOperations(diffRuns(this.runs, other.runs, caretOffset));
+  diff(other: RichTextDocument, caretOffset?: number, typedLength?: number): RichTextOperations {
+    return new RichTextOperations(diffRuns(this.runs, other.runs, caretOffset, typedLength));
   }
 
   /** @throws InvalidDocumentError when the change reaches past the end; the document then stays as it was. */

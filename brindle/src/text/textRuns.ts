@@ -43,9 +43,10 @@ export function withoutEmptyRuns(runs: readonly TextOp[]): TextOp[] {
  * otherwise a space next to it could be turned into the box, which goes wrong when somebody else edits that space.
  *
  * Of equal letters side by side only the caret behind the edit tells which one is new or gone. A wrong guess tears words
- * apart when somebody else writes at the same spot.
+ * apart when somebody else writes at the same spot. Where something was typed over, `typedLength` tells how much stands
+ * before the caret in its place: letters that were there before as well belong to the new word.
  */
-export function diffRuns(from: readonly TextOp[], to: readonly TextOp[], caretOffset?: number): Op[] {
+export function diffRuns(from: readonly TextOp[], to: readonly TextOp[], caretOffset?: number, typedLength = 0): Op[] {
   const comparable = (runs: readonly TextOp[]) =>
     new Delta(
       withoutEmptyRuns(runs).map((run) =>
@@ -54,12 +55,15 @@ export function diffRuns(from: readonly TextOp[], to: readonly TextOp[], caretOf
     );
   const [older, newer] = [comparable(from), comparable(to)];
   const growth = newer.length() - older.length();
-  const caretAt = (index: number) => ({ index, length: 0 });
+  const typed = Math.max(typedLength, growth, 0);
   const { ops } = older.diff(
     newer,
     caretOffset === undefined
       ? undefined
-      : { oldRange: caretAt(caretOffset - Math.max(growth, 0)), newRange: caretAt(caretOffset) },
+      : {
+          oldRange: { index: caretOffset - typed, length: typed - growth },
+          newRange: { index: caretOffset, length: 0 },
+        },
   );
   return ops.map((op) => (typeof op.insert === "object" ? { ...op, insert: " " } : op));
 }

@@ -106,7 +106,7 @@ export function handleInput(event: Event): void {
   if (waiting) editor.clearWaitingCommand();
   if (!waiting || !handleInputWithAttributes(getTextElement(block), event, waiting)) {
     if (event.inputType === "deleteContentBackward") removeLeadingBreaks(block);
-    handleBlockTextChanged(block);
+    handleBlockTextChanged(block, event.data?.length);
   }
   processQuickInput(editor, keyEvent, event.data ?? "");
   checkHeldHeight();

@@ -13,9 +13,14 @@ import { isCollapsed } from "../HeadingBlock.ts";
 import { selectBlock } from "./selectBlocks.ts";
 
 /** Gives a block a new text as the user's own edit: on the page, in the undo history and in the document. */
-export function writeBlockText(block: HTMLElement, text: RichTextDocument, caretOffset?: number): void {
+export function writeBlockText(
+  block: HTMLElement,
+  text: RichTextDocument,
+  caretOffset?: number,
+  typedLength?: number,
+): void {
   assert(isTextTypeBlock(block), "not a text block");
-  getEditor(block).updateBlockText(block, text, { fromUndo: false, updateBlock: true, caretOffset });
+  getEditor(block).updateBlockText(block, text, { fromUndo: false, updateBlock: true, caretOffset, typedLength });
 }
 
 /** Deletes a block as the user's own edit. */

@@ -29,7 +29,7 @@ export function handleInputWithAttributes(
   );
   // The change that is drawn holds the typed text once more, and carries the caret over it.
   selectBlock(block, start);
-  writeBlockText(block, styled, end);
+  writeBlockText(block, styled, end, event.data.length);
   selectBlock(block, end);
   return true;
 }

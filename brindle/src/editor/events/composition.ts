@@ -140,7 +140,7 @@ function commit(editor: Editor, block: HTMLElement, caretOffset: number, compose
   const hasCaret = editor.getSelectionDetail().startBlock === block;
   updateBlockText(block, text);
   if (hasCaret) editor.selectBlock(block, caretOffset);
-  editor.updateBlockText(block, text, { caretOffset });
+  editor.updateBlockText(block, text, { caretOffset, typedLength: composed.length });
   if (!composed) return;
   editor.clearWaitingCommand();
   getBlockClass(block).handleBlockTextChanged?.(block);
