@@ -103,4 +103,5 @@ function selectAll(editor: Editor): void {
   const lines = inCode ? getParentContainer(startBlock) : null;
   const container = lines && !isFullSelected(lines, detail) ? lines : editor.rootContainer();
   selectBlocks(getFirstBlock(container), 0, getLastBlock(container), -1);
+  editor.fixSelection({ autoScroll: true });
 }

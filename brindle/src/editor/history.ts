@@ -6,6 +6,8 @@ import { requireWritable } from "./permissions.ts";
 
 function replay(editor: Editor, step: () => boolean): boolean {
   requireWritable(editor);
+  // Who has scrolled away is shown what changes.
+  editor.mouseWheeled = false;
   const changed = step();
   // Others may have deleted every block but the one that was just taken back.
   const root = editor.rootContainer();

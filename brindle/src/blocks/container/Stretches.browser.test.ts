@@ -5,11 +5,13 @@ import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { createLongDoc } from "../../../testing/sampleDocs.ts";
 import { useTinyStretches } from "../../../testing/useTinyStretches.ts";
 import { getAllCommentTarget } from "../../comment/anchors.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { collapseHeadingBlock } from "../HeadingBlock.ts";
 import { getFirstVisibleBlock } from "./deepNavigation.ts";
 import { stretching } from "./Stretches.ts";
 
 const COUNT = 1500;
+const LONG_TEXT = new RichTextDocument([{ insert: "long ".repeat(200) }]);
 
 /** Headings and quotes have other margins than text. */
 function createMixedDoc(): DocData {
@@ -37,18 +39,36 @@ async function afterPaint(frames: number): Promise<void> {
   }
 }
 
-test("every block of a long note is where it would be if nothing were skipped, at any width", async () => {
+/** The same note twice: as a long one, and laid out whole. */
+async function openBoth(): Promise<{ e: TestEditor; whole: TestEditor; expectSamePlaces: () => Promise<void> }> {
   const { minBlocks } = stretching;
   const doc = createMixedDoc();
   const e = await openEditor(doc);
   stretching.minBlocks = Infinity;
   const whole = await openEditor(doc);
   stretching.minBlocks = minBlocks;
-  await expect.poll(() => readPlaces(e)).toEqual(readPlaces(whole));
-  expect([...e.editor.rootContainer().children].filter(isSkipped).length).toBeGreaterThan(COUNT / 2);
+  const expectSamePlaces = () => expect.poll(() => readPlaces(e)).toEqual(readPlaces(whole));
+  await expectSamePlaces();
+  return { e, whole, expectSamePlaces };
+}
 
+test("every block of a long note is where it would be if nothing were skipped, at any width", async () => {
+  const { e, whole, expectSamePlaces } = await openBoth();
+  expect([...e.editor.rootContainer().children].filter(isSkipped).length).toBeGreaterThan(COUNT / 2);
   for (const { editor } of [e, whole]) editor.editorElement.style.width = "500px";
-  await expect.poll(() => readPlaces(e)).toEqual(readPlaces(whole));
+  await expectSamePlaces();
+});
+
+test.each<[string, (test: TestEditor) => unknown]>([
+  ["a longer text", (t) => t.editor.updateBlockText(t.block(700), LONG_TEXT, { updateBlock: true })],
+  ["a picture that has loaded", (t) => (t.block(700).style.height = "300px")],
+  ["a new block", (t) => t.editor.insertTextBlock(t.editor.rootContainer(), 700, "new", {}, { focusToBlock: false })],
+])("blocks that are skipped make room for %s among them", async (_name, change) => {
+  const { e, whole, expectSamePlaces } = await openBoth();
+  expect(isSkipped(e.block(700))).toBe(true);
+  change(e);
+  change(whole);
+  await expectSamePlaces();
 });
 
 test("what is on the screen stays there while the heights above it become known", async () => {

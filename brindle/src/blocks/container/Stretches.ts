@@ -91,6 +91,9 @@ export class Stretches {
     scrollMargin: stretching.margin,
   });
 
+  /** What is skipped keeps the height that it had before. */
+  private readonly changes = new MutationObserver((records) => this.followChanges(records));
+
   constructor(private readonly container: HTMLElement) {}
 
   /** Call with what has come into the container: neighbours, in their order there. */
@@ -133,6 +136,7 @@ export class Stretches {
 
   /** Call before a jump to something far: heights on the way that are only guessed would lead it astray. */
   settleHeights(): void {
+    this.followChanges(this.changes.takeRecords());
     this.layOut([...this.unmeasured]);
   }
 
@@ -142,6 +146,7 @@ export class Stretches {
     this.shadow.addEventListener("slotchange", ({ target }) => this.followChange(target as HTMLSlotElement));
     this.fill(this.addSlot(0), [...this.container.childNodes] as Member[]);
     this.container.addEventListener("keydown", () => this.followCaret(), { capture: true });
+    this.changes.observe(this.container, { subtree: true, childList: true, characterData: true, attributes: true });
     this.followLook();
   }
 
@@ -172,6 +177,14 @@ export class Stretches {
       this.unmeasured.delete(slot);
       slot.remove();
     }
+  }
+
+  private followChanges(records: readonly MutationRecord[]): void {
+    for (const target of new Set(records.map((record) => record.target))) {
+      const slot = this.findSlot(target);
+      if (slot?.classList.contains(FAR)) this.unmeasured.add(slot);
+    }
+    if (this.unmeasured.size > 0) this.requestFrame();
   }
 
   /** The heights hold for one width and font. A note that is shown again after it was hidden also gets them anew. */

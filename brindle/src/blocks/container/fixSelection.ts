@@ -30,16 +30,18 @@ interface SelectionRepairRequest {
 }
 
 /** The page has one selection, so one timer serves all editors. */
-let pending: { editor: Editor; timer: ReturnType<typeof setTimeout>; run: () => void } | null = null;
+let pending: { editor: Editor; autoScroll: boolean; timer: ReturnType<typeof setTimeout>; run: () => void } | null =
+  null;
 
-/** Of a burst of requests only the last is carried out. */
+/** Of a burst of requests only the last is carried out. It brings the caret into view if any of them asked for that. */
 export function fixSelection(editor: Editor, request: SelectionRepairRequest): void {
   clearTimeout(pending?.timer);
+  const autoScroll = request.autoScroll || (pending?.editor === editor && pending.autoScroll);
   const run = () => {
     pending = null;
-    if (!editor.destroyed) repair(editor, request);
+    if (!editor.destroyed) repair(editor, { ...request, autoScroll });
   };
-  pending = { editor, run, timer: setTimeout(run, REPAIR_DELAY_MS) };
+  pending = { editor, autoScroll, run, timer: setTimeout(run, REPAIR_DELAY_MS) };
 }
 
 /** Carries out a waiting request now. */

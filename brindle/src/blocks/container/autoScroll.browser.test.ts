@@ -1,0 +1,34 @@
+import { expect, test } from "vitest";
+import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
+import { createLongDoc } from "../../../testing/sampleDocs.ts";
+
+const COUNT = 100;
+
+/** By the wheel, and for long enough that the editor takes nothing for an answer to the last key. */
+async function scrollAway({ editor }: TestEditor): Promise<void> {
+  const scroller = editor.editorElement;
+  scroller.dispatchEvent(new WheelEvent("wheel", { bubbles: true }));
+  scroller.scrollTop = scroller.scrollHeight / 2;
+  await new Promise((resolve) => setTimeout(resolve, 350));
+}
+
+function isInView({ editor }: TestEditor, block: HTMLElement): boolean {
+  const { top, bottom } = editor.editorElement.getBoundingClientRect();
+  const rect = block.getBoundingClientRect();
+  return rect.bottom > top && rect.top < bottom;
+}
+
+test("undo, redo and select all bring their place into view, however they are called", async () => {
+  const e = await openEditor(createLongDoc(COUNT));
+  await e.select(3, 0);
+  await e.type("new");
+  for (const step of [e.editor.undo, e.editor.redo]) {
+    await scrollAway(e);
+    expect(isInView(e, e.block(3))).toBe(false);
+    step();
+    await expect.poll(() => isInView(e, e.block(3))).toBe(true);
+  }
+  await scrollAway(e);
+  e.editor.executeTextCommand("selectAll");
+  await expect.poll(() => isInView(e, e.block(-1))).toBe(true);
+});
