@@ -62,9 +62,8 @@ export { blocksInOrder, threadsOfBlock, withLaterDiscussions } from "./doc/comme
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
-export { readShown, withoutAdditions } from "./ot/branches.ts";
+export { withoutAdditions } from "./ot/withoutAdditions.ts";
 export { followTexts } from "./ot/followTexts.ts";
-export { keepDiscussions } from "./ot/keepDiscussions.ts";
 export { MAX_FRAME_BYTES } from "./ot/maxFrameBytes.ts";
 export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";

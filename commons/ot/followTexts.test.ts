@@ -17,6 +17,13 @@ const insert = (index: number, text: string) =>
 const edit = (index: number, ...change: TextChangeOp[]) => editTextOp("blocks", index, change);
 const remove = (index: number) => deleteBlockOp("blocks", index);
 
+function meet(mine: DocOp, theirs: DocOp): DocData {
+  const merging = DocType.transform(mine, theirs, "left");
+  return DocType.apply(base, composeOps([theirs, merging, followTexts(base, mine, theirs, merging)]));
+}
+
+const read = ({ blocks }: DocData) => blocks.map(({ text }) => toPlainText(text ?? [])).join("|");
+
 const moveUp = [insert(0, "two"), remove(2)];
 const moveDown = [insert(3, "two"), remove(1)];
 const join = [edit(0, { retain: 3 }, { insert: "two" }), remove(1)];
@@ -96,12 +103,6 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     lines: "|one|two|new words, |",
   },
   {
-    name: "a join of two lines that they join the other way round",
-    arranging: [edit(1, { retain: 3 }, { insert: " big three" }), remove(2)],
-    writing: [edit(2, { retain: 9 }, { insert: " two" }), remove(1)],
-    lines: "one|big three|two|",
-  },
-  {
     name: "words that were deleted at a line's end while the same were typed elsewhere",
     arranging: [edit(1, { retain: 2 }, { delete: 1 }), edit(2, { retain: 9 }, { insert: " of us" })],
     writing: [edit(1, { retain: 3 }, { insert: "!" })],
@@ -113,25 +114,29 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     [moved, edited],
     [edited, moved],
   ] as const) {
-    const [mineDoc, theirDoc] = [DocType.apply(base, mine), DocType.apply(base, theirs)];
-    const merged = DocType.apply(theirDoc, DocType.transform(mine, theirs, "left"));
-    const followed = followTexts(base, { op: mine, doc: mineDoc }, { op: theirs, doc: theirDoc }, merged);
-    const result = DocType.apply(merged, followed);
-    expect(result.blocks.map(({ text }) => toPlainText(text ?? [])).join("|")).toBe(lines);
+    expect(read(meet(mine, theirs))).toBe(lines);
   }
 });
 
+test("two lines that two people join the other way round become one", () => {
+  const join = composeOps([edit(1, { retain: 3 }, { insert: " big three" }), remove(2)]);
+  const otherJoin = composeOps([edit(2, { retain: 9 }, { insert: " two" }), remove(1)]);
+  expect(read(meet(join, otherJoin))).toBe("one|two big three |");
+  expect(read(meet(otherJoin, join))).toBe("one|big three two |");
+});
+
 test("a comment on a line goes along when somebody else moves it", () => {
-  const commented = DocType.apply(base, ["blocks", 1, "comments", { i: ["hi"] }]);
-  const commenting = { op: ["blocks", 1, "comments", { i: ["hi"] }] satisfies DocOp, doc: commented };
-  const op = composeOps(moveUp);
-  const moving = { op, doc: DocType.apply(base, op) };
+  const commenting: DocOp = ["blocks", 1, "comments", { i: ["hi"] }];
+  const moving = composeOps(moveUp);
   for (const [mine, theirs] of [
     [moving, commenting],
     [commenting, moving],
   ] as const) {
-    const merged = DocType.apply(theirs.doc, DocType.transform(mine.op, theirs.op, "left"));
-    const result = DocType.apply(merged, followTexts(base, mine, theirs, merged));
-    expect(result.blocks.map(({ comments }) => comments)).toEqual([["hi"], undefined, undefined, undefined]);
+    expect(meet(mine, theirs).blocks.map(({ comments }) => comments)).toEqual([
+      ["hi"],
+      undefined,
+      undefined,
+      undefined,
+    ]);
   }
 });

@@ -2,9 +2,10 @@ import { expect, test } from "vitest";
 import type { DocBlock, DocData } from "../doc/DocData.ts";
 import { type TableFields, withGrid } from "../doc/mergeTables.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp, insertContainerOp, updateBlockOp } from "./blockOps.ts";
-import { readShown, textOf } from "./branches.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { followTexts } from "./followTexts.ts";
+import { readShown } from "./shown.ts";
+import { textOf } from "./trackTexts.ts";
 
 const EMPTY = { id: "_table", type: "table", rows: 0, cols: 0, children: [] } as unknown as TableFields;
 const toTable = (...ids: string[][]) => withGrid(EMPTY, ids) as unknown as DocBlock;
@@ -72,10 +73,8 @@ test.each<{ name: string; removal: DocOp; writing: DocOp[]; shown: string }>([
     [removing, edited],
     [edited, removing],
   ] as const) {
-    const [mineDoc, theirDoc] = [DocType.apply(base, mine), DocType.apply(base, theirs)];
-    const merged = DocType.apply(theirDoc, DocType.transform(mine, theirs, "left"));
-    const op = followTexts(base, { op: mine, doc: mineDoc }, { op: theirs, doc: theirDoc }, merged);
-    const result = DocType.apply(merged, op);
+    const merging = DocType.transform(mine, theirs, "left");
+    const result = DocType.apply(base, composeOps([theirs, merging, followTexts(base, mine, theirs, merging)]));
     expect(read(result).join(", ")).toBe(shown);
     const hidden = Object.keys(base).filter((key) => key.startsWith("_") && !readShown(result).holders.has(key));
     for (const key of hidden) expect(result[key]).toEqual(base[key]);

@@ -55,11 +55,10 @@ test("a line that two people bring out of a merged cell stands once, with the wo
   const bringOut = (insert: string) => {
     const writing = editTextOp("_b", 0, [{ insert }]);
     const following = followMergedCells(base, DocType.apply(base, writing), common, DocType.apply(common, writing));
-    const op = composeOps([writing, following]);
-    return { op, doc: DocType.apply(common, op) };
+    return composeOps([writing, following]);
   };
   const [mine, theirs] = [bringOut("my "), bringOut("words")];
-  const merged = DocType.apply(theirs.doc, DocType.transform(mine.op, theirs.op, "left"));
-  const result = DocType.apply(merged, followTexts(common, mine, theirs, merged));
+  const crossed = DocType.transform(mine, theirs, "left");
+  const result = DocType.apply(common, composeOps([theirs, crossed, followTexts(common, mine, theirs, crossed)]));
   expect(getContainerBlocks(result, "_a")?.map(({ text }) => toPlainText(text ?? []))).toEqual(["", "wordsmy "]);
 });

@@ -2,7 +2,7 @@ import { expect, test } from "vitest";
 import type { DocBlock, DocData } from "../doc/DocData.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
-import { followMovedBlocks } from "./movedBlocks.ts";
+import { followTexts } from "./followTexts.ts";
 
 const line = (id: string, insert: string): DocBlock => ({ id, type: "text", text: [{ insert }] });
 const picture = { id: "_picture", type: "embed", embedType: "image", embedData: { src: "a.png", width: 100 } };
@@ -21,9 +21,8 @@ function update(index: number, fields: object): DocOp {
 }
 
 function meet(mine: DocOp, theirs: DocOp): DocBlock[] {
-  const theirDoc = DocType.apply(base, theirs);
-  const merged = DocType.apply(theirDoc, DocType.transform(mine, theirs, "left"));
-  return DocType.apply(merged, followMovedBlocks(base, DocType.apply(base, mine), theirDoc, merged)).blocks;
+  const merging = DocType.transform(mine, theirs, "left");
+  return DocType.apply(base, composeOps([theirs, merging, followTexts(base, mine, theirs, merging)])).blocks;
 }
 
 test.each<[string, DocOp, DocOp, object]>([

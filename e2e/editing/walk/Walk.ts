@@ -15,7 +15,8 @@ const OWNER = { userId: "owner", displayName: "Owner" };
 /** Long enough for a silent socket to be noticed and for the longest retry. */
 const CALM_MS = 240_000;
 /** Log lines that mean the client had to fall back on a safety net. */
-const ALARMS = /differed|do not fit|does not fit|cannot transform|listener|refused them|incomplete|ERR_OT|cannot use/;
+const ALARMS =
+  /differed|cannot follow|do not fit|does not fit|cannot transform|listener|refused them|incomplete|ERR_OT|cannot use/;
 
 /** How often each kind of step happened. */
 export type Tally = Map<string, number>;

@@ -284,9 +284,8 @@ export class LocalCopy {
     this.data = this.storedData = this.state.data;
     try {
       if (change !== "replaced") {
-        const theirs = { other: change, theirs: this.data };
         const crossing = crossSteps(unstored, change);
-        const crossed = followMovedText(storedData, { steps: unstored, mine: seen }, theirs, crossing);
+        const crossed = followMovedText(storedData, { steps: unstored, mine: seen }, change, crossing);
         this.data = applySteps(this.data, crossed.steps);
         this.unstored = crossed.steps;
         shown = crossed.other;

@@ -57,7 +57,7 @@ export function continuationOf(state: CopyState, left: LeftSteps): readonly Step
   // What the closed page has moved, it moved without the words that were written there since.
   const base = attempt(() => data && withoutAdditions(data, other));
   const mine = attempt(() => applySteps(base ?? null, rest)) ?? null;
-  return followMovedText(base, { steps: rest, mine }, { other, theirs: data }, crossSteps(rest, other)).steps;
+  return followMovedText(base, { steps: rest, mine }, other, crossSteps(rest, other)).steps;
 }
 
 /** Nothing when it can't be read: the database holds all but the last keys, and must open all the same. */

@@ -90,7 +90,7 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
     const crossed = crossSteps(unsent, composeOps(crossings));
     const theirs = steps.length > 0 ? attempt(() => base && DocType.apply(base, other)) : undefined;
     const crossing = { ...crossed, steps: [...sent, ...crossed.steps] };
-    const met = followMovedText(base, { steps, mine }, { other, theirs }, crossing);
+    const met = followMovedText(base, { steps, mine }, other, crossing);
     unsent = met.steps.slice(sent.length);
     others = composeOps([others, met.other]);
     base = theirs;

@@ -4,7 +4,6 @@ import {
   composeOps,
   DocType,
   followTexts,
-  keepDiscussions,
   repairDocument,
   type DocData,
   type DocOp,
@@ -106,26 +105,24 @@ export function crossSteps(steps: readonly Step[], other: DocOp): Crossing {
 }
 
 /**
- * Adds a step where one side has written in a text that the other has moved to another block, or has commented on one
- * that the other has deleted. `steps` led from `base` to `mine`, and `other` led to `theirs`; `crossing` is how they met. It falls to the side whose steps come later, so
- * that it happens once.
+ * Adds a step where one side has written in a text, or about one, that the other has moved or deleted. `steps` led from
+ * `base` to `mine`, and `crossing` is how they met `other`. It falls to the side whose steps come later, so that it happens
+ * once.
  */
 export function followMovedText(
   base: DocData | null | undefined,
   { steps, mine }: { steps: readonly Step[]; mine: DocData | null },
-  { other, theirs }: { other: DocOp; theirs: DocData | null | undefined },
+  other: DocOp,
   crossing: Crossing,
 ): Crossing {
-  const edits = steps.flatMap(({ data }) => (isEdit(data) ? [data] : []));
-  if (!base || !mine || !theirs || !other || edits.length === 0 || edits.length < steps.length) return crossing;
+  const editsOf = (all: readonly Step[]) => all.flatMap(({ data }) => (isEdit(data) ? [data] : []));
+  const edits = editsOf(steps);
+  if (!base || !other || edits.length === 0 || edits.length < steps.length) return crossing;
   try {
-    const merged = applySteps(theirs, crossing.steps);
-    const own = { op: composeOps(edits), doc: mine };
-    if (!merged) return crossing;
-    const carried = followTexts(base, own, { op: other, doc: theirs }, merged);
-    const followed = composeOps([carried, keepDiscussions(base, [mine, theirs], DocType.apply(merged, carried))]);
+    const own = composeOps(edits);
+    const followed = followTexts(base, own, other, composeOps(editsOf(crossing.steps)));
     if (!followed) return crossing;
-    if (!isEqual(DocType.apply(base, own.op), mine)) throw new Error("the common document is another one");
+    if (!isEqual(DocType.apply(base, own), mine)) throw new Error("the common document is another one");
     return { steps: [...crossing.steps, { data: followed }], other: composeOps([crossing.other, followed]) };
   } catch (error) {
     // The merge itself holds, and a damaged text must not stop it.

@@ -1,0 +1,229 @@
+// An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
+// removes the original. Here each character has a number that stays with it wherever it goes.
+import { type as json1 } from "ot-json1";
+import {
+  getContainerBlocks,
+  isContainerKey,
+  ROOT_CONTAINER,
+  type DocBlock,
+  type DocData,
+  type TextChangeOp,
+} from "../doc/DocData.ts";
+import { toPlainText } from "../text/richText.ts";
+import { DocType, type DocOp } from "./DocType.ts";
+import { readShown } from "./shown.ts";
+
+/** A block that an operation has changed or put in. */
+export interface ChangedBlock {
+  block: DocBlock;
+  /** None for one that was put in, perhaps in the place of another with the same id. */
+  previous: DocBlock | undefined;
+  /** Where in its text there is something that was put in. */
+  runs: { start: number; end: number }[];
+}
+
+export interface Result {
+  doc: DocData;
+  /** The blocks that are gone or have changed, as they were. */
+  before: Map<string, DocBlock>;
+  after: ChangedBlock[];
+  /** Of the blocks that have changed, and of the containers that have changed, come or gone. The root isn't among them. */
+  touched: Set<string>;
+}
+
+/** What somebody has made of a document. */
+export interface Branch extends Result {
+  typed: Set<number>;
+  /** Taken from one place and put into another. */
+  carried: Set<number>;
+  /** Deleted, alone or with their block. */
+  gone: Set<number>;
+  /** Deleted from a block that is still there. */
+  struckOut: Set<number>;
+}
+
+/** A text that was put into a block. */
+interface Received {
+  numbers: number[];
+  start: number;
+  text: string;
+}
+
+/** A part of a removed text that stands elsewhere now: in what was received, from `at` on. */
+interface Piece {
+  start: number;
+  length: number;
+  received: Received;
+  at: number;
+}
+
+/** Fewer letters may stand anywhere by chance, unless they are all that a block has received. */
+const SHORTEST_PIECE = 3;
+/** A text that shares fewer letters with what has arrived was not moved but deleted. */
+const LEAST_SHARE = 0.6;
+
+export function textOf({ text }: DocBlock): string {
+  return toPlainText(text ?? []);
+}
+
+/** Whether a text can be cut here without cutting a word or taking its brackets and punctuation away. */
+export function isWordEdge(text: string, at: number): boolean {
+  const [before, after] = [text.charAt(at - 1), text.charAt(at)];
+  if (!before || !after) return true;
+  if (/[<\p{Ps}\p{Pi}]/u.test(before) || /[>\p{Pe}\p{Pf}\p{Po}]/u.test(after)) return false;
+  return !/[\p{L}\p{N}]{2}/u.test(before + after) || /\p{Script=Han}/u.test(after);
+}
+
+/** The longest beginning of `text`, in whole words, that somebody has received. */
+function findBeginning(text: string, all: readonly Received[]): Omit<Piece, "start"> | undefined {
+  let best: Omit<Piece, "start"> | undefined;
+  for (const received of all) {
+    const { text: whole } = received;
+    const longest = best?.length ?? 0;
+    let [length, tooLong] = [longest, text.length + 1];
+    while (tooLong - length > 1) {
+      const middle = (length + tooLong) >> 1;
+      if (whole.includes(text.slice(0, middle))) length = middle;
+      else tooLong = middle;
+    }
+    const at = whole.indexOf(text.slice(0, length));
+    while (length > 0 && !(isWordEdge(text, length) && isWordEdge(whole, at + length))) length--;
+    if (length > longest && isWordEdge(whole, at)) best = { length, received, at };
+  }
+  return best;
+}
+
+/** Empty when the text was deleted. Its new place may have been changed since, and may be several. */
+function findPieces(text: string, all: readonly Received[]): Piece[] {
+  // An empty line is deleted here and added there all the time.
+  if (!text.trim()) return [];
+  const pieces: Piece[] = [];
+  let kept = 0;
+  for (let start = 0; start < text.length;) {
+    const piece = isWordEdge(text, start) ? findBeginning(text.slice(start), all) : undefined;
+    if (piece && (piece.length >= SHORTEST_PIECE || piece.length === piece.received.text.length)) {
+      pieces.push({ ...piece, start });
+      kept += piece.length;
+      start += piece.length;
+    } else start++;
+  }
+  // Or its new place is made of it: the mover may have known, or left, only a part.
+  let arrived = 0;
+  for (const { text: whole } of new Set(pieces.map(({ received }) => received))) arrived += whole.length;
+  return kept >= Math.min(text.length, arrived) * LEAST_SHARE ? pieces : [];
+}
+
+/** Numbers the characters in several versions of a document. */
+export class Characters {
+  private readonly numbers = new Map<DocBlock, number[]>();
+  private count = 0;
+
+  of(block: DocBlock): number[] {
+    let numbers = this.numbers.get(block);
+    if (!numbers) this.numbers.set(block, (numbers = this.next(textOf(block).length)));
+    return numbers;
+  }
+
+  /** @param put Numbers what the operation puts into a block. */
+  follow(doc: DocData, op: DocOp, put?: (id: string, length: number) => readonly number[] | undefined): Result {
+    const result = DocType.apply(doc, op);
+    const [shownBefore, shownAfter] = [readShown(doc), readShown(result)];
+    const [known, present] = [new Set(shownBefore.blocks), new Set(shownAfter.blocks)];
+    const before = new Map([...known].filter((block) => !present.has(block)).map((block) => [block.id, block]));
+    const keys = Object.keys({ ...doc, ...result }).filter((key) => doc[key] !== result[key]);
+    const read = (data: DocData) =>
+      keys.flatMap((key) => (isContainerKey(data, key) && getContainerBlocks(data, key)) || []);
+    const old = new Map(read(doc).map((block) => [block.id, block]));
+
+    const putIn = new Set<unknown>();
+    const edits = new Map<unknown, TextChangeOp[]>();
+    const cursor = json1.readCursor(op);
+    cursor.traverse(null, ({ e, i }) => {
+      const [key, index, field] = cursor.getPath();
+      const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(result, key)?.[index];
+      if (block && i !== undefined && field === undefined) putIn.add(block);
+      if (block && i !== undefined && field === "text")
+        edits.set(block, [{ delete: Infinity }, { insert: textOf(block) }]);
+      if (block && e && field === "text") edits.set(block, e as TextChangeOp[]);
+    });
+
+    const changed = new Map<DocBlock, ChangedBlock>();
+    for (const block of read(result)) {
+      const previous = putIn.has(block) ? undefined : old.get(block.id);
+      if (previous === block) continue;
+      const change = previous ? (edits.get(block) ?? []) : [{ insert: textOf(block) }];
+      const runs: ChangedBlock["runs"] = [];
+      const numbers = previous ? this.of(previous) : [];
+      let result: number[] = [];
+      let at = 0;
+      for (const { insert, retain = 0, delete: removed = 0 } of change as TextChangeOp[]) {
+        const added = insert
+          ? (put?.(block.id, insert.length) ?? this.next(insert.length))
+          : numbers.slice(at, at + retain);
+        if (insert) runs.push({ start: result.length, end: result.length + added.length });
+        result = result.concat(added);
+        at += retain + removed;
+      }
+      this.numbers.set(block, result.concat(numbers.slice(at)));
+      changed.set(block, { block, previous, runs });
+    }
+    // Or it is shown again, with the table that holds it.
+    const after = shownAfter.blocks
+      .filter((block) => !known.has(block))
+      .map((block) => changed.get(block) ?? { block, previous: undefined, runs: [] });
+    const cells = [...shownBefore.holders.keys(), ...shownAfter.holders.keys()].filter(
+      (key) => doc[key] !== result[key] || shownBefore.holders.has(key) !== shownAfter.holders.has(key),
+    );
+    const touched = new Set([...before.keys(), ...after.map(({ block }) => block.id), ...cells]);
+    touched.delete(ROOT_CONTAINER);
+    return { doc: result, before, after, touched };
+  }
+
+  /** Finds where the texts of these blocks were put that were taken away from there. They keep their numbers. */
+  findMoves(result: Result, ids: ReadonlySet<string>): Branch {
+    const { before, after } = result;
+    const kept = new Map(after.flatMap(({ previous, block }) => (previous ? [[previous, this.of(block)]] : [])));
+    const all = after.flatMap(({ block, runs }) =>
+      runs.map(({ start, end }): Received => {
+        return { numbers: this.of(block), start, text: textOf(block).slice(start, end) };
+      }),
+    );
+    const carried = new Set<number>();
+    const gone = new Set<number>();
+    const struckOut = new Set<number>();
+    for (const block of before.values()) {
+      const [text, numbers] = [textOf(block), this.of(block)];
+      const present = new Set(kept.get(block));
+      for (let start = 0, end = 0; start < text.length; start = end) {
+        const isPresent = present.has(numbers[start] ?? 0);
+        while (end < text.length && present.has(numbers[end] ?? 0) === isPresent) end++;
+        if (isPresent) continue;
+        // Words that go from the middle of a text were deleted.
+        const mayHaveMoved = ids.has(block.id) && (start === 0 || end === text.length);
+        for (const piece of mayHaveMoved ? findPieces(text.slice(start, end), all) : []) {
+          const { received, at, length } = piece;
+          const moved = numbers.slice(start + piece.start, start + piece.start + length);
+          moved.forEach((number, index) => {
+            received.numbers[received.start + at + index] = number;
+            carried.add(number);
+          });
+          // It has come from one place only.
+          received.text = received.text.slice(0, at) + "\0".repeat(length) + received.text.slice(at + length);
+        }
+        for (const number of numbers.slice(start, end)) {
+          if (carried.has(number)) continue;
+          gone.add(number);
+          if (kept.has(block)) struckOut.add(number);
+        }
+      }
+    }
+    const typed = new Set<number>();
+    for (const { numbers, start, text } of all)
+      for (const number of numbers.slice(start, start + text.length)) if (!carried.has(number)) typed.add(number);
+    return { ...result, typed, carried, gone, struckOut };
+  }
+
+  private next(length: number): number[] {
+    return Array.from({ length }, () => this.count++);
+  }
+}
