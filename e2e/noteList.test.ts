@@ -3,6 +3,7 @@ import { expectNoAxeFindingsInBothThemes } from "./testing/expectNoAxeFindings.t
 import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { NoteListPane } from "./testing/noteList.ts";
+import { editAtEnd } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
 
@@ -175,6 +176,14 @@ test("a search marks its hits, is left for what was before, and a late answer re
   await list.search("lisbon");
   await list.root.getByText(/^Failed to search/).waitFor();
   expect(await list.titles()).toEqual([]);
+
+  // What a search has found follows its notes.
+  await list.search("release");
+  await list.row(PLAN).click();
+  await editAtEnd(list.page);
+  await list.page.keyboard.press("Control+Home");
+  await list.page.keyboard.type("My ");
+  await list.row(`My ${PLAN}`).getByText(`My ${PLAN}`).waitFor();
 });
 
 test("axe-core finds nothing on the main screens, light and dark", async () => {

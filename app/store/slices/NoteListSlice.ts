@@ -150,19 +150,24 @@ export class NoteListSlice implements StoreSlice {
   }
 
   /**
-   * Reads these notes of the current knowledge base again, for a list that holds them all.
+   * Reads these notes of the current knowledge base again, for a list that holds them all. A search's result, which no
+   * query brings again, follows those that it holds.
    * @returns False when it takes a query: one of them is new to the list, is gone, or has changed its place.
    */
   rereadInPlace(docGuids: ReadonlySet<string>): Promise<boolean> {
     return this.listLock.run(async () => {
       const docApi = this.store.kb?.docApi;
+      const { type } = this.notesOptions;
+      const isSearch = type === "searchResult";
       const listed = this.notesBeforeFilter.filter((note) => docGuids.has(note.docGuid));
-      if (!docApi || this.notesOptions.type !== "normal" || listed.length < docGuids.size) return false;
-      if (this.holdsMovedNote) return false;
+      if (!docApi || (type !== "normal" && !isSearch)) return false;
+      if (!isSearch && (this.holdsMovedNote || listed.length < docGuids.size)) return false;
 
       const reads = await Promise.allSettled(listed.map((note) => docApi.getDoc(note.docGuid, "local")));
-      const stored = reads.flatMap((read) => (read.status === "fulfilled" ? read.value : []));
-      if (!listed.every((note, index) => isSamePlace(note, stored[index]))) return false;
+      const stored = reads.flatMap((read, index) =>
+        read.status === "fulfilled" ? Object.assign(read.value, { highlight: listed[index]?.highlight }) : [],
+      );
+      if (!isSearch && !listed.every((note, index) => isSamePlace(note, stored[index]))) return false;
 
       const records = new Map(reuseUnchanged(stored, listed).map((note) => [note.docGuid, note]));
       runInAction(() => {
