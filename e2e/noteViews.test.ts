@@ -264,7 +264,7 @@ describe("a note's page", () => {
     await expectSoon(() => list.titles(), [collaborative]);
   });
 
-  test("says why a note cannot be loaded", async (context) => {
+  test("says why a note cannot be loaded, and tries again by itself", async (context) => {
     const { kbGuid, ...account } = await seed({ notes: 3, coEdited: 1 });
     // Or the download for offline reading, which follows each sync, would bring the notes.
     for (const path of ["/ks/note/download/", `/ks/note/${kbGuid}/`]) {
@@ -280,5 +280,10 @@ describe("a note's page", () => {
     }
     await activePane(page).getByText("Show details").click();
     await activePane(page).getByText("no local doc, cannot fetch remote doc").first().waitFor();
+
+    // Without a sync, which comes only every minute.
+    await postToServer("/test/reset", { userId: account.userId });
+    await browser.setOffline(false);
+    await expectSoon(() => noteLines(page).then(([first]) => first), collaborative);
   });
 });

@@ -1,7 +1,8 @@
-import { lazy, Suspense, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const AboutDialog = lazy(async () => ({ default: (await import("./AboutDialog.tsx")).AboutDialog }));
+const AboutDialog = lazyComponent(async () => (await import("./AboutDialog.tsx")).AboutDialog);
 
 /** Loads the About dialog when a menu first asks for it. */
 export function AboutHost() {
@@ -15,9 +16,5 @@ export function AboutHost() {
   );
 
   if (open === undefined) return null;
-  return (
-    <Suspense>
-      <AboutDialog open={open} onClose={() => setOpen(false)} />
-    </Suspense>
-  );
+  return <AboutDialog open={open} onClose={() => setOpen(false)} />;
 }

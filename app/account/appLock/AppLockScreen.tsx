@@ -1,13 +1,14 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
-import { lazy, Suspense, useLayoutEffect, useRef } from "react";
+import { useLayoutEffect, useRef } from "react";
 import { saveCaret } from "../../viewkit/saveCaret.ts";
 import { useText } from "../../texts/useText.ts";
 import { appLock } from "./AppLock.ts";
 import { holdBackInput } from "./holdBackInput.ts";
 import { useAppLockIdleTimer } from "./useAppLockIdleTimer.ts";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const UnlockForm = lazy(async () => ({ default: (await import("./UnlockForm.tsx")).UnlockForm }));
+const UnlockForm = lazyComponent(async () => (await import("./UnlockForm.tsx")).UnlockForm);
 
 const Cover = styled("dialog")(({ theme }) => ({
   width: "100%",
@@ -42,9 +43,7 @@ function LockCover({ checkCount }: { checkCount: number }) {
 
   return (
     <Cover ref={cover} aria-label={text("appLock.Locked")} closedby="none" onClose={() => cover.current?.showModal()}>
-      <Suspense>
-        <UnlockForm key={checkCount} />
-      </Suspense>
+      <UnlockForm key={checkCount} />
     </Cover>
   );
 }

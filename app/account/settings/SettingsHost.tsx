@@ -1,10 +1,11 @@
-import { lazy, Suspense, useEffect, useState } from "react";
+import { useEffect, useState } from "react";
 import { Emitter } from "../../../base/index.ts";
 import { addMainProcessEventListener, addShowTemplatesListener } from "../../store/eventBus.ts";
 import { LazyTemplatesDialog } from "../../viewers/templates/LazyTemplatesDialog.tsx";
 import { SettingType } from "./SettingType.ts";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const SettingsDialog = lazy(async () => ({ default: (await import("./SettingsDialog.tsx")).SettingsDialog }));
+const SettingsDialog = lazyComponent(async () => (await import("./SettingsDialog.tsx")).SettingsDialog);
 
 const requests = new Emitter<{ show: [type?: SettingType] }>();
 
@@ -51,9 +52,9 @@ export function SettingsHost() {
 
   if (open === undefined) return null;
   return (
-    <Suspense>
+    <>
       <SettingsDialog open={open} type={type} onTypeChange={setType} onClose={() => setOpen(false)} />
       {showTemplatesView && <LazyTemplatesDialog onClose={closeTemplates} />}
-    </Suspense>
+    </>
   );
 }

@@ -39,7 +39,6 @@ interface LinksPanelProps {
   docGuid: string;
   name: string;
   isKeyword: boolean;
-  className?: string;
   /** The editor that shows the note. */
   getEditor?: () => Editor | undefined;
   children?: ReactNode;
@@ -59,7 +58,7 @@ const LinksPanel = observer(function LinksPanel(props: LinksPanelProps) {
   const { index } = references;
   const open = (link: WikiLink) => logFailure(openWikiLink(store, services, link, props.getEditor?.()), "openWikiLink");
   return (
-    <Column className={props.className} aria-label={text("noteLinks.title", { name })}>
+    <Column aria-label={text("noteLinks.title", { name })}>
       {props.children}
       <h2>{text("noteLinks.title", { name })}</h2>
       <LinksMindMap
@@ -77,13 +76,21 @@ const LinksPanel = observer(function LinksPanel(props: LinksPanelProps) {
   );
 });
 
+const scrollTo = (element: HTMLElement | null) => element?.parentElement?.scrollTo({ top: element.offsetTop });
+
+interface NoteLinksPanelProps extends Pick<LinksPanelProps, "getEditor"> {
+  note: DocEntity;
+}
+
 /** The links of a note, below its text. */
-export const NoteLinksPanel = observer(function NoteLinksPanel(
-  props: { note: DocEntity } & Pick<LinksPanelProps, "className" | "getEditor">,
-) {
-  const { note, ...rest } = props;
+export const NoteLinksPanel = observer(function NoteLinksPanel({ note, getEditor }: NoteLinksPanelProps) {
   const kb = useAppStore().kbs?.getKb(note.kbGuid);
-  return kb && <LinksPanel {...rest} kb={kb} docGuid={note.docGuid} name={note.title} isKeyword={false} />;
+  if (!kb) return null;
+  return (
+    <div ref={scrollTo} className="note-links">
+      <LinksPanel getEditor={getEditor} kb={kb} docGuid={note.docGuid} name={note.title} isKeyword={false} />
+    </div>
+  );
 });
 
 /** The note takes the keyword's id as its guid, so that the links to the keyword lead to it. */

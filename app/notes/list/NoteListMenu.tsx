@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { lazy, Suspense, useState } from "react";
+import { useState } from "react";
 import { Logger } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
@@ -12,10 +12,9 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { duplicateNote, needsPasswordToDuplicate } from "./duplicateNote.ts";
 import { NoteMenuEntries, TrashMenuEntries } from "./NoteMenuEntries.tsx";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const ProtectNotes = lazy(async () => ({
-  default: (await import("../../tools/encryption/ProtectNotes.tsx")).ProtectNotes,
-}));
+const ProtectNotes = lazyComponent(async () => (await import("../../tools/encryption/ProtectNotes.tsx")).ProtectNotes);
 
 const POPOVER_DROP_PX = 8;
 
@@ -97,15 +96,13 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
         />
       )}
       {anchorPosition && (popover.kind === "encrypt" || popover.kind === "decrypt") && (
-        <Suspense>
-          <ProtectNotes
-            type={popover.kind}
-            kb={getNoteKbServices(store, popover.target)}
-            notes={popover.notes.filter(({ kbGuid }) => kbGuid === popover.target.kbGuid)}
-            anchorPosition={anchorPosition}
-            onClose={closePopover}
-          />
-        </Suspense>
+        <ProtectNotes
+          type={popover.kind}
+          kb={getNoteKbServices(store, popover.target)}
+          notes={popover.notes.filter(({ kbGuid }) => kbGuid === popover.target.kbGuid)}
+          anchorPosition={anchorPosition}
+          onClose={closePopover}
+        />
       )}
       {anchorPosition && popover.kind === "password" && (
         <CertPasswordPrompt

@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
-import { useCallback, useEffect, useMemo, useRef, useState } from "react";
+import { useCallback, useMemo, useRef, useState } from "react";
 import type { WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
 import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -14,6 +14,7 @@ import { LoadingBar } from "../../viewers/LoadingBar.tsx";
 import { ExtraPane } from "./ExtraPane.tsx";
 import { ExtraSplit } from "./ExtraSplit.tsx";
 import { NoteView } from "./NoteView.tsx";
+import { useRetries } from "./useRetries.ts";
 
 const Root = styled("div")(({ theme }) => ({
   position: "relative",
@@ -32,14 +33,13 @@ interface NoteRootProps {
 
 /** Lays out the view of the context's note with what stands beside it, and gives the tools the view's handle. */
 export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra, disabledSidebar }: NoteRootProps) {
-  const { tabs, sync } = useAppStore();
+  const { tabs } = useAppStore();
   const note = useCurrentNote();
   const { docGuid } = note;
   const [handle, setHandle] = useState<NoteViewerHandle | null>(null);
   const [isLoading, setLoading] = useState(false);
   const [error, setError] = useState<Error>();
-  // A sync that has worked says that the server is back.
-  useEffect(() => setError(undefined), [sync.lastSync]);
+  useRetries(error, () => setError(undefined));
   const wordCounter = useRef<WordCounterHandle>(null);
   const updateWordCounter = useCallback((text: string) => wordCounter.current?.updateText(text), []);
 

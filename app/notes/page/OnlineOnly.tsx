@@ -3,19 +3,20 @@ import { type ReactNode, useEffect, useState } from "react";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { LoadErrorPanel } from "../../viewers/LoadErrorPanel.tsx";
 import { LoadingBar } from "../../viewers/LoadingBar.tsx";
+import { useRetries } from "./useRetries.ts";
 
 /** For a group whose notes nobody may read offline: shows its children once the server has answered. */
 export const OnlineOnly = observer(function OnlineOnly({ children }: { children: ReactNode }) {
   const store = useAppStore();
-  const { lastSync } = store.sync;
   const [isOnline, setOnline] = useState(false);
   const [error, setError] = useState<Error>();
 
+  useRetries(error, () => setError(undefined));
   useEffect(() => {
-    if (isOnline) return;
+    if (error) return;
     const asking = store.requireUser().kbApi.getKbs(true);
     asking.then(() => setOnline(true), setError);
-  }, [store, lastSync, isOnline]);
+  }, [store, error]);
 
   if (isOnline) return children;
   return error ? <LoadErrorPanel error={error} /> : <LoadingBar />;

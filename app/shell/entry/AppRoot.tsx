@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { type ComponentType, lazy, Suspense, useState } from "react";
+import { type ComponentType, useState } from "react";
 import { AboutHost } from "../../account/about/AboutHost.tsx";
 import { UpdateNotify } from "../../account/about/UpdateNotify.tsx";
 import { AppLockScreen } from "../../account/appLock/AppLockScreen.tsx";
@@ -20,21 +20,18 @@ import { NoteWindowPage } from "../noteArea/NoteWindowPage.tsx";
 import { CommandPalette } from "../palette/CommandPalette.tsx";
 import { currentRoute, type Route } from "../../store/route.ts";
 import { StartPage } from "./StartPage.tsx";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const ViewNoteWindow = lazy(async () => ({
-  default: (await import("../../tools/exports/ViewNoteWindow.tsx")).ViewNoteWindow,
-}));
+const ViewNoteWindow = lazyComponent(
+  async () => (await import("../../tools/exports/ViewNoteWindow.tsx")).ViewNoteWindow,
+);
 
 const screens: Partial<Record<Route, ComponentType>> = {
   "/": StartPage,
   "/login": LoginPage,
   "/secureLogin": SecureLoginPage,
   "/note": NoteWindowPage,
-  "/view": () => (
-    <Suspense>
-      <ViewNoteWindow />
-    </Suspense>
-  ),
+  "/view": ViewNoteWindow,
   "/app": MainLayout,
 };
 

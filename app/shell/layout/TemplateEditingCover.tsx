@@ -1,12 +1,13 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
-import { lazy, type ReactNode, Suspense } from "react";
+import { type ReactNode } from "react";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DesktopTitleHeader } from "../../viewkit/window/DesktopTitleHeader.tsx";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const TemplateNoteEditor = lazy(async () => ({
-  default: (await import("../../notes/template/TemplateNoteEditor.tsx")).TemplateNoteEditor,
-}));
+const TemplateNoteEditor = lazyComponent(
+  async () => (await import("../../notes/template/TemplateNoteEditor.tsx")).TemplateNoteEditor,
+);
 
 const Covered = styled("div")({ display: "contents" });
 
@@ -28,9 +29,7 @@ export const TemplateEditingCover = observer(function TemplateEditingCover({ chi
       {editing && (
         <Cover>
           <DesktopTitleHeader />
-          <Suspense>
-            <TemplateNoteEditor key={editing.note.docGuid} note={editing.note} fromDocGuid={editing.fromDocGuid} />
-          </Suspense>
+          <TemplateNoteEditor key={editing.note.docGuid} note={editing.note} fromDocGuid={editing.fromDocGuid} />
         </Cover>
       )}
     </>

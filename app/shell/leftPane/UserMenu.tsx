@@ -6,7 +6,7 @@ import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { LogOut, MessageSquareText, Pencil, Settings } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { lazy, Suspense, useState } from "react";
+import { useState } from "react";
 import type { UserServices } from "../../../sdk/index.ts";
 import { SettingsHost, showSettings } from "../../account/settings/SettingsHost.tsx";
 import { signOut } from "../../account/signOut.ts";
@@ -20,10 +20,11 @@ import { DialogButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { IconTitleButton } from "../../uikit/inputs/IconTitleButton.tsx";
 import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
 import { chooseCategory } from "./chooseCategory.ts";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const MobileAccountSetting = lazy(async () => ({
-  default: (await import("../../account/profile/MobileAccountSetting.tsx")).MobileAccountSetting,
-}));
+const MobileAccountSetting = lazyComponent(
+  async () => (await import("../../account/profile/MobileAccountSetting.tsx")).MobileAccountSetting,
+);
 
 const PLACEHOLDER_COLORS = ["#9dce65", "#f6bf26", "#1bd1a5", "#4dd0e1"];
 
@@ -169,7 +170,7 @@ export const UserMenu = observer(function UserMenu() {
         </Card>
       )}
       <SettingsHost />
-      <Suspense>{accountPageOpen && <MobileAccountSetting open onClose={() => setAccountPageOpen(false)} />}</Suspense>
+      {accountPageOpen && <MobileAccountSetting open onClose={() => setAccountPageOpen(false)} />}
     </>
   );
 });

@@ -1,6 +1,5 @@
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
-import { lazy, Suspense } from "react";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
@@ -8,10 +7,9 @@ import { NewNoteButton } from "./NewNoteButton.tsx";
 import { NoteListContainer } from "./NoteListContainer.tsx";
 import { NoteSearchBar } from "./NoteSearchBar.tsx";
 import { TrashHeader } from "./TrashHeader.tsx";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const MessageList = lazy(async () => ({
-  default: (await import("../../account/messages/MessageList.tsx")).MessageList,
-}));
+const MessageList = lazyComponent(async () => (await import("../../account/messages/MessageList.tsx")).MessageList);
 
 const Pane = styled("section")(({ theme }) => ({
   position: "relative",
@@ -34,13 +32,7 @@ export const MiddlePane = observer(function MiddlePane() {
     <Pane className="orvella-middle-pane" aria-label={text("noteList.label")}>
       {!isMobile && <WindowHeader withDragLayer />}
       {noteList.notesOptions.type === "trash" && !showsMessages ? <TrashHeader /> : <NoteSearchBar />}
-      {showsMessages ? (
-        <Suspense>
-          <MessageList />
-        </Suspense>
-      ) : (
-        <NoteListContainer />
-      )}
+      {showsMessages ? <MessageList /> : <NoteListContainer />}
       {isMobile && <FloatingNewNoteButton />}
     </Pane>
   );

@@ -1,12 +1,13 @@
 import { styled } from "@mui/material/styles";
-import { lazy, memo, Suspense } from "react";
+import { memo } from "react";
 import { NotePage } from "../../notes/page/NotePage.tsx";
 import { OrvIFrame } from "../../uikit/controls/OrvIFrame.tsx";
 import { type OpenedTab, tabKey, type TabList, tabName } from "../../store/tabs/tabList.ts";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const KeywordLinksPanel = lazy(async () => ({
-  default: (await import("../../editorext/links/LinksPanel.tsx")).KeywordLinksPanel,
-}));
+const KeywordLinksPanel = lazyComponent(
+  async () => (await import("../../editorext/links/LinksPanel.tsx")).KeywordLinksPanel,
+);
 
 const Stack = styled("div")(({ theme }) => ({
   position: "relative",
@@ -25,11 +26,7 @@ const TabPane = memo(function TabPane({ tab, active }: { tab: OpenedTab; active:
   return (
     <div role="tabpanel" aria-label={tabName(tab)} aria-hidden={!active} className={active ? "active" : undefined}>
       {note && <NotePage key={note.docGuid} note={note} />}
-      {keyword && (
-        <Suspense>
-          <KeywordLinksPanel keyword={keyword} />
-        </Suspense>
-      )}
+      {keyword && <KeywordLinksPanel keyword={keyword} />}
       {link && <LinkFrame src={link.url} title={link.title} frameKey={link.key} scrolling="auto" />}
     </div>
   );

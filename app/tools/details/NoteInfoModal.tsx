@@ -1,5 +1,5 @@
 import { History, LayoutTemplate, Trash2 } from "lucide-react";
-import { lazy, Suspense, useState } from "react";
+import { useState } from "react";
 import { flushSync } from "react-dom";
 import { PanelEntry, PanelTitle } from "../../editorext/toolbarKit/panelParts.tsx";
 import { type PanelProps, ToolbarPanel } from "../../editorext/toolbarKit/ToolbarPanel.tsx";
@@ -13,10 +13,11 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { useConfirmedRequest, useRequest } from "../../uikit/notices/useRequest.ts";
 import { NoteFacts } from "./NoteFacts.tsx";
 import { NotePlaces } from "./NotePlaces.tsx";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const NormalNoteVersionDialog = lazy(async () => ({
-  default: (await import("../history/NormalNoteVersionDialog.tsx")).NormalNoteVersionDialog,
-}));
+const NormalNoteVersionDialog = lazyComponent(
+  async () => (await import("../history/NormalNoteVersionDialog.tsx")).NormalNoteVersionDialog,
+);
 
 /** The panel with the details of the page's note, and what can be done with the note as a whole. */
 export function NoteInfoModal(panel: PanelProps) {
@@ -75,7 +76,7 @@ export function NoteInfoModal(panel: PanelProps) {
         <Trash2 />
         {text("note.removeNote")}
       </PanelEntry>
-      <Suspense>{showsVersions && <NormalNoteVersionDialog onClose={close} />}</Suspense>
+      {showsVersions && <NormalNoteVersionDialog onClose={close} />}
     </ToolbarPanel>
   );
 }

@@ -1,12 +1,13 @@
-import { lazy, type ReactNode, Suspense, useEffect, useState } from "react";
+import { type ReactNode, useEffect, useState } from "react";
 import { convertToValidFilename } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { extractNoteTitle, isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { followExport } from "./followExport.ts";
 import { useReadableNote } from "./useReadableNote.tsx";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const ExportImageDialog = lazy(async () => ({ default: (await import("./ExportImageDialog.tsx")).ExportImageDialog }));
+const ExportImageDialog = lazyComponent(async () => (await import("./ExportImageDialog.tsx")).ExportImageDialog);
 
 type ExportKind = "pdf" | "word" | "photo" | "markdown";
 
@@ -80,10 +81,10 @@ export function useNoteExports(callbackNames: { pdf: string; word: string }): No
   };
 
   const dialog = (
-    <Suspense>
+    <>
       {prompt}
       {photo && <ExportImageDialog open note={photo.note} onClose={() => setPhoto(undefined)} />}
-    </Suspense>
+    </>
   );
   return { busy, start, dialog };
 }

@@ -1,5 +1,5 @@
 import { observer } from "mobx-react-lite";
-import { lazy, Suspense, useEffect, useMemo, useState } from "react";
+import { useEffect, useMemo, useState } from "react";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { LazyTemplatesDialog } from "../templates/LazyTemplatesDialog.tsx";
 import { useImagesViewer } from "../../uikit/imageViewer/useImagesViewer.ts";
@@ -9,12 +9,9 @@ import { createCollabOptions } from "./createCollabOptions.ts";
 import { EditorPane } from "./EditorPane.tsx";
 import { MentionPopovers } from "./mentions/MentionPopovers.tsx";
 import { NoteTemplates } from "./NoteTemplates.ts";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const NoteLinksPanel = lazy(async () => ({
-  default: (await import("../../editorext/links/LinksPanel.tsx")).NoteLinksPanel,
-}));
-
-const scrollTo = (element: HTMLElement | null) => element?.parentElement?.scrollTo({ top: element.offsetTop });
+const NoteLinksPanel = lazyComponent(async () => (await import("../../editorext/links/LinksPanel.tsx")).NoteLinksPanel);
 
 /** The view of a collaborative note: the block editor, connected to the knowledge base's editing service. */
 export const CollabNoteEditor = observer(function CollabNoteEditor(props: NoteViewProps) {
@@ -41,11 +38,7 @@ export const CollabNoteEditor = observer(function CollabNoteEditor(props: NoteVi
         />
       )}
       {!isExtra && store.noteViews.getNoteViewState(note.docGuid)?.showNoteLinks && (
-        <Suspense>
-          <div ref={scrollTo} className="note-links">
-            <NoteLinksPanel note={note} getEditor={() => view.loadedEditor} />
-          </div>
-        </Suspense>
+        <NoteLinksPanel note={note} getEditor={() => view.loadedEditor} />
       )}
     </EditorPane>
   );

@@ -1,12 +1,3 @@
-import { lazy, Suspense } from "react";
-import type { TemplatesDialogProps } from "./TemplatesDialog.tsx";
+import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
-const TemplatesDialog = lazy(async () => ({ default: (await import("./TemplatesDialog.tsx")).TemplatesDialog }));
-
-export function LazyTemplatesDialog(props: TemplatesDialogProps) {
-  return (
-    <Suspense>
-      <TemplatesDialog {...props} />
-    </Suspense>
-  );
-}
+export const LazyTemplatesDialog = lazyComponent(async () => (await import("./TemplatesDialog.tsx")).TemplatesDialog);

@@ -2,7 +2,7 @@ import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { Settings } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { lazy, Suspense, useState } from "react";
+import { useState } from "react";
 import { type BizEntity, KbEntity } from "../../../../sdk/index.ts";
 import { isTeamAdmin } from "../../../account/teams/Authority.ts";
 import { useText } from "../../../texts/useText.ts";
@@ -11,13 +11,14 @@ import { Loading } from "../../../uikit/controls/Loading.tsx";
 import { TextButton } from "../../../uikit/controls/TextButton.tsx";
 import { SearchBox } from "../../../uikit/inputs/SearchBox.tsx";
 import { KbTile } from "./KbTile.tsx";
+import { lazyComponent } from "../../../uikit/lazyComponent.ts";
 
-const CreateTeamDialog = lazy(async () => ({
-  default: (await import("../../../account/teams/CreateTeamDialog.tsx")).CreateTeamDialog,
-}));
-const TeamAdminDialog = lazy(async () => ({
-  default: (await import("../../../account/teams/TeamAdminDialog.tsx")).TeamAdminDialog,
-}));
+const CreateTeamDialog = lazyComponent(
+  async () => (await import("../../../account/teams/CreateTeamDialog.tsx")).CreateTeamDialog,
+);
+const TeamAdminDialog = lazyComponent(
+  async () => (await import("../../../account/teams/TeamAdminDialog.tsx")).TeamAdminDialog,
+);
 
 const Panel = styled("div")(({ theme }) => ({
   display: "flex",
@@ -97,16 +98,14 @@ export const GroupList = observer(function GroupList({ onKbSelect }: { onKbSelec
         {kbs.payReadKbs.length > 0 && section("payRead", text("groups.payRead"), kbs.payReadKbs)}
         {kbs.personalGroups.length > 0 && section("groups", text("groups.personal"), kbs.personalGroups)}
       </div>
-      <Suspense>
-        {createsTeam !== undefined && <CreateTeamDialog open={createsTeam} onClose={() => setCreatesTeam(false)} />}
-        {managed && (
-          <TeamAdminDialog
-            {...managed}
-            onKbChange={(biz, kb) => setManaged({ biz, kb })}
-            onClose={() => setManaged(undefined)}
-          />
-        )}
-      </Suspense>
+      {createsTeam !== undefined && <CreateTeamDialog open={createsTeam} onClose={() => setCreatesTeam(false)} />}
+      {managed && (
+        <TeamAdminDialog
+          {...managed}
+          onKbChange={(biz, kb) => setManaged({ biz, kb })}
+          onClose={() => setManaged(undefined)}
+        />
+      )}
     </Panel>
   );
 });

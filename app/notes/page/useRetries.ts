@@ -1,0 +1,26 @@
+import { useEffect, useEffectEvent, useRef } from "react";
+import { useAppStore } from "../../store/useAppStore.ts";
+
+const FIRST_PAUSE_MS = 5000;
+
+/**
+ * Tries again what has failed: after a pause that grows each time, once the network is back, and when a sync says that
+ * the server is.
+ */
+export function useRetries(error: Error | undefined, retry: () => void): void {
+  const { lastSync } = useAppStore().sync;
+  const pauseMs = useRef(FIRST_PAUSE_MS);
+  const tryAgain = useEffectEvent(retry);
+  useEffect(() => tryAgain(), [lastSync]);
+  useEffect(() => {
+    if (!error) return undefined;
+    const tryIfOnline = () => navigator.onLine && tryAgain();
+    const timer = setTimeout(tryIfOnline, pauseMs.current);
+    pauseMs.current *= 2;
+    window.addEventListener("online", tryIfOnline);
+    return () => {
+      clearTimeout(timer);
+      window.removeEventListener("online", tryIfOnline);
+    };
+  }, [error]);
+}
