@@ -12,10 +12,10 @@ import { VirtualClock } from "./walk/VirtualClock.ts";
 const OWNER = { userId: "owner", displayName: "Owner" };
 const textOf = (data: DocData | null | undefined) => data && docData2Text(data);
 
-function createNetwork(clock: VirtualClock): Network {
+function createNetwork(clock: VirtualClock, hasNote = true): Network {
   const network = new Network(clock, new Random(1));
   Object.assign(network, { slowestMs: 5, doubledPercent: 0, failingRequestPercent: 0 });
-  network.startService().replace(NOTE, text2doc("base"), OWNER);
+  if (hasNote) network.startService().replace(NOTE, text2doc("base"), OWNER);
   return network;
 }
 
@@ -36,8 +36,8 @@ class Ann {
     this.network = machine.network;
     const auth = () => {
       const { userId } = machine;
-      const token = this.network.tokenFor(userId);
-      return { appId: NOTE.kbGuid, docId: NOTE.docGuid, userId, displayName: userId, permission: "w", token };
+      const [permission, token] = [this.network.permissionOf(userId), this.network.tokenFor(userId)];
+      return { appId: NOTE.kbGuid, docId: NOTE.docGuid, userId, displayName: userId, permission, token };
     };
     const reAuth = () => (this.hasTokens ? Promise.resolve(auth()) : Promise.reject(new Error("503")));
     this.process = machine.startProcess();
@@ -86,12 +86,7 @@ describe("what was written offline", () => {
   test.each([
     {
       name: "is set aside once when the writer may only read by now, and the editor is told",
-      meanwhile: ({ network }: Ann) => {
-        network.readers.add("ann");
-        // A running service looks at rights again only after some real time.
-        network.killService();
-        network.startService();
-      },
+      meanwhile: ({ network }: Ann) => void network.readers.add("ann"),
       served: "base",
       setAside: ["offline base"],
       events: ["writeForbidden", "textSetAside"],
@@ -124,6 +119,30 @@ describe("what was written offline", () => {
     expect(await ann.outcome()).toEqual({ shown: served, served, setAside });
     expect(ann.events).toEqual(events);
   });
+});
+
+test("what a window left is set aside also when all that are open may only read", async () => {
+  const ann = await open();
+  ann.machine.setOnline(false);
+  ann.type("offline ");
+  ann.closeWindow();
+  ann.network.readers.add("ann");
+  const [reader] = [await open(ann.machine), await open(ann.machine)];
+  ann.machine.setOnline(true);
+  await clock.runFor(60_000);
+  expect(await reader.outcome()).toEqual({ shown: "base", served: "base", setAside: ["offline base"] });
+});
+
+test("a note that was made offline goes out when its writer gets the right after a refusal", async () => {
+  const network = createNetwork(clock, false);
+  const machine = new Machine("ann", network, 0);
+  await machine.openDb().createDoc(`${NOTE.kbGuid}:${NOTE.docGuid}`, text2doc("new"));
+  network.readers.add("ann");
+  const ann = await open(machine, 60_000);
+  expect(await ann.outcome()).toEqual({ shown: "new", served: undefined, setAside: [] });
+  network.readers.delete("ann");
+  await clock.runFor(60_000);
+  expect(await ann.outcome()).toEqual({ shown: "new", served: "new", setAside: [] });
 });
 
 test("words follow into a line that somebody else has moved offline, also when that window was closed since", async () => {

@@ -91,10 +91,6 @@ export class AuthConnection {
     this.baseHttpURL = getBaseURL(url);
   }
 
-  get mayWrite(): boolean {
-    return this.authRecord?.permission === "w";
-  }
-
   /** @throws HttpAuthError when the service does not accept the record. */
   async auth(record: EditorAuth): Promise<{ read: string }> {
     assert(record.token, "no token");

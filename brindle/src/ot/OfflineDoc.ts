@@ -48,7 +48,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private readonly listening = new Owner();
   /** Exists while merging and online. */
   private session: ServerSession | undefined;
-  /** A write that the service has refused for good; the next merge drops it. */
+  /** The next merge drops this write. One that it can't drop goes out again, and the service may take it by then. */
   private refused: WriteId | undefined;
   /** A write that was forbidden, and for which the link has since got a fresh token. */
   private renewedFor: WriteId | undefined;
@@ -212,7 +212,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private clearConnectedProcessing(end: SessionEnd): void {
     console.warn(`OfflineDoc - merge ended early ${this.dbId} - ${end.reason}`);
     this.session = undefined;
-    this.refused = end.refused ?? this.refused;
+    this.refused = end.refused;
     if (end.forbidden) this.handleForbidden(end.forbidden);
     this.retryTimer = setTimeout(() => this.followLink(), retryDelayMs(++this.failedMerges));
     this.checkWaiters();
@@ -222,6 +222,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private handleForbidden(write: WriteId): void {
     if (isSameWrite(write, this.renewedFor)) {
       this.refused = write;
+      this.renewedFor = undefined;
       this.connection.events.emit("writeForbidden");
       return;
     }

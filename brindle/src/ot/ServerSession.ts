@@ -122,8 +122,9 @@ export class ServerSession extends Owner {
     this.hasSkippedHistory = !this.needsHistory(head, askedAtVer);
     try {
       const history = this.hasSkippedHistory ? [] : await this.link.getOps(askedAtVer, head.v);
-      const needsBase = known === undefined && history.length > 0;
-      const base = needsBase ? await this.readVersion(askedAtVer) : known;
+      // Without the history, only the service's own document tells whether ours is the one that it has gone on from.
+      const isCertain = known !== undefined && !this.hasSkippedHistory;
+      const base = isCertain || head.v <= askedAtVer ? known : await this.readVersion(askedAtVer);
       this.mergeInput = { head, askedAtVer, history, base, refused: this.refused };
       copy.requestTurn();
     } catch (error) {
@@ -204,8 +205,6 @@ export class ServerSession extends Owner {
   }
 
   private sendFirstStep(): void {
-    // The edits may be those of another page that has the right; a refusal of ours would drop them.
-    if (!this.link.mayWrite && !this.copy.isAlone) return;
     // A step that another page, or an earlier session, has sent goes out again: the service takes it only once.
     const { state } = this.copy;
     const [step] = state.steps;

@@ -9,7 +9,10 @@ import {
 
 /** Something that a person did. It is `unsure` when their page was killed less than a second later. */
 export interface Deed {
+  userId: string;
   time: number;
+  /** Of the document that the person saw; see `Judge.epoch`. */
+  epoch: number;
   unsure?: boolean;
   /** Their window was closed less than a second later. */
   isLast?: boolean;
@@ -24,13 +27,23 @@ interface Sentence {
   deletions: Deed[];
 }
 
+/** A document that a person's device has kept for them when the note went on without it. */
+export interface KeptDoc {
+  userId: string;
+  data: DocData;
+}
+
 function textOf(block: DocBlock): string {
   return (block.text ?? []).map((run) => run.insert).join("");
 }
 
-/** Sentences look like "<17>". */
+/** They look like "<17>". */
+function findSentences(text: string): string[] {
+  return text.match(/<\d+>/g) ?? [];
+}
+
 export function sentencesOf(block: DocBlock): string[] {
-  return textOf(block).match(/<\d+>/g) ?? [];
+  return findSentences(textOf(block));
 }
 
 /** What people see. The cells of a deleted table stay in the document. */
@@ -40,10 +53,19 @@ function allBlocks(doc: DocData): DocBlock[] {
   return blocks;
 }
 
-/** Keeps the list of what people typed and deleted, and holds the final note against it. It knows no operations. */
+function allSentences(doc: DocData): string[] {
+  return allBlocks(doc).flatMap(sentencesOf);
+}
+
+/**
+ * Keeps the list of what people typed and deleted, and holds the final note against it: every sentence that nobody has
+ * deleted is there, or in a note set aside for its writer. It knows no operations.
+ */
 export class Judge {
-  /** Counts restored versions; it travels in the note's `meta`. What was done to an earlier one is meant to be lost. */
+  /** Counts restored versions; it travels in the note's `meta`. */
   epoch = 0;
+  /** People whose edits the service has turned down or forgotten. What they had deleted may be back. */
+  readonly overruled = new Set<string>();
   private count = 0;
   private sentences = new Map<string, Sentence>();
   /** Lines that were moved, joined or split. A page that is killed then can't bring others' latest words after them. */
@@ -63,11 +85,13 @@ export class Judge {
   }
 
   deleted(deed: Deed, text: string): void {
-    this.sentences.get(text)?.deletions.push(deed);
+    const sentence = this.sentences.get(text);
+    if (sentence && sentence.typed.epoch <= deed.epoch) sentence.deletions.push(deed);
   }
 
   deletedBlock(deed: Deed, blockId: string, seen: string[]): void {
     for (const text of seen) this.deleted(deed, text);
+    if (deed.epoch < this.epoch) return;
     this.deletedBlocks.set(blockId, [...(this.deletedBlocks.get(blockId) ?? []), seen]);
   }
 
@@ -75,11 +99,13 @@ export class Judge {
     this.arrangedBlocks.set(blockId, [...(this.arrangedBlocks.get(blockId) ?? []), deed]);
   }
 
-  restored(doc: DocData): void {
+  /** Somebody has gone back to `doc`. What the service had until then can be found in the note's `history`. */
+  restored(doc: DocData, history: string): void {
     this.epoch++;
-    this.sentences = new Map();
     this.deletedBlocks = new Map();
-    for (const block of allBlocks(doc)) for (const text of sentencesOf(block)) this.typed({ time: 0 }, text, block.id);
+    for (const text of findSentences(history)) this.sentences.delete(text);
+    const typed = { userId: "", time: 0, epoch: this.epoch };
+    for (const block of allBlocks(doc)) for (const text of sentencesOf(block)) this.typed(typed, text, block.id);
   }
 
   /**
@@ -92,13 +118,10 @@ export class Judge {
     return deletions.some((seen) => !seen.includes(text)) || !present.some(({ id }) => id === blockId);
   }
 
-  /**
-   * What is wrong with the note. Sentences may be missing that are in a document that was set aside for good reason, and
-   * those may stay that somebody had deleted there.
-   */
-  findFaults(doc: DocData, setAside: readonly DocData[]): string[] {
+  /** What is wrong with the note. */
+  findFaults(doc: DocData, keptDocs: readonly KeptDoc[]): string[] {
     const faults: string[] = [];
-    const givenUp = setAside.map((given) => new Set(allBlocks(given).flatMap(sentencesOf)));
+    const kept = keptDocs.map(({ userId, data }) => ({ userId, sentences: new Set(allSentences(data)) }));
     const places = new Map<string, { blockId: string; index: number }>();
     const blocks = allBlocks(doc);
     if (new Set(blocks.map((block) => block.id)).size < blocks.length) faults.push("a block is there twice");
@@ -106,7 +129,8 @@ export class Judge {
       if (sentencesOf(block).join("") !== textOf(block)) faults.push(`sentences are torn apart: ${textOf(block)}`);
       sentencesOf(block).forEach((text, index) => {
         if (places.has(text) && this.followsLines && !this.wasSaved(text, blocks)) faults.push(`${text} is doubled`);
-        if (!this.sentences.has(text)) faults.push(`${text} does not belong to this version`);
+        if (this.sentences.get(text)?.typed.epoch !== this.epoch)
+          faults.push(`${text} does not belong to this version`);
         places.set(text, { blockId: block.id, index });
       });
       if (isTableDocBlock(block)) faults.push(...findTableFaults(block));
@@ -116,14 +140,19 @@ export class Judge {
       const place = places.get(text);
       if (!place) {
         const isUnsure = typed.unsure || this.arrangedBlocks.get(blockId)?.some(({ unsure }) => unsure);
-        if (!isUnsure && !givenUp.some((given) => given.has(text)) && deletions.length === 0)
-          faults.push(`${text} is lost`);
+        // Whoever deletes a line brings others' words out of it, and may be turned down before they have got there.
+        const isKept = kept.some(
+          ({ userId, sentences }) => sentences.has(text) && (userId === typed.userId || this.wasSaved(text, blocks)),
+        );
+        if (!isUnsure && !isKept && deletions.length === 0) faults.push(`${text} is lost`);
         continue;
       }
       if (!this.followsLines) continue;
       if (this.wasSaved(text, blocks)) continue;
-      const isGivenUp = givenUp.some((given) => !given.has(text));
-      if (deletions.length > 0 && deletions.every((deed) => deed.unsure || (deed.isLast && isGivenUp))) continue;
+      const isGivenUp = ({ userId, isLast }: Deed) =>
+        isLast && kept.some((doc) => doc.userId === userId && !doc.sentences.has(text));
+      const mayBeVain = (deed: Deed) => deed.unsure || this.overruled.has(deed.userId) || isGivenUp(deed);
+      if (deletions.length > 0 && deletions.every(mayBeVain)) continue;
       if (deletions.length > 0) faults.push(`${text} has come back`);
       const indexOf = (neighbour = "") => {
         const other = places.get(neighbour);

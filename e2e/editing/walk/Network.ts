@@ -99,6 +99,8 @@ export class Network {
   isCrowded = false;
   /** Users who may only read. */
   readonly readers = new Set<string>();
+  /** Nobody writes in a note that lies in the trash. */
+  isTrashed = false;
   private readonly db = new Database(":memory:");
   private sockets: SimulatedSocket[] = [];
 
@@ -154,8 +156,12 @@ export class Network {
     this.sockets.push(socket);
   }
 
+  permissionOf(userId: string): "r" | "w" {
+    return this.isTrashed || this.readers.has(userId) ? "r" : "w";
+  }
+
   tokenFor(userId: string): string {
-    return `${userId}/${this.tokenGeneration}`;
+    return [userId, this.tokenGeneration, this.permissionOf(userId)].join("/");
   }
 
   async fetch(url: string, init: RequestInit, isReachable: () => boolean): Promise<Response> {
@@ -182,9 +188,10 @@ export class Network {
     void this.db.close();
   }
 
+  /** A token gives no more than it was made for, and no more than its user may do now. */
   private verify(token: string) {
-    const [userId = ""] = token.split("/");
-    const permission = this.readers.has(userId) ? ("r" as const) : ("w" as const);
-    return token === this.tokenFor(userId) ? { userId, displayName: userId, permission } : undefined;
+    const [userId = "", generation, issued] = token.split("/");
+    const permission = issued === "r" ? "r" : this.permissionOf(userId);
+    return generation === String(this.tokenGeneration) ? { userId, displayName: userId, permission } : undefined;
   }
 }

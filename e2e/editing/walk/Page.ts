@@ -20,6 +20,8 @@ export class Page {
   typist: Typist | undefined;
   /** The note could not be opened. */
   isStuck = false;
+  /** As the editor does, it takes no more keys once their writer was told that they are refused. */
+  isReadOnly: boolean;
   private screen: Screen | undefined;
   private hasLeft = false;
 
@@ -31,16 +33,19 @@ export class Page {
     arranges: boolean,
   ) {
     const { userId } = machine;
+    const permission = network.permissionOf(userId);
+    this.isReadOnly = permission === "r";
     const auth = () => ({
       appId: NOTE.kbGuid,
       docId: NOTE.docGuid,
       userId,
       displayName: userId,
-      permission: "w",
+      permission,
       token: network.tokenFor(userId),
     });
     this.process = machine.startProcess();
     this.connection = new OfflineConnection("ws://service/note", () => Promise.resolve(auth()), this.process.host);
+    this.connection.events.on("writeForbidden", () => (this.isReadOnly = true));
     this.connection.init(auth());
     this.doc = this.connection.get(NOTE.kbGuid, NOTE.docGuid);
     const show = () => {
@@ -50,9 +55,14 @@ export class Page {
       const screen = (this.screen = new Screen(() => container.data()));
       container.onOp((op, isOwn) => isOwn || screen.follow(op));
       container.onCreate(() => screen.redraw());
-      this.typist = new Typist(container, screen, judge, network.random, newId, arranges);
+      this.typist = new Typist(userId, container, screen, judge, network.random, newId, arranges);
     };
     this.doc.fetch().then(show, show);
+  }
+
+  /** @returns the name of what the person did, if they could. */
+  act(): string | undefined {
+    return this.isReadOnly ? undefined : this.typist?.act();
   }
 
   checkScreen(): void {

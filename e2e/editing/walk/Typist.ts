@@ -23,6 +23,7 @@ export class Typist {
   private readonly undoable: string[] = [];
 
   constructor(
+    private readonly userId: string,
     private readonly doc: RemoteDocContainer,
     private readonly screen: Screen,
     private readonly judge: Judge,
@@ -56,8 +57,8 @@ export class Typist {
   }
 
   private record(tell: (deed: Deed) => void): void {
-    if ((this.doc.data().meta?.epoch ?? 0) !== this.judge.epoch) return;
-    const deed = { time: Date.now() };
+    const epoch = (this.doc.data().meta?.epoch ?? 0) as number;
+    const deed = { userId: this.userId, time: Date.now(), epoch };
     this.deeds.push(deed);
     tell(deed);
   }

@@ -17,7 +17,7 @@ export class VirtualClock {
   /** @returns the function that puts the real clock back. */
   install(): () => void {
     const real = { setTimeout, clearTimeout, setInterval, clearInterval };
-    const realNow = Date.now;
+    const realNow = [Date.now, performance.now] as const;
     const clear = (id: number) => this.timers.delete(id);
     Object.assign(globalThis, {
       setTimeout: (run: (...args: unknown[]) => void, ms = 0, ...args: unknown[]) => this.after(ms, () => run(...args)),
@@ -25,10 +25,10 @@ export class VirtualClock {
       clearTimeout: clear,
       clearInterval: clear,
     });
-    Date.now = () => this.now;
+    Date.now = performance.now = () => this.now;
     return () => {
       Object.assign(globalThis, real);
-      Date.now = realNow;
+      [Date.now, performance.now] = realNow;
     };
   }
 

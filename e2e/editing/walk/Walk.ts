@@ -2,7 +2,7 @@ import { deepStrictEqual, ok } from "node:assert";
 import { LEFT_TOO_LATE } from "../../../brindle/src/ot/bringUpLeftSteps.ts";
 import { decodeDocData } from "../../../brindle/src/ot/offline/OfflineDb.ts";
 import type { DocData } from "../../../commons/index.ts";
-import { Judge } from "./Judge.ts";
+import { Judge, type KeptDoc } from "./Judge.ts";
 import { Machine } from "./Machine.ts";
 import { Network, NOTE } from "./Network.ts";
 import { Page } from "./Page.ts";
@@ -18,6 +18,9 @@ const CALM_MS = 240_000;
 const ALARMS =
   /differed|cannot follow|do not fit|does not fit|cannot transform|listener|refused them|incomplete|ERR_OT|cannot use/;
 
+/** Among them those that a history brings about which is not the one that the client knows. */
+const FOREIGN_HISTORY = /differed|do not fit|does not fit|cannot transform|incomplete/;
+
 /** How often each kind of step happened. */
 export type Tally = Map<string, number>;
 
@@ -30,6 +33,9 @@ class Walk {
   private ids = 0;
   /** The promise does not cover a page that ends while its disk takes nothing. */
   private readonly diskTroubleUntil = new Map<Machine, number>();
+  private restoreBackup: (() => void) | undefined;
+  /** The server has come back from a backup, and has gone on from there. */
+  private hasForeignHistory = false;
 
   constructor(
     private readonly clock: VirtualClock,
@@ -54,9 +60,10 @@ class Walk {
     for (const machine of this.machines) this.open(machine);
 
     const faultPercent = random.pick([3, 10, 25]) ?? 0;
-    const restores = random.chance(20);
+    const luck = random.below(100);
+    const [restores, turnsDown] = [luck < 20, luck >= 10 && luck < 50];
     for (let step = 0; step < steps; step++) {
-      const kind = random.chance(faultPercent) ? this.disturb(restores) : random.pick(this.pages)?.typist?.act();
+      const kind = random.chance(faultPercent) ? this.disturb(restores, turnsDown) : random.pick(this.pages)?.act();
       if (kind) this.tally.set(kind, (this.tally.get(kind) ?? 0) + 1);
       await clock.runFor(random.below(random.pick([1, 20, 20, 150, 150, 1500]) ?? 0));
       for (const page of this.pages) page.checkScreen();
@@ -64,6 +71,12 @@ class Walk {
     await this.calmDown();
     await this.check();
     this.network.close();
+  }
+
+  /** Some faults the walk itself brings about, and the client is right to report them. */
+  isAlarm(line: string): boolean {
+    const isToBeExpected = line.endsWith("The disk is full") || (this.hasForeignHistory && FOREIGN_HISTORY.test(line));
+    return ALARMS.test(line) && !isToBeExpected;
   }
 
   private open(machine: Machine): void {
@@ -75,7 +88,7 @@ class Walk {
     this.pages = this.pages.filter((other) => other !== page);
   }
 
-  private disturb(restores: boolean): string | undefined {
+  private disturb(restores: boolean, turnsDown: boolean): string | undefined {
     const { random, network, clock } = this;
     const machine = random.pick(this.machines);
     if (!machine) return undefined;
@@ -83,19 +96,21 @@ class Walk {
     const page = random.pick(pages);
     const socket = page?.process.sockets.at(-1);
     const mayEnd = clock.now > (this.diskTroubleUntil.get(machine) ?? 0);
+    if (turnsDown && random.chance(15)) return this.turnDown(machine.userId);
+    const isStuck = page?.isStuck || (page?.isReadOnly && network.permissionOf(machine.userId) === "w");
     const roll = random.below(100);
 
     if (!page || (roll < 12 && pages.length < 3)) {
       this.open(machine);
       return "open a page";
     }
-    if (mayEnd && (page.isStuck || roll < 20)) {
+    if (mayEnd && (isStuck || roll < 20)) {
       this.end(page, "close");
       this.open(machine);
       return "reload a page";
     }
     if (mayEnd && roll < 25) {
-      page.typist?.act();
+      page.act();
       this.pages = this.pages.filter((other) => other !== page);
       clock.after(random.below(60), () => page.announceEnd());
       // Its script may go on for a moment.
@@ -139,14 +154,14 @@ class Walk {
         this.open(machine);
       };
       for (let edit = 0; edit < 3; edit++)
-        clock.after(random.below(100), () => this.pages.includes(page) && page.typist?.act());
+        clock.after(random.below(100), () => this.pages.includes(page) && page.act());
       return "kill a page as it sends";
     }
 
     if (roll < 82) socket.down.isBroken = true;
     else if (roll < 90) socket.up.freeAt = clock.now + 1000 + random.below(8000);
     else socket.goSilent();
-    page.typist?.act();
+    page.act();
     if (random.chance(90)) clock.after(random.below(1000), () => socket.drop());
     return roll < 82 ? "lose answers" : roll < 90 ? "delay requests past a reconnection" : "lose requests";
   }
@@ -155,14 +170,45 @@ class Walk {
     const service = this.network.startService();
     const data = service.versions.dataAt(NOTE, 1 + this.random.below(service.storage.read(NOTE).v));
     if (!data) return undefined;
-    this.judge.restored(data);
+    this.judge.restored(data, JSON.stringify(service.storage.readOps(NOTE, 0, Infinity)));
     service.replace(NOTE, { ...data, meta: { epoch: this.judge.epoch } }, OWNER);
+    if (this.restoreBackup) this.restoreBackup = this.network.backUp();
     return "restore a version";
   }
 
+  /** The service takes somebody's edits no more, or nobody's, or it comes back without the last ones. */
+  private turnDown(userId: string): string {
+    const { random, network } = this;
+    const roll = random.below(3);
+    if (roll === 2 && !this.restoreBackup) {
+      this.restoreBackup = network.backUp();
+      return "back up the server";
+    }
+    const everybody = this.machines.map((machine) => machine.userId);
+    for (const each of roll === 0 ? [userId] : everybody) this.judge.overruled.add(each);
+    if (roll === 0) {
+      if (network.readers.delete(userId)) return "give a right back";
+      network.readers.add(userId);
+      return "take a right away";
+    }
+    if (roll === 1) {
+      network.isTrashed = !network.isTrashed;
+      return network.isTrashed ? "move to the trash" : "recover from the trash";
+    }
+    this.restoreBackup?.();
+    this.restoreBackup = undefined;
+    this.hasForeignHistory = true;
+    return "restore a backup";
+  }
+
   private async calmDown(): Promise<void> {
-    this.network.startService();
+    const { storage } = this.network.startService();
     this.network.failingRequestPercent = 0;
+    // Somebody must be able to bring back a note that is younger than the backup.
+    if (this.judge.overruled.size > 0 && (!storage.has(NOTE) || this.random.chance(50))) {
+      this.network.isTrashed = false;
+      this.network.readers.clear();
+    }
     for (const machine of this.machines) machine.setOnline(true);
     // Twice: a note that was created offline can be opened by the others only when it has reached the service.
     for (let round = 0; round < 2; round++) {
@@ -173,13 +219,17 @@ class Walk {
     }
   }
 
-  /** What closed windows left while people typed in other windows of the same note, and nobody could merge for certain. */
-  private async readLateTexts(): Promise<DocData[]> {
-    const rows = await Promise.all(this.machines.map((machine) => machine.openDb().getSetAside()));
-    return rows.flat().flatMap(({ data, setAside }) => {
-      const given = setAside?.reason === LEFT_TOO_LATE ? decodeDocData(data) : null;
-      return given ? [given] : [];
+  private async readKeptDocs(): Promise<KeptDoc[]> {
+    const isCalm = this.judge.epoch === 0 && this.judge.overruled.size === 0;
+    const docs = this.machines.map(async (machine) => {
+      const rows = await machine.openDb().getSetAside();
+      return rows.map(({ data, setAside }) => {
+        const doc = decodeDocData(data);
+        ok(doc && (!isCalm || setAside?.reason === LEFT_TOO_LATE), `set aside for no reason: ${setAside?.reason}`);
+        return { userId: machine.userId, data: doc };
+      });
     });
+    return (await Promise.all(docs)).flat();
   }
 
   private async check(): Promise<void> {
@@ -187,7 +237,7 @@ class Walk {
     this.network.killService();
     const { data, v } = this.network.startService().storage.read(NOTE);
     ok(data, "the server has no note");
-    deepStrictEqual(this.judge.findFaults(data, await this.readLateTexts()), []);
+    deepStrictEqual(this.judge.findFaults(data, await this.readKeptDocs()), []);
     for (const page of this.pages) {
       page.checkScreen();
       deepStrictEqual(page.doc.data, data, `a page of ${page.machine.userId} differs from the server`);
@@ -210,11 +260,6 @@ class Walk {
   }
 }
 
-/** A full disk is a fault that the walk itself brings about, and the client is right to report it. */
-function isAlarm(line: string): boolean {
-  return ALARMS.test(line) && !line.endsWith("The disk is full");
-}
-
 /**
  * Throws when the walk of this seed ends with anything lost, doubled, misplaced or different.
  * @param arranges People also move, join and split lines.
@@ -226,11 +271,13 @@ export async function walk(seed: number, steps: number, arranges = false, tally:
   const record = (...parts: unknown[]) => void log.push(parts.map(String).join(" "));
   Object.assign(console, { debug: record, warn: record, error: record });
   const uninstall = clock.install();
+  const current = new Walk(clock, new Random(seed), tally, arranges);
+  const findAlarms = () => log.filter((line) => current.isAlarm(line));
   try {
-    await new Walk(clock, new Random(seed), tally, arranges).run(steps);
-    deepStrictEqual(log.filter(isAlarm), []);
+    await current.run(steps);
+    deepStrictEqual(findAlarms(), []);
   } catch (cause) {
-    const alarms = log.filter(isAlarm).slice(0, 5);
+    const alarms = findAlarms().slice(0, 5);
     throw new Error([`Seed ${seed} failed; the log ended with:`, ...alarms, ...log.slice(-8)].join("\n  "), { cause });
   } finally {
     uninstall();

@@ -112,6 +112,22 @@ describe("the merge", () => {
       setAside: "newest base",
     },
     {
+      name: "keeps our edits out of a document that has gone on from a backup",
+      copy: copyOf([{ data: typing("mine ") }], docOf("newest base")),
+      server: serverAt(docOf("theirs base"), [{ op: typing("theirs ") }]),
+      shows: "theirs base",
+      left: 0,
+      setAside: "mine newest base",
+    },
+    {
+      name: "sets confirmed text aside when the server has gone on from a backup for too long to read it all",
+      copy: copyOf([], docOf("newest base")),
+      server: { head: { v: 5000, data: docOf("theirs") }, askedAtVer: 5, history: [], base: docOf("base") },
+      shows: "theirs",
+      left: 0,
+      setAside: "newest base",
+    },
+    {
       name: "gives a server that came back without the document our copy",
       copy: copyOf([]),
       server: { ...serverAt(null, [], 0), askedAtVer: 5 },

@@ -43,6 +43,8 @@ interface Walk {
 const MOST_OVERTAKING = 30;
 
 const CREATED_ANEW = "the document was created anew on the server";
+/** It came back from a backup and has gone on from there. */
+const OTHER_HISTORY = "the server's document has another history";
 
 /** Undefined when it throws. */
 export function attempt<Result>(work: () => Result): Result | undefined {
@@ -162,7 +164,7 @@ function adopt({ data }: CopyState, head: ServerSnapshot, reason: string, given?
 }
 
 /** The service has lost or forgotten the history since our sync point, or we did not read it. */
-function mergeWithoutHistory(state: CopyState, { head, history }: MergeInput, mayReplace: boolean): Transition {
+function mergeWithoutHistory(state: CopyState, { head, history, base }: MergeInput, mayReplace: boolean): Transition {
   const hasEdits = state.steps.length > 0;
   // A server that came back from a backup: what it confirmed since then may exist nowhere but here.
   const isOlder = state.syncVer > head.v;
@@ -172,7 +174,11 @@ function mergeWithoutHistory(state: CopyState, { head, history }: MergeInput, ma
   }
   if (isOlder) return adopt(state, head, "the server has an older document");
   const isCreatedAnew = history.some((record) => record.create && !isSameWrite(state.steps[0], record));
-  if (isCreatedAnew || (!hasEdits && (mayReplace || !state.data))) return adopt(state, head, CREATED_ANEW, state.steps);
+  if (isCreatedAnew) return adopt(state, head, CREATED_ANEW, state.steps);
+  if (!hasEdits && (mayReplace || !state.data)) {
+    const isKnown = !base || !state.data || isEqual(base, state.data);
+    return adopt(state, head, OTHER_HISTORY, isKnown ? [] : undefined);
+  }
   throw new Error(`the operations from ${state.syncVer} to ${head.v} are incomplete`);
 }
 
@@ -200,22 +206,22 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
   if (!head.data && (first ? isRefused || !isCreation(first.data) : state.data)) {
     throw new Error(isRefused ? "the server refuses to create the document" : "the document is deleted on the server");
   }
-  if (isRefused) return adopt(state, head, "the server refused the edits", state.steps);
 
-  // Built on the service's own data, so that a local copy which has gone wrong heals here.
   const data = attempt(() => applySteps(head.data, steps));
-  if (data === undefined) return adopt(state, head, "the edits do not fit the server's document", state.steps);
   const { data: shown } = state;
   const followed = shown && !recreated ? attempt(() => DocType.apply(shown, others)) : undefined;
   const canFollow = followed !== undefined && isEqual(followed, data);
-  const hasDiffered = shown && !recreated && !canFollow;
-  if (hasDiffered) console.warn("OfflineDoc - merge - the local copy differed from the server's document");
+  if (shown && !recreated && !canFollow) {
+    // There our edits would hit others' words. A copy that has gone wrong heals here, too.
+    console.warn("OfflineDoc - merge - the local copy differed from the server's document");
+    return adopt(state, head, OTHER_HISTORY);
+  }
+  if (isRefused) return adopt(state, head, "the server refused the edits", state.steps);
+  if (data === undefined) return adopt(state, head, "the edits do not fit the server's document", state.steps);
   return {
     state: { data: canFollow ? followed : data, syncVer: head.v, steps, base: head.data },
     change: canFollow ? others : data && "replaced",
     createdOnline,
-    setAside: hasDiffered
-      ? setAside(followed ?? shown, data, "the local copy differed")
-      : recreated && setAside(shown, data, CREATED_ANEW, state.steps),
+    setAside: recreated && setAside(shown, data, CREATED_ANEW, state.steps),
   };
 }
