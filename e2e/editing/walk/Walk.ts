@@ -19,7 +19,7 @@ const ALARMS =
   /differed|cannot follow|do not fit|does not fit|cannot transform|listener|refused them|incomplete|ERR_OT|cannot use/;
 
 /** Among them those that a history brings about which is not the one that the client knows. */
-const FOREIGN_HISTORY = /differed|do not fit|does not fit|cannot transform|incomplete/;
+const FOREIGN_HISTORY = /differed|cannot follow|do not fit|does not fit|cannot transform|incomplete/;
 
 /** How often each kind of step happened. */
 export type Tally = Map<string, number>;
