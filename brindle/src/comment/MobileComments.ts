@@ -45,6 +45,7 @@ function pinPage(editor: Editor): Disposer {
 
 /** Into the upper half of the screen, which a page of the list leaves free. */
 function scrollItemIntoViewForMobile(editor: Editor, anchor: HTMLElement): void {
+  editor.settleHeights();
   const scroller = getScrollContainer(editor.rootElement);
   const area = scroller.getBoundingClientRect();
   const { top, bottom } = anchor.getBoundingClientRect();

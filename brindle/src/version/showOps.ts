@@ -42,6 +42,7 @@ export async function showOps(
       if (!play || !touched[0]) continue;
       if (isTextOnly) for (const block of touched) showMarks(editor, block);
       else draw(editor, marked);
+      editor.settleHeights();
       scrollIntoView(editor.getBlockById(touched[0].block.id), true);
       await delay(speed);
       if (editor.doc !== doc) return;

@@ -86,11 +86,12 @@ export class Stretches {
   /** Or not yet known to be far. */
   private readonly nearScreen = new Set<Element>();
   private nearCaret: HTMLSlotElement[] = [];
+  private readonly sample = document.createElement("span");
+  private look = "";
   private readonly screen = new IntersectionObserver((entries) => this.followScreen(entries), {
     rootMargin: stretching.margin,
     scrollMargin: stretching.margin,
   });
-
   /** What is skipped keeps the height that it had before. */
   private readonly changes = new MutationObserver((records) => this.followChanges(records));
 
@@ -137,6 +138,7 @@ export class Stretches {
   /** Call before a jump to something far: heights on the way that are only guessed would lead it astray. */
   settleHeights(): void {
     this.followChanges(this.changes.takeRecords());
+    if (this.shadow) this.checkLook();
     this.layOut([...this.unmeasured]);
   }
 
@@ -187,25 +189,25 @@ export class Stretches {
     if (this.unmeasured.size > 0) this.requestFrame();
   }
 
-  /** The heights hold for one width and font. A note that is shown again after it was hidden also gets them anew. */
   private followLook(): void {
-    const sample = document.createElement("span");
-    sample.className = "sample";
-    this.shadow?.append(sample);
-    let look = "";
-    const observer = new ResizeObserver(() => {
-      const previous = look;
-      const width = this.container.clientWidth;
-      look = [width, sample.offsetWidth, sample.offsetHeight].join();
-      if (width === 0 || look === previous) return;
-      for (const slot of this.slots) {
-        if (slot.classList.contains(SKIPPED)) this.unmeasured.add(slot);
-        else this.update(slot);
-      }
-      this.requestFrame();
-    });
+    this.sample.className = "sample";
+    this.shadow?.append(this.sample);
+    const observer = new ResizeObserver(() => this.checkLook());
     observer.observe(this.container);
-    observer.observe(sample);
+    observer.observe(this.sample);
+  }
+
+  /** The heights hold for one width and font. A note that is shown again after it was hidden also gets them anew. */
+  private checkLook(): void {
+    const previous = this.look;
+    const width = this.container.clientWidth;
+    this.look = [width, this.sample.offsetWidth, this.sample.offsetHeight].join();
+    if (width === 0 || this.look === previous) return;
+    for (const slot of this.slots) {
+      if (slot.classList.contains(SKIPPED)) this.unmeasured.add(slot);
+      else this.update(slot);
+    }
+    this.requestFrame();
   }
 
   private followScreen(entries: readonly IntersectionObserverEntry[]): void {
