@@ -4,8 +4,12 @@ import type { TextAttributes } from "../../../commons/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
 import type { RichTextOperations } from "../text/RichTextOperations.ts";
+import { readBlockText } from "./blockData.ts";
+import { getBlockId } from "./blockElement.ts";
+import { isTextTypeBlock } from "./blockKinds.ts";
+import { type BlockSelection, hasBlocks } from "./selection/SelectionDetail.ts";
 
-/** Marks that went with their words. The key that deletes them may go on to type in their place. */
+/** Marks that went with selected words. The key that deletes these may go on to type in their place. */
 interface LostMarks {
   event: unknown;
   blockId: string;
@@ -40,6 +44,30 @@ function findReplacements(before: RichTextDocument, change: RichTextOperations) 
   return found;
 }
 
+/** Deletes what is selected. Lines that go as a whole take their comments along in any case. */
+export function clearingCommentedText(editor: Editor, detail: BlockSelection, clear: () => void): void {
+  // Only a note with comments has their panel.
+  if (!editor.commentsContainer) return clear();
+  const { startBlock, startOffset, endBlock, endOffset } = detail;
+  const read = (block: HTMLElement, start: number, end: number) => {
+    const text = isTextTypeBlock(block) ? readBlockText(block) : new RichTextDocument();
+    return readMarks(text.sub(start, (end < 0 ? text.getLength() : end) - start));
+  };
+  const marks =
+    startBlock === endBlock
+      ? read(startBlock, startOffset, endOffset)
+      : { ...read(startBlock, startOffset, -1), ...read(endBlock, 0, endOffset) };
+  clear();
+  const caret = editor.getSelectionDetail();
+  if (!hasBlocks(caret)) return;
+  lastLost.set(editor, {
+    event: editor.lastEvent,
+    blockId: getBlockId(caret.startBlock),
+    offset: caret.startOffset,
+    marks,
+  });
+}
+
 /** The text after the user's own change, with the comments that would otherwise have lost all their words in the block. */
 export function carryComments(
   editor: Editor,
@@ -48,18 +76,15 @@ export function carryComments(
   after: RichTextDocument,
   change: RichTextOperations,
 ): RichTextDocument {
-  const { lastEvent: event } = editor;
   const lost = lastLost.get(editor);
   lastLost.delete(editor);
-  const isGoingOn = lost?.event === event && lost?.blockId === blockId;
+  const isGoingOn = lost?.event === editor.lastEvent && lost?.blockId === blockId;
   if (!isGoingOn && Object.keys(readMarks(before)).length === 0) return after;
 
   const left = readMarks(after);
   return findReplacements(before, change).reduce((text, { start, end, marks }) => {
     const all = isGoingOn && lost.offset === start ? { ...lost.marks, ...marks } : marks;
     const gone = Object.entries(all).filter(([key]) => !(key in left));
-    if (start === end && gone.length > 0)
-      lastLost.set(editor, { event, blockId, offset: start, marks: Object.fromEntries(gone) });
     return gone.reduce(
       (marked, [key, value]) => (start < end ? marked.addStyle(start, end, key, value) : marked),
       text,

@@ -4,6 +4,7 @@ import { assert } from "../../../commons/index.ts";
 import { copy, paste } from "../../testing/clipboard.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { openEditor } from "../../testing/openEditor.ts";
+import { createTableDoc, lineAt, putCaret, selectCells } from "../../testing/tables.ts";
 import { listen } from "../ui/listen.ts";
 
 test("a comment is written from the toolbar, answered, edited and deleted", async () => {
@@ -133,6 +134,42 @@ describe("a comment on words stays when", () => {
     await e.press("Delete");
     await e.type("2");
     expect(threads(e)).toEqual([]);
+  });
+
+  test("they are typed over together with the next line, but not when all that is deleted", async () => {
+    const e = await openEditor(["one «tow»", "lines", "three"]);
+    await comment(e, "typo");
+    await e.select(0, 4, 1, 5);
+    await e.type("two");
+    expect([threads(e), marked(e)]).toEqual([[["typo"]], ["two"]]);
+    await e.select(0, 4, 1, 0);
+    await e.press("Delete");
+    await e.select(0, 4);
+    await e.type("2");
+    expect([threads(e), marked(e)]).toEqual([[], []]);
+  });
+
+  test("their cells are cut and pasted, while the line around them keeps its own", async () => {
+    const e = await openEditor(createTableDoc(["one", "two"]));
+    const line = lineAt(e, 0, 0);
+    e.editor.rootContainer().focus();
+    e.editor.selectBlock(line, 0, 3);
+    await comment(e, "words");
+    e.editor.addBlockComment(line, "line");
+    await expectWriting(e);
+    selectCells(e, 0, 0, 0, 0);
+    const clip = copy("cut");
+    await putCaret(e, 1, 0);
+    await paste(e, clip);
+    expect([threads(e), marked(e)]).toEqual([[["line"], ["words"]], ["one"]]);
+  });
+
+  test("their line becomes code", async () => {
+    const e = await openEditor(["«one»"]);
+    await comment(e, "words");
+    await e.select(0, 0);
+    await e.type("```\n");
+    expect([threads(e), e.texts()]).toEqual([[["words"]], ["<code>", ""]]);
   });
 
   test("their line, or one with a comment of its own, is joined to another", async () => {

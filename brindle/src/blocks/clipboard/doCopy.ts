@@ -9,6 +9,7 @@ import {
   fragmentToHtml,
   gatherLists,
   htmlToFragment,
+  removeComments,
 } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { BOX_TYPE } from "../../interface/enums.ts";
@@ -106,13 +107,15 @@ export async function doCopy(editor: Editor, event: ClipboardEvent | null, detai
 /** Deletes only what the clipboard has taken, and answers whether it did. With an event all is done on return. */
 export async function doCut(editor: Editor, event: ClipboardEvent | null, detail: SelectionDetail): Promise<boolean> {
   if (!hasCopyableSelection(editor, detail)) return false;
-  const doc = selectionToDoc(editor, detail);
+  // A part of a table gets new ids with every copy, and only by them can a paste be told for the one of this cut.
+  const commented = selectionToDoc(editor, detail, { keepComments: true });
+  const doc = removeComments(commented);
   const written = write(editor, event, doc);
   if (written !== true) {
     if (!(await written) || editor.isReadOnly() || !isEqual(editor.selectionToDoc(), doc)) return false;
   }
   if (!editor.isSelectionWritable()) return false;
-  rememberCut(editor, selectionToDoc(editor, editor.getSelectionDetail(), { keepComments: true }));
+  rememberCut(editor, commented);
   editor.clearSelectedContents();
   return true;
 }

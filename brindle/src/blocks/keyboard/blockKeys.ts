@@ -1,5 +1,6 @@
 /** What keys do in a single block, whatever its type. Each function answers whether the key is used up. */
 import type { Editor } from "../../editor/Editor.ts";
+import { clearingCommentedText } from "../carriedComments.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { getBlockPlainText, isEmptyTextBlock } from "../blockData.ts";
 import { getBlockType, isEntireSelected } from "../blockElement.ts";
@@ -72,7 +73,7 @@ function replaceSelection(editor: Editor, detail: BlockSelection, event: Keyboar
   const block = detail.startBlock;
   if (!isTextTypeBlock(block)) return !(replaceByParagraph(editor, block) && isPrintableKey(event.key));
   if (processMultiSelectionQuickInput(editor, event, detail)) return true;
-  deleteAndPlaceCaret(block, detail.startOffset, detail.endOffset);
+  clearingCommentedText(editor, detail, () => deleteAndPlaceCaret(block, detail.startOffset, detail.endOffset));
   return isDeletingKey(event);
 }
 

@@ -1,8 +1,9 @@
 /** Rules that change what kind of block a line is. */
-import { getLanguageNameByInput } from "../../../../commons/index.ts";
+import { uniq } from "es-toolkit";
+import { getLanguageNameByInput, threadsOfBlock } from "../../../../commons/index.ts";
 import { FILL_CHAR } from "../../constant/characters.ts";
 import { BLOCK_TYPE, BOX_TYPE, EMBED_TYPE } from "../../interface/enums.ts";
-import { createBlockData, createEmbedBlockData, saveData } from "../blockData.ts";
+import { blockData2DocBlock, createBlockData, createEmbedBlockData, saveData } from "../blockData.ts";
 import { notify } from "../blockHooks.ts";
 import { isInComplexBlock, isList } from "../blockKinds.ts";
 import { insertBoxToBlock } from "../box/boxActions.ts";
@@ -73,7 +74,9 @@ export const codeFence: QuickInputRule = (context) => {
   const name = before.slice(3).trim();
   const diagram = DIAGRAM_FENCES.get(name);
   if (diagram) return editAsEmbed(context, diagram, `${diagram}Text`);
-  const fields = { language: name && getLanguageNameByInput(name), code: after.toPlainText() };
+  // Code holds no marks, so what was said about the text is then about the block.
+  const comments = uniq(threadsOfBlock(blockData2DocBlock(saveData(block))).map(String));
+  const fields = { language: name && getLanguageNameByInput(name), code: after.toPlainText(), comments };
   editor.inUndoGroup(() => {
     unfoldHeading(block);
     if (!getNextBlock(block)) editor.insertTextBlock(getParentContainer(block), -1, "");

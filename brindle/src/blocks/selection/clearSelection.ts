@@ -4,6 +4,7 @@ import type { Editor } from "../../editor/Editor.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { isEntireSelected } from "../blockElement.ts";
 import { clearSelection as clearOwnSelection } from "../blockHooks.ts";
+import { clearingCommentedText } from "../carriedComments.ts";
 import { isBlockRemoved, isComplexBlock, isEmbedBlock, isList, isTextTypeBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import {
@@ -55,7 +56,7 @@ export function clearSelection(detail: SelectionDetail, options: ClearOptions): 
   assert(hasBlocks(detail), "no selection");
   const editor = getEditor(detail.startBlock);
   const container = getParentContainer(detail.startBlock);
-  editor.inUndoGroup(() => {
+  const clear = () => {
     const { deleteNothing, focusBlocks, focusOffset } = clearSelectionCore(editor, detail, options);
     if (deleteNothing) return;
     const [block, next] = focusBlocks.map((found) => (found && !isBlockRemoved(found) ? found : null));
@@ -63,7 +64,8 @@ export function clearSelection(detail: SelectionDetail, options: ClearOptions): 
     else if (block) selectBlock(block, focusOffset);
     else if (getBlockCount(container) > 0) selectBlock(getFirstBlock(container), 0);
     else editor.insertTextBlock(container, 0, "");
-  });
+  };
+  editor.inUndoGroup(() => clearingCommentedText(editor, detail, clear));
 }
 
 /** Opens no undo group and leaves the caret to the caller. */
