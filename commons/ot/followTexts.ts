@@ -406,14 +406,9 @@ function takeOutOp(remover: DocData, merged: DocData, id: string): DocOp {
 
 /** Puts each text where both sides want it. */
 function moveTexts(characters: Characters, base: DocData, mine: Branch, theirs: Branch, merged: Result): DocOp {
-  // Lines that come out of merged cells as a whole have the text that one of the two has there.
   const cells = followMergedCells(base, mine.doc, theirs.doc, merged.doc);
-  const brought = characters.follow(merged.doc, cells, (id, length) => {
-    const line = [...mine.after, ...theirs.after].find(
-      ({ block }) => block.id === id && textOf(block).length === length,
-    );
-    return line && characters.of(line.block);
-  });
+  // Lines come out of merged cells as they are.
+  const brought = characters.follow(merged.doc, cells, (_id, _length, line) => line && characters.of(line));
   const after = [...merged.after, ...brought.after];
   return composeOps([cells, new MergedTexts(characters, base, mine, theirs, { doc: brought.doc, after }).settle()]);
 }

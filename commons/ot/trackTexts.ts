@@ -113,6 +113,9 @@ function findPieces(text: string, all: readonly Received[]): Piece[] {
   return kept >= Math.min(text.length, arrived) * LEAST_SHARE ? pieces : [];
 }
 
+/** Numbers what an operation puts into a block. `former` had the same id. */
+type Put = (id: string, length: number, former: DocBlock | undefined) => readonly number[] | undefined;
+
 /** Numbers the characters in several versions of a document. */
 export class Characters {
   private readonly numbers = new Map<DocBlock, number[]>();
@@ -124,8 +127,7 @@ export class Characters {
     return numbers;
   }
 
-  /** @param put Numbers what the operation puts into a block. */
-  follow(doc: DocData, op: DocOp, put?: (id: string, length: number) => readonly number[] | undefined): Result {
+  follow(doc: DocData, op: DocOp, put?: Put): Result {
     const result = DocType.apply(doc, op);
     const [shownBefore, shownAfter] = [readShown(doc), readShown(result)];
     const [known, present] = [new Set(shownBefore.blocks), new Set(shownAfter.blocks)];
@@ -149,7 +151,8 @@ export class Characters {
 
     const changed = new Map<DocBlock, ChangedBlock>();
     for (const block of read(result)) {
-      const previous = putIn.has(block) ? undefined : old.get(block.id);
+      const former = old.get(block.id);
+      const previous = putIn.has(block) ? undefined : former;
       if (previous === block) continue;
       const change = previous ? (edits.get(block) ?? []) : [{ insert: textOf(block) }];
       const runs: ChangedBlock["runs"] = [];
@@ -158,7 +161,7 @@ export class Characters {
       let at = 0;
       for (const { insert, retain = 0, delete: removed = 0 } of change as TextChangeOp[]) {
         const added = insert
-          ? (put?.(block.id, insert.length) ?? this.next(insert.length))
+          ? (put?.(block.id, insert.length, former) ?? this.next(insert.length))
           : numbers.slice(at, at + retain);
         if (insert) runs.push({ start: result.length, end: result.length + added.length });
         result = result.concat(added);
