@@ -114,7 +114,7 @@ function findPieces(text: string, all: readonly Received[]): Piece[] {
 }
 
 /** Numbers what an operation puts into a block. `former` had the same id. */
-type Put = (id: string, length: number, former: DocBlock | undefined) => readonly number[] | undefined;
+type Put = (length: number, id: string, former: DocBlock | undefined) => readonly number[] | undefined;
 
 /** Numbers the characters in several versions of a document. */
 export class Characters {
@@ -161,7 +161,7 @@ export class Characters {
       let at = 0;
       for (const { insert, retain = 0, delete: removed = 0 } of change as TextChangeOp[]) {
         const added = insert
-          ? (put?.(block.id, insert.length, former) ?? this.next(insert.length))
+          ? (put?.(insert.length, block.id, former) ?? this.next(insert.length))
           : numbers.slice(at, at + retain);
         if (insert) runs.push({ start: result.length, end: result.length + added.length });
         result = result.concat(added);
@@ -224,6 +224,21 @@ export class Characters {
     for (const { numbers, start, text } of all)
       for (const number of numbers.slice(start, start + text.length)) if (!carried.has(number)) typed.add(number);
     return { ...result, typed, carried, gone, struckOut };
+  }
+
+  /** Numbers what `branch` has put into texts as there, where the same is put in again. */
+  repeat({ after }: Result): Put {
+    const put = new Map(
+      after.map(({ block, runs }) => {
+        const numbers = this.of(block);
+        return [block.id, runs.flatMap(({ start, end }) => numbers.slice(start, end))];
+      }),
+    );
+    return (length, id) => {
+      const numbers = put.get(id)?.splice(0, length);
+      if (numbers && numbers.length < length) throw new Error("the merge has put in something else");
+      return numbers;
+    };
   }
 
   private next(length: number): number[] {

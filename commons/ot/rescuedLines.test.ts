@@ -5,7 +5,7 @@ import { deleteBlockOp, editTextOp, insertBlockOp, insertContainerOp, updateBloc
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { followTexts } from "./followTexts.ts";
 import { readShown } from "./shown.ts";
-import { textOf } from "./trackTexts.ts";
+import { textOf } from "./Characters.ts";
 
 const EMPTY = { id: "_table", type: "table", rows: 0, cols: 0, children: [] } as unknown as TableFields;
 const toTable = (...ids: string[][]) => withGrid(EMPTY, ids) as unknown as DocBlock;

@@ -1,0 +1,321 @@
+import { difference, isEqual, union } from "es-toolkit";
+import { getContainerBlocks } from "../doc/DocData.ts";
+import type { DocBlock, DocData, TextAttributes, TextChangeOp, TextOp } from "../doc/DocData.ts";
+import { createTextBlockData } from "../doc/createDoc.ts";
+import { deleteBlockOp, editTextOp, updateBlockOp } from "./blockOps.ts";
+import { textOf, type Branch, type ChangedBlock, type Characters, type Result } from "./Characters.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { changeCopy, changeFields, Copies } from "./movedFields.ts";
+import { hasWord, insertLineOp, takeOutOp } from "./rescuedLines.ts";
+import { readShown } from "./shown.ts";
+
+interface Character {
+  number: number;
+  insert: string;
+  attributes: TextAttributes | undefined;
+}
+
+/** A character in its place. Those that go and those that come are marked, so that the difference can be told. */
+interface Cell extends Character {
+  line: Line;
+  isNew?: boolean;
+  isGone?: boolean;
+  format?: TextAttributes;
+}
+
+interface Line {
+  cells: Cell[];
+}
+
+/** A line that the merge has left changed. */
+interface MergedLine extends Line {
+  key: string;
+  index: number;
+  block: DocBlock;
+  /** As it shall be, but for the text. */
+  wanted: DocBlock;
+  /** We have put it in, but others have put the same into another place. */
+  isDoubled?: boolean;
+}
+
+/** A new line for words that have no place any more. */
+interface RescuedLine extends Line {
+  writer: DocData;
+  /** The block in which they were written. */
+  id: string;
+  block: DocBlock;
+}
+
+function changeOf(cells: readonly Cell[]): TextChangeOp[] {
+  const change: TextChangeOp[] = [];
+  for (const { insert, attributes, isNew, isGone, format } of cells) {
+    if (isNew && isGone) continue;
+    const last = change.at(-1);
+    const formats = isNew ? attributes : isGone ? undefined : format;
+    const isAlike = last && isEqual(last.attributes, formats);
+    const more = formats && { attributes: formats };
+    if (isNew) {
+      if (isAlike && last.insert !== undefined) last.insert += insert;
+      else change.push({ insert, ...more });
+    } else {
+      const kind = isGone ? "delete" : "retain";
+      if (isAlike && last[kind] !== undefined) last[kind]++;
+      else change.push({ [kind]: 1, ...more });
+    }
+  }
+  const end = change.at(-1);
+  if (end?.retain && !end.attributes) change.pop();
+  return change;
+}
+
+/**
+ * The result of a merge, in which each character shall stand once, and beside those among which it was written. It is told
+ * by three rules: what both sides have put elsewhere stays where the others did; what somebody has deleted from a text is
+ * gone wherever that text is now; and what has lost its neighbours, or was lost with a line, follows them.
+ */
+export class MergedTexts {
+  private readonly ourLines = new Map<string, MergedLine>();
+  private readonly theirLines = new Map<string, MergedLine>();
+  private readonly rescued: RescuedLine[] = [];
+  private readonly where = new Map<number, Cell>();
+  /** From which blocks words were taken, and what those had who removed them. */
+  private readonly left = new Map<string, DocData>();
+
+  /** @param merged How `mine` came to apply after `theirs`. */
+  constructor(
+    base: DocData,
+    private readonly mine: Branch,
+    private readonly theirs: Branch,
+    private readonly merged: Result,
+    private readonly characters: Characters,
+  ) {
+    const unchanged = new Set(readShown(base).blocks);
+    const ours = new Map(merged.after.map((changed) => [changed.block, changed]));
+    const late: Cell[] = [];
+    for (const key of readShown(merged.doc).holders.keys()) {
+      getContainerBlocks(merged.doc, key)?.forEach((block, index) => {
+        if (unchanged.has(block)) return;
+        const changed = ours.get(block);
+        const line: MergedLine = { key, index, block, wanted: block, cells: [] };
+        line.cells = this.read(block).map((character) => ({ ...character, line }));
+        (changed && !changed.previous ? this.ourLines : this.theirLines).set(block.id, line);
+        const put = new Set(changed?.runs.flatMap(({ start, end }) => line.cells.slice(start, end)));
+        for (const cell of line.cells) {
+          if (put.has(cell)) late.push(cell);
+          else this.where.set(cell.number, cell);
+        }
+      });
+    }
+    for (const cell of late) {
+      if (!this.where.has(cell.number)) this.where.set(cell.number, cell);
+      else {
+        cell.isGone = true;
+        (cell.line as MergedLine).isDoubled = true;
+      }
+    }
+    for (const cell of this.where.values())
+      if (mine.struckOut.has(cell.number) || theirs.struckOut.has(cell.number)) cell.isGone = true;
+  }
+
+  /** @returns what has to be done to the merged document. */
+  settle(): DocOp {
+    const { mine, theirs } = this;
+    // First what was put somewhere: the rest may find its place beside it.
+    for (const isLast of [false, true]) {
+      this.place(mine, theirs, isLast);
+      this.place(theirs, mine, isLast);
+    }
+    this.joinTwins();
+    this.followFormats();
+    this.followFields();
+    return this.toOp();
+  }
+
+  private read(block: DocBlock): Character[] {
+    const numbers = this.characters.of(block);
+    let at = 0;
+    return (block.text ?? []).flatMap(({ insert, attributes }) =>
+      insert.split("").map((letter) => ({ number: numbers[at++] ?? -1, insert: letter, attributes })),
+    );
+  }
+
+  private find(character: Pick<Character, "number"> | undefined): Cell | undefined {
+    const cell = character && this.where.get(character.number);
+    return cell?.isGone ? undefined : cell;
+  }
+
+  /** Brings what `own` has written to where the text is now in which it stood. */
+  private place(own: Branch, other: Branch, isLast: boolean): void {
+    /** The line that a character may have to leave, "nowhere" when it was lost, or nothing when it can stay. */
+    const findOrigin = (character: Character | undefined): Line | "nowhere" | undefined => {
+      if (!character) return undefined;
+      const { number } = character;
+      const isPut = own.typed.has(number) || own.carried.has(number);
+      const line = this.find(character)?.line;
+      if (!line) return !other.gone.has(number) && (isLast || isPut) ? "nowhere" : undefined;
+      return isPut && !other.carried.has(number) ? line : undefined;
+    };
+    for (const { block, previous } of own.after) {
+      const isLost = !block.text && !previous && !this.ourLines.has(block.id) && !this.theirLines.has(block.id);
+      if (isLast && isLost) this.rescue(own, other, block, block, []);
+      const text = this.read(block);
+      for (let start = 0, end = 0; start < text.length; start = end) {
+        const origin = findOrigin(text[start]);
+        do end++;
+        while (end < text.length && findOrigin(text[end]) === origin);
+        if (origin === "nowhere" || (origin && !this.isInPlace(own, other, text, start, end)))
+          this.move(own, other, block, text, start, end, isLast);
+      }
+    }
+  }
+
+  private findNext(text: readonly Character[], from: number, step: 1 | -1): Cell | undefined {
+    for (let at = from; at >= 0 && at < text.length; at += step) {
+      const cell = this.find(text[at]);
+      if (cell && "key" in cell.line) return cell;
+    }
+    return undefined;
+  }
+
+  /** Whether it stands beside one of its neighbours, but for what its writer doesn't know. */
+  private isInPlace(own: Branch, other: Branch, text: readonly Character[], start: number, end: number): boolean {
+    const [left, right] = [this.findNext(text, start - 1, -1), this.findNext(text, end, 1)];
+    const [first, last] = [this.find(text[start]), this.find(text[end - 1])];
+    if (other.carried.size === 0 || !first || !last || (!left && !right)) return true;
+    const { cells } = first.line;
+    const isKnown = ({ number, isGone }: Cell) =>
+      !isGone && (own.typed.has(number) || (!other.typed.has(number) && !own.gone.has(number)));
+    if (left && cells.slice(0, cells.indexOf(first)).findLast(isKnown) === left) return true;
+    return right !== undefined && cells.slice(cells.indexOf(last) + 1).find(isKnown) === right;
+  }
+
+  private move(
+    own: Branch,
+    other: Branch,
+    block: DocBlock,
+    text: readonly Character[],
+    start: number,
+    end: number,
+    isLast: boolean,
+  ): void {
+    const run = text.slice(start, end);
+    const [left, right] = [this.find(text[start - 1]), this.find(text[end])];
+    const before = left ?? (right ? undefined : this.findNext(text, start - 1, -1));
+    const neighbour = before ?? right ?? this.findNext(text, end, 1);
+    if (neighbour) {
+      const { line } = neighbour;
+      this.insert(line, line.cells.indexOf(neighbour) + (before ? 1 : 0), run);
+      this.left.set(block.id, other.doc);
+    } else if (isLast) {
+      const isNewLine = !own.before.has(block.id);
+      const isMoved = run.some(({ number }) => !own.typed.has(number));
+      // Single letters mend a word, or were typed as the line went.
+      if (isNewLine || isMoved || hasWord(textOf(block), start, end))
+        this.rescue(own, other, block, isNewLine ? block : createTextBlockData(), run);
+    }
+  }
+
+  private rescue(own: Branch, other: Branch, { id }: DocBlock, block: DocBlock, run: readonly Character[]): void {
+    const line: RescuedLine = { writer: own.doc, id, block, cells: [] };
+    this.rescued.push(line);
+    this.insert(
+      line,
+      0,
+      run.slice(
+        Math.max(
+          0,
+          run.findIndex(({ insert }) => insert.trim()),
+        ),
+      ),
+    );
+    this.left.set(id, other.doc);
+  }
+
+  private insert(line: Line, at: number, run: readonly Character[]): void {
+    for (const character of run) {
+      const cell = this.find(character);
+      if (cell) cell.isGone = true;
+    }
+    const added = run.map(({ number, insert, attributes }): Cell => {
+      return { number, insert, attributes, line, isNew: true };
+    });
+    line.cells = [...line.cells.slice(0, at), ...added, ...line.cells.slice(at)];
+    for (const cell of added) this.where.set(cell.number, cell);
+  }
+
+  /** Both sides may have put in a block under one id, as when they bring a line out of a merged cell. */
+  private joinTwins(): void {
+    for (const [id, line] of this.ourLines) {
+      const twin = this.theirLines.get(id);
+      if (!twin) continue;
+      const present = line.cells.filter(({ isGone }) => !isGone);
+      this.insert(twin, twin.cells.length, present);
+      line.isDoubled = true;
+    }
+  }
+
+  /** Text that was moved has the formats which it had when it was taken away. */
+  private followFormats(): void {
+    const { mine, theirs } = this;
+    if (mine.carried.size + theirs.carried.size === 0) return;
+    const readFormats = (blocks: readonly DocBlock[]) =>
+      new Map(blocks.flatMap((block) => this.read(block)).map(({ number, attributes }) => [number, attributes ?? {}]));
+    const before = readFormats([...mine.before.values()]);
+    const [own, others] = [mine, theirs].map(({ after }) => readFormats(after.map(({ block }) => block)));
+    for (const cell of this.where.values()) {
+      const { number, attributes: present = {} } = cell;
+      const [from, to, target] = [before.get(number), own?.get(number), others?.get(number)];
+      if (cell.isGone || !from || !to || !target) continue;
+      const wanted = changeFields(from, to, target);
+      const fields = Object.keys({ ...present, ...wanted }).filter((field) => !isEqual(present[field], wanted[field]));
+      if (fields.length > 0) cell.format = Object.fromEntries(fields.map((field) => [field, wanted[field] ?? null]));
+    }
+  }
+
+  /** What one side has done to the other fields of a block that the other side has moved, or joined to another. */
+  private followFields(): void {
+    const { mine, theirs, characters } = this;
+    const [own, others] = [new Copies(mine, characters), new Copies(theirs, characters)];
+    for (const [id, before] of mine.before) {
+      if (!theirs.before.has(id)) continue;
+      const [ours, their] = [own.find(before), others.find(before)];
+      const follow = (from: ChangedBlock | undefined, to: ChangedBlock | undefined, lines: Map<string, MergedLine>) => {
+        const copy = to && lines.get(to.block.id);
+        const rest = characters.of(before).find((number) => this.find({ number }));
+        const line = copy ?? (rest === undefined ? undefined : (this.where.get(rest)?.line as MergedLine));
+        if (!from || !line?.wanted) return;
+        const added = difference(from.block.comments ?? [], before.comments ?? []);
+        if (copy) line.wanted = changeCopy(before, from.block, line.wanted);
+        if (added.length > 0) line.wanted = { ...line.wanted, comments: union(line.wanted.comments ?? [], added) };
+      };
+      if (!their?.previous) follow(ours, their, this.theirLines);
+      else if (!ours?.previous) follow(their, ours, this.ourLines);
+      const double = ours && their && !ours.previous && !their.previous && this.ourLines.get(ours.block.id);
+      if (double) double.isDoubled = true;
+    }
+  }
+
+  private toOp(): DocOp {
+    const edits: DocOp[] = [];
+    const removals: DocOp[] = [];
+    for (const line of [...this.ourLines.values(), ...this.theirLines.values()]) {
+      const { key, index, block, wanted, cells, isDoubled } = line;
+      const isOnlyLine = getContainerBlocks(this.merged.doc, key)?.length === 1;
+      if (isDoubled && !isOnlyLine && cells.every(({ isGone }) => isGone)) removals.push(deleteBlockOp(key, index));
+      else edits.push(editTextOp(key, index, changeOf(cells)), updateBlockOp(key, index, block, wanted));
+    }
+    let result = this.merged.doc;
+    const all: DocOp[] = [];
+    const add = (op: DocOp) => {
+      result = DocType.apply(result, op);
+      all.push(op);
+    };
+    // From the last to the first, so that the places hold.
+    add(composeOps([...edits, ...removals.toReversed()]));
+    for (const { writer, id, block, cells } of this.rescued.toReversed())
+      add(insertLineOp(writer, result, id, block.text ? { ...block, text: changeOf(cells) as TextOp[] } : block));
+    for (const [id, remover] of this.left)
+      if (!this.ourLines.has(id) && !this.theirLines.has(id)) add(takeOutOp(remover, result, id));
+    return composeOps(all);
+  }
+}
