@@ -30,6 +30,8 @@ const INDEX_DELAY_MS = 700;
 const GOTO_BLOCK_DELAY_MS = 100;
 /** What a full disk can't take is left to the page's other ways out. */
 const STORING_TIMEOUT_MS = 3000;
+/** What the editor reports of a note that opens all the same. */
+const NOT_FATAL = new Set(["DocumentRepaired", "NotStored", "TextSetAside", "WriteForbidden"]);
 
 /**
  * Ties the block editor of one collaborative note to the application. It lives as long as the view and draws nothing,
@@ -163,9 +165,10 @@ export class CollabView {
 
   handleError(error: EditorError | string): void {
     Logger.error("handle editor error", { err: error });
-    if (typeof error !== "string") this.explain(error.code);
     // A text is a failed assertion, which every editor of the page hears, whichever of them it happened in.
-    if (!this.hasLoaded && typeof error !== "string") this.props.onLoadError?.(error);
+    if (typeof error === "string") return;
+    this.explain(error.code);
+    if (!this.hasLoaded && !NOT_FATAL.has(error.code ?? "")) this.props.onLoadError?.(error);
   }
 
   /** What the link to the editing service reports. Other errors have a place of their own. */
