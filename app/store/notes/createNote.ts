@@ -1,5 +1,5 @@
 import type { DocData } from "../../../commons/index.ts";
-import { type CreateDocParams, OrvSdkError, type TemplateEntity } from "../../../sdk/index.ts";
+import { type CreateDocParams, GuidTools, OrvSdkError, type TemplateEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { type CategoryItem, ROOT_TAG_ITEM_ID } from "../categoryItem.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
@@ -58,20 +58,23 @@ export async function createNote(
   OrvSdkError.assert(!kb.isEncrypt || password, "no cert password");
 
   const kind = kb.isEncrypt && isCoEditNote(type) ? "" : type;
-  const fields: CreateDocParams = { kbGuid, ...placeNewNote(store), title, type: kind, protected: 0, ...extra };
-  if (!isCoEditNote(kind)) fields.html = getNoteTemplate();
+  const place = { kbGuid, docGuid: GuidTools.gen(), ...placeNewNote(store) };
+  const fields = { ...place, title, type: kind, protected: 0, ...extra };
+  const createDocument = () => new OfflineDocs(user).create(fields, docData);
+  if (!isCoEditNote(fields.type)) fields.html = getNoteTemplate();
+  // First, since a note without a document would never open.
+  else if (!template) await createDocument();
   const note = await (password ? docApi.createProtectedDoc(fields, password) : docApi.createDoc(fields));
 
-  const createDocument = () => new OfflineDocs(user).create(note, docData);
   if (template) {
     note.template = template;
-    // The server makes the document. When it can't, the note gets an empty one: without any it would never open.
+    // The server makes the document. When it can't, the note gets an empty one.
     await docApi.createTemplateDoc(kbGuid, template, note).catch(async (err: unknown) => {
       await createDocument();
       throw err;
     });
     note.title = template.title;
-  } else if (isCoEditNote(note.type)) await createDocument();
+  }
   if (store.user !== user) return;
 
   enableInitEdit(note);
