@@ -26,6 +26,8 @@ interface OfflineDocEvents {
   /** The service has confirmed every edit of this device. */
   "nothing pending": [];
   "local doc updated": [record: LocalDataUpdate];
+  /** The disk takes nothing now. */
+  "not stored": [];
   /** A document that was created on this device has reached the service. */
   "created online doc": [];
 }
@@ -165,6 +167,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
       onChange: whileUsed((change) => (change === "replaced" ? this.tell("create") : this.tell("op", change, false))),
       onTurn: whileUsed(() => this.takeTurn()),
       onStored: whileUsed((state) => this.onStored(state)),
+      onStoringFailed: whileUsed(() => this.tell("not stored")),
       onSetAside: () => queueMicrotask(() => connection.events.emit("textSetAside")),
       onOpenFailed: () => {
         this.openFailures++;

@@ -117,6 +117,8 @@ export async function syncOfflineDoc(
   const doc = connection.get(appId, docId);
   const timer = setTimeout(finish, timeoutMs, false);
   doc.on(upload ? "nothing pending" : "local doc updated", () => finish(true));
+  // Whoever wants to open the document meanwhile would wait for its lock.
+  if (!upload) doc.on("not stored", () => finish(false));
   const isDone = await finished;
   clearTimeout(timer);
   const ending = connection.end(true);

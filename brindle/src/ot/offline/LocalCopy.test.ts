@@ -19,7 +19,14 @@ async function openTwoWindows() {
   const open = () => {
     let end = () => {};
     const db = openDb();
-    const owner = { onChange: vi.fn(), onTurn: vi.fn(), onStored() {}, onSetAside: vi.fn(), onOpenFailed() {} };
+    const owner = {
+      onChange: vi.fn(),
+      onTurn: vi.fn(),
+      onStored() {},
+      onSetAside: vi.fn(),
+      onStoringFailed() {},
+      onOpenFailed() {},
+    };
     const copy = new LocalCopy(
       "note",
       genId(),

@@ -29,6 +29,8 @@ interface LocalCopyOwner {
   onTurn(): void;
   /** The disk has caught up. */
   onStored(state: CopyState): void;
+  /** The disk takes nothing now. It is tried again. */
+  onStoringFailed(): void;
   /** Text that was set aside is on disk, and waits for a note of its own. */
   onSetAside(): void;
   /** After each try. */
@@ -311,6 +313,7 @@ export class LocalCopy {
       await this.stored.write(data);
     } catch (error) {
       console.warn(`OfflineDoc - cannot store the document - ${toErrorMessage(error)}`);
+      this.owner.onStoringFailed();
       return false;
     }
     // The timers of a hidden page run late, and it would keep the lock from the page on which somebody types.
