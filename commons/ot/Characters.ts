@@ -87,8 +87,12 @@ function findBeginning(text: string, all: readonly Received[]): Omit<Piece, "sta
       else tooLong = middle;
     }
     const at = whole.indexOf(text.slice(0, length));
-    while (length > 0 && !(isWordEdge(text, length) && isWordEdge(whole, at + length))) length--;
-    if (length > longest && isWordEdge(whole, at)) best = { length, received, at };
+    // Where lines were joined, the last word of one and the first of the next have become one.
+    const isSure = (piece: string) => /\S\s+\S/.test(piece);
+    const isBeginning = isWordEdge(whole, at);
+    const isRest = length === text.length && (isBeginning || isSure(text) || isWordEdge(whole, at + length));
+    while (length > 0 && !isRest && !(isWordEdge(text, length) && isWordEdge(whole, at + length))) length--;
+    if (length > longest && (isBeginning || isRest || isSure(text.slice(0, length)))) best = { length, received, at };
   }
   return best;
 }

@@ -21,7 +21,6 @@ import { BLOCK_TYPE } from "../interface/enums.ts";
 import { AccessDeniedError, InvalidParamError } from "../interface/errors.ts";
 import { type BlockData, blockDataToDocBlock } from "../text/BlockData.ts";
 import type { Editor } from "./Editor.ts";
-import { getStoredBlockAt } from "./storedBlocks.ts";
 
 const AT_CARET = -2;
 const AT_END = -1;
@@ -75,9 +74,7 @@ function insertAt(editor: Editor, placement: Placement, data: BlockData, options
   if (splits) editor.splitTextBlock(splits.block, splits.offset, { keepFormat: true });
   const block = createBlockFromStored(editor, blockDataToDocBlock(data));
   insertBlockElements(container, index, [block]);
-  editor.submitInsertBlockAction(container, block, index, data);
-  // Recorded before the hook runs, so that an undo takes back the hook's own edits while the block is still there.
-  if (!options.fromUndo) editor.undoState.onCreateBlockAction(getStoredBlockAt(editor, container, index));
+  editor.submitInsertBlockAction(container, block, index, data, options.fromUndo);
   handleBlockInserted(block, options);
   if (replaces) editor.deleteBlock(replaces, { fromUndo: options.fromUndo, localAction: true });
   return block;
@@ -171,7 +168,6 @@ export function batchInsertBlocks(
   const elements = blocks.map((data, offset) => {
     const block = createBlockFromStored(editor, blockDataToDocBlock(data));
     editor.submitInsertBlockAction(container, block, index + offset, data);
-    editor.undoState.onCreateBlockAction(getStoredBlockAt(editor, container, index + offset));
     return block;
   });
   insertBlockElements(container, index, elements);

@@ -2,6 +2,8 @@ import {
   assert,
   createEmptyDoc,
   createEmptyDocWithTitle,
+  diffDocs,
+  invertOp,
   type DocBlock,
   type DocData,
   repairDocument,
@@ -140,15 +142,31 @@ function listenToDocument(editor: Editor, doc: DocContainer): void {
   doc.onLocalDataUpdated(whileOpen((update) => editor.callbacks.onLocalDataUpdated?.(editor, update)));
   doc.onCreatedOnlineDoc(whileOpen(() => editor.callbacks.onCreatedOnlineDoc?.(editor)));
   doc.onNothingPending(whileOpen(() => editor.onClean()));
+  const { undoState } = editor;
+  let known = doc.data();
+  const readBefore = () => {
+    const before = known;
+    known = doc.data();
+    return before;
+  };
   doc.onOp(
     whileOpen((op, isOwn) => {
+      const before = readBefore();
+      if (!isOwn && undoState.hasActions()) undoState.onForeignChange({ op, inverse: invertOp(op, before) });
       if (isOwn) editor.presence.caretLayer.updateRemoteCaret();
       else if (ignoresOthers(editor)) editor.missedRemoteOps = true;
       else editor.updateDocumentByRemoteOps(op, false);
     }),
   );
   doc.onDelete(whileOpen(() => clearPage(editor)));
-  doc.onCreate(whileOpen(() => renderRecreatedDocument(editor)));
+  doc.onCreate(
+    whileOpen(() => {
+      const before = readBefore();
+      if (undoState.hasActions())
+        undoState.onForeignChange({ op: diffDocs(before, known), inverse: diffDocs(known, before) });
+      renderRecreatedDocument(editor);
+    }),
+  );
 }
 
 /** The service has replaced the whole document, as when somebody goes back to a version. */

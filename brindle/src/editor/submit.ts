@@ -1,5 +1,15 @@
 // The second half of every local edit, after the page has changed: one undo record, one operation, one notice.
-import { assert, type DocBlock, RichTextType } from "../../../commons/index.ts";
+import {
+  assert,
+  convertBlockOp,
+  deleteBlockOp,
+  type DocBlock,
+  editTextOp,
+  insertBlockOp,
+  invertText,
+  RichTextType,
+  updateBlockOp,
+} from "../../../commons/index.ts";
 import { getBlockId } from "../blocks/blockElement.ts";
 import { getBlockIndex, getContainerKey, getParentContainer } from "../blocks/container/navigation.ts";
 import type { UpdateBlockDataOptions } from "../interface/editOptions.ts";
@@ -8,8 +18,9 @@ import { type BlockData, blockDataToDocBlock } from "../text/BlockData.ts";
 import { repeatLetter } from "../text/repeatedLetter.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
 import type { RichTextOperations } from "../text/RichTextOperations.ts";
+import { calType } from "../undo/calType.ts";
+import type { Change, Typing } from "../undo/UndoAction.ts";
 import type { Editor } from "./Editor.ts";
-import { getBlockPlace } from "./EditorUndoHost.ts";
 import { getOpenDoc, getStoredBlock, getStoredBlockAt } from "./storedBlocks.ts";
 import { autoShowHideTemplates } from "./templates/selectTemplate.ts";
 
@@ -25,16 +36,25 @@ export function assertInStep(editor: Editor, stored: DocBlock, blockId: string):
   assert(isInStep, "page and document hold different blocks");
 }
 
-/** The undo record is left to the caller. */
+/** Call when the document has the change. */
+function record({ undoState }: Editor, change: Change, fromUndo = false, typing?: Typing): void {
+  if (fromUndo) undoState.onForeignChange(change);
+  else undoState.addAction(change, typing);
+}
+
 export function submitInsertBlockAction(
   editor: Editor,
   container: HTMLElement,
   block: HTMLElement,
   index: number,
   data: BlockData,
+  fromUndo = false,
 ): void {
   assert(getBlockId(block) === data.id, "the block was made from other data");
-  send(getOpenDoc(editor).insertBlock(getContainerKey(container), index, blockDataToDocBlock(data)));
+  const key = getContainerKey(container);
+  const stored = blockDataToDocBlock(data);
+  send(getOpenDoc(editor).insertBlock(key, index, stored));
+  record(editor, { op: insertBlockOp(key, index, stored), inverse: deleteBlockOp(key, index) }, fromUndo);
   onDirty(editor);
 }
 
@@ -42,8 +62,9 @@ export function submitInsertBlockAction(
 export function submitDeleteBlockAction(editor: Editor, block: HTMLElement, fromUndo = false): void {
   const stored = getStoredBlock(editor, block);
   assertInStep(editor, stored, getBlockId(block));
-  if (!fromUndo) editor.undoState.onDeleteBlockAction(stored, getBlockPlace(block));
-  send(getOpenDoc(editor).deleteObject(getContainerKey(getParentContainer(block)), getBlockIndex(block)));
+  const [key, index] = [getContainerKey(getParentContainer(block)), getBlockIndex(block)];
+  send(getOpenDoc(editor).deleteObject(key, index));
+  record(editor, { op: deleteBlockOp(key, index), inverse: insertBlockOp(key, index, stored) }, fromUndo);
   onDirty(editor);
 }
 
@@ -59,8 +80,11 @@ export function submitUpdateBlockDataAction(
   assertInStep(editor, before, blockId);
   assert(data.id === blockId, "a data update cannot change the id");
   assert(before.type === data.type, "a data update cannot change the type");
-  const changed = getOpenDoc(editor).updateObject(getContainerKey(container), index, blockDataToDocBlock(data));
-  if (!options.fromUndo) editor.undoState.onUpdateBlockDataAction(before, getStoredBlockAt(editor, container, index));
+  const key = getContainerKey(container);
+  const changed = getOpenDoc(editor).updateObject(key, index, blockDataToDocBlock(data));
+  const after = getStoredBlockAt(editor, container, index);
+  const [op, inverse] = [updateBlockOp(key, index, before, after), updateBlockOp(key, index, after, before)];
+  record(editor, { op, inverse }, options.fromUndo);
   if (changed) onDirty(editor, options.skipDirtyCallback);
   else console.debug("no data changed");
 }
@@ -74,8 +98,11 @@ export function submitReplaceBlockAction(
 ): void {
   const before = getStoredBlockAt(editor, container, index);
   assert(before.id === data.id, "a replaced block keeps its id");
-  send(getOpenDoc(editor).replaceObject(getContainerKey(container), index, blockDataToDocBlock(data)));
-  if (!fromUndo) editor.undoState.onReplaceBlockAction(before, getStoredBlockAt(editor, container, index));
+  const key = getContainerKey(container);
+  send(getOpenDoc(editor).replaceObject(key, index, blockDataToDocBlock(data)));
+  const after = getStoredBlockAt(editor, container, index);
+  const [op, inverse] = [convertBlockOp(key, index, before, after), convertBlockOp(key, index, after, before)];
+  record(editor, { op, inverse }, fromUndo);
   onDirty(editor);
 }
 
@@ -99,14 +126,14 @@ export function submitBlockTextChanges(
 
   const before = getStoredBlock(editor, block);
   assertInStep(editor, before, getBlockId(block));
-  const key = getContainerKey(getParentContainer(block));
-  const text = before.text ?? [];
+  const [key, index] = [getContainerKey(getParentContainer(block)), getBlockIndex(block)];
   const isShared = !fromUndo && editor.getOnlineUsers().length > 1;
-  const continuesOwn = isShared && editor.undoState.hasWritten(before.id, { text, offset: change.insertOffset });
+  const continuesOwn = isShared && editor.undoState.hasWritten({ key, index, offset: change.insertOffset });
   const sent = continuesOwn ? repeatLetter(oldText, change).toOps() : ops;
-  send(getOpenDoc(editor).submitRichTextBlockOps(key, getBlockIndex(block), sent));
-  if (fromUndo) editor.undoState.onForeignTextChange(before.id, { text, change: ops });
-  else editor.undoState.onUpdateBlockTextAction(before.id, text, ops);
+  send(getOpenDoc(editor).submitRichTextBlockOps(key, index, sent));
+  const inverse = editTextOp(key, index, invertText(ops, before.text ?? []));
+  const typing = { blockId: before.id, kind: calType(ops) };
+  record(editor, { op: editTextOp(key, index, ops), inverse }, fromUndo, typing);
   onDirty(editor);
 }
 

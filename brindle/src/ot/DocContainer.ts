@@ -26,6 +26,7 @@ export interface DocContainer {
   updateObject(key: string, index: number, block: DocBlock): boolean;
   submitRichTextBlockOps(key: string, index: number, change: TextChangeOp[]): Promise<void>;
   insertRootObject(key: string, blocks: DocBlock[]): Promise<void>;
+  submitOp(op: DocOp): Promise<void>;
   /** Local documents only. */
   applyOps(op: DocOp): void;
   createDoc(data: DocData): Promise<void>;

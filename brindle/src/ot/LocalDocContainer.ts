@@ -77,6 +77,11 @@ export class LocalDocContainer implements DocContainer {
     return Promise.resolve();
   }
 
+  submitOp(op: DocOp): Promise<void> {
+    this.applyOps(op);
+    return Promise.resolve();
+  }
+
   applyOps(op: DocOp): void {
     this.doc = DocType.apply(this.doc, op);
   }

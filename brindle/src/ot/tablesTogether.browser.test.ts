@@ -173,7 +173,7 @@ test("undoing a code block takes one's own lines out of it once another has writ
   if (line) bob.editor.insertBlockText(line, -1, " // why?");
   await expectLines("let one", "let two // why?", "let three");
   expect(ann.editor.undo()).toBe(true);
-  await expectLines("", " // why?");
+  await expectLines(" // why?");
   ann.editor.redo();
   await expectLines("let one", "let two // why?", "let three");
 });

@@ -1,32 +1,20 @@
-import { assert, type DocBlock, type TextChangeOp, type TextOp } from "../../../commons/index.ts";
+import { assert, type DocOp, DocType, type LetterPlace } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { toError } from "../interface/errors.ts";
-import {
-  type Amendment,
-  CreateBlockAction,
-  DeleteBlockAction,
-  ReplaceBlockAction,
-  type UndoAction,
-  UndoGroupAction,
-  UpdateBlockDataAction,
-  UpdateBlockTextAction,
-} from "./undoActions.ts";
-import type { ForeignChange, TextChange, TextPlace } from "./TextChange.ts";
-import type { BlockPlace, UndoHost } from "./UndoHost.ts";
+import { type Amendment, type Change, type Typing, UndoAction } from "./UndoAction.ts";
+import type { UndoHost } from "./UndoHost.ts";
 
 const AT_END = -1;
 /** Somebody who corrects what they have just typed goes back by a few. */
 const RECENT_STEPS = 10;
 
-/** One editor's history of this user's changes. It keeps the stored records that it is given, without copying them. */
+/** One editor's history of this user's changes. */
 export class UndoState {
   /** Oldest first. */
   actions: UndoAction[] = [];
   /** How many actions are applied, or -1 when nothing has been undone since the last was recorded. */
   undoCursor = AT_END;
-  /** What the steps did to the text of each block, oldest first. */
-  private readonly textChanges = new Map<string, TextChange[]>();
-  private currentGroup: UndoGroupAction | null = null;
+  private currentGroup: UndoAction | null = null;
   private groupCounter = 0;
   /** The last two places of the caret, oldest first. */
   private caretPos: CaretPos[] = [];
@@ -58,7 +46,6 @@ export class UndoState {
 
   reset(): void {
     this.actions = [];
-    this.textChanges.clear();
     this.undoCursor = AT_END;
     if (this.currentGroup) this.currentGroup = this.createGroup();
   }
@@ -70,70 +57,59 @@ export class UndoState {
     this.undoCursor = AT_END;
   }
 
-  onUpdateBlockTextAction(blockId: string, before: readonly TextOp[], change: readonly TextChangeOp[]): void {
-    this.addAction(new UpdateBlockTextAction(blockId, before, change));
+  /** Records an edit of this user that the document has just taken. Without `typing` it never joins the step before it. */
+  addAction(change: Change, typing?: Typing): void {
+    if (this.replaying) return this.onForeignChange(change);
+    if (!change.inverse) return;
+    this.prepareSveUndoState();
+    if (this.currentGroup) {
+      this.append(this.currentGroup, this.actions.at(-1), change.inverse);
+      return;
+    }
+    const action = new UndoAction(change.inverse, typing);
+    action.beforeCaretPos = action.afterCaretPos = this.host.getCaretPos();
+    const last = this.actions.at(-1);
+    if (last?.combinable(action)) {
+      this.append(last, this.actions.at(-2), change.inverse);
+      last.afterCaretPos = action.afterCaretPos;
+      this.settleLater(last);
+      return;
+    }
+    if (typing) {
+      // The page has typed already, so the caret is past the change.
+      const before = this.lastCaretPos();
+      action.beforeCaretPos = before.blockId === typing.blockId ? before : EMPTY_CARET_POS;
+    }
+    this.addStep(action);
   }
 
   /** Tells the history of a change that is not its to take back, so that undo and redo go around it. */
-  onForeignTextChange(blockId: string, foreign: ForeignChange): void {
-    const changes = this.replaying ? [] : (this.textChanges.get(blockId) ?? []);
-    const toUndo = changes.filter(({ applied }) => applied).toReversed();
-    const toRedo = changes.filter(({ applied }) => !applied);
-    for (const side of [toUndo, toRedo]) {
-      side.reduce<ForeignChange | null>((carried, change) => carried && change.absorb(carried), foreign);
-    }
+  onForeignChange(change: Change): void {
+    const [done, undone] = this.getNearest();
+    done?.follow(change);
+    undone?.follow(change);
   }
 
   /** Whether the letter before that place was written in one of the last steps, and by nobody else. */
-  hasWritten(blockId: string, place: TextPlace): boolean {
-    const changes = this.textChanges.get(blockId)?.filter(({ applied }) => applied) ?? [];
-    let at: TextPlace | null = place;
-    for (const change of changes.slice(-RECENT_STEPS).toReversed()) {
-      if (!change.isAt(at.text)) return false;
-      at = change.trace(at);
+  hasWritten(place: LetterPlace): boolean {
+    let at: LetterPlace | null = place;
+    const [newest] = this.getNearest();
+    const end = this.undoCursor === AT_END ? this.actions.length : this.undoCursor;
+    const steps = [newest, ...this.actions.slice(Math.max(end - RECENT_STEPS, 0), end).toReversed()];
+    for (const step of new Set(steps)) {
+      if (!step) continue;
+      const traced = step.trace(at);
+      if (!traced.isOwn) return false;
+      at = traced.place;
       if (!at) return true;
     }
     return false;
-  }
-
-  onUpdateBlockDataAction(before: DocBlock, after: DocBlock): void {
-    assert(before.id === after.id && before.type === after.type, "a data update changes neither id nor type");
-    this.addAction(new UpdateBlockDataAction(this.host, before, after));
-  }
-
-  onReplaceBlockAction(before: DocBlock, after: DocBlock): void {
-    assert(before.id === after.id, "a replaced block keeps its id");
-    this.addAction(new ReplaceBlockAction(this.host, before, after));
-  }
-
-  onCreateBlockAction(block: DocBlock): void {
-    this.addAction(new CreateBlockAction(this.host, block));
-  }
-
-  onDeleteBlockAction(block: DocBlock, place: BlockPlace): void {
-    this.addAction(new DeleteBlockAction(block, place));
   }
 
   /** Rewrites the records that the steps keep, for what no undo may bring back as it was. */
   amendBlocks(amend: Amendment): void {
     for (const action of this.actions) action.amendBlocks(amend);
     this.currentGroup?.amendBlocks(amend);
-  }
-
-  addAction(action: UndoAction): void {
-    if (this.replaying) return;
-    this.prepareSveUndoState();
-    if (this.currentGroup) {
-      this.currentGroup.actions.push(action);
-      this.indexText(action);
-      return;
-    }
-    action.beforeCaretPos = action.afterCaretPos = this.host.getCaretPos();
-    if (action instanceof UpdateBlockTextAction) this.addTyping(action);
-    else {
-      this.indexText(action);
-      this.addStep(action);
-    }
   }
 
   beginGroup(): void {
@@ -145,13 +121,16 @@ export class UndoState {
     if (--this.groupCounter > 0) return;
     const group = this.currentGroup;
     this.currentGroup = null;
-    group.findMoves();
-    if (group.actions.length > 0) this.addStep(group);
+    if (!group.isEmpty) this.addStep(group);
     else if (!this.replaying) console.warn("empty undo group, skip it");
   }
 
   hasGroup(): boolean {
     return this.groupCounter > 0;
+  }
+
+  hasActions(): boolean {
+    return this.actions.length > 0 || this.currentGroup?.isEmpty === false;
   }
 
   canUndo(): boolean {
@@ -167,7 +146,7 @@ export class UndoState {
     return this.replay("undo", () => {
       while (this.undoCursor > 0) {
         const action = this.actions[--this.undoCursor];
-        if (action?.undo(this.host)) return action.beforeCaretPos;
+        if (action && this.turn(action, this.actions[this.undoCursor - 1])) return action.beforeCaretPos;
       }
       return null;
     });
@@ -177,7 +156,7 @@ export class UndoState {
     return this.replay("redo", () => {
       while (this.undoCursor < this.actions.length) {
         const action = this.actions[this.undoCursor++];
-        if (action?.redo(this.host)) return action.afterCaretPos;
+        if (action && this.turn(action, this.actions[this.undoCursor])) return action.afterCaretPos;
       }
       return null;
     });
@@ -190,7 +169,7 @@ export class UndoState {
   /** `step` answers where the caret belongs, or null when it found nothing to do. */
   private replay(name: string, step: () => CaretPos | null): boolean {
     // A paste or a new formula may keep its group open while it waits. What the group holds so far is the newest step.
-    if (this.currentGroup?.actions.length) {
+    if (this.currentGroup && !this.currentGroup.isEmpty) {
       this.addStep(this.currentGroup);
       this.currentGroup = this.createGroup();
     }
@@ -215,32 +194,36 @@ export class UndoState {
     return true;
   }
 
-  private createGroup(): UndoGroupAction {
-    const group = new UndoGroupAction();
+  /** Brings the document to the other side of the step. `next` is the one that the same key would reach after it. */
+  private turn(action: UndoAction, next: UndoAction | undefined): boolean {
+    const present = this.host.data();
+    for (const change of action.catchUp(present)) next?.follow(change);
+    const op = action.turn(present);
+    if (!op) return false;
+    if (this.host.mayApply(op)) this.host.apply(op);
+    else next?.follow(action.giveUp(op));
+    return !action.isEmpty;
+  }
+
+  /** The steps that undo and redo would reach next. */
+  private getNearest(): [done: UndoAction | undefined, undone: UndoAction | undefined] {
+    if (this.currentGroup && !this.currentGroup.isEmpty) return [this.currentGroup, undefined];
+    const end = this.undoCursor === AT_END ? this.actions.length : this.undoCursor;
+    return [this.actions[end - 1], this.actions[end]];
+  }
+
+  /** Adds a change to a step; what others have done between the two goes to the step below. */
+  private append(action: UndoAction, below: UndoAction | undefined, way: DocOp): void {
+    if (action.hasOthers && !action.isEmpty) {
+      for (const change of action.catchUp(DocType.apply(this.host.data(), way))) below?.follow(change);
+    }
+    action.add(way);
+  }
+
+  private createGroup(): UndoAction {
+    const group = new UndoAction();
     if (!this.replaying) group.beforeCaretPos = group.afterCaretPos = this.host.getCaretPos();
     return group;
-  }
-
-  private addTyping(action: UpdateBlockTextAction): void {
-    const last = this.actions.at(-1);
-    if (last instanceof UpdateBlockTextAction && last.combinable(action)) {
-      last.combine(action);
-      this.settleLater(last);
-      return;
-    }
-    // The page has typed already, so the caret is past the change.
-    const before = this.lastCaretPos();
-    action.beforeCaretPos = before.blockId === action.blockId ? before : EMPTY_CARET_POS;
-    this.indexText(action);
-    this.addStep(action);
-  }
-
-  private indexText({ blockId, text, parts }: UndoAction): void {
-    for (const part of parts) this.indexText(part);
-    if (!text) return;
-    // Those that are undone can no longer be redone.
-    const earlier = this.textChanges.get(blockId)?.filter(({ applied }) => applied) ?? [];
-    this.textChanges.set(blockId, [...earlier, text]);
   }
 
   private addStep(action: UndoAction): void {

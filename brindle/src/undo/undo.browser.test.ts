@@ -115,9 +115,19 @@ describe("what another user did", () => {
   });
 
   test.each([
-    { name: "at the end of a line", start: "ab‸", undone: ["ab", "X"], redone: ["ab", "X"] },
-    { name: "inside a line", start: "a‸b", undone: ["ab", "X"], redone: ["a", "bX"] },
-  ])("keeps the block that Enter made $name", async ({ start, undone, redone }) => {
+    {
+      name: "stays in the block that Enter made at the end of a line",
+      start: "ab‸",
+      undone: ["ab", "X"],
+      redone: ["ab", "X"],
+    },
+    {
+      name: "follows the text that Enter put on a line of its own",
+      start: "a‸b",
+      undone: ["abX"],
+      redone: ["a", "bX"],
+    },
+  ])("$name", async ({ start, undone, redone }) => {
     const e = await openEditor([start]);
     await e.press("Enter");
     anotherInserts(e, 1, -1, "X");
@@ -127,14 +137,14 @@ describe("what another user did", () => {
     expect(e.texts()).toEqual(redone);
   });
 
-  test("is all that stays of a line that Enter made, also between equal words", async () => {
+  test("keeps its place in a text that Enter put on a line of its own, also between equal words", async () => {
     const e = await openEditor(["one ‸two three four"]);
     await e.press("Enter");
     anotherInserts(e, 1, 0, "only ");
     anotherInserts(e, 1, 9, "and ");
     anotherInserts(e, 1, -1, ", five");
     e.editor.undo();
-    expect(e.texts()).toEqual(["one two three four", "only and , five"]);
+    expect(e.texts()).toEqual(["one only two and three four, five"]);
     e.editor.redo();
     expect(e.texts()).toEqual(["one ", "only two and three four, five"]);
   });

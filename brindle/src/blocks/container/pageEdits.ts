@@ -8,7 +8,6 @@ import type { BlockData } from "../../text/BlockData.ts";
 import { RichTextOperations } from "../../text/RichTextOperations.ts";
 import { hasClass } from "../../utils/dom.ts";
 import { blockData2DocBlock, createBlockData, saveData as saveBlock } from "../blockData.ts";
-import { getBlockRichText } from "../blockElement.ts";
 import { hideSuggestionsIn } from "../blockEvents.ts";
 import { handleBlockLoaded, handleBlockReload, handleChildBlockChanged } from "../blockHooks.ts";
 import { isCodeBlock, isTextTypeBlock } from "../blockKinds.ts";
@@ -135,12 +134,10 @@ export function updateBlockText(container: HTMLElement, index: number, change: R
 
 export function remoteUpdateBlockText(container: HTMLElement, index: number, change: RichTextOperations): void {
   const block = getBlockByIndex(container, index);
-  const { undoState } = getEditor(block);
-  const text = getBlockRichText(block).ops;
   // The caret stays with what was typed at it. Else two people who write at one place would mix their letters.
-  const holdsCaret = undoState.hasWritten(block.id, { text, offset: change.insertOffset });
-  undoState.onForeignTextChange(block.id, { text, change: change.ops });
-  showText(block, change, holdsCaret);
+  const place = { key: getContainerKey(container), index, offset: change.insertOffset };
+  const isInStep = getStoredBlocks(container)[index]?.id === block.id;
+  showText(block, change, isInStep && getEditor(block).undoState.hasWritten(place));
 }
 
 /** A press below a last block without text appends a line to write in. True when it did. */

@@ -38,11 +38,16 @@ function rebuildBlock(editor: Editor, block: HTMLElement): void {
   if (selection) editor.restoreSelectionState(selection);
 }
 
-/** Notes in `changes` the containers that lost a block, and whether any block was drawn anew. */
-function createHandlers(
-  editor: Editor,
-  changes: { shrunk: Set<HTMLElement>; hasNewBlocks: boolean },
-): RemoteOpHandlers<HTMLElement> {
+/** What an operation did to the page. */
+interface PageChanges {
+  /** The containers that lost a block. */
+  shrunk: Set<HTMLElement>;
+  inserted: HTMLElement[];
+  /** Any block was drawn anew. */
+  hasNewBlocks: boolean;
+}
+
+function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): RemoteOpHandlers<HTMLElement> {
   return {
     onUpdateBlockText(container, index, change) {
       const block = getBlockByIndex(container, index);
@@ -53,8 +58,9 @@ function createHandlers(
     },
     onUpdateBlockData(container, index, fields) {
       const isStructural = STRUCTURAL_FIELDS.some((field) => field in fields);
+      const show = isOwn ? page.updateBlockData : page.remoteUpdateBlockData;
       if (isStructural) rebuildBlock(editor, getBlockByIndex(container, index));
-      else page.remoteUpdateBlockData(container, index, storedToBlockData(getStoredBlockAt(editor, container, index)));
+      else show(container, index, storedToBlockData(getStoredBlockAt(editor, container, index)));
       changes.hasNewBlocks ||= isStructural || "children" in fields;
     },
     onDeleteBlock(container, index) {
@@ -62,8 +68,7 @@ function createHandlers(
       changes.shrunk.add(container);
     },
     onInsertBlock(container, index, stored) {
-      const block = page.remoteInsertBlock(container, index, createBlockFromStored(editor, stored));
-      handleBlockInserted(block, { localAction: false, focusToBlock: false });
+      changes.inserted.push(page.remoteInsertBlock(container, index, createBlockFromStored(editor, stored)));
       changes.hasNewBlocks = true;
     },
     // The page keeps a container until its table or code block goes.
@@ -86,15 +91,20 @@ function keepingView(editor: Editor, work: () => void): void {
 
 export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: boolean): void {
   if (local) return;
-  if (editor.compositionLockData) {
-    editor.compositionLockData.remoteOps.push(op);
-    return;
-  }
+  if (editor.compositionLockData) editor.compositionLockData.remoteOps.push(op);
+  else showOp(editor, op, false);
+}
+
+/** @param isOwn The user has undone or redone a step. */
+export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
   const hadFocus = editor.hasFocus();
-  const changes = { shrunk: new Set<HTMLElement>(), hasNewBlocks: false };
+  const changes: PageChanges = { shrunk: new Set(), inserted: [], hasNewBlocks: false };
   keepingView(editor, () => {
     try {
-      processOps(createLookups(editor), op, createHandlers(editor, changes));
+      processOps(createLookups(editor), op, createHandlers(editor, changes, isOwn));
+      // What blocks store in answer needs the whole page to be in step.
+      for (const block of changes.inserted)
+        handleBlockInserted(block, { localAction: isOwn, fromUndo: isOwn, focusToBlock: false });
     } catch (error) {
       // Edits address blocks by index, so a page that is out of step would send the next one to the wrong block.
       console.warn(`failed to apply a remote operation, redrawing: ${toError(error).message}`);
