@@ -19,16 +19,17 @@ export function addSyncAllTask(user: Container, delay = 0): void {
   });
 }
 
-/** Counts a knowledge base's notes at once, also without a network, and syncs it after the delay. */
+/** Counts a knowledge base's notes soon, also without a network, and syncs it after the delay. */
 export function addSyncKbTasks(user: Container, kbGuid: string, delay = DEFAULT_KB_DELAY_MS): void {
   const executor = user.get("common.executor");
+  const kbSync = user.get(KbSync);
   executor.addTask({
     taskId: `${kbGuid}_count`,
     name: "countKb",
     type: "worker",
-    delay: 0,
+    delay: kbSync.countRest(kbGuid),
     maxTries: 1,
-    runnable: () => user.get(KbSync).count(kbGuid),
+    runnable: () => kbSync.count(kbGuid),
   });
   executor.addTask({
     taskId: kbGuid,

@@ -35,8 +35,14 @@ const STEPS: Step[] = [
   { name: "param", service: DocParamSync, notice: Action.Kb.RefreshParamList },
 ];
 
+/** Notes can't be written while they are counted, and an import asks for a count with each file. */
+const RESTS_PER_COUNT = 3;
+
 /** The sync of one knowledge base, kind by kind, and the count of its notes. */
 export class KbSync extends SyncComponent {
+  /** By knowledge base. */
+  private readonly countRestsUntil = new Map<string, number>();
+
   /** Stops at the first step that fails. After a success the notes are counted in the background. */
   async syncKbCore(
     kbGuid: string,
@@ -116,6 +122,11 @@ export class KbSync extends SyncComponent {
     Object.assign(local, changes);
   }
 
+  /** How long the next count should wait, in ms. */
+  countRest(kbGuid: string): number {
+    return Math.max(0, (this.countRestsUntil.get(kbGuid) ?? 0) - Date.now());
+  }
+
   /** Counts the notes of each folder, each tag and the whole knowledge base. It never fails. */
   async count(kbGuid: string): Promise<void> {
     try {
@@ -132,7 +143,9 @@ export class KbSync extends SyncComponent {
 
       const noteCount = await container.get("doc.service").countDocs(kbGuid);
       await this.updateKb(kbGuid, { noteCount });
-      this.debug(`count ${kb.name} ${noteCount} docs took ${Date.now() - start} ms`);
+      const tookMs = Date.now() - start;
+      this.countRestsUntil.set(kbGuid, Date.now() + RESTS_PER_COUNT * tookMs);
+      this.debug(`count ${kb.name} ${noteCount} docs took ${tookMs} ms`);
     } catch (failure) {
       this.error(`count doc count error, ${kbGuid}`, failure);
     }

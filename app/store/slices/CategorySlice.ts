@@ -43,7 +43,7 @@ export class CategorySlice implements StoreSlice {
     shown: 0,
     shownItem: null,
   };
-  private readonly refresh = { wanted: false, running: false, changedGuids: new Set<string>() };
+  private readonly refresh = { wanted: false, running: false, changedGuids: new Set<string>(), restsUntil: 0 };
 
   constructor(private readonly store: AppStore) {
     makeAutoObservable<this, "queries" | "refresh">(
@@ -149,17 +149,20 @@ export class CategorySlice implements StoreSlice {
   private async runRefreshes(): Promise<void> {
     const { refresh } = this;
     refresh.running = true;
-    for (let restMs = 0; refresh.wanted || refresh.changedGuids.size > 0;) {
-      await delay(Math.max(REFRESH_BURST_MS, restMs));
-      const startMs = performance.now();
+    while (refresh.wanted || refresh.changedGuids.size > 0) {
+      await delay(REFRESH_BURST_MS);
       const { wanted, changedGuids } = refresh;
       Object.assign(refresh, { wanted: false, changedGuids: new Set() });
       // Every save ends here, and must not cost a reading of thousands of notes. A query under way may be older.
       const inPlace = !wanted && !this.queryingNotesCategoryItem;
       if (inPlace && (await this.store.noteList.rereadInPlace(changedGuids))) continue;
+      await delay(Math.max(0, refresh.restsUntil - performance.now()));
+      Object.assign(refresh, { wanted: false, changedGuids: new Set() });
+      const startMs = performance.now();
       const item = this.selectedCategoryItem;
       if (item && this.store.noteList.requestedList.type !== "searchResult") await this.showList(item);
-      restMs = Math.min(RESTS_PER_REFRESH * (performance.now() - startMs), LONGEST_REST_MS);
+      const tookMs = performance.now() - startMs;
+      refresh.restsUntil = performance.now() + Math.min(RESTS_PER_REFRESH * tookMs, LONGEST_REST_MS);
     }
     refresh.running = false;
   }
