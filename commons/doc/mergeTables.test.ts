@@ -28,12 +28,25 @@ test.each([
   { name: "a deleted row and a new one", left: "c d", right: "a b / c d / r s", merged: "c d / r s" },
   { name: "a deleted row and a deleted column", left: "c d", right: "a / c", merged: "c" },
   { name: "two merges that share a cell", left: "a a / c d", right: "a b / c b", merged: "a a / c b" },
-  { name: "a merge and a row through it", left: "a b / a d", right: "a b / r s / c d", merged: "a b / r s / . d" },
-  { name: "a deleted row that has got a column", left: "c d", right: "a b x / c d y", merged: "a b x / c d y" },
+  { name: "a merge and a row through it", left: "a b / a d", right: "a b / r s / c d", merged: "a b / a s / a d" },
+  {
+    name: "a merge of all cells, through which a row and a column go",
+    left: "a a / a a",
+    right: "a x b / r y s / c z d",
+    merged: "a a a / a a a / a a a",
+  },
+  {
+    name: "a new column in a merged cell that is split",
+    start: "a a / c d",
+    left: "a b / c d",
+    right: "a a a / c x d",
+    merged: "a . b / c x d",
+  },
+  { name: "a deletion of a row that gets a column", left: "c d", right: "a b x / c d y", merged: "c d y" },
   { name: "a merge of all cells", left: "a a / a a", right: "a b / c d", merged: "a a / a a" },
   { name: "everything deleted by halves", left: "b / d", right: "a / c", merged: "b / d" },
-])("keeps $name", ({ left, right, merged }) => {
-  expect(merge(tableOf(START), tableOf(left), tableOf(right))[0]).toBe(merged);
+])("keeps $name", ({ start = START, left, right, merged }) => {
+  expect(merge(tableOf(start), tableOf(left), tableOf(right))[0]).toBe(merged);
 });
 
 test("keeps both people's column widths beside a new column", () => {

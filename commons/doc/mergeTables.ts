@@ -69,28 +69,62 @@ function countSlots(ids: readonly (readonly (string | undefined)[])[]): Map<stri
   return counts;
 }
 
-/**
- * For each line of `from` the line of `to` that it became. Lines match by a cell that starts in both; a merge may leave
- * none, so lines between two matches match as well if there are as many of them on either side.
- */
-function findPartners(from: IdGrid, to: IdGrid): (number | undefined)[] {
-  const startsIn = (ids: IdGrid) => {
+/** A line and its partner, with the chain of pairs above them. */
+interface Pair {
+  at: number;
+  partner: number;
+  weight: number;
+  above?: Pair;
+}
+
+/** The pairs of lines that share most cells without crossing each other. Cells count where they start. */
+function findSharedLines(from: IdGrid, to: IdGrid): Pair[] {
+  const findStarts = (ids: IdGrid) => {
     const starts = new Map<string, number>();
     ids.forEach((line, at) => line.forEach((id) => starts.has(id) || starts.set(id, at)));
     return starts;
   };
-  const [fromStarts, toStarts] = [startsIn(from), startsIn(to)];
-  let [next, gapStart] = [0, 0];
+  const [fromStarts, toStarts] = [findStarts(from), findStarts(to)];
+  // A tree of maxima: each place holds the heaviest chain that ends in some of the lines up to it.
+  const heaviest: (Pair | undefined)[] = [];
+  from.forEach((line, at) => {
+    const shared = new Map<number, number>();
+    for (const id of new Set(line)) {
+      const partner = fromStarts.get(id) === at ? toStarts.get(id) : undefined;
+      // A cell that spans several lines may have lost its first one.
+      const isSingle = from[at + 1]?.includes(id) !== true && to[(partner ?? 0) + 1]?.includes(id) !== true;
+      if (partner !== undefined) shared.set(partner, (shared.get(partner) ?? 0) + (isSingle ? 2 : 1));
+    }
+    const pairs = [...shared].map(([partner, weight]): Pair => {
+      let above: Pair | undefined;
+      for (let place = partner; place > 0; place -= place & -place)
+        if ((heaviest[place]?.weight ?? 0) > (above?.weight ?? 0)) above = heaviest[place];
+      return { at, partner, weight: weight + (above?.weight ?? 0), above };
+    });
+    for (const pair of pairs)
+      for (let place = pair.partner + 1; place <= to.length; place += place & -place)
+        if (pair.weight > (heaviest[place]?.weight ?? 0)) heaviest[place] = pair;
+  });
+  const chain: Pair[] = [];
+  let last: Pair | undefined;
+  for (let place = to.length; place > 0; place -= place & -place)
+    if ((heaviest[place]?.weight ?? 0) > (last?.weight ?? 0)) last = heaviest[place];
+  for (; last; last = last.above) chain.unshift(last);
+  return chain;
+}
+
+/**
+ * For each line of `from` the line of `to` that it became. A merge may leave none of a line's cells, so lines between two
+ * matches match as well if there are as many of them on either side.
+ */
+function findPartners(from: IdGrid, to: IdGrid): (number | undefined)[] {
   const partners: (number | undefined)[] = [];
-  for (let at = 0; at <= from.length; at++) {
-    const candidates = (from[at] ?? []).flatMap((id) => (fromStarts.get(id) === at ? (toStarts.get(id) ?? []) : []));
-    const partner = at === from.length ? to.length : Math.min(...candidates.filter((other) => other >= next));
-    if (partner === Infinity) continue;
+  let [next, gapStart] = [0, 0];
+  for (const { at, partner } of [...findSharedLines(from, to), { at: from.length, partner: to.length }]) {
     const isSameGap = partner - next === at - gapStart;
     for (let line = gapStart; line < at; line++) partners[line] = isSameGap ? next + line - gapStart : undefined;
     if (at < from.length) partners[at] = partner;
-    next = partner + 1;
-    gapStart = at + 1;
+    [next, gapStart] = [partner + 1, at + 1];
   }
   return partners;
 }
@@ -125,8 +159,8 @@ function mergeWidths(columns: Line[], before: unknown, left: unknown, right: unk
 }
 
 /** Makes every cell a rectangle around its first slot; what it loses by that is left open. */
-function toRectangles(ids: (string | undefined)[][]): (string | undefined)[][] {
-  const result: (string | undefined)[][] = ids.map((line) => line.map(() => undefined));
+function toRectangles(ids: Slots): Slots {
+  const result: Slots = ids.map((line) => line.map(() => undefined));
   const seen = new Set<string>();
   ids.forEach((line, row) =>
     line.forEach((id, col) => {
@@ -142,45 +176,76 @@ function toRectangles(ids: (string | undefined)[][]): (string | undefined)[][] {
   return result;
 }
 
+type Side = "before" | "left" | "right";
+type Slots = (string | undefined)[][];
+
+/** One grid with the lines that it lacks put in as a user does it: a cell that lies on both sides of a line grows over it. */
+function spreadOver(rows: Line[], columns: Line[], ids: IdGrid, side: Side): Slots {
+  const growOver = (lines: Slots, isLacking: (at: number) => boolean) => {
+    let last = -1;
+    for (let next = 0; next < lines.length; next++) {
+      if (isLacking(next)) continue;
+      const [from, to] = [lines[last], lines[next]];
+      if (from && to)
+        for (const line of lines.slice(last + 1, next))
+          from.forEach((id, at) => {
+            if (id && id === to[at]) line[at] = id;
+          });
+      last = next;
+    }
+    return lines;
+  };
+  const placed = rows.map((row) => columns.map((column) => ids[row[side] ?? -1]?.[column[side] ?? -1]));
+  const wide = growOver(transpose(placed), (at) => columns[at]?.[side] === undefined);
+  return growOver(transpose(wide), (at) => rows[at]?.[side] === undefined);
+}
+
 /** Leaves the slots open for which neither side has a cell. */
 function mergeSlots(
   rows: Line[],
   columns: Line[],
+  old: IdGrid | null,
   mine: IdGrid,
   theirs: IdGrid,
   isKept: (id: string | undefined) => boolean,
-): (string | undefined)[][] {
-  const choices = rows.map((row) =>
-    columns.map((column) => ({
-      own: mine[row.left ?? -1]?.[column.left ?? -1],
-      other: theirs[row.right ?? -1]?.[column.right ?? -1],
-    })),
-  );
-  const merged = choices.map((line) =>
-    line.map(({ own, other }) => (own && (isKept(own) || !isKept(other)) ? own : other)),
+  needed: ReadonlySet<string>,
+): Slots {
+  const [own, other] = [spreadOver(rows, columns, mine, "left"), spreadOver(rows, columns, theirs, "right")];
+  const before = old && spreadOver(rows, columns, old, "before");
+  /** New cells of one side in the middle of what the other has merged. */
+  const covered = new Set<string>();
+  const merged = rows.map((row, r) =>
+    columns.map((column, c) => {
+      const [left, right, stored] = [own[r]?.[c], other[r]?.[c], before?.[r]?.[c]];
+      const hasLeft = row.left !== undefined && column.left !== undefined;
+      const hasRight = row.right !== undefined && column.right !== undefined;
+      if (hasLeft === hasRight) return left && (isKept(left) || !isKept(right)) ? left : right;
+      const [present, around] = hasLeft ? [left, right] : [right, left];
+      const isNew = [row, column].every(
+        (line) => line.before === undefined || line[hasLeft ? "right" : "left"] !== undefined,
+      );
+      if (!before || !isNew || around === stored || (present && needed.has(present))) return present;
+      // The side without this line has merged or split cells across it.
+      if (!around || !isKept(around)) return present === stored ? undefined : present;
+      if (present) covered.add(present);
+      return around;
+    }),
   );
   // A cell that both sides want to cover with another gives way only if it has a place elsewhere.
   const placed = countSlots(merged);
-  choices.forEach((line, row) =>
-    line.forEach(({ other }, col) => {
-      const chosen = merged[row]?.[col] ?? "";
-      if (!other || !isKept(other) || placed.has(other) || (placed.get(chosen) ?? 0) < 2) return;
-      merged[row]?.splice(col, 1, other);
-      placed.set(chosen, (placed.get(chosen) ?? 0) - 1).set(other, 1);
-    }),
-  );
-  // New lines of one side that cross new ones of the other may lie inside a merged cell.
   merged.forEach((line, row) =>
-    line.forEach((id, col) => {
-      const [above, next] = [merged[row - 1]?.[col], line[col - 1]];
-      if (id) return;
-      if (above && above === merged[row + 1]?.[col]) line[col] = above;
-      else if (next && next === line[col + 1]) line[col] = next;
+    line.forEach((chosen = "", col) => {
+      const id = other[row]?.[col];
+      if (!id || !isKept(id) || placed.has(id) || covered.has(id) || (placed.get(chosen) ?? 0) < 2) return;
+      line[col] = id;
+      placed.set(chosen, (placed.get(chosen) ?? 0) - 1).set(id, 1);
     }),
   );
 
   const ids = toRectangles(merged);
-  const missing = [...new Set([...mine.flat(), ...theirs.flat()])].filter((id) => isKept(id) && !placed.has(id));
+  const missing = [...new Set([...own.flat(), ...other.flat()])].filter(
+    (id) => isKept(id) && !placed.has(id) && !covered.has(id),
+  );
   while (missing.length > 0) ids.push(columns.map(() => missing.shift()));
   return ids;
 }
@@ -217,11 +282,11 @@ export function mergeTables(
   const isOnlyLeft = needed.size === 0 && isEqual(theirs, old);
   const isOnlyRight = needed.size === 0 && isEqual(mine, old);
   const mergeLines = (stored: IdGrid | null, own: IdGrid, other: IdGrid) => {
-    const startsKept = (ids: IdGrid, at = -1) => ids[at]?.some((id) => isKept(id) && !ids[at - 1]?.includes(id));
+    const startsNeeded = (ids: IdGrid, at = -1) => ids[at]?.some((id) => needed.has(id) && !ids[at - 1]?.includes(id));
     return alignLines(stored ?? own, own, other).filter((line) => {
       if (isOnlyLeft || isOnlyRight) return (isOnlyLeft ? line.left : line.right) !== undefined;
       const isRemoved = stored && line.before !== undefined && (line.left === undefined || line.right === undefined);
-      return !isRemoved || startsKept(own, line.left) || startsKept(other, line.right);
+      return !isRemoved || startsNeeded(own, line.left) || startsNeeded(other, line.right);
     });
   };
 
@@ -229,7 +294,7 @@ export function mergeTables(
   const columns = mergeLines(old && transpose(old), transpose(mine), transpose(theirs));
   if (rows.length === 0 || columns.length === 0) return left;
 
-  const ids = isOnlyLeft ? mine : isOnlyRight ? theirs : mergeSlots(rows, columns, mine, theirs, isKept);
+  const ids = isOnlyLeft ? mine : isOnlyRight ? theirs : mergeSlots(rows, columns, old, mine, theirs, isKept, needed);
   const complete = ids.map((line) => line.map((id) => id ?? createCell()));
   const colsWidth = mergeWidths(columns, before?.colsWidth, left.colsWidth, right.colsWidth);
   const table = withGrid({ ...left, ...(colsWidth && { colsWidth }) }, complete);
