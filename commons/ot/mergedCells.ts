@@ -1,13 +1,60 @@
-import { isEqual } from "es-toolkit";
+import { isEqual, omitBy, pickBy } from "es-toolkit";
 import { getContainerBlocks, isTableDocBlock, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
-import { findCoveringCell, type TableFields } from "../doc/mergeTables.ts";
-import { deleteBlockOp, insertBlockOp } from "./blockOps.ts";
-import { composeOps, type DocOp } from "./DocType.ts";
+import { genId } from "../doc/genId.ts";
+import { findCoveringCell, mergeTables, type TableFields } from "../doc/mergeTables.ts";
+import { deleteBlockOp, insertBlockOp, insertContainerOp, updateBlockOp } from "./blockOps.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { isStructureField } from "./tableStructure.ts";
 
 function findTables(doc: DocData): Map<string, TableFields> {
   const tables = doc.blocks.filter(isTableDocBlock);
   return new Map(tables.map((table) => [table.id, table as unknown as TableFields]));
+}
+
+function isStructure(_: unknown, field: string | number): boolean {
+  return isStructureField(String(field));
+}
+
+/**
+ * Who moves a table puts in a copy that has the same cells, and removes the original. The copy gets the shape that others
+ * have given to the original meanwhile, and when both have moved it, one copy stays. The arguments are those of
+ * `followMergedCells`.
+ */
+function followMovedTables(base: DocData, mine: DocData, theirs: DocData, merged: DocData): DocOp {
+  const ops: DocOp[] = [];
+  let result = merged;
+  const add = (op: DocOp) => {
+    ops.push(op);
+    result = DocType.apply(result, op);
+  };
+  const indexOf = (id: string) => result.blocks.findIndex((block) => block.id === id);
+  for (const before of base.blocks.filter(isTableDocBlock)) {
+    const cells = new Set(before.children);
+    const findCopy = ({ blocks }: DocData) =>
+      blocks.find(({ id }) => id === before.id) ?? blocks.find((block) => block.children?.some((id) => cells.has(id)));
+    const [own, other] = [findCopy(mine), findCopy(theirs)];
+    if (!own || !other || (own.id === before.id && other.id === before.id)) continue;
+    const kept = indexOf(other.id === before.id ? own.id : other.id);
+    const present = result.blocks[kept];
+    const createCell = () => {
+      const id = genId();
+      add(insertContainerOp(id, [createTextBlockData()]));
+      return id;
+    };
+    const [stored, left, right] = [before, other, own] as unknown as [TableFields, TableFields, TableFields];
+    const shape = present && mergeTables(stored, left, right, createCell);
+    if (!shape) continue;
+    add(
+      updateBlockOp("blocks", kept, present, {
+        ...omitBy(present, isStructure),
+        ...pickBy(shape, isStructure),
+      } as DocBlock),
+    );
+    const double = other.id === before.id || own.id === other.id ? -1 : indexOf(own.id);
+    if (own.id !== before.id && double >= 0) add(deleteBlockOp("blocks", double));
+  }
+  return composeOps(ops);
 }
 
 function isBlank({ type, text }: DocBlock): boolean {
@@ -19,9 +66,11 @@ function isBlank({ type, text }: DocBlock): boolean {
  * it, so it has to be moved as well. `mine` and `theirs` have gone on from `base`, and `merged` holds both. Only one of
  * the two may do it, or words would stand there twice.
  */
-export function followMergedCells(base: DocData, mine: DocData, theirs: DocData, merged: DocData): DocOp {
+export function followMergedCells(base: DocData, mine: DocData, theirs: DocData, before: DocData): DocOp {
   const tables = findTables(base);
   if (tables.size === 0) return null;
+  const moves = followMovedTables(base, mine, theirs, before);
+  const merged = DocType.apply(before, moves);
   const ops: DocOp[] = [];
   const [shown, ...sides] = [merged, mine, theirs].map(findTables);
   for (const [id, before] of tables) {
@@ -46,5 +95,5 @@ export function followMergedCells(base: DocData, mine: DocData, theirs: DocData,
       written.forEach((line, at) => ops.push(insertBlockOp(target, end + at, line)));
     }
   }
-  return composeOps(ops);
+  return composeOps([moves, ...ops]);
 }
