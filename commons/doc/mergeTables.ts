@@ -244,17 +244,18 @@ function mergeSlots(
 
   const ids = toRectangles(merged);
   const missing = [...new Set([...own.flat(), ...other.flat()])].filter(
-    (id) => isKept(id) && !placed.has(id) && !covered.has(id),
+    (id) => id && isKept(id) && !placed.has(id) && !covered.has(id),
   );
   while (missing.length > 0) ids.push(columns.map(() => missing.shift()));
   return ids;
 }
 
 /**
- * One valid table out of two that were made of the same one. What only one side changed is as that side has it. A cell
- * goes only when one side removed it and the other left it as it was: where they disagree, cells stand alone rather
- * than take text away. `before` may be unknown; then nothing counts as removed. The cells in `needed` stay in any case,
- * and one that only one side has holds nothing up when it is known to be `blank`. Null when one of them has no valid grid.
+ * One valid table out of two that were made of the same one. What only one side changed is as that side has it. A row or
+ * column that one side deleted goes, also with cells that the other has put through it, and a merged cell grows over new
+ * ones. Where the two merged the same cells with others, cells stand alone rather than take text away. `before` may be
+ * unknown; then nothing counts as removed. The cells in `needed` stay in any case, and one that only one side has holds
+ * nothing up when it is known to be `blank`. Null when one of them has no valid grid.
  */
 export function mergeTables(
   before: TableFields | null,

@@ -28,31 +28,30 @@ function followMovedTables(base: DocData, mine: DocData, theirs: DocData, merged
     ops.push(op);
     result = DocType.apply(result, op);
   };
-  const indexOf = (id: string) => result.blocks.findIndex((block) => block.id === id);
-  for (const before of base.blocks.filter(isTableDocBlock)) {
-    const cells = new Set(before.children);
+  const indexOf = (id?: string) => result.blocks.findIndex((block) => block.id === id);
+  for (const own of mine.blocks.filter(isTableDocBlock)) {
+    const cells = new Set(own.children);
     const findCopy = ({ blocks }: DocData) =>
-      blocks.find(({ id }) => id === before.id) ?? blocks.find((block) => block.children?.some((id) => cells.has(id)));
-    const [own, other] = [findCopy(mine), findCopy(theirs)];
-    if (!own || !other || (own.id === before.id && other.id === before.id)) continue;
-    const kept = indexOf(other.id === before.id ? own.id : other.id);
-    const present = result.blocks[kept];
+      blocks.find(({ id }) => id === own.id) ?? blocks.find((block) => block.children?.some((id) => cells.has(id)));
+    const [before, other] = [findCopy(base), findCopy(theirs)];
+    if (!other || own.id === other.id) continue;
+    const [copy, double] = other.id === before?.id ? [own, other] : [other, own];
+    const present = result.blocks[indexOf(copy.id)];
     const createCell = () => {
       const id = genId();
       add(insertContainerOp(id, [createTextBlockData()]));
       return id;
     };
-    const [stored, left, right] = [before, other, own] as unknown as [TableFields, TableFields, TableFields];
+    const [stored, left, right] = [before ?? null, other, own] as unknown as [
+      TableFields | null,
+      TableFields,
+      TableFields,
+    ];
     const shape = present && mergeTables(stored, left, right, createCell);
     if (!shape) continue;
-    add(
-      updateBlockOp("blocks", kept, present, {
-        ...omitBy(present, isStructure),
-        ...pickBy(shape, isStructure),
-      } as DocBlock),
-    );
-    const double = other.id === before.id || own.id === other.id ? -1 : indexOf(own.id);
-    if (own.id !== before.id && double >= 0) add(deleteBlockOp("blocks", double));
+    const shaped = { ...omitBy(present, isStructure), ...pickBy(shape, isStructure) } as DocBlock;
+    add(updateBlockOp("blocks", indexOf(copy.id), present, shaped));
+    if (indexOf(double.id) >= 0) add(deleteBlockOp("blocks", indexOf(double.id)));
   }
   return composeOps(ops);
 }
@@ -67,10 +66,9 @@ function isBlank({ type, text }: DocBlock): boolean {
  * the two may do it, or words would stand there twice.
  */
 export function followMergedCells(base: DocData, mine: DocData, theirs: DocData, before: DocData): DocOp {
-  const tables = findTables(base);
-  if (tables.size === 0) return null;
   const moves = followMovedTables(base, mine, theirs, before);
   const merged = DocType.apply(before, moves);
+  const tables = findTables(base);
   const ops: DocOp[] = [];
   const [shown, ...sides] = [merged, mine, theirs].map(findTables);
   for (const [id, before] of tables) {

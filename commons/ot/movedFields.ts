@@ -1,6 +1,7 @@
-import { isEqual, isPlainObject, omit, pickBy } from "es-toolkit";
+import { isEqual, isPlainObject, omitBy, pickBy } from "es-toolkit";
 import type { DocBlock } from "../doc/DocData.ts";
 import type { Branch, ChangedBlock, Characters } from "./Characters.ts";
+import { isStructureField } from "./tableStructure.ts";
 
 type Fields = Record<string, unknown>;
 
@@ -15,12 +16,16 @@ export function changeFields(before: Fields, after: Fields, target: Fields): Fie
   return { ...target, ...(Object.fromEntries(values) as Fields) };
 }
 
-/** Texts and comments are carried by themselves, and the numbers of a list belong to a place in it. */
+/** Texts, comments and grids are carried by themselves, and the numbers of a list belong to a place in it. */
 const LEFT_ALONE = ["id", "text", "comments", "level", "start", "groupId"];
+
+function isLeftAlone(_: unknown, field: string | number): boolean {
+  return LEFT_ALONE.includes(String(field)) || isStructureField(String(field));
+}
 
 /** The block `target` with what somebody has changed in `before`, of which it is a copy. */
 export function changeCopy(before: DocBlock, after: DocBlock, target: DocBlock): DocBlock {
-  return changeFields(omit(before, LEFT_ALONE), omit(after, LEFT_ALONE), target) as DocBlock;
+  return changeFields(omitBy(before, isLeftAlone), omitBy(after, isLeftAlone), target) as DocBlock;
 }
 
 /** What tells a block without a text from others. */

@@ -30,12 +30,12 @@ function write(e: TestEditor, row: number, col: number, text: string): void {
   e.editor.insertBlockText(lineAt(e, row, col), 0, text);
 }
 
-test("two changes of shape at once end in one table that has every text once", async () => {
+test("a merged cell grows over a column that another puts through it", async () => {
   const { ann, bob, expectCells } = await openTogether();
   mergeCells(ann.block(1), FIRST_ROW);
   insertColumn(bob.block(1), 1);
   write(bob, 1, 2, "!");
-  await expectCells(["a+b||", "c||!d"]);
+  await expectCells(["a+b|a+b|a+b", "c||!d"]);
 });
 
 test.each([
