@@ -4,6 +4,7 @@ import { copy, paste as pasteClip } from "../../../testing/clipboard.ts";
 import { embedDataOf, openMediaEditor, pictureFile, sources } from "../../../testing/media.ts";
 import type { TestEditor } from "../../../testing/openEditor.ts";
 import { findShown, pointAt } from "../../../testing/pointer.ts";
+import { moveBlocksAfter } from "../../darg/movedBlocks.ts";
 
 function carry(files: File[], html = ""): DataTransfer {
   const data = new DataTransfer();
@@ -131,6 +132,18 @@ describe("an upload", () => {
     await note.finishUploads(2);
     expect(sources(note)).toEqual(["<song.mp3>", ""]);
     expect(note.editor.undoState.hasGroup()).toBe(false);
+  });
+
+  test("ends once for a block that was moved meanwhile, and for its copy", async () => {
+    const note = await openMediaEditor(["‸"]);
+    note.editor.insertAudio(null, song(), 0);
+    moveBlocksAfter(note.editor, note.block(0), note.block(1));
+    note.editor.cloneBlock(note.block(1), { type: "below" });
+    await note.finishUploads();
+    expect(sources(note)).toEqual(["", "<song.mp3>", "<song.mp3>", ""]);
+    note.editor.undo();
+    note.editor.undo();
+    expect(sources(note)).toEqual(["<song.mp3>", ""]);
   });
 
   test.each(["before", "after"])("reaches a picture that is cut, and pasted %s it ends", async (moment) => {

@@ -1,6 +1,6 @@
 // Blocks for pictures, sounds, films and files. A file's block shows at once, and gets its source when the upload ends.
 import { type Disposer, toErrorMessage } from "../../../../base/index.ts";
-import { type EmbedData, genId, imageKey, isEmbedDocBlock } from "../../../../commons/index.ts";
+import { blocksInOrder, type EmbedData, genId, imageKey, isEmbedDocBlock } from "../../../../commons/index.ts";
 import { notify } from "../../blocks/blockHooks.ts";
 import { isEmbedBlock } from "../../blocks/blockKinds.ts";
 import type { InsertBlockOptions } from "../../interface/editOptions.ts";
@@ -22,7 +22,6 @@ export interface InsertMediaOptions extends InsertBlockOptions {
 type CompletionHook = (data: EmbedData) => void;
 
 interface Upload {
-  blockId: string;
   uploadId: string;
   file: File;
   embedType: string;
@@ -73,7 +72,7 @@ export function insertMediaFile(
   return editor.inUndoGroup(() => {
     const data = { src: ReservedMediaSrcType.Loading, ...fileFields, uploadId };
     const block = editor.insertEmbed(container, index, embedType, data, options);
-    const job = { blockId: block.id, uploadId, file: source, embedType, fileFields, operator, onUploaded };
+    const job = { uploadId, file: source, embedType, fileFields, operator, onUploaded };
     keepFile(editor, uploadId, source);
     const lock = lockUpload(uploadId);
     void editor.runUpload(() => upload(editor, job)).finally(async () => (await lock)());
@@ -107,27 +106,35 @@ export function findEmbedBlock(editor: Editor, blockId: string): HTMLElement | n
   return block && isEmbedBlock(block) ? block : null;
 }
 
+/** The blocks that wait for the file. Whoever moves or copies one meanwhile gives it another id. */
+function findWaiting(editor: Editor, { uploadId }: Upload): HTMLElement[] {
+  if (!editor.isValid()) return [];
+  return blocksInOrder(editor.data()).flatMap(({ block }) => {
+    const isWaiting = isEmbedDocBlock(block) && getUploadId(block.embedData) === uploadId;
+    return (isWaiting && findEmbedBlock(editor, block.id)) || [];
+  });
+}
+
 /**
  * Gives the block its source. That is no step of the undo history: the steps that brought the block bring it with its
  * source from then on, and what was done meanwhile has steps of its own.
  */
 export async function upload(editor: Editor, job: Upload): Promise<void> {
+  let blocks: HTMLElement[] = [];
   const report = (notice: object) => {
-    const block = findEmbedBlock(editor, job.blockId);
-    if (block) notify(block, "progress", notice);
+    if (!blocks.some((block) => block.isConnected)) blocks = findWaiting(editor, job);
+    for (const block of blocks) notify(block, "progress", notice);
   };
-  const isWaiting = (block: HTMLElement | null) => block && getUploadId(editor.getEmbedBlockEmbedData(block));
   const previewUrl = URL.createObjectURL(job.file);
   try {
     report({ previewUrl, percentage: 0 });
     const src = await editor.uploadResource(job.file, (error, percentage) => error || report({ percentage }));
     if (!editor.isValid()) return;
-    const block = findEmbedBlock(editor, job.blockId);
-    const { width } = block ? editor.getEmbedBlockEmbedData(block) : {};
+    blocks = findWaiting(editor, job);
+    const { width } = blocks[0] ? editor.getEmbedBlockEmbedData(blocks[0]) : {};
     const data: EmbedData = { src, ...job.fileFields, ...(width !== undefined && { width }) };
     job.onUploaded?.(data);
-    if (block && editor.isBlockWritable(block) && isWaiting(block))
-      editor.updateEmbedData(block, data, { fromUndo: true });
+    for (const block of blocks.filter(editor.isBlockWritable)) editor.updateEmbedData(block, data, { fromUndo: true });
     editor.undoState.amendBlocks((recorded) =>
       isEmbedDocBlock(recorded) && recorded.embedData.uploadId === job.uploadId
         ? { ...recorded, embedData: data }
@@ -140,17 +147,14 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
       console.error(`unknown error occurred while insert image: ${error.message}`);
       editor.callbacks.onError?.(editor, error);
     }
-    showFailure(editor, job);
+    for (const block of findWaiting(editor, job)) showFailure(editor, block, job);
   } finally {
     URL.revokeObjectURL(previewUrl);
-    if (editor.isValid() && !isWaiting(findEmbedBlock(editor, job.blockId)))
-      releaseFile(editor, job.uploadId, job.file);
+    if (editor.isValid() && findWaiting(editor, job).length === 0) releaseFile(editor, job.uploadId, job.file);
   }
 }
 
-function showFailure(editor: Editor, { blockId, embedType, fileFields, operator }: Upload): void {
-  const block = findEmbedBlock(editor, blockId);
-  if (!block) return;
+function showFailure(editor: Editor, block: HTMLElement, { embedType, fileFields, operator }: Upload): void {
   const isPlayer = embedType === EMBED_TYPE.AUDIO || embedType === EMBED_TYPE.VIDEO;
   if (editor.isBlockWritable(block)) {
     if (!isPlayer && embedType !== EMBED_TYPE.IMAGE)

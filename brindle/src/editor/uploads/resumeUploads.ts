@@ -40,7 +40,7 @@ async function resume(editor: Editor, blockId: string): Promise<void> {
       if (editor.isReadOnly()) return noticePlaceholder(editor, blockId);
       if (!editor.isBlockWritable(block)) return;
       const embedType = getBlockEmbedType(block);
-      await upload(editor, { blockId, uploadId, file, embedType, fileFields: describeFile(editor, file) });
+      await upload(editor, { uploadId, file, embedType, fileFields: describeFile(editor, file) });
     } finally {
       release();
     }
