@@ -1,4 +1,4 @@
-import { afterEach, beforeEach, describe, expect, test } from "vitest";
+import { assert, afterEach, beforeEach, describe, expect, test } from "vitest";
 import { OfflineConnection } from "../../brindle/src/ot/OfflineConnection.ts";
 import type { OfflineDoc } from "../../brindle/src/ot/OfflineDoc.ts";
 import { decodeDocData } from "../../brindle/src/ot/offline/OfflineDb.ts";
@@ -50,6 +50,13 @@ class Ann {
 
   type(insert: string): void {
     this.doc.submitOp(editTextOp("blocks", 0, [{ insert }]));
+  }
+
+  /** In a new block, as the editor does it. */
+  moveLine(): void {
+    const [line] = this.doc.data?.blocks ?? [];
+    this.doc.submitOp(["blocks", 1, { i: JSON.parse(JSON.stringify({ ...line, id: "_moved" })) as object }]);
+    this.doc.submitOp(["blocks", 0, { r: true }]);
   }
 
   /** As when the window's frame is closed: what was typed last has no time to reach the disk. */
@@ -149,9 +156,7 @@ test("words follow into a line that somebody else has moved offline, also when t
   const network = createNetwork(clock);
   const [ann, bob] = [await open(new Machine("ann", network, 0)), await open(new Machine("bob", network, 0))];
   ann.machine.setOnline(false);
-  const [line] = ann.doc.data?.blocks ?? [];
-  ann.doc.submitOp(["blocks", 1, { i: JSON.parse(JSON.stringify({ ...line, id: "_moved" })) as object }]);
-  ann.doc.submitOp(["blocks", 0, { r: true }]);
+  ann.moveLine();
   await clock.runFor(1000);
   void ann.connection.end(false);
   await clock.runFor(1000);
@@ -163,6 +168,22 @@ test("words follow into a line that somebody else has moved offline, also when t
   await clock.runFor(10_000);
   expect([textOf(reopened.doc.data), textOf(bob.doc.data)]).toEqual(["Bob's base", "Bob's base"]);
   expect(reopened.doc.data?.blocks[0]?.id).toBe("_moved");
+});
+
+test("words follow into a line whose mover was killed as the move went out", async () => {
+  const network = createNetwork(clock);
+  const [ann, bob] = [await open(new Machine("ann", network, 0)), await open(new Machine("bob", network, 0))];
+  const [socket] = ann.process.sockets;
+  assert(socket);
+  // What goes out still arrives.
+  Object.assign(socket, { onWriteSent: () => ann.process.kill(), goSilent() {} });
+  socket.down.freeAt = clock.now + 1000;
+  bob.type("Bob's ");
+  await clock.runFor(100);
+  ann.moveLine();
+  await clock.runFor(1000);
+  const reopened = await open(ann.machine);
+  expect([textOf(reopened.doc.data), textOf(bob.doc.data)]).toEqual(["Bob's base", "Bob's base"]);
 });
 
 test("a server that came back from a backup costs no word that it had confirmed since", async () => {

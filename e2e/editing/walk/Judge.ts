@@ -7,14 +7,14 @@ import {
   type DocData,
 } from "../../../commons/index.ts";
 
-/** Something that a person did. It is `unsure` when their page was killed less than a second later. */
+/** Something that a person did. It is `unsure` when their page was killed right after it. */
 export interface Deed {
   userId: string;
   time: number;
   /** Of the document that the person saw; see `Judge.epoch`. */
   epoch: number;
   unsure?: boolean;
-  /** Their window was closed less than a second later. */
+  /** Their window was closed right after it. */
   isLast?: boolean;
 }
 
@@ -68,8 +68,6 @@ export class Judge {
   readonly overruled = new Set<string>();
   private count = 0;
   private sentences = new Map<string, Sentence>();
-  /** Lines that were moved, joined or split. A page that is killed then can't bring others' latest words after them. */
-  private arrangedBlocks = new Map<string, Deed[]>();
   /** What those who deleted a block saw in it, by its id. */
   private deletedBlocks = new Map<string, string[][]>();
 
@@ -93,10 +91,6 @@ export class Judge {
     for (const text of seen) this.deleted(deed, text);
     if (deed.epoch < this.epoch) return;
     this.deletedBlocks.set(blockId, [...(this.deletedBlocks.get(blockId) ?? []), seen]);
-  }
-
-  arranged(deed: Deed, blockId: string): void {
-    this.arrangedBlocks.set(blockId, [...(this.arrangedBlocks.get(blockId) ?? []), deed]);
   }
 
   /** Somebody has gone back to `doc`. What the service had until then can be found in the note's `history`. */
@@ -128,7 +122,7 @@ export class Judge {
     for (const block of blocks) {
       if (sentencesOf(block).join("") !== textOf(block)) faults.push(`sentences are torn apart: ${textOf(block)}`);
       sentencesOf(block).forEach((text, index) => {
-        if (places.has(text) && this.followsLines && !this.wasSaved(text, blocks)) faults.push(`${text} is doubled`);
+        if (places.has(text) && !this.wasSaved(text, blocks)) faults.push(`${text} is doubled`);
         if (this.sentences.get(text)?.typed.epoch !== this.epoch)
           faults.push(`${text} does not belong to this version`);
         places.set(text, { blockId: block.id, index });
@@ -139,12 +133,11 @@ export class Judge {
     for (const [text, { typed, blockId, before, after, deletions }] of this.sentences) {
       const place = places.get(text);
       if (!place) {
-        const isUnsure = typed.unsure || this.arrangedBlocks.get(blockId)?.some(({ unsure }) => unsure);
         // Whoever deletes a line brings others' words out of it, and may be turned down before they have got there.
         const isKept = kept.some(
           ({ userId, sentences }) => sentences.has(text) && (userId === typed.userId || this.wasSaved(text, blocks)),
         );
-        if (!isUnsure && !isKept && deletions.length === 0) faults.push(`${text} is lost`);
+        if (!typed.unsure && !isKept && deletions.length === 0) faults.push(`${text} is lost`);
         continue;
       }
       if (!this.followsLines) continue;

@@ -9,7 +9,7 @@ import { Screen } from "./Screen.ts";
 import { Typist } from "./Typist.ts";
 
 /** What a kill may cost. */
-const GRACE_MS = 1000;
+const GRACE_MS = 500;
 
 /** One window with the note open: the real client between a simulated machine and a simulated editor. */
 export class Page {

@@ -144,7 +144,6 @@ export class Typist {
       blocks.splice(at, 1);
       void this.doc.deleteObject(key, at);
     };
-    this.record((deed) => this.judge.arranged(deed, block.id));
     const kind = this.random.below(3);
     const previous = blocks[index - 1];
     if (kind === 0 && previous) {

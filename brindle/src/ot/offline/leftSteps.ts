@@ -30,12 +30,13 @@ export interface LeftStepsStore {
   remove(dbId: string, left: LeftSteps): void;
 }
 
-/** What was taken may have been moved, and words in it have to follow. */
-export function takesContent(op: StepData | undefined): boolean {
+/** What was taken may have been moved, and words in it have to follow. Less text than `leastLength` doesn't count. */
+export function takesContent(op: StepData | undefined, leastLength = 1): boolean {
   if (op === undefined || !isEdit(op) || op === null) return false;
+  const isTaken = (change: TextChangeOp) => (change.delete ?? 0) >= leastLength;
   return op.some((part) => {
-    if (Array.isArray(part)) return takesContent(part);
-    return typeof part === "object" && ("r" in part || (part.e as TextChangeOp[] | undefined)?.some((e) => e.delete));
+    if (Array.isArray(part)) return takesContent(part, leastLength);
+    return typeof part === "object" && ("r" in part || (part.e as TextChangeOp[] | undefined)?.some(isTaken));
   });
 }
 
