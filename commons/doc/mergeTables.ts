@@ -243,9 +243,9 @@ function mergeSlots(
   );
 
   const ids = toRectangles(merged);
-  const missing = [...new Set([...own.flat(), ...other.flat()])].filter(
-    (id) => id && isKept(id) && !placed.has(id) && !covered.has(id),
-  );
+  const common = new Set(theirs.flat());
+  const wanted = new Set([...own.flat(), ...other.flat(), ...mine.flat().filter((id) => common.has(id))]);
+  const missing = [...wanted].filter((id) => id && isKept(id) && !placed.has(id) && !covered.has(id));
   while (missing.length > 0) ids.push(columns.map(() => missing.shift()));
   return ids;
 }
