@@ -234,8 +234,13 @@ export class DocApi extends KbScopedApi {
     return this.stranded.find();
   }
 
-  async adoptStrandedNote(from: StrandedNote, fields: NewDocFields, emptyPage: string): Promise<DocEntity> {
-    const heir = await this.stranded.adopt(from, fields, emptyPage);
+  async adoptStrandedNote(
+    from: StrandedNote,
+    fields: NewDocFields,
+    emptyPage: string,
+    password?: string,
+  ): Promise<DocEntity> {
+    const heir = await this.stranded.adopt(from, fields, emptyPage, password);
     await this.refreshDocList(undefined, undefined, from.kbGuid);
     return this.created("adopt stranded note", heir);
   }

@@ -90,15 +90,21 @@ export class DocEncryption extends DocComponent {
     });
   }
 
+  /** The content of the stored package. Stores nothing. */
+  async unseal(note: NoteKey, password: string): Promise<NoteContent> {
+    const privateKey = await this.privateKey(password);
+    const sealed = await this.data.ensure(note, constants.IndexQmz);
+    return openNote(await toBytes(sealed.data), privateKey, this.log);
+  }
+
   /**
    * The named resources from the stored package, for a save that arrives after another window has locked the note.
    * Stores nothing.
    */
   async unpackResources(note: NoteKey, names: string[], password: string): Promise<NewData[]> {
     if (names.length === 0 || (await this.data.open(note, constants.IndexHtml))) return [];
-    const sealed = await this.data.open(note, constants.IndexQmz);
-    if (!sealed) return [];
-    const { resources } = await openNote(await toBytes(sealed.data), await this.privateKey(password), this.log);
+    if (!(await this.data.open(note, constants.IndexQmz))) return [];
+    const { resources } = await this.unseal(note, password);
     return [...resources].flatMap(([name, bytes]) =>
       names.includes(name) ? newData(note, "resource", name, bytes) : [],
     );

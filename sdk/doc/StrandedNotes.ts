@@ -1,8 +1,9 @@
 import type { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
+import { CertRepository } from "../cert/CertRepository.ts";
 import { constants } from "../core/constants.ts";
 import { GuidTools } from "../core/GuidTools.ts";
-import { OrvSdkError } from "../core/OrvSdkError.ts";
+import { Code, Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import { newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
 import type { DropData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
@@ -59,10 +60,12 @@ export class StrandedNotes extends DocComponent {
 
   /**
    * Makes a note in this container's knowledge base of what only this device has, and gives the old one up, in one step.
-   * A protected text stays protected, and one that is locked stays where it is.
+   * A protected text stays protected.
    * @param emptyPage The text when there are only files.
+   * @param password Of a protected text. One that is locked may need it.
+   * @throws OrvSdkError AuthError when it does, and the password is missing or wrong. All stays as it is then.
    */
-  async adopt(from: NoteKey, fields: NewDocFields, emptyPage: string): Promise<DocEntity> {
+  async adopt(from: NoteKey, fields: NewDocFields, emptyPage: string, password?: string): Promise<DocEntity> {
     await this.fetchResources(from);
     const makeNote = async (doc: DocEntity | undefined): Promise<Heir> => {
       if (!doc || !hasUnsentBody(doc)) {
@@ -73,6 +76,8 @@ export class StrandedNotes extends DocComponent {
       const note = DocEntity.fromParam(this.userId, { ...fields, type, protected: isProtected });
       note.updateAbstract(abstractText);
       const move = (object: NewData): NewData => ({ ...object, kbGuid: note.kbGuid, docGuid: note.docGuid });
+      if (isProtected && !(await this.data.open(from, constants.IndexHtml)))
+        return { note, body: [await this.moveLocked(from, note, password)] };
       const page = move(await this.data.ensure(from, constants.IndexHtml));
       const stored = await this.data.openResources(from);
       const resources = stored.filter(({ status }) => status === "normal").map(move);
@@ -80,6 +85,30 @@ export class StrandedNotes extends DocComponent {
       return { note, body: [await this.encryption.seal(page, resources, undefined)] };
     };
     return this.giveUp(from, makeNote);
+  }
+
+  /** The package opens as it is where the same certificate counts. For another one it is sealed anew. */
+  private async moveLocked(
+    from: NoteKey,
+    { kbGuid, docGuid }: NoteKey,
+    password: string | undefined,
+  ): Promise<NewData> {
+    const heir = { kbGuid, docGuid };
+    const kb = await this.findKb(from.kbGuid);
+    const certs = await this.container.get(CertRepository).all();
+    // Of a knowledge base that is lost we don't know the team.
+    const hasSameCert = kb
+      ? kb.bizGuid === this.kb.bizGuid
+      : certs.every((cert) => cert.userOrBizGuid === this.userGuid);
+    if (hasSameCert) return { ...(await this.data.ensure(from, constants.IndexQmz)), ...heir };
+    if (!kb || !password) throw OrvSdkError.error(Code.AuthError, "the note is locked", Extern.Encrypt);
+    const encryption = this.context.getKbContainer(this.account, kb).get(DocEncryption);
+    const { page, resources } = await encryption.unseal(from, password);
+    return this.encryption.seal(
+      newData(heir, "html", constants.IndexHtml, page),
+      Array.from(resources, ([name, bytes]) => newData(heir, "resource", name, bytes)),
+      undefined,
+    );
   }
 
   /** @param heir The note that has got the text, where there was one. It gets the attached files too. */

@@ -64,13 +64,13 @@ async function noteInGroup() {
 }
 
 /** After a sync, as the main window does. */
-async function adoptStranded({ page, worker }: TestClient, docGuid: string) {
+async function adoptStranded({ page, worker }: TestClient, docGuid: string, password?: string) {
   await worker.syncAll();
   const { docApi, kb } = page.kb;
   const [stranded, ...others] = await docApi.findStrandedNotes();
   expect([stranded, others]).toMatchObject([{ docGuid, title: "Plan", hasOwnContent: true }, []]);
   const fields = { kbGuid: kb.kbGuid, title: "Mine", category: "/My Notes/" };
-  const heir = await docApi.adoptStrandedNote(stranded as StrandedNote, fields, "");
+  const heir = await docApi.adoptStrandedNote(stranded as StrandedNote, fields, "", password);
   expect(await docApi.findStrandedNotes()).toEqual([]);
   await worker.syncAll();
   return heir.docGuid;
@@ -111,7 +111,10 @@ test("who deletes a note with unsent text, and may no longer do either, keeps th
   expect(await group.docApi.getHtml(docGuid)).toBe("<p>Plan</p>");
 });
 
-test("an unsent text of a protected note becomes a protected note", async () => {
+test.each([
+  { state: "open", isLocked: false },
+  { state: "locked", isLocked: true },
+])("an unsent text of a protected note that is $state becomes a protected note", async ({ isLocked }) => {
   const { owner, member, group, docGuid, setRole } = await noteInGroup();
   const { certApi, docApi } = member.page.kb;
   const [own, teams] = ["my own", "the team's"];
@@ -121,7 +124,11 @@ test("an unsent text of a protected note becomes a protected note", async () => 
   await group.docApi.saveHtml(docGuid, "<p>Secret plan</p>", "", []);
   await setRole(GroupUserRole.READER);
   await group.docApi.updateDocInfo(docGuid, { protected: 1, password: teams });
-  const heirGuid = await adoptStranded(member, docGuid);
+  if (isLocked) {
+    await group.docApi.encryptDoc(docGuid);
+    await expect(adoptStranded(member, docGuid)).rejects.toMatchObject({ code: 401 });
+  }
+  const heirGuid = await adoptStranded(member, docGuid, teams);
   await expect(docApi.getHtml(heirGuid)).rejects.toThrow();
   await docApi.decryptDoc(heirGuid, own);
   expect(await docApi.getHtml(heirGuid)).toBe("<p>Secret plan</p>");

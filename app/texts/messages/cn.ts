@@ -413,6 +413,7 @@ export const cn: typeof en = {
   "message.noteTrashed": "“{title}”已被移到回收站。",
   "message.rejected": "已拒绝",
   "message.successfullyUpgraded": "笔记已成功升级。",
+  "message.textLocked": "“{title}”无法再接收您最近输入的文字。解锁该笔记后，这些文字将保存为一篇单独的笔记。",
   "message.textSetAside": "“{title}”无法再接收您最近输入的文字。这些文字已保存为一篇单独的笔记。",
   "message.updateAvailable": "Orvella {version} 版已下载完成，将在退出时自动安装。",
   "message.upgradeToLiteMarkdown": "升级为轻量 Markdown",

@@ -423,6 +423,8 @@ export const en = {
   "message.noteTrashed": "“{title}” has been moved to the trash.",
   "message.rejected": "Rejected",
   "message.successfullyUpgraded": "Note has been successfully upgraded.",
+  "message.textLocked":
+    "“{title}” no longer takes your latest text. Unlock the note, and the text is kept in a note of its own.",
   "message.textSetAside": "“{title}” no longer takes your latest text. It is kept in a note of its own.",
   "message.updateAvailable":
     "Orvella version {version} has been downloaded and will be automatically installed on exit.",

@@ -6,19 +6,29 @@ import { KEY_UNWRITTEN_BODY, KEY_WINDOW_CLOSED, LocalStore } from "../../store/l
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { isUploadingFiles } from "../../store/tabs/runningUploads.ts";
+import type { NoteKey } from "../editor/noteUpdates.ts";
+import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
 import { listUnlockedNotes, lockForGood, lockUnlessShown } from "./unlockedNotes.ts";
 import { listUnwrittenBodies, storeUnwrittenBody } from "./unwrittenBodies.ts";
 
 /** A window's locks end a moment after its last word. */
 const CLOSING_MS = 1000;
 
-function cleanUp(store: AppStore): void {
-  // What belongs to this device's other users waits for them.
-  const isOwn = ({ kbGuid }: { kbGuid: string }) => store.user && store.kbs?.getKb(kbGuid);
-  for (const note of listUnwrittenBodies().filter(isOwn)) {
-    logFailure(storeUnwrittenBody(store, note), "Failed to store the note's last changes");
+/** What belongs to this device's other users waits for them. */
+function listOwn(store: AppStore, notes: NoteKey[]): NoteKey[] {
+  return notes.filter(({ kbGuid }) => store.user && store.kbs?.getKb(kbGuid));
+}
+
+function storeUnwrittenBodies(store: AppStore): void {
+  for (const note of listOwn(store, listUnwrittenBodies())) {
+    const storing = storeUnwrittenBody(store, note, store.getCertPassword(note.kbGuid));
+    logFailure(storing, "Failed to store the note's last changes");
   }
-  for (const note of listUnlockedNotes().filter(isOwn)) {
+}
+
+function cleanUp(store: AppStore): void {
+  storeUnwrittenBodies(store);
+  for (const note of listOwn(store, listUnlockedNotes())) {
     logFailure(lockUnlessShown(store, note), "Failed to lock the note again");
   }
 }
@@ -31,6 +41,14 @@ export function startBodyCleanUp(store: AppStore): void {
   reaction(
     () => store.user && store.kbs,
     () => cleanUp(store),
+  );
+  // Protected text may have waited for its password, and its own note may be gone.
+  reaction(
+    () => Array.from(store.certPasswordMap),
+    () => {
+      storeUnwrittenBodies(store);
+      if (store.user) logFailure(adoptUnsentTexts(store), "Failed to keep unsent text");
+    },
   );
   const cleanUpSoon = debounce(() => cleanUp(store), CLOSING_MS);
   window.addEventListener("storage", ({ key, newValue }) => {

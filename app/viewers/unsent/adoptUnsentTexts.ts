@@ -1,14 +1,18 @@
 import { Logger } from "../../../base/index.ts";
 import type { SetAsideDoc } from "../../../brindle/index.ts";
 import { type DocData, getAllResources, toPlainText } from "../../../commons/index.ts";
-import type { DocEntity, StrandedNote } from "../../../sdk/index.ts";
+import { type DocEntity, OrvSdkError, type StrandedNote } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { getNoteTemplate } from "../../store/notes/legacyNotes.ts";
+import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
+import { formatText } from "../../texts/intl.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
-import { keepAsOwnNote } from "./keepAsOwnNote.tsx";
+import { announceUnsentText, keepAsOwnNote } from "./keepAsOwnNote.tsx";
+
+const announcedLocked = new Set<string>();
 
 function titleOf({ blocks }: DocData): string {
   return toPlainText(blocks[0]?.text ?? []).trim();
@@ -52,9 +56,24 @@ async function adoptStranded(store: AppStore, from: StrandedNote, heir: DocEntit
     const { docApi } = await store.requireUser().getPersonalKbService();
     return docApi.releaseStrandedNote(from, heir);
   }
-  await keepAsOwnNote(store, from, (fields) =>
-    getNoteKbServices(store, fields).docApi.adoptStrandedNote(from, fields, getNoteTemplate()),
-  );
+  const password = store.getCertPassword(from.kbGuid);
+  try {
+    await keepAsOwnNote(store, from, (fields) =>
+      getNoteKbServices(store, fields).docApi.adoptStrandedNote(from, fields, getNoteTemplate(), password),
+    );
+  } catch (err) {
+    const { code, extern } = OrvSdkError.from(err);
+    if (code === OrvSdkError.Code.AuthError && extern === OrvSdkError.Extern.Encrypt) await announceLocked(store, from);
+    throw err;
+  }
+}
+
+/** Once, although each sync comes upon it again. */
+async function announceLocked(store: AppStore, { kbGuid, docGuid, title }: StrandedNote): Promise<void> {
+  if (announcedLocked.has(docGuid)) return;
+  const note = await getNoteKbServices(store, { kbGuid }).docApi.getDoc(docGuid, "local");
+  announcedLocked.add(docGuid);
+  announceUnsentText(store, note, formatText("message.textLocked", { title: extractNoteTitle(title) }));
 }
 
 /**

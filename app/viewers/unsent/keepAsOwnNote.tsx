@@ -44,19 +44,22 @@ export async function keepAsOwnNote(
     category: kb.personal ? PERSONAL_FOLDER : `/${store.requireUser().account.userId}/`,
     tags: "",
   });
-  announce(store, note, original);
+  announceUnsentText(store, note, formatText("message.textSetAside", { title: original }));
   return note;
 }
 
-/** It stays until it is answered: somebody who is away must not miss it. */
-function announce(store: AppStore, note: DocEntity, title: string): void {
+/**
+ * It stays until it is answered: somebody who is away must not miss it.
+ * @param note That the notice opens.
+ */
+export function announceUnsentText(store: AppStore, note: DocEntity, message: string): void {
   const key = `unsentText_${note.docGuid}`;
   const close = () => closeSnackbar(key);
   const open = () => {
     close();
     store.tabs.openNote(note, { openInNewTab: true });
   };
-  void showSnackbar(formatText("message.textSetAside", { title }), {
+  void showSnackbar(message, {
     key,
     persist: true,
     anchorOrigin: { vertical: "bottom", horizontal: "center" },
