@@ -58,7 +58,7 @@ interface Piece {
 }
 
 /** Fewer letters may stand anywhere by chance, unless they are all that a block has received. */
-const SHORTEST_PIECE = 3;
+export const SHORTEST_PIECE = 3;
 /** A text that shares fewer letters with what has arrived was not moved but deleted. */
 const LEAST_SHARE = 0.6;
 

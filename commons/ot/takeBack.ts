@@ -1,14 +1,17 @@
 // Taking a step back, or making it again, is a merge: one side is the way back, made right after the step, and the other
 // is all that has happened since. So whatever a merge knows about words that have gone to another line holds here too.
 import { isEqual, isPlainObject } from "es-toolkit";
-import { getContainerBlocks, isContainerKey, ROOT_CONTAINER, type DocBlock, type DocData } from "../doc/DocData.ts";
+import { type as json1 } from "ot-json1";
+import { getContainerBlocks, isContainerKey, ROOT_CONTAINER } from "../doc/DocData.ts";
+import type { DocBlock, DocData, TextChangeOp } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { mergeTables, type TableFields } from "../doc/mergeTables.ts";
 import { insertContainerOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { SHORTEST_PIECE } from "./Characters.ts";
 import { followTexts } from "./followTexts.ts";
 import { childrenOf, findTouched, GentleRemoval, isBlankCell } from "./gentleRemoval.ts";
-import { invertOp } from "./invertOp.ts";
+import { invertOp, readInserted } from "./invertOp.ts";
 import { isGridField, isStructureField } from "./tableStructure.ts";
 
 interface TakenBack {
@@ -78,12 +81,25 @@ function reshapeTable({ before, after, present, merged }: Stages, doc: DocData, 
   return table && !hasSameGrid(table, present) ? { table, cells } : null;
 }
 
+/** Whether an operation leaves each text and block in its place, and only puts in or only takes out letters. */
+function isSimple(op: DocOp): boolean {
+  let removesBlocks = false;
+  let removed = 0;
+  json1.readCursor(op).traverse(null, ({ e, r }) => {
+    removesBlocks ||= r !== undefined;
+    for (const { delete: length = 0 } of (e ?? []) as TextChangeOp[]) removed += length;
+  });
+  return !removesBlocks && (removed < SHORTEST_PIECE || readInserted(op).join("").length < SHORTEST_PIECE);
+}
+
 /**
  * @param back Leads from the document right after the step to the one without it.
  * @param since What has happened between `base`, the document right after the step, and `present`.
  */
 export function takeBack(base: DocData, back: DocOp, since: DocOp, present: DocData): TakenBack {
   if (!since || !back) return { op: back, others: since };
+  if (isSimple(back) && isSimple(since))
+    return { op: DocType.transform(back, since, "right"), others: DocType.transform(since, back, "left") };
   const touched = findTouched(base, present);
   const way = new GentleRemoval(base, back, touched);
   const crossed = DocType.transform(way.op, since, "right");

@@ -162,6 +162,30 @@ test.each(["table", "code"])("undoing the insertion of a %s leaves it once anoth
   expect(textsIn(bob)).toBe("bob");
 });
 
+test.each(["table", "code"])(
+  "a %s that is undone while another writes in it offline leaves their words",
+  async (type) => {
+    const note = await SharedNote.create(["above", "below"]);
+    const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+    const textOf = (e: TestEditor) => e.editor.getAllBlocks({ deep: true }).map(getBlockPlainText).join("");
+    const block = type === "table" ? ann.editor.insertTable(1, 2, 2) : ann.editor.insertCode(1, "let one", "");
+    for (const line of getAllBlocksInComplexBlock(block).slice(0, 1)) ann.editor.insertBlockText(line, 0, "ann ");
+    await expect.poll(() => textOf(bob)).toContain("ann");
+    bob.editor.setOffline(true);
+    for (const line of getAllBlocksInComplexBlock(bob.block(1)).slice(0, 1))
+      bob.editor.insertBlockText(line, 4, "bob's words ");
+    while (ann.editor.undo());
+    await expect.poll(() => ann.editor.isDirty()).toBe(false);
+    expect(ann.texts()).toEqual(["above", "below"]);
+    bob.editor.setOffline(false);
+    await expect.poll(() => [textOf(ann), textOf(bob)].map((text) => text.split("bob's words").length)).toEqual([2, 2]);
+    expect(textOf(ann)).not.toContain("ann");
+    while (ann.editor.redo());
+    await expect.poll(() => textOf(bob)).toContain("ann ");
+    expect(textOf(ann).split("bob's words")).toHaveLength(2);
+  },
+);
+
 test("undoing a code block takes one's own lines out of it once another has written in it, and redoing brings them back", async () => {
   const note = await SharedNote.create(["above", "below"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];

@@ -34,7 +34,12 @@ function createNote(): Promise<SharedNote> {
   });
 }
 
-test.each([1, 2, 3])("undo and redo touch nothing that another has written, seed %i", async (seed) => {
+test.each([
+  { seed: 1, waits: true },
+  { seed: 2, waits: true },
+  { seed: 3, waits: false },
+  { seed: 4, waits: false },
+])("undo and redo touch nothing that another has written, seed $seed, waiting: $waits", async ({ seed, waits }) => {
   let state = seed * 7919;
   const below = (bound: number) => (state = (state * 48_271) % 0x7fffffff) % bound;
   const pick = <Item>(items: Item[]): Item => items[below(items.length)] as Item;
@@ -82,7 +87,7 @@ test.each([1, 2, 3])("undo and redo touch nothing that another has written, seed
       const mark = `<${marks.push("")}>`;
       marks.splice(-1, 1, mark);
       bob.editor.insertBlockText(line, at, mark);
-      await settle();
+      if (waits) await settle();
       continue;
     }
     ann.editor.rootContainer().focus();
@@ -99,9 +104,10 @@ test.each([1, 2, 3])("undo and redo touch nothing that another has written, seed
     else if (kind === 14) insertBlock();
     else if (kind === 15) moveBlocksAfter(ann.editor, pick(ann.editor.getAllBlocks()), pick(ann.editor.getAllBlocks()));
     else ann.editor.redo();
-    await settle();
+    if (waits) await settle();
   }
 
+  await settle();
   expectMarks("at the end");
   while (ann.editor.undo());
   await settle();

@@ -7,33 +7,12 @@ import {
   DocType,
   invertOp,
   type LetterPlace,
-  readInserted,
   takeBack,
   traceLetter,
 } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import type { TypingKind } from "./calType.ts";
-
-/** An operation and the one that takes it back. */
-export interface Change {
-  op: DocOp;
-  inverse: DocOp;
-}
-
-/** Fewer letters are never looked for in another place. */
-const LEAST_CARRIED = 3;
-
-function joinChanges(first: Change, next: Change): Change {
-  return { op: DocType.compose(first.op, next.op), inverse: DocType.compose(next.inverse, first.inverse) };
-}
-
-/** Whether a change has put in a text that it has taken from elsewhere. */
-function carriesText({ op, inverse }: Change): boolean {
-  const isLong = (text: string) => text.length >= LEAST_CARRIED;
-  const inserted = readInserted(op).filter(isLong);
-  const removed = inserted.length > 0 ? readInserted(inverse).filter(isLong) : [];
-  return removed.some((text) => inserted.some((other) => text.includes(other) || other.includes(text)));
-}
+import { addChange, type Change, type Portion } from "./Change.ts";
 
 /** What typing in one block was. Changes of one kind that follow each other are one step. */
 export interface Typing {
@@ -50,11 +29,8 @@ export class UndoAction {
   beforeCaretPos: CaretPos = EMPTY_CARET_POS;
   /** Where it goes after a redo. */
   afterCaretPos: CaretPos = EMPTY_CARET_POS;
-  /**
-   * What has happened since the step was last done or undone, and is not the history's to take back. Each change is small
-   * enough to see in it which text has gone where.
-   */
-  private since: Change[] = [];
+  /** What has happened since the step was last done or undone, and is not the history's to take back. */
+  private since: readonly Portion[] = [];
   /** The ways back of its changes, oldest first. */
   private ways: DocOp[];
 
@@ -79,12 +55,7 @@ export class UndoAction {
   }
 
   follow(change: Change): void {
-    if (!change.op) return;
-    const last = this.since.at(-1);
-    // Text is put in one place and taken from another in one change or in two.
-    const joined = last && !carriesText(last) ? joinChanges(last, change) : change;
-    if (joined !== change) this.since.pop();
-    if (joined.op) this.since.push(joined);
+    this.since = addChange(this.since, change);
   }
 
   /**

@@ -1,7 +1,8 @@
 import { assert, type DocOp, DocType, type LetterPlace } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { toError } from "../interface/errors.ts";
-import { type Amendment, type Change, type Typing, UndoAction } from "./UndoAction.ts";
+import type { Change } from "./Change.ts";
+import { type Amendment, type Typing, UndoAction } from "./UndoAction.ts";
 import type { UndoHost } from "./UndoHost.ts";
 
 const AT_END = -1;
