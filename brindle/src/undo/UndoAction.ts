@@ -11,6 +11,7 @@ import {
   traceLetter,
 } from "../../../commons/index.ts";
 import { type CaretPos, EMPTY_CARET_POS } from "../interface/CaretPos.ts";
+import { toError } from "../interface/errors.ts";
 import type { TypingKind } from "./calType.ts";
 import { addChange, type Change, type Portion } from "./Change.ts";
 
@@ -66,12 +67,20 @@ export class UndoAction {
     const states = [present];
     for (const { inverse } of this.since.toReversed()) states.unshift(DocType.apply(states[0] ?? present, inverse));
     let way = this.getWay();
-    const passed = this.since.map(({ op }, index): Change => {
+    const passed = this.since.map((portion, index): Change => {
       const [before, after] = [states[index] ?? present, states[index + 1] ?? present];
-      const without = DocType.apply(before, way);
-      const { op: next, others } = takeBack(before, way, op, after);
-      way = next;
-      return { op: others, inverse: invertOp(others, without) };
+      const left = way;
+      try {
+        const { op, others } = takeBack(before, left, portion.op, after);
+        way = op;
+        return { op: others, inverse: invertOp(others, DocType.apply(before, left)) };
+      } catch (error) {
+        // The step stays done, and the ones below it must know.
+        console.warn(`a step can no longer be undone: ${toError(error).message}`);
+        way = null;
+        const op = DocType.compose(invertOp(left, before), portion.op);
+        return { op, inverse: DocType.compose(portion.inverse, left) };
+      }
     });
     this.ways = way ? [way] : [];
     this.since = [];
