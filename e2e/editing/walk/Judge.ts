@@ -3,6 +3,7 @@ import {
   dropLostContainers,
   enumAllBlocks,
   isTableDocBlock,
+  threadsOfBlock,
   type DocBlock,
   type DocData,
 } from "../../../commons/index.ts";
@@ -68,6 +69,7 @@ export class Judge {
   readonly overruled = new Set<string>();
   private count = 0;
   private sentences = new Map<string, Sentence>();
+  private readonly comments: { made: Deed; id: string; text: string }[] = [];
   /** What those who deleted a block saw in it, by its id. */
   private deletedBlocks = new Map<string, string[][]>();
 
@@ -85,6 +87,10 @@ export class Judge {
   deleted(deed: Deed, text: string): void {
     const sentence = this.sentences.get(text);
     if (sentence && sentence.typed.epoch <= deed.epoch) sentence.deletions.push(deed);
+  }
+
+  commented(made: Deed, id: string, text: string): void {
+    this.comments.push({ made, id, text });
   }
 
   deletedBlock(deed: Deed, blockId: string, seen: string[]): void {
@@ -154,7 +160,21 @@ export class Judge {
       const isInOrder = (indexOf(before) ?? -1) < place.index && place.index < (indexOf(after) ?? Infinity);
       if (place.blockId !== blockId || !isInOrder) faults.push(`${text} is misplaced`);
     }
-    return faults;
+    return [...faults, ...this.findLostComments(doc, keptDocs)];
+  }
+
+  /** A comment on words that nobody has deleted is shown, and marks them where lines don't move. */
+  private findLostComments(doc: DocData, keptDocs: readonly KeptDoc[]): string[] {
+    const blocks = allBlocks(doc);
+    const shown = new Set(blocks.flatMap(threadsOfBlock));
+    return this.comments.flatMap(({ made, id, text }) => {
+      const isKept = keptDocs.some(({ userId, data }) => userId === made.userId && data.comments[id]);
+      const isDeleted = this.sentences.get(text)?.deletions.length !== 0;
+      if (made.unsure || made.epoch < this.epoch || isKept || isDeleted) return [];
+      const runs = blocks.flatMap((block) => block.text ?? []).filter(({ insert }) => insert.includes(text));
+      const isMarked = !this.followsLines || runs.every(({ attributes }) => attributes?.[`comment-${id}`]);
+      return doc.comments[id] && shown.has(id) && isMarked ? [] : [`the comment ${id} on ${text} is lost`];
+    });
   }
 }
 

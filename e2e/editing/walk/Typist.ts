@@ -53,6 +53,7 @@ export class Typist {
     const sentence = random.pick(sentencesOf(block));
     if (sentence && roll < 36) return this.format(place, sentence);
     if (sentence && roll < 46) return this.deleteSentence(place, sentence);
+    if (sentence && roll < 52) return this.comment(place, sentence);
     return this.type(place);
   }
 
@@ -108,6 +109,15 @@ export class Typist {
       attributes: { "style-bold": this.random.chance(50) || null },
     });
     return "format";
+  }
+
+  private comment(place: Place, text: string): string {
+    const id = this.newId();
+    this.record((deed) => this.judge.commented(deed, id, text));
+    void this.doc.createComment(id, id, this.userId, this.userId, "", { blocks: [], comments: {} }, text);
+    const attributes = { [`comment-${id}`]: id };
+    this.edit(place, this.offsetOf(place.block, text), { retain: text.length, attributes });
+    return "comment";
   }
 
   private newBlock(): DocBlock {
