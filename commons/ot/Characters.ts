@@ -38,7 +38,7 @@ export interface Branch extends Result {
   carried: Set<number>;
   /** Deleted, alone or with their block. */
   gone: Set<number>;
-  /** Deleted from a block that is still there. */
+  /** Deleted from a text of which the rest is still there. */
   struckOut: Set<number>;
 }
 
@@ -60,7 +60,7 @@ interface Piece {
 /** Fewer letters may stand anywhere by chance, unless they are all that a block has received. */
 export const SHORTEST_PIECE = 3;
 /** A text that shares fewer letters with what has arrived was not moved but deleted. */
-const LEAST_SHARE = 0.6;
+const LEAST_SHARE = 0.5;
 
 export function textOf({ text }: DocBlock): string {
   return toPlainText(text ?? []);
@@ -135,11 +135,14 @@ export class Characters {
     const result = DocType.apply(doc, op);
     const [shownBefore, shownAfter] = [readShown(doc), readShown(result)];
     const [known, present] = [new Set(shownBefore.blocks), new Set(shownAfter.blocks)];
-    const before = new Map([...known].filter((block) => !present.has(block)).map((block) => [block.id, block]));
+    // Text may also come out of a cell that nobody sees.
     const keys = Object.keys({ ...doc, ...result }).filter((key) => doc[key] !== result[key]);
     const read = (data: DocData) =>
       keys.flatMap((key) => (isContainerKey(data, key) && getContainerBlocks(data, key)) || []);
-    const old = new Map(read(doc).map((block) => [block.id, block]));
+    const [old, now] = [read(doc), new Set(read(result))];
+    const oldById = new Map(old.map((block) => [block.id, block]));
+    const removed = [...old.filter((block) => !now.has(block)), ...[...known].filter((block) => !present.has(block))];
+    const before = new Map(removed.map((block) => [block.id, block]));
 
     const putIn = new Set<unknown>();
     const edits = new Map<unknown, TextChangeOp[]>();
@@ -154,8 +157,8 @@ export class Characters {
     });
 
     const changed = new Map<DocBlock, ChangedBlock>();
-    for (const block of read(result)) {
-      const former = old.get(block.id);
+    for (const block of now) {
+      const former = oldById.get(block.id);
       const previous = putIn.has(block) ? undefined : former;
       if (previous === block) continue;
       const change = previous ? (edits.get(block) ?? []) : [{ insert: textOf(block) }];
@@ -207,9 +210,9 @@ export class Characters {
         if (isPresent) continue;
         // Words that go from the middle of a text were deleted.
         const mayHaveMoved = ids.has(block.id) && (start === 0 || end === text.length);
-        for (const piece of mayHaveMoved ? findPieces(text.slice(start, end), all) : []) {
-          const { received, at, length } = piece;
-          const moved = numbers.slice(start + piece.start, start + piece.start + length);
+        const pieces = mayHaveMoved ? findPieces(text.slice(start, end), all) : [];
+        for (const { start: offset, received, at, length } of pieces) {
+          const moved = numbers.slice(start + offset, start + offset + length);
           moved.forEach((number, index) => {
             received.numbers[received.start + at + index] = number;
             carried.add(number);
@@ -220,7 +223,7 @@ export class Characters {
         for (const number of numbers.slice(start, end)) {
           if (carried.has(number)) continue;
           gone.add(number);
-          if (kept.has(block)) struckOut.add(number);
+          if (kept.has(block) || pieces.length > 0) struckOut.add(number);
         }
       }
     }
