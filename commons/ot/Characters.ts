@@ -27,7 +27,10 @@ export interface Result {
   /** The blocks that are gone or have changed, as they were. */
   before: Map<string, DocBlock>;
   after: ChangedBlock[];
-  /** Of the blocks that have changed, and of the containers that have changed, come or gone. The root isn't among them. */
+  /**
+   * Two who have nothing of this in common are not in each other's way: the ids of changed blocks, the texts of new ones,
+   * and the containers, but for the root, that have changed, come or gone.
+   */
   touched: Set<string>;
 }
 
@@ -66,12 +69,16 @@ export function textOf({ text }: DocBlock): string {
   return toPlainText(text ?? []);
 }
 
+function isInWord(text: string, at: number): boolean {
+  const after = text.charAt(at);
+  return /[\p{L}\p{N}]{2}/u.test(text.charAt(at - 1) + after) && !/\p{Script=Han}/u.test(after);
+}
+
 /** Whether a text can be cut here without cutting a word or taking its brackets and punctuation away. */
 export function isWordEdge(text: string, at: number): boolean {
   const [before, after] = [text.charAt(at - 1), text.charAt(at)];
   if (!before || !after) return true;
-  if (/[<\p{Ps}\p{Pi}]/u.test(before) || /[>\p{Pe}\p{Pf}\p{Po}]/u.test(after)) return false;
-  return !/[\p{L}\p{N}]{2}/u.test(before + after) || /\p{Script=Han}/u.test(after);
+  return !/[<\p{Ps}\p{Pi}]/u.test(before) && !/[>\p{Pe}\p{Pf}\p{Po}]/u.test(after) && !isInWord(text, at);
 }
 
 /** The longest beginning of `text`, in whole words, that somebody has received. */
@@ -89,9 +96,9 @@ function findBeginning(text: string, all: readonly Received[]): Omit<Piece, "sta
     const at = whole.indexOf(text.slice(0, length));
     // Where lines were joined, the last word of one and the first of the next have become one.
     const isSure = (piece: string) => /\S\s+\S/.test(piece);
-    const isBeginning = isWordEdge(whole, at);
-    const isRest = length === text.length && (isBeginning || isSure(text) || isWordEdge(whole, at + length));
-    while (length > 0 && !isRest && !(isWordEdge(text, length) && isWordEdge(whole, at + length))) length--;
+    const isBeginning = !isInWord(whole, at);
+    const isRest = length === text.length && (isBeginning || isSure(text) || !isInWord(whole, at + length));
+    while (length > 0 && !isRest && !(isWordEdge(text, length) && !isInWord(whole, at + length))) length--;
     if (length > longest && (isBeginning || isRest || isSure(text.slice(0, length)))) best = { length, received, at };
   }
   return best;
@@ -184,13 +191,18 @@ export class Characters {
     const cells = [...shownBefore.holders.keys(), ...shownAfter.holders.keys()].filter(
       (key) => doc[key] !== result[key] || shownBefore.holders.has(key) !== shownAfter.holders.has(key),
     );
-    const touched = new Set([...before.keys(), ...after.map(({ block }) => block.id), ...cells]);
+    const names = after.flatMap(({ block, previous }) => (previous ? [block.id] : [block.id, textOf(block)]));
+    const touched = new Set([...before.keys(), ...names, ...cells]);
+    touched.delete("");
     touched.delete(ROOT_CONTAINER);
     return { doc: result, before, after, touched };
   }
 
-  /** Finds where the texts of these blocks were put that were taken away from there. They keep their numbers. */
-  findMoves(result: Result, ids: ReadonlySet<string>): Branch {
+  /**
+   * Finds where texts were put that were taken away from their place. They keep their numbers.
+   * @param shared What others have touched, too. The rest doesn't matter.
+   */
+  findMoves(result: Result, shared: ReadonlySet<string>): Branch {
     const { before, after } = result;
     const kept = new Map(after.flatMap(({ previous, block }) => (previous ? [[previous, this.of(block)]] : [])));
     const all = after.flatMap(({ block, runs }) =>
@@ -204,12 +216,13 @@ export class Characters {
     for (const block of before.values()) {
       const [text, numbers] = [textOf(block), this.of(block)];
       const present = new Set(kept.get(block));
+      const isShared = shared.has(block.id) || shared.has(text);
       for (let start = 0, end = 0; start < text.length; start = end) {
         const isPresent = present.has(numbers[start] ?? 0);
         while (end < text.length && present.has(numbers[end] ?? 0) === isPresent) end++;
         if (isPresent) continue;
         // Words that go from the middle of a text were deleted.
-        const mayHaveMoved = ids.has(block.id) && (start === 0 || end === text.length);
+        const mayHaveMoved = isShared && (start === 0 || end === text.length);
         const pieces = mayHaveMoved ? findPieces(text.slice(start, end), all) : [];
         for (const { start: offset, received, at, length } of pieces) {
           const moved = numbers.slice(start + offset, start + offset + length);

@@ -91,22 +91,32 @@ export class MergedTexts {
   ) {
     const unchanged = new Set(readShown(base).blocks);
     const ours = new Map(merged.after.map((changed) => [changed.block, changed]));
-    const late: Cell[] = [];
+    const theirNew = new Set(theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
+    const late: Cell[][] = [];
     for (const key of readShown(merged.doc).holders.keys()) {
+      /** Those since the last one that was there before. */
+      let newLines: { cells: Cell[]; isOurs: boolean }[] = [];
       getContainerBlocks(merged.doc, key)?.forEach((block, index) => {
-        if (unchanged.has(block)) return;
         const changed = ours.get(block);
+        const isOurs = changed !== undefined && !changed.previous;
+        if (!isOurs && !theirNew.has(block)) newLines = [];
+        if (unchanged.has(block)) return;
         const line: MergedLine = { key, index, block, wanted: block, cells: [] };
-        line.cells = this.read(block).map((character) => ({ ...character, line }));
-        (changed && !changed.previous ? this.ourLines : this.theirLines).set(block.id, line);
-        const put = new Set(changed?.runs.flatMap(({ start, end }) => line.cells.slice(start, end)));
-        for (const cell of line.cells) {
-          if (put.has(cell)) late.push(cell);
-          else this.where.set(cell.number, cell);
-        }
+        const cells = (line.cells = this.read(block).map((character): Cell => ({ ...character, line })));
+        (isOurs ? this.ourLines : this.theirLines).set(block.id, line);
+        const runs = (changed?.runs ?? []).map(({ start, end }) => cells.slice(start, end));
+        const put = new Set(runs.flat());
+        for (const cell of cells) if (!put.has(cell)) this.where.set(cell.number, cell);
+        late.push(...runs);
+
+        for (const other of newLines) if (other.isOurs !== isOurs) this.joinRepairs(other.cells, cells, isOurs);
+        if (isOurs || theirNew.has(block)) newLines.push({ cells, isOurs });
+        for (const { start, end } of isOurs ? [] : (changed?.runs ?? []))
+          this.joinRepairs(cells.slice(Math.max(0, 2 * start - end), start), cells.slice(start, end), true);
       });
     }
-    for (const cell of late) {
+    for (const cell of late.flat()) {
+      if (cell.isGone) continue;
       if (!this.where.has(cell.number)) this.where.set(cell.number, cell);
       else {
         cell.isGone = true;
@@ -115,6 +125,22 @@ export class MergedTexts {
     }
     for (const cell of this.where.values())
       if (mine.struckOut.has(cell.number) || theirs.struckOut.has(cell.number)) cell.isGone = true;
+  }
+
+  /** Two who have saved the same words at once, as when a third has moved them, have put them into the same place. */
+  private joinRepairs(first: readonly Cell[], second: readonly Cell[], isSecondOurs: boolean): void {
+    const [theirs, ours] = isSecondOurs ? [first, second] : [second, first];
+    const isSame =
+      ours.length === theirs.length &&
+      ours.every(({ number, insert }, index) => {
+        const other = theirs[index];
+        return insert === other?.insert && this.mine.typed.has(number) && this.theirs.typed.has(other.number);
+      });
+    if (!isSame || !hasWord(ours.map(({ insert }) => insert).join(""), 0, ours.length)) return;
+    ours.forEach((cell, index) => {
+      cell.isGone = (cell.line as MergedLine).isDoubled = true;
+      this.where.set(cell.number, theirs[index] as Cell);
+    });
   }
 
   /** @returns what has to be done to the merged document. */

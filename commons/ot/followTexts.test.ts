@@ -118,6 +118,18 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
   }
 });
 
+test("a line that one joins to another while somebody else moves it stands once, with the words of both", () => {
+  const joining = composeOps([...join, edit(0, { retain: 6 }, { insert: ", mine" })]);
+  const moving = composeOps([...moveUp, edit(0, { insert: "their " })]);
+  expect(read(meet(joining, moving))).toBe("their two, mine|one|big three|");
+  expect(read(meet(moving, joining))).toBe("onetheir two, mine|big three|");
+});
+
+test("words that two people save at once from a third one's move stand once", () => {
+  const saving = () => composeOps([edit(1, { retain: 3 }, { insert: " saved" }), insert(1, "saved, too")]);
+  expect(read(meet(saving(), saving()))).toBe("one|saved, too|two saved|big three|");
+});
+
 test("two lines that two people join the other way round become one", () => {
   const join = composeOps([edit(1, { retain: 3 }, { insert: " big three" }), remove(2)]);
   const otherJoin = composeOps([edit(2, { retain: 9 }, { insert: " two" }), remove(1)]);

@@ -52,10 +52,10 @@ test.each<[string, DocOp, DocOp, object]>([
 });
 
 test.each([1, 2, 3])("block %i stands once after two people have moved it", (index) => {
-  const blocks = meet(move(index, 0, "_mine", { comments: ["_a"] }), move(index, 4, "_theirs"));
+  const blocks = meet(move(index, 0, "_mine", { comments: ["_a"] }), move(index, 4, "_theirs", { comments: ["_b"] }));
   expect(blocks.map(({ id }) => id).filter((id) => !first.some((block) => block.id === id))).toEqual(["_theirs"]);
   expect(blocks).toHaveLength(first.length);
-  expect(blocks.at(-1)?.comments).toEqual(["_a"]);
+  expect(blocks.at(-1)?.comments).toEqual(["_b", "_a"]);
 });
 
 test("what is deleted, or only looks like what was moved, is left alone", () => {

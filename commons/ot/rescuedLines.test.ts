@@ -80,3 +80,17 @@ test.each<{ name: string; removal: DocOp; writing: DocOp[]; shown: string }>([
     for (const key of hidden) expect(result[key]).toEqual(base[key]);
   }
 });
+
+test("a line that one brings out of a deleted table stands once when another takes the deletion back", () => {
+  const common = DocType.apply(base, deleteBlockOp("blocks", 1));
+  const bringing = composeOps([deleteBlockOp("_d", 0), insertBlockOp("blocks", 1, line("_4", "my d"))]);
+  const restoring = insertBlockOp("blocks", 1, table);
+  for (const [mine, theirs] of [
+    [bringing, restoring],
+    [restoring, bringing],
+  ] as const) {
+    const merging = DocType.transform(mine, theirs, "left");
+    const result = DocType.apply(common, composeOps([theirs, merging, followTexts(common, mine, theirs, merging)]));
+    expect(read(result).filter((text) => text.endsWith("d"))).toEqual(["my d"]);
+  }
+});

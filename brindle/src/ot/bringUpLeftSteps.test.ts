@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
-import { editTextOp, insertBlockOp, type DocBlock, type DocData } from "../../../commons/index.ts";
+import { composeOps, deleteBlockOp, editTextOp, insertBlockOp } from "../../../commons/index.ts";
+import type { DocBlock, DocData, DocOp } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps, LEFT_TOO_LATE } from "./bringUpLeftSteps.ts";
 import { applyRecord } from "./offline/merge.ts";
@@ -9,25 +10,34 @@ import type { OpRecord } from "./service/records.ts";
 const line = (id: string): DocBlock => ({ id, type: "text", text: [{ insert: id }] });
 const base: DocData = { blocks: [line("first")], comments: {} };
 
-test.each([
+test.each<{ name: string; sentTo: number; others?: DocOp; lines: string[]; reasons: string[] }>([
   { name: "follow the line", sentTo: 0, lines: ["my own", "theirs", "first"], reasons: [] },
+  {
+    name: "follow the line when somebody has moved it since",
+    sentTo: 0,
+    others: composeOps([deleteBlockOp("blocks", 0), insertBlockOp("blocks", 2, { ...line("own"), id: "moved" })]),
+    lines: ["theirs", "first", "my own"],
+    reasons: [],
+  },
   {
     name: "are set aside, and hit no other line, when that page has sent it to another place",
     sentTo: 1,
     lines: ["theirs", "own", "first"],
     reasons: [LEFT_TOO_LATE],
   },
-])("edits that a closed page has left in the line of an open one $name", async ({ sentTo, lines, reasons }) => {
+])("edits that a closed page has left in the line of an open one $name", async ({ sentTo, others, lines, reasons }) => {
   const history: OpRecord[] = [
     { v: 1, src: "other", seq: 1, op: insertBlockOp("blocks", 0, line("theirs")) },
     { v: 2, src: "open", seq: 1, op: insertBlockOp("blocks", sentTo, line("own")) },
+    ...(others ? [{ v: 3, src: "other", seq: 2, op: others }] : []),
   ];
   const link = { getVersion: () => Promise.resolve(base), getOps: () => Promise.resolve(history) };
   const steps = [
     { src: "open", seq: 1, data: insertBlockOp("blocks", 0, line("own")) },
     { src: "closed", seq: 1, data: editTextOp("blocks", 0, [{ insert: "my " }]) },
   ];
-  const left = await bringUpLeftSteps(link as unknown as AuthConnection, { page: "closed", syncVer: 1, steps }, 3);
+  const toVer = history.length + 1;
+  const left = await bringUpLeftSteps(link as unknown as AuthConnection, { page: "closed", syncVer: 1, steps }, toVer);
   const result = applySteps(history.reduce(applyRecord, base) ?? null, left.steps);
   expect(result?.blocks.map(({ text }) => text?.[0]?.insert)).toEqual(lines);
   expect(left.setAside?.map(({ reason }) => reason)).toEqual(reasons);
