@@ -26,6 +26,8 @@ export interface Result {
   doc: DocData;
   /** The blocks that are gone or have changed, as they were. */
   before: Map<string, DocBlock>;
+  /** Among them those of cells that nobody saw. Their text can be brought out, but nobody has deleted it. */
+  unseen: Set<DocBlock>;
   after: ChangedBlock[];
   /**
    * Two who have nothing of this in common are not in each other's way: the ids of changed blocks, the texts of new ones,
@@ -150,6 +152,7 @@ export class Characters {
     const oldById = new Map(old.map((block) => [block.id, block]));
     const removed = [...old.filter((block) => !now.has(block)), ...[...known].filter((block) => !present.has(block))];
     const before = new Map(removed.map((block) => [block.id, block]));
+    const unseen = new Set(removed.filter((block) => !known.has(block)));
 
     const putIn = new Set<unknown>();
     const edits = new Map<unknown, TextChangeOp[]>();
@@ -195,7 +198,7 @@ export class Characters {
     const touched = new Set([...before.keys(), ...names, ...cells]);
     touched.delete("");
     touched.delete(ROOT_CONTAINER);
-    return { doc: result, before, after, touched };
+    return { doc: result, before, unseen, after, touched };
   }
 
   /**
@@ -203,7 +206,7 @@ export class Characters {
    * @param shared What others have touched, too. The rest doesn't matter.
    */
   findMoves(result: Result, shared: ReadonlySet<string>): Branch {
-    const { before, after } = result;
+    const { before, unseen, after } = result;
     const kept = new Map(after.flatMap(({ previous, block }) => (previous ? [[previous, this.of(block)]] : [])));
     const all = after.flatMap(({ block, runs }) =>
       runs.map(({ start, end }): Received => {
@@ -234,7 +237,7 @@ export class Characters {
           received.text = received.text.slice(0, at) + "\0".repeat(length) + received.text.slice(at + length);
         }
         for (const number of numbers.slice(start, end)) {
-          if (carried.has(number)) continue;
+          if (carried.has(number) || unseen.has(block)) continue;
           gone.add(number);
           if (kept.has(block) || pieces.length > 0) struckOut.add(number);
         }

@@ -83,7 +83,7 @@ test.each<{ name: string; removal: DocOp; writing: DocOp[]; shown: string }>([
 
 test("a line that one brings out of a deleted table stands once when another takes the deletion back", () => {
   const common = DocType.apply(base, deleteBlockOp("blocks", 1));
-  const bringing = composeOps([deleteBlockOp("_d", 0), insertBlockOp("blocks", 1, line("_4", "my d"))]);
+  const bringing = composeOps([deleteBlockOp("_d", 0), insertBlockOp("blocks", 1, line("_4", "d"))]);
   const restoring = insertBlockOp("blocks", 1, table);
   for (const [mine, theirs] of [
     [bringing, restoring],
@@ -91,6 +91,6 @@ test("a line that one brings out of a deleted table stands once when another tak
   ] as const) {
     const merging = DocType.transform(mine, theirs, "left");
     const result = DocType.apply(common, composeOps([theirs, merging, followTexts(common, mine, theirs, merging)]));
-    expect(read(result).filter((text) => text.endsWith("d"))).toEqual(["my d"]);
+    expect(read(result).filter((text) => text === "d")).toEqual(["d"]);
   }
 });
