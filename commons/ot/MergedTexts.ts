@@ -89,47 +89,50 @@ export class MergedTexts {
     private readonly merged: Result,
     private readonly characters: Characters,
   ) {
-    const unchanged = new Set(readShown(base).blocks);
-    const ours = new Map(merged.after.map((changed) => [changed.block, changed]));
-    const theirNew = new Set(theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
-    const late: Cell[][] = [];
-    for (const key of readShown(merged.doc).holders.keys()) {
-      /** Those since the last one that was there before. */
-      let newLines: { cells: Cell[]; isOurs: boolean }[] = [];
-      getContainerBlocks(merged.doc, key)?.forEach((block, index) => {
-        const changed = ours.get(block);
-        const isOurs = changed !== undefined && !changed.previous;
-        if (!isOurs && !theirNew.has(block)) newLines = [];
-        if (unchanged.has(block)) return;
-        const line: MergedLine = { key, index, block, wanted: block, cells: [] };
-        const cells = (line.cells = this.read(block).map((character): Cell => ({ ...character, line })));
-        (isOurs ? this.ourLines : this.theirLines).set(block.id, line);
-        const runs = (changed?.runs ?? []).map(({ start, end }) => cells.slice(start, end));
-        const put = new Set(runs.flat());
-        for (const cell of cells) if (!put.has(cell)) this.where.set(cell.number, cell);
-        late.push(...runs);
-
-        for (const other of newLines) if (other.isOurs !== isOurs) this.joinRepairs(other.cells, cells, isOurs);
-        if (isOurs || theirNew.has(block)) newLines.push({ cells, isOurs });
-        for (const { start, end } of isOurs ? [] : (changed?.runs ?? []))
-          this.joinRepairs(cells.slice(Math.max(0, 2 * start - end), start), cells.slice(start, end), true);
-      });
-    }
-    for (const cell of late.flat()) {
+    const late = this.readLines(new Set(readShown(base).blocks));
+    for (const cell of late) {
       if (cell.isGone) continue;
       if (!this.where.has(cell.number)) this.where.set(cell.number, cell);
-      else {
-        cell.isGone = true;
-        (cell.line as MergedLine).isDoubled = true;
-      }
+      else cell.isGone = (cell.line as MergedLine).isDoubled = true;
     }
     for (const cell of this.where.values())
       if (mine.struckOut.has(cell.number) || theirs.struckOut.has(cell.number)) cell.isGone = true;
   }
 
+  /** @returns what we have put into texts; all else has its place. */
+  private readLines(unchanged: ReadonlySet<DocBlock>): Cell[] {
+    const { doc, after } = this.merged;
+    const ours = new Map(after.map((changed) => [changed.block, changed]));
+    const theirNew = new Set(this.theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
+    const late: Cell[] = [];
+    for (const key of readShown(doc).holders.keys()) {
+      /** By their text, the new lines since the last one that was there before. */
+      const newLines = new Map<string, { cells: Cell[]; isOurs: boolean }>();
+      getContainerBlocks(doc, key)?.forEach((block, index) => {
+        const { previous, runs = [] } = ours.get(block) ?? {};
+        const isOurs = ours.has(block) && !previous;
+        const isNew = isOurs || theirNew.has(block);
+        if (!isNew) newLines.clear();
+        if (unchanged.has(block)) return;
+        const line: MergedLine = { key, index, block, wanted: block, cells: [] };
+        const cells = (line.cells = this.read(block).map((character): Cell => ({ ...character, line })));
+        (isOurs ? this.ourLines : this.theirLines).set(block.id, line);
+        const put = new Set(runs.flatMap(({ start, end }) => cells.slice(start, end)));
+        for (const cell of cells) if (!put.has(cell)) this.where.set(cell.number, cell);
+        late.push(...put);
+
+        const twin = newLines.get(textOf(block));
+        if (twin && twin.isOurs !== isOurs) this.joinRepairs(isOurs ? cells : twin.cells, isOurs ? twin.cells : cells);
+        if (isNew) newLines.set(textOf(block), { cells, isOurs });
+        for (const { start, end } of isOurs ? [] : runs)
+          this.joinRepairs(cells.slice(start, end), cells.slice(Math.max(0, 2 * start - end), start));
+      });
+    }
+    return late;
+  }
+
   /** Two who have saved the same words at once, as when a third has moved them, have put them into the same place. */
-  private joinRepairs(first: readonly Cell[], second: readonly Cell[], isSecondOurs: boolean): void {
-    const [theirs, ours] = isSecondOurs ? [first, second] : [second, first];
+  private joinRepairs(ours: readonly Cell[], theirs: readonly Cell[]): void {
     const isSame =
       ours.length === theirs.length &&
       ours.every(({ number, insert }, index) => {
