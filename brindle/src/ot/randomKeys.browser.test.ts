@@ -1,5 +1,6 @@
 import { isEqual } from "es-toolkit";
 import { expect, test, vi } from "vitest";
+import { useTinyStretches } from "../../testing/useTinyStretches.ts";
 import { getBlockTextLength } from "../blocks/blockText.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { selectBlocks } from "../blocks/selection/selectBlocks.ts";
@@ -43,7 +44,11 @@ const DOC = {
   comments: {},
 };
 
-test.each([1])("two editors under random keys and cuts show what the server holds, seed %i", async (seed) => {
+test.each([
+  { note: "whole", seed: 1 },
+  { note: "in stretches", seed: 2 },
+])("two editors under random keys and cuts show what the server holds, $note", async ({ note: kind, seed }) => {
+  if (kind === "in stretches") useTinyStretches();
   let state = seed;
   const below = (bound: number) => (state = (state * 48_271) % 0x7fffffff) % bound;
   const warn = vi.spyOn(console, "warn");

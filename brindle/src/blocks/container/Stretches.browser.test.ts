@@ -47,7 +47,11 @@ async function openBoth(): Promise<{ e: TestEditor; whole: TestEditor; expectSam
   stretching.minBlocks = Infinity;
   const whole = await openEditor(doc);
   stretching.minBlocks = minBlocks;
-  const expectSamePlaces = () => expect.poll(() => readPlaces(e)).toEqual(readPlaces(whole));
+  const findMisplaced = () => {
+    const expected = readPlaces(whole);
+    return readPlaces(e).flatMap((top, index) => (top === expected[index] ? [] : [{ index, top }]));
+  };
+  const expectSamePlaces = () => expect.poll(findMisplaced).toEqual([]);
   await expectSamePlaces();
   return { e, whole, expectSamePlaces };
 }
@@ -62,6 +66,10 @@ test("every block of a long note is where it would be if nothing were skipped, a
 test.each<[string, (test: TestEditor) => unknown]>([
   ["a longer text", (t) => t.editor.updateBlockText(t.block(700), LONG_TEXT, { updateBlock: true })],
   ["a picture that has loaded", (t) => (t.block(700).style.height = "300px")],
+  [
+    "quotes at the ends of a stretch",
+    (t) => [499, 850].map((at) => t.editor.executeBlockCommand("toQuoted", t.block(at))),
+  ],
   ["a new block", (t) => t.editor.insertTextBlock(t.editor.rootContainer(), 700, "new", {}, { focusToBlock: false })],
 ])("blocks that are skipped make room for %s among them", async (_name, change) => {
   const { e, whole, expectSamePlaces } = await openBoth();
@@ -69,6 +77,21 @@ test.each<[string, (test: TestEditor) => unknown]>([
   change(e);
   change(whole);
   await expectSamePlaces();
+});
+
+test("a note that is edited everywhere, and by undo, is laid out as if nothing were skipped", async () => {
+  const { e, whole, expectSamePlaces } = await openBoth();
+  const commands = ["toHeading1", "toQuoted", "toUnorderedList", "toBodyText", "cloneBlockBelow", "moveBlockUp"];
+  const edit = ({ editor }: TestEditor, step: number) => {
+    const block = editor.getBlockByIndex(editor.rootContainer(), (step * 577) % COUNT);
+    if (step % 4 === 0) editor.undo();
+    else if (step % 7 === 0) editor.deleteBlock(block, { localAction: true });
+    else editor.executeBlockCommand(commands[step % commands.length] ?? "", block);
+  };
+  for (let step = 1; step <= 60; step++) {
+    for (const test of [e, whole]) edit(test, step);
+    if (step % 15 === 0) await expectSamePlaces();
+  }
 });
 
 test("what is on the screen stays there while the heights above it become known", async () => {

@@ -181,9 +181,16 @@ export class Stretches {
     }
   }
 
+  /** A block's margin also moves the one beside it, which may be in the next stretch. */
   private followChanges(records: readonly MutationRecord[]): void {
-    for (const target of new Set(records.map((record) => record.target))) {
-      const slot = this.findSlot(target);
+    const touched = new Set<Node | null | undefined>();
+    for (const { target, previousSibling, nextSibling } of records) {
+      const member = this.findMember(target);
+      if (member) touched.add(member).add(member.previousSibling).add(member.nextSibling);
+      else if (target === this.container) touched.add(previousSibling).add(nextSibling);
+    }
+    for (const member of touched as Set<Member | null | undefined>) {
+      const slot = member?.assignedSlot;
       if (slot?.classList.contains(FAR)) this.unmeasured.add(slot);
     }
     if (this.unmeasured.size > 0) this.requestFrame();
@@ -224,17 +231,17 @@ export class Stretches {
     const left = this.nearCaret;
     this.nearCaret = [...this.slots.slice(0, 1), ...this.slots.slice(-1)];
     for (const node of [selection?.anchorNode, selection?.focusNode]) {
-      const slot = this.findSlot(node);
+      const slot = this.findMember(node)?.assignedSlot;
       const index = slot ? this.slots.indexOf(slot) : -1;
       if (index >= 0) this.nearCaret.push(...this.slots.slice(Math.max(0, index - 1), index + 2));
     }
     for (const slot of new Set([...left, ...this.nearCaret])) this.update(slot);
   }
 
-  private findSlot(node: Node | null | undefined): HTMLSlotElement | null {
+  private findMember(node: Node | null | undefined): Member | null {
     let member = node;
     while (member && member.parentNode !== this.container) member = member.parentNode;
-    return (member as Member | null | undefined)?.assignedSlot ?? null;
+    return (member as Member | null | undefined) ?? null;
   }
 
   private update(slot: HTMLSlotElement): void {
