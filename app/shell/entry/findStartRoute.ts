@@ -1,7 +1,9 @@
 import { logDb, Logger } from "../../../base/index.ts";
 import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
+import { formatText } from "../../texts/intl.ts";
 import { curLangToI18n } from "../../texts/language.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { toast } from "../../uikit/notices/toast.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { getUrlWithoutParams } from "./getUrlWithoutParams.ts";
 import type { Route } from "../../store/route.ts";
@@ -71,6 +73,8 @@ export async function findStartRoute(onMigration: (percent: number) => void): Pr
     return page === "view" || page === "note" ? `/${page}` : "/app";
   } catch (err) {
     Logger.error("initUser", { err });
+    // Else it would look as if somebody had signed out.
+    void toast.error(formatText("error.noLocalData"));
     return "/login";
   }
 }

@@ -162,6 +162,7 @@ export const cn: typeof en = {
   "error.failedToSaveNote": "保存笔记失败：{message}",
   "error.failedToSearch": "搜索失败：{message}",
   "error.inviteToTeam": "邀请失败：{message}",
+  "error.noLocalData": "无法打开此设备上的笔记。请检查磁盘空间是否已满。",
   "error.noOfflineStore": "本设备暂时无法保存笔记。文字发送完成之前，请不要关闭此窗口。",
   "error.openMessage": "打开消息失败：{message}",
   "error.searchNeedsNetwork": "搜索需要连接到服务器",
