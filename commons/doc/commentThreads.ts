@@ -1,5 +1,6 @@
 import type { DocBlock, DocData } from "./DocData.ts";
 import { ROOT_CONTAINER } from "./DocData.ts";
+import { toPlainText } from "../text/richText.ts";
 
 function listOf<Item>(value: unknown): Item[] {
   return Array.isArray(value) ? (value as Item[]) : [];
@@ -39,14 +40,17 @@ export function blocksInOrder(doc: DocData): BlockPlace[] {
 
 /**
  * An earlier version with what has been said since. A thread that the version doesn't know goes to the block in which it
- * is now, and is left out when the version lacks that too.
+ * is now, and is left out when the version lacks that too. A line that has been moved since is known by its text.
  */
 export function withLaterDiscussions(version: DocData, present: DocData): DocData {
   const result = structuredClone(version);
-  const blocks = new Map(blocksInOrder(result).map(({ block }) => [block.id, block]));
-  const anchored = new Set([...blocks.values()].flatMap(threadsOfBlock));
+  const blocks = blocksInOrder(result).map(({ block }) => block);
+  const textOf = ({ text }: DocBlock) => toPlainText(listOf(text));
+  const [byId, byText] = [new Map(blocks.map((block) => [block.id, block])), new Map<string, DocBlock>()];
+  for (const block of blocks) if (textOf(block)) byText.set(textOf(block), block);
+  const anchored = new Set(blocks.flatMap(threadsOfBlock));
   for (const { block } of blocksInOrder(present)) {
-    const home = blocks.get(block.id);
+    const home = byId.get(block.id) ?? byText.get(textOf(block));
     for (const groupId of threadsOfBlock(block)) {
       if (!home || anchored.has(groupId)) continue;
       anchored.add(groupId);

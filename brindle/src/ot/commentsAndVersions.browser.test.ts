@@ -116,19 +116,20 @@ test("a comment goes along with a line that another moves, and moves back", asyn
 });
 
 test("going back to a version keeps what has been said since, and tells the host the title", async () => {
-  const note = await SharedNote.create(["one two", "three"]);
+  const note = await SharedNote.create(["one two", "three", "end"]);
   const onTitleChanged = vi.fn();
   const ann = await note.open("ann", { titleInEditor: true, callbacks: { onTitleChanged } });
   const { version } = await ann.editor.createVersion("", false);
   await ann.select(0, 4, 0, 7);
   await comment(ann, "words");
-  ann.editor.addBlockComment(ann.block(1), "line");
+  moveBlocksAfter(ann.editor, ann.block(1), ann.block(2));
+  ann.editor.addBlockComment(ann.block(2), "line");
   ann.editor.insertBlockText(ann.block(0), 0, "zero ");
   const added = ann.editor.insertTextBlock(null, -1, "four");
   ann.editor.addBlockComment(added, "goes with its line");
   await expect.poll(() => ann.editor.isDirty()).toBe(false);
   await ann.editor.revertVersion(version);
-  await expect.poll(() => ann.texts()).toEqual(["one two", "three"]);
+  await expect.poll(() => ann.texts()).toEqual(["one two", "three", "end"]);
   expect(threads(ann)).toEqual([["words"], ["line"]]);
   expect(onTitleChanged.mock.lastCall?.[2]).toBe("one two");
 });
