@@ -1,5 +1,6 @@
 import { styled, useTheme } from "@mui/material/styles";
 import { clamp } from "es-toolkit";
+import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
 import { Fragment, type ReactNode, useEffect, useMemo } from "react";
 import { addLogoutListener } from "../../store/eventBus.ts";
@@ -43,7 +44,8 @@ const SideSplit = observer(function SideSplit({
   const colors = useTheme().backgroundColor;
   const { fromCount, min, max, neighbour } = sidePanes[name];
   const shown = paneCount >= fromCount;
-  const isAlone = !tabs.activeNote || tabs.isTabExtraType(tabs.activeNote, "none");
+  // Computed, so that a key in the note's title draws no split.
+  const isAlone = computed(() => !tabs.activeNote || tabs.isTabExtraType(tabs.activeNote, "none")).get();
   const freePx = keptFreePx[name] + (isAlone ? NOTE_PX : SHARED_NOTE_PX);
   return (
     <SplitPane
