@@ -11,7 +11,7 @@ import {
 } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
 import { DocType, type DocOp } from "./DocType.ts";
-import { readShown } from "./shown.ts";
+import { readShown, trim } from "./shown.ts";
 
 /** A block that an operation has changed or put in. */
 export interface ChangedBlock {
@@ -143,16 +143,29 @@ export class Characters {
   follow(doc: DocData, op: DocOp, put?: Put): Result {
     const result = DocType.apply(doc, op);
     const [shownBefore, shownAfter] = [readShown(doc), readShown(result)];
-    const [known, present] = [new Set(shownBefore.blocks), new Set(shownAfter.blocks)];
-    // Text may also come out of a cell that nobody sees.
-    const keys = Object.keys({ ...doc, ...result }).filter((key) => doc[key] !== result[key]);
-    const read = (data: DocData) =>
-      keys.flatMap((key) => (isContainerKey(data, key) && getContainerBlocks(data, key)) || []);
-    const [old, now] = [read(doc), new Set(read(result))];
+    const listOf = (data: DocData, key: string) => (isContainerKey(data, key) && getContainerBlocks(data, key)) || [];
+    const old: DocBlock[] = [];
+    const now: DocBlock[] = [];
+    const unseen = new Set<DocBlock>();
+    const shownNow = new Set<DocBlock>();
+    for (const key of Object.keys({ ...doc, ...result })) {
+      if (doc[key] === result[key]) continue;
+      const { removed, added } = trim(listOf(doc, key), listOf(result, key));
+      old.push(...removed);
+      now.push(...added);
+      // Text may also come out of a cell that nobody sees.
+      if (!shownBefore.holders.has(key)) for (const block of removed) unseen.add(block);
+      if (shownAfter.holders.has(key)) for (const block of added) shownNow.add(block);
+    }
+    const [oldBlocks, nowBlocks] = [new Set(old), new Set(now)];
+    for (const block of oldBlocks) shownNow.delete(block);
+    const hidden: DocBlock[] = [];
+    for (const key of shownBefore.holders.keys()) if (!shownAfter.holders.has(key)) hidden.push(...listOf(doc, key));
+    for (const key of shownAfter.holders.keys())
+      if (!shownBefore.holders.has(key)) for (const block of listOf(result, key)) shownNow.add(block);
+    const gone = [...old.filter((block) => !nowBlocks.has(block)), ...hidden];
+    const before = new Map(gone.map((block) => [block.id, block]));
     const oldById = new Map(old.map((block) => [block.id, block]));
-    const removed = [...old.filter((block) => !now.has(block)), ...[...known].filter((block) => !present.has(block))];
-    const before = new Map(removed.map((block) => [block.id, block]));
-    const unseen = new Set(removed.filter((block) => !known.has(block)));
 
     const putIn = new Set<unknown>();
     const edits = new Map<unknown, TextChangeOp[]>();
@@ -167,10 +180,10 @@ export class Characters {
     });
 
     const changed = new Map<DocBlock, ChangedBlock>();
-    for (const block of now) {
+    for (const block of nowBlocks) {
+      if (oldBlocks.has(block)) continue;
       const former = oldById.get(block.id);
       const previous = putIn.has(block) ? undefined : former;
-      if (previous === block) continue;
       const change = previous ? (edits.get(block) ?? []) : [{ insert: textOf(block) }];
       const runs: ChangedBlock["runs"] = [];
       const numbers = previous ? this.of(previous) : [];
@@ -189,7 +202,7 @@ export class Characters {
     }
     // Or it is shown again, with the table that holds it.
     const after = shownAfter.blocks
-      .filter((block) => !known.has(block))
+      .filter((block) => shownNow.has(block))
       .map((block) => changed.get(block) ?? { block, previous: undefined, runs: [] });
     const cells = [...shownBefore.holders.keys(), ...shownAfter.holders.keys()].filter(
       (key) => doc[key] !== result[key] || shownBefore.holders.has(key) !== shownAfter.holders.has(key),

@@ -7,7 +7,7 @@ import { textOf, type Branch, type ChangedBlock, type Characters, type Result } 
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
 import { hasWord, insertLineOp, takeOutOp } from "./rescuedLines.ts";
-import { readShown } from "./shown.ts";
+import { readShown, trim } from "./shown.ts";
 
 interface Character {
   number: number;
@@ -89,7 +89,7 @@ export class MergedTexts {
     private readonly merged: Result,
     private readonly characters: Characters,
   ) {
-    const late = this.readLines(new Set(readShown(base).blocks));
+    const late = this.readLines(base);
     for (const cell of late) {
       if (cell.isGone) continue;
       if (!this.where.has(cell.number)) this.where.set(cell.number, cell);
@@ -100,21 +100,28 @@ export class MergedTexts {
   }
 
   /** @returns what we have put into texts; all else has its place. */
-  private readLines(unchanged: ReadonlySet<DocBlock>): Cell[] {
+  private readLines(base: DocData): Cell[] {
     const { doc, after } = this.merged;
     const ours = new Map(after.map((changed) => [changed.block, changed]));
     const theirNew = new Set(this.theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
     const late: Cell[] = [];
+    const shownBefore = readShown(base).holders;
     for (const key of readShown(doc).holders.keys()) {
+      const known = (shownBefore.has(key) && getContainerBlocks(base, key)) || [];
+      const blocks = getContainerBlocks(doc, key) ?? [];
+      if (blocks === known) continue;
+      const { removed, added } = trim(known, blocks);
+      const unchanged = new Set(removed);
+      const first = added[0] ? blocks.indexOf(added[0]) : 0;
       /** By their text, the new lines since the last one that was there before. */
       const newLines = new Map<string, { cells: Cell[]; isOurs: boolean }>();
-      getContainerBlocks(doc, key)?.forEach((block, index) => {
+      added.forEach((block, offset) => {
         const { previous, runs = [] } = ours.get(block) ?? {};
         const isOurs = ours.has(block) && !previous;
         const isNew = isOurs || theirNew.has(block);
         if (!isNew) newLines.clear();
         if (unchanged.has(block)) return;
-        const line: MergedLine = { key, index, block, wanted: block, cells: [] };
+        const line: MergedLine = { key, index: first + offset, block, wanted: block, cells: [] };
         const cells = (line.cells = this.read(block).map((character): Cell => ({ ...character, line })));
         (isOurs ? this.ourLines : this.theirLines).set(block.id, line);
         const put = new Set(runs.flatMap(({ start, end }) => cells.slice(start, end)));

@@ -14,17 +14,15 @@ export function followTexts(base: DocData, mineOp: DocOp, theirOp: DocOp, mergin
   const characters = new Characters();
   const [own, others] = [characters.follow(base, mineOp), characters.follow(base, theirOp)];
   const shared = new Set([...own.touched].filter((id) => others.touched.has(id)));
+  const keep = (merged: DocData) => keepDiscussions(base, [own.doc, others.doc], merged);
+  if (shared.size === 0) return keep(DocType.apply(others.doc, merging));
+
   const [mine, theirs] = [characters.findMoves(own, shared), characters.findMoves(others, shared)];
   const merged = characters.follow(theirs.doc, merging, characters.repeat(mine));
-
-  const ops: DocOp[] = [];
-  if (shared.size > 0) {
-    const cells = followMergedCells(base, mine.doc, theirs.doc, merged.doc);
-    // Lines come out of merged cells as they are.
-    const brought = characters.follow(merged.doc, cells, (_length, _id, line) => line && characters.of(line));
-    const result = { ...brought, after: [...merged.after, ...brought.after] };
-    ops.push(cells, new MergedTexts(base, mine, theirs, result, characters).settle());
-  }
-  const result = DocType.apply(merged.doc, composeOps(ops));
-  return composeOps([...ops, keepDiscussions(base, [mine.doc, theirs.doc], result)]);
+  const cells = followMergedCells(base, mine.doc, theirs.doc, merged.doc);
+  // Lines come out of merged cells as they are.
+  const brought = characters.follow(merged.doc, cells, (_length, _id, line) => line && characters.of(line));
+  const result = { ...brought, after: [...merged.after, ...brought.after] };
+  const texts = new MergedTexts(base, mine, theirs, result, characters).settle();
+  return composeOps([cells, texts, keep(DocType.apply(brought.doc, texts))]);
 }
