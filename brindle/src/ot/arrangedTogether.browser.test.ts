@@ -9,6 +9,7 @@ import { getBlockPlainText } from "../blocks/blockData.ts";
 import { isHeadingBlock } from "../blocks/blockFields.ts";
 import { isEmbedBlock, isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { collapseHeadingBlock, expandHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
+import { getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
 import { moveBlocksAfter } from "../darg/movedBlocks.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
@@ -119,4 +120,32 @@ test.each([1, 2, 3])("words and comments outlast what others drag, resize, fold 
   for (const e of people) expect(e.texts(), log.join("; ")).toEqual(writer.texts());
   expect(threads(writer).flat().sort(), log.join("; ")).toEqual(comments.sort());
   writer.expectInStep();
+});
+
+test("who writes in a line or cell that another moves goes on writing there", async () => {
+  const note = await SharedNote.create(createTableDoc(["a|b"]));
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  // Both are on one page, which has one caret.
+  const moveMeanwhile = async (from: number, after: number, write: () => Promise<void>) => {
+    bob.editor.setOffline(true);
+    moveBlocksAfter(bob.editor, bob.block(from), bob.block(after));
+    await write();
+    bob.editor.setOffline(false);
+  };
+  await moveMeanwhile(2, 0, async () => {
+    await ann.select(2, 2);
+    await ann.type("1");
+  });
+  await expect.poll(() => ann.texts()).toEqual(["above", "be1low", "<table>"]);
+  await ann.type("2");
+  await expect.poll(() => bob.texts()).toEqual(["above", "be12low", "<table>"]);
+
+  await moveMeanwhile(2, 0, async () => {
+    ann.editor.rootContainer().focus();
+    ann.editor.selectBlock(getAllBlocksInComplexBlock(ann.block(2))[1] ?? ann.block(2), -1);
+    await ann.settle();
+  });
+  await expect.poll(() => ann.texts()).toEqual(["above", "<table>", "be12low"]);
+  await ann.type("!");
+  await expect.poll(() => readCells(bob)).toEqual(["a|b!"]);
 });

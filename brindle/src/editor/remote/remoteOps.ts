@@ -1,11 +1,14 @@
 // What other users did, brought onto the page. The document has the operation already; nothing here records an undo
 // step, and only the refilling of an emptied container submits anything.
+import { once } from "es-toolkit";
 import type { DocOp } from "../../../../commons/index.ts";
-import { storedToBlockData } from "../../blocks/blockData.ts";
+import { getBlockPlainText, storedToBlockData } from "../../blocks/blockData.ts";
 import { getBlockId, getBlockRichText } from "../../blocks/blockElement.ts";
 import { handleBlockInserted } from "../../blocks/blockEvents.ts";
+import { isComplexBlock, isTextTypeBlock } from "../../blocks/blockKinds.ts";
 import { getFirstVisibleBlock } from "../../blocks/container/deepNavigation.ts";
 import {
+  getAllBlocksInComplexBlock,
   getBlockByIndex,
   getBlockCount,
   getBlockIndex,
@@ -13,6 +16,7 @@ import {
 } from "../../blocks/container/navigation.ts";
 import * as page from "../../blocks/container/pageEdits.ts";
 import { createBlockFromStored } from "../../blocks/createBlock.ts";
+import { selectBlock } from "../../blocks/selection/selectBlocks.ts";
 import { toError } from "../../interface/errors.ts";
 import { processOps, type PageLookups, type RemoteOpHandlers } from "../../ot/processOps.ts";
 import { withoutRepeatedLetter } from "../../text/repeatedLetter.ts";
@@ -45,6 +49,8 @@ interface PageChanges {
   inserted: HTMLElement[];
   /** Any block was drawn anew. */
   hasNewBlocks: boolean;
+  /** Where the caret was before the first block went. */
+  readCaret: () => ReturnType<typeof readCaret>;
 }
 
 function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): RemoteOpHandlers<HTMLElement> {
@@ -64,6 +70,7 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
       changes.hasNewBlocks ||= isStructural || "children" in fields;
     },
     onDeleteBlock(container, index) {
+      changes.readCaret();
       page.remoteDeleteBlock(editor, container, index);
       changes.shrunk.add(container);
     },
@@ -77,6 +84,27 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
     onUpdateCommentText: editor.updateCommentsSoon,
     onDeleteComment: editor.updateCommentsSoon,
   };
+}
+
+/** The caret's line, which may be about to go. */
+function readCaret(editor: Editor) {
+  const { startBlock: line, startOffset: offset = 0, collapsed } = editor.getSelectionDetail();
+  return line && collapsed && editor.hasFocus()
+    ? { line, offset, id: getBlockId(line), text: getBlockPlainText(line) }
+    : null;
+}
+
+/**
+ * Who moves a line or a table puts in a copy and removes the original. The caret goes along, so that the next letters come
+ * where the last ones are.
+ */
+function followCaret(caret: ReturnType<typeof readCaret>, inserted: readonly HTMLElement[]): void {
+  if (!caret || caret.line.isConnected) return;
+  const { id, text, offset } = caret;
+  const lines = inserted.flatMap((block) => (isComplexBlock(block) ? getAllBlocksInComplexBlock(block) : [block]));
+  const copies = lines.filter((line) => text && isTextTypeBlock(line) && getBlockPlainText(line) === text);
+  const copy = lines.find((line) => getBlockId(line) === id) ?? (copies.length === 1 ? copies[0] : undefined);
+  if (copy) selectBlock(copy, offset);
 }
 
 /** Keeps what the user is reading where it is while blocks above it change. */
@@ -98,7 +126,12 @@ export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: bool
 /** @param isOwn The user has undone or redone a step. */
 export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
   const hadFocus = editor.hasFocus();
-  const changes: PageChanges = { shrunk: new Set(), inserted: [], hasNewBlocks: false };
+  const changes: PageChanges = {
+    shrunk: new Set(),
+    inserted: [],
+    hasNewBlocks: false,
+    readCaret: once(() => readCaret(editor)),
+  };
   keepingView(editor, () => {
     try {
       processOps(createLookups(editor), op, createHandlers(editor, changes, isOwn));
@@ -111,6 +144,8 @@ export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
       redrawDocument(editor);
     }
   });
+
+  if (!isOwn && changes.shrunk.size > 0) followCaret(changes.readCaret(), changes.inserted);
 
   // Two people can each delete one of the last two blocks.
   for (const container of changes.shrunk) {
