@@ -1,6 +1,7 @@
 import { assert, afterEach, beforeEach, describe, expect, test } from "vitest";
 import { OfflineConnection } from "../../brindle/src/ot/OfflineConnection.ts";
 import type { OfflineDoc } from "../../brindle/src/ot/OfflineDoc.ts";
+import { giveUpCopy } from "../../brindle/src/ot/offline/giveUpCopy.ts";
 import { decodeDocData } from "../../brindle/src/ot/offline/OfflineDb.ts";
 import { applySteps } from "../../brindle/src/ot/offline/steps.ts";
 import { docData2Text, editTextOp, text2doc, type DocData } from "../../commons/index.ts";
@@ -138,6 +139,20 @@ test("what a window left is set aside also when all that are open may only read"
   ann.machine.setOnline(true);
   await clock.runFor(60_000);
   expect(await reader.outcome()).toEqual({ shown: "base", served: "base", setAside: ["offline base"] });
+});
+
+test("a note that is out of reach leaves its unsent text behind, down to a closed window's last keys", async () => {
+  const ann = await open();
+  ann.machine.setOnline(false);
+  ann.type("stored ");
+  await clock.runFor(1000);
+  ann.type("last ");
+  ann.closeWindow();
+  const dbId = `${NOTE.kbGuid}:${NOTE.docGuid}`;
+  void giveUpCopy(dbId, ann.machine.startProcess().host, ann.machine.openDb());
+  await clock.runFor(1000);
+  expect(await ann.outcome()).toMatchObject({ setAside: ["last stored base"] });
+  expect(await ann.machine.openDb().getDoc(dbId)).toBeUndefined();
 });
 
 test("a note that was made offline goes out when its writer gets the right after a refusal", async () => {

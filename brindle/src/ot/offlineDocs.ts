@@ -1,15 +1,12 @@
 // The offline copies without an editor. `owner` is what an editor has as its option `offlineOwner`.
-import { delay } from "../../../base/index.ts";
 import { createEmptyDocWithTitle, type DocData } from "../../../commons/index.ts";
 import { AccessDeniedError } from "../interface/errors.ts";
 import type { ReAuthFunc } from "./AuthConnection.ts";
 import { DocLock } from "./offline/DocLock.ts";
+import { giveUpCopy } from "./offline/giveUpCopy.ts";
 import { decodeDocData, OfflineDb, toCopyId } from "./offline/OfflineDb.ts";
 import { OfflineConnection } from "./OfflineConnection.ts";
 import { browserHost } from "./PageHost.ts";
-
-const WAIT_MS = 200;
-const MOST_WAITS = 25;
 
 async function withOfflineDb<Result>(task: (db: OfflineDb) => Promise<Result>): Promise<Result> {
   const db = new OfflineDb();
@@ -71,18 +68,9 @@ export function releaseSetAsideDoc(
   );
 }
 
-/**
- * For a note that the user can never open again: sets aside what was not sent, and removes the rest from this device. A
- * page that has the note open would store it once more, so it gets some time to close it, and else all stays as it is.
- */
-export async function giveUpOfflineDoc(appId: string, docId: string, owner?: string): Promise<void> {
-  const dbId = toCopyId(appId, docId, owner);
-  const lock = new DocLock(dbId, browserHost.locks);
-  for (let waits = 0; (await lock.otherBookmarks()).length > 0; waits++) {
-    if (waits === MOST_WAITS) return;
-    await delay(WAIT_MS);
-  }
-  await lock.run(() => withOfflineDb((db) => db.giveUp(dbId, "the note is out of reach")));
+/** For a note that the user can never open again. */
+export function giveUpOfflineDoc(appId: string, docId: string, owner?: string): Promise<void> {
+  return withOfflineDb((db) => giveUpCopy(toCopyId(appId, docId, owner), browserHost, db));
 }
 
 /**

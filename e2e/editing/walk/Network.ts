@@ -99,6 +99,8 @@ export class Network {
   isCrowded = false;
   /** Users who may only read. */
   readonly readers = new Set<string>();
+  /** Users who may not even read. */
+  readonly outsiders = new Set<string>();
   /** Nobody writes in a note that lies in the trash. */
   isTrashed = false;
   private readonly db = new Database(":memory:");
@@ -192,6 +194,7 @@ export class Network {
   private verify(token: string) {
     const [userId = "", generation, issued] = token.split("/");
     const permission = issued === "r" ? "r" : this.permissionOf(userId);
-    return generation === String(this.tokenGeneration) ? { userId, displayName: userId, permission } : undefined;
+    const isGood = generation === String(this.tokenGeneration) && !this.outsiders.has(userId);
+    return isGood ? { userId, displayName: userId, permission } : undefined;
   }
 }

@@ -1,4 +1,5 @@
 import { deepStrictEqual } from "node:assert";
+import { AccessDeniedError } from "../../../brindle/src/interface/errors.ts";
 import { OfflineConnection } from "../../../brindle/src/ot/OfflineConnection.ts";
 import type { OfflineDoc } from "../../../brindle/src/ot/OfflineDoc.ts";
 import { RemoteDocContainer } from "../../../brindle/src/ot/RemoteDocContainer.ts";
@@ -44,7 +45,13 @@ export class Page {
       token: network.tokenFor(userId),
     });
     this.process = machine.startProcess();
-    this.connection = new OfflineConnection("ws://service/note", () => Promise.resolve(auth()), this.process.host);
+    const reAuth = async () => {
+      // The editor is told, and takes no more keys.
+      this.isReadOnly ||= network.outsiders.has(userId);
+      if (network.outsiders.has(userId)) throw new AccessDeniedError();
+      return auth();
+    };
+    this.connection = new OfflineConnection("ws://service/note", reAuth, this.process.host);
     this.connection.events.on("writeForbidden", () => (this.isReadOnly = true));
     this.connection.init(auth());
     this.doc = this.connection.get(NOTE.kbGuid, NOTE.docGuid);

@@ -1,5 +1,6 @@
 import { deepStrictEqual, ok } from "node:assert";
 import { LEFT_TOO_LATE } from "../../../brindle/src/ot/bringUpLeftSteps.ts";
+import { giveUpCopy } from "../../../brindle/src/ot/offline/giveUpCopy.ts";
 import { decodeDocData } from "../../../brindle/src/ot/offline/OfflineDb.ts";
 import type { DocData } from "../../../commons/index.ts";
 import { Judge, type KeptDoc } from "./Judge.ts";
@@ -187,9 +188,10 @@ class Walk {
     const everybody = this.machines.map((machine) => machine.userId);
     for (const each of roll === 0 ? [userId] : everybody) this.judge.overruled.add(each);
     if (roll === 0) {
-      if (network.readers.delete(userId)) return "give a right back";
-      network.readers.add(userId);
-      return "take a right away";
+      if (network.readers.delete(userId) || network.outsiders.delete(userId)) return "give a right back";
+      const isRemoved = random.chance(50);
+      (isRemoved ? network.outsiders : network.readers).add(userId);
+      return isRemoved ? "remove somebody" : "take a right away";
     }
     if (roll === 1) {
       network.isTrashed = !network.isTrashed;
@@ -208,15 +210,32 @@ class Walk {
     if (this.judge.overruled.size > 0 && (!storage.has(NOTE) || this.random.chance(50))) {
       this.network.isTrashed = false;
       this.network.readers.clear();
+      this.network.outsiders.clear();
     }
     for (const machine of this.machines) machine.setOnline(true);
+    await this.giveUpCopies();
     // Twice: a note that was created offline can be opened by the others only when it has reached the service.
     for (let round = 0; round < 2; round++) {
       await this.clock.runFor(40_000);
       for (const page of this.pages.filter(({ isStuck }) => isStuck)) this.end(page, "close");
-      for (const machine of this.machines) if (!this.pages.some((page) => page.machine === machine)) this.open(machine);
+      for (const machine of this.openMachines)
+        if (!this.pages.some((page) => page.machine === machine)) this.open(machine);
       await this.clock.runFor(round === 0 ? CALM_MS : 40_000);
     }
+  }
+
+  /** Of those who may still open the note. */
+  private get openMachines(): Machine[] {
+    return this.machines.filter(({ userId }) => !this.network.outsiders.has(userId));
+  }
+
+  /** As the application does it for notes that its user can't open any more. */
+  private async giveUpCopies(): Promise<void> {
+    const isOpen = ({ machine }: Page) => this.openMachines.includes(machine);
+    for (const page of this.pages.filter((each) => !isOpen(each))) this.end(page, "close");
+    await this.clock.runFor(20_000);
+    for (const machine of this.machines)
+      if (!this.openMachines.includes(machine)) void giveUpCopy(DB_ID, machine.startProcess().host, machine.openDb());
   }
 
   private async readKeptDocs(): Promise<KeptDoc[]> {
@@ -242,7 +261,7 @@ class Walk {
       page.checkScreen();
       deepStrictEqual(page.doc.data, data, `a page of ${page.machine.userId} differs from the server`);
     }
-    for (const machine of this.machines) {
+    for (const machine of this.openMachines) {
       const db = machine.openDb();
       const row = await db.getDoc(DB_ID);
       const stored = {

@@ -1,0 +1,47 @@
+import { delay } from "../../../../base/index.ts";
+import { genId, text2doc } from "../../../../commons/index.ts";
+import type { PageHost } from "../PageHost.ts";
+import { DocLock } from "./DocLock.ts";
+import { LocalCopy } from "./LocalCopy.ts";
+import type { OfflineDb } from "./OfflineDb.ts";
+import { textOf } from "./setAside.ts";
+
+const WAIT_MS = 200;
+const MOST_WAITS = 25;
+const REASON = "the note is out of reach";
+
+/** Puts the last edits of closed pages into the stored copy, as far as it can be told where they belong. */
+async function takeOverLeftSteps(dbId: string, host: PageHost): Promise<void> {
+  const ignore = () => {};
+  const copy = new LocalCopy(dbId, genId(), host, {
+    onChange: ignore,
+    onTurn: ignore,
+    onStored: ignore,
+    onStoringFailed: ignore,
+    onSetAside: ignore,
+    onOpenFailed: ignore,
+  });
+  await copy.close();
+}
+
+/**
+ * For a note that the user can never open again: sets aside what was not sent, and removes the rest from this device. A
+ * page that has the note open would store it once more, so it gets some time to close it, and else all stays as it is.
+ */
+export async function giveUpCopy(dbId: string, host: PageHost, db: OfflineDb): Promise<void> {
+  const lock = new DocLock(dbId, host.locks);
+  for (let waits = 0; (await lock.otherBookmarks()).length > 0; waits++) {
+    if (waits === MOST_WAITS) return;
+    await delay(WAIT_MS);
+  }
+  if (host.leftSteps.find(dbId).length > 0) await takeOverLeftSteps(dbId, host);
+  await lock.run(async () => {
+    await db.giveUp(dbId, REASON);
+    for (const left of host.leftSteps.find(dbId)) {
+      const text = textOf(left.steps);
+      const given = [...(left.setAside ?? []), ...(text ? [{ data: text2doc(text), reason: REASON }] : [])];
+      for (const each of given) await db.setAside(dbId, each);
+      host.leftSteps.remove(dbId, left);
+    }
+  });
+}
