@@ -15,7 +15,7 @@ const base: DocData = {
     text("_seen", "two", { "comment-old": "old" }),
   ],
   _lines: [{ id: "_line", type: "code-line", text: [{ insert: "code" }] }],
-  comments: { old: said("old") },
+  comments: { old: said("old"), begun: said("begun") },
 };
 const say = (comment: CommentData): DocOp => ["comments", comment.id, { i: comment as never }];
 const mark = editTextOp("blocks", 2, [{ retain: 3, attributes: { "comment-new": "new" } }]);
@@ -26,6 +26,12 @@ test.each<{ name: string; saying: DocOp[]; deleting: DocOp[]; threads: Record<st
     saying: [say(said("new")), mark],
     deleting: [editTextOp("blocks", 2, [{ delete: 3 }])],
     threads: { _seen: ["new"] },
+  },
+  {
+    name: "begun a moment before its words are marked is kept as well",
+    saying: [editTextOp("blocks", 0, [{ retain: 5, attributes: { "comment-begun": "begun" } }])],
+    deleting: [editTextOp("blocks", 0, [{ delete: 5 }])],
+    threads: { _title: ["begun"] },
   },
   {
     name: "answered while another deletes its line is about what is above, which is no line of code",

@@ -1,14 +1,17 @@
-import { isEqual, uniq } from "es-toolkit";
+import { difference, isEqual, uniq } from "es-toolkit";
 import { blocksInOrder, threadsOfBlock } from "../doc/commentThreads.ts";
 import type { DocBlock, DocData } from "../doc/DocData.ts";
 import { updateBlockOp } from "./blockOps.ts";
 import { composeOps, type DocOp } from "./DocType.ts";
 
-/** The threads in which somebody has written. */
-function findNews({ comments: before }: DocData, { comments }: DocData): string[] {
-  if (comments === before) return [];
-  const written = Object.values(comments ?? {}).filter((comment) => !isEqual(comment, before?.[comment.id]));
-  return uniq(written.map(({ groupId }) => groupId));
+/** The threads in which somebody has written, or whose marks they have put in. The two may travel apart. */
+function findNews(base: DocData, doc: DocData): string[] {
+  const said = base.comments ?? {};
+  const written = Object.values(doc.comments ?? {}).filter((comment) => !isEqual(comment, said[comment.id]));
+  const before = new Set(blocksInOrder(base).map(({ block }) => block));
+  const marked = blocksInOrder(doc).flatMap(({ block }) => (before.has(block) ? [] : threadsOfBlock(block)));
+  const known = new Set(marked.length > 0 ? [...before].flatMap(threadsOfBlock) : []);
+  return uniq([...written.map(({ groupId }) => groupId), ...difference(marked, [...known]).map(String)]);
 }
 
 /**
@@ -17,6 +20,7 @@ function findNews({ comments: before }: DocData, { comments }: DocData): string[
  * above. Both branches have gone on from `base`, and `merged` holds both.
  */
 export function keepDiscussions(base: DocData, branches: readonly DocData[], merged: DocData): DocOp {
+  if (Object.keys(merged.comments ?? {}).length === 0) return null;
   const news = branches.map((doc) => ({ doc, threads: findNews(base, doc) }));
   if (news.every(({ threads }) => threads.length === 0)) return null;
 
