@@ -12,7 +12,6 @@ import {
   type DocBlock,
   type DocData,
   type DocOp,
-  type TextOp,
 } from "../../../commons/index.ts";
 import { EMPTY_CARET_POS } from "../interface/CaretPos.ts";
 import { UndoState } from "./UndoState.ts";
@@ -81,35 +80,39 @@ class Walk {
     this.do(byAnn, editTextOp("blocks", index, offset > 0 ? [{ retain: offset }, { insert }] : [{ insert }]));
   }
 
+  /** As the editor does it: text goes from line to line as a copy and a removal. */
   arrange(byAnn: boolean): string {
     const [index, offset] = this.pickPlace();
-    const block = this.doc.blocks[index] as DocBlock;
-    const text = (block.text ?? []) as TextOp[];
-    const { length } = textOf(block);
-    const kind = this.below(3);
-    const below = this.doc.blocks[index + 1];
-    if (kind === 0) {
-      const rest = DocType.apply(this.doc, editTextOp("blocks", index, [{ delete: offset }])).blocks[index]?.text ?? [];
-      if (offset === 0) this.do(byAnn, insertBlockOp("blocks", index, createTextBlockData()));
-      else {
-        if (offset < length)
-          this.do(byAnn, editTextOp("blocks", index, [{ retain: offset }, { delete: length - offset }]));
-        this.do(
-          byAnn,
-          insertBlockOp("blocks", index + 1, { ...createTextBlockData(), text: offset < length ? rest : [] }),
-        );
-      }
-      return `splits ${index} at ${offset}`;
-    }
-    if (kind === 1 && below) {
-      const joined = [...(length > 0 ? [{ retain: length }] : []), ...(below.text ?? [])];
-      if (textOf(below)) this.do(byAnn, editTextOp("blocks", index, joined));
-      this.do(byAnn, deleteBlockOp("blocks", index + 1));
-      return `joins ${index}`;
-    }
     const to = this.below(this.doc.blocks.length);
-    if (to === index) return "";
-    this.do(byAnn, insertBlockOp("blocks", to > index ? to + 1 : to, { ...block, text, id: createTextBlockData().id }));
+    const kind = this.below(3);
+    if (kind === 0) return this.split(byAnn, index, offset);
+    return kind === 1 && this.doc.blocks[index + 1] ? this.join(byAnn, index) : this.move(byAnn, index, to);
+  }
+
+  private split(byAnn: boolean, index: number, offset: number): string {
+    const line = textOf(this.doc.blocks[index] as DocBlock);
+    const rest = line.slice(offset);
+    const cut = [{ retain: offset }, { delete: rest.length }].filter((op) => op.retain || op.delete);
+    if (rest) this.do(byAnn, editTextOp("blocks", index, cut));
+    this.do(
+      byAnn,
+      insertBlockOp("blocks", index + 1, { ...createTextBlockData(), text: rest ? [{ insert: rest }] : [] }),
+    );
+    return `splits ${index} at ${offset}`;
+  }
+
+  private join(byAnn: boolean, index: number): string {
+    const [line, below] = this.doc.blocks.slice(index, index + 2).map(textOf);
+    const added = [...(line ? [{ retain: line.length }] : []), { insert: below ?? "" }];
+    if (below) this.do(byAnn, editTextOp("blocks", index, added));
+    this.do(byAnn, deleteBlockOp("blocks", index + 1));
+    return `joins ${index}`;
+  }
+
+  private move(byAnn: boolean, index: number, to: number): string {
+    const copy = { ...(this.doc.blocks[index] as DocBlock), id: createTextBlockData().id };
+    if (to === index) return "moves nothing";
+    this.do(byAnn, insertBlockOp("blocks", to > index ? to + 1 : to, copy));
     this.do(byAnn, deleteBlockOp("blocks", to > index ? index : index + 1));
     return `moves ${index} to ${to}`;
   }
