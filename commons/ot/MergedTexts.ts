@@ -161,6 +161,7 @@ export class MergedTexts {
       this.place(mine, theirs, isLast);
       this.place(theirs, mine, isLast);
     }
+    this.keepDroppedCells();
     this.joinTwins();
     this.followFormats();
     this.followFields();
@@ -277,6 +278,24 @@ export class MergedTexts {
     });
     line.cells = [...line.cells.slice(0, at), ...added, ...line.cells.slice(at)];
     for (const cell of added) this.where.set(cell.number, cell);
+  }
+
+  /** Where both sides have reshaped a table, the merged one may have no room for a cell that neither has taken away. */
+  private keepDroppedCells(): void {
+    const { mine, theirs, merged } = this;
+    const [shown, others] = [readShown(merged.doc).holders, readShown(theirs.doc).holders];
+    for (const key of readShown(mine.doc).holders.keys()) {
+      if (shown.has(key) || !others.has(key)) continue;
+      for (const block of getContainerBlocks(mine.doc, key) ?? []) {
+        const rest = this.read(block).filter(
+          (character) => !this.find(character) && !theirs.gone.has(character.number),
+        );
+        if (!rest.some(({ insert }) => insert.trim())) continue;
+        this.rescue(mine, theirs, block, block, rest);
+        // It must not stand there twice when somebody brings the cell back.
+        this.left.set(block.id, { blocks: [], comments: {} });
+      }
+    }
   }
 
   /** Both sides may have put in a block under one id, as when they bring a line out of a merged cell. */

@@ -94,3 +94,18 @@ test("a line that one brings out of a deleted table stands once when another tak
     expect(read(result).filter((text) => text === "d")).toEqual(["d"]);
   }
 });
+
+test("the text of a cell for which a merged table has no room stays in the note", () => {
+  const reshape = (fields: object) => updateBlockOp("blocks", 1, table, { ...table, ...fields } as DocBlock);
+  const common = DocType.apply(base, write("_c", "kept"));
+  const flat = reshape({ rows: 1, cols: 3, children: ["_a", "_b", "_c"] });
+  const spanned = reshape({ rows: 2, cols: 3, children: ["_b", "_c", "_d", "_a"], _b_colSpan: 3, _b_rowSpan: 1 });
+  for (const [mine, theirs] of [
+    [flat, spanned],
+    [spanned, flat],
+  ] as const) {
+    const merging = DocType.transform(mine, theirs, "left");
+    const result = DocType.apply(common, composeOps([theirs, merging, followTexts(common, mine, theirs, merging)]));
+    expect(read(result).filter((text) => text === "kept")).toEqual(["kept"]);
+  }
+});
