@@ -114,7 +114,8 @@ export class Typist {
   private comment(place: Place, text: string): string {
     const id = this.newId();
     this.record((deed) => this.judge.commented(deed, id, text));
-    void this.doc.createComment(id, id, this.userId, this.userId, "", { blocks: [], comments: {} }, text);
+    const said = { blocks: [{ id, type: "text", text: [{ insert: id }] }], comments: {} };
+    void this.doc.createComment(id, id, this.userId, this.userId, "", said, text);
     const attributes = { [`comment-${id}`]: id };
     this.edit(place, this.offsetOf(place.block, text), { retain: text.length, attributes });
     return "comment";
