@@ -1,4 +1,4 @@
-import { expect, inject, test } from "vitest";
+import { expect, inject, onTestFinished, test, vi } from "vitest";
 import { docData2Text, MAX_FRAME_BYTES, text2doc } from "../../../commons/index.ts";
 import { AccessDeniedError } from "../interface/errors.ts";
 import { getOfflineDocData, getSetAsideDocs, giveUpOfflineDoc, newOfflineDoc, syncOfflineDoc } from "./offlineDocs.ts";
@@ -43,6 +43,15 @@ test("a download stores what another device wrote, even in the moment before it 
 
 test("a sync without any token gives false when its time is up", async () => {
   expect(await syncOfflineDoc(inject("serverUrl"), "kb", "a-note", true, 50)).toBe(false);
+});
+
+test("a download gives up when the disk takes nothing, since it holds up whoever opens the note", async () => {
+  const note = await SharedNote.create(["base"]);
+  const full = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(() => {
+    throw new DOMException("The disk is full", "QuotaExceededError");
+  });
+  onTestFinished(() => full.mockRestore());
+  expect(await note.sync(false, 600_000)).toBe(false);
 });
 
 test("a note that is out of reach is given up once no page has it open, and its unsent text set aside", async () => {
