@@ -2,6 +2,7 @@ import { type as json1, type Doc, type JSONOp } from "ot-json1";
 import type { DocData, TextChangeOp } from "../doc/DocData.ts";
 import { isRichDocument } from "../text/richText.ts";
 import { applyOp } from "./applyOp.ts";
+import { findLostWrites } from "./lostWrites.ts";
 import { RichTextType } from "./RichTextType.ts";
 import { restateStructures, settleTableStructures } from "./tableStructure.ts";
 
@@ -23,8 +24,13 @@ function transform(op: DocOp, other: DocOp, side: "left" | "right"): DocOp {
   const isLeft = side === "left";
   const settled = isLeft ? settleTableStructures(op, other) : settleTableStructures(other, op);
   const [ownLoss, otherLoss] = isLeft ? [settled.left, settled.right] : [settled.right, settled.left];
-  const transformed = json1.transformNoConflict(json1.compose(op, ownLoss), json1.compose(other, otherLoss), side);
-  return json1.compose(restateStructures(op, other), json1.compose(otherLoss, transformed));
+  const [own, others] = [json1.compose(op, ownLoss), json1.compose(other, otherLoss)];
+  const lost = isLeft ? findLostWrites(own, others) : findLostWrites(others, own);
+  const [ownLost, otherLost] = isLeft ? [lost.left, lost.right] : [lost.right, lost.left];
+  const transformed = json1.transformNoConflict(json1.compose(own, ownLost), json1.compose(others, otherLost), side);
+  return [restateStructures(op, other), otherLoss, otherLost, transformed].reduceRight((later, earlier) =>
+    json1.compose(earlier, later),
+  );
 }
 
 /**
