@@ -1,5 +1,6 @@
 // An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
 // removes the original. Here each character has a number that stays with it wherever it goes.
+import { sumBy } from "es-toolkit";
 import { type as json1 } from "ot-json1";
 import {
   getContainerBlocks,
@@ -126,6 +127,12 @@ function findPieces(text: string, all: readonly Received[]): Piece[] {
   return kept >= Math.min(text.length, arrived) * LEAST_SHARE ? pieces : [];
 }
 
+function hasSeveralWords(text: string): boolean {
+  const trimmed = text.trim();
+  for (let at = 1; at < trimmed.length; at++) if (isWordEdge(trimmed, at)) return true;
+  return false;
+}
+
 /** Numbers what an operation puts into a block. `former` had the same id. */
 type Put = (length: number, id: string, former: DocBlock | undefined) => readonly number[] | undefined;
 
@@ -237,9 +244,11 @@ export class Characters {
         const isPresent = present.has(numbers[start] ?? 0);
         while (end < text.length && present.has(numbers[end] ?? 0) === isPresent) end++;
         if (isPresent) continue;
-        // Words that go from the middle of a text were deleted.
-        const mayHaveMoved = isShared && (start === 0 || end === text.length);
-        const pieces = mayHaveMoved ? findPieces(text.slice(start, end), all) : [];
+        const run = text.slice(start, end);
+        const isAtEdge = start === 0 || end === text.length;
+        const found = isShared && (isAtEdge || hasSeveralWords(run)) ? findPieces(run, all) : [];
+        // Words that go from the middle of a text were deleted, unless several together are elsewhere.
+        const pieces = isAtEdge || sumBy(found, ({ length }) => length) === run.length ? found : [];
         for (const { start: offset, received, at, length } of pieces) {
           const moved = numbers.slice(start + offset, start + offset + length);
           moved.forEach((number, index) => {

@@ -17,9 +17,9 @@ const insert = (index: number, text: string) =>
 const edit = (index: number, ...change: TextChangeOp[]) => editTextOp("blocks", index, change);
 const remove = (index: number) => deleteBlockOp("blocks", index);
 
-function meet(mine: DocOp, theirs: DocOp): DocData {
+function meet(mine: DocOp, theirs: DocOp, from = base): DocData {
   const merging = DocType.transform(mine, theirs, "left");
-  return DocType.apply(base, composeOps([theirs, merging, followTexts(base, mine, theirs, merging)]));
+  return DocType.apply(from, composeOps([theirs, merging, followTexts(from, mine, theirs, merging)]));
 }
 
 const read = ({ blocks }: DocData) => blocks.map(({ text }) => toPlainText(text ?? [])).join("|");
@@ -128,6 +128,14 @@ test("a line that one joins to another while somebody else moves it stands once,
 test("words that two people save at once from a third one's move stand once", () => {
   const saving = () => composeOps([edit(1, { retain: 3 }, { insert: " saved" }), insert(1, "saved, too")]);
   expect(read(meet(saving(), saving()))).toBe("one|saved, too|two saved|big three|");
+});
+
+test("a line that two people split at once is split once, also when a third has written on at its end", () => {
+  const joined = DocType.apply(base, edit(2, { insert: "all " }, { retain: 9 }, { insert: " of us" }));
+  const split = composeOps([edit(2, { retain: 4 }, { delete: 9 }), insert(3, "big three")]);
+  const splitAndWritten = composeOps([split, edit(3, { retain: 9 }, { insert: "!" })]);
+  expect(read(meet(split, splitAndWritten, joined))).toBe("one|two|all  of us|big three!|");
+  expect(read(meet(splitAndWritten, split, joined))).toBe("one|two|all  of us|big three!|");
 });
 
 test("two lines that two people join the other way round become one", () => {

@@ -163,7 +163,7 @@ export class Judge {
     return [...faults, ...this.findLostComments(doc, keptDocs)];
   }
 
-  /** A comment on words that nobody has deleted is shown, and marks them where lines don't move. */
+  /** A comment on words that nobody has deleted is shown, and marks them as long as they stay in their line. */
   private findLostComments(doc: DocData, keptDocs: readonly KeptDoc[]): string[] {
     const blocks = allBlocks(doc);
     const shown = new Set(blocks.flatMap(threadsOfBlock));
@@ -172,7 +172,8 @@ export class Judge {
       const isDeleted = this.sentences.get(text)?.deletions.length !== 0;
       if (made.unsure || made.epoch < this.epoch || isKept || isDeleted) return [];
       const runs = blocks.flatMap((block) => block.text ?? []).filter(({ insert }) => insert.includes(text));
-      const isMarked = !this.followsLines || runs.every(({ attributes }) => attributes?.[`comment-${id}`]);
+      const mayHaveMoved = !this.followsLines || this.wasSaved(text, blocks);
+      const isMarked = mayHaveMoved || runs.every(({ attributes }) => attributes?.[`comment-${id}`]);
       return doc.comments[id] && shown.has(id) && isMarked ? [] : [`the comment ${id} on ${text} is lost`];
     });
   }
