@@ -112,6 +112,37 @@ test("the sync state follows the worker's notices", async () => {
   await expect.poll(() => store.favoriteList.favoriteNotesSet).not.toBeNull();
 });
 
+test("a note that could not be sent is named until a sync has sent it", async () => {
+  const store = await bindNewUser();
+  const err = { code: 403, msg: "too large", extern: "", server: true };
+  const kbGuid = "group";
+  const named = () => [...store.sync.refusals.keys()];
+  const refuse = (...docGuids: string[]) =>
+    Promise.all(docGuids.map((docGuid) => notify(store, "syncError", { err, kbGuid, docGuid })));
+
+  await notify(store, "syncStart");
+  await refuse("film", "book");
+  await notify(store, "syncEnd");
+  await notify(store, "syncStart");
+  expect(named()).toEqual(["film", "book"]);
+  await refuse("film");
+  await notify(store, "syncKbEnd", { kbGuid, err });
+  await notify(store, "syncEnd");
+  expect(named()).toEqual(["film", "book"]);
+
+  await notify(store, "syncStart");
+  await refuse("film");
+  await notify(store, "syncKbEnd", { kbGuid });
+  await notify(store, "syncEnd");
+  expect(named()).toEqual(["film"]);
+  await notify(store, "syncOneKbStart", { kbGuid: "another" });
+  await notify(store, "syncOneKbEnd", { kbGuid: "another" });
+  expect(named()).toEqual(["film"]);
+  await notify(store, "syncOneKbStart", { kbGuid });
+  await notify(store, "syncOneKbEnd", { kbGuid });
+  expect(named()).toEqual([]);
+});
+
 test("a sync that fails because the user is signing out doesn't sign out a second time", async () => {
   const store = await bindNewUser();
   const logout = vi.spyOn(rendererSdk.accountApi, "logout").mockReturnValue(new Promise(() => {}));

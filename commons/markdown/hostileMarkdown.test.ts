@@ -25,3 +25,8 @@ test("what is nested too deeply is text", () => {
   const { blocks } = read(`${"> ".repeat(5000)}kept\n\nafter`);
   expect(blocks.map(({ text }) => text?.at(-1)?.insert.slice(-5))).toEqual([" kept", "after"]);
 });
+
+test("a paragraph of many megabytes is read", () => {
+  const text = `${"a word ".repeat(1_600_000)}more`;
+  expect(read(text).blocks[0]?.text?.[0]?.insert?.length).toBe(text.length);
+});

@@ -65,7 +65,11 @@ function splitCrowded(source: string): string[] {
 /** A formula ends a paragraph, and a heading underlined below it, as a fence does. */
 const endAtFormula = ({ source }: RegExp) => new RegExp(source.replace(String.raw`\n(?!`, String.raw`\n(?!\$\$|`));
 const { paragraph, lheading } = Lexer.rules.block.gfm;
-const ENDING_AT_FORMULAS = { paragraph: endAtFormula(paragraph), lheading: endAtFormula(lheading) };
+/** Read by lines. Letter by letter, as the lexer's own rule goes, it would run out of memory in some megabytes of text. */
+const UNDERLINED = lheading.source
+  .replace(String.raw`((?:.|\n(?!`, String.raw`(.+(?:\n(?!`)
+  .replace(String.raw`))+?)\n`, String.raw`).+)*?)\n`);
+const ENDING_AT_FORMULAS = { paragraph: endAtFormula(paragraph), lheading: endAtFormula(new RegExp(UNDERLINED)) };
 
 /** The start of a list. The lexer's own rule misses an item of which only the marker and a blank are there. */
 const LIST = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/;

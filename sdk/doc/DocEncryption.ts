@@ -90,9 +90,12 @@ export class DocEncryption extends DocComponent {
     });
   }
 
-  /** The content of the stored package. Stores nothing. */
-  async unseal(note: NoteKey, password: string): Promise<NoteContent> {
-    const privateKey = await this.privateKey(password);
+  /**
+   * The content of the stored package. Stores nothing.
+   * @param bizGuid Of the team whose certificate it was sealed for.
+   */
+  async unseal(note: NoteKey, password: string, bizGuid = this.kb.bizGuid): Promise<NoteContent> {
+    const privateKey = await this.privateKey(password, bizGuid);
     const sealed = await this.data.ensure(note, constants.IndexQmz);
     return openNote(await toBytes(sealed.data), privateKey, this.log);
   }
@@ -137,14 +140,14 @@ export class DocEncryption extends DocComponent {
     );
   }
 
-  private async checkedCert(password: string): Promise<CertEntity> {
-    const cert = await this.container.get("cert.service").getAndCheck(password, this.kb.bizGuid);
+  private async checkedCert(password: string, bizGuid = this.kb.bizGuid): Promise<CertEntity> {
+    const cert = await this.container.get("cert.service").getAndCheck(password, bizGuid);
     this.debug("cert pass");
     return cert;
   }
 
-  private async privateKey(password: string): Promise<Required<RsaKey>> {
-    const { n, e, d } = await this.checkedCert(password);
+  private async privateKey(password: string, bizGuid?: string): Promise<Required<RsaKey>> {
+    const { n, e, d } = await this.checkedCert(password, bizGuid);
     const key = { n, e, d: await OrvCrypto.decryptD(d, password) };
     this.debug("cert d pass");
     return key;

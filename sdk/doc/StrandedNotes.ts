@@ -7,6 +7,7 @@ import { Code, Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import { newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
 import type { DropData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
+import type { NoteContent } from "../cert/notePackage.ts";
 import type { KbEntity } from "../kb/KbEntity.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocEncryption } from "./DocEncryption.ts";
@@ -95,20 +96,30 @@ export class StrandedNotes extends DocComponent {
   ): Promise<NewData> {
     const heir = { kbGuid, docGuid };
     const kb = await this.findKb(from.kbGuid);
-    const certs = await this.container.get(CertRepository).all();
-    // Of a knowledge base that is lost we don't know the team.
-    const hasSameCert = kb
-      ? kb.bizGuid === this.kb.bizGuid
-      : certs.every((cert) => cert.userOrBizGuid === this.userGuid);
-    if (hasSameCert) return { ...(await this.data.ensure(from, constants.IndexQmz)), ...heir };
-    if (!kb || !password) throw OrvSdkError.error(Code.AuthError, "the note is locked", Extern.Encrypt);
-    const encryption = this.context.getKbContainer(this.account, kb).get(DocEncryption);
-    const { page, resources } = await encryption.unseal(from, password);
+    // Of a knowledge base that is lost we don't know the team, but this device still has the certificate.
+    const owners = kb
+      ? [kb.bizGuid || this.userGuid]
+      : (await this.container.get(CertRepository).all()).map((cert) => cert.userOrBizGuid);
+    if (owners.every((owner) => owner === (this.kb.bizGuid || this.userGuid)))
+      return { ...(await this.data.ensure(from, constants.IndexQmz)), ...heir };
+    const { page, resources } = await this.unseal(from, owners, password);
     return this.encryption.seal(
       newData(heir, "html", constants.IndexHtml, page),
       Array.from(resources, ([name, bytes]) => newData(heir, "resource", name, bytes)),
       undefined,
     );
+  }
+
+  private async unseal(from: NoteKey, owners: string[], password: string | undefined): Promise<NoteContent> {
+    const locked = OrvSdkError.error(Code.AuthError, "the note is locked", Extern.Encrypt);
+    if (!password) throw locked;
+    const tries = await Promise.allSettled(
+      owners.map((owner) => this.encryption.unseal(from, password, owner === this.userGuid ? undefined : owner)),
+    );
+    const opened = tries.find((outcome) => outcome.status === "fulfilled");
+    if (opened) return opened.value;
+    const [first, ...others] = tries;
+    throw first?.status === "rejected" && others.length === 0 ? first.reason : locked;
   }
 
   /** @param heir The note that has got the text, where there was one. It gets the attached files too. */

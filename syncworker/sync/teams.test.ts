@@ -112,10 +112,11 @@ test("who deletes a note with unsent text, and may no longer do either, keeps th
 });
 
 test.each([
-  { state: "open", isLocked: false },
-  { state: "locked", isLocked: true },
-])("an unsent text of a protected note that is $state becomes a protected note", async ({ isLocked }) => {
-  const { owner, member, group, docGuid, setRole } = await noteInGroup();
+  { state: "open", isLocked: false, isGroupLost: false },
+  { state: "locked", isLocked: true, isGroupLost: false },
+  { state: "locked in a lost group", isLocked: true, isGroupLost: true },
+])("an unsent text of a protected note that is $state becomes a protected note", async ({ isLocked, isGroupLost }) => {
+  const { owner, member, group, docGuid, setRole, remove } = await noteInGroup();
   const { certApi, docApi } = member.page.kb;
   const [own, teams] = ["my own", "the team's"];
   await certApi.initCert(own);
@@ -126,6 +127,7 @@ test.each([
   await group.docApi.updateDocInfo(docGuid, { protected: 1, password: teams });
   if (isLocked) {
     await group.docApi.encryptDoc(docGuid);
+    if (isGroupLost) await remove();
     await expect(adoptStranded(member, docGuid)).rejects.toMatchObject({ code: 401 });
   }
   const heirGuid = await adoptStranded(member, docGuid, teams);

@@ -32,7 +32,7 @@ export class SyncSlice implements StoreSlice {
   currentSyncingKbGuid: string | null = null;
   /** The full sync under `WHOLE_SYNC`, and each knowledge base that it has finished under its guid. */
   readonly currentSyncStatus = new Map<string, SyncStatus>();
-  /** What the last sync could not send, by the note's guid. Each sync tries again. */
+  /** What could not be sent, by the note's guid. Each sync tries again, and until it has, its notice stands. */
   readonly refusals = new Map<string, EventMessageEntity>();
   /** The running or last sync of a single knowledge base. */
   currentSyncingSingleKbStatus: SingleKbSyncStatus | null = null;
@@ -40,9 +40,12 @@ export class SyncSlice implements StoreSlice {
   isOfflineData = false;
 
   private keepAliveTimer: ReturnType<typeof setInterval> | undefined;
+  /** Of earlier syncs, and not repeated by the running one. */
+  private oldRefusals: ReadonlyMap<string, EventMessageEntity> = new Map();
 
   constructor(private readonly store: AppStore) {
-    makeAutoObservable<this, "keepAliveTimer">(this, { keepAliveTimer: false }, { autoBind: true });
+    const plain = { keepAliveTimer: false, oldRefusals: false } as const;
+    makeAutoObservable<this, keyof typeof plain>(this, plain, { autoBind: true });
   }
 
   isSyncingSingleKb(): boolean {
@@ -92,7 +95,7 @@ export class SyncSlice implements StoreSlice {
       syncStart: () => {
         this.setSyncing(true, null);
         this.currentSyncStatus.clear();
-        this.refusals.clear();
+        this.oldRefusals = new Map(this.refusals);
         this.currentSyncingSingleKbStatus = null;
       },
       syncError: (notice) => {
@@ -116,14 +119,16 @@ export class SyncSlice implements StoreSlice {
       syncOneKbStart: ({ data: { kbGuid } }) => {
         if (!kbGuid) return;
         this.currentSyncingSingleKbStatus = { kbGuid };
-        for (const [docGuid, { data }] of this.refusals) if (data.kbGuid === kbGuid) this.refusals.delete(docGuid);
+        this.oldRefusals = new Map([...this.refusals].filter(([, { data }]) => data.kbGuid === kbGuid));
       },
       syncOneKbProgress: ({ data: { kbGuid, progress } }) => {
         if (kbGuid && progress !== undefined) this.currentSyncingSingleKbStatus = { kbGuid, progress };
       },
       syncOneKbEnd: (notice) => {
         const { kbGuid, progress } = notice.data;
-        if (kbGuid) this.currentSyncingSingleKbStatus = { kbGuid, progress, ...endStatus(notice), done: true };
+        if (!kbGuid) return;
+        this.currentSyncingSingleKbStatus = { kbGuid, progress, ...endStatus(notice), done: true };
+        if (!notice.data.err) this.forgetOldRefusals();
       },
       offlineStart: () => this.setOfflineData(true),
       offlineUpdate: ({ data }) => this.setOfflineData(true, data),
@@ -135,7 +140,10 @@ export class SyncSlice implements StoreSlice {
     const { err } = notice.data;
     this.currentSyncStatus.set(WHOLE_SYNC, endStatus(notice));
     this.setSyncing(false, null);
-    if (!err) this.lastSync = Date.now();
+    if (!err) {
+      this.lastSync = Date.now();
+      this.forgetOldRefusals();
+    }
     if (err?.code !== OrvSdkError.ServerCode.Password || !this.store.user) return;
     // A sign-out ends the session under a running sync. To start over then would wipe the login form while it is used.
     if (this.store.isSignedOut) return;
@@ -146,6 +154,14 @@ export class SyncSlice implements StoreSlice {
     await this.store.logout();
     this.store.clear();
     location.assign("/index.html");
+  }
+
+  /** What a sync without a failure has not refused again was sent, or is gone. */
+  private forgetOldRefusals(): void {
+    for (const [docGuid, notice] of this.oldRefusals) {
+      const isTried = !this.currentSyncStatus.get(notice.data.kbGuid ?? "")?.error;
+      if (isTried && this.refusals.get(docGuid) === notice) this.refusals.delete(docGuid);
+    }
   }
 
   private setOfflineData(active: boolean, progress?: EventMessageEntity["data"]): void {

@@ -416,6 +416,8 @@ export const cn: typeof en = {
   "message.successfullyUpgraded": "笔记已成功升级。",
   "message.textLocked": "“{title}”无法再接收您最近输入的文字。解锁该笔记后，这些文字将保存为一篇单独的笔记。",
   "message.textSetAside": "“{title}”无法再接收您最近输入的文字。这些文字已保存为一篇单独的笔记。",
+  "message.textsLocked": "{count} 篇笔记无法再接收您最近输入的文字。逐一解锁后，这些文字将分别保存为单独的笔记：",
+  "message.textsSetAside": "{count} 篇笔记无法再接收您最近输入的文字。这些文字已分别保存为单独的笔记：",
   "message.updateAvailable": "Orvella {version} 版已下载完成，将在退出时自动安装。",
   "message.upgradeToLiteMarkdown": "升级为轻量 Markdown",
   "message.upgradeToLiteMarkdownDetails": "编写 Markdown 时即可看到排版效果。",

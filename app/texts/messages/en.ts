@@ -427,6 +427,9 @@ export const en = {
   "message.textLocked":
     "“{title}” no longer takes your latest text. Unlock the note, and the text is kept in a note of its own.",
   "message.textSetAside": "“{title}” no longer takes your latest text. It is kept in a note of its own.",
+  "message.textsLocked":
+    "{count} notes no longer take your latest text. Unlock each, and the text is kept in a note of its own:",
+  "message.textsSetAside": "{count} notes no longer take your latest text. Each text is kept in a note of its own:",
   "message.updateAvailable":
     "Orvella version {version} has been downloaded and will be automatically installed on exit.",
   "message.upgradeToLiteMarkdown": "Upgrade to Lite Markdown",

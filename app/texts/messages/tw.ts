@@ -416,6 +416,8 @@ export const tw: typeof en = {
   "message.successfullyUpgraded": "筆記已成功升級。",
   "message.textLocked": "「{title}」無法再接收您最近輸入的文字。解鎖該筆記後，這些文字將儲存為一篇獨立的筆記。",
   "message.textSetAside": "「{title}」無法再接收您最近輸入的文字。這些文字已儲存為一篇獨立的筆記。",
+  "message.textsLocked": "{count} 篇筆記無法再接收您最近輸入的文字。逐一解鎖後，這些文字將分別儲存為單獨的筆記：",
+  "message.textsSetAside": "{count} 篇筆記無法再接收您最近輸入的文字。這些文字已分別儲存為單獨的筆記：",
   "message.updateAvailable": "Orvella {version} 版已下載完成，將在退出時自動安裝。",
   "message.upgradeToLiteMarkdown": "升級為輕量 Markdown",
   "message.upgradeToLiteMarkdownDetails": "編寫 Markdown 時即可看到排版效果。",

@@ -7,11 +7,12 @@ import { getNoteTemplate } from "../../store/notes/legacyNotes.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
-import { formatText } from "../../texts/intl.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
-import { announceUnsentText, keepAsOwnNote } from "./keepAsOwnNote.tsx";
+import { announceUnsentText } from "./announceUnsentText.tsx";
+import { keepAsOwnNote } from "./keepAsOwnNote.ts";
 
+const LOCK = "orv-unsent-texts";
 const announcedLocked = new Set<string>();
 
 function titleOf({ blocks }: DocData): string {
@@ -50,30 +51,45 @@ async function adopt(store: AppStore, docs: OfflineDocs, text: SetAsideDoc): Pro
   });
 }
 
-/** @param heir Of the note's text, where that lay with the editor. */
-async function adoptStranded(store: AppStore, from: StrandedNote, heir: DocEntity | undefined): Promise<void> {
+/**
+ * @param heir Of the note's text, where that lay with the editor.
+ * @param password Of a protected text.
+ */
+async function adoptStranded(
+  store: AppStore,
+  from: StrandedNote,
+  heir?: DocEntity,
+  password = store.getCertPassword(from.kbGuid),
+): Promise<void> {
   if (heir || !from.hasOwnContent) {
     const { docApi } = await store.requireUser().getPersonalKbService();
     return docApi.releaseStrandedNote(from, heir);
   }
-  const password = store.getCertPassword(from.kbGuid);
-  try {
-    await keepAsOwnNote(store, from, (fields) =>
-      getNoteKbServices(store, fields).docApi.adoptStrandedNote(from, fields, getNoteTemplate(), password),
-    );
-  } catch (err) {
-    const { code, extern } = OrvSdkError.from(err);
-    if (code === OrvSdkError.Code.AuthError && extern === OrvSdkError.Extern.Encrypt) await announceLocked(store, from);
-    throw err;
-  }
+  await keepAsOwnNote(store, from, (fields) =>
+    getNoteKbServices(store, fields).docApi.adoptStrandedNote(from, fields, getNoteTemplate(), password),
+  );
 }
 
 /** Once, although each sync comes upon it again. */
-async function announceLocked(store: AppStore, { kbGuid, docGuid, title }: StrandedNote): Promise<void> {
+async function announceLocked(store: AppStore, from: StrandedNote): Promise<void> {
+  const { kbGuid, docGuid } = from;
   if (announcedLocked.has(docGuid)) return;
-  const note = await getNoteKbServices(store, { kbGuid }).docApi.getDoc(docGuid, "local");
+  const title = extractNoteTitle(from.title);
+  if (store.kbs?.getKb(kbGuid)) {
+    const note = await getNoteKbServices(store, from).docApi.getDoc(docGuid, "local");
+    const open = () => store.tabs.openNote(note, { openInNewTab: true });
+    announceUnsentText(store, "locked", { title, docGuid, open });
+  } else {
+    const adopt = (password: string) => adoptStranded(store, from, undefined, password);
+    const unlock = (password: string) => navigator.locks.request(LOCK, () => adopt(password));
+    announceUnsentText(store, "locked", { title, docGuid, unlock });
+  }
   announcedLocked.add(docGuid);
-  announceUnsentText(store, note, formatText("message.textLocked", { title: extractNoteTitle(title) }));
+}
+
+function isLocked(error: unknown): boolean {
+  const { code, extern } = OrvSdkError.from(error);
+  return code === OrvSdkError.Code.AuthError && extern === OrvSdkError.Extern.Encrypt;
 }
 
 /**
@@ -85,12 +101,14 @@ export async function adoptUnsentTexts(store: AppStore): Promise<void> {
   const docs = new OfflineDocs(store.requireUser());
   // What fails stays where it is, and the next sync tries again.
   const report = (err: unknown) => Logger.error("Failed to keep unsent text", { err });
-  await navigator.locks.request("orv-unsent-texts", async () => {
+  await navigator.locks.request(LOCK, async () => {
     const heirs = new Map<string, DocEntity>();
     for (const text of await docs.readSetAside())
       await adopt(store, docs, text).then((note) => heirs.set(text.from.docId, note), report);
     const { docApi } = await store.requireUser().getPersonalKbService();
-    for (const note of await docApi.findStrandedNotes())
-      await adoptStranded(store, note, heirs.get(note.docGuid)).catch(report);
+    for (const note of await docApi.findStrandedNotes()) {
+      const adopting = adoptStranded(store, note, heirs.get(note.docGuid));
+      await adopting.catch((err: unknown) => (isLocked(err) ? announceLocked(store, note) : report(err))).catch(report);
+    }
   });
 }

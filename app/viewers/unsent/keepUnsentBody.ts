@@ -2,7 +2,7 @@ import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteBody } from "../body/unwrittenBodies.ts";
-import { keepAsOwnNote } from "./keepAsOwnNote.tsx";
+import { keepAsOwnNote } from "./keepAsOwnNote.ts";
 
 /** What is needed of a record that may be gone. */
 export type LostNote = Pick<DocEntity, "kbGuid" | "docGuid" | "title" | "type" | "protected">;

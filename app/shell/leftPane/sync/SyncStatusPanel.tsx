@@ -42,7 +42,7 @@ export const SyncStatusPanel = observer(function SyncStatusPanel() {
     );
   }
 
-  if (!syncing && sync.refusals.size > 0) {
+  if (sync.refusals.size > 0) {
     const errors = [...sync.refusals.values()];
     lines.push({ id: "refused", text: text("sync.refusedNotes", { count: errors.length }), errors });
   }

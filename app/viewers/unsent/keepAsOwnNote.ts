@@ -1,12 +1,9 @@
-import Button from "@mui/material/Button";
-import IconButton from "@mui/material/IconButton";
-import { X } from "lucide-react";
 import type { CreateDocParams, DocEntity, KbEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { formatText } from "../../texts/intl.ts";
-import { closeSnackbar, showSnackbar } from "../../uikit/notices/bus.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { announceUnsentText } from "./announceUnsentText.tsx";
 
 const PERSONAL_FOLDER = "/My Notes/";
 
@@ -44,34 +41,7 @@ export async function keepAsOwnNote(
     category: kb.personal ? PERSONAL_FOLDER : `/${store.requireUser().account.userId}/`,
     tags: "",
   });
-  announceUnsentText(store, note, formatText("message.textSetAside", { title: original }));
+  const open = () => store.tabs.openNote(note, { openInNewTab: true });
+  announceUnsentText(store, "kept", { title: original, docGuid: note.docGuid, open });
   return note;
-}
-
-/**
- * It stays until it is answered: somebody who is away must not miss it.
- * @param note That the notice opens.
- */
-export function announceUnsentText(store: AppStore, note: DocEntity, message: string): void {
-  const key = `unsentText_${note.docGuid}`;
-  const close = () => closeSnackbar(key);
-  const open = () => {
-    close();
-    store.tabs.openNote(note, { openInNewTab: true });
-  };
-  void showSnackbar(message, {
-    key,
-    persist: true,
-    anchorOrigin: { vertical: "bottom", horizontal: "center" },
-    action: (
-      <>
-        <Button color="inherit" size="small" onClick={open}>
-          {formatText("button.openNote")}
-        </Button>
-        <IconButton color="inherit" size="small" aria-label={formatText("dialog.close")} onClick={close}>
-          <X size={16} />
-        </IconButton>
-      </>
-    ),
-  });
 }
