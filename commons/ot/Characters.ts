@@ -37,15 +37,34 @@ export interface Result {
   touched: Set<string>;
 }
 
+/** Some of the characters, by their numbers. With hundreds of thousands a built-in set takes ten times as long. */
+export class CharacterSet {
+  size = 0;
+  private readonly marks: Uint8Array;
+
+  constructor(count: number) {
+    this.marks = new Uint8Array(count);
+  }
+
+  has(number: number): boolean {
+    return this.marks[number] === 1;
+  }
+
+  add(number: number): void {
+    if (!this.has(number)) this.size++;
+    this.marks[number] = 1;
+  }
+}
+
 /** What somebody has made of a document. */
 export interface Branch extends Result {
-  typed: Set<number>;
+  typed: CharacterSet;
   /** Taken from one place and put into another. */
-  carried: Set<number>;
+  carried: CharacterSet;
   /** Deleted, alone or with their block. */
-  gone: Set<number>;
+  gone: CharacterSet;
   /** Deleted from a text of which the rest is still there. */
-  struckOut: Set<number>;
+  struckOut: CharacterSet;
 }
 
 /** A text that was put into a block. */
@@ -139,7 +158,8 @@ type Put = (length: number, id: string, former: DocBlock | undefined) => readonl
 /** Numbers the characters in several versions of a document. */
 export class Characters {
   private readonly numbers = new Map<DocBlock, number[]>();
-  private count = 0;
+  /** The next number. */
+  count = 0;
 
   of(block: DocBlock): number[] {
     let numbers = this.numbers.get(block);
@@ -227,18 +247,21 @@ export class Characters {
    */
   findMoves(result: Result, shared: ReadonlySet<string>): Branch {
     const { before, unseen, after } = result;
-    const kept = new Map(after.flatMap(({ previous, block }) => (previous ? [[previous, this.of(block)]] : [])));
+    // All of them need their numbers before they are counted.
+    for (const block of before.values()) this.of(block);
+    const kept = new Set(after.map(({ previous }) => previous));
+    const present = new CharacterSet(this.count);
+    for (const { previous, block } of after) if (previous) for (const number of this.of(block)) present.add(number);
     const all = after.flatMap(({ block, runs }) =>
       runs.map(({ start, end }): Received => {
         return { numbers: this.of(block), start, text: textOf(block).slice(start, end) };
       }),
     );
-    const carried = new Set<number>();
-    const gone = new Set<number>();
-    const struckOut = new Set<number>();
+    const carried = new CharacterSet(this.count);
+    const gone = new CharacterSet(this.count);
+    const struckOut = new CharacterSet(this.count);
     for (const block of before.values()) {
       const [text, numbers] = [textOf(block), this.of(block)];
-      const present = new Set(kept.get(block));
       const isShared = shared.has(block.id) || shared.has(text);
       for (let start = 0, end = 0; start < text.length; start = end) {
         const isPresent = present.has(numbers[start] ?? 0);
@@ -265,7 +288,7 @@ export class Characters {
         }
       }
     }
-    const typed = new Set<number>();
+    const typed = new CharacterSet(this.count);
     for (const { numbers, start, text } of all)
       for (const number of numbers.slice(start, start + text.length)) if (!carried.has(number)) typed.add(number);
     return { ...result, typed, carried, gone, struckOut };

@@ -6,17 +6,14 @@ import { deleteBlockOp, editTextOp, updateBlockOp } from "./blockOps.ts";
 import { textOf, type Branch, type ChangedBlock, type Characters, type Result } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
-import { hasWord, insertLineOp, takeOutOp } from "./rescuedLines.ts";
+import { hasWord, insertLinesOp, takeOutOp } from "./rescuedLines.ts";
 import { readShown, trim } from "./shown.ts";
 
-interface Character {
+/** A character in its place. Those that go and those that come are marked, so that the difference can be told. */
+interface Cell {
   number: number;
   insert: string;
   attributes: TextAttributes | undefined;
-}
-
-/** A character in its place. Those that go and those that come are marked, so that the difference can be told. */
-interface Cell extends Character {
   line: Line;
   isNew?: boolean;
   isGone?: boolean;
@@ -46,13 +43,16 @@ interface RescuedLine extends Line {
   block: DocBlock;
 }
 
+/** The formats of text that has none. */
+const PLAIN: TextAttributes = {};
+
 function changeOf(cells: readonly Cell[]): TextChangeOp[] {
   const change: TextChangeOp[] = [];
   for (const { insert, attributes, isNew, isGone, format } of cells) {
     if (isNew && isGone) continue;
     const last = change.at(-1);
     const formats = isNew ? attributes : isGone ? undefined : format;
-    const isAlike = last && isEqual(last.attributes, formats);
+    const isAlike = last && (last.attributes === formats || isEqual(last.attributes, formats));
     const more = formats && { attributes: formats };
     if (isNew) {
       if (isAlike && last.insert !== undefined) last.insert += insert;
@@ -77,7 +77,8 @@ export class MergedTexts {
   private readonly ourLines = new Map<string, MergedLine>();
   private readonly theirLines = new Map<string, MergedLine>();
   private readonly rescued: RescuedLine[] = [];
-  private readonly where = new Map<number, Cell>();
+  /** By their numbers. */
+  private readonly where: (Cell | undefined)[];
   /** From which blocks words were taken, and what those had who removed them. */
   private readonly left = new Map<string, DocData>();
 
@@ -89,14 +90,15 @@ export class MergedTexts {
     private readonly merged: Result,
     private readonly characters: Characters,
   ) {
+    this.where = Array.from({ length: characters.count });
     const late = this.readLines(base);
     for (const cell of late) {
       if (cell.isGone) continue;
-      if (!this.where.has(cell.number)) this.where.set(cell.number, cell);
+      if (!this.where[cell.number]) this.where[cell.number] = cell;
       else cell.isGone = (cell.line as MergedLine).isDoubled = true;
     }
-    for (const cell of this.where.values())
-      if (mine.struckOut.has(cell.number) || theirs.struckOut.has(cell.number)) cell.isGone = true;
+    for (const cell of this.where)
+      if (cell && (mine.struckOut.has(cell.number) || theirs.struckOut.has(cell.number))) cell.isGone = true;
   }
 
   /** @returns what we have put into texts; all else has its place. */
@@ -122,10 +124,10 @@ export class MergedTexts {
         if (!isNew) newLines.clear();
         if (unchanged.has(block)) return;
         const line: MergedLine = { key, index: first + offset, block, wanted: block, cells: [] };
-        const cells = (line.cells = this.read(block).map((character): Cell => ({ ...character, line })));
+        const cells = (line.cells = this.read(block, line));
         (isOurs ? this.ourLines : this.theirLines).set(block.id, line);
         const put = new Set(runs.flatMap(({ start, end }) => cells.slice(start, end)));
-        for (const cell of cells) if (!put.has(cell)) this.where.set(cell.number, cell);
+        for (const cell of cells) if (!put.has(cell)) this.where[cell.number] = cell;
         late.push(...put);
 
         const twin = newLines.get(textOf(block));
@@ -149,7 +151,7 @@ export class MergedTexts {
     if (!isSame || !hasWord(ours.map(({ insert }) => insert).join(""), 0, ours.length)) return;
     ours.forEach((cell, index) => {
       cell.isGone = (cell.line as MergedLine).isDoubled = true;
-      this.where.set(cell.number, theirs[index] as Cell);
+      this.where[cell.number] = theirs[index];
     });
   }
 
@@ -168,45 +170,48 @@ export class MergedTexts {
     return this.toOp();
   }
 
-  private read(block: DocBlock): Character[] {
+  private read(block: DocBlock, line: Line = { cells: [] }, from = 0, to = Infinity): Cell[] {
     const numbers = this.characters.of(block);
-    let at = 0;
-    return (block.text ?? []).flatMap(({ insert, attributes }) =>
-      insert.split("").map((letter) => ({ number: numbers[at++] ?? -1, insert: letter, attributes })),
-    );
+    const cells: Cell[] = [];
+    let start = 0;
+    for (const { insert, attributes } of block.text ?? []) {
+      const end = start + insert.length;
+      for (let at = Math.max(start, from); at < Math.min(end, to); at++)
+        cells.push({ number: numbers[at] ?? -1, insert: insert.charAt(at - start), attributes, line });
+      start = end;
+    }
+    return cells;
   }
 
-  private find(character: Pick<Character, "number"> | undefined): Cell | undefined {
-    const cell = character && this.where.get(character.number);
+  private find(number: number | undefined): Cell | undefined {
+    const cell = number === undefined ? undefined : this.where[number];
     return cell?.isGone ? undefined : cell;
   }
 
   /** Brings what `own` has written to where the text is now in which it stood. */
   private place(own: Branch, other: Branch, isLast: boolean): void {
     /** The line that a character may have to leave, "nowhere" when it was lost, or nothing when it can stay. */
-    const findOrigin = (character: Character | undefined): Line | "nowhere" | undefined => {
-      if (!character) return undefined;
-      const { number } = character;
+    const findOrigin = (number = -1): Line | "nowhere" | undefined => {
       const isPut = own.typed.has(number) || own.carried.has(number);
-      const line = this.find(character)?.line;
+      const line = this.find(number)?.line;
       if (!line) return !other.gone.has(number) && (isLast || isPut) ? "nowhere" : undefined;
       return isPut && !other.carried.has(number) ? line : undefined;
     };
     for (const { block, previous } of own.after) {
       const isLost = !block.text && !previous && !this.ourLines.has(block.id) && !this.theirLines.has(block.id);
       if (isLast && isLost) this.rescue(own, other, block, block, []);
-      const text = this.read(block);
+      const text = this.characters.of(block);
       for (let start = 0, end = 0; start < text.length; start = end) {
         const origin = findOrigin(text[start]);
         do end++;
         while (end < text.length && findOrigin(text[end]) === origin);
         if (origin === "nowhere" || (origin && !this.isInPlace(own, other, text, start, end)))
-          this.move(own, other, block, text, start, end, isLast);
+          this.move(own, other, block, start, end, isLast);
       }
     }
   }
 
-  private findNext(text: readonly Character[], from: number, step: 1 | -1): Cell | undefined {
+  private findNext(text: readonly number[], from: number, step: 1 | -1): Cell | undefined {
     for (let at = from; at >= 0 && at < text.length; at += step) {
       const cell = this.find(text[at]);
       if (cell && "key" in cell.line) return cell;
@@ -215,10 +220,11 @@ export class MergedTexts {
   }
 
   /** Whether it stands beside one of its neighbours, but for what its writer doesn't know. */
-  private isInPlace(own: Branch, other: Branch, text: readonly Character[], start: number, end: number): boolean {
+  private isInPlace(own: Branch, other: Branch, text: readonly number[], start: number, end: number): boolean {
+    if (other.carried.size === 0) return true;
     const [left, right] = [this.findNext(text, start - 1, -1), this.findNext(text, end, 1)];
     const [first, last] = [this.find(text[start]), this.find(text[end - 1])];
-    if (other.carried.size === 0 || !first || !last || (!left && !right)) return true;
+    if (!first || !last || (!left && !right)) return true;
     const { cells } = first.line;
     const isKnown = ({ number, isGone }: Cell) =>
       !isGone && (own.typed.has(number) || (!other.typed.has(number) && !own.gone.has(number)));
@@ -226,16 +232,9 @@ export class MergedTexts {
     return right !== undefined && cells.slice(cells.indexOf(last) + 1).find(isKnown) === right;
   }
 
-  private move(
-    own: Branch,
-    other: Branch,
-    block: DocBlock,
-    text: readonly Character[],
-    start: number,
-    end: number,
-    isLast: boolean,
-  ): void {
-    const run = text.slice(start, end);
+  private move(own: Branch, other: Branch, block: DocBlock, start: number, end: number, isLast: boolean): void {
+    const text = this.characters.of(block);
+    const run = this.read(block, undefined, start, end);
     const [left, right] = [this.find(text[start - 1]), this.find(text[end])];
     const before = left ?? (right ? undefined : this.findNext(text, start - 1, -1));
     const neighbour = before ?? right ?? this.findNext(text, end, 1);
@@ -252,7 +251,7 @@ export class MergedTexts {
     }
   }
 
-  private rescue(own: Branch, other: Branch, { id }: DocBlock, block: DocBlock, run: readonly Character[]): void {
+  private rescue(own: Branch, other: Branch, { id }: DocBlock, block: DocBlock, run: readonly Cell[]): void {
     const line: RescuedLine = { writer: own.doc, id, block, cells: [] };
     this.rescued.push(line);
     this.insert(
@@ -268,16 +267,16 @@ export class MergedTexts {
     this.left.set(id, other.doc);
   }
 
-  private insert(line: Line, at: number, run: readonly Character[]): void {
-    for (const character of run) {
-      const cell = this.find(character);
+  private insert(line: Line, at: number, run: readonly Cell[]): void {
+    for (const { number } of run) {
+      const cell = this.find(number);
       if (cell) cell.isGone = true;
     }
     const added = run.map(({ number, insert, attributes }): Cell => {
       return { number, insert, attributes, line, isNew: true };
     });
     line.cells = [...line.cells.slice(0, at), ...added, ...line.cells.slice(at)];
-    for (const cell of added) this.where.set(cell.number, cell);
+    for (const cell of added) this.where[cell.number] = cell;
   }
 
   /** Where both sides have reshaped a table, the merged one may have no room for a cell that neither has taken away. */
@@ -287,9 +286,7 @@ export class MergedTexts {
     for (const key of readShown(mine.doc).holders.keys()) {
       if (shown.has(key) || !others.has(key)) continue;
       for (const block of getContainerBlocks(mine.doc, key) ?? []) {
-        const rest = this.read(block).filter(
-          (character) => !this.find(character) && !theirs.gone.has(character.number),
-        );
+        const rest = this.read(block).filter(({ number }) => !this.find(number) && !theirs.gone.has(number));
         if (!rest.some(({ insert }) => insert.trim())) continue;
         this.rescue(mine, theirs, block, block, rest);
         // It must not stand there twice when somebody brings the cell back.
@@ -313,14 +310,24 @@ export class MergedTexts {
   private followFormats(): void {
     const { mine, theirs } = this;
     if (mine.carried.size + theirs.carried.size === 0) return;
-    const readFormats = (blocks: readonly DocBlock[]) =>
-      new Map(blocks.flatMap((block) => this.read(block)).map(({ number, attributes }) => [number, attributes ?? {}]));
-    const before = readFormats([...mine.before.values()]);
-    const [own, others] = [mine, theirs].map(({ after }) => readFormats(after.map(({ block }) => block)));
-    for (const cell of this.where.values()) {
-      const { number, attributes: present = {} } = cell;
-      const [from, to, target] = [before.get(number), own?.get(number), others?.get(number)];
-      if (cell.isGone || !from || !to || !target) continue;
+    const readFormats = (blocks: Iterable<DocBlock>) => {
+      const formats: (TextAttributes | undefined)[] = Array.from({ length: this.where.length });
+      for (const block of blocks) {
+        const numbers = this.characters.of(block);
+        let at = 0;
+        for (const { insert, attributes = PLAIN } of block.text ?? [])
+          for (const end = at + insert.length; at < end; at++) formats[numbers[at] ?? -1] = attributes;
+      }
+      return formats;
+    };
+    const before = readFormats(mine.before.values());
+    const own = readFormats(mine.after.map(({ block }) => block));
+    const others = readFormats(theirs.after.map(({ block }) => block));
+    for (const cell of this.where) {
+      if (!cell || cell.isGone) continue;
+      const { number, attributes: present = PLAIN } = cell;
+      const [from, to, target] = [before[number], own[number], others[number]];
+      if (!from || !to || !target || (from === to && target === present)) continue;
       const wanted = changeFields(from, to, target);
       const fields = Object.keys({ ...present, ...wanted }).filter((field) => !isEqual(present[field], wanted[field]));
       if (fields.length > 0) cell.format = Object.fromEntries(fields.map((field) => [field, wanted[field] ?? null]));
@@ -336,8 +343,8 @@ export class MergedTexts {
       const [ours, their] = [own.find(before), others.find(before)];
       const follow = (from: ChangedBlock | undefined, to: ChangedBlock | undefined, lines: Map<string, MergedLine>) => {
         const copy = to && lines.get(to.block.id);
-        const rest = characters.of(before).find((number) => this.find({ number }));
-        const line = copy ?? (rest === undefined ? undefined : (this.where.get(rest)?.line as MergedLine));
+        const rest = characters.of(before).find((number) => this.find(number));
+        const line = copy ?? (rest === undefined ? undefined : (this.where[rest]?.line as MergedLine));
         if (!from || !line?.wanted) return;
         const added = difference(from.block.comments ?? [], before.comments ?? []);
         if (copy) line.wanted = changeCopy(before, from.block, line.wanted);
@@ -359,18 +366,14 @@ export class MergedTexts {
       if (isDoubled && !isOnlyLine && cells.every(({ isGone }) => isGone)) removals.push(deleteBlockOp(key, index));
       else edits.push(editTextOp(key, index, changeOf(cells)), updateBlockOp(key, index, block, wanted));
     }
-    let result = this.merged.doc;
-    const all: DocOp[] = [];
-    const add = (op: DocOp) => {
-      result = DocType.apply(result, op);
-      all.push(op);
-    };
     // From the last to the first, so that the places hold.
-    add(composeOps([...edits, ...removals.toReversed()]));
-    for (const { writer, id, block, cells } of this.rescued.toReversed())
-      add(insertLineOp(writer, result, id, block.text ? { ...block, text: changeOf(cells) as TextOp[] } : block));
-    for (const [id, remover] of this.left)
-      if (!this.ourLines.has(id) && !this.theirLines.has(id)) add(takeOutOp(remover, result, id));
-    return composeOps(all);
+    const settled = composeOps([...edits, ...removals.toReversed()]);
+    const result = DocType.apply(this.merged.doc, settled);
+    const homeless = this.rescued.map(({ writer, id, block, cells }) => {
+      return { writer, id, line: block.text ? { ...block, text: changeOf(cells) as TextOp[] } : block };
+    });
+    const added = insertLinesOp(result, homeless);
+    for (const id of [...this.ourLines.keys(), ...this.theirLines.keys()]) this.left.delete(id);
+    return composeOps([settled, added, takeOutOp(DocType.apply(result, added), this.left)]);
   }
 }

@@ -16,39 +16,91 @@ export function hasWord(text: string, from: number, to: number): boolean {
   return /\p{Lo}|\S{3}/u.test(text.slice(start, end));
 }
 
-function findPlace(doc: DocData, id: string): { key: string; index: number } | undefined {
+interface Place {
+  key: string;
+  index: number;
+  block: DocBlock;
+}
+
+/** The blocks of a document by their ids. */
+function findPlaces(doc: DocData): Map<string, Place> {
+  const places = new Map<string, Place>();
   for (const key of Object.keys(doc)) {
-    const blocks = isContainerKey(doc, key) ? getContainerBlocks(doc, key) : undefined;
-    const index = blocks?.findIndex((block) => block.id === id) ?? -1;
-    if (index >= 0) return { key, index };
+    if (!isContainerKey(doc, key)) continue;
+    getContainerBlocks(doc, key)?.forEach((block, index) => {
+      if (!places.has(block.id)) places.set(block.id, { key, index, block });
+    });
   }
-  return undefined;
+  return places;
 }
 
-/** Puts in a line where the block `id` stood in `doc`, or right behind what held it if that is no longer shown. */
-export function insertLineOp(doc: DocData, merged: DocData, id: string, line: DocBlock): DocOp {
-  const [before, after] = [readShown(doc).holders, readShown(merged).holders];
-  let place = findPlace(doc, id);
-  while (place && !after.has(place.key)) {
-    const holder = before.get(place.key);
-    place = holder && findPlace(doc, holder.id);
-  }
-  if (!place) return null;
-  const lines = getContainerBlocks(merged, place.key) ?? [];
-  const above = new Set((getContainerBlocks(doc, place.key) ?? []).slice(0, place.index + 1).map((block) => block.id));
-  const index = lines.findLastIndex((block) => above.has(block.id)) + 1;
-  const type = after.get(place.key)?.type === "code" ? "code-line" : line.type === "code-line" ? "text" : line.type;
-  return insertBlockOp(place.key, index, { ...line, id: genId(), type });
+/** A line for words that `writer` had in the block `id`, and that have no place any more. */
+export interface HomelessLine {
+  writer: DocData;
+  id: string;
+  line: DocBlock;
 }
 
-/** Leaves a text that is no longer shown as `remover` saw it: who takes the removal back must not get the words twice. */
-export function takeOutOp(remover: DocData, merged: DocData, id: string): DocOp {
-  const place = findPlace(merged, id);
-  if (!place || readShown(merged).holders.has(place.key)) return null;
-  const lines = getContainerBlocks(merged, place.key) ?? [];
-  const [block, known] = [lines[place.index], findPlace(remover, id)];
-  const seen = known && getContainerBlocks(remover, known.key)?.[known.index];
-  if (block && seen) return updateBlockOp(place.key, place.index, block, { ...block, text: seen.text });
-  const blank = lines.length === 1 ? insertBlockOp(place.key, 0, createTextBlockData()) : null;
-  return composeOps([deleteBlockOp(place.key, place.index), blank]);
+/** Where in `lines` the blocks of `known` would come to stand: each right behind the last one that it followed. */
+function findIndexes(known: readonly DocBlock[], lines: readonly DocBlock[]): number[] {
+  const ends = new Map(lines.map(({ id }, index) => [id, index + 1]));
+  let end = 0;
+  return known.map(({ id }) => (end = Math.max(end, ends.get(id) ?? 0)));
+}
+
+/** Puts in lines where their blocks stood, or right behind what held these if that is no longer shown. */
+export function insertLinesOp(merged: DocData, lines: readonly HomelessLine[]): DocOp {
+  if (lines.length === 0) return null;
+  const shown = readShown(merged).holders;
+  const writers = new Map(
+    Array.from(new Set(lines.map(({ writer }) => writer)), (doc) => {
+      return [doc, { places: findPlaces(doc), holders: readShown(doc).holders, indexes: new Map<string, number[]>() }];
+    }),
+  );
+  const insertions: { key: string; index: number; block: DocBlock }[] = [];
+  for (const { writer, id, line } of lines.toReversed()) {
+    const known = writers.get(writer);
+    let place = known?.places.get(id);
+    while (place && !shown.has(place.key)) {
+      const holder = known?.holders.get(place.key);
+      place = holder && known?.places.get(holder.id);
+    }
+    if (!known || !place) continue;
+    const { key } = place;
+    const read = (doc: DocData) => getContainerBlocks(doc, key) ?? [];
+    if (!known.indexes.has(key)) known.indexes.set(key, findIndexes(read(writer), read(merged)));
+    const index = known.indexes.get(key)?.[place.index] ?? 0;
+    const type = shown.get(key)?.type === "code" ? "code-line" : line.type === "code-line" ? "text" : line.type;
+    const block = { ...line, id: genId(), type };
+    insertions.push({ key, index, block });
+    // The cells of a table that comes back can take lines in again.
+    for (const [cell, holder] of block.children ? readShown({ ...merged, blocks: [block] }).holders : [])
+      if (!shown.has(cell)) shown.set(cell, holder);
+  }
+  // From the last to the first, so that the places hold.
+  insertions.sort((one, other) => other.index - one.index);
+  return composeOps(insertions.map(({ key, index, block }) => insertBlockOp(key, index, block)));
+}
+
+/**
+ * Leaves texts that are no longer shown as their removers saw them: who takes a removal back must not get the words twice.
+ */
+export function takeOutOp(merged: DocData, removers: ReadonlyMap<string, DocData>): DocOp {
+  const shown = readShown(merged).holders;
+  const hidden = Object.keys(merged).filter((key) => isContainerKey(merged, key) && !shown.has(key));
+  if (hidden.length === 0 || removers.size === 0) return null;
+  const seen = new Map(Array.from(new Set(removers.values()), (doc) => [doc, findPlaces(doc)]));
+  const ops: DocOp[] = [];
+  for (const key of hidden) {
+    const lines = getContainerBlocks(merged, key) ?? [];
+    let left = lines.length;
+    for (const [index, block] of [...lines.entries()].toReversed()) {
+      const remover = removers.get(block.id);
+      if (!remover) continue;
+      const known = seen.get(remover)?.get(block.id);
+      if (known) ops.push(updateBlockOp(key, index, block, { ...block, text: known.block.text }));
+      else ops.push(deleteBlockOp(key, index), --left === 0 ? insertBlockOp(key, 0, createTextBlockData()) : null);
+    }
+  }
+  return composeOps(ops);
 }
