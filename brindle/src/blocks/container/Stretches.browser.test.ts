@@ -160,6 +160,21 @@ test("a note that has just opened is whole for its first key", async () => {
   ]);
 });
 
+test("what is typed after scrolling away from an empty line goes into that line", async () => {
+  const doc = createLongDoc(COUNT);
+  for (const index of [700, 900]) Object.assign(doc.blocks[index] ?? {}, { text: [] });
+  const e = await openEditor(doc);
+  for (const index of [700, 900]) {
+    await e.select(index, 0);
+    e.block(index).scrollIntoView();
+    await afterPaint(10);
+    e.editor.editorElement.scrollTop = 0;
+    await afterPaint(10);
+    await e.type("!");
+    expect(e.stored(index).text).toEqual([{ insert: "!" }]);
+  }
+});
+
 test("an input method goes on while others make the note long", async () => {
   useTinyStretches();
   const e = await openEditor(["one‸"]);

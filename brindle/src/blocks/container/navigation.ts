@@ -108,6 +108,11 @@ export function settleHeights(container: HTMLElement): void {
   listOf(container).stretches?.settleHeights();
 }
 
+/** Call when the selection has changed, before the next key. */
+export function followCaret(container: HTMLElement): void {
+  listOf(container).stretches?.followCaret();
+}
+
 /** Call when blocks of a container were hidden or shown. */
 export function layOutAnew(container: HTMLElement, blocks: readonly HTMLElement[]): void {
   listOf(container).stretches?.layOutAnew(blocks);

@@ -1,6 +1,7 @@
 import type { Editor } from "../Editor.ts";
 import { handleFullscreenChange, setThemeMode } from "../viewModes.ts";
 import { nameTextField } from "../../blocks/container/Container.ts";
+import { followCaret } from "../../blocks/container/navigation.ts";
 import { editorEventListener } from "../../core/EditorEventListener.ts";
 import { isSafari } from "../../utils/browser.ts";
 import { handleCopy, handleCut, handlePaste } from "./clipboard.ts";
@@ -41,6 +42,7 @@ export function listenToPage(editor: Editor): void {
   listen(root, "blur", (_, event) => editor.callbacks.onBlur?.(editor, event));
 
   editor.own(listenToDocument("keydown", noticeTab));
+  editor.own(listenToDocument("selectionchange", () => followCaret(root)));
   editor.own(listenToDocument("selectionchange", () => handleSelectionChanged(editor)));
   editor.own(listenToDocument("mousemove", (event) => handleMouseMove(editor, event as MouseEvent)));
   listen(document, "mouseup", mouse.handleMouseUp);
