@@ -66,6 +66,7 @@ export { withoutAdditions } from "./ot/withoutAdditions.ts";
 export { amendOp } from "./ot/amendOp.ts";
 export { diffDocs } from "./ot/diffDocs.ts";
 export { followTexts } from "./ot/followTexts.ts";
+export { carryDiscussions } from "./ot/keepDiscussions.ts";
 export { invertOp, invertText, readInserted } from "./ot/invertOp.ts";
 export { type LetterPlace, traceLetter } from "./ot/letterPlace.ts";
 export { takeBack } from "./ot/takeBack.ts";

@@ -1,8 +1,8 @@
 import { difference, isEqual, uniq } from "es-toolkit";
 import { blocksInOrder, threadsOfBlock } from "../doc/commentThreads.ts";
-import type { DocBlock, DocData } from "../doc/DocData.ts";
+import type { CommentData, DocBlock, DocData } from "../doc/DocData.ts";
 import { updateBlockOp } from "./blockOps.ts";
-import { composeOps, type DocOp } from "./DocType.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
 
 /** The threads in which somebody has written, or whose marks they have put in. The two may travel apart. */
 function findNews(base: DocData, doc: DocData): string[] {
@@ -46,4 +46,24 @@ export function keepDiscussions(base: DocData, branches: readonly DocData[], mer
       updateBlockOp(key, index, block, { ...block, comments: [...(block.comments ?? []), ...threads] }),
     ),
   );
+}
+
+/** Brings what has been said between `base` and `mine` into a document that somebody has created anew meanwhile. */
+export function carryDiscussions(base: DocData, mine: DocData, anew: DocData): DocOp {
+  const news = new Set(findNews(base, mine));
+  const known = new Set(Object.values(anew.comments).map(({ groupId }) => groupId));
+  const isMissing = (comment: CommentData) =>
+    news.has(comment.groupId) &&
+    !isEqual(comment, anew.comments[comment.id]) &&
+    !(known.has(comment.groupId) && isEqual(comment, base.comments[comment.id]));
+  const said = composeOps(
+    Object.values(mine.comments)
+      .filter(isMissing)
+      .map((comment) => [
+        "comments",
+        comment.id,
+        { ...(anew.comments[comment.id] && { r: true }), i: comment as never },
+      ]),
+  );
+  return said && composeOps([said, keepDiscussions(base, [mine], DocType.apply(anew, said))]);
 }

@@ -134,6 +134,25 @@ test("going back to a version keeps what has been said since, and tells the host
   expect(onTitleChanged.mock.lastCall?.[2]).toBe("one two");
 });
 
+test("what is said offline is there after another has gone back to a version, also about a line that this lacks", async () => {
+  const note = await SharedNote.create(["one two"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const { version } = await ann.editor.createVersion("", false);
+  await ann.select(0, 0, 0, 3);
+  const id = await comment(ann, "first");
+  ann.editor.insertTextBlock(null, -1, "three");
+  await expect.poll(() => [threads(bob).length, bob.texts().length]).toEqual([1, 2]);
+  bob.editor.setOffline(true);
+  bob.editor.createComment(id, id, content("answer"), "");
+  await bob.select(1, 0, 1, 5);
+  await comment(bob, "about three");
+  await ann.editor.revertVersion(version);
+  await expect.poll(() => ann.texts()).toEqual(["one two"]);
+  bob.editor.setOffline(false);
+  for (const e of [ann, bob]) await expect.poll(() => threads(e)).toEqual([["first", "answer"], ["about three"]]);
+  expect(bob.texts()).toEqual(["one two"]);
+});
+
 test.each([
   { name: "a look at another note", leave: ({ editor }: TestEditor) => editor.destroy() },
   {

@@ -1,5 +1,5 @@
 import { isEqual } from "es-toolkit";
-import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
+import { carryDiscussions, composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "../service/records.ts";
 import { setAside, type SetAside } from "./setAside.ts";
 import { applySteps, creationOf, crossSteps, followMovedText, isCreation, type Step } from "./steps.ts";
@@ -31,7 +31,7 @@ export interface Transition {
 
 interface Walk {
   steps: readonly Step[];
-  /** The document as somebody else last created it; what went before no longer counts. */
+  /** The document as somebody else last created it, with what we had said. Nothing else of what went before counts. */
   recreated?: DocData;
   /** The others' edits as they apply to our data, or to `recreated`. */
   others: DocOp;
@@ -111,8 +111,11 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
       base = isNeeded ? attempt(() => applySteps(base ?? null, confirmed)) : undefined;
       sent = sent.slice(sentTo);
     } else if (record.create) {
-      recreated = record.create.data;
-      [sent, unsent, edits, others, base] = [[], [], [], null, undefined];
+      const anew = record.create.data;
+      const [known, shown] = [baseOf(state), state.data];
+      const said = (known && shown && attempt(() => carryDiscussions(known, shown, anew))) ?? null;
+      mine = recreated = DocType.apply(anew, said);
+      [sent, unsent, edits, others, base] = [[], said ? [{ data: said }] : [], [], null, anew];
     } else if (record.del) {
       meetEdits();
       // What is left to do after somebody else's deletion is our creation, which holds the steps before it.
