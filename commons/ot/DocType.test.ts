@@ -1,7 +1,9 @@
 import fuzz from "ot-fuzzer";
+
 import { describe, expect, test } from "vitest";
 import { CellGrid } from "../doc/CellGrid.ts";
 import { isTableDocBlock, type DocBlock, type DocData, type TextChangeOp, type TextOp } from "../doc/DocData.ts";
+import { assert } from "../support/assert.ts";
 import { mergeOps, toPlainText } from "../text/richText.ts";
 import { convertBlockOp, deleteBlockOp, editTextOp, insertBlockOp, replaceBlockOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
@@ -126,6 +128,19 @@ describe("two people at once", () => {
     expect(
       merge(docOf(text), typing, updateBlockOp("blocks", 0, text, line("_a", "text!", { quoted: true }))).blocks,
     ).toEqual([line("_a", "my text!", { quoted: true })]);
+  });
+
+  test("who give a table two shapes for a second time get new cells where these cross", () => {
+    const shapes = (index: number) =>
+      [table(3, 2, "a"), table(2, 3, "b")].map((shape) => updateBlockOp("blocks", index, table(2, 2, "c"), shape));
+    const [taller = null, wider = null] = shapes(0);
+    const merged = merge(docOf(table(2, 2, "c")), taller, wider);
+    const [stored] = merged.blocks;
+    assert(stored, "the table is there");
+    const back = [updateBlockOp("blocks", 0, stored, table(2, 2, "c")), insertBlockOp("blocks", 0, text)];
+    const [tallerAgain = null, widerAgain = null] = shapes(1);
+    const { blocks } = merge(DocType.apply(merged, composeOps(back)), tallerAgain, widerAgain);
+    expect(blocks[1]).toMatchObject({ rows: 3, cols: 3 });
   });
 
   test("who convert one block have it once, with what either typed", () => {

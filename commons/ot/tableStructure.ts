@@ -99,9 +99,9 @@ export function settleTableStructures(left: JSONOp, right: JSONOp): { left: JSON
     const [mine, theirs] = [after(leftWrite), after(rightWrite)];
 
     const newCells: string[] = [];
-    // Both sides must come to the same ids, and no other pair of tables may.
+    // Both sides must come to the same ids, and no other merge may, not even one of the same two shapes: its cells exist.
     const createCell = () => {
-      const id = `_${hashOf(JSON.stringify([mine, theirs, newCells.length]))}`;
+      const id = `_${hashOf(JSON.stringify([left, right, block, newCells.length]))}`;
       newCells.push(id);
       return id;
     };

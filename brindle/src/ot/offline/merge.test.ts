@@ -3,6 +3,7 @@ import {
   deleteBlockOp,
   DocType,
   editTextOp,
+  insertContainerOp,
   toPlainText,
   type DocData,
   type TextOp,
@@ -126,6 +127,14 @@ describe("the merge", () => {
       shows: "theirs",
       left: 0,
       setAside: "newest base",
+    },
+    {
+      name: "sets our edits aside when they can't be led through the history, for the next try would fail as well",
+      copy: copyOf([{ data: typing("mine ") }]),
+      server: serverAt(docOf("base"), [{ op: insertContainerOp("_a", []) }, { op: insertContainerOp("_a", []) }]),
+      shows: "base",
+      left: 0,
+      setAside: "mine base",
     },
     {
       name: "gives a server that came back without the document our copy",

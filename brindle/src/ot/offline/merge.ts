@@ -202,7 +202,11 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
 
   const isSeen = ({ v }: OpRecord) => v < state.syncVer;
   const base = baseOf(state) ?? attempt(() => history.filter(isSeen).reduce(applyRecord, input.base));
-  const { steps, recreated, others, createdOnline } = walkHistory({ ...state, base }, records);
+  const walk = attempt(() => walkHistory({ ...state, base }, records));
+  // The next try would meet the same operations, so the copy would never be in step again.
+  if (!walk && head.data) return adopt(state, head, "the edits do not fit the server's history", state.steps);
+  if (!walk) throw new Error("the edits do not fit the history of a deleted document");
+  const { steps, recreated, others, createdOnline } = walk;
   const [first] = steps;
   const isRefused = isSameWrite(first, refused);
   // Without a document of the service to fall back on, ours is kept whatever happens.
