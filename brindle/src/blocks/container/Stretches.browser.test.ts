@@ -145,14 +145,15 @@ test("a folded section leaves no gap, however long it is", async () => {
 
 test("a note that has just opened is whole for its first key", async () => {
   const doc = createLongDoc(COUNT);
-  Object.assign(doc.blocks.at(-1) ?? {}, { comments: ["far"] });
+  const far = 1400;
+  Object.assign(doc.blocks[far] ?? {}, { comments: ["far"] });
   const e = await openEditor(doc);
   expect(getAllCommentTarget(e.editor, "far")[0]?.offsetHeight).toBeGreaterThan(0);
-  expect(isSkipped(e.block(-1))).toBe(true);
+  expect(isSkipped(e.block(far))).toBe(true);
   expect(e.editor.toPlainText().split("\n")).toHaveLength(COUNT);
-  await e.select(-1, -1);
+  await e.select(far, -1);
   await e.type("!");
-  expect(e.editor.data().blocks.at(-1)?.text?.[0]?.insert).toMatch(/\.!$/);
+  expect(e.stored(far).text?.[0]?.insert).toMatch(/\.!$/);
   await e.press("Control+Home", "Shift+Control+End");
   expect([e.editor.getSelectionDetail().startBlock, e.editor.getSelectionDetail().endBlock]).toEqual([
     e.block(0),
@@ -173,6 +174,15 @@ test("what is typed after scrolling away from an empty line goes into that line"
     await e.type("!");
     expect(e.stored(index).text).toEqual([{ insert: "!" }]);
   }
+});
+
+test("a note that is scrolled far down takes the focus as a short one does", async () => {
+  const e = await openEditor(createLongDoc(COUNT));
+  e.block(700).scrollIntoView();
+  await afterPaint(10);
+  e.editor.rootContainer().focus();
+  await e.type("!");
+  expect(e.stored(0).text?.[0]?.insert).toMatch(/^!/);
 });
 
 test("an input method goes on while others make the note long", async () => {

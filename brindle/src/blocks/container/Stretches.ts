@@ -228,19 +228,18 @@ export class Stretches {
 
   /**
    * Call when the selection has changed. The browser forgets a caret in an empty line that it skips, and puts the next
-   * key elsewhere. Nor do the keys that it answers itself, as End or Page Down, find a way through what it skips.
+   * key elsewhere. Nor do the keys that it answers itself, as Tab, End or Page Down, find a way into what it skips.
    */
   followCaret(): void {
     if (!this.shadow) return;
     const selection = document.getSelection();
     const left = this.nearCaret;
-    this.nearCaret = [];
+    this.nearCaret = [...this.slots.slice(0, 1), ...this.slots.slice(-1)];
     for (const node of [selection?.anchorNode, selection?.focusNode]) {
       const slot = this.findMember(node)?.assignedSlot;
       const index = slot ? this.slots.indexOf(slot) : -1;
       if (index >= 0) this.nearCaret.push(...this.slots.slice(Math.max(0, index - 1), index + 2));
     }
-    if (this.nearCaret.length > 0) this.nearCaret.push(...this.slots.slice(0, 1), ...this.slots.slice(-1));
     for (const slot of new Set([...left, ...this.nearCaret])) this.update(slot);
   }
 
