@@ -374,6 +374,6 @@ export class MergedTexts {
     });
     const added = insertLinesOp(result, homeless);
     for (const id of [...this.ourLines.keys(), ...this.theirLines.keys()]) this.left.delete(id);
-    return composeOps([settled, added, takeOutOp(DocType.apply(result, added), this.left)]);
+    return composeOps([settled, added, takeOutOp(DocType.apply(result, added), this.left, this.characters)]);
   }
 }

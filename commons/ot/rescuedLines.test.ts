@@ -34,8 +34,8 @@ test.each<{ name: string; removal: DocOp; writing: DocOp[]; shown: string }>([
   {
     name: "in a cell whose table is deleted",
     removal: deleteBlockOp("blocks", 1),
-    writing: [write("_d", "more words and "), write("_b", "first words")],
-    shown: "above, first words, more words and, code, |one, |two, below",
+    writing: [write("_d", "deleted words and "), write("_b", "first words")],
+    shown: "above, first words, deleted words and, code, |one, |two, below",
   },
   {
     name: "in new lines and cells of a table that is deleted",
@@ -74,10 +74,13 @@ test.each<{ name: string; removal: DocOp; writing: DocOp[]; shown: string }>([
     [edited, removing],
   ] as const) {
     const merging = DocType.transform(mine, theirs, "left");
-    const result = DocType.apply(base, composeOps([theirs, merging, followTexts(base, mine, theirs, merging)]));
+    const merged = composeOps([merging, followTexts(base, mine, theirs, merging)]);
+    const result = DocType.apply(base, composeOps([theirs, merged]));
     expect(read(result).join(", ")).toBe(shown);
     const hidden = Object.keys(base).filter((key) => key.startsWith("_") && !readShown(result).holders.has(key));
     for (const key of hidden) expect(result[key]).toEqual(base[key]);
+    // Whatever else others do there meanwhile must find it untouched.
+    if (mine === edited) for (const key of hidden) expect(JSON.stringify(merged)).not.toContain(`"${key}"`);
   }
 });
 

@@ -3,9 +3,10 @@
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { genId } from "../doc/genId.ts";
-import { deleteBlockOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
-import { isWordEdge } from "./Characters.ts";
+import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
+import { isWordEdge, type Characters } from "./Characters.ts";
 import { composeOps, type DocOp } from "./DocType.ts";
+import { RichTextType } from "./RichTextType.ts";
 import { readShown } from "./shown.ts";
 
 /** Whether there is a whole word between two places, and not only the end of one that began before. */
@@ -83,9 +84,10 @@ export function insertLinesOp(merged: DocData, lines: readonly HomelessLine[]): 
 }
 
 /**
- * Leaves texts that are no longer shown as their removers saw them: who takes a removal back must not get the words twice.
+ * Takes out of texts that are no longer shown what their removers did not see: who takes a removal back must not get the
+ * words twice.
  */
-export function takeOutOp(merged: DocData, removers: ReadonlyMap<string, DocData>): DocOp {
+export function takeOutOp(merged: DocData, removers: ReadonlyMap<string, DocData>, characters: Characters): DocOp {
   const shown = readShown(merged).holders;
   const hidden = Object.keys(merged).filter((key) => isContainerKey(merged, key) && !shown.has(key));
   if (hidden.length === 0 || removers.size === 0) return null;
@@ -98,7 +100,10 @@ export function takeOutOp(merged: DocData, removers: ReadonlyMap<string, DocData
       const remover = removers.get(block.id);
       if (!remover) continue;
       const known = seen.get(remover)?.get(block.id);
-      if (known) ops.push(updateBlockOp(key, index, block, { ...block, text: known.block.text }));
+      // Character by character: a difference of texts may find others that look the same.
+      const present = new Set(known && characters.of(known.block));
+      const change = characters.of(block).map((number) => (present.has(number) ? { retain: 1 } : { delete: 1 }));
+      if (known) ops.push(editTextOp(key, index, RichTextType.compose([], change)));
       else ops.push(deleteBlockOp(key, index), --left === 0 ? insertBlockOp(key, 0, createTextBlockData()) : null);
     }
   }
