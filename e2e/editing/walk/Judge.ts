@@ -70,6 +70,8 @@ export class Judge {
   private count = 0;
   private sentences = new Map<string, Sentence>();
   private readonly comments: { made: Deed; id: string; text: string }[] = [];
+  /** They go with their line, which need not be the one with their words. */
+  private readonly deletedThreads = new Set<string>();
   /** What those who deleted a block saw in it, by its id. */
   private deletedBlocks = new Map<string, string[][]>();
 
@@ -93,10 +95,12 @@ export class Judge {
     this.comments.push({ made, id, text });
   }
 
-  deletedBlock(deed: Deed, blockId: string, seen: string[]): void {
+  deletedBlock(deed: Deed, block: DocBlock): void {
+    const seen = sentencesOf(block);
     for (const text of seen) this.deleted(deed, text);
+    for (const thread of threadsOfBlock(block)) this.deletedThreads.add(thread);
     if (deed.epoch < this.epoch) return;
-    this.deletedBlocks.set(blockId, [...(this.deletedBlocks.get(blockId) ?? []), seen]);
+    this.deletedBlocks.set(block.id, [...(this.deletedBlocks.get(block.id) ?? []), seen]);
   }
 
   /** Somebody has gone back to `doc`. What the service had until then can be found in the note's `history`. */
@@ -169,7 +173,7 @@ export class Judge {
     const shown = new Set(blocks.flatMap(threadsOfBlock));
     return this.comments.flatMap(({ made, id, text }) => {
       const isKept = keptDocs.some(({ userId, data }) => userId === made.userId && data.comments[id]);
-      const isDeleted = this.sentences.get(text)?.deletions.length !== 0;
+      const isDeleted = this.deletedThreads.has(id) || this.sentences.get(text)?.deletions.length !== 0;
       if (made.unsure || made.epoch < this.epoch || isKept || isDeleted) return [];
       const runs = blocks.flatMap((block) => block.text ?? []).filter(({ insert }) => insert.includes(text));
       const mayHaveMoved = !this.followsLines || this.wasSaved(text, blocks);

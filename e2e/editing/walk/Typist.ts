@@ -1,3 +1,4 @@
+import { union } from "es-toolkit";
 import type { RemoteDocContainer } from "../../../brindle/src/ot/RemoteDocContainer.ts";
 import {
   isTableDocBlock,
@@ -140,7 +141,7 @@ export class Typist {
   }
 
   private deleteBlock({ key, index, block }: Place): string {
-    this.record((deed) => this.judge.deletedBlock(deed, block.id, sentencesOf(block)));
+    this.record((deed) => this.judge.deletedBlock(deed, block));
     this.removeCells(block.children ?? []);
     this.screen.blocks(key).splice(index, 1);
     void this.doc.deleteObject(key, index);
@@ -160,7 +161,10 @@ export class Typist {
     if (kind === 0 && previous) {
       const offset = sentencesOf(previous).join("").length;
       const runs = block.text ?? [];
-      if (runs.length > 0) this.change({ key, index: index - 1, block: previous }, [{ retain: offset }, ...runs]);
+      const target = { key, index: index - 1, block: previous };
+      if (runs.length > 0) this.change(target, [{ retain: offset }, ...runs]);
+      const comments = union(previous.comments ?? [], block.comments ?? []);
+      if (comments.length > (previous.comments?.length ?? 0)) this.update(target, { ...previous, comments });
       remove(index);
       return "join lines";
     }
@@ -202,7 +206,7 @@ export class Typist {
   private removeCells(cells: readonly string[]): void {
     const lines = cells.flatMap((cell) => this.screen.blocks(cell));
     this.record((deed) => {
-      for (const line of lines) this.judge.deletedBlock({ ...deed, unsure: true }, line.id, sentencesOf(line));
+      for (const line of lines) this.judge.deletedBlock({ ...deed, unsure: true }, line);
     });
   }
 
