@@ -98,7 +98,7 @@ export class Judge {
   deletedBlock(deed: Deed, block: DocBlock): void {
     const seen = sentencesOf(block);
     for (const text of seen) this.deleted(deed, text);
-    for (const thread of threadsOfBlock(block)) this.deletedThreads.add(thread);
+    for (const thread of threadsOfBlock(block)) this.deletedThreads.add(String(thread));
     if (deed.epoch < this.epoch) return;
     this.deletedBlocks.set(block.id, [...(this.deletedBlocks.get(block.id) ?? []), seen]);
   }
