@@ -40,9 +40,10 @@ async function afterPaint(frames: number): Promise<void> {
 }
 
 /** The same note twice: as a long one, and laid out whole. */
-async function openBoth(): Promise<{ e: TestEditor; whole: TestEditor; expectSamePlaces: () => Promise<void> }> {
+async function openBoth(
+  doc = createMixedDoc(),
+): Promise<{ e: TestEditor; whole: TestEditor; expectSamePlaces: () => Promise<void> }> {
   const { minBlocks } = stretching;
-  const doc = createMixedDoc();
   const e = await openEditor(doc);
   stretching.minBlocks = Infinity;
   const whole = await openEditor(doc);
@@ -61,6 +62,19 @@ test("every block of a long note is where it would be if nothing were skipped, a
   expect([...e.editor.rootContainer().children].filter(isSkipped).length).toBeGreaterThan(COUNT / 2);
   for (const { editor } of [e, whole]) editor.editorElement.style.width = "500px";
   await expectSamePlaces();
+});
+
+test("list items that are skipped get the height that they have for a reader, and for a writer", async () => {
+  const doc = createLongDoc(COUNT);
+  doc.blocks.forEach((block, index) => {
+    // Some of them end just where only a reader's line has room.
+    Object.assign(block, { type: "list", level: 1, start: 1, text: [{ insert: "a ".repeat(40 + (index % 40)) }] });
+  });
+  const { e, whole, expectSamePlaces } = await openBoth(doc);
+  for (const readonly of [true, false]) {
+    for (const { editor } of [e, whole]) editor.setReadOnly(readonly);
+    await expectSamePlaces();
+  }
 });
 
 test.each<[string, (test: TestEditor) => unknown]>([

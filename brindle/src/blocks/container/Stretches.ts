@@ -1,4 +1,5 @@
 import { chunk, difference } from "es-toolkit";
+import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 
 /** Tests make them small, so that every step crosses a border. */
 export const stretching = {
@@ -202,13 +203,23 @@ export class Stretches {
     const observer = new ResizeObserver(() => this.checkLook());
     observer.observe(this.container);
     observer.observe(this.sample);
+    const editor = this.findEditorElement();
+    if (editor) new MutationObserver(() => this.checkLook()).observe(editor, { attributeFilter: ["class"] });
   }
 
-  /** The heights hold for one width and font. A note that is shown again after it was hidden also gets them anew. */
+  /** Its classes tell the view: list items have less room while they can be edited, for one. */
+  private findEditorElement(): Element | null {
+    return this.container.closest(`.${EDITOR_CLASS.EDITOR_MAIN}`);
+  }
+
+  /**
+   * The heights hold for one width, font and view. A note that is shown again after it was hidden also gets them anew.
+   */
   private checkLook(): void {
     const previous = this.look;
     const width = this.container.clientWidth;
-    this.look = [width, this.sample.offsetWidth, this.sample.offsetHeight].join();
+    const view = this.findEditorElement()?.className;
+    this.look = [width, this.sample.offsetWidth, this.sample.offsetHeight, view].join();
     if (width === 0 || this.look === previous) return;
     for (const slot of this.slots) {
       if (slot.classList.contains(SKIPPED)) this.unmeasured.add(slot);
