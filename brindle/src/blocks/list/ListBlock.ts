@@ -114,5 +114,4 @@ export const listBlock: BlockClass = {
   handleBlockClicked: handleCheckboxClick,
   handleBlockMouseMove: trackMarkerHover,
   getContextMenuData: () => [],
-  getAbstract: (block) => getLi(block).innerText,
 };
