@@ -11,6 +11,7 @@ import {
   type TextChangeOp,
 } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
+import { Arrivals, isWordEdge, type Received } from "./Arrivals.ts";
 import { DocType, type DocOp } from "./DocType.ts";
 import { readShown, trim } from "./shown.ts";
 
@@ -67,83 +68,8 @@ export interface Branch extends Result {
   struckOut: CharacterSet;
 }
 
-/** A text that was put into a block. */
-interface Received {
-  numbers: number[];
-  start: number;
-  text: string;
-}
-
-/** A part of a removed text that stands elsewhere now: in what was received, from `at` on. */
-interface Piece {
-  start: number;
-  length: number;
-  received: Received;
-  at: number;
-}
-
-/** Fewer letters may stand anywhere by chance, unless they are all that a block has received. */
-export const SHORTEST_PIECE = 3;
-/** A text that shares fewer letters with what has arrived was not moved but deleted. */
-const LEAST_SHARE = 0.5;
-
 export function textOf({ text }: DocBlock): string {
   return toPlainText(text ?? []);
-}
-
-function isInWord(text: string, at: number): boolean {
-  const after = text.charAt(at);
-  return /[\p{L}\p{N}]{2}/u.test(text.charAt(at - 1) + after) && !/\p{Script=Han}/u.test(after);
-}
-
-/** Whether a text can be cut here without cutting a word or taking its brackets and punctuation away. */
-export function isWordEdge(text: string, at: number): boolean {
-  const [before, after] = [text.charAt(at - 1), text.charAt(at)];
-  if (!before || !after) return true;
-  return !/[<\p{Ps}\p{Pi}]/u.test(before) && !/[>\p{Pe}\p{Pf}\p{Po}]/u.test(after) && !isInWord(text, at);
-}
-
-/** The longest beginning of `text`, in whole words, that somebody has received. */
-function findBeginning(text: string, all: readonly Received[]): Omit<Piece, "start"> | undefined {
-  let best: Omit<Piece, "start"> | undefined;
-  for (const received of all) {
-    const { text: whole } = received;
-    const longest = best?.length ?? 0;
-    let [length, tooLong] = [longest, text.length + 1];
-    while (tooLong - length > 1) {
-      const middle = (length + tooLong) >> 1;
-      if (whole.includes(text.slice(0, middle))) length = middle;
-      else tooLong = middle;
-    }
-    const at = whole.indexOf(text.slice(0, length));
-    // Where lines were joined, the last word of one and the first of the next have become one.
-    const isSure = (piece: string) => /\S\s+\S/.test(piece);
-    const isBeginning = !isInWord(whole, at);
-    const isRest = length === text.length && (isBeginning || isSure(text) || !isInWord(whole, at + length));
-    while (length > 0 && !isRest && !(isWordEdge(text, length) && !isInWord(whole, at + length))) length--;
-    if (length > longest && (isBeginning || isRest || isSure(text.slice(0, length)))) best = { length, received, at };
-  }
-  return best;
-}
-
-/** Empty when the text was deleted. Its new place may have been changed since, and may be several. */
-function findPieces(text: string, all: readonly Received[]): Piece[] {
-  // An empty line is deleted here and added there all the time.
-  if (!text.trim()) return [];
-  const pieces: Piece[] = [];
-  let kept = 0;
-  for (let start = 0; start < text.length;) {
-    const piece = isWordEdge(text, start) ? findBeginning(text.slice(start), all) : undefined;
-    if (piece && (piece.length >= SHORTEST_PIECE || piece.length === piece.received.text.length)) {
-      pieces.push({ ...piece, start });
-      kept += piece.length;
-      start += piece.length;
-    } else start++;
-  }
-  // Or its new place is made of it: the mover may have known, or left, only a part.
-  let arrived = 0;
-  for (const { text: whole } of new Set(pieces.map(({ received }) => received))) arrived += whole.length;
-  return kept >= Math.min(text.length, arrived) * LEAST_SHARE ? pieces : [];
 }
 
 function hasSeveralWords(text: string): boolean {
@@ -257,6 +183,7 @@ export class Characters {
         return { numbers: this.of(block), start, text: textOf(block).slice(start, end) };
       }),
     );
+    const arrivals = new Arrivals(all);
     const carried = new CharacterSet(this.count);
     const gone = new CharacterSet(this.count);
     const struckOut = new CharacterSet(this.count);
@@ -269,7 +196,7 @@ export class Characters {
         if (isPresent) continue;
         const run = text.slice(start, end);
         const isAtEdge = start === 0 || end === text.length;
-        const found = isShared && (isAtEdge || hasSeveralWords(run)) ? findPieces(run, all) : [];
+        const found = isShared && (isAtEdge || hasSeveralWords(run)) ? arrivals.findPieces(run) : [];
         // Words that go from the middle of a text were deleted, unless several together are elsewhere.
         const pieces = isAtEdge || sumBy(found, ({ length }) => length) === run.length ? found : [];
         for (const { start: offset, received, at, length } of pieces) {

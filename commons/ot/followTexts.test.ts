@@ -38,6 +38,12 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
   },
   { name: "a move down", arranging: moveDown, writing: [edit(1, { insert: "the " })], lines: "one|big three|the two|" },
   {
+    name: "a move below a new line that begins alike",
+    arranging: [insert(0, "big three"), remove(3), insert(0, "big three hundred")],
+    writing: [edit(2, { retain: 9 }, { insert: "!" })],
+    lines: "big three hundred|big three!|one|two|",
+  },
+  {
     name: "a move that is undone",
     arranging: [
       ...moveUp,

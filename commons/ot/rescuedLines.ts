@@ -3,8 +3,9 @@
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { genId } from "../doc/genId.ts";
+import { isWordEdge } from "./Arrivals.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
-import { isWordEdge, type Characters } from "./Characters.ts";
+import type { Characters } from "./Characters.ts";
 import { composeOps, type DocOp } from "./DocType.ts";
 import { RichTextType } from "./RichTextType.ts";
 import { readShown } from "./shown.ts";

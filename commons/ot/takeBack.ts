@@ -8,7 +8,7 @@ import { createTextBlockData } from "../doc/createDoc.ts";
 import { mergeTables, type TableFields } from "../doc/mergeTables.ts";
 import { insertContainerOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
-import { SHORTEST_PIECE } from "./Characters.ts";
+import { SHORTEST_PIECE } from "./Arrivals.ts";
 import { followTexts } from "./followTexts.ts";
 import { childrenOf, findTouched, GentleRemoval, isBlankCell } from "./gentleRemoval.ts";
 import { invertOp, readInserted } from "./invertOp.ts";

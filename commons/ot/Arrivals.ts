@@ -1,0 +1,137 @@
+/** A text that was put into a block. */
+export interface Received {
+  numbers: number[];
+  start: number;
+  text: string;
+}
+
+/** A part of a removed text that stands elsewhere now: in what was received, from `at` on. */
+interface Piece {
+  start: number;
+  length: number;
+  received: Received;
+  at: number;
+}
+
+type Beginning = Omit<Piece, "start">;
+
+/** Fewer letters may stand anywhere by chance, unless they are all that a block has received. */
+export const SHORTEST_PIECE = 3;
+/** A text that shares fewer letters with what has arrived was not moved but deleted. */
+const LEAST_SHARE = 0.5;
+/** So many letters hardly stand in two places by chance. */
+const SURE_LENGTH = 8;
+
+function isInWord(text: string, at: number): boolean {
+  const after = text.charAt(at);
+  return /[\p{L}\p{N}]{2}/u.test(text.charAt(at - 1) + after) && !/\p{Script=Han}/u.test(after);
+}
+
+/** Whether a text can be cut here without cutting a word or taking its brackets and punctuation away. */
+export function isWordEdge(text: string, at: number): boolean {
+  const [before, after] = [text.charAt(at - 1), text.charAt(at)];
+  if (!before || !after) return true;
+  return !/[<\p{Ps}\p{Pi}]/u.test(before) && !/[>\p{Pe}\p{Pf}\p{Po}]/u.test(after) && !isInWord(text, at);
+}
+
+/** The next place behind `at`, or before it, where the text can be cut. */
+function findEdge(text: string, at: number, step: 1 | -1): number {
+  let edge = at + step;
+  while (edge > 0 && edge < text.length && !isWordEdge(text, edge)) edge += step;
+  return edge;
+}
+
+/** The longest beginning of `text`, in whole words, of `least` to `most` letters, that is in one of the texts. */
+function findBeginning(text: string, texts: readonly Received[], least: number, most: number): Beginning | undefined {
+  let best: Beginning | undefined;
+  let longer = text.slice(0, findEdge(text, least - 1, 1));
+  for (const received of texts) {
+    const { text: whole } = received;
+    const longest = best?.length ?? 0;
+    if (longest === most) break;
+    if (!whole.includes(longer)) continue;
+    let [length, tooLong] = [longer.length, text.length + 1];
+    while (tooLong - length > 1) {
+      const middle = (length + tooLong) >> 1;
+      if (whole.includes(text.slice(0, middle))) length = middle;
+      else tooLong = middle;
+    }
+    const at = whole.indexOf(text.slice(0, length));
+    // Where lines were joined, the last word of one and the first of the next have become one.
+    const isSure = (piece: string) => /\S\s+\S/.test(piece);
+    const isBeginning = !isInWord(whole, at);
+    const isRest = length === text.length && (isBeginning || isSure(text) || !isInWord(whole, at + length));
+    while (length > 0 && !isRest && !(isWordEdge(text, length) && !isInWord(whole, at + length))) length--;
+    if (length > longest && (isBeginning || isRest || isSure(text.slice(0, length)))) {
+      best = { length, received, at };
+      longer = text.slice(0, findEdge(text, length, 1));
+    }
+  }
+  return best;
+}
+
+/** All that somebody has put into blocks. What others have lost is found here again. */
+export class Arrivals {
+  private readonly whole = new Map<string, Received[]>();
+  /** The texts that hold some letters, by the number of these. */
+  private readonly indexes = new Map<number, Map<string, Received[]>>();
+
+  constructor(readonly all: readonly Received[]) {
+    for (const received of all.toReversed()) {
+      const equals = this.whole.get(received.text);
+      if (equals) equals.push(received);
+      else this.whole.set(received.text, [received]);
+    }
+  }
+
+  /** Empty when the text was deleted. Its new place may have been changed since, and may be several. */
+  findPieces(text: string): Piece[] {
+    // An empty line is deleted here and added there all the time.
+    if (!text.trim() || this.all.length === 0) return [];
+    const pieces: Piece[] = [];
+    let kept = 0;
+    for (let start = 0; start < text.length;) {
+      const piece = isWordEdge(text, start) ? this.find(text.slice(start)) : undefined;
+      if (piece && (piece.length >= SHORTEST_PIECE || piece.length === piece.received.text.length)) {
+        pieces.push({ ...piece, start });
+        kept += piece.length;
+        start += piece.length;
+      } else start++;
+    }
+    // Or its new place is made of it: the mover may have known, or left, only a part.
+    let arrived = 0;
+    for (const { text: whole } of new Set(pieces.map(({ received }) => received))) arrived += whole.length;
+    return kept >= Math.min(text.length, arrived) * LEAST_SHARE ? pieces : [];
+  }
+
+  private find(text: string): Beginning | undefined {
+    // Most lines arrive as they were.
+    const equals = (text.length >= SURE_LENGTH && this.whole.get(text)) || [];
+    while (equals.length > 0 && equals.at(-1)?.text !== text) equals.pop();
+    const [received] = equals.slice(-1);
+    if (received) return { length: text.length, received, at: 0 };
+
+    for (let most = text.length; most > 0;) {
+      const least = Math.min(SURE_LENGTH, most);
+      const best = findBeginning(text, this.indexOf(least).get(text.slice(0, least)) ?? [], least, most);
+      if (best && best.length >= least) return best;
+      most = findEdge(text, least, -1);
+    }
+    return undefined;
+  }
+
+  private indexOf(length: number): Map<string, Received[]> {
+    let index = this.indexes.get(length);
+    if (index) return index;
+    this.indexes.set(length, (index = new Map()));
+    for (const received of this.all) {
+      for (let at = 0; at + length <= received.text.length; at++) {
+        const key = received.text.slice(at, at + length);
+        const texts = index.get(key);
+        if (!texts) index.set(key, [received]);
+        else if (texts.at(-1) !== received) texts.push(received);
+      }
+    }
+    return index;
+  }
+}
