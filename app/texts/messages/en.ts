@@ -167,6 +167,8 @@ export const en = {
   "error.noLocalData": "Your notes on this device can't be opened. Check that its disk isn't full.",
   "error.noOfflineStore":
     "Notes can't be stored on this device at the moment. Keep this window open until your text has been sent.",
+  "error.noOwnCert":
+    "You have no encryption password of your own yet. Encrypt one of your notes to set it, and then try again.",
   "error.openMessage": "Failed to open message: {message}",
   "error.searchNeedsNetwork": "Searching needs a connection to the server",
   "error.frequentOverflow": "Refresh too frequent, please take a break and try again.",
@@ -944,7 +946,7 @@ export const en = {
   "sync.notSynced": "Not synced",
   "sync.now": "Sync now",
   "sync.personalKb": "Personal notes",
-  "sync.refusedNotes": "{count} notes could not be sent",
+  "sync.refusedNotes": "Could not be sent: {titles}",
   "sync.syncedAt": "Synced at {time}",
   "sync.syncing": "Syncing...",
   "tab.scrollLeft": "Scroll tabs left",

@@ -2,6 +2,7 @@ import { useState } from "react";
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
 import { renderPage } from "../../testing/renderPage.tsx";
+import { delay } from "../../../base/index.ts";
 import { PopoverInfo } from "./PopoverInfo.tsx";
 
 function Vanishing() {
@@ -31,6 +32,19 @@ test("it lets the pointer in, and closes also when what was under the pointer ha
   await page.getByText("vanish").click();
   await page.getByText("elsewhere").hover();
   await expect.element(page.getByText("details")).not.toBeInTheDocument();
+});
+
+test("a click in the details keeps them open when the trigger was clicked before", async () => {
+  renderPage(
+    <PopoverInfo detailContent={<button>more</button>}>
+      <button className="popover-anchor">trigger</button>
+    </PopoverInfo>,
+  );
+  await page.getByText("trigger").click();
+  await page.getByText("more").click();
+  // Longer than the pointer has for its way.
+  await delay(500);
+  await expect.element(page.getByText("more")).toBeVisible();
 });
 
 test("Tab finds the buttons of the details between the trigger and what follows it, and Escape closes them", async () => {

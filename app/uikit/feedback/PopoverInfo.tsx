@@ -2,6 +2,7 @@ import Paper from "@mui/material/Paper";
 import Popper, { type PopperPlacementType } from "@mui/material/Popper";
 import { styled } from "@mui/material/styles";
 import {
+  type FocusEvent,
   type KeyboardEvent,
   type ReactNode,
   type Ref,
@@ -69,6 +70,10 @@ export function PopoverInfo({
   const enter = ({ currentTarget: trigger }: SyntheticEvent) =>
     schedule(trigger.closest(".popover-anchor") ?? trigger.querySelector(".popover-anchor") ?? trigger, delay);
   const leave = () => schedule(null, anchor ? CLOSE_DELAY_MS : 0);
+  /** A click in the details takes the focus from the trigger, and must not close them. */
+  const leaveWithFocus = ({ currentTarget: trigger, relatedTarget: next }: FocusEvent) => {
+    if (next && !trigger.contains(next) && !card.current?.contains(next)) leave();
+  };
 
   // No "mouseleave" comes when the element under the pointer is replaced, as an icon is by a spinner.
   useEffect(() => {
@@ -108,7 +113,7 @@ export function PopoverInfo({
       onMouseEnter={enter}
       onMouseLeave={leave}
       onFocus={(event) => event.target.matches(":focus-visible") && enter(event)}
-      onBlur={(event) => event.relatedTarget && leave()}
+      onBlur={leaveWithFocus}
       onKeyDown={handleKey}
     >
       {children}

@@ -12,6 +12,7 @@ const Panel = styled("div")(({ theme }) => ({
   fontSize: 14,
   "& .summary": { display: "flex", alignItems: "center", gap: 8, minHeight: 24 },
   "& .summary > svg": { flex: "none", margin: 3, color: theme.color.snackbarErrorIcon },
+  "& .summary > span": { minWidth: 0, overflowWrap: "anywhere" },
   "& .errors": { maxWidth: 260, maxHeight: 280, marginTop: 8, overflow: "auto", userSelect: "text" },
   "& .message": { color: theme.color.error, overflowWrap: "anywhere" },
   "& pre": { margin: "2px 0 8px", color: theme.color.infoText, fontSize: 12, whiteSpace: "pre-wrap" },

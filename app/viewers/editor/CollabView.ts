@@ -178,11 +178,8 @@ export class CollabView {
       void toast.warn(formatText("error.writeForbidden", { title }));
       this.followLostRight();
     } else if (code === "NotStored") void toast.warn(formatText("error.noOfflineStore"));
-    else if (code === "TextSetAside") {
-      logFailure(adoptUnsentTexts(this.store), "Failed to keep unsent text");
-      // The list has the beginning of that text.
-      if (this.mayEdit) this.reportAbstract();
-    } else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
+    else if (code === "TextSetAside") logFailure(adoptUnsentTexts(this.store), "Failed to keep unsent text");
+    else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
       void toast.warn(formatText("error.editingServiceBusy", { title }));
   }
 
@@ -197,16 +194,11 @@ export class CollabView {
     if (!note.deletedInfo) updateNoteStatus(note, dirty ? "localDataModified" : "normal");
     if (!doc) return;
     if (dirty) {
-      this.reportAbstract();
+      updateNoteTextAbstract(note, () => docData2TextWithoutTitle(doc));
       this.reportText();
     } else if (note.kbGuid === this.store.personalKbGuid && !note.deletedInfo) {
       if (isCustomStyleNote(note) || isCustomStyleNote(doc)) loadCustomDataFromDoc(doc);
     }
-  }
-
-  private reportAbstract(): void {
-    const doc = this.editor?.doc?.data();
-    if (doc) updateNoteTextAbstract(this.props.note, () => docData2TextWithoutTitle(doc));
   }
 
   /** Editing begins in the title while that is empty, else in the text below it. */

@@ -1,17 +1,24 @@
 import { Logger } from "../../../base/index.ts";
 import type { SetAsideDoc } from "../../../brindle/index.ts";
-import { type DocData, getAllResources, toPlainText } from "../../../commons/index.ts";
-import { type DocEntity, OrvSdkError, type StrandedNote } from "../../../sdk/index.ts";
+import { type DocData, docData2TextWithoutTitle, getAllResources, toPlainText } from "../../../commons/index.ts";
+import { Code, type DocEntity, Extern, OrvSdkError, type StrandedNote } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { getNoteTemplate } from "../../store/notes/legacyNotes.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
-import { getNoteKbServices } from "../../viewkit/noteKb.ts";
-import type { NoteKey } from "../editor/noteUpdates.ts";
+import type { MessageId } from "../../texts/AppMessages.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { type NoteKey, updateNoteTextAbstract } from "../editor/noteUpdates.ts";
 import { announceUnsentText } from "./announceUnsentText.tsx";
 import { keepAsOwnNote } from "./keepAsOwnNote.ts";
 
+const CERT_FAULTS: Record<number, MessageId> = {
+  [Code.AuthError]: "error.invalidPassword",
+  [Code.NotFound]: "error.noOwnCert",
+};
 const LOCK = "orv-unsent-texts";
 const announcedLocked = new Set<string>();
 
@@ -38,6 +45,16 @@ async function addFiles(store: AppStore, { kbGuid, docGuid }: NoteKey, data: Doc
   await Promise.allSettled(getAllResources(data).map(add));
 }
 
+/** The list may still show the beginning of the text that the note doesn't have any more. */
+async function correctAbstract(store: AppStore, docs: OfflineDocs, from: NoteKey): Promise<void> {
+  if (!store.kbs?.getKb(from.kbGuid)) return;
+  const note = await getNoteKbServices(store, from)
+    .docApi.getDoc(from.docGuid, "local")
+    .catch(() => undefined);
+  const doc = note && canEditOwnNote(store, note) ? await docs.read(from) : undefined;
+  if (doc) updateNoteTextAbstract(from, () => docData2TextWithoutTitle(doc));
+}
+
 async function adopt(store: AppStore, docs: OfflineDocs, text: SetAsideDoc): Promise<DocEntity> {
   const from = { kbGuid: text.from.appId, title: titleOf(text.data) };
   return keepAsOwnNote(store, from, async (fields) => {
@@ -47,6 +64,8 @@ async function adopt(store: AppStore, docs: OfflineDocs, text: SetAsideDoc): Pro
     const known = await docApi.getDoc(text.docId, "local").catch(() => undefined);
     const note = known ?? (await docApi.createDoc({ ...fields, docGuid: text.docId, type: "collaboration" }));
     await docs.releaseSetAside(text, note, withTitle(text.data, note.title));
+    const origin = { kbGuid: text.from.appId, docGuid: text.from.docId };
+    logFailure(correctAbstract(store, docs, origin), "Failed to correct the abstract");
     return note;
   });
 }
@@ -71,25 +90,32 @@ async function adoptStranded(
 }
 
 /** Once, although each sync comes upon it again. */
-async function announceLocked(store: AppStore, from: StrandedNote): Promise<void> {
+async function announceLocked(store: AppStore, from: StrandedNote, error: unknown): Promise<void> {
   const { kbGuid, docGuid } = from;
   if (announcedLocked.has(docGuid)) return;
   const title = extractNoteTitle(from.title);
-  if (store.kbs?.getKb(kbGuid)) {
+  if (store.kbs?.getKb(kbGuid) && OrvSdkError.from(error).code === Code.AuthError) {
+    // Its page asks for the password.
     const note = await getNoteKbServices(store, from).docApi.getDoc(docGuid, "local");
     const open = () => store.tabs.openNote(note, { openInNewTab: true });
     announceUnsentText(store, "locked", { title, docGuid, open });
   } else {
-    const adopt = (password: string) => adoptStranded(store, from, undefined, password);
-    const unlock = (password: string) => navigator.locks.request(LOCK, () => adopt(password));
+    const unlock = async (password: string) => {
+      try {
+        await navigator.locks.request(LOCK, () => adoptStranded(store, from, undefined, password));
+      } catch (cause) {
+        throw new Error(describeFailure(cause, undefined, CERT_FAULTS), { cause });
+      }
+    };
     announceUnsentText(store, "locked", { title, docGuid, unlock });
   }
   announcedLocked.add(docGuid);
 }
 
+/** It lacks a password, or the user has no certificate yet that would protect the new note. */
 function isLocked(error: unknown): boolean {
   const { code, extern } = OrvSdkError.from(error);
-  return code === OrvSdkError.Code.AuthError && extern === OrvSdkError.Extern.Encrypt;
+  return extern === Extern.Encrypt && code in CERT_FAULTS;
 }
 
 /**
@@ -108,7 +134,9 @@ export async function adoptUnsentTexts(store: AppStore): Promise<void> {
     const { docApi } = await store.requireUser().getPersonalKbService();
     for (const note of await docApi.findStrandedNotes()) {
       const adopting = adoptStranded(store, note, heirs.get(note.docGuid));
-      await adopting.catch((err: unknown) => (isLocked(err) ? announceLocked(store, note) : report(err))).catch(report);
+      await adopting
+        .catch((err: unknown) => (isLocked(err) ? announceLocked(store, note, err) : report(err)))
+        .catch(report);
     }
   });
 }

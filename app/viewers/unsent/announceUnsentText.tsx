@@ -35,7 +35,7 @@ const Several = styled("ul")({
   padding: 0,
   overflow: "auto",
   listStyle: "none",
-  "& button": { textAlign: "start", textTransform: "none", overflowWrap: "anywhere" },
+  "& button": { minWidth: 0, textAlign: "start", textTransform: "none", overflowWrap: "anywhere" },
 });
 
 interface NoticeProps {

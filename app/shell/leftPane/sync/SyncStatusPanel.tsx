@@ -8,6 +8,9 @@ import { SyncErrorPanel } from "../../../uikit/feedback/SyncErrorPanel.tsx";
 import { ProgressLine } from "../../../uikit/feedback/ProgressLine.tsx";
 import { type SyncLine, wholeSyncLines } from "./syncLines.ts";
 
+/** The details name them all. */
+const NAMED_NOTES = 3;
+
 const Panel = styled("div")(({ theme }) => ({
   display: "grid",
   gridTemplateColumns: "minmax(200px, auto)",
@@ -44,7 +47,9 @@ export const SyncStatusPanel = observer(function SyncStatusPanel() {
 
   if (sync.refusals.size > 0) {
     const errors = [...sync.refusals.values()];
-    lines.push({ id: "refused", text: text("sync.refusedNotes", { count: errors.length }), errors });
+    const titles = errors.slice(0, NAMED_NOTES).map(({ data }) => data.title || text("common.untitled"));
+    if (errors.length > NAMED_NOTES) titles.push("…");
+    lines.push({ id: "refused", text: text("sync.refusedNotes", { titles: titles.join(", ") }), errors });
   }
 
   return (
