@@ -1,6 +1,13 @@
 import { isEqual } from "es-toolkit";
 import { type as json1, type JSONOpComponent } from "ot-json1";
-import { getContainerBlocks, isContainerKey, ROOT_CONTAINER, type DocBlock, type DocData } from "../doc/DocData.ts";
+import {
+  getContainerBlocks,
+  isContainerKey,
+  ROOT_CONTAINER,
+  type DocBlock,
+  type DocData,
+  type EmbedData,
+} from "../doc/DocData.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { textOf } from "./Characters.ts";
@@ -13,7 +20,12 @@ interface Place {
 
 /** Tables and pictures may have an empty text too. */
 const isLine = ({ text, children, embedData }: DocBlock) => Array.isArray(text) && !children && !embedData;
-const contentOf = ({ type, children, embedData }: DocBlock) => JSON.stringify([type, children ?? embedData]);
+
+/** What tells a copy from any other block: a picture's file, however wide it shows. */
+function contentOf({ type, children, embedData }: DocBlock): string {
+  const { src, uploadId } = (embedData ?? {}) as EmbedData;
+  return JSON.stringify([type, children ?? (src ? [src, uploadId] : embedData)]);
+}
 const blocksIn = (doc: DocData, key: string) => getContainerBlocks(doc, key) ?? [];
 
 export const childrenOf = ({ children }: DocBlock): string[] => (Array.isArray(children) ? (children as string[]) : []);

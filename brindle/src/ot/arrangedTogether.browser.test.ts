@@ -3,6 +3,7 @@ import { isEqual } from "es-toolkit";
 import { expect, test } from "vitest";
 import { assert, type DocBlock } from "../../../commons/index.ts";
 import { threads } from "../../testing/comments.ts";
+import { embedDataOf, pictureFile } from "../../testing/media.ts";
 import { createTableDoc, lineAt, readCells } from "../../testing/tables.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
 import { getBlockPlainText } from "../blocks/blockData.ts";
@@ -44,6 +45,22 @@ test("a line and a table that two people drag at once stand once, also after an 
   await expect.poll(() => readCells(ann)).toEqual(["a|b!"]);
   while (ann.editor.undo());
   await expectBoth("above", "<table>", "below");
+});
+
+test("a picture that another resizes and moves goes when its insertion is undone", async () => {
+  const note = await SharedNote.create(["one", "two"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const expectBoth = (...lines: string[]) => expect.poll(() => [ann.texts(), bob.texts()]).toEqual([lines, lines]);
+  ann.editor.insertImage(ann.editor.rootContainer(), pictureFile("a.svg"), 1);
+  await expect.poll(() => embedDataOf(bob, 1).src).toMatch(/svg$/);
+  bob.editor.updateEmbedData(bob.block(1), { ...embedDataOf(bob, 1), width: 50 });
+  moveBlocksAfter(bob.editor, bob.block(1), bob.block(2));
+  await expectBoth("one", "two", "<embed:image>");
+  ann.editor.undo();
+  await expectBoth("one", "two");
+  ann.editor.redo();
+  await expectBoth("one", "two", "<embed:image>");
+  expect(embedDataOf(bob, 2).width).toBe(50);
 });
 
 test.each([1, 2, 3])("words and comments outlast what others drag, resize, fold and undo, seed %i", async (seed) => {

@@ -1,3 +1,4 @@
+import { type as json1 } from "ot-json1";
 import { type DocOp, DocType, readInserted } from "../../../commons/index.ts";
 
 /** An operation and the one that takes it back. */
@@ -13,6 +14,8 @@ export interface Portion extends Change {
   inserted: string[];
   removed: string[];
   last: { inserted: string[]; removed: string[] };
+  /** A picture has got its address or width: a copy of it can only be told by what it was at that time. */
+  changesEmbed: boolean;
 }
 
 /** Fewer letters are never looked for in another place. */
@@ -20,11 +23,20 @@ const LEAST_CARRIED = 3;
 /** More would take ever longer to join with the next. */
 const MOST_JOINED = 50;
 
+function changesEmbed(op: DocOp): boolean {
+  const cursor = json1.readCursor(op);
+  let found = false;
+  cursor.traverse(null, ({ r, i }) => {
+    found ||= r !== undefined && i !== undefined && cursor.getPath()[2] === "embedData";
+  });
+  return found;
+}
+
 function toPortion({ op, inverse }: Change): Portion {
   const [inserted = [], removed = []] = [op, inverse].map((side) =>
     readInserted(side).filter((text) => text.length >= LEAST_CARRIED),
   );
-  return { op, inverse, count: 1, inserted, removed, last: { inserted, removed } };
+  return { op, inverse, count: 1, inserted, removed, last: { inserted, removed }, changesEmbed: changesEmbed(op) };
 }
 
 function carriesText({ inserted, removed }: Portion): boolean {
@@ -39,7 +51,7 @@ export function addChange(portions: readonly Portion[], change: Change): readonl
   if (!change.op) return portions;
   const next = toPortion(change);
   const last = portions.at(-1);
-  if (!last || carriesText(last)) return [...portions, next];
+  if (!last || carriesText(last) || last.changesEmbed !== next.changesEmbed) return [...portions, next];
   const isPair =
     (last.last.inserted.length > 0 && next.removed.length > 0) ||
     (last.last.removed.length > 0 && next.inserted.length > 0);
@@ -51,6 +63,7 @@ export function addChange(portions: readonly Portion[], change: Change): readonl
     inserted: [...last.inserted, ...next.inserted],
     removed: [...last.removed, ...next.removed],
     last: next.last,
+    changesEmbed: next.changesEmbed,
   };
   return joined.op ? [...portions.slice(0, -1), joined] : portions.slice(0, -1);
 }
