@@ -70,6 +70,8 @@ export class Judge {
   private count = 0;
   private sentences = new Map<string, Sentence>();
   private readonly comments: { made: Deed; id: string; text: string }[] = [];
+  /** They stood twice in the version to which somebody has gone back, as a moved line does for a moment. */
+  private doubled = new Set<string>();
   /** They go with their line, which need not be the one with their words. */
   private readonly deletedThreads = new Set<string>();
   /** What those who deleted a block saw in it, by its id. */
@@ -109,7 +111,12 @@ export class Judge {
     this.deletedBlocks = new Map();
     for (const text of findSentences(history)) this.sentences.delete(text);
     const typed = { userId: "", time: 0, epoch: this.epoch };
-    for (const block of allBlocks(doc)) for (const text of sentencesOf(block)) this.typed(typed, text, block.id);
+    this.doubled = new Set();
+    for (const block of allBlocks(doc))
+      for (const text of sentencesOf(block)) {
+        if (this.sentences.has(text)) this.doubled.add(text);
+        this.typed(typed, text, block.id);
+      }
   }
 
   /**
@@ -132,7 +139,8 @@ export class Judge {
     for (const block of blocks) {
       if (sentencesOf(block).join("") !== textOf(block)) faults.push(`sentences are torn apart: ${textOf(block)}`);
       sentencesOf(block).forEach((text, index) => {
-        if (places.has(text) && !this.wasSaved(text, blocks)) faults.push(`${text} is doubled`);
+        const mayBeDoubled = this.doubled.has(text) || this.wasSaved(text, blocks);
+        if (places.has(text) && !mayBeDoubled) faults.push(`${text} is doubled`);
         if (this.sentences.get(text)?.typed.epoch !== this.epoch)
           faults.push(`${text} does not belong to this version`);
         places.set(text, { blockId: block.id, index });
