@@ -6,6 +6,7 @@ import {
   insertContainerOp,
   toPlainText,
   type DocData,
+  type DocOp,
   type TextOp,
 } from "../../../../commons/index.ts";
 import type { OpRecord } from "../service/records.ts";
@@ -19,6 +20,7 @@ const docOf = (...texts: string[]): DocData => ({
 const typing = (insert: string, index = 0) => editTextOp("blocks", index, [{ insert }]);
 const textsOf = (doc: DocData | null) => doc?.blocks.map((block) => toPlainText(block.text ?? [])).join("|");
 const creation = (doc: DocData) => ({ create: { type: DocType.uri, data: doc } });
+const saying = (id: string): DocOp => ["comments", id, { i: { id, groupId: id } }];
 const SENT = { src: "me", seq: 1 };
 
 /** Our copy of a document that was `base` at version 5. */
@@ -88,6 +90,16 @@ describe("the merge", () => {
       server: serverAt(docOf("restored"), [{ del: true }, creation(docOf("restored"))]),
       shows: "restored",
       left: 0,
+    },
+    {
+      name: "takes along what we only said there, and keeps no copy either",
+      copy: {
+        ...copyOf([{ data: saying("a") }, { data: ["blocks", 0, "comments", { i: ["a"] }] }]),
+        base: docOf("base"),
+      },
+      server: serverAt(docOf("restored"), [{ del: true }, creation(docOf("restored"))]),
+      shows: "restored",
+      left: 1,
     },
     {
       name: "sets aside what the service has refused",

@@ -1,3 +1,4 @@
+import { isEqual } from "es-toolkit";
 import {
   getContainerBlocks,
   isContainerKey,
@@ -14,9 +15,12 @@ export interface SetAside {
   reason: string;
 }
 
-function addsContent(op: DocOp): boolean {
-  return (op ?? []).some((part) => {
-    if (Array.isArray(part)) return addsContent(part);
+function addsContent(op: DocOp, hasComments: boolean): boolean {
+  const parts = op ?? [];
+  // What follows a key in the list is below it.
+  const end = hasComments ? parts.indexOf("comments") : -1;
+  return (end < 0 ? parts : parts.slice(0, end)).some((part) => {
+    if (Array.isArray(part)) return addsContent(part, hasComments);
     if (typeof part !== "object") return false;
     return part.i !== undefined || (part.e as TextChangeOp[] | undefined)?.some(({ insert }) => insert) === true;
   });
@@ -69,6 +73,9 @@ export function setAside(
   reason: string,
   steps?: readonly Step[],
 ): SetAside | undefined {
-  const hasWritten = !steps || steps.some(({ data }) => !isEdit(data) || addsContent(data));
+  const hasComments = Object.keys(mine?.comments ?? {}).every((id) =>
+    isEqual(mine?.comments[id], theirs?.comments[id]),
+  );
+  const hasWritten = !steps || steps.some(({ data }) => !isEdit(data) || addsContent(data, hasComments));
   return mine && hasWritten && hasWordsBeyond(mine, theirs) ? { data: mine, reason } : undefined;
 }
