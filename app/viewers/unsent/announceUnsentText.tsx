@@ -132,6 +132,7 @@ export function announceUnsentText(store: AppStore, fate: Fate, text: UnsentText
   void showSnackbar(<Notice fate={fate} texts={texts} onAnswered={answer} />, {
     key,
     persist: true,
+    className: "oneRow",
     anchorOrigin: { vertical: "bottom", horizontal: "center" },
     action: <CloseButton onClick={close} />,
   });
