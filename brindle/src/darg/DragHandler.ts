@@ -118,8 +118,11 @@ export class DragHandler {
   }
 
   /** The drag is over before the document is touched, so it ends whatever happens then. */
-  private handleDragEnd({ blockId, reference, scrollElement, onMoved }: Press): void {
+  private handleDragEnd(press: Press): void {
     const { editor } = this;
+    // Others may have moved or deleted what was below the pointer since it last moved.
+    if (press.reference?.isConnected === false) this.showDragPosition(press);
+    const { blockId, reference, scrollElement, onMoved } = press;
     this.stop();
     const block = editor.getBlockById(blockId);
     const target = reference && editor.getBlockById(reference.id);

@@ -85,6 +85,18 @@ describe("a block dragged by its handle", () => {
     expect(e.texts()).toEqual(["b", "c"]);
   });
 
+  test("lands under the pointer when the block that was there has gone meanwhile", async () => {
+    const e = await openEditor(["a", "b", "c", "d"]);
+    await grab(e, 0);
+    const point = pointIn(e.block(2));
+    await mouse("mouseMoved", point);
+    await mouse("mouseMoved", { ...point, x: point.x + 5 });
+    e.editor.deleteBlock(e.block(2), {});
+    await mouse("mouseReleased", point);
+    await e.settle();
+    expect(e.texts()).toEqual(["b", "d", "a"]);
+  });
+
   test("takes a folded section along, unless a block of it is locked", async () => {
     const e = await openEditor(["# A", "## B", "hidden", "# C", "shown"]);
     for (const index of [1, 0]) e.editor.collapseHeadingBlock(e.block(index));
