@@ -125,6 +125,19 @@ describe("the merge", () => {
       setAside: "newest base",
     },
     {
+      name: "sets our words aside when what differs in such a document was deleted there",
+      copy: copyOf([{ data: typing("mine ") }], docOf("newest base", "rest")),
+      server: {
+        ...serverAt(DocType.apply(docOf("base", "rest"), deleteBlockOp("blocks", 0)), [
+          { op: deleteBlockOp("blocks", 0) },
+        ]),
+        base: docOf("base", "rest"),
+      },
+      shows: "rest",
+      left: 0,
+      setAside: "mine newest base|rest",
+    },
+    {
       name: "keeps our edits out of a document that has gone on from a backup",
       copy: copyOf([{ data: typing("mine ") }], docOf("newest base")),
       server: serverAt(docOf("theirs base"), [{ op: typing("theirs ") }]),

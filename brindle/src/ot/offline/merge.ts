@@ -201,7 +201,8 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
   if (!isComplete) return mergeWithoutHistory(state, input, mayReplace);
 
   const isSeen = ({ v }: OpRecord) => v < state.syncVer;
-  const base = baseOf(state) ?? attempt(() => history.filter(isSeen).reduce(applyRecord, input.base));
+  const known = baseOf(state);
+  const base = known ?? attempt(() => history.filter(isSeen).reduce(applyRecord, input.base));
   const walk = attempt(() => walkHistory({ ...state, base }, records));
   // The next try would meet the same operations, so the copy would never be in step again.
   if (!walk && head.data) return adopt(state, head, "the edits do not fit the server's history", state.steps);
@@ -217,7 +218,9 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
   const data = attempt(() => applySteps(head.data, steps));
   const { data: shown } = state;
   const followed = shown && !recreated ? attempt(() => DocType.apply(shown, others)) : undefined;
-  const canFollow = followed !== undefined && isEqual(followed, data);
+  // When others have deleted what differs there, only the document from which our steps have led tells it.
+  const led = known || !base ? shown : attempt(() => applySteps(base, state.steps));
+  const canFollow = followed !== undefined && isEqual(followed, data) && isEqual(led, shown);
   if (shown && !recreated && !canFollow) {
     // There our edits would hit others' words. A copy that has gone wrong heals here, too.
     console.warn("OfflineDoc - merge - the local copy differed from the server's document");
