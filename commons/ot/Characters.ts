@@ -13,7 +13,7 @@ import {
 import { toPlainText } from "../text/richText.ts";
 import { Arrivals, isWordEdge, type Received } from "./Arrivals.ts";
 import { DocType, type DocOp } from "./DocType.ts";
-import { readShown, trim } from "./shown.ts";
+import { readHolders, readShown, trim } from "./shown.ts";
 
 /** A block that an operation has changed or put in. */
 export interface ChangedBlock {
@@ -95,27 +95,33 @@ export class Characters {
 
   follow(doc: DocData, op: DocOp, put?: Put): Result {
     const result = DocType.apply(doc, op);
-    const [shownBefore, shownAfter] = [readShown(doc), readShown(result)];
+    const [shownBefore, shownAfter] = [readHolders(doc), readHolders(result)];
     const listOf = (data: DocData, key: string) => (isContainerKey(data, key) && getContainerBlocks(data, key)) || [];
     const old: DocBlock[] = [];
     const now: DocBlock[] = [];
     const unseen = new Set<DocBlock>();
     const shownNow = new Set<DocBlock>();
+    const places = new Set<string>();
     for (const key of Object.keys({ ...doc, ...result })) {
       if (doc[key] === result[key]) continue;
       const { removed, added } = trim(listOf(doc, key), listOf(result, key));
       old.push(...removed);
       now.push(...added);
       // Text may also come out of a cell that nobody sees.
-      if (!shownBefore.holders.has(key)) for (const block of removed) unseen.add(block);
-      if (shownAfter.holders.has(key)) for (const block of added) shownNow.add(block);
+      if (!shownBefore.has(key)) for (const block of removed) unseen.add(block);
+      if (!shownAfter.has(key)) continue;
+      places.add(key);
+      for (const block of added) shownNow.add(block);
     }
     const [oldBlocks, nowBlocks] = [new Set(old), new Set(now)];
     for (const block of oldBlocks) shownNow.delete(block);
     const hidden: DocBlock[] = [];
-    for (const key of shownBefore.holders.keys()) if (!shownAfter.holders.has(key)) hidden.push(...listOf(doc, key));
-    for (const key of shownAfter.holders.keys())
-      if (!shownBefore.holders.has(key)) for (const block of listOf(result, key)) shownNow.add(block);
+    for (const key of shownBefore.keys()) if (!shownAfter.has(key)) hidden.push(...listOf(doc, key));
+    for (const key of shownAfter.keys()) {
+      if (shownBefore.has(key)) continue;
+      places.add(key);
+      for (const block of listOf(result, key)) shownNow.add(block);
+    }
     const gone = [...old.filter((block) => !nowBlocks.has(block)), ...hidden];
     const before = new Map(gone.map((block) => [block.id, block]));
     const oldById = new Map(old.map((block) => [block.id, block]));
@@ -154,11 +160,10 @@ export class Characters {
       changed.set(block, { block, previous, runs });
     }
     // Or it is shown again, with the table that holds it.
-    const after = shownAfter.blocks
-      .filter((block) => shownNow.has(block))
-      .map((block) => changed.get(block) ?? { block, previous: undefined, runs: [] });
-    const cells = [...shownBefore.holders.keys(), ...shownAfter.holders.keys()].filter(
-      (key) => doc[key] !== result[key] || shownBefore.holders.has(key) !== shownAfter.holders.has(key),
+    const inOrder = places.size > 1 ? readShown(result).filter((block) => shownNow.has(block)) : [...shownNow];
+    const after = inOrder.map((block) => changed.get(block) ?? { block, previous: undefined, runs: [] });
+    const cells = [...shownBefore.keys(), ...shownAfter.keys()].filter(
+      (key) => doc[key] !== result[key] || shownBefore.has(key) !== shownAfter.has(key),
     );
     const names = after.flatMap(({ block, previous }) => (previous ? [block.id] : [block.id, textOf(block)]));
     const touched = new Set([...before.keys(), ...names, ...cells]);

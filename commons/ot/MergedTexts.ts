@@ -7,7 +7,7 @@ import { textOf, type Branch, type ChangedBlock, type Characters, type Result } 
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
 import { hasWord, insertLinesOp, takeOutOp } from "./rescuedLines.ts";
-import { readShown, trim } from "./shown.ts";
+import { readHolders, trim } from "./shown.ts";
 
 /** A character in its place. Those that go and those that come are marked, so that the difference can be told. */
 interface Cell {
@@ -107,8 +107,8 @@ export class MergedTexts {
     const ours = new Map(after.map((changed) => [changed.block, changed]));
     const theirNew = new Set(this.theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
     const late: Cell[] = [];
-    const shownBefore = readShown(base).holders;
-    for (const key of readShown(doc).holders.keys()) {
+    const shownBefore = readHolders(base);
+    for (const key of readHolders(doc).keys()) {
       const known = (shownBefore.has(key) && getContainerBlocks(base, key)) || [];
       const blocks = getContainerBlocks(doc, key) ?? [];
       if (blocks === known) continue;
@@ -282,8 +282,8 @@ export class MergedTexts {
   /** Where both sides have reshaped a table, the merged one may have no room for a cell that neither has taken away. */
   private keepDroppedCells(): void {
     const { mine, theirs, merged } = this;
-    const [shown, others] = [readShown(merged.doc).holders, readShown(theirs.doc).holders];
-    for (const key of readShown(mine.doc).holders.keys()) {
+    const [shown, others] = [readHolders(merged.doc), readHolders(theirs.doc)];
+    for (const key of readHolders(mine.doc).keys()) {
       if (shown.has(key) || !others.has(key)) continue;
       for (const block of getContainerBlocks(mine.doc, key) ?? []) {
         const rest = this.read(block).filter(({ number }) => !this.find(number) && !theirs.gone.has(number));

@@ -4,7 +4,7 @@ import { type TableFields, withGrid } from "../doc/mergeTables.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp, insertContainerOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { followTexts } from "./followTexts.ts";
-import { readShown } from "./shown.ts";
+import { readHolders, readShown } from "./shown.ts";
 import { textOf } from "./Characters.ts";
 
 const EMPTY = { id: "_table", type: "table", rows: 0, cols: 0, children: [] } as unknown as TableFields;
@@ -28,7 +28,7 @@ const picture: DocBlock = { id: "_p", type: "embed", embedType: "image", embedDa
 
 /** A line of text, or of code behind "|"; other blocks by their type. */
 const read = (doc: DocData) =>
-  readShown(doc).blocks.map((block) => `${block.type === "code-line" ? "|" : ""}${textOf(block).trim() || block.type}`);
+  readShown(doc).map((block) => `${block.type === "code-line" ? "|" : ""}${textOf(block).trim() || block.type}`);
 
 test.each<{ name: string; removal: DocOp; writing: DocOp[]; shown: string }>([
   {
@@ -77,7 +77,7 @@ test.each<{ name: string; removal: DocOp; writing: DocOp[]; shown: string }>([
     const merged = composeOps([merging, followTexts(base, mine, theirs, merging)]);
     const result = DocType.apply(base, composeOps([theirs, merged]));
     expect(read(result).join(", ")).toBe(shown);
-    const hidden = Object.keys(base).filter((key) => key.startsWith("_") && !readShown(result).holders.has(key));
+    const hidden = Object.keys(base).filter((key) => key.startsWith("_") && !readHolders(result).has(key));
     for (const key of hidden) expect(result[key]).toEqual(base[key]);
     // Whatever else others do there meanwhile must find it untouched.
     if (mine === edited) for (const key of hidden) expect(JSON.stringify(merged)).not.toContain(`"${key}"`);

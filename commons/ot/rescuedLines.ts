@@ -8,7 +8,7 @@ import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
 import type { Characters } from "./Characters.ts";
 import { composeOps, type DocOp } from "./DocType.ts";
 import { RichTextType } from "./RichTextType.ts";
-import { readShown } from "./shown.ts";
+import { readHolders } from "./shown.ts";
 
 /** Whether there is a whole word between two places, and not only the end of one that began before. */
 export function hasWord(text: string, from: number, to: number): boolean {
@@ -53,10 +53,10 @@ function findIndexes(known: readonly DocBlock[], lines: readonly DocBlock[]): nu
 /** Puts in lines where their blocks stood, or right behind what held these if that is no longer shown. */
 export function insertLinesOp(merged: DocData, lines: readonly HomelessLine[]): DocOp {
   if (lines.length === 0) return null;
-  const shown = readShown(merged).holders;
+  const shown = readHolders(merged);
   const writers = new Map(
     Array.from(new Set(lines.map(({ writer }) => writer)), (doc) => {
-      return [doc, { places: findPlaces(doc), holders: readShown(doc).holders, indexes: new Map<string, number[]>() }];
+      return [doc, { places: findPlaces(doc), holders: readHolders(doc), indexes: new Map<string, number[]>() }];
     }),
   );
   const insertions: { key: string; index: number; block: DocBlock }[] = [];
@@ -76,7 +76,7 @@ export function insertLinesOp(merged: DocData, lines: readonly HomelessLine[]): 
     const block = { ...line, id: genId(), type };
     insertions.push({ key, index, block });
     // The cells of a table that comes back can take lines in again.
-    for (const [cell, holder] of block.children ? readShown({ ...merged, blocks: [block] }).holders : [])
+    for (const [cell, holder] of block.children ? readHolders({ ...merged, blocks: [block] }) : [])
       if (!shown.has(cell)) shown.set(cell, holder);
   }
   // From the last to the first, so that the places hold.
@@ -89,7 +89,7 @@ export function insertLinesOp(merged: DocData, lines: readonly HomelessLine[]): 
  * words twice.
  */
 export function takeOutOp(merged: DocData, removers: ReadonlyMap<string, DocData>, characters: Characters): DocOp {
-  const shown = readShown(merged).holders;
+  const shown = readHolders(merged);
   const hidden = Object.keys(merged).filter((key) => isContainerKey(merged, key) && !shown.has(key));
   if (hidden.length === 0 || removers.size === 0) return null;
   const seen = new Map(Array.from(new Set(removers.values()), (doc) => [doc, findPlaces(doc)]));

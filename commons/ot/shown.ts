@@ -1,25 +1,42 @@
-import { getContainerBlocks, ROOT_CONTAINER, type DocBlock, type DocData } from "../doc/DocData.ts";
+import { getContainerBlocks, isContainerKey, ROOT_CONTAINER, type DocBlock, type DocData } from "../doc/DocData.ts";
 
-/** What a note shows, in reading order. */
-export interface Shown {
-  blocks: DocBlock[];
-  /** Its containers, and the table or code block that holds each. The root has none. */
-  holders: Map<string, DocBlock | undefined>;
-}
-
-/** The cells of a deleted table or row and the lines of a deleted code block stay in the document, but count as removed. */
-export function readShown(doc: DocData): Shown {
-  const shown: Shown = { blocks: [], holders: new Map() };
-  const visit = (key: string, holder?: DocBlock) => {
-    if (shown.holders.has(key)) return;
-    shown.holders.set(key, holder);
+/**
+ * The containers that a note shows, in reading order, and the table or code block that holds each. The root has none. The
+ * cells of a deleted table or row and the lines of a deleted code block stay in the document, but count as removed.
+ */
+export function readHolders(doc: DocData): Map<string, DocBlock | undefined> {
+  const holders = new Map<string, DocBlock | undefined>([[ROOT_CONTAINER, undefined]]);
+  // Long notes hold few tables, and most of them none.
+  let left = Object.keys(doc).filter((key) => key !== ROOT_CONTAINER && isContainerKey(doc, key)).length;
+  const visit = (key: string) => {
     for (const block of getContainerBlocks(doc, key) ?? []) {
-      shown.blocks.push(block);
-      block.children?.forEach((child) => visit(child, block));
+      if (left === 0) return;
+      for (const child of block.children ?? []) {
+        if (holders.has(child)) continue;
+        holders.set(child, block);
+        if (isContainerKey(doc, child)) left--;
+        visit(child);
+      }
     }
   };
   visit(ROOT_CONTAINER);
-  return shown;
+  return holders;
+}
+
+/** The blocks that a note shows, in reading order. */
+export function readShown(doc: DocData): DocBlock[] {
+  const blocks: DocBlock[] = [];
+  const visited = new Set<string>();
+  const visit = (key: string) => {
+    if (visited.has(key)) return;
+    visited.add(key);
+    for (const block of getContainerBlocks(doc, key) ?? []) {
+      blocks.push(block);
+      block.children?.forEach(visit);
+    }
+  };
+  visit(ROOT_CONTAINER);
+  return blocks;
 }
 
 /** The blocks between those that both lists share at their start and at their end. */
