@@ -14,8 +14,8 @@ export function followTexts(base: DocData, mineOp: DocOp, theirOp: DocOp, mergin
   const characters = new Characters();
   const [own, others] = [characters.follow(base, mineOp), characters.follow(base, theirOp)];
   const shared = new Set([...own.touched].filter((id) => others.touched.has(id)));
-  const keep = (merged: DocData) => keepDiscussions(base, [own.doc, others.doc], merged);
-  if (shared.size === 0) return keep(DocType.apply(others.doc, merging));
+  const keep = (merge: () => DocData) => keepDiscussions(base, [own.doc, others.doc], merge);
+  if (shared.size === 0) return keep(() => DocType.apply(others.doc, merging));
 
   const [mine, theirs] = [characters.findMoves(own, shared), characters.findMoves(others, shared)];
   const merged = characters.follow(theirs.doc, merging, characters.repeat(mine));
@@ -24,5 +24,5 @@ export function followTexts(base: DocData, mineOp: DocOp, theirOp: DocOp, mergin
   const brought = characters.follow(merged.doc, cells, (_length, _id, line) => line && characters.of(line));
   const result = { ...brought, after: [...merged.after, ...brought.after] };
   const texts = new MergedTexts(base, mine, theirs, result, characters).settle();
-  return composeOps([cells, texts, keep(DocType.apply(brought.doc, texts))]);
+  return composeOps([cells, texts, keep(() => DocType.apply(brought.doc, texts))]);
 }

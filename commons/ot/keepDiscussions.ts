@@ -1,29 +1,37 @@
 import { difference, isEqual, uniq } from "es-toolkit";
 import { blocksInOrder, threadsOfBlock } from "../doc/commentThreads.ts";
-import type { CommentData, DocBlock, DocData } from "../doc/DocData.ts";
+import { getContainerBlocks, type CommentData, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { readHolders, trim } from "./shown.ts";
 
 /** The threads in which somebody has written, or whose marks they have put in. The two may travel apart. */
 function findNews(base: DocData, doc: DocData): string[] {
   const said = base.comments ?? {};
   const written = Object.values(doc.comments ?? {}).filter((comment) => !isEqual(comment, said[comment.id]));
-  const before = new Set(blocksInOrder(base).map(({ block }) => block));
-  const marked = blocksInOrder(doc).flatMap(({ block }) => (before.has(block) ? [] : threadsOfBlock(block)));
-  const known = new Set(marked.length > 0 ? [...before].flatMap(threadsOfBlock) : []);
-  return uniq([...written.map(({ groupId }) => groupId), ...difference(marked, [...known]).map(String)]);
+  const shownBefore = readHolders(base);
+  const changes = Array.from(readHolders(doc).keys(), (key) =>
+    trim((shownBefore.has(key) && getContainerBlocks(base, key)) || [], getContainerBlocks(doc, key) ?? []),
+  );
+  const threadsOf = (blocks: readonly DocBlock[]) => blocks.flatMap(threadsOfBlock);
+  const marked = difference(
+    changes.flatMap(({ added }) => threadsOf(added)),
+    changes.flatMap(({ removed }) => threadsOf(removed)),
+  );
+  const known = marked.length > 0 ? threadsOf(blocksInOrder(base).map(({ block }) => block)) : [];
+  return uniq([...written.map(({ groupId }) => groupId), ...difference(marked, known).map(String)]);
 }
 
 /**
  * A thread shows as long as something in the note has its mark, and goes with the words that somebody deletes. But it
  * stays for what another has written in it meanwhile: then it belongs to the block that held those words, or to what is
- * above. Both branches have gone on from `base`, and `merged` holds both.
+ * above. Both branches have gone on from `base`, and `merge` gives the document that holds both.
  */
-export function keepDiscussions(base: DocData, branches: readonly DocData[], merged: DocData): DocOp {
-  if (Object.keys(merged.comments ?? {}).length === 0) return null;
+export function keepDiscussions(base: DocData, branches: readonly DocData[], merge: () => DocData): DocOp {
   const news = branches.map((doc) => ({ doc, threads: findNews(base, doc) }));
   if (news.every(({ threads }) => threads.length === 0)) return null;
 
+  const merged = merge();
   const places = blocksInOrder(merged).filter(({ block }) => block.type !== "code-line");
   const placesById = new Map(places.map((place) => [place.block.id, place]));
   const shown = new Set(places.flatMap(({ block }) => threadsOfBlock(block)));
@@ -65,5 +73,5 @@ export function carryDiscussions(base: DocData, mine: DocData, anew: DocData): D
         { ...(anew.comments[comment.id] && { r: true }), i: comment as never },
       ]),
   );
-  return said && composeOps([said, keepDiscussions(base, [mine], DocType.apply(anew, said))]);
+  return said && composeOps([said, keepDiscussions(base, [mine], () => DocType.apply(anew, said))]);
 }
