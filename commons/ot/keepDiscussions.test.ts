@@ -59,7 +59,10 @@ test.each<{ name: string; saying: DocOp[]; deleting: DocOp[]; threads: Record<st
   ] as const) {
     const branches = [DocType.apply(base, mine), DocType.apply(base, theirs)] as const;
     const merged = DocType.apply(branches[1], DocType.transform(mine, theirs, "left"));
-    const { blocks } = DocType.apply(merged, keepDiscussions(base, branches, () => merged));
+    const { blocks } = DocType.apply(
+      merged,
+      keepDiscussions(base, branches, () => merged),
+    );
     const found = blocks.flatMap(({ id, comments }) => (comments ? [[id, comments.toSorted()]] : []));
     expect(Object.fromEntries(found)).toEqual(threads);
   }
