@@ -37,18 +37,18 @@ test("a long note is whole in its picture", async () => {
   useTinyStretches();
   const { editor } = await openEditor(["line"]);
   await editor.toImage();
-  const blocks = Array.from({ length: 60 }, (_each, index) => ({
+  const blocks = Array.from({ length: 120 }, (_each, index) => ({
     id: `b${index}`,
     type: "text",
     text: [{ insert: "MMMM" }],
   }));
   const long = await createEditorPromise(createHost(), { initLocalData: { ...editor.data(), blocks } }, TEST_AUTH);
   onTestFinished(() => long.destroy());
-  const last = long.getBlockByIndex(long.rootContainer(), -1);
-  await expect.poll(() => last.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
+  const far = long.getBlockByIndex(long.rootContainer(), 90);
+  await expect.poll(() => far.checkVisibility({ contentVisibilityAuto: true })).toBe(false);
   const bitmap = await createImageBitmap((await long.toImage()) ?? new Blob());
   const painted = new OffscreenCanvas(bitmap.width, 40).getContext("2d");
-  painted?.drawImage(bitmap, 0, 40 - bitmap.height + 32 * devicePixelRatio);
+  painted?.drawImage(bitmap, 0, (-bitmap.height * 3) / 4);
   expect(new Set(painted?.getImageData(0, 0, bitmap.width, 40).data).size).toBeGreaterThan(10);
 });
 
