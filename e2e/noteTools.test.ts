@@ -2,6 +2,7 @@
 import { expect, inject, type TestContext, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { syncNow } from "./testing/leftPane.ts";
+import { NoteListPane } from "./testing/noteList.ts";
 import { activePane, noteLines, openNote, writeNewNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
@@ -56,4 +57,27 @@ test("the outline leads to a heading, follows the scrolling, and stays pinned ov
   await pane.getByRole("treeitem", { name: "Second" }).waitFor();
   await pane.locator("h2", { hasText: "Second" }).evaluate((heading) => heading.scrollIntoView());
   await pane.getByRole("treeitem", { name: "Second", selected: true }).waitFor();
+});
+
+test("a note that goes back to a version has that version's title and text everywhere", async (context) => {
+  const page = await startWriting(context, "Soup of the day", "Add salt");
+  const button = (name: string) => page.getByRole("button", { name, exact: true });
+  const root = activePane(page).locator(".root-container").first();
+  await root.evaluate((element) => window.Brindle.getEditor(element).createVersion("", false));
+  await page.keyboard.type(" and pepperoni");
+  await page.keyboard.press("Control+Home");
+  await page.keyboard.type("No ");
+  const list = new NoteListPane(page);
+  await list.row("No Soup of the day").getByText("pepperoni").waitFor();
+
+  await button("Info").click();
+  await button("Check History Version").click();
+  await page.locator(".version-dialog").getByRole("option").nth(1).click();
+  await button("Revert").click();
+  await list.row("Soup of the day").getByText("Add salt", { exact: true }).waitFor();
+  await expectSoon(() => page.title(), "Soup of the day - Orvella");
+  await list.search("pepperoni");
+  await expectSoon(() => list.titles(), []);
+  await list.search("salt");
+  await expectSoon(() => list.titles(), ["Soup of the day"]);
 });
