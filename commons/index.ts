@@ -62,6 +62,7 @@ export { blocksInOrder, threadsOfBlock, withLaterDiscussions } from "./doc/comme
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
 export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
+export { takesContent } from "./ot/takesContent.ts";
 export { withoutAdditions } from "./ot/withoutAdditions.ts";
 export { amendOp } from "./ot/amendOp.ts";
 export { diffDocs } from "./ot/diffDocs.ts";

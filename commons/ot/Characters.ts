@@ -10,7 +10,7 @@ import {
   type DocData,
   type TextChangeOp,
 } from "../doc/DocData.ts";
-import { toPlainText } from "../text/richText.ts";
+import { FILL_CHAR } from "../text/richText.ts";
 import { Arrivals, isWordEdge, type Received } from "./Arrivals.ts";
 import { DocType, type DocOp } from "./DocType.ts";
 import { readHolders, readShown, trim } from "./shown.ts";
@@ -68,8 +68,9 @@ export interface Branch extends Result {
   struckOut: CharacterSet;
 }
 
-export function textOf({ text }: DocBlock): string {
-  return toPlainText(text ?? []);
+/** A box must not be taken for the space that stands for it. */
+export function textOf({ text = [] }: DocBlock): string {
+  return text.map(({ insert, attributes }) => (attributes?.box ? FILL_CHAR.repeat(insert.length) : insert)).join("");
 }
 
 function hasSeveralWords(text: string): boolean {

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import type { DocData, TextChangeOp } from "../doc/DocData.ts";
+import type { DocBlock, DocData, TextChangeOp, TextOp } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
@@ -164,5 +164,19 @@ test("a comment on a line goes along when somebody else moves it", () => {
       undefined,
       undefined,
     ]);
+  }
+});
+
+test("a box is never taken for a space, nor half of one for another", () => {
+  const lineWith = (...text: TextOp[]) => [{ id: `_line${++ids}`, type: "text", text }];
+  const breakWith = (id: string) => ({ insert: " ", attributes: { box: true, type: "br", id } });
+  const from = { blocks: lineWith({ insert: "one" }, breakWith("_a"), { insert: "two" }), comments: {} };
+  const replaceWith = (...text: TextOp[]) =>
+    composeOps([deleteBlockOp("blocks", 0), insertBlockOp("blocks", 0, lineWith(...text)[0] as DocBlock)]);
+  const rebuilt = replaceWith({ insert: "one" }, breakWith("_b"), { insert: "two" });
+  const plain = replaceWith({ insert: "one two" });
+  for (const merged of [meet(rebuilt, plain, from), meet(plain, rebuilt, from)]) {
+    const formats = merged.blocks.flatMap(({ text = [] }) => text.map(({ attributes }) => attributes ?? {}));
+    expect(formats.filter((format) => "id" in format !== "box" in format)).toEqual([]);
   }
 });

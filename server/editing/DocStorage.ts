@@ -2,10 +2,13 @@ import { deflateRawSync, inflateRawSync } from "node:zlib";
 import ShareDB from "sharedb";
 import { DocType, type DocData, type DocOp } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
+import { fixups } from "./fixups.ts";
 import { EDITING_SCHEMA } from "./editingSchema.ts";
 
 /** Any version of a document is at most this many operations away from a stored state. */
 const STATE_OPS = 500;
+/** Who writes has seen all but the last few edits, as a rule. */
+export const REMEMBERED_VERSIONS = 20;
 const FASTEST = 1;
 /** Whoever opens a note has all others wait while it is read: edit by edit, it must not grow without a bound. */
 const MAX_LENGTH = 30_000_000;
@@ -30,7 +33,7 @@ export interface StoredOp {
   op?: DocOp;
   create?: { type: string; data: DocData };
   del?: true;
-  m?: { ts?: number; createdBy?: Author };
+  m?: { ts?: number; createdBy?: Author; fixup?: { op: DocOp }[] };
 }
 
 export interface Snapshot {
@@ -78,7 +81,7 @@ export function replay(start: DocData | undefined, ops: readonly StoredOp[]): Do
  */
 export class DocStorage extends ShareDB.DB {
   /** Least recently used first. An entry counts only while its version is the stored one. */
-  private readonly cache = new Map<string, { v: number; data: DocData; length: number }>();
+  private readonly cache = new Map<string, { v: number; data: DocData; length: number; past: DocData[] }>();
   private cachedLength = 0;
 
   /** @param isOpen Whether somebody is connected to the note: it stays in memory then. */
@@ -175,6 +178,9 @@ export class DocStorage extends ShareDB.DB {
 
   /** The document at any of its version numbers; undefined when it did not exist then. */
   dataAt(note: NoteKey, v: number): DocData | undefined {
+    const cached = this.cache.get(noteId(note));
+    const past = cached && cached.v > v ? cached.past.at(v - cached.v) : undefined;
+    if (past) return past;
     const sql = "SELECT v, data FROM editorStates WHERE kbGuid = ? AND docGuid = ? AND v <= ? ORDER BY v DESC LIMIT 1";
     const state = this.db.get<{ v: number; data: string | Uint8Array }>(sql, note.kbGuid, note.docGuid, v);
     return replay(state && parseState(state.data), this.readOps(note, state?.v ?? 0, v));
@@ -184,7 +190,9 @@ export class DocStorage extends ShareDB.DB {
   readOps({ kbGuid, docGuid }: NoteKey, from: number, to: number): StoredOp[] {
     const sql = "SELECT record FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND v >= ? AND v < ? ORDER BY v";
     const rows = this.db.all<{ record: string }>(sql, kbGuid, docGuid, from, Math.min(to, Number.MAX_SAFE_INTEGER));
-    return rows.map((row) => JSON.parse(row.record) as StoredOp);
+    const ops = rows.map((row) => JSON.parse(row.record) as StoredOp);
+    for (const { op, m } of ops) if (op && m?.fixup) fixups.set(op, m.fixup);
+    return ops;
   }
 
   /** Deletes the document, if there is one, and creates it anew, so that no kill can come between the two. */
@@ -268,9 +276,10 @@ export class DocStorage extends ShareDB.DB {
     const key = noteId(note);
     const known = this.cache.get(key);
     const length = known?.length ?? this.lastLength(note);
+    const past = known?.v === v ? known.past : known?.v === v - 1 ? [...known.past, known.data] : [];
     this.forget(key);
     if (type !== DocType.uri || !data) return;
-    this.cache.set(key, { v, data, length });
+    this.cache.set(key, { v, data, length, past: past.slice(-REMEMBERED_VERSIONS) });
     this.cachedLength += length;
     if (known || this.cachedLength <= MAX_CACHED_LENGTH) return;
     for (const oldKey of this.cache.keys()) {

@@ -1,10 +1,27 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import ShareDB from "sharedb";
-import { type DocData, DocType, isSoundDocument, withLaterDiscussions } from "../../commons/index.ts";
+import {
+  composeOps,
+  type DocData,
+  type DocOp,
+  DocType,
+  followTexts,
+  isSoundDocument,
+  takesContent,
+  withLaterDiscussions,
+} from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
-import { DocStorage, type Author, type NoteKey, type Snapshot, type StoredOp } from "./DocStorage.ts";
+import {
+  DocStorage,
+  REMEMBERED_VERSIONS,
+  type Author,
+  type NoteKey,
+  type Snapshot,
+  type StoredOp,
+} from "./DocStorage.ts";
 import { EditorSocket, FRAME_ERROR, type SocketContext, type SocketEnd } from "./EditorSocket.ts";
+import { fixups } from "./fixups.ts";
 import { Rooms } from "./Rooms.ts";
 import { Versions, type VersionEntry } from "./Versions.ts";
 
@@ -28,17 +45,22 @@ interface EditingOptions {
 
 /** A write as clients are told of it. */
 interface PublicOp extends Omit<StoredOp, "m"> {
+  fixup?: { op: DocOp }[];
   meta: { createdBy?: Author };
 }
 
 /** What our checks see of the library's state while it takes a write. */
 interface Submission {
-  agent: { custom: { author?: Author } };
+  agent: { custom: { author?: Author; takesFixups?: true } };
   collection: string;
   id: string;
   op: StoredOp;
   snapshot: Snapshot;
-  custom: { dataBefore?: DocData };
+  custom: { dataBefore?: DocData; sent?: DocOp };
+  /** What its writer had not seen. */
+  ops: StoredOp[];
+  /** Adds to the write. Its writer is told so with the answer. */
+  $fixup(op: DocOp): void;
 }
 
 function refusal(code: string, message: string) {
@@ -57,11 +79,14 @@ export class EditingService {
     this.versions = new Versions(options.db, this.storage);
     this.rooms = new Rooms(options.db, options.maxUsers ?? DEFAULT_MAX_USERS);
     this.backend = new ShareDB({ db: this.storage, presence: true, doNotForwardSendPresenceErrorsToClient: true });
-    this.use("submit", ({ op, agent }) =>
-      checkWrite(Object.assign(op, { m: { ...op.m, createdBy: agent.custom.author } })),
-    );
-    this.use("apply", ({ op, custom, snapshot, collection, id }) => {
+    this.use("submit", ({ op, agent, custom }) => {
+      custom.sent = op.op;
+      return checkWrite(Object.assign(op, { m: { ...op.m, createdBy: agent.custom.author } }));
+    });
+    this.use("apply", (submission) => {
+      const { op, custom, snapshot, collection, id } = submission;
       custom.dataBefore = op.create ? undefined : snapshot.data;
+      this.follow(submission);
       if (op.del) this.versions.keepPresent({ kbGuid: collection, docGuid: id });
     });
     this.use("commit", ({ op, custom, snapshot }) =>
@@ -94,7 +119,7 @@ export class EditingService {
     for (let start = Math.max(from, 0); start < end; start += LONGEST_VERSION) {
       const writes = this.storage.readOps(note, start, Math.min(start + LONGEST_VERSION, end));
       for (const { v, src, seq, op, create, del, m } of writes)
-        found.push({ v, src, seq, op, create, del, meta: { createdBy: m?.createdBy } });
+        found.push({ v, src, seq, op, create, del, fixup: m?.fixup, meta: { createdBy: m?.createdBy } });
       await nextTurn();
     }
     return found;
@@ -135,6 +160,28 @@ export class EditingService {
 
   close(): Promise<void> {
     return new Promise((resolve) => this.backend.close(() => resolve()));
+  }
+
+  /**
+   * Brings words to where others have moved their line. It becomes a part of the write, so that nobody can come in between.
+   * A writer who isn't told of it, or has missed more than a few edits, does so with a write of their own.
+   */
+  private follow(submission: Submission): void {
+    const { op, ops, agent, custom, snapshot, collection, id } = submission;
+    const edits = [custom.sent, ...ops.map((other) => other.op)];
+    const hasMet = ops.length > 0 && ops.length <= REMEMBERED_VERSIONS && !edits.includes(undefined);
+    if (!agent.custom.takesFixups || !hasMet || !edits.some(takesContent)) return;
+    const [sent = null, ...others] = edits;
+    try {
+      const base = this.storage.dataAt({ kbGuid: collection, docGuid: id }, snapshot.v - ops.length);
+      const followed = base && followTexts(base, sent, composeOps(others as DocOp[]), op.op ?? null);
+      if (!followed) return;
+      submission.$fixup(followed);
+      if (op.op) fixups.set(op.op, [{ op: followed }]);
+    } catch (error) {
+      // The write itself holds.
+      console.warn(`EditingService - cannot follow moved text - ${(error as Error).message}`);
+    }
   }
 
   /** `step` refuses the write by returning the reason. */

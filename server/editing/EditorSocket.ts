@@ -3,6 +3,7 @@ import type ShareDB from "sharedb";
 import { z } from "zod";
 import { isNestedDeeply } from "../../commons/index.ts";
 import { noteId, type Author, type NoteKey } from "./DocStorage.ts";
+import { fixups } from "./fixups.ts";
 import type { Member, Rooms } from "./Rooms.ts";
 
 /** The numbers of the service's own error frames. */
@@ -42,6 +43,8 @@ type Frame = z.output<typeof frameSchema>;
 const handshakeSchema = z.object({
   id: z.string().max(64).nullish(),
   auth: z.object({ token: z.string(), avatarUrl: z.string().max(2000).catch("") }),
+  /** Its writes may be added to. */
+  takesFixups: z.literal(true).optional(),
 });
 
 /** What was last written of an operation, which the library hands to each of its readers in a frame of its own. */
@@ -111,7 +114,9 @@ export class EditorSocket {
 
   private send(frame: object): void {
     if (this.isClosed) return;
-    const text = toText(frame);
+    const { op } = frame as Frame;
+    const fixup = typeof op === "object" && op ? fixups.get(op) : undefined;
+    const text = toText(fixup ? { ...frame, fixup } : frame);
     const send = () => {
       if (!this.isClosed) this.end.send(text);
     };
@@ -131,7 +136,8 @@ export class EditorSocket {
     const { note, context } = this;
     if (note.kbGuid.length < SHORTEST_KB_GUID || note.docGuid.length < SHORTEST_DOC_GUID)
       return this.refuse(FRAME_ERROR.docId);
-    const claim = handshakeSchema.safeParse({ id: frame.id, auth }).data?.auth;
+    const shake = handshakeSchema.safeParse({ ...frame, auth }).data;
+    const claim = shake?.auth;
     const grant = claim && context.verify(claim.token, note);
     if (!grant || (this.session && this.session.member.user.userId !== grant.userId))
       return this.refuse(FRAME_ERROR.auth);
@@ -147,7 +153,10 @@ export class EditorSocket {
       if (!context.rooms.enter(note, member)) return this.refuse(FRAME_ERROR.maxUsers);
       const stream = this.openStream(member);
       this.session = { token: claim.token, member, stream };
-      Object.assign(context.backend.listen(stream).custom as object, { author: { userId, displayName } });
+      Object.assign(context.backend.listen(stream).custom as object, {
+        author: { userId, displayName },
+        takesFixups: shake.takesFixups,
+      });
     }
     this.session.token = claim.token;
     this.granted = undefined;

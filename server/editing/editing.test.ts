@@ -3,7 +3,7 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { editTextOp, type DocData } from "../../commons/index.ts";
+import { editTextOp, replaceBlockOp, type DocBlock, type DocData } from "../../commons/index.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
 import { Client } from "../testing/Client.ts";
 import { TestServer } from "../testing/TestServer.ts";
@@ -166,6 +166,25 @@ describe("a socket", () => {
       "info.abstractText",
       "new text",
     );
+  });
+
+  test("has the words of others brought along by the write that moves their line, and its writer is told of them", async () => {
+    const note = await createNote();
+    const [line] = docOf("text").blocks;
+    const move = { op: replaceBlockOp("blocks", 0, { ...(line as DocBlock), id: "_moved" }) };
+    const others = await (await RawEditor.of(bob, kbGuid, note.docGuid)).connect();
+    others.send({ a: "s", c: kbGuid, d: note.docGuid });
+    await others.write(1, typing("new "));
+    note.close();
+    await note.connect({ takesFixups: true });
+    const answer = await note.write(1, move);
+    expect((await dataOf(note)).blocks).toEqual([{ ...line, id: "_moved", text: [{ insert: "new text" }] }]);
+    expect(answer.fixup).toMatchObject([typing("new ")]);
+    expect((await others.receive({ a: "op", v: 2 })).fixup).toMatchObject([typing("new ")]);
+
+    // One who doesn't ask for it does the same with a write of their own.
+    await others.write(3, typing("newer "));
+    expect(await others.write(3, move)).not.toHaveProperty("fixup");
   });
 
   test("hears who joins and leaves, with lasting colours and growing versions, and nobody can pose as another", async () => {

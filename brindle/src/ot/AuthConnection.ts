@@ -201,8 +201,8 @@ export class AuthConnection {
   private runProtocol(ws: ReconnectingWebSocket): Connection {
     const connection = new Connection(ws as ConstructorParameters<typeof Connection>[0]);
     connection.id = this.clientId;
-    connection.on("send", (frame: { a?: string; auth?: EditorAuth }) => {
-      if (frame.a === "hs") frame.auth = this.authRecord;
+    connection.on("send", (frame: { a?: string; auth?: EditorAuth; takesFixups?: true }) => {
+      if (frame.a === "hs") Object.assign(frame, { auth: this.authRecord, takesFixups: true });
     });
     connection.on("receive", (request: { data: { a?: string; err?: unknown } | null }) => {
       this.lastReceiveTime = this.host.now();

@@ -1,12 +1,12 @@
 import { Owner, toErrorMessage } from "../../../base/index.ts";
-import { type DocData, MAX_FRAME_BYTES } from "../../../commons/index.ts";
+import { type DocData, MAX_FRAME_BYTES, takesContent } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps } from "./bringUpLeftSteps.ts";
-import { takesContent, type LeftSteps } from "./offline/leftSteps.ts";
+import type { LeftSteps } from "./offline/leftSteps.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
 import { applyRecord, baseOf, mergeWithServer, takeInRecords } from "./offline/merge.ts";
 import type { CopyState, MergeInput, Transition } from "./offline/merge.ts";
-import { hasCreateInOpRows, toRecord } from "./offline/steps.ts";
+import { hasCreateInOpRows, isEdit, type Step, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
 import { PermissionError } from "./service/serviceErrors.ts";
@@ -32,6 +32,11 @@ interface SessionOwner {
   onCreatedOnline(): void;
   /** The session has given up and disposed of itself. */
   onEnd(end: SessionEnd): void;
+}
+
+function mayMoveText(records: readonly OpRecord[], steps: readonly Step[]): boolean {
+  const edits = steps.flatMap(({ data }) => (isEdit(data) ? [data] : []));
+  return [...records.map(({ op }) => op), ...edits].some((op) => takesContent(op));
 }
 
 function isAcknowledgement(record: OpRecord): boolean {
@@ -136,7 +141,10 @@ export class ServerSession extends Owner {
     return v === 0 ? null : this.link.getVersion(v);
   }
 
-  /** False while the service's document is deleted and we wait for whoever did it to create it again. */
+  /**
+   * False while the service's document is deleted and we wait for whoever did it to create it again, and while others'
+   * edits wait for the answer to a write of ours.
+   */
   private takeInInbox(): boolean {
     const state = this.withBase(this.copy.state);
     if (!state) return false;
@@ -149,6 +157,12 @@ export class ServerSession extends Owner {
     }
     const nextVer = state.syncVer + records.length;
     if ([...this.inbox.keys()].some((v) => v >= nextVer)) this.onlineDoc.fetchFrom(nextVer);
+    // When a write meets moved text, the service brings its words along. Only the answer tells where they are now.
+    const isAnswered = !first || records.some((record) => isSameWrite(first, record));
+    if (!isAnswered && records.length > 0 && isEdit(first.data) && mayMoveText(records, [first])) {
+      this.sendFirstStep();
+      return false;
+    }
 
     const count = records.length;
     if (!hasCreateInOpRows(state.steps)) while (records.at(-1)?.del) records.pop();
@@ -170,8 +184,7 @@ export class ServerSession extends Owner {
       return state;
     }
     const records = [...this.inbox.values()].filter(({ v }) => v >= syncVer);
-    const mayMoveText = [...records.map(({ op }) => op), ...state.steps.map(({ data }) => data)].some(takesContent);
-    if (records.length === 0 || !mayMoveText) return state;
+    if (records.length === 0 || !mayMoveText(records, state.steps)) return state;
     while (this.confirmed.v < syncVer) {
       const { v, data } = this.confirmed;
       const record = this.inbox.get(v);

@@ -55,9 +55,14 @@ export class RawEditor {
     await once(ws, "open");
   }
 
-  async connect(): Promise<this> {
+  async connect(handshake: Frame = {}): Promise<this> {
     await this.openSocket();
-    this.send({ a: "hs", id: null, auth: { token: this.token, permission: "w", userId: "whoever I like" } });
+    this.send({
+      ...handshake,
+      a: "hs",
+      id: null,
+      auth: { token: this.token, permission: "w", userId: "whoever I like" },
+    });
     await this.receive({ a: "hs" });
     return this;
   }

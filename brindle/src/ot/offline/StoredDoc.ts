@@ -3,15 +3,13 @@ import type { DocStore, PageHost } from "../PageHost.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
 import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
-import { takesContent, type LeftSteps } from "./leftSteps.ts";
+import type { LeftSteps } from "./leftSteps.ts";
 import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
 import type { SetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
 import { isEdit, joinSteps, type Step } from "./steps.ts";
 
 const NO_ROW = -1;
-/** What a backspace takes is no text that anybody writes in. */
-const TAKEN_TEXT = 2;
 
 function composeChanges(changes: readonly DataChange[]): DataChange {
   return changes.includes("replaced") ? "replaced" : composeOps(changes as DocOp[]);
@@ -87,19 +85,15 @@ export class StoredDoc {
 
   /**
    * Whether the first step may go out before the next write. It waits for one that joins with it what is there by then, or
-   * that tells the page which made it not to do so any more. A step that takes text away also has to be on the disk first:
-   * if this page is killed, the next one must know of it to bring along what others have just written there. A disk that
-   * takes nothing holds nothing back.
+   * that tells the page which made it not to do so any more. A disk that takes nothing holds nothing back.
    */
   maySend(first: Step): boolean {
     const { state, onDisk } = this;
     const [, ...others] = state.steps;
     const needsMark = first.src !== this.page && !this.isAlone;
-    const stored = onDisk.steps.find((step) => isSameWrite(step, first));
     const isReady = needsMark
-      ? stored?.isSent
-      : isSameWrite(first, this.prepared) ||
-        (!this.mayJoin(first, others[0]) && (stored || !takesContent(first.data, TAKEN_TEXT)));
+      ? onDisk.steps.some((step) => isSameWrite(step, first) && step.isSent)
+      : isSameWrite(first, this.prepared) || !this.mayJoin(first, others[0]);
     this.isHoldingBack = !isReady && !this.isRefusing;
     if (!this.isHoldingBack) this.sent = { src: first.src, seq: first.seq };
     else if (needsMark) this.state = { ...state, steps: [{ ...first, isSent: true }, ...others] };

@@ -1,11 +1,11 @@
 // A page that is closed can finish no write to the database, but it can still write to the local storage. So it leaves
 // its unconfirmed steps there when the last keys have not reached the disk, and the next page takes them over.
 import type { Disposer } from "../../../../base/index.ts";
-import { composeOps, withoutAdditions, type DocData, type TextChangeOp } from "../../../../commons/index.ts";
+import { composeOps, takesContent, withoutAdditions, type DocData } from "../../../../commons/index.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
 import { attempt, type CopyState } from "./merge.ts";
 import type { SetAside } from "./setAside.ts";
-import { applySteps, crossSteps, followMovedText, isEdit, type Step, type StepData } from "./steps.ts";
+import { applySteps, crossSteps, followMovedText, isEdit, type Step } from "./steps.ts";
 
 export interface LeftSteps {
   /** Names the page that has left them. */
@@ -28,16 +28,6 @@ export interface LeftStepsStore {
   leave(dbId: string, left: LeftSteps): void;
   find(dbId: string): LeftSteps[];
   remove(dbId: string, left: LeftSteps): void;
-}
-
-/** What was taken may have been moved, and words in it have to follow. Less text than `leastLength` doesn't count. */
-export function takesContent(op: StepData | undefined, leastLength = 1): boolean {
-  if (op === undefined || !isEdit(op) || op === null) return false;
-  const isTaken = (change: TextChangeOp) => (change.delete ?? 0) >= leastLength;
-  return op.some((part) => {
-    if (Array.isArray(part)) return takesContent(part, leastLength);
-    return typeof part === "object" && ("r" in part || (part.e as TextChangeOp[] | undefined)?.some(isTaken));
-  });
 }
 
 /**

@@ -72,7 +72,7 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   const sentCount =
     pending.findLastIndex((step) => records.some((record) => isSameWrite(step, record))) + 1 + mayArrive;
   let sent: readonly Step[] = pending.slice(0, sentCount);
-  let unsent = pending.slice(sentCount);
+  let unsent: readonly Step[] = pending.slice(sentCount);
   let others: DocOp = null;
   let recreated: DocData | undefined;
   let createdOnline = false;
@@ -80,20 +80,38 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   let mine = state.data;
 
   let edits: DocOp[] = [];
-  const meetEdits = () => {
+  /** @param answer Confirms the first `count` steps. */
+  const meetEdits = (answer?: OpRecord, count = 0) => {
     const steps = [...sent, ...unsent];
-    const other = composeOps(edits);
-    const crossings: DocOp[] = [];
+    let [confirmed, waiting] = [sent.slice(0, count), sent.slice(count)];
+    const [toWaiting, toUnsent]: [DocOp[], DocOp[]] = [[], []];
+    const meet = (edit: DocOp) => {
+      const crossed = crossSteps(waiting, edit);
+      waiting = [...crossed.steps];
+      toWaiting.push(edit);
+      toUnsent.push(crossed.other);
+    };
     for (const edit of edits) {
-      const crossed = crossSteps(sent, edit);
-      sent = crossed.steps;
-      crossings.push(crossed.other);
+      const crossed = crossSteps(confirmed, edit);
+      confirmed = [...crossed.steps];
+      meet(crossed.other);
     }
-    const crossed = crossSteps(unsent, composeOps(crossings));
-    const theirs = steps.length > 0 ? attempt(() => base && DocType.apply(base, other)) : undefined;
-    const crossing = { ...crossed, steps: [...sent, ...crossed.steps] };
-    const met = followMovedText(base, { steps, mine }, other, crossing);
-    unsent = met.steps.slice(sent.length);
+    const fixup = composeOps((answer?.fixup ?? []).map(({ op }) => op));
+    if (fixup) meet(fixup);
+    const crossed = crossSteps(unsent, composeOps(toUnsent));
+    const crossing = { ...crossed, steps: [...waiting, ...crossed.steps] };
+    const other = composeOps(edits);
+    const isNeeded = base !== undefined && steps.length > count;
+    const theirs = isNeeded
+      ? attempt(() => applySteps(base ?? null, [{ data: other }, ...confirmed, { data: fixup }]))
+      : undefined;
+    // With a fixup the service has brought along the words that it has confirmed.
+    const from = fixup ? attempt(() => applySteps(base ?? null, steps.slice(0, count))) : base;
+    const met = fixup
+      ? followMovedText(from, { steps: steps.slice(count), mine }, composeOps(toWaiting), crossing)
+      : followMovedText(from, { steps, mine }, other, { ...crossing, steps: [...confirmed, ...crossing.steps] });
+    sent = waiting;
+    unsent = met.steps.slice((fixup ? 0 : count) + waiting.length);
     others = composeOps([others, met.other]);
     base = theirs;
     mine = attempt(() => mine && DocType.apply(mine, met.other)) ?? null;
@@ -104,12 +122,8 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
     // A step before it has come to nothing, and was never sent.
     const sentTo = sent.findIndex((step) => isSameWrite(step, record)) + 1;
     if (sentTo > 0) {
-      meetEdits();
-      const confirmed = sent.slice(0, sentTo);
-      createdOnline ||= confirmed.some(({ data }) => isCreation(data));
-      const isNeeded = base !== undefined && sent.length + unsent.length > sentTo;
-      base = isNeeded ? attempt(() => applySteps(base ?? null, confirmed)) : undefined;
-      sent = sent.slice(sentTo);
+      createdOnline ||= sent.slice(0, sentTo).some(({ data }) => isCreation(data));
+      meetEdits(record, sentTo);
     } else if (record.create) {
       const anew = record.create.data;
       const [known, shown] = [baseOf(state), state.data];

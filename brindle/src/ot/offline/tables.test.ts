@@ -5,8 +5,6 @@ import {
   composeOps,
   type DocBlock,
   type DocData,
-  type DocOp,
-  DocType,
   deleteBlockOp,
   editTextOp,
   getContainerBlocks,
@@ -18,8 +16,7 @@ import {
 } from "../../../../commons/index.ts";
 import * as shape from "../../blocks/table/reshaping.ts";
 import { type CellRange, TableCellGrid, type TableFields } from "../../blocks/table/TableCellGrid.ts";
-import type { OpRecord } from "../service/records.ts";
-import { type CopyState, takeInRecords } from "./merge.ts";
+import { Service, Writer } from "../testing/Writer.ts";
 
 const STEPS = 40;
 
@@ -36,15 +33,15 @@ function createNote(): DocData {
   return { blocks: [line("_1", "above"), { ...table, children }, line("_2", "below")], comments: {}, ...cells };
 }
 
-/** The service, and what people have typed and deleted. */
-class Note {
-  data = createNote();
-  readonly records: OpRecord[] = [];
+/** Keeps what people have typed and deleted. */
+class Note extends Service {
   readonly typed: string[] = [];
   readonly deleted = new Set<string>();
   private ids = 0;
 
-  constructor(readonly below: (bound: number) => number) {}
+  constructor(readonly below: (bound: number) => number) {
+    super(createNote());
+  }
 
   newId(): string {
     return `_n${this.ids++}`;
@@ -55,46 +52,10 @@ class Note {
     this.typed.push(mark);
     return mark;
   }
-
-  write(op: DocOp, id: { src: string; seq: number }, fromVer: number): void {
-    const arriving = this.records
-      .slice(fromVer)
-      .reduce((own, { op: other = null }) => DocType.transform(own, other, "left"), op);
-    this.records.push({ v: this.records.length, op: arriving, ...id });
-    this.data = DocType.apply(this.data, arriving);
-  }
 }
 
-class Person {
-  copy: CopyState;
+class Person extends Writer<Note> {
   isAway = false;
-  private sentCount = 0;
-
-  constructor(
-    private readonly note: Note,
-    private readonly src: string,
-  ) {
-    this.copy = { data: note.data, syncVer: 0, steps: [], base: note.data };
-  }
-
-  get doc(): DocData {
-    return this.copy.data as DocData;
-  }
-
-  receive(): void {
-    const news = this.note.records.slice(this.copy.syncVer);
-    if (news.length > 0) this.copy = takeInRecords(this.copy, news).state;
-  }
-
-  send(): void {
-    const { steps, syncVer } = this.copy;
-    const isSent = this.note.records.slice(syncVer).some(({ src }) => src === this.src);
-    if (steps.length === 0 || isSent) return;
-    const data = composeOps(steps.map((step) => step.data as DocOp));
-    const id = { src: this.src, seq: this.sentCount++ };
-    this.copy = { ...this.copy, steps: data ? [{ data, ...id }] : [] };
-    if (data) this.note.write(data, id, syncVer);
-  }
 
   act(): void {
     const { below } = this.note;
@@ -110,16 +71,6 @@ class Person {
     if (kind === 11 && below(3) === 0)
       return this.removing(() => this.submit(deleteBlockOp("blocks", this.doc.blocks.indexOf(table))));
     this.reshape(table as unknown as TableFields, kind);
-  }
-
-  private submit(op: DocOp): void {
-    const { steps, base, data } = this.copy;
-    this.copy = {
-      ...this.copy,
-      data: DocType.apply(this.doc, op),
-      steps: [...steps, { data: op }],
-      base: steps.length > 0 ? base : data,
-    };
   }
 
   private removing(work: () => void): void {

@@ -17,6 +17,8 @@ export interface OpRecord extends WriteId {
   op?: DocOp;
   create?: { type: string; data: DocData };
   del?: true;
+  /** What the service has added to a write of ours, so that its words are where others have moved them. */
+  fixup?: { op: DocOp }[];
   meta?: { createdBy?: VersionUser };
 }
 
