@@ -1,8 +1,15 @@
 import { isEqual } from "es-toolkit";
-import { carryDiscussions, composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
+import {
+  carryDiscussions,
+  composeOps,
+  DocType,
+  type DocData,
+  type DocOp,
+  invertOp,
+} from "../../../../commons/index.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "../service/records.ts";
 import { setAside, type SetAside } from "./setAside.ts";
-import { applySteps, creationOf, crossSteps, followMovedText, isCreation, type Step } from "./steps.ts";
+import { applySteps, creationOf, crossSteps, followMovedText, isCreation, type Step, isEdit } from "./steps.ts";
 
 /** What this device knows of a document. The steps always lead from the service's document at `syncVer` to `data`. */
 export interface CopyState {
@@ -63,6 +70,13 @@ export function applyRecord(
   return create ? create.data : del ? null : doc && DocType.apply(doc, op ?? null);
 }
 
+/** What the service has added to writes of ours that came to `before` as `confirmed`. */
+function readFixup({ fixup, op }: OpRecord, confirmed: readonly Step[], before: DocData | null): DocOp {
+  if (fixup || op !== null || !before) return composeOps((fixup ?? []).map((added) => added.op));
+  // It has taken all of them back, since others had done the same.
+  return invertOp(composeOps(confirmed.flatMap(({ data }) => (isEdit(data) ? [data] : []))), before);
+}
+
 /** Carries our steps through consecutive records of the service's history. */
 function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   const { steps: pending } = state;
@@ -96,11 +110,12 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
       confirmed = [...crossed.steps];
       meet(crossed.other);
     }
-    const fixup = composeOps((answer?.fixup ?? []).map(({ op }) => op));
+    const other = composeOps(edits);
+    const fixup =
+      (answer && attempt(() => readFixup(answer, confirmed, applySteps(base ?? null, [{ data: other }])))) ?? null;
     if (fixup) meet(fixup);
     const crossed = crossSteps(unsent, composeOps(toUnsent));
     const crossing = { ...crossed, steps: [...waiting, ...crossed.steps] };
-    const other = composeOps(edits);
     const isNeeded = base !== undefined && steps.length > count;
     const theirs = isNeeded
       ? attempt(() => applySteps(base ?? null, [{ data: other }, ...confirmed, { data: fixup }]))
