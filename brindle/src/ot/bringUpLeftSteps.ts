@@ -3,7 +3,7 @@ import { toErrorMessage } from "../../../base/index.ts";
 import { text2doc } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
-import { applyRecord, takeInRecords } from "./offline/merge.ts";
+import { applyRecord, attempt, takeInRecords } from "./offline/merge.ts";
 import { setAside, textOf } from "./offline/setAside.ts";
 import { applySteps, crossSteps, followMovedText, type Step } from "./offline/steps.ts";
 
@@ -33,7 +33,10 @@ export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, to
     const seen = applySteps(base, known);
     data = applySteps(seen, rest) ?? data;
     // The others' edits as they apply to what the closed page saw.
-    const { state, change } = takeInRecords({ data: seen, syncVer, steps: known }, history);
+    const taken = attempt(() => takeInRecords({ data: seen, syncVer, steps: known }, history));
+    // Another page has joined them with later ones before they went out.
+    if (!taken) throw new Error(LEFT_TOO_LATE);
+    const { state, change } = taken;
     if (change === "replaced") {
       const given = setAside(data, state.data, "the document was created anew on the server", rest);
       return end(given && [given]);
