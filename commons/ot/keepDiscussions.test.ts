@@ -1,8 +1,10 @@
 import { expect, test } from "vitest";
 import type { CommentData, DocBlock, DocData } from "../doc/DocData.ts";
-import { deleteBlockOp, editTextOp } from "./blockOps.ts";
+import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { invertOp } from "./invertOp.ts";
 import { keepDiscussions } from "./keepDiscussions.ts";
+import { takeBack } from "./takeBack.ts";
 
 const text = (id: string, insert: string, attributes?: object) =>
   ({ id, type: "text", text: [{ insert, ...(attributes && { attributes }) }] }) as DocBlock;
@@ -66,4 +68,16 @@ test.each<{ name: string; saying: DocOp[]; deleting: DocOp[]; threads: Record<st
     const found = blocks.flatMap(({ id, comments }) => (comments ? [[id, comments.toSorted()]] : []));
     expect(Object.fromEntries(found)).toEqual(threads);
   }
+});
+
+test("a thread about a moved line goes back with it when the move is undone", () => {
+  const move = composeOps([insertBlockOp("blocks", 3, text("_moved", "title")), deleteBlockOp("blocks", 0)]);
+  const moved = DocType.apply(base, move);
+  const [, , line] = moved.blocks;
+  const written = editTextOp("blocks", 2, [{ insert: "new " }]);
+  const about = updateBlockOp("blocks", 2, line as DocBlock, { ...(line as DocBlock), comments: ["new"] });
+  const since = composeOps([written, about, say(said("new"))]);
+  const present = DocType.apply(moved, since);
+  const undone = DocType.apply(present, takeBack(moved, invertOp(move, base), since, present).op);
+  expect(undone.blocks[0]).toEqual({ ...text("_title", "new title"), comments: ["new"] });
 });

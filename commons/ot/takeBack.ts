@@ -7,10 +7,12 @@ import type { DocBlock, DocData, TextChangeOp } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { mergeTables, type TableFields } from "../doc/mergeTables.ts";
 import { insertContainerOp, updateBlockOp } from "./blockOps.ts";
+import { textOf } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { SHORTEST_PIECE } from "./Arrivals.ts";
 import { followTexts } from "./followTexts.ts";
 import { childrenOf, findTouched, GentleRemoval, isBlankCell } from "./gentleRemoval.ts";
+import { keepDiscussions } from "./keepDiscussions.ts";
 import { invertOp, readInserted } from "./invertOp.ts";
 import { isGridField, isStructureField } from "./tableStructure.ts";
 
@@ -92,6 +94,17 @@ function isSimple(op: DocOp): boolean {
   return !removesBlocks && (removed < SHORTEST_PIECE || readInserted(op).join("").length < SHORTEST_PIECE);
 }
 
+/** The document `present`, with those lines under their new ids that the operation to `target` puts elsewhere. */
+function withNewIds(base: DocData, target: DocData, present: DocData): DocData {
+  const known = new Set(base.blocks.map(({ id }) => id));
+  const added = target.blocks.filter((block) => !known.has(block.id) && textOf(block));
+  if (added.length === 0) return present;
+  const idsByText = new Map(added.map((block) => [textOf(block), block.id]));
+  const ids = new Map(base.blocks.map((block) => [block.id, idsByText.get(textOf(block))]));
+  const rename = (block: DocBlock) => ({ ...block, id: ids.get(block.id) ?? block.id });
+  return { ...present, blocks: present.blocks.map((block) => (ids.get(block.id) ? rename(block) : block)) };
+}
+
 /**
  * @param back Leads from the document right after the step to the one without it.
  * @param since What has happened between `base`, the document right after the step, and `present`.
@@ -122,5 +135,6 @@ export function takeBack(base: DocData, back: DocOp, since: DocOp, present: DocD
     }
   }
   add(way.finish(present, merged));
+  add(keepDiscussions(base, [withNewIds(base, way.target, present)], () => merged));
   return { op: composeOps(ops), others: composeOps(others) };
 }
