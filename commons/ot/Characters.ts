@@ -2,6 +2,7 @@
 // removes the original. Here each character has a number that stays with it wherever it goes.
 import { sumBy } from "es-toolkit";
 import { type as json1 } from "ot-json1";
+import { blocksInOrder } from "../doc/commentThreads.ts";
 import {
   getContainerBlocks,
   isContainerKey,
@@ -13,7 +14,7 @@ import {
 import { FILL_CHAR } from "../text/richText.ts";
 import { Arrivals, isWordEdge, type Received } from "./Arrivals.ts";
 import { DocType, type DocOp } from "./DocType.ts";
-import { readHolders, readShown, trim } from "./shown.ts";
+import { readHolders, trim } from "./shown.ts";
 
 /** A block that an operation has changed or put in. */
 export interface ChangedBlock {
@@ -161,7 +162,8 @@ export class Characters {
       changed.set(block, { block, previous, runs });
     }
     // Or it is shown again, with the table that holds it.
-    const inOrder = places.size > 1 ? readShown(result).filter((block) => shownNow.has(block)) : [...shownNow];
+    const shown = places.size > 1 ? blocksInOrder(result).map(({ block }) => block) : [...shownNow];
+    const inOrder = shown.filter((block) => shownNow.has(block));
     const after = inOrder.map((block) => changed.get(block) ?? { block, previous: undefined, runs: [] });
     const cells = [...shownBefore.keys(), ...shownAfter.keys()].filter(
       (key) => doc[key] !== result[key] || shownBefore.has(key) !== shownAfter.has(key),

@@ -1,10 +1,11 @@
 import { expect, test } from "vitest";
+import { blocksInOrder } from "../doc/commentThreads.ts";
 import type { DocBlock, DocData } from "../doc/DocData.ts";
 import { type TableFields, withGrid } from "../doc/mergeTables.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp, insertContainerOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { followTexts } from "./followTexts.ts";
-import { readHolders, readShown } from "./shown.ts";
+import { readHolders } from "./shown.ts";
 import { textOf } from "./Characters.ts";
 
 const EMPTY = { id: "_table", type: "table", rows: 0, cols: 0, children: [] } as unknown as TableFields;
@@ -28,7 +29,9 @@ const picture: DocBlock = { id: "_p", type: "embed", embedType: "image", embedDa
 
 /** A line of text, or of code behind "|"; other blocks by their type. */
 const read = (doc: DocData) =>
-  readShown(doc).map((block) => `${block.type === "code-line" ? "|" : ""}${textOf(block).trim() || block.type}`);
+  blocksInOrder(doc).map(
+    ({ block }) => `${block.type === "code-line" ? "|" : ""}${textOf(block).trim() || block.type}`,
+  );
 
 test.each<{ name: string; removal: DocOp; writing: DocOp[]; shown: string }>([
   {

@@ -23,22 +23,6 @@ export function readHolders(doc: DocData): Map<string, DocBlock | undefined> {
   return holders;
 }
 
-/** The blocks that a note shows, in reading order. */
-export function readShown(doc: DocData): DocBlock[] {
-  const blocks: DocBlock[] = [];
-  const visited = new Set<string>();
-  const visit = (key: string) => {
-    if (visited.has(key)) return;
-    visited.add(key);
-    for (const block of getContainerBlocks(doc, key) ?? []) {
-      blocks.push(block);
-      block.children?.forEach(visit);
-    }
-  };
-  visit(ROOT_CONTAINER);
-  return blocks;
-}
-
 /** The blocks between those that both lists share at their start and at their end. */
 export function trim(
   before: readonly DocBlock[],

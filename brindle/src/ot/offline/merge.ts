@@ -71,7 +71,7 @@ export function applyRecord(
 }
 
 /** What the service has added to writes of ours that came to `before` as `confirmed`. */
-function readFixup({ fixup, op }: OpRecord, confirmed: readonly Step[], before: DocData | null): DocOp {
+function readFixup({ fixup, op }: OpRecord, confirmed: readonly Step[], before?: DocData | null): DocOp {
   if (fixup || op !== null || !before) return composeOps((fixup ?? []).map((added) => added.op));
   // It has taken all of them back, since others had done the same.
   return invertOp(composeOps(confirmed.flatMap(({ data }) => (isEdit(data) ? [data] : []))), before);
@@ -111,15 +111,14 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
       meet(crossed.other);
     }
     const other = composeOps(edits);
-    const fixup =
-      (answer && attempt(() => readFixup(answer, confirmed, applySteps(base ?? null, [{ data: other }])))) ?? null;
+    const isNeeded = base !== undefined && steps.length > 0;
+    const reached = isNeeded ? attempt(() => applySteps(base ?? null, [{ data: other }])) : undefined;
+    const fixup = (answer && attempt(() => readFixup(answer, confirmed, reached))) ?? null;
     if (fixup) meet(fixup);
     const crossed = crossSteps(unsent, composeOps(toUnsent));
     const crossing = { ...crossed, steps: [...waiting, ...crossed.steps] };
-    const isNeeded = base !== undefined && steps.length > count;
-    const theirs = isNeeded
-      ? attempt(() => applySteps(base ?? null, [{ data: other }, ...confirmed, { data: fixup }]))
-      : undefined;
+    const isOver = reached === undefined || steps.length === count;
+    const theirs = isOver ? undefined : attempt(() => applySteps(reached, [...confirmed, { data: fixup }]));
     // With a fixup the service has brought along the words that it has confirmed.
     const from = fixup ? attempt(() => applySteps(base ?? null, steps.slice(0, count))) : base;
     const met = fixup
