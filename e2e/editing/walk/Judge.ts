@@ -76,6 +76,8 @@ export class Judge {
   private readonly deletedThreads = new Set<string>();
   /** What those who deleted a block saw in it, by its id. */
   private deletedBlocks = new Map<string, string[][]>();
+  /** The same of those who moved, joined or split it. */
+  private readonly movedBlocks = new Map<string, string[][]>();
 
   /** @param followsLines False where lines are moved, joined and split: then a sentence only has to be there. */
   constructor(private readonly followsLines = true) {}
@@ -105,6 +107,10 @@ export class Judge {
     this.deletedBlocks.set(block.id, [...(this.deletedBlocks.get(block.id) ?? []), seen]);
   }
 
+  movedBlock(block: DocBlock): void {
+    this.movedBlocks.set(block.id, [...(this.movedBlocks.get(block.id) ?? []), sentencesOf(block)]);
+  }
+
   /** Somebody has gone back to `doc`. What the service had until then can be found in the note's `history`. */
   restored(doc: DocData, history: string): void {
     this.epoch++;
@@ -129,8 +135,21 @@ export class Judge {
     return deletions.some((seen) => !seen.includes(text)) || !present.some(({ id }) => id === blockId);
   }
 
-  /** What is wrong with the note. */
-  findFaults(doc: DocData, keptDocs: readonly KeptDoc[]): string[] {
+  /**
+   * Whether others may have it in their notes set aside. Whoever deletes or moves a line brings others' words out of it, and
+   * may be turned down before they have got there; and who can't open the note any more gets nothing that a backup lacks.
+   */
+  private mayBeWithOthers(text: string, present: readonly DocBlock[], outsiders: ReadonlySet<string>): boolean {
+    const { blockId = "", typed } = this.sentences.get(text) ?? {};
+    const isMoved = this.movedBlocks.get(blockId)?.some((seen) => !seen.includes(text));
+    return isMoved || outsiders.has(typed?.userId ?? "") || this.wasSaved(text, present);
+  }
+
+  /**
+   * What is wrong with the note.
+   * @param outsiders Those who can't open it any more.
+   */
+  findFaults(doc: DocData, keptDocs: readonly KeptDoc[], outsiders: ReadonlySet<string>): string[] {
     const faults: string[] = [];
     const kept = keptDocs.map(({ userId, data }) => ({ userId, sentences: new Set(allSentences(data)) }));
     const places = new Map<string, { blockId: string; index: number }>();
@@ -151,10 +170,9 @@ export class Judge {
     for (const [text, { typed, blockId, before, after, deletions }] of this.sentences) {
       const place = places.get(text);
       if (!place) {
-        // Whoever deletes a line brings others' words out of it, and may be turned down before they have got there.
-        const isKept = kept.some(
-          ({ userId, sentences }) => sentences.has(text) && (userId === typed.userId || this.wasSaved(text, blocks)),
-        );
+        const owners = kept.filter(({ sentences }) => sentences.has(text)).map(({ userId }) => userId);
+        const isKept =
+          owners.includes(typed.userId) || (owners.length > 0 && this.mayBeWithOthers(text, blocks, outsiders));
         if (!typed.unsure && !isKept && deletions.length === 0) faults.push(`${text} is lost`);
         continue;
       }

@@ -256,7 +256,7 @@ class Walk {
     this.network.killService();
     const { data, v } = this.network.startService().storage.read(NOTE);
     ok(data, "the server has no note");
-    deepStrictEqual(this.judge.findFaults(data, await this.readKeptDocs()), []);
+    deepStrictEqual(this.judge.findFaults(data, await this.readKeptDocs(), this.network.outsiders), []);
     for (const page of this.pages) {
       page.checkScreen();
       deepStrictEqual(page.doc.data, data, `a page of ${page.machine.userId} differs from the server`);
