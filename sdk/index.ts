@@ -20,7 +20,7 @@ export { getClientType } from "./core/getClientType.ts";
 export { GuidTools } from "./core/GuidTools.ts";
 export { OrvCrypto } from "./core/OrvCrypto.ts";
 export { orvPinyin } from "./core/orvPinyin.ts";
-export { Code, Extern, OrvSdkError, ServerCode } from "./core/OrvSdkError.ts";
+export { Code, Extern, OrvSdkError, ServerCode, ServerExtern } from "./core/OrvSdkError.ts";
 export { OrvTools } from "./core/OrvTools.ts";
 export type { Platform } from "./core/Platform.ts";
 export { FILE_REFUSED, type FileRefusal } from "./core/FileRefusal.ts";

@@ -2,9 +2,8 @@ import FormHelperText from "@mui/material/FormHelperText";
 import { styled } from "@mui/material/styles";
 import { Lock } from "lucide-react";
 import { useEffect, useEffectEvent, useRef, useState } from "react";
-import { Code, Extern, OrvSdkError } from "../../sdk/index.ts";
-import { formatText } from "../texts/intl.ts";
 import { useText } from "../texts/useText.ts";
+import { describeFailure } from "../uikit/notices/describeFailure.ts";
 import { logFailure } from "../uikit/notices/logFailure.ts";
 import { addNoteCommandListener } from "../store/tabs/noteCommands.ts";
 import { useAppStore } from "../store/useAppStore.ts";
@@ -27,13 +26,6 @@ const Form = styled("div")(({ theme }) => ({
   "& h1": { margin: 0, overflow: "hidden", fontSize: 18, textOverflow: "ellipsis", whiteSpace: "nowrap" },
   "& > p": { margin: 0, color: theme.color.infoText, overflowWrap: "anywhere" },
 }));
-
-function describeFailure(thrown: unknown): string {
-  const { code, extern, message } = OrvSdkError.from(thrown);
-  if (extern === Extern.Encrypt && code === Code.AuthError) return formatText("error.invalidPassword");
-  if (extern === Extern.Encrypt && code === Code.NotFound) return formatText("error.certNotFound");
-  return code === Code.Network ? formatText("error.networkError") : message;
-}
 
 /** Unlocks a protected note: with the password that this window remembers, or else with the one it asks for. */
 export function NotePasswordView({ className, onLoad }: { className?: string; onLoad: () => void }) {

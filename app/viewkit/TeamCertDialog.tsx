@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { Code, type KbEntity } from "../../sdk/index.ts";
+import type { KbEntity } from "../../sdk/index.ts";
 import { useAppStore } from "../store/useAppStore.ts";
 import { useText } from "../texts/useText.ts";
 import { FormDialog, FormField } from "../uikit/dialogs/FormDialog.tsx";
@@ -35,9 +35,7 @@ export function TeamCertDialog({ kb, onDone, onClose }: TeamCertDialogProps) {
     <FormDialog
       titleId="user.init.cert"
       canCommit={teamPassword !== "" && !fault}
-      onCommit={() =>
-        create().catch((err: unknown) => toastFailure(err, undefined, { [Code.AuthError]: "error.invalidPassword" }))
-      }
+      onCommit={() => create().catch((err: unknown) => toastFailure(err))}
       onClose={onClose}
     >
       <SettingInfo id="biz.cert.tip.1" />

@@ -20,6 +20,8 @@ export const Extern = {
   Network: "network",
   Encrypt: "encrypt",
   Sync: "sync",
+  /** A folder of that name is there already. */
+  Exists: "Exists",
   Validator: "Validator",
   TooLarge: "TooLarge",
   AccountNotMath: "AccountNotMatch",
@@ -29,6 +31,7 @@ export const Extern = {
 /** Return codes of the servers that the client acts on. */
 export const ServerCode = {
   TokenExpired: 301,
+  TooOften: 429,
   InvalidParams: 2000,
   NotExistError: 2004,
   Permission: 2005,
@@ -43,6 +46,7 @@ export const ServerExtern = {
   ServerNotMatch: "OrvErrorServerNotMatch",
   DeviceNoVerified: "OrvErrorLoginDeviceNoVerified",
   CaptchaInvalid: "OrvErrorInvalidCaptcha",
+  RateLimit: "OrvErrorRateLimit",
   OssHasNoNoteData: "4001",
   UploadFileExceedLimit: "OrvErrorUploadFileExceedLimit",
   ValueChanged: "OrvErrorValueChanged",

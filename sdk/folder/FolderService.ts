@@ -1,5 +1,5 @@
 import { constants } from "../core/constants.ts";
-import { OrvSdkError } from "../core/OrvSdkError.ts";
+import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import { DOC_REMOVAL_TABLES, DocRemover } from "../doc/DocRemover.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
 import { SharedListService } from "../kb/SharedListService.ts";
@@ -197,7 +197,7 @@ export class FolderService extends SharedListService<number, FolderVersions> {
 
   private async checkFree({ kbGuid, name, location }: FolderEntity): Promise<void> {
     OrvSdkError.checkParam(FOLDER_NAME.test(name), `invalid folder name: ${name}`);
-    if (await this.folders.get(kbGuid, location)) throw OrvSdkError.forbid("already exits");
+    if (await this.folders.get(kbGuid, location)) throw OrvSdkError.forbid("already exits", Extern.Exists);
   }
 
   protected async readContent(kbGuid: string): Promise<FolderPositions> {

@@ -1,6 +1,6 @@
 import { styled } from "@mui/material/styles";
 import { useEffect, useState } from "react";
-import type { UserServices } from "../../../sdk/index.ts";
+import { ServerCode, type UserServices } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toast } from "../../uikit/notices/toast.ts";
@@ -65,7 +65,7 @@ export function VerifyMobileDialog({ user: { userApi }, phone, onClose }: Verify
     } catch (failure) {
       toastFailure(failure, "error.getVerifyCode", {
         [Refusal.InvalidMobile]: "setting.textMobileInvalid",
-        [Refusal.TooOften]: "error.frequentOverflow",
+        [ServerCode.TooOften]: "error.frequentOverflow",
       });
     }
     setSending(false);

@@ -1,7 +1,7 @@
 import { useState } from "react";
 import { useText } from "../../texts/useText.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { describeCertFailure } from "../../tools/encryption/noteProtection.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
 import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
@@ -31,7 +31,7 @@ export function ModifyCertPasswordDialog({ storedHint, onClose }: { storedHint: 
       void toast.success(text("setting.updatedSuccess"));
       onClose();
     } catch (error) {
-      setFailure({ helperText: describeCertFailure(text, error) });
+      setFailure({ helperText: describeFailure(error) });
     }
   };
 

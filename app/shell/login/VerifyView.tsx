@@ -1,11 +1,11 @@
 import { styled } from "@mui/material/styles";
 import { useState } from "react";
-import { toErrorMessage } from "../../../base/index.ts";
 import { type AccountEntity, OrvSdkError, rendererSdk } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { KEY_ORV_DEVICE_ID, LocalStore } from "../../store/localStore.ts";
 import { moveFocusInRow } from "../../uikit/controls/moveFocusInRow.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { DialogCloseButton } from "../../uikit/dialogs/DialogFrame.tsx";
 import { DialogDetail, DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
 import { getDeviceName, getDeviceType } from "../../account/security/deviceInfo.ts";
@@ -59,7 +59,7 @@ export function VerifyView({
 
   const showFailure = (err: unknown) => {
     setError({
-      helperText: OrvSdkError.isCaptchaInvalidError(err) ? text("error.login.captcha") : toErrorMessage(err),
+      helperText: OrvSdkError.isCaptchaInvalidError(err) ? text("error.login.captcha") : describeFailure(err),
     });
   };
 

@@ -1,15 +1,10 @@
 import { reaction } from "mobx";
-import { type Disposer, Logger, toErrorMessage } from "../../../base/index.ts";
-import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
+import { type Disposer, Logger } from "../../../base/index.ts";
+import { Code, type DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { isSameCategory } from "../../store/categoryItem.ts";
-import { formatText } from "../../texts/intl.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { toast } from "../../uikit/notices/toast.ts";
-
-function describeFailure(err: unknown): string {
-  if (OrvSdkError.isNetworkError(err)) return formatText("error.searchNeedsNetwork");
-  return formatText("error.failedToSearch", { message: toErrorMessage(err) });
-}
 
 /** The searches of one search field: each replaces the note list, and leaving them brings the list before back. */
 export class NoteSearch {
@@ -51,7 +46,7 @@ export class NoteSearch {
       hits = await docApi.search(keyword);
     } catch (err) {
       Logger.error("Failed to search", { err });
-      failure = describeFailure(err);
+      failure = describeFailure(err, "error.failedToSearch", { [Code.Network]: "error.searchNeedsNetwork" });
     }
     if (search !== this.latest) return;
     if (failure) void toast.error(failure);

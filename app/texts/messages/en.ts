@@ -180,6 +180,7 @@ export const en = {
   "error.invalidVerifyCode": "Verify code invalid",
   "error.inviteMembers": "Failed to invite collaborators: {message}",
   "error.login.captcha": "Invalid code",
+  "error.missing": "It no longer exists",
   "error.mobileNotVerified":
     "Failed to switch note public share status, Please bind and verify the mobile phone first.",
   "error.ModifyNoteMemberPermission": "Failed to modify note collaborators permission: {message}",
@@ -204,6 +205,7 @@ export const en = {
   "error.teamTel": "The phone number format Invalid.",
   "error.template.delete": "Failed to delete template",
   "error.template.network": "Failed to save the template, please check the connection",
+  "error.tooLarge": "It is too large",
   "error.tooManyLogins": "Too many login attempts",
   "error.unableLoadNote": "Unable to load note",
   "error.UnstarTemplate": "Failed to remove: {message}",

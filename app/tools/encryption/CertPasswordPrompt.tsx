@@ -4,6 +4,7 @@ import { useId, useState } from "react";
 import { isCertPassword } from "../../viewkit/certPasswordRules.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { useText } from "../../texts/useText.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import type { InputErrorOptions } from "../../uikit/controls/InputError.tsx";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import {
@@ -14,7 +15,6 @@ import {
   DialogTitle,
 } from "../../uikit/dialogs/dialogKit.tsx";
 import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
-import { describeCertFailure } from "./noteProtection.ts";
 
 const Card = styled(Popover)({
   "& .MuiPopover-paper": {
@@ -72,7 +72,7 @@ function PasswordForm({
       await callback(password);
       onClose({}, "ok");
     } catch (failure) {
-      setError({ helperText: describeCertFailure(text, failure) });
+      setError({ helperText: describeFailure(failure) });
     } finally {
       setBusy(false);
     }

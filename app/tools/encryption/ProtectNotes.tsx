@@ -1,11 +1,11 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { DocEntity, KbServices } from "../../../sdk/index.ts";
 import { CreateCertDialog } from "./CreateCertDialog.tsx";
-import { useText } from "../../texts/useText.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { CertPasswordPrompt } from "./CertPasswordPrompt.tsx";
-import { availableCert, decryptDocs, describeCertFailure, encryptDocs } from "./noteProtection.ts";
+import { availableCert, decryptDocs, encryptDocs } from "./noteProtection.ts";
 
 type Question = "certificate" | "password";
 
@@ -20,11 +20,10 @@ interface ProtectNotesProps {
 /** Changes the protection of notes as soon as it is mounted, asking for whatever that takes: certificate, password. */
 export function ProtectNotes({ type, kb, notes, anchorPosition, onClose }: ProtectNotesProps) {
   const store = useAppStore();
-  const text = useText();
   const [asking, setAsking] = useState<Question | undefined>(type === "decrypt" ? "password" : undefined);
 
   const fail = (error: unknown) => {
-    void toast.error(describeCertFailure(text, error));
+    void toast.error(describeFailure(error));
     onClose();
   };
 

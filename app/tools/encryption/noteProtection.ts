@@ -1,7 +1,5 @@
-import { toErrorMessage } from "../../../base/index.ts";
-import { type CertEntity, Code, type DocEntity, Extern, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
+import type { CertEntity, DocEntity, KbServices } from "../../../sdk/index.ts";
 import { lockUnlessShown } from "../../viewers/body/unlockedNotes.ts";
-import type { Text } from "../../texts/intl.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 
@@ -39,13 +37,4 @@ export function decryptDocs({ docApi }: KbServices, notes: Notes, password: stri
     await docApi.updateDocInfo(docGuid, { protected: 0, password });
     getAppStore().setCertPassword(kbGuid, password);
   });
-}
-
-export function describeCertFailure(text: Text, error: unknown): string {
-  if (error instanceof OrvSdkError) {
-    if (error.extern === Extern.Encrypt && error.code === Code.AuthError) return text("error.invalidPassword");
-    if (error.extern === Extern.Encrypt && error.code === Code.NotFound) return text("error.certNotFound");
-    if (error.code === Code.Network) return text("error.networkError");
-  }
-  return toErrorMessage(error);
 }

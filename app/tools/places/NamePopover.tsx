@@ -4,7 +4,7 @@ import { useEffect, useRef, useState } from "react";
 import { OrvInput } from "../../uikit/controls/OrvInput.tsx";
 import { DialogButton, DialogFooter, DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
 import { FieldError } from "../../uikit/inputs/FieldError.tsx";
-import { describeTreeFailure } from "./describeTreeFailure.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { PlacePopover } from "./PlacePopover.tsx";
 
 const Field = styled(OrvInput)({ marginTop: 12 });
@@ -35,7 +35,7 @@ function NameForm({ title, verify, onSubmit, onClose }: NamePopoverProps) {
     setError(refusal);
     if (!name || refusal || busy) return;
     setBusy(true);
-    await onSubmit(name).then(onClose, (err: unknown) => setError(describeTreeFailure(err)));
+    await onSubmit(name).then(onClose, (err: unknown) => setError(describeFailure(err)));
     setBusy(false);
   };
 

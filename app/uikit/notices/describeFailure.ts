@@ -1,17 +1,38 @@
 import { toErrorMessage } from "../../../base/index.ts";
-import { Code, OrvSdkError, ServerCode } from "../../../sdk/index.ts";
+import { Code, Extern, OrvSdkError, ServerCode, ServerExtern } from "../../../sdk/index.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { formatText } from "../../texts/intl.ts";
 
-const COMMON_TEXTS: Record<number, MessageId> = {
-  [ServerCode.Password]: "error.invalidPassword",
+type TextsByCode = Record<number, MessageId>;
+
+/** Why something failed, whatever the person was doing. The messages of the failures themselves are in English. */
+const REASONS: TextsByCode = {
   [Code.Network]: "error.networkError",
+  [ServerCode.Permission]: "error.noPermission",
+  [ServerCode.NotExistError]: "error.missing",
 };
 
-/** The text that `known` has for the failure's code, else `otherId` around its message, else the bare message. */
-export function describeFailure(failure: unknown, otherId?: MessageId, known: Record<number, MessageId> = {}): string {
-  const code = failure instanceof OrvSdkError ? failure.code : 0;
-  const message = toErrorMessage(failure);
-  const id = known[code] ?? COMMON_TEXTS[code] ?? otherId;
-  return id ? formatText(id, { message }) : message;
+/** The same for the codes that mean something only with their kind, first of all those without any. */
+const REASONS_BY_KIND: Record<string, TextsByCode> = {
+  "": { [Code.Forbidden]: "error.noPermission", [Code.NotFound]: "error.missing" },
+  [Extern.Encrypt]: { [Code.AuthError]: "error.invalidPassword", [Code.NotFound]: "error.certNotFound" },
+  [Extern.Exists]: { [Code.Forbidden]: "folder.duplicationOfName" },
+  [Extern.Sync]: { [Code.Forbidden]: "error.changeFolder.syncing" },
+  [Extern.TooLarge]: { [Code.InvalidParams]: "error.tooLarge" },
+  [ServerExtern.RateLimit]: { [ServerCode.TooOften]: "error.tooManyLogins" },
+  [ServerExtern.UploadFileExceedLimit]: { [Code.LimitError]: "error.tooLarge" },
+};
+
+/**
+ * The text that `known` has for the failure's code, else `otherId` around its reason, else the bare reason. That is in
+ * the person's language where there is a text for it, or else the failure's own message.
+ */
+export function describeFailure(failure: unknown, otherId?: MessageId, known: TextsByCode = {}): string {
+  const { code, extern } = failure instanceof OrvSdkError ? failure : { code: 0, extern: "" };
+  const fullText = known[code] ?? (code === ServerCode.Password ? "error.invalidPassword" : undefined);
+  if (fullText) return formatText(fullText);
+
+  const reason = REASONS_BY_KIND[extern]?.[code] ?? REASONS[code];
+  const message = reason ? formatText(reason) : toErrorMessage(failure);
+  return otherId ? formatText(otherId, { message }) : message;
 }

@@ -5,7 +5,6 @@ import { toast } from "./toast.ts";
 export const Refusal = {
   InvalidMobile: 322,
   InvalidCode: 366,
-  TooOften: 429,
   UserExists: 31000,
   OnlySignInMethod: 36010,
 } as const;

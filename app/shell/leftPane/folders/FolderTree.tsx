@@ -11,10 +11,10 @@ import { useAppStore } from "../../../store/useAppStore.ts";
 import { NamePopover } from "../../../tools/places/NamePopover.tsx";
 import type { ContextMenuPosition } from "../../../uikit/controls/ContextMenu.tsx";
 import { asDragData, createFolderDragItemId, type DragData } from "../../../viewkit/dragData.ts";
+import { toastOnError } from "../../../uikit/notices/toast.ts";
 import { DropGroup, type DropMode } from "../../../uikit/dnd/DropGroup.tsx";
 import { chooseCategory } from "../chooseCategory.ts";
 import { countText, rootCountText } from "../tree/countText.ts";
-import { withReport } from "../tree/reportTreeFailure.ts";
 import { rootIcon } from "../tree/treeIcons.tsx";
 import type { TreeItem } from "../../../uikit/tree/treeRows.ts";
 import { type TreeContextMenuState, TreeView } from "../../../uikit/tree/TreeView.tsx";
@@ -98,7 +98,11 @@ export const FolderTree = observer(function FolderTree() {
             edited && {
               id: edited.location,
               verify: (name) => verifyBrotherFolderName(name, edited, trees.folders, text),
-              onSubmit: (name) => withReport(renameFolder(store, edited, name)),
+              onSubmit(name) {
+                const renaming = renameFolder(store, edited, name);
+                toastOnError(renaming);
+                return renaming;
+              },
               onClose: () => setEdited(undefined),
             }
           }

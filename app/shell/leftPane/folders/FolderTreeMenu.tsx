@@ -5,10 +5,10 @@ import { deleteFolder, stepFolder } from "../../../store/folders/folderActions.t
 import type { MessageId } from "../../../texts/AppMessages.ts";
 import { useText } from "../../../texts/useText.ts";
 import { logFailure } from "../../../uikit/notices/logFailure.ts";
+import { toastOnError } from "../../../uikit/notices/toast.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { ImportSubMenu } from "../../../tools/imports/ImportSubMenu.tsx";
 import { ContextMenu } from "../../../uikit/controls/ContextMenu.tsx";
-import { reportTreeFailure } from "../tree/reportTreeFailure.ts";
 import type { TreeContextMenuState } from "../../../uikit/tree/TreeView.tsx";
 import { useDeleteConfirmation } from "../tree/useDeleteConfirmation.ts";
 
@@ -58,8 +58,8 @@ export const FolderTreeMenu = observer(function FolderTreeMenu({
                 "Failed to add a favorite",
               ),
             ),
-        entry("folderMenu.moveUp", () => void stepFolder(store, folder, "up").catch(reportTreeFailure)),
-        entry("folderMenu.moveDown", () => void stepFolder(store, folder, "down").catch(reportTreeFailure)),
+        entry("folderMenu.moveUp", () => toastOnError(stepFolder(store, folder, "up"))),
+        entry("folderMenu.moveDown", () => toastOnError(stepFolder(store, folder, "down"))),
         !folder.isSystemFolder && entry("folderMenu.delete", () => confirmDelete(() => deleteFolder(store, folder))),
         <ImportSubMenu key="import" location={folder.location} onClose={onClose} />,
       ]}

@@ -5,6 +5,7 @@ import type { TagEntity } from "../../../../sdk/index.ts";
 import { categoryIdOf, ROOT_TAG_ITEM_ID } from "../../../store/categoryItem.ts";
 import { useText } from "../../../texts/useText.ts";
 import { logFailure } from "../../../uikit/notices/logFailure.ts";
+import { toastOnError } from "../../../uikit/notices/toast.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { NewTagPopover } from "../../../tools/places/NewTagPopover.tsx";
 import type { ContextMenuPosition } from "../../../uikit/controls/ContextMenu.tsx";
@@ -12,7 +13,6 @@ import { asDragData, createTagDragItemId, type DragData } from "../../../viewkit
 import { DropGroup, type DropMode } from "../../../uikit/dnd/DropGroup.tsx";
 import { chooseCategory } from "../chooseCategory.ts";
 import { countText, rootCountText } from "../tree/countText.ts";
-import { withReport } from "../tree/reportTreeFailure.ts";
 import { rootIcon } from "../tree/treeIcons.tsx";
 import type { TreeItem } from "../../../uikit/tree/treeRows.ts";
 import { type TreeContextMenuState, TreeView } from "../../../uikit/tree/TreeView.tsx";
@@ -114,7 +114,11 @@ export const TagTree = observer(function TagTree() {
             edited && {
               id: edited.tagGuid,
               verify: (name) => verifyName(edited, name),
-              onSubmit: (name) => withReport(renameTag(store, edited, name.trim())),
+              onSubmit(name) {
+                const renaming = renameTag(store, edited, name.trim());
+                toastOnError(renaming);
+                return renaming;
+              },
               onClose: () => setEdited(undefined),
             }
           }

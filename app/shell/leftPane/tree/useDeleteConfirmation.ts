@@ -1,28 +1,17 @@
 import type { MessageId } from "../../../texts/AppMessages.ts";
-import { useConfirmDialog } from "../../../uikit/dialogs/useConfirmDialog.ts";
-import { reportTreeFailure } from "./reportTreeFailure.ts";
+import { useConfirmedRequest } from "../../../uikit/notices/useRequest.ts";
 
-/** Asks before a folder or a tag is deleted. After a failure the question stays open, for another try. */
+/** Asks before a folder or a tag is deleted. */
 export function useDeleteConfirmation(titleId: MessageId): (remove: () => Promise<void>) => void {
-  const dialog = useConfirmDialog();
-
-  const confirm = async (remove: () => Promise<void>) => {
-    dialog.setLoading(true);
-    try {
-      await remove();
-      dialog.close();
-    } catch (err) {
-      reportTreeFailure(err);
-      dialog.setLoading(false);
-    }
-  };
-
+  const ask = useConfirmedRequest();
   return (remove) =>
-    dialog.show({
-      titleId,
-      contentId: "folderMenu.deleteContent",
-      confirmationId: "folderMenu.deleteConfirmDelete",
-      dangerousConfirm: true,
-      onConfirmation: () => void confirm(remove),
-    });
+    ask(
+      {
+        titleId,
+        contentId: "folderMenu.deleteContent",
+        confirmationId: "folderMenu.deleteConfirmDelete",
+        dangerousConfirm: true,
+      },
+      remove,
+    );
 }
