@@ -7,19 +7,13 @@ import {
   DocType,
   followTexts,
   isSoundDocument,
+  MOST_FOLLOWED_EDITS,
   takesContent,
   withLaterDiscussions,
 } from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
-import {
-  DocStorage,
-  REMEMBERED_VERSIONS,
-  type Author,
-  type NoteKey,
-  type Snapshot,
-  type StoredOp,
-} from "./DocStorage.ts";
+import { DocStorage, type Author, type NoteKey, type Snapshot, type StoredOp } from "./DocStorage.ts";
 import { EditorSocket, FRAME_ERROR, type SocketContext, type SocketEnd } from "./EditorSocket.ts";
 import { fixups } from "./fixups.ts";
 import { Rooms } from "./Rooms.ts";
@@ -169,7 +163,7 @@ export class EditingService {
   private follow(submission: Submission): void {
     const { op, ops, agent, custom, snapshot, collection, id } = submission;
     const edits = [custom.sent, ...ops.map((other) => other.op)];
-    const hasMet = ops.length > 0 && ops.length <= REMEMBERED_VERSIONS && !edits.includes(undefined);
+    const hasMet = ops.length > 0 && ops.length <= MOST_FOLLOWED_EDITS && !edits.includes(undefined);
     if (!agent.custom.takesFixups || !hasMet || !edits.some(takesContent)) return;
     const [sent = null, ...others] = edits;
     try {

@@ -1,10 +1,11 @@
+import { isEqual } from "es-toolkit";
 import { Owner, toErrorMessage } from "../../../base/index.ts";
-import { type DocData, MAX_FRAME_BYTES, takesContent } from "../../../commons/index.ts";
+import { type DocData, MAX_FRAME_BYTES, MOST_FOLLOWED_EDITS, takesContent } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps } from "./bringUpLeftSteps.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
-import { applyRecord, baseOf, mergeWithServer, takeInRecords } from "./offline/merge.ts";
+import { applyRecord, attempt, baseOf, mergeWithServer, takeInRecords } from "./offline/merge.ts";
 import type { CopyState, MergeInput, Transition } from "./offline/merge.ts";
 import { hasCreateInOpRows, isEdit, type Step, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
@@ -92,6 +93,12 @@ export class ServerSession extends Owner {
         // Since the service answered, somebody has typed, or another page has opened the document or stored it.
         void this.readHistory(this.mergeInput.head, this.copy.state.syncVer);
         this.mergeInput = undefined;
+      } else if (this.mergeInput && this.isForService(this.mergeInput)) {
+        const { askedAtVer: v, base: data = null, history } = this.mergeInput;
+        this.confirmed = { v, data };
+        for (const record of history) this.inbox.set(record.v, record);
+        this.mergeInput = undefined;
+        this.isMerged = true;
       } else if (this.mergeInput) {
         const merged = mergeWithServer(
           this.copy.state,
@@ -111,6 +118,25 @@ export class ServerSession extends Owner {
     } catch (error) {
       this.end({ reason: toErrorMessage(error) });
     }
+  }
+
+  /**
+   * Where our first step may meet moved text, the service merges it, as it does while we are connected. A step that has been
+   * sent before can't be changed any more, so what we would have to add to it would go out behind it, and others would meet
+   * a half of the whole.
+   */
+  private isForService({ head, askedAtVer, history, base }: MergeInput): boolean {
+    const { state } = this.copy;
+    const [first] = state.steps;
+    if (!first || !isEdit(first.data) || !base || state.syncVer !== askedAtVer || this.refused) return false;
+    const isShort = history.length > 0 && history.length <= MOST_FOLLOWED_EDITS;
+    const areEdits = history.every(({ op, create, del }) => op !== undefined && !create && !del);
+    const isAnswered = history.some((record) => isSameWrite(first, record));
+    if (!isShort || !areEdits || isAnswered || !mayMoveText(history, [first])) return false;
+    return isEqual(
+      attempt(() => history.reduce<DocData | null | undefined>(applyRecord, base)),
+      head.data,
+    );
   }
 
   private needsHistory(head: ServerSnapshot, fromVer = this.copy.state.syncVer): boolean {
