@@ -1,4 +1,4 @@
-import { difference, isEqual, union } from "es-toolkit";
+import { difference, isEqual, isNil, omitBy, union } from "es-toolkit";
 import { getContainerBlocks } from "../doc/DocData.ts";
 import type { DocBlock, DocData, TextAttributes, TextChangeOp, TextOp } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
@@ -330,7 +330,10 @@ export class MergedTexts {
       if (!from || !to || !target || (from === to && target === present)) continue;
       const wanted = changeFields(from, to, target);
       const fields = Object.keys({ ...present, ...wanted }).filter((field) => !isEqual(present[field], wanted[field]));
-      if (fields.length > 0) cell.format = Object.fromEntries(fields.map((field) => [field, wanted[field] ?? null]));
+      if (fields.length === 0) continue;
+      const formats = omitBy(wanted, isNil);
+      if (cell.isNew) cell.attributes = Object.keys(formats).length > 0 ? formats : undefined;
+      else cell.format = Object.fromEntries(fields.map((field) => [field, wanted[field] ?? null]));
     }
   }
 

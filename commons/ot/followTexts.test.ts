@@ -167,6 +167,16 @@ test("a comment on a line goes along when somebody else moves it", () => {
   }
 });
 
+test("a comment on words goes along when their line is split while somebody else moves it", () => {
+  const commenting = edit(2, { retain: 3, attributes: { "comment-hi": "hi" } });
+  const splitting = composeOps([commenting, edit(2, { retain: 4 }, { delete: 5 }), insert(3, "three")]);
+  const moving = composeOps([insert(0, "big three"), remove(3)]);
+  for (const merged of [meet(moving, splitting), meet(splitting, moving)]) {
+    const runs = merged.blocks.flatMap(({ text = [] }) => text);
+    expect(runs.find(({ insert: words }) => words === "big")?.attributes).toEqual({ "comment-hi": "hi" });
+  }
+});
+
 test("a box is never taken for a space, nor half of one for another", () => {
   const lineWith = (...text: TextOp[]) => [{ id: `_line${++ids}`, type: "text", text }];
   const breakWith = (id: string) => ({ insert: " ", attributes: { box: true, type: "br", id } });
