@@ -57,8 +57,14 @@ test("notes that are filed, marked, pinned and duplicated here show so on a seco
   expect(await here.menuEntry("Set Top").count()).toBe(0);
   await here.menuEntry("Move To").click();
   const places = page.getByRole("dialog", { name: "Move To" });
-  await places.getByText("Journal").click();
+  await places.getByText("Travel").click();
   await places.getByRole("button", { name: "Move", exact: true }).click();
+  await here.row(REVIEW).getByText("/Travel/").waitFor();
+  await page.keyboard.press("ContextMenu");
+  await here.menuEntry("Move To").press("Enter");
+  await places.getByRole("treeitem").first().and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("j");
+  await page.keyboard.press("Enter");
 
   // Outside it, the clicked row alone.
   await here.command(BREAD, "Set Top");

@@ -1,7 +1,7 @@
 import type { PopoverPosition } from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { observer } from "mobx-react-lite";
-import { useMemo, useState } from "react";
+import { useEffect, useMemo, useRef, useState } from "react";
 import type { DocEntity, FolderEntity, TagEntity } from "../../../sdk/index.ts";
 import { changeNotePath } from "../../viewkit/dropMoves.ts";
 import type { TreeItem } from "../../uikit/tree/treeRows.ts";
@@ -61,6 +61,7 @@ const PlaceChooser = observer(function PlaceChooser({ titleID, curNotes, onClose
   const [chosenId, setChosenId] = useState(present.id);
   const [expandedIds, setExpandedIds] = useState(present.expandedIds);
   const [search, setSearch] = useState("");
+  const tree = useRef<HTMLDivElement>(null);
   const places = store.isPersonalKb ? store.trees.folders : store.trees.tags;
 
   const items = useMemo(() => {
@@ -73,11 +74,11 @@ const PlaceChooser = observer(function PlaceChooser({ titleID, curNotes, onClose
     return filterPlaces<FolderEntity | TagEntity>(places, search).map(toItem);
   }, [places, search, text]);
 
-  const move = () => {
-    logFailure(
-      changeNotePath(store, curNotes, store.isPersonalKb ? { category: chosenId } : { tags: chosenId }),
-      "moveNote",
-    );
+  const focusTree = () => tree.current?.querySelector<HTMLElement>("[tabindex='0']")?.focus();
+  useEffect(focusTree, []);
+
+  const moveTo = (id: string | undefined) => {
+    logFailure(changeNotePath(store, curNotes, store.isPersonalKb ? { category: id } : { tags: id }), "moveNote");
     onClose();
   };
 
@@ -90,10 +91,11 @@ const PlaceChooser = observer(function PlaceChooser({ titleID, curNotes, onClose
           showPlaceholderAlways
           placeholder={text("common.searchFolders")}
           onChange={(event) => setSearch(event.target.value)}
+          onSearch={focusTree}
           onExitSearch={() => setSearch("")}
         />
       </Header>
-      <Places>
+      <Places ref={tree}>
         {items.length === 0 ? (
           <div className="nothing">{text("select.noResult")}</div>
         ) : (
@@ -105,11 +107,12 @@ const PlaceChooser = observer(function PlaceChooser({ titleID, curNotes, onClose
             expandedIds={expandedIds}
             onExpand={setExpandedIds}
             onSelect={({ id }) => setChosenId(id)}
+            onAccept={({ id }) => moveTo(id)}
           />
         )}
       </Places>
       <Footer>
-        <DialogButton id="button.move" disabled={!chosenId} onClick={move} />
+        <DialogButton id="button.move" disabled={!chosenId} onClick={() => moveTo(chosenId)} />
       </Footer>
     </>
   );

@@ -31,6 +31,8 @@ interface TreeViewProps<Value> {
   items: readonly TreeItem<Value>[];
   selectedId: string | undefined;
   onSelect: (item: TreeItem<Value>) => void;
+  /** Enter. Without it, Enter selects as Space does. */
+  onAccept?: (item: TreeItem<Value>) => void;
   expandedIds?: readonly string[];
   onExpand?: (ids: string[]) => void;
   /** A click on the root's label also opens and closes it. */
@@ -128,7 +130,8 @@ export function TreeView<Value>(props: TreeViewProps<Value>) {
     const { key } = event;
     if (target.matches("button") && (key === "Enter" || key === " ")) return;
     if (event.ctrlKey || event.altKey || event.metaKey) return;
-    if (key === "Enter" || key === " ") props.onSelect(row.item);
+    if (key === "Enter" && props.onAccept) props.onAccept(row.item);
+    else if (key === "Enter" || key === " ") props.onSelect(row.item);
     else if (key === (row.expanded ? "ArrowLeft" : "ArrowRight")) toggleKeepingSelection(row);
     else {
       const next = rowAfterKey(rows, indexes.get(row.item.id) ?? 0, key);
