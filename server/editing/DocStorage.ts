@@ -1,12 +1,14 @@
 import { deflateRawSync, inflateRawSync } from "node:zlib";
 import ShareDB from "sharedb";
-import { DocType, type DocData, type DocOp, MOST_FOLLOWED_EDITS } from "../../commons/index.ts";
+import { DocType, type DocData, type DocOp } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
 import { fixups } from "./fixups.ts";
 import { EDITING_SCHEMA } from "./editingSchema.ts";
 
 /** Any version of a document is at most this many operations away from a stored state. */
 const STATE_OPS = 500;
+/** Who writes has seen all but the last few edits, as a rule. */
+const REMEMBERED_VERSIONS = 20;
 const FASTEST = 1;
 /** Whoever opens a note has all others wait while it is read: edit by edit, it must not grow without a bound. */
 const MAX_LENGTH = 30_000_000;
@@ -277,7 +279,7 @@ export class DocStorage extends ShareDB.DB {
     const past = known?.v === v ? known.past : known?.v === v - 1 ? [...known.past, known.data] : [];
     this.forget(key);
     if (type !== DocType.uri || !data) return;
-    this.cache.set(key, { v, data, length, past: past.slice(-MOST_FOLLOWED_EDITS) });
+    this.cache.set(key, { v, data, length, past: past.slice(-REMEMBERED_VERSIONS) });
     this.cachedLength += length;
     if (known || this.cachedLength <= MAX_CACHED_LENGTH) return;
     for (const oldKey of this.cache.keys()) {
