@@ -7,7 +7,7 @@ import type { LeftSteps } from "./leftSteps.ts";
 import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
 import type { SetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
-import { isEdit, joinSteps, type Step } from "./steps.ts";
+import { countSendable, isEdit, joinSteps, ownerOf, type Step } from "./steps.ts";
 
 const NO_ROW = -1;
 
@@ -90,10 +90,10 @@ export class StoredDoc {
   maySend(first: Step): boolean {
     const { state, onDisk } = this;
     const [, ...others] = state.steps;
-    const needsMark = first.src !== this.page && !this.isAlone;
+    const needsMark = ownerOf(first) !== this.page;
     const isReady = needsMark
       ? onDisk.steps.some((step) => isSameWrite(step, first) && step.isSent)
-      : isSameWrite(first, this.prepared) || !this.mayJoin(first, others[0]);
+      : isSameWrite(first, this.prepared) || !this.hasToJoin();
     this.isHoldingBack = !isReady && !this.isRefusing;
     if (!this.isHoldingBack) this.sent = { src: first.src, seq: first.seq };
     else if (needsMark) this.state = { ...state, steps: [{ ...first, isSent: true }, ...others] };
@@ -155,7 +155,7 @@ export class StoredDoc {
   async write(data: DocData): Promise<void> {
     const { onDisk, unwrittenAside, unwrittenTakeovers } = this;
     const { syncVer } = this.state;
-    const steps = joinSteps(this.state.steps, (step) => this.mayJoin(step));
+    const steps = joinSteps(this.state.steps, this.findJoinable(this.isHoldingBack), this.page);
     const revision = this.revision + 1;
     const wanted = revision - this.oldestBookmark;
     const changes = wanted > 0 ? [...this.storedChanges, composeChanges(this.unwrittenChanges)].slice(-wanted) : [];
@@ -220,11 +220,23 @@ export class StoredDoc {
     }
   }
 
-  /** Only a page's own steps, and none that may be on its way: it would arrive a second time under the other's id. */
-  private mayJoin(...steps: (Step | undefined)[]): boolean {
-    return steps.every(
-      (step) => step?.src === this.page && isEdit(step.data) && !step.isSent && !isSameWrite(step, this.sent),
-    );
+  /**
+   * Only a page's own steps, and none that may be on its way: it would arrive a second time under the other's id. When steps
+   * go out, those of several pages are joined, too: what was merged as a whole must arrive as a whole.
+   */
+  private findJoinable(isSending: boolean): (step: Step, index: number) => boolean {
+    const sendable = isSending ? countSendable(this.state.steps) : Infinity;
+    return (step, index) =>
+      (ownerOf(step) === this.page || index >= sendable) &&
+      isEdit(step.data) &&
+      !step.isSent &&
+      !isSameWrite(step, this.sent);
+  }
+
+  private hasToJoin(): boolean {
+    const { steps } = this.state;
+    const joinable = steps.map(this.findJoinable(true));
+    return steps.some((step, index) => joinable[index] && (joinable[index + 1] || ownerOf(step) !== this.page));
   }
 
   private name(steps: readonly Step[]): readonly Step[] {

@@ -24,8 +24,15 @@ export type StepData = DocOp | Creation | { del: true };
  */
 export interface Step extends WriteId {
   data: StepData;
-  /** Another page has sent it than the one that made it. */
+  /** Another page has sent it than its owner. */
   isSent?: true;
+  /** The page that has taken it over, or joined it out of several pages' steps. */
+  joinedBy?: string;
+}
+
+/** The page that may send a step without marking it on the disk first. */
+export function ownerOf({ src, joinedBy = src }: Step): string | undefined {
+  return joinedBy;
 }
 
 export function isEdit(data: StepData): data is DocOp {
@@ -58,18 +65,35 @@ export function applySteps(doc: DocData | null, steps: readonly Step[]): DocData
   return result;
 }
 
-/** The same effect in fewer steps: each run of edits that may be joined becomes one under the last one's id. */
-export function joinSteps(steps: readonly Step[], mayJoin = (step: Step) => step.src === undefined): Step[] {
+/**
+ * How many of the first steps may be on their way: a page sends its own without a word, and another's when it has marked it
+ * on the disk.
+ */
+export function countSendable(steps: readonly Step[]): number {
+  const unmarked = steps.findIndex(({ isSent }) => !isSent);
+  const owner = steps[unmarked] && ownerOf(steps[unmarked]);
+  const next = steps.findIndex((step, index) => index > unmarked && ownerOf(step) !== owner);
+  return unmarked < 0 || next < 0 ? steps.length : next;
+}
+
+/** The same effect in fewer steps: each run of edits that may be joined becomes one of `page`, under the last one's id. */
+export function joinSteps(
+  steps: readonly Step[],
+  mayJoin: (step: Step, index: number) => boolean = (step) => step.src === undefined,
+  page?: string,
+): Step[] {
   const joined: Step[] = [];
   let run: { step: Step; op: DocOp }[] = [];
   const closeRun = () => {
     const last = run.at(-1)?.step;
     const data = composeOps(run.map(({ op }) => op));
-    if (last && data) joined.push(run.length === 1 ? last : { ...last, data });
+    const joinedBy = last?.src === page ? undefined : page;
+    const isAsItWas = run.length === 1 && last && ownerOf(last) === page;
+    if (last && data) joined.push(isAsItWas ? last : { ...last, data, joinedBy });
     run = [];
   };
-  for (const step of steps) {
-    if (isEdit(step.data) && mayJoin(step)) {
+  for (const [index, step] of steps.entries()) {
+    if (isEdit(step.data) && mayJoin(step, index)) {
       run.push({ step, op: step.data });
     } else {
       closeRun();
