@@ -33,6 +33,19 @@ test("a picture has the wanted proportions, shows the text and leaves nothing on
   expect(document.body.childElementCount).toBe(children);
 });
 
+test("a picture keeps its width, however long the note is", async () => {
+  const { editor } = await openEditor(["line"]);
+  editor.rootContainer().style.paddingBottom = "20000px";
+  const sizes = [await editor.toImage(100), await editor.toImage(100, 50)].map(async (blob) => {
+    const { width, height } = await createImageBitmap(blob ?? new Blob());
+    return [width, height > 20_000];
+  });
+  expect(await Promise.all(sizes)).toEqual([
+    [100, true],
+    [100, false],
+  ]);
+});
+
 test("a long note is whole in its picture", async () => {
   useTinyStretches();
   const { editor } = await openEditor(["line"]);

@@ -18,6 +18,9 @@ import { loadDocxWriter, ToDocX } from "./docx.ts";
 import type { Editor } from "./Editor.ts";
 
 const PRINT_HEIGHT_PX = 800;
+/** A larger canvas stays empty in Chromium. */
+const MAX_CANVAS_SIDE_PX = 65_535;
+const MAX_CANVAS_AREA_PX = 16_384 ** 2;
 /** Asks no server: the page takes the font where it is installed. */
 const LOCAL_FONT_SHEET = "data:text/css,@font-face{font-family:'Open Sans';src:local('Open Sans')}";
 
@@ -70,7 +73,12 @@ function placeCopy(editor: Editor, width: number): HTMLElement {
   return holder.appendChild(copy);
 }
 
-/** A PNG. With a height too it has those proportions, and shows the top of the note. */
+/** The screen's, or what it takes for a long note to be whole. */
+function pictureScale(width: number, height: number): number {
+  return Math.min(devicePixelRatio, MAX_CANVAS_SIDE_PX / height, Math.sqrt(MAX_CANVAS_AREA_PX / (width * height)));
+}
+
+/** A PNG. With a height too it shows the top of the note. */
 export async function toImage(editor: Editor, width?: number, height?: number, download = false): Promise<Blob | null> {
   await loadPackagedScript(editor.options.cdn, "pageRenderer", "editor-page-renderer");
   const renderer = (window as { htmlToImage?: typeof PageRenderer }).htmlToImage;
@@ -78,31 +86,30 @@ export async function toImage(editor: Editor, width?: number, height?: number, d
   const release = showAllColors(editor);
   // The note itself may have parts that the browser skips.
   const copy = placeCopy(editor, width || editor.rootElement.offsetWidth);
-  let canvas: HTMLCanvasElement;
   try {
+    const container = copy.querySelector<HTMLElement>(".root-container") ?? copy;
+    const shown = width ? copy : container;
+    const size = { width: shown.offsetWidth, height: (width && height) || shown.offsetHeight };
+    const end = shown.getBoundingClientRect().top + size.height;
+    // Drawing a block takes about 10 ms, also where nobody sees it.
+    const unseen = [...container.children].filter((block) => block.getBoundingClientRect().top > end);
+    for (const block of unseen) block.remove();
     // A picture that cannot be fetched leaves its place empty.
-    const options = {
+    const canvas = await renderer.toCanvas(shown, {
+      ...size,
+      pixelRatio: pictureScale(size.width, size.height),
+      skipAutoScale: true,
       skipFonts: true,
       onImageErrorHandler: () => {},
       fetchRequestInit: { credentials: "include" },
-    } as const;
-    canvas = await renderer.toCanvas(
-      width ? copy : (copy.querySelector<HTMLElement>(".root-container") ?? copy),
-      options,
-    );
+    });
+    const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, "image/png"));
+    if (blob && download) offerDownload(blob, "");
+    return blob;
   } finally {
     copy.parentElement?.remove();
     release();
   }
-  if (width && height) {
-    const size = { width: canvas.width, height: (canvas.width / width) * height };
-    const top = Object.assign(document.createElement("canvas"), size);
-    top.getContext("2d")?.drawImage(canvas, 0, 0);
-    canvas = top;
-  }
-  const blob = await new Promise<Blob | null>((resolve) => canvas.toBlob(resolve, "image/png"));
-  if (blob && download) offerDownload(blob, "");
-  return blob;
 }
 
 /** Gives the thumbnail's resource name. */
