@@ -363,14 +363,17 @@ export class MergedTexts {
   private toOp(): DocOp {
     const edits: DocOp[] = [];
     const removals: DocOp[] = [];
-    for (const line of [...this.ourLines.values(), ...this.theirLines.values()]) {
+    // From the last to the first, so that the places hold.
+    const lines = [...this.ourLines.values(), ...this.theirLines.values()].toSorted(
+      (one, other) => other.index - one.index,
+    );
+    for (const line of lines) {
       const { key, index, block, wanted, cells, isDoubled } = line;
       const isOnlyLine = getContainerBlocks(this.merged.doc, key)?.length === 1;
       if (isDoubled && !isOnlyLine && cells.every(({ isGone }) => isGone)) removals.push(deleteBlockOp(key, index));
       else edits.push(editTextOp(key, index, changeOf(cells)), updateBlockOp(key, index, block, wanted));
     }
-    // From the last to the first, so that the places hold.
-    const settled = composeOps([...edits, ...removals.toReversed()]);
+    const settled = composeOps([...edits, ...removals]);
     const result = DocType.apply(this.merged.doc, settled);
     const homeless = this.rescued.map(({ writer, id, block, cells }) => {
       return { writer, id, line: block.text ? { ...block, text: changeOf(cells) as TextOp[] } : block };

@@ -144,6 +144,12 @@ test("a line that two people split at once is split once, also when a third has 
   expect(read(meet(splitAndWritten, split, joined))).toBe("one|two|all  of us|big three!|");
 });
 
+test("a line that one splits over two others while somebody else moves it stands once, and costs no line between", () => {
+  const splitting = [edit(0, { insert: "big " }, { delete: 3 }), insert(1, "three"), remove(3)];
+  const moving = [insert(0, "big three"), remove(3)];
+  expect(read(meet(composeOps(splitting), composeOps(moving)))).toBe("big three|two|");
+});
+
 test("two lines that two people join the other way round become one", () => {
   const join = composeOps([edit(1, { retain: 3 }, { insert: " big three" }), remove(2)]);
   const otherJoin = composeOps([edit(2, { retain: 9 }, { insert: " two" }), remove(1)]);
