@@ -3,7 +3,7 @@ import { userEvent } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 import { movePointer } from "../../testing/pointer.ts";
 import { findBlockTool } from "./blockElement.ts";
-import { remoteDeleteBlock, remoteUpdateBlockData } from "./container/pageEdits.ts";
+import { remoteDeleteBlocksAt, remoteUpdateBlockData } from "./container/pageEdits.ts";
 import type { HeadingReport } from "./HeadingBlockScroll.ts";
 
 const NOTE = ["# A", "a", "## B", "b‸", "# C", "c"];
@@ -65,7 +65,7 @@ test("another user can neither fold a section away nor leave it hidden", async (
   const root = e.editor.rootContainer();
   remoteUpdateBlockData(root, 4, { ...e.editor.getBlockData(e.block(4)), headingCollapsed: true });
   e.editor.collapseHeadingBlock(e.block(0));
-  remoteDeleteBlock(e.editor, root, 0);
+  remoteDeleteBlocksAt(e.editor, root, [0]);
   expect(visible(e)).toBe("aBbCc");
 });
 

@@ -19,7 +19,7 @@ function callsOf(op: DocOp): unknown[] {
     op,
     {
       onInsertBlock: note("insert"),
-      onDeleteBlock: note("delete"),
+      onDeleteBlocks: note("delete"),
       onUpdateBlockText: note("text"),
       onUpdateBlockData: note("data"),
       onUpdateComment: note("comment"),
@@ -39,8 +39,7 @@ test.each<{ name: string; op: DocOp; calls: unknown[] }>([
     name: "removals go from last to first, before inserts",
     op: ["blocks", [2, { r: true, i: block }], [5, { r: true }]],
     calls: [
-      ["delete", 5],
-      ["delete", 2],
+      ["delete", [5, 2]],
       ["insert", 2, block],
     ],
   },
@@ -52,7 +51,7 @@ test.each<{ name: string; op: DocOp; calls: unknown[] }>([
   {
     name: "a deleted block gets no fields",
     op: ["blocks", 1, { r: true }, "heading", { r: true }],
-    calls: [["delete", 1]],
+    calls: [["delete", [1]]],
   },
   {
     name: "a new block comes with the edits composed into it",

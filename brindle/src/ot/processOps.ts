@@ -19,7 +19,8 @@ export interface PageLookups<Container, Block> {
 
 export interface RemoteOpHandlers<Container> {
   onInsertBlock(container: Container, index: number, block: DocBlock): void;
-  onDeleteBlock(container: Container, index: number): void;
+  /** From the last to the first. All of them are still there. */
+  onDeleteBlocks(container: Container, indexes: readonly number[]): void;
   onUpdateBlockText(container: Container, index: number, change: RichTextOperations): void;
   /** A removed field is there with the value undefined. */
   onUpdateBlockData(container: Container, index: number, fields: Record<string, unknown>): void;
@@ -114,10 +115,11 @@ export function processOps<Container, Block>(
   };
 
   const remove = (container: Container, node: OpNode) => {
+    const removed: number[] = [];
     for (const [key, block] of [...node.children].reverse()) {
       const index = Number(key);
       if (block.r !== undefined) {
-        handlers.onDeleteBlock(container, index);
+        removed.push(index);
         continue;
       }
       for (const [field, change] of block.children) {
@@ -125,6 +127,7 @@ export function processOps<Container, Block>(
         else assert(!removesAnything(change), `unknown op inside "${field}"`);
       }
     }
+    if (removed.length > 0) handlers.onDeleteBlocks(container, removed);
   };
 
   const upsert = (container: Container, node: OpNode) => {

@@ -68,7 +68,9 @@ export class MarkedDoc {
     const ignore = () => {};
     processOps(this.lookups, op, {
       onInsertBlock: (container, index, block) => touch(insertBlock(container, index, block, author)),
-      onDeleteBlock: (container, index) => deleteBlock(touch(blockAt(container, index)), index, author),
+      onDeleteBlocks(container, indexes) {
+        for (const index of indexes) deleteBlock(touch(blockAt(container, index)), index, author);
+      },
       onUpdateBlockText(container, index, change) {
         const text = textOf(touch(blockAt(container, index), true));
         text.apply(withoutRepeatedLetter(new RichTextDocument(text.present), change).ops, author);

@@ -64,8 +64,8 @@ export class Screen {
           blocks.splice(index, 0, block);
           this.showCells();
         },
-        onDeleteBlock: (blocks, index) => {
-          blocks.splice(index, 1);
+        onDeleteBlocks: (blocks, indexes) => {
+          for (const index of indexes) blocks.splice(index, 1);
           this.showCells();
         },
         onUpdateBlockText(blocks, index, change) {

@@ -109,12 +109,14 @@ export function deleteBlock(container: HTMLElement, target: number | HTMLElement
   removeBlockElement(block);
 }
 
-export function remoteDeleteBlock(editor: Editor, container: HTMLElement, index: number): void {
-  const block = getBlockByIndex(container, index);
-  hideSuggestionsIn(editor, block);
-  releaseFoldedBlocks(block);
-  handleChildBlockChanged(block, "delete");
-  remoteDeleteBlocks(container, [block], { fixCaret: true });
+export function remoteDeleteBlocksAt(editor: Editor, container: HTMLElement, indexes: readonly number[]): void {
+  const blocks = indexes.toSorted((a, b) => a - b).map((index) => getBlockByIndex(container, index));
+  for (const block of blocks) {
+    hideSuggestionsIn(editor, block);
+    releaseFoldedBlocks(block);
+    handleChildBlockChanged(block, "delete");
+  }
+  remoteDeleteBlocks(container, blocks, { fixCaret: true });
 }
 
 export function updateBlockData(container: HTMLElement, index: number, data: BlockData): void {

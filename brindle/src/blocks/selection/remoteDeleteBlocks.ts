@@ -5,32 +5,43 @@ import { getSelectionDetail } from "./readSelection.ts";
 import { selectBlock } from "./selectBlocks.ts";
 import { hasBlocks } from "./SelectionDetail.ts";
 
-/** Takes neighbouring blocks off the page because somebody else deleted them: no undo step, no operation. */
+/** Takes blocks, in their order, off the page because somebody else deleted them: no undo step, no operation. */
 export function remoteDeleteBlocks(
   container: HTMLElement,
   blocks: readonly HTMLElement[],
   options: { fixCaret?: boolean } = {},
 ): void {
   const editor = getEditor(container);
-  const isDoomed = (block: HTMLElement | null | undefined) => blocks.some((doomed) => doomed.contains(block ?? null));
-  if (editor.isComposing() && isDoomed(getSelectionDetail(editor).startBlock)) editor.endComposition();
-  if (options.fixCaret) moveCaretOff(editor, blocks, isDoomed);
-  blocks.forEach(removeBlockElement);
+  const doomed = new Set<Element>(blocks);
+  const findDoomed = (block: HTMLElement | undefined) => {
+    let element: HTMLElement | null = block ?? null;
+    while (element && !doomed.has(element)) element = element.parentElement;
+    return element;
+  };
+  if (editor.isComposing() && findDoomed(getSelectionDetail(editor).startBlock)) editor.endComposition();
+  // Once for all: each move has the browser lay the page out.
+  if (options.fixCaret) moveCaretOff(editor, findDoomed);
+  for (const block of blocks.toReversed()) removeBlockElement(block);
 }
 
 /** A selection that is elsewhere, in another field for instance, is left there. */
-function moveCaretOff(editor: Editor, blocks: readonly HTMLElement[], isDoomed: (block: HTMLElement) => boolean): void {
+function moveCaretOff(editor: Editor, findDoomed: (block: HTMLElement) => HTMLElement | null): void {
   const detail = getSelectionDetail(editor);
-  const [first, last] = [blocks[0], blocks.at(-1)];
-  if (!hasBlocks(detail) || !first || !last) return;
-  const [losesStart, losesEnd] = [isDoomed(detail.startBlock), isDoomed(detail.endBlock)];
-  if (losesStart && losesEnd) {
-    const [previous, next] = [getPreviousBlock(first), getNextBlock(last)];
+  if (!hasBlocks(detail)) return;
+  const [start, end] = [findDoomed(detail.startBlock), findDoomed(detail.endBlock)];
+  if (start && end) {
+    const findLeft = (step: (block: HTMLElement) => HTMLElement | null) => {
+      let block = step(start);
+      while (block && findDoomed(block)) block = step(block);
+      return block;
+    };
+    const previous = findLeft(getPreviousBlock);
+    const next = previous ? null : findLeft(getNextBlock);
     if (previous) selectBlock(previous, -1);
     else if (next) selectBlock(next, 0);
-  } else if (losesStart) {
+  } else if (start) {
     selectBlock(detail.endBlock, 0);
-  } else if (losesEnd) {
+  } else if (end) {
     selectBlock(detail.startBlock, detail.startOffset);
   }
 }

@@ -184,15 +184,27 @@ describe("a selection by the pointer takes nothing in below the line", () => {
   });
 });
 
-test.each<[string[], number, [number, number]]>([
-  [["ab", "c‸d"], 1, [0, 2]],
-  [["a‸b", "cd"], 0, [1, 0]],
-  [["a«b", "c»d"], 1, [0, 1]],
-  [["a‸b", "cd"], 1, [0, 1]],
-])("in %j the caret gets out of the way when somebody else deletes block %i", async (lines, index, [home, offset]) => {
+test.each<[string[], number[], [number, number]]>([
+  [["ab", "c‸d"], [1], [0, 2]],
+  [["a‸b", "cd"], [0], [1, 0]],
+  [["a«b", "c»d"], [1], [0, 1]],
+  [["a‸b", "cd"], [1], [0, 1]],
+  [
+    ["ab", "cd", "ef", "gh‸"],
+    [0, 2, 3],
+    [1, 2],
+  ],
+  [
+    ["a‸b", "cd", "ef"],
+    [0, 1],
+    [2, 0],
+  ],
+])("in %j the caret gets out of the way when somebody else deletes blocks %j", async (lines, indexes, place) => {
   const e = await openEditor(lines);
+  const [home, offset] = place;
   const blockId = e.block(home).id;
-  remoteDeleteBlocks(e.editor.rootContainer(), [e.block(index)], { fixCaret: true });
+  const blocks = indexes.map((index) => e.block(index));
+  remoteDeleteBlocks(e.editor.rootContainer(), blocks, { fixCaret: true });
   expect(e.editor.getCaretPos()).toMatchObject({ blockId, offset });
   expect(e.editor.undoState.canUndo()).toBe(false);
 });

@@ -69,9 +69,9 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
       else show(container, index, storedToBlockData(getStoredBlockAt(editor, container, index)));
       changes.hasNewBlocks ||= isStructural || "children" in fields;
     },
-    onDeleteBlock(container, index) {
+    onDeleteBlocks(container, indexes) {
       changes.readCaret();
-      page.remoteDeleteBlock(editor, container, index);
+      page.remoteDeleteBlocksAt(editor, container, indexes);
       changes.shrunk.add(container);
     },
     onInsertBlock(container, index, stored) {
