@@ -5,12 +5,12 @@ import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps, LEFT_TOO_LATE } from "./bringUpLeftSteps.ts";
 import { applyRecord } from "./offline/merge.ts";
 import { applySteps } from "./offline/steps.ts";
-import type { OpRecord } from "./service/records.ts";
+import type { OpRecord, WriteId } from "./service/records.ts";
 
 const line = (id: string): DocBlock => ({ id, type: "text", text: [{ insert: id }] });
 const base: DocData = { blocks: [line("first")], comments: {} };
 
-test.each<{ name: string; sentTo: number; others?: DocOp; lines: string[]; reasons: string[] }>([
+test.each<{ name: string; sentTo: number; sentAs?: WriteId; others?: DocOp; lines: string[]; reasons: string[] }>([
   { name: "follow the line", sentTo: 0, lines: ["my own", "theirs", "first"], reasons: [] },
   {
     name: "follow the line when somebody has moved it since",
@@ -25,10 +25,18 @@ test.each<{ name: string; sentTo: number; others?: DocOp; lines: string[]; reaso
     lines: ["theirs", "own", "first"],
     reasons: [LEFT_TOO_LATE],
   },
-])("edits that a closed page has left in the line of an open one $name", async ({ sentTo, others, lines, reasons }) => {
+  {
+    name: "are set aside, and bring no line a second time, when a third page has sent it",
+    sentTo: 0,
+    sentAs: { src: "third", seq: 7 },
+    lines: ["own", "theirs", "first"],
+    reasons: [LEFT_TOO_LATE],
+  },
+])("edits that a closed page has left in the line of an open one $name", async (example) => {
+  const { sentTo, sentAs = { src: "open", seq: 1 }, others, lines, reasons } = example;
   const history: OpRecord[] = [
     { v: 1, src: "other", seq: 1, op: insertBlockOp("blocks", 0, line("theirs")) },
-    { v: 2, src: "open", seq: 1, op: insertBlockOp("blocks", sentTo, line("own")) },
+    { v: 2, ...sentAs, op: insertBlockOp("blocks", sentTo, line("own")) },
     ...(others ? [{ v: 3, src: "other", seq: 2, op: others }] : []),
   ];
   const link = { getVersion: () => Promise.resolve(base), getOps: () => Promise.resolve(history) };
@@ -37,7 +45,8 @@ test.each<{ name: string; sentTo: number; others?: DocOp; lines: string[]; reaso
     { src: "closed", seq: 1, data: editTextOp("blocks", 0, [{ insert: "my " }]) },
   ];
   const toVer = history.length + 1;
-  const left = await bringUpLeftSteps(link as unknown as AuthConnection, { page: "closed", syncVer: 1, steps }, toVer);
+  const given = { page: "closed", syncVer: 1, steps, stored: 1 };
+  const left = await bringUpLeftSteps(link as unknown as AuthConnection, given, toVer);
   const result = applySteps(history.reduce(applyRecord, base) ?? null, left.steps);
   expect(result?.blocks.map(({ text }) => text?.[0]?.insert)).toEqual(lines);
   expect(left.setAside?.map(({ reason }) => reason)).toEqual(reasons);

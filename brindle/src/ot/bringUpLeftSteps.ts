@@ -14,18 +14,18 @@ export const LEFT_TOO_LATE = "a closed page left it too late";
  * certain is set aside.
  */
 export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, toVer: number): Promise<LeftSteps> {
-  const { syncVer, steps } = left;
+  const { syncVer, steps, stored = 0 } = left;
   const base = syncVer > 0 ? await link.getVersion(syncVer) : null;
   // The closed page had heard of edits that the copy is about to hear of.
   if (base && syncVer > toVer) return left;
   const history = syncVer < toVer ? await link.getOps(syncVer, toVer) : [];
   // A page may have joined its steps before it sent them. Then they are known by the last one's id.
   const isKnown = ({ src, seq = 0 }: Step) => history.some((record) => record.src === src && (record.seq ?? 0) >= seq);
-  const knownCount = steps.findLastIndex(isKnown) + 1;
+  const knownCount = Math.max(stored, steps.findLastIndex(isKnown) + 1);
   const [known, rest] = [steps.slice(0, knownCount), steps.slice(knownCount)];
   let data = text2doc(textOf(rest));
   const end = (given?: LeftSteps["setAside"], moved: readonly Step[] = []) => {
-    return { ...left, syncVer: toVer, steps: moved, setAside: [...(left.setAside ?? []), ...(given ?? [])] };
+    return { ...left, syncVer: toVer, steps: moved, stored: 0, setAside: [...(left.setAside ?? []), ...(given ?? [])] };
   };
   try {
     if (base === undefined || history.length < toVer - syncVer)

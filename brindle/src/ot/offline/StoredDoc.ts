@@ -196,11 +196,19 @@ export class StoredDoc {
 
   /** For a page that ends, with the edits that have not had their turn. Tells whether it left any. Needs no lock. */
   leave(unstored: readonly Step[]): boolean {
-    const { state, page, sent, unwrittenAside } = this;
+    const { state, onDisk, page, sent, unwrittenAside } = this;
     const steps = this.name([...state.steps, ...joinSteps(unstored)]);
     const last = steps.at(-1);
     if ((!last || this.hasOnDisk(last)) && unwrittenAside.length === 0) return false;
-    this.host.leftSteps.leave(this.dbId, { page, syncVer: state.syncVer, steps, sent, setAside: unwrittenAside });
+    const stored = steps.findLastIndex((step) => onDisk.steps.some((other) => isSameWrite(step, other))) + 1;
+    this.host.leftSteps.leave(this.dbId, {
+      page,
+      syncVer: state.syncVer,
+      steps,
+      stored,
+      sent,
+      setAside: unwrittenAside,
+    });
     return true;
   }
 
@@ -225,7 +233,7 @@ export class StoredDoc {
    * go out, those of several pages are joined, too: what was merged as a whole must arrive as a whole.
    */
   private findJoinable(isSending: boolean): (step: Step, index: number) => boolean {
-    const sendable = isSending ? countSendable(this.state.steps) : Infinity;
+    const sendable = isSending && this.leftSteps.length === 0 ? countSendable(this.state.steps) : Infinity;
     return (step, index) =>
       (ownerOf(step) === this.page || index >= sendable) &&
       isEdit(step.data) &&

@@ -14,6 +14,8 @@ export interface LeftSteps {
   syncVer: number;
   /** All that were unconfirmed, for those on the disk say where the others belong. */
   steps: readonly Step[];
+  /** How many of them were on the disk. They aren't this page's any more, and may have gone out under another's id. */
+  stored?: number;
   /** The one of its own that the page had sent last: it can still arrive. */
   sent?: WriteId;
   /** Text that was given up and not stored yet. */
@@ -38,7 +40,10 @@ export function continuationOf(state: CopyState, left: LeftSteps): readonly Step
   const { syncVer, steps, data } = state;
   if (syncVer !== left.syncVer) return undefined;
   const isAmong = (others: readonly Step[]) => (step: Step) => others.some((other) => isSameWrite(other, step));
-  const rest = left.steps.slice(left.steps.findLastIndex(isAmong(steps)) + 1);
+  const known = left.steps.findLastIndex(isAmong(steps)) + 1;
+  // The last ones on the disk have since been joined with others that the closed page had not seen.
+  if (known < (left.stored ?? 0)) return undefined;
+  const rest = left.steps.slice(known);
   const unseen = steps.filter((step) => !isAmong(left.steps)(step));
   if (unseen.length === 0) return rest;
   const mayComeFirst = rest.some((step) => step.src !== left.page || isSameWrite(step, left.sent));
