@@ -7,7 +7,7 @@ import type { LeftSteps } from "./offline/leftSteps.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
 import { applyRecord, attempt, baseOf, mergeWithServer, takeInRecords } from "./offline/merge.ts";
 import type { CopyState, MergeInput, Transition } from "./offline/merge.ts";
-import { hasCreateInOpRows, isEdit, type Step, toRecord } from "./offline/steps.ts";
+import { applySteps, hasCreateInOpRows, isEdit, type Step, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
 import { PermissionError } from "./service/serviceErrors.ts";
@@ -133,9 +133,14 @@ export class ServerSession extends Owner {
     const areEdits = history.every(({ op, create, del }) => op !== undefined && !create && !del);
     const isAnswered = history.some((record) => isSameWrite(first, record));
     if (!isShort || !areEdits || isAnswered || !mayMoveText(history, [first])) return false;
-    return isEqual(
-      attempt(() => history.reduce<DocData | null | undefined>(applyRecord, base)),
-      head.data,
+    // A server that came back from a backup may have gone on from another document.
+    const online = attempt(() => history.reduce<DocData | null | undefined>(applyRecord, base));
+    return (
+      isEqual(online, head.data) &&
+      isEqual(
+        attempt(() => applySteps(base, state.steps)),
+        state.data,
+      )
     );
   }
 
