@@ -16,7 +16,8 @@ beforeEach(() => void vi.useFakeTimers());
 afterEach(() => void vi.useRealTimers());
 
 /** A link to a service that says only what the test makes it say. */
-async function connect(reAuth = vi.fn(() => Promise.resolve({ ...AUTH, token: "fresh" }))) {
+async function connect(answersHandshake = true) {
+  const reAuth = vi.fn(() => Promise.resolve({ ...AUTH, token: "fresh" }));
   const sockets: SilentSocket[] = [];
   class SilentSocket extends EventTarget {
     static readonly CLOSING = 2;
@@ -49,20 +50,23 @@ async function connect(reAuth = vi.fn(() => Promise.resolve({ ...AUTH, token: "f
     sockets.at(-1)?.dispatchEvent(new MessageEvent("message", { data: JSON.stringify(frame) }));
     await vi.advanceTimersByTimeAsync(0);
   };
-  await say({ a: "hs", protocol: 1, id: "client", type: "json0" });
+  if (answersHandshake) await say({ a: "hs", protocol: 1, id: "client", type: "json0" });
   return { link, sockets, say, fetch, reAuth };
 }
 
-test("silence brings pings after 50 s and a new socket after 150 s", async () => {
-  const { link, sockets } = await connect();
-  const pings = () => sockets[0]?.sent.filter((frame) => frame.a === "ping").length;
-  await vi.advanceTimersByTimeAsync(49_000);
-  expect([link.connected, pings()]).toEqual([true, 0]);
-  await vi.advanceTimersByTimeAsync(100_000);
-  expect([sockets.length, pings()]).toEqual([1, 99]);
-  await vi.advanceTimersByTimeAsync(3000);
-  expect([sockets.length, link.connected]).toEqual([2, false]);
-});
+test.each([true, false])(
+  "silence brings pings after 50 s and a new socket after 150 s, with the handshake answered: %s",
+  async (answersHandshake) => {
+    const { link, sockets } = await connect(answersHandshake);
+    const pings = () => sockets[0]?.sent.filter((frame) => frame.a === "ping").length;
+    await vi.advanceTimersByTimeAsync(49_000);
+    expect([link.connected, pings()]).toEqual([answersHandshake, 0]);
+    await vi.advanceTimersByTimeAsync(100_000);
+    expect([sockets.length, pings()]).toEqual([1, 99]);
+    await vi.advanceTimersByTimeAsync(3000);
+    expect([sockets.length, link.connected]).toEqual([2, false]);
+  },
+);
 
 test("a refused token is replaced for the next handshake, five times in a row at most", async () => {
   const { link, sockets, say, reAuth, fetch } = await connect();

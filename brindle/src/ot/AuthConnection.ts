@@ -77,7 +77,8 @@ export class AuthConnection {
   private ws: ReconnectingWebSocket | undefined;
   private connection: Connection | undefined;
   private ping: ReturnType<typeof setTimeout> | undefined;
-  private lastReceiveTime: number | undefined;
+  /** Or when the socket was opened: it may be silent from the first moment. */
+  private lastReceiveTime = 0;
   private ended = false;
 
   constructor(
@@ -135,6 +136,7 @@ export class AuthConnection {
     let wasOpen = false;
     ws.addEventListener("open", () => {
       wasOpen = true;
+      this.lastReceiveTime = this.host.now();
       this.ping ??= setTimeout(() => this.tick(), TICK_MS);
       this.events.emit("open");
     });
@@ -231,15 +233,12 @@ export class AuthConnection {
   private tick(): void {
     const { ws, connection, lastReceiveTime } = this;
     const now = this.host.now();
-    const silentMs = now - (lastReceiveTime ?? 0);
+    const silentMs = now - lastReceiveTime;
     // Until a ping is due there is nothing to do, and a page has a link for each of its tabs.
     this.ping = setTimeout(() => this.tick(), clamp(PING_AFTER_MS - silentMs, TICK_MS, PING_AFTER_MS));
     if (!ws || !connection || ws.readyState !== ws.OPEN) return;
     if (silentMs > PING_AFTER_MS) ws.send(JSON.stringify({ a: "ping", id: connection.id, ts: now }));
-    if (lastReceiveTime !== undefined && silentMs > RECONNECT_AFTER_MS) {
-      this.lastReceiveTime = now;
-      ws.reconnect();
-    }
+    if (silentMs > RECONNECT_AFTER_MS) ws.reconnect();
   }
 
   private handleErrorFrame(frame: { err?: unknown }): void {
