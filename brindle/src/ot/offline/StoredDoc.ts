@@ -3,7 +3,7 @@ import type { DocStore, PageHost } from "../PageHost.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
 import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
-import type { LeftSteps } from "./leftSteps.ts";
+import { countKnown, type LeftSteps } from "./leftSteps.ts";
 import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
 import type { SetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
@@ -155,6 +155,7 @@ export class StoredDoc {
   async write(data: DocData): Promise<void> {
     const { onDisk, unwrittenAside, unwrittenTakeovers } = this;
     const { syncVer } = this.state;
+    if (this.isHoldingBack) this.noteStored();
     const steps = joinSteps(this.state.steps, this.findJoinable(this.isHoldingBack), this.page);
     const revision = this.revision + 1;
     const wanted = revision - this.oldestBookmark;
@@ -200,7 +201,7 @@ export class StoredDoc {
     const steps = this.name([...state.steps, ...joinSteps(unstored)]);
     const last = steps.at(-1);
     if ((!last || this.hasOnDisk(last)) && unwrittenAside.length === 0) return false;
-    const stored = steps.findLastIndex((step) => onDisk.steps.some((other) => isSameWrite(step, other))) + 1;
+    const stored = countKnown(steps, onDisk.steps);
     this.host.leftSteps.leave(this.dbId, {
       page,
       syncVer: state.syncVer,
@@ -233,12 +234,21 @@ export class StoredDoc {
    * go out, those of several pages are joined, too: what was merged as a whole must arrive as a whole.
    */
   private findJoinable(isSending: boolean): (step: Step, index: number) => boolean {
-    const sendable = isSending && this.leftSteps.length === 0 ? countSendable(this.state.steps) : Infinity;
+    const sendable = isSending ? countSendable(this.state.steps) : Infinity;
     return (step, index) =>
       (ownerOf(step) === this.page || index >= sendable) &&
       isEdit(step.data) &&
       !step.isSent &&
       !isSameWrite(step, this.sent);
+  }
+
+  /** A closed page's last write may have come through. Once its steps are joined with others, their ids don't tell. */
+  private noteStored(): void {
+    for (const left of this.leftSteps) {
+      const stored = countKnown(left.steps, this.onDisk.steps);
+      if (stored > (left.stored ?? 0)) this.host.leftSteps.leave(this.dbId, { ...left, stored });
+    }
+    this.findLeftSteps();
   }
 
   private hasToJoin(): boolean {

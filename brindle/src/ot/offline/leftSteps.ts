@@ -32,6 +32,11 @@ export interface LeftStepsStore {
   remove(dbId: string, left: LeftSteps): void;
 }
 
+/** How many of the first steps are in a list that has the last one of them. */
+export function countKnown(steps: readonly Step[], list: readonly Step[]): number {
+  return steps.findLastIndex((step) => list.some((other) => isSameWrite(step, other))) + 1;
+}
+
 /**
  * What a copy has yet to do of those steps, behind its own. Undefined while that can't be told: at another version, or
  * when the copy has steps that the closed page had not seen, unless all of those came first and only add to the text.
@@ -39,12 +44,11 @@ export interface LeftStepsStore {
 export function continuationOf(state: CopyState, left: LeftSteps): readonly Step[] | undefined {
   const { syncVer, steps, data } = state;
   if (syncVer !== left.syncVer) return undefined;
-  const isAmong = (others: readonly Step[]) => (step: Step) => others.some((other) => isSameWrite(other, step));
-  const known = left.steps.findLastIndex(isAmong(steps)) + 1;
+  const known = countKnown(left.steps, steps);
   // The last ones on the disk have since been joined with others that the closed page had not seen.
   if (known < (left.stored ?? 0)) return undefined;
   const rest = left.steps.slice(known);
-  const unseen = steps.filter((step) => !isAmong(left.steps)(step));
+  const unseen = steps.filter((step) => !left.steps.some((other) => isSameWrite(step, other)));
   if (unseen.length === 0) return rest;
   const mayComeFirst = rest.some((step) => step.src !== left.page || isSameWrite(step, left.sent));
   const edits = unseen.flatMap(({ data }) => (isEdit(data) && !takesContent(data) ? [data] : []));
