@@ -76,6 +76,23 @@ test("the last keys of a closed window reach the one that stays, once, and cost 
   expect(closed.owner.onTurn).not.toHaveBeenCalled();
 });
 
+test("what several windows have written is joined before the first of it goes out", async () => {
+  const [one, other] = await openTwoWindows();
+  for (const [count, { type }] of [one, other, one].entries()) {
+    type(`${count} `);
+    await expect.poll(() => one.db.getOps("note")).toHaveLength(count + 2);
+  }
+  other.owner.onTurn.mockImplementation(() => {
+    const [creation] = other.copy.state.steps;
+    if (creation) other.copy.maySend(creation);
+  });
+  other.copy.requestTurn();
+  await expect.poll(() => one.db.getOps("note")).toHaveLength(2);
+  one.copy.requestTurn();
+  await expect.poll(one.text).toBe("2 0 1 text");
+  expect(other.text()).toBe(one.text());
+});
+
 test("a window that closes before it has heard of another's edit leaves its last keys in the same note", async () => {
   const [closed, staying] = await openTwoWindows();
   staying.type("1 ");

@@ -234,7 +234,8 @@ export class StoredDoc {
    * go out, those of several pages are joined, too: what was merged as a whole must arrive as a whole.
    */
   private findJoinable(isSending: boolean): (step: Step, index: number) => boolean {
-    const sendable = isSending ? countSendable(this.state.steps) : Infinity;
+    const { steps } = this.onDisk;
+    const sendable = isSending ? countKnown(this.state.steps, steps.slice(0, countSendable(steps))) : Infinity;
     return (step, index) =>
       (ownerOf(step) === this.page || index >= sendable) &&
       isEdit(step.data) &&
