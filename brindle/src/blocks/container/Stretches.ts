@@ -1,4 +1,4 @@
-import { chunk, difference } from "es-toolkit";
+import { chunk, difference, partition } from "es-toolkit";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 
 /** Tests make them small, so that every step crosses a border. */
@@ -119,10 +119,9 @@ export class Stretches {
 
   /** Call when blocks were hidden or shown. */
   layOutAnew(blocks: readonly Element[]): void {
-    for (const slot of new Set(blocks.map((block) => block.assignedSlot))) {
-      slot?.classList.remove(FAR, SKIPPED);
-      if (slot) this.update(slot);
-    }
+    const slots = new Set(blocks.flatMap(({ assignedSlot }) => assignedSlot ?? []));
+    for (const slot of slots) slot.classList.remove(FAR, SKIPPED);
+    this.update([...slots]);
   }
 
   /** For a note that opens: its first screen is painted before the rest is laid out. `onPainted` runs between them. */
@@ -221,10 +220,9 @@ export class Stretches {
     const view = this.findEditorElement()?.className;
     this.look = [width, this.sample.offsetWidth, this.sample.offsetHeight, view].join();
     if (width === 0 || this.look === previous) return;
-    for (const slot of this.slots) {
-      if (slot.classList.contains(SKIPPED)) this.unmeasured.add(slot);
-      else this.update(slot);
-    }
+    const [skipped, others] = partition(this.slots, ({ classList }) => classList.contains(SKIPPED));
+    for (const slot of skipped) this.unmeasured.add(slot);
+    this.update(others);
     this.requestFrame();
   }
 
@@ -234,7 +232,7 @@ export class Stretches {
       else this.nearScreen.delete(target);
     }
     this.followCaret();
-    for (const { target } of entries) this.update(target as HTMLSlotElement);
+    this.update(entries.map(({ target }) => target as HTMLSlotElement));
   }
 
   /**
@@ -251,7 +249,7 @@ export class Stretches {
       const index = slot ? this.slots.indexOf(slot) : -1;
       if (index >= 0) this.nearCaret.push(...this.slots.slice(Math.max(0, index - 1), index + 2));
     }
-    for (const slot of new Set([...left, ...this.nearCaret])) this.update(slot);
+    this.update([...new Set([...left, ...this.nearCaret])]);
   }
 
   private findMember(node: Node | null | undefined): Member | null {
@@ -260,15 +258,17 @@ export class Stretches {
     return (member as Member | null | undefined) ?? null;
   }
 
-  private update(slot: HTMLSlotElement): void {
-    if (this.nearScreen.has(slot) || this.nearCaret.includes(slot)) {
+  /** In turns of writing and reading, or the browser would lay the page out for each of them. */
+  private update(slots: readonly HTMLSlotElement[]): void {
+    const [near, far] = partition(slots, (slot) => this.nearScreen.has(slot) || this.nearCaret.includes(slot));
+    for (const slot of near) {
       slot.classList.remove(FAR, SKIPPED);
       this.unmeasured.delete(slot);
-      // One of hidden blocks takes no room, and lets the margins beside it join.
-    } else if (!slot.classList.contains(FAR) && slot.assignedElements().some(isShown)) {
-      slot.classList.add(FAR);
-      this.layOut([slot]);
     }
+    // One of hidden blocks takes no room, and lets the margins beside it join.
+    const left = far.filter((slot) => !slot.classList.contains(FAR) && slot.assignedElements().some(isShown));
+    for (const slot of left) slot.classList.add(FAR);
+    this.layOut(left);
   }
 
   /** Reads only after all writes, which lays the page out once. */
