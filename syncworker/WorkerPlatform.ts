@@ -11,7 +11,11 @@ export class WorkerPlatform implements Platform {
   private readonly events = new Emitter<{ key: [CryptoKey] }>();
   private key: CryptoKey | undefined;
 
-  constructor(private readonly clients: Clients) {}
+  /** @param deliver Hands the worker a message as if a page had posted it. */
+  constructor(
+    private readonly clients: Clients,
+    private readonly deliver: (message: object) => Promise<void>,
+  ) {}
 
   fetch(url: string, init: RequestInit): Promise<Response> {
     return fetch(url, init);
@@ -33,8 +37,8 @@ export class WorkerPlatform implements Platform {
     for (const page of await this.clients.matchAll()) page.postMessage(message);
   }
 
-  postToWorker(): Promise<void> {
-    return Promise.reject(OrvSdkError.internal("only pages post to the worker"));
+  postToWorker(message: object): Promise<void> {
+    return this.deliver(message);
   }
 
   onWorkerMessage(): void {

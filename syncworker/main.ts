@@ -15,8 +15,8 @@ const BUSY_CHECK_MS = 1000;
 const DESKTOP_HOST = "orvella.localhost";
 
 const appCache = location.hostname === DESKTOP_HOST ? undefined : new AppCache(self.clients);
-const platform = new WorkerPlatform(self.clients);
-const worker = new SyncWorker(platform);
+const platform = new WorkerPlatform(self.clients, (message) => worker.onMessage(message));
+const worker: SyncWorker = new SyncWorker(platform);
 
 self.addEventListener("install", (event) => event.waitUntil(Promise.all([self.skipWaiting(), bypassForPages(event)])));
 

@@ -78,7 +78,11 @@ describe("an expired token", () => {
     const device = await (await signUp(serverUrl)).signInElsewhere();
     await device.control("expire-tokens");
     await spoil(device);
-    await expect(device.user.userApi.getToken()).rejects.toMatchObject({ code: 31002 });
+    const { userApi, bizApi } = device.user;
+    for (const call of [() => userApi.getToken(), () => bizApi.getBizs(true)])
+      await expect(call()).rejects.toMatchObject({ code: 31002 });
+    // Its end leads to the login page.
+    expect(device.machine.workerRequests).toMatchObject([{ action: "startSync" }]);
   });
 
   test("is renewed with the password that another window has signed in with meanwhile", async () => {

@@ -17,6 +17,8 @@ type RenderCallback = (message: EventMessageEntity) => void;
 export class ContainerHelper {
   /** For each expired token the one that replaced it. */
   readonly renewedTokens = new Map<string, string>();
+  /** The last one that nothing replaces before the user signs in by hand. */
+  refusedToken = "";
 
   private readonly globalContainer = new Container(this, "global", "orv-global");
   private readonly accountContainer = new Container(this, "account", "orv-account");

@@ -6,7 +6,7 @@ export interface Platform {
   fetch(url: string, init: RequestInit): Promise<Response>;
   /** The key that protects the stored sign-in credential. */
   credentialKey(): Promise<CryptoKey>;
-  /** In a page: posts to the sync worker. Without a worker the message is dropped. */
+  /** Posts to the sync worker, also from the worker itself. Without a worker the message is dropped. */
   postToWorker(message: object): Promise<void>;
   /** In a page: listens, for the life of the page, to what the sync worker posts. */
   onWorkerMessage(listener: (message: unknown) => void): void;

@@ -1,5 +1,7 @@
 import { BaseInjectClass } from "./BaseInjectClass.ts";
+import { Action } from "./EventMessageEntity.ts";
 import { OrvSdkError, ServerCode } from "./OrvSdkError.ts";
+import { RendererMessageClient } from "./RendererMessageClient.ts";
 
 const LOG_CLASS = { class: "http" };
 const REFUSALS: number[] = [ServerCode.TokenExpired, ServerCode.InvalidParams];
@@ -25,11 +27,22 @@ export class TokenRenewal extends BaseInjectClass {
       return token;
     } catch (err) {
       this.logger.error("reauth error", { ...LOG_CLASS, err });
-      if (!(err instanceof OrvSdkError) || !REFUSALS.includes(err.code)) throw err;
-      throw OrvSdkError.error(ServerCode.Password, "invalid user or password from sdk", "", true);
+      const failure =
+        err instanceof OrvSdkError && REFUSALS.includes(err.code)
+          ? OrvSdkError.error(ServerCode.Password, "invalid user or password from sdk", "", true)
+          : err;
+      if (OrvSdkError.isPasswordError(failure)) this.askForSignIn(expiredToken);
+      throw failure;
     } finally {
       this.lock.release();
     }
+  }
+
+  /** It is the end of a full sync that brings the pages to the login page; the periodic one may be a minute away. */
+  private askForSignIn(refusedToken: string): void {
+    if (this.context.refusedToken === refusedToken) return;
+    this.context.refusedToken = refusedToken;
+    this.userContainer.get(RendererMessageClient).request(Action.Worker.StartSync);
   }
 
   private async signIn(): Promise<string> {
