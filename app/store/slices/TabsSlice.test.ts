@@ -1,8 +1,9 @@
 import { describe, expect, onTestFinished, test } from "vitest";
 import { DocEntity } from "../../../sdk/index.ts";
+import { snackbarBus } from "../../uikit/notices/bus.ts";
 import type { AppStore } from "../AppStore.ts";
 import { addNoteCommandListener } from "../tabs/noteCommands.ts";
-import { updateAllTabs } from "../tabs/reloadTabs.ts";
+import { updateAllTabs, warnIfTrashed } from "../tabs/reloadTabs.ts";
 import { type OpenedTab, OtherTabType, tabName } from "../tabs/tabList.ts";
 import { TabsSlice } from "./TabsSlice.ts";
 
@@ -117,4 +118,12 @@ test("a refresh replaces only the records that have changed", () => {
     isPinned: true,
     extraData: { type: "toc" },
   });
+});
+
+test("a note that is gone is called trashed only if it was ever sent", () => {
+  const notices: unknown[] = [];
+  onTestFinished(snackbarBus.on("showSnackbar", (content) => notices.push(content)));
+  for (const shown of [note("Unsent"), Object.assign(note("Plan"), { version: 3 })])
+    warnIfTrashed(shown, Object.assign(shown.clone(), { deletedInfo: {} }));
+  expect(notices).toEqual(["“Plan” has been moved to the trash."]);
 });

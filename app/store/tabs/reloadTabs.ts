@@ -35,9 +35,12 @@ export async function reloadNote(user: UserServices, note: DocEntity): Promise<D
   }
 }
 
-/** For a note on show that somebody has deleted elsewhere: its page looks as before. */
+/**
+ * For a note on show that somebody has deleted elsewhere: its page looks as before. No trash has one that was never sent,
+ * and whose text went to another note.
+ */
 export function warnIfTrashed(shown: DocEntity, record: DocEntity | undefined): void {
-  if (shown.deletedInfo || !record?.deletedInfo) return;
+  if (shown.deletedInfo || !record?.deletedInfo || !shown.version) return;
   void toast.warn(formatText("message.noteTrashed", { title: shown.title }));
 }
 
