@@ -17,6 +17,7 @@ export {
   pathJoin,
 } from "./fileNames.ts";
 export { followGap } from "./followGap.ts";
+export { guidOf } from "./guidOf.ts";
 export { Locker } from "./Locker.ts";
 export { LockManager } from "./LockManager.ts";
 export { LARGE_BODY_MARK } from "./largeBody.ts";
@@ -27,6 +28,6 @@ export { type LogFields, Logger } from "./Logger.ts";
 export { formatLogLine, LogLevel, type LogLevelName, type LogRecord } from "./LogRecord.ts";
 export { type Language, matchLanguage } from "./matchLanguage.ts";
 export { contentTypeOf, extensionOf, mediaTypeOf } from "./mediaTypes.ts";
-export { newGuid } from "./newGuid.ts";
+export { newGuid, toGuid } from "./newGuid.ts";
 export { type Disposer, Owner } from "./Owner.ts";
 export { toErrorMessage } from "./toErrorMessage.ts";

@@ -201,14 +201,17 @@ test("words follow into a line whose mover was killed as the move went out", asy
   expect([textOf(reopened.doc.data), textOf(bob.doc.data)]).toEqual(["Bob's base", "Bob's base"]);
 });
 
-test("a server that came back from a backup costs no word that it had confirmed since", async () => {
+test("a server that came back from a backup costs no word that it had confirmed since, and makes one note of it", async () => {
   const ann = await open();
   const restore = ann.network.backUp();
   ann.type("newer ");
   await clock.runFor(3000);
+  const otherDevice = await open(new Machine("ann", ann.network, 0));
   restore();
   await clock.runFor(60_000);
   expect(await ann.outcome()).toEqual({ shown: "base", served: "base", setAside: ["newer base"] });
+  const idsOf = async ({ machine }: Ann) => (await machine.openDb().getSetAside()).map(({ id }) => id);
+  expect(await idsOf(otherDevice)).toEqual(await idsOf(ann));
 });
 
 test("with a full disk everything that was typed goes out, also what was stored before without a network", async () => {

@@ -1,4 +1,4 @@
-import { newGuid } from "../../base/index.ts";
+import { newGuid, toGuid } from "../../base/index.ts";
 
 const ALPHABET = "0123456789abcdefghijklmnopqrstuvwxyzABCDEFGHIJKLMNOPQRSTUVWXYZ-_";
 /** The weights of the six characters that stand for 32 bits of a guid. */
@@ -15,11 +15,7 @@ function sid2guid(sid: string): string | null {
   const values = (sid.match(/.{6}/g) ?? []).map((group) =>
     WEIGHTS.reduce((sum, weight, at) => sum + weight * ALPHABET.indexOf(group.charAt(at)), 0),
   );
-  return grouped(values.map((value) => value.toString(16).padStart(8, "0")).join(""));
-}
-
-function grouped(hex: string): string {
-  return [hex.slice(0, 8), hex.slice(8, 12), hex.slice(12, 16), hex.slice(16, 20), hex.slice(20, 32)].join("-");
+  return toGuid(values.map((value) => value.toString(16).padStart(8, "0")).join(""));
 }
 
 /** Random guids, and their 24-character short form for addresses. What can't be converted gives null. */

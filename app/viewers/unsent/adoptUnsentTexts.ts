@@ -64,6 +64,7 @@ async function adopt(store: AppStore, docs: OfflineDocs, text: SetAsideDoc): Pro
     const known = await docApi.getDoc(text.docId, "local").catch(() => undefined);
     const note = known ?? (await docApi.createDoc({ ...fields, docGuid: text.docId, type: "collaboration" }));
     await docs.releaseSetAside(text, note, withTitle(text.data, note.title));
+    updateNoteTextAbstract(note, () => docData2TextWithoutTitle(text.data));
     const origin = { kbGuid: text.from.appId, docGuid: text.from.docId };
     logFailure(correctAbstract(store, docs, origin), "Failed to correct the abstract");
     return note;

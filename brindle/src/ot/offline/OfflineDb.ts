@@ -1,8 +1,8 @@
 import { Dexie, type DexieOptions, type Table } from "dexie";
-import { newGuid } from "../../../../base/index.ts";
+import { guidOf } from "../../../../base/index.ts";
 import type { DocData } from "../../../../commons/index.ts";
 import type { DataChange } from "./merge.ts";
-import { setAside, type SetAside } from "./setAside.ts";
+import { linesOf, setAside, type SetAside } from "./setAside.ts";
 import { creationOf, type Step } from "./steps.ts";
 
 /** Row of the table "docs". The application's index of block references reads it too. */
@@ -46,10 +46,13 @@ export function toUnownedId(copyId: string): string {
   return copyId.split(":", 2).join(":");
 }
 
-/** In the same knowledge base, and of the same owner. */
-function withNewGuid(copyId: string): string {
-  const [appId = "", , owner] = copyId.split(":");
-  return toCopyId(appId, newGuid(), owner);
+/**
+ * In the same knowledge base, and of the same owner. Each of a person's devices may have to set the same text aside, and
+ * they are to make one note of it.
+ */
+function toSetAsideId(from: string, data: DocData): string {
+  const [appId = "", , owner] = from.split(":");
+  return toCopyId(appId, guidOf([from, ...linesOf(data)].join("\n")), owner);
 }
 
 /** Null when the stored bytes are not a document. */
@@ -96,7 +99,7 @@ export class OfflineDb {
   releaseSetAside(from: string, to: string, data: DocData): Promise<void> {
     return this.db.transaction("rw", this.docs, this.ops, async () => {
       await this.remove(from);
-      await this.createDoc(to, data);
+      await this.createMissingDoc(to, data);
     });
   }
 
@@ -141,7 +144,7 @@ export class OfflineDb {
   }
 
   setAside(from: string, { data, reason }: SetAside): Promise<void> {
-    return this.createDoc(withNewGuid(from), data, { setAside: { from, reason } });
+    return this.createMissingDoc(toSetAsideId(from, data), data, { setAside: { from, reason } });
   }
 
   /** Gives a document and its operation rows another id, unless that one is taken. Tells whether it did. */
@@ -162,6 +165,13 @@ export class OfflineDb {
 
   destroy(): void {
     this.db.close();
+  }
+
+  /** The same text may have been set aside before, here or on another device. */
+  private createMissingDoc(...[id, ...content]: Parameters<OfflineDb["createDoc"]>): Promise<void> {
+    return this.db.transaction("rw", this.docs, this.ops, async () => {
+      if (!(await this.docs.get(id))) await this.createDoc(id, ...content);
+    });
   }
 
   private async remove(id: string): Promise<void> {

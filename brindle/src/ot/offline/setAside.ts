@@ -39,7 +39,8 @@ export function textOf(steps: readonly Step[]): string {
   return lines.join("\n");
 }
 
-function linesOf(doc: DocData): string[] {
+/** All that a person has put into the document. */
+export function linesOf(doc: DocData): string[] {
   const lineOf = ({ text, embedData }: DocBlock) =>
     text
       ? text.map(({ insert, attributes }) => (attributes?.box ? JSON.stringify(attributes) : insert)).join("")
