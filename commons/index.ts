@@ -77,8 +77,10 @@ export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";
 export {
   insertBlockOp,
+  insertBlocksOp,
   convertBlockOp,
   deleteBlockOp,
+  deleteBlocksOp,
   replaceBlockOp,
   editTextOp,
   insertContainerOp,

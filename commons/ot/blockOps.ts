@@ -1,4 +1,4 @@
-import { isEqual } from "es-toolkit";
+import { isEqual, range } from "es-toolkit";
 import type { JSONOpList } from "ot-json1";
 import type { DocBlock, TextChangeOp } from "../doc/DocData.ts";
 import { isRichDocument } from "../text/richText.ts";
@@ -13,6 +13,26 @@ function asJson<Value>(value: Value): Value {
 
 export function insertBlockOp(containerId: string, index: number, block: DocBlock): DocOp {
   return [containerId, index, { i: asJson(block) }];
+}
+
+/** As one operation: composing many single ones takes time with the square of their number. */
+function atPlaces(containerId: string, places: JSONOpList[]): DocOp {
+  const [first] = places;
+  return first ? [containerId, ...(places.length === 1 ? first : places)] : null;
+}
+
+export function insertBlocksOp(containerId: string, index: number, blocks: readonly DocBlock[]): DocOp {
+  return atPlaces(
+    containerId,
+    blocks.map((block, offset) => [index + offset, { i: asJson(block) }]),
+  );
+}
+
+export function deleteBlocksOp(containerId: string, index: number, count: number): DocOp {
+  return atPlaces(
+    containerId,
+    range(index, index + count).map((place) => [place, { r: true }]),
+  );
 }
 
 export function deleteBlockOp(containerId: string, index: number): DocOp {

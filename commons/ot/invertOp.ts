@@ -2,7 +2,7 @@ import { isPlainObject } from "es-toolkit";
 import Delta from "quill-delta";
 import { type as json1, type Doc, type JSONOpComponent, type Path } from "ot-json1";
 import type { DocBlock, DocData, TextChangeOp, TextOp } from "../doc/DocData.ts";
-import { DocType, type DocOp } from "./DocType.ts";
+import type { DocOp } from "./DocType.ts";
 import { RichTextType } from "./RichTextType.ts";
 import { isStructureField } from "./tableStructure.ts";
 
@@ -27,26 +27,31 @@ export function invertOp(op: DocOp, before: DocData): DocOp {
     const { r, i, e } = (cursor.getComponent() ?? {}) as JSONOpComponent & { e?: TextChangeOp[] };
     const path = cursor.getPath();
     const field = path.at(-1);
-    if (r !== undefined && !isRemoved) writer.writeAtPath(path, "i", valueAt(before, path) as Doc);
+    if (r !== undefined && !isRemoved) writer.write("i", valueAt(before, path) as Doc);
     if (i !== undefined && !isInserted)
-      writer.writeAtPath(path, "r", typeof field === "string" && isStructureField(field) ? i : true);
+      writer.write("r", typeof field === "string" && isStructureField(field) ? i : true);
     if (e && i === undefined && !isInserted) edits.push({ path, change: e });
     if (!cursor.descendFirst()) return;
-    do visit(isRemoved || r !== undefined, isInserted || i !== undefined);
-    while (cursor.nextSibling());
+    do {
+      writer.descend(cursor.getKey());
+      visit(isRemoved || r !== undefined, isInserted || i !== undefined);
+      writer.ascend();
+    } while (cursor.nextSibling());
     cursor.ascend();
   };
   visit(false, false);
 
   const inverse = writer.get();
-  for (const { path, change } of edits) {
-    const place = json1.transformPosition(path, inverse);
+  writer.reset();
+  // From the last to the first, because the writer looks for each place from the start.
+  for (const { path, change } of edits.toReversed()) {
+    const place = inverse ? json1.transformPosition(path, inverse) : path;
     if (!place) continue;
     const text = (valueAt(before, place) ?? []) as unknown as TextOp[];
     writer.writeAtPath(place, "et", RichTextType.name);
     writer.writeAtPath(place, "e", invertText(change, text) as unknown as Doc);
   }
-  return DocType.normalize(writer.get());
+  return writer.get();
 }
 
 /** The texts that an operation puts in. A block without a text, such as a picture, is told by its content. */

@@ -21,6 +21,7 @@ import { BLOCK_TYPE } from "../interface/enums.ts";
 import { AccessDeniedError, InvalidParamError } from "../interface/errors.ts";
 import { type BlockData, blockDataToDocBlock } from "../text/BlockData.ts";
 import type { Editor } from "./Editor.ts";
+import { submitInsertBlocksAction } from "./submit.ts";
 
 const AT_CARET = -2;
 const AT_END = -1;
@@ -165,11 +166,9 @@ export function batchInsertBlocks(
   index: number,
   blocks: BlockData[],
 ): HTMLElement[] {
-  const elements = blocks.map((data, offset) => {
-    const block = createBlockFromStored(editor, blockDataToDocBlock(data));
-    editor.submitInsertBlockAction(container, block, index + offset, data);
-    return block;
-  });
+  if (blocks.length === 0) return [];
+  const elements = blocks.map((data) => createBlockFromStored(editor, blockDataToDocBlock(data)));
+  submitInsertBlocksAction(editor, container, index, blocks);
   insertBlockElements(container, index, elements);
   for (const block of elements) handleBlockInserted(block, { fromUndo: false, localAction: true, focusToBlock: false });
   return elements;

@@ -3,9 +3,11 @@ import {
   assert,
   convertBlockOp,
   deleteBlockOp,
+  deleteBlocksOp,
   type DocBlock,
   editTextOp,
   insertBlockOp,
+  insertBlocksOp,
   invertText,
   RichTextType,
   updateBlockOp,
@@ -52,10 +54,22 @@ export function submitInsertBlockAction(
   fromUndo = false,
 ): void {
   assert(getBlockId(block) === data.id, "the block was made from other data");
+  submitInsertBlocksAction(editor, container, index, [data], fromUndo);
+}
+
+/** However many blocks there are, this is one operation. */
+export function submitInsertBlocksAction(
+  editor: Editor,
+  container: HTMLElement,
+  index: number,
+  data: readonly BlockData[],
+  fromUndo = false,
+): void {
   const key = getContainerKey(container);
-  const stored = blockDataToDocBlock(data);
-  send(getOpenDoc(editor).insertBlock(key, index, stored));
-  record(editor, { op: insertBlockOp(key, index, stored), inverse: deleteBlockOp(key, index) }, fromUndo);
+  const stored = data.map(blockDataToDocBlock);
+  send(getOpenDoc(editor).insertBlocks(key, index, stored));
+  const inverse = deleteBlocksOp(key, index, stored.length);
+  record(editor, { op: insertBlocksOp(key, index, stored), inverse }, fromUndo);
   onDirty(editor);
 }
 

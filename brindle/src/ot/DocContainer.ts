@@ -19,7 +19,7 @@ export interface DocContainer {
   version(): number | null;
   subscribe(callback: (error?: Error | null) => void): void;
 
-  insertBlock(key: string, index: number, block: DocBlock): Promise<void>;
+  insertBlocks(key: string, index: number, blocks: readonly DocBlock[]): Promise<void>;
   deleteObject(key: string, index: number): Promise<void>;
   replaceObject(key: string, index: number, block: DocBlock): Promise<void>;
   /** `block` is the whole new record: a field that it lacks is removed. Answers whether anything was submitted. */

@@ -44,8 +44,11 @@ export class LocalDocContainer implements DocContainer {
     callback(null);
   }
 
-  insertBlock(key: string, index: number, block: DocBlock): Promise<void> {
-    this.blocks(key).splice(index, 0, toStored(block));
+  insertBlocks(key: string, index: number, added: readonly DocBlock[]): Promise<void> {
+    const blocks = this.blocks(key);
+    const below = blocks.splice(index);
+    for (const block of added) blocks.push(toStored(block));
+    for (const block of below) blocks.push(block);
     return Promise.resolve();
   }
 

@@ -1,5 +1,5 @@
 import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
-import { DocType, genId, type DocData, type DocOp } from "../../../commons/index.ts";
+import { genId, type DocData, type DocOp } from "../../../commons/index.ts";
 import type { LocalDataUpdate } from "./DocContainer.ts";
 import { LocalCopy } from "./offline/LocalCopy.ts";
 import type { CopyState } from "./offline/merge.ts";
@@ -116,18 +116,16 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
 
   /** Applies the operation at once. One that does not fit is thrown back, and the editor, which shows it, reloads. */
   submitOp(op: DocOp): void {
-    let normalized: DocOp;
+    if (!op) return;
     try {
-      normalized = DocType.normalize(op);
-      if (!normalized) return;
-      this.copy.submit(normalized);
+      this.copy.submit(op);
     } catch (error) {
       const conflict = new Error(`the edit does not fit the document: ${toErrorMessage(error)}`, { cause: error });
       queueMicrotask(() => this.connection.events.emit("writeConflictError", conflict));
       throw conflict;
     }
     this.hasReportedNothingPending = false;
-    this.tell("op", normalized, true);
+    this.tell("op", op, true);
   }
 
   create(data: DocData): void {

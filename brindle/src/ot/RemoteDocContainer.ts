@@ -4,7 +4,7 @@ import {
   deleteBlockOp,
   editTextOp,
   getContainerBlocks,
-  insertBlockOp,
+  insertBlocksOp,
   insertContainerOp,
   updateBlockOp,
   type CommentData,
@@ -47,8 +47,8 @@ export class RemoteDocContainer implements DocContainer {
     callback(null);
   }
 
-  insertBlock(key: string, index: number, block: DocBlock): Promise<void> {
-    return this.submitOp(insertBlockOp(key, index, block));
+  insertBlocks(key: string, index: number, blocks: readonly DocBlock[]): Promise<void> {
+    return this.submitOp(insertBlocksOp(key, index, blocks));
   }
 
   deleteObject(key: string, index: number): Promise<void> {

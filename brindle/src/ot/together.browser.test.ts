@@ -81,7 +81,7 @@ describe("two editors of one note", () => {
   test("draw the page anew when an edit finds it out of step with the document", async () => {
     const note = await SharedNote.create(["one", "two"]);
     const ann = await note.open("ann");
-    await ann.editor.doc?.insertBlock("blocks", 0, { id: "_unseen", type: "text", text: [{ insert: "zero" }] });
+    await ann.editor.doc?.insertBlocks("blocks", 0, [{ id: "_unseen", type: "text", text: [{ insert: "zero" }] }]);
     expect(() => ann.editor.insertBlockText(ann.block(0), 0, "x")).toThrow("different blocks");
     await note.expectEverywhere([ann], ["zero", "one", "two"]);
   });

@@ -131,7 +131,7 @@ export class Typist {
 
   private insert(key: string, index: number, block: DocBlock): void {
     this.screen.blocks(key).splice(index, 0, block);
-    void this.doc.insertBlock(key, index, block);
+    void this.doc.insertBlocks(key, index, [block]);
     this.screen.showCells();
   }
 
