@@ -144,8 +144,14 @@ export class EditorSocket {
 
     if (!this.session) {
       const { userId, displayName } = grant;
+      const { id: clientId } = shake;
+      // Who connects anew has given up the socket before. A write that still came through it would reach everybody else.
+      for (const other of context.rooms.members(note))
+        if (clientId && other.clientId === clientId && other.user.userId === userId) other.close();
       const member: Member = {
         user: { userId, displayName, avatarUrl: claim.avatarUrl },
+        clientId,
+        close: () => this.close(),
         send: (message) => this.send(message),
         refuse: (err) => this.refuse(err),
         check: () => void this.checkGrant(),

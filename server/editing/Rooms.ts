@@ -12,7 +12,10 @@ export interface OnlineUser extends Author {
 /** One socket whose handshake was accepted. */
 export interface Member {
   readonly user: Omit<OnlineUser, "rainbowIndex">;
+  /** As the client names itself on each of its sockets. */
+  readonly clientId: string | null | undefined;
   send(frame: object): void;
+  close(): void;
   /** Ends the socket with one of the service's error numbers. */
   refuse(err: number): void;
   /** Ends the socket if its user may no longer be here. */

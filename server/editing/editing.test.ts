@@ -128,6 +128,16 @@ describe("a socket", () => {
     expect(await dataOf(note)).toEqual(docOf("text"));
   });
 
+  test("ends when its client opens another, so that no write comes late, but not for somebody who takes its name", async () => {
+    const { docGuid } = await createNote();
+    const connect = async (user: Client) => (await RawEditor.of(user, kbGuid, docGuid)).connect({ id: "a-client" });
+    const former = await connect(ann);
+    const present = await connect(ann);
+    await expect.poll(() => former.isClosed).toBe(true);
+    await (await connect(bob)).write(1, typing("x"));
+    expect(present.isClosed).toBe(false);
+  });
+
   test("lets nobody stop the server by what it holds, nor nest a note deeper edit by edit", async () => {
     const note = await createNote();
     const nested = "[".repeat(20_000) + "]".repeat(20_000);

@@ -58,9 +58,9 @@ export class RawEditor {
   async connect(handshake: Frame = {}): Promise<this> {
     await this.openSocket();
     this.send({
+      id: null,
       ...handshake,
       a: "hs",
-      id: null,
       auth: { token: this.token, permission: "w", userId: "whoever I like" },
     });
     await this.receive({ a: "hs" });
