@@ -76,8 +76,6 @@ export class Judge {
   private readonly deletedThreads = new Set<string>();
   /** What those who deleted a block saw in it, by its id. */
   private deletedBlocks = new Map<string, string[][]>();
-  /** The same of those who moved, joined or split it. */
-  private readonly movedBlocks = new Map<string, string[][]>();
 
   /** @param followsLines False where lines are moved, joined and split: then a sentence only has to be there. */
   constructor(private readonly followsLines = true) {}
@@ -107,10 +105,6 @@ export class Judge {
     this.deletedBlocks.set(block.id, [...(this.deletedBlocks.get(block.id) ?? []), seen]);
   }
 
-  movedBlock(block: DocBlock): void {
-    this.movedBlocks.set(block.id, [...(this.movedBlocks.get(block.id) ?? []), sentencesOf(block)]);
-  }
-
   /** Somebody has gone back to `doc`. What the service had until then can be found in the note's `history`. */
   restored(doc: DocData, history: string): void {
     this.epoch++;
@@ -136,21 +130,12 @@ export class Judge {
   }
 
   /**
-   * Whether others may have it in their notes set aside. Whoever deletes or moves a line brings others' words out of it, and
-   * may be turned down before they have got there; and who can't open the note any more gets nothing that a backup lacks.
-   */
-  private mayBeWithOthers(text: string, present: readonly DocBlock[], outsiders: ReadonlySet<string>): boolean {
-    const { blockId = "", typed } = this.sentences.get(text) ?? {};
-    const isMoved = this.movedBlocks.get(blockId)?.some((seen) => !seen.includes(text));
-    return isMoved || outsiders.has(typed?.userId ?? "") || this.wasSaved(text, present);
-  }
-
-  /**
    * What is wrong with the note.
-   * @param outsiders Those who can't open it any more.
+   * @param outsiders They can't open it any more, so others keep what a backup lacks of their words.
    */
   findFaults(doc: DocData, keptDocs: readonly KeptDoc[], outsiders: ReadonlySet<string>): string[] {
     const faults: string[] = [];
+    const keeps = (keeperId: string, { userId }: Deed) => keeperId === userId || outsiders.has(userId);
     const kept = keptDocs.map(({ userId, data }) => ({ userId, sentences: new Set(allSentences(data)) }));
     const places = new Map<string, { blockId: string; index: number }>();
     const blocks = allBlocks(doc);
@@ -170,9 +155,10 @@ export class Judge {
     for (const [text, { typed, blockId, before, after, deletions }] of this.sentences) {
       const place = places.get(text);
       if (!place) {
-        const owners = kept.filter(({ sentences }) => sentences.has(text)).map(({ userId }) => userId);
-        const isKept =
-          owners.includes(typed.userId) || (owners.length > 0 && this.mayBeWithOthers(text, blocks, outsiders));
+        // Whoever deletes a line brings others' words out of it, and may be turned down before they have got there.
+        const isKept = kept.some(
+          ({ userId, sentences }) => sentences.has(text) && (keeps(userId, typed) || this.wasSaved(text, blocks)),
+        );
         if (!typed.unsure && !isKept && deletions.length === 0) faults.push(`${text} is lost`);
         continue;
       }
@@ -190,15 +176,21 @@ export class Judge {
       const isInOrder = (indexOf(before) ?? -1) < place.index && place.index < (indexOf(after) ?? Infinity);
       if (place.blockId !== blockId || !isInOrder) faults.push(`${text} is misplaced`);
     }
-    return [...faults, ...this.findLostComments(doc, keptDocs)];
+    return [...faults, ...this.findLostComments(doc, keptDocs, keeps)];
   }
 
   /** A comment on words that nobody has deleted is shown, and marks them as long as they stay in their line. */
-  private findLostComments(doc: DocData, keptDocs: readonly KeptDoc[]): string[] {
+  private findLostComments(
+    doc: DocData,
+    keptDocs: readonly KeptDoc[],
+    keeps: (keeperId: string, made: Deed) => boolean,
+  ): string[] {
     const blocks = allBlocks(doc);
     const shown = new Set(blocks.flatMap(threadsOfBlock));
     return this.comments.flatMap(({ made, id, text }) => {
-      const isKept = keptDocs.some(({ userId, data }) => userId === made.userId && data.comments[id]);
+      // Its words alone are left when nobody has the document any more to which a closed window had added it.
+      const isSaidIn = (data: DocData) => data.comments[id] || allBlocks(data).some((block) => textOf(block) === id);
+      const isKept = keptDocs.some(({ userId, data }) => keeps(userId, made) && isSaidIn(data));
       const isDeleted = this.deletedThreads.has(id) || this.sentences.get(text)?.deletions.length !== 0;
       if (made.unsure || made.epoch < this.epoch || isKept || isDeleted) return [];
       const runs = blocks.flatMap((block) => block.text ?? []).filter(({ insert }) => insert.includes(text));

@@ -157,7 +157,6 @@ export class Typist {
       void this.doc.deleteObject(key, at);
     };
     const kind = this.random.below(3);
-    this.judge.movedBlock(block);
     const previous = blocks[index - 1];
     if (kind === 0 && previous) {
       const offset = sentencesOf(previous).join("").length;
