@@ -2,7 +2,6 @@ import { type as json1, type Doc, type JSONOp } from "ot-json1";
 import type { DocData, TextChangeOp } from "../doc/DocData.ts";
 import { isRichDocument } from "../text/richText.ts";
 import { applyOp } from "./applyOp.ts";
-import "./quickMerging.ts";
 import { findLostWrites } from "./lostWrites.ts";
 import { RichTextType } from "./RichTextType.ts";
 import { restateStructures, settleTableStructures } from "./tableStructure.ts";
