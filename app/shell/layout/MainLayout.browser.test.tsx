@@ -35,6 +35,15 @@ test("hotkeys, Escape and the menu toggle the panes", async () => {
   await expect.poll(widths).toEqual([0, 0]);
 });
 
+test("the search hotkey brings back the pane of its field", async () => {
+  renderPage(<MainLayout />);
+  await pressPaneKey(1);
+  await expect.poll(widths).toEqual([0, 0]);
+  await userEvent.keyboard("{Control>}{Shift>}f{/Shift}{/Control}");
+  await expect.element(page.getByRole("searchbox")).toHaveFocus();
+  expect(widths()).toEqual([240, 300]);
+});
+
 test("hotkeys fire in the editor but not in a field", async () => {
   renderPage(
     <>

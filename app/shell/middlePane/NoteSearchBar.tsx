@@ -3,6 +3,7 @@ import { styled } from "@mui/material/styles";
 import { Menu } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useEffect, useRef, useState } from "react";
+import { flushSync } from "react-dom";
 import { GroupUserRole } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
@@ -67,7 +68,12 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
     [search],
   );
 
-  useHotkey("mod+shift+f", () => box.current?.focus(), { preventDefault: true });
+  const focus = () => {
+    // A hidden field takes no focus, and the words would go into the note.
+    if (store.paneCount === 1) flushSync(() => store.setPaneCount(3));
+    box.current?.focus();
+  };
+  useHotkey("mod+shift+f", focus, { preventDefault: true });
 
   return (
     <Row role="search" className={classNames(widened && "widened")}>
