@@ -93,7 +93,7 @@ export async function loadDocument(editor: Editor): Promise<void> {
   }
 
   editor.loaded = true;
-  editor.setReadOnly(editor.auth.permission !== "w" || editor.readonly);
+  editor.setReadOnly(editor.auth.permission !== "w" || editor.readonly || editor.isWriteForbidden);
   editor.updateCommentsCore();
   const { initLocalDataOps: ops, playOps: play, playOpsSpeed: speed } = editor.options;
   if (ops) editor.showOps(ops, { play, speed }).catch(console.error);

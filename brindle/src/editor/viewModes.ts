@@ -25,6 +25,8 @@ function closeCommandPopover(editor: Editor): void {
 export function setReadOnly(editor: Editor, readonly: boolean): void {
   const { rootElement } = editor;
   editor.readonly = readonly;
+  // The host may know of a right that was given back. Without one the next edit is refused again.
+  if (!readonly) editor.isWriteForbidden = false;
   if (!readonly && editor.loaded && editor.missedRemoteOps) editor.redrawDocument();
   if (!readonly) updatePlaceholder(editor);
   // A reader stays a reader when the switch is turned off.

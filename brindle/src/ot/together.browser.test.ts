@@ -270,6 +270,22 @@ describe("a reader", () => {
     await note.expectEverywhere([bob], ["text!"]);
   });
 
+  test("who gets the right to write back goes on in the same editor", async () => {
+    const note = await SharedNote.create(["text"]);
+    const { kbGuid, post, userIdOf } = note.team;
+    const setRole = (userGroup: number) =>
+      post("ann", "/as/groups/add_users", { kbGuid, users: [{ userId: userIdOf("carl"), userGroup }] });
+    const carl = await note.open("carl");
+    await setRole(1000);
+    await typeAt(carl, 0, -1, "!");
+    await expect.poll(() => carl.editor.isReadOnly()).toBe(true);
+    await setRole(50);
+    carl.editor.setReadOnly(false);
+    await expect.poll(() => carl.texts()).toEqual(["text"]);
+    await typeAt(carl, 0, -1, "?");
+    await note.expectEverywhere([carl], ["text?"]);
+  });
+
   test("who asked for no updates is shown nobody's caret, which would end up in an export", async () => {
     const note = await SharedNote.create(["text"]);
     const onCustomMessage = vi.fn();
