@@ -123,7 +123,7 @@ test("a refresh replaces only the records that have changed", () => {
 test("a note that is gone is called trashed only if it was ever sent", () => {
   const notices: unknown[] = [];
   onTestFinished(snackbarBus.on("showSnackbar", (content) => notices.push(content)));
-  for (const shown of [note("Unsent"), Object.assign(note("Plan"), { version: 3 })])
+  for (const shown of [note("Unsent"), Object.assign(note("Plan.md"), { version: 3 })])
     warnIfTrashed(shown, Object.assign(shown.clone(), { deletedInfo: {} }));
   expect(notices).toEqual(["“Plan” has been moved to the trash."]);
 });

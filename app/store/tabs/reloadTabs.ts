@@ -3,6 +3,7 @@ import { Logger } from "../../../base/index.ts";
 import { DeletedEntity, type DocEntity, OrvSdkError, type UserServices } from "../../../sdk/index.ts";
 import { formatText } from "../../texts/intl.ts";
 import { toast } from "../../uikit/notices/toast.ts";
+import { extractNoteTitle } from "../notes/noteKinds.ts";
 import type { TabList } from "./tabList.ts";
 
 /** The record as the trash will list it. Its page can only be read. */
@@ -41,7 +42,7 @@ export async function reloadNote(user: UserServices, note: DocEntity): Promise<D
  */
 export function warnIfTrashed(shown: DocEntity, record: DocEntity | undefined): void {
   if (shown.deletedInfo || !record?.deletedInfo || !shown.version) return;
-  void toast.warn(formatText("message.noteTrashed", { title: shown.title }));
+  void toast.warn(formatText("message.noteTrashed", { title: extractNoteTitle(shown.title) }));
 }
 
 /** The stored records of the tabs' notes, by guid. One that cannot be read is missing. */

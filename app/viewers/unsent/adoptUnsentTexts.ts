@@ -10,7 +10,7 @@ import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
-import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { type NoteKey, updateNoteTextAbstract } from "../editor/noteUpdates.ts";
 import { announceUnsentText } from "./announceUnsentText.tsx";
 import { keepAsOwnNote } from "./keepAsOwnNote.ts";
@@ -47,11 +47,7 @@ async function addFiles(store: AppStore, { kbGuid, docGuid }: NoteKey, data: Doc
 
 /** The list may still show the beginning of the text that the note doesn't have any more. */
 async function correctAbstract(store: AppStore, docs: OfflineDocs, from: NoteKey): Promise<void> {
-  if (!store.kbs?.getKb(from.kbGuid)) return;
-  const note = await getNoteKbServices(store, from)
-    .docApi.getDoc(from.docGuid, "local")
-    .catch(() => undefined);
-  const doc = note && canEditOwnNote(store, note) ? await docs.read(from) : undefined;
+  const doc = store.kbs?.getKb(from.kbGuid) && (await docs.read(from));
   if (doc) updateNoteTextAbstract(from, () => docData2TextWithoutTitle(doc));
 }
 
