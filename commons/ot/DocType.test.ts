@@ -1,3 +1,4 @@
+import { isPlainObject } from "es-toolkit";
 import fuzz from "ot-fuzzer";
 
 import { describe, expect, test } from "vitest";
@@ -134,6 +135,11 @@ describe("two people at once", () => {
     const shapes = (index: number) =>
       [table(3, 2, "a"), table(2, 3, "b")].map((shape) => updateBlockOp("blocks", index, table(2, 2, "c"), shape));
     const [taller = null, wider = null] = shapes(0);
+    // One side may have the keys of an operation in another order.
+    const reordered = JSON.parse(JSON.stringify(taller), (_key, part: unknown) =>
+      isPlainObject(part) ? Object.fromEntries(Object.entries(part).toReversed()) : part,
+    ) as DocOp;
+    expect(DocType.transform(reordered, wider, "left")).toEqual(DocType.transform(taller, wider, "left"));
     const merged = merge(docOf(table(2, 2, "c")), taller, wider);
     const [stored] = merged.blocks;
     assert(stored, "the table is there");

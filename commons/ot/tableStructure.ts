@@ -1,3 +1,4 @@
+import { isPlainObject } from "es-toolkit";
 import { type as json1, type JSONOp, type JSONOpComponent, type Path } from "ot-json1";
 import { mergeTables, type TableFields } from "../doc/mergeTables.ts";
 
@@ -59,7 +60,11 @@ function readStored({ removed }: StructureWrite): TableFields | null {
     : null;
 }
 
-function hashOf(text: string): string {
+/** The same for two operations that say the same in another order. */
+function hashOf(value: unknown): string {
+  const text = JSON.stringify(value, (_key, part: unknown) =>
+    isPlainObject(part) ? Object.fromEntries(Object.entries(part).toSorted(([a], [b]) => (a < b ? -1 : 1))) : part,
+  );
   let [first, second] = [5381, 52_711];
   for (const char of text) {
     first = (Math.imul(first, 33) ^ (char.codePointAt(0) ?? 0)) >>> 0;
@@ -101,7 +106,7 @@ export function settleTableStructures(left: JSONOp, right: JSONOp): { left: JSON
     const newCells: string[] = [];
     // Both sides must come to the same ids, and no other merge may, not even one of the same two shapes: its cells exist.
     const createCell = () => {
-      const id = `_${hashOf(JSON.stringify([left, right, block, newCells.length]))}`;
+      const id = `_${hashOf([left, right, block, newCells.length])}`;
       newCells.push(id);
       return id;
     };

@@ -2,7 +2,7 @@ import { test } from "vitest";
 import { walk } from "./walk/Walk.ts";
 
 // `npm run walk:editing` runs any number of seeds. One that fails there is added here.
-test.each([1, 2, 3, 4, 5, 6, 25, 1060, 1193, 1286, 1292, 1334])(
+test.each([1, 2, 3, 4, 5, 6, 25, 1060, 1193, 1286, 1292, 1334, 232290])(
   "nothing is lost, doubled or misplaced in the walk of seed %i",
   (seed) => walk(seed, 300),
 );
