@@ -185,7 +185,9 @@ test("a search marks its hits, is left for what was before, and a late answer re
 
   // What a search has found follows its notes.
   await list.search("release");
-  await list.row(PLAN).click();
+  await list.row(PLAN).waitFor();
+  await list.page.keyboard.press("ArrowDown");
+  await list.page.keyboard.press("Enter");
   await editAtEnd(list.page);
   await list.page.keyboard.press("Control+Home");
   await list.page.keyboard.type("My ");

@@ -2,7 +2,7 @@ import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { Menu } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { useEffect, useRef, useState } from "react";
+import { type KeyboardEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import { GroupUserRole } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
@@ -13,6 +13,7 @@ import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { SearchBox, type SearchBoxHandle } from "../../uikit/inputs/SearchBox.tsx";
 import { useHotkey } from "../../uikit/window/useHotkey.ts";
+import { focusToPane } from "../layout/focusToPane.ts";
 import { NewNoteButton } from "./NewNoteButton.tsx";
 import { NoteSearch } from "./NoteSearch.ts";
 
@@ -75,8 +76,17 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
   };
   useHotkey("mod+shift+f", focus, { preventDefault: true });
 
+  /** The hotkeys of the panes rest in a field, and Escape would drop the hits. */
+  const goToList = (event: KeyboardEvent) => {
+    if (event.key !== "ArrowDown" || !(event.target instanceof HTMLInputElement)) return;
+    event.preventDefault();
+    const { notes, selectedNotes, setSelectedNotes } = store.noteList;
+    if (selectedNotes.length === 0) setSelectedNotes(notes.slice(0, 1));
+    focusToPane(2);
+  };
+
   return (
-    <Row role="search" className={classNames(widened && "widened")}>
+    <Row role="search" className={classNames(widened && "widened")} onKeyDown={goToList}>
       {isMobile && (
         <IconButton aria-label={text("noteList.showFolders")} onClick={() => toggleActivePane(PaneType.GROUP_LIST)}>
           <Menu size={20} />
