@@ -68,11 +68,20 @@ export function hasContent({ blocks }: DocData): boolean {
   return blocks.length > 1 || blocks.some((block) => !isTextType(block.type) || block.text?.length);
 }
 
-/** Copied lines of code come without their block, and converted bullets with the text "0" as their number. */
+/**
+ * Copied lines of code come without their block, and converted bullets counted from the text "0" on. Each that is counted
+ * right here spares an edit later.
+ */
 function normalizeBlocks(doc: DocData): void {
   for (const block of doc.blocks) if (block.type === BLOCK_TYPE.CODE_LINE) block.type = BLOCK_TYPE.TEXT;
-  for (const block of flattenBlocks(doc))
-    if (isListDocBlock(block) && !block.ordered) block.start = Number(block.start) || 1;
+  const last = new Map<string, number>();
+  for (const block of flattenBlocks(doc)) {
+    if (!isListDocBlock(block) || block.ordered) continue;
+    const list = `${block.groupId} ${block.level}`;
+    const previous = last.get(list);
+    block.start = previous === undefined ? Number(block.start) || 1 : previous + 1;
+    last.set(list, block.start);
+  }
 }
 
 /**
