@@ -183,6 +183,7 @@ export const cn: typeof en = {
   "error.networkError": "网络错误",
   "error.noPermission": "没有操作权限",
   "error.notValidDocument": "笔记中发现了一些错误，即将修复",
+  "error.pasteTooLong": "这段文字太长，一篇笔记放不下。请分成几部分，粘贴到多篇笔记中。",
   "error.oldPassword.empty": "原密码不能为空",
   "error.password.length": "密码不少于 6 位，由数字、字母或常用符号组成，字母区分大小写。",
   "error.password.minLength": "密码长度至少为 6 位",

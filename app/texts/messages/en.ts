@@ -188,6 +188,7 @@ export const en = {
   "error.networkError": "Network error",
   "error.noPermission": "No operation permission",
   "error.notValidDocument": "Some errors was found in note and will be fixed",
+  "error.pasteTooLong": "This text is too long for one note. Paste it in parts, into several notes.",
   "error.oldPassword.empty": "Old password cannot be null",
   "error.password.length":
     "The password is not less than 6 bits long and consists of numbers, letters or commonly used symbols. The letters are case-sensitive.",

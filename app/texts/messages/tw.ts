@@ -183,6 +183,7 @@ export const tw: typeof en = {
   "error.networkError": "網路錯誤",
   "error.noPermission": "沒有操作權限",
   "error.notValidDocument": "筆記中發現了一些錯誤，即將修復",
+  "error.pasteTooLong": "這段文字太長，一篇筆記放不下。請分成幾部分，貼到多篇筆記中。",
   "error.oldPassword.empty": "原密碼不能為空",
   "error.password.length": "密碼不少於 6 位，由數字、字母或常用符號組成，字母區分大小寫。",
   "error.password.minLength": "密碼長度至少為 6 位",

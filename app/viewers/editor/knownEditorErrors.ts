@@ -20,6 +20,7 @@ export function handleKnownEditorError(error: EditorError | string): boolean {
   if (typeof error === "string") return false;
   if (error.code === "UploadResource") void toast.error(describeFailedUpload(error));
   else if (error.code === "EmptyFile") void toast.error(formatText("error.uploadResourceEmpty"));
+  else if (error.code === "PasteTooLong") void toast.error(formatText("error.pasteTooLong"));
   else if (error.code === "DocumentRepaired") void toast.error(formatText("error.notValidDocument"));
   else return false;
   return true;

@@ -378,6 +378,14 @@ describe("hostile content runs nothing and leaves a sound note", () => {
   });
 });
 
+test("a text that no note could hold is refused with the reason, and what is selected stays", async () => {
+  const onError = vi.fn();
+  const e = await openEditor(["«keep»"], { callbacks: { onError } });
+  await paste(e, text("a\n".repeat(200_000)));
+  expect(e.lines()).toEqual(["«keep»"]);
+  expect(onError).toHaveBeenCalledExactlyOnceWith(e.editor, expect.objectContaining({ code: "PasteTooLong" }));
+});
+
 describe("copy and paste lose nothing but comments and locks", () => {
   function randomDoc(seed: number): DocData {
     let state = seed;

@@ -8,6 +8,7 @@ import { t } from "../../locale/i18n.ts";
 import { copyText, getClipboardText } from "../../utils/clipboard.ts";
 import { isEmbedBlock } from "../blockKinds.ts";
 import { acceptFiles, insertFilesAt } from "../insertFilesAt.ts";
+import { checkPastedLength } from "./checkPastedLength.ts";
 import { doCopy, doCut } from "./doCopy.ts";
 import { doPaste, doPasteText } from "./doPaste.ts";
 import { keepingSelection } from "./keepingSelection.ts";
@@ -67,7 +68,9 @@ export function handlePasteText(editor: Editor, text: string): Promise<boolean> 
 function withClipboardText(editor: Editor, insert: (text: string) => Promise<void>): Promise<boolean> {
   return reportingFailure(editor, async () => {
     const text = await keepingSelection(editor, () => getClipboardText());
-    if (text && !editor.isReadOnly()) await insert(text);
+    if (!text || editor.isReadOnly()) return;
+    checkPastedLength(text);
+    await insert(text);
   });
 }
 

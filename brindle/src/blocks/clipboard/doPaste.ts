@@ -13,6 +13,7 @@ import {
 import type { Editor } from "../../editor/Editor.ts";
 import type { PasteData } from "../BlockClass.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
+import { checkPastedLength } from "./checkPastedLength.ts";
 import { removeLocks } from "./cloneDocument.ts";
 import { restoreCutComments } from "./cutComments.ts";
 import { hasContent, insertDocument } from "./insertDocument.ts";
@@ -63,6 +64,7 @@ function fillColumnWidths(doc: DocData): void {
 async function paste(editor: Editor, detail: SelectionDetail, read: (type: string) => string): Promise<boolean> {
   if (!editor.isSelectionWritable(detail)) return false;
   const [text, html, json] = [normalizeLineEnds(read("text/plain")), read("text/html"), read(CLIPBOARD_DOC_TYPE)];
+  checkPastedLength(text);
   const found =
     (editor.isChildEditor() ? undefined : readOwnDoc(json)) ?? html2Doc(html, editor.options.officeConverter);
   // Markup of nothing but blanks converts to nothing, and then the text says more.
