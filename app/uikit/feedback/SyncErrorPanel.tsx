@@ -1,10 +1,11 @@
 import Collapse from "@mui/material/Collapse";
 import { styled } from "@mui/material/styles";
 import { CircleAlert } from "lucide-react";
-import type { EventMessageEntity } from "../../../sdk/index.ts";
+import { type EventMessageEntity, OrvSdkError } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { classNames } from "../classNames.ts";
 import { TextButton } from "../controls/TextButton.tsx";
+import { describeFailure } from "../notices/describeFailure.ts";
 import { toast, toastOnError } from "../notices/toast.ts";
 import { DetailsToggle } from "./DetailsToggle.tsx";
 
@@ -34,12 +35,15 @@ interface SyncErrorPanelProps {
   messageClassName?: string;
 }
 
-/** A stack trace would only tell where the page received the failure; its codes tell support what it was. */
+/**
+ * A stack trace would only tell where the page received the failure; its own message and codes tell support what it was.
+ */
 function describe({ data: { err, kbGuid, kbName, docGuid, title } }: EventMessageEntity) {
   return {
     key: docGuid ?? kbGuid,
     name: title || kbName,
     msg: err?.msg ?? "",
+    reason: err ? describeFailure(new OrvSdkError(err.code, err.msg, err.extern)) : "",
     codes: [err?.code, err?.extern].filter(Boolean).join(" "),
   };
 }
@@ -64,9 +68,9 @@ export function SyncErrorPanel({ id, message, expanded, ...props }: SyncErrorPan
       </div>
       <Collapse in={expanded} unmountOnExit>
         <div className="errors">
-          {errors.map(({ key, name, msg, codes }, index) => (
+          {errors.map(({ key, name, reason, codes }, index) => (
             <div key={key ?? index}>
-              <div className="message">{props.isPersonal || !name ? msg : `${name}: ${msg}`}</div>
+              <div className="message">{props.isPersonal || !name ? reason : `${name}: ${reason}`}</div>
               <pre>{codes}</pre>
             </div>
           ))}

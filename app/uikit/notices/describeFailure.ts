@@ -7,6 +7,7 @@ type TextsByCode = Record<number, MessageId>;
 
 /** Why something failed, whatever the person was doing. The messages of the failures themselves are in English. */
 const REASONS: TextsByCode = {
+  [Code.LimitError]: "error.tooLarge",
   [Code.Network]: "error.networkError",
   [ServerCode.Permission]: "error.noPermission",
   [ServerCode.NotExistError]: "error.missing",
@@ -20,7 +21,6 @@ const REASONS_BY_KIND: Record<string, TextsByCode> = {
   [Extern.Sync]: { [Code.Forbidden]: "error.changeFolder.syncing" },
   [Extern.TooLarge]: { [Code.InvalidParams]: "error.tooLarge" },
   [ServerExtern.RateLimit]: { [ServerCode.TooOften]: "error.tooManyLogins" },
-  [ServerExtern.UploadFileExceedLimit]: { [Code.LimitError]: "error.tooLarge" },
 };
 
 /**
