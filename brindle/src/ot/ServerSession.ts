@@ -5,9 +5,9 @@ import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps } from "./bringUpLeftSteps.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
 import type { LocalCopy } from "./offline/LocalCopy.ts";
-import { applyRecord, attempt, baseOf, mergeWithServer, takeInRecords } from "./offline/merge.ts";
+import { applyRecord, attempt, baseOf, hasGoneOnFrom, mergeWithServer, takeInRecords } from "./offline/merge.ts";
 import type { CopyState, MergeInput, Transition } from "./offline/merge.ts";
-import { applySteps, hasCreateInOpRows, isEdit, type Step, toRecord } from "./offline/steps.ts";
+import { hasCreateInOpRows, isEdit, type Step, toRecord } from "./offline/steps.ts";
 import type { OnlineDoc, WriteError } from "./OnlineDoc.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "./service/records.ts";
 import { PermissionError } from "./service/serviceErrors.ts";
@@ -135,13 +135,7 @@ export class ServerSession extends Owner {
     if (!isShort || !areEdits || isAnswered || !mayMoveText(history, [first])) return false;
     // A server that came back from a backup may have gone on from another document.
     const online = attempt(() => history.reduce<DocData | null | undefined>(applyRecord, base));
-    return (
-      isEqual(online, head.data) &&
-      isEqual(
-        attempt(() => applySteps(base, state.steps)),
-        state.data,
-      )
-    );
+    return isEqual(online, head.data) && hasGoneOnFrom(base, state);
   }
 
   private needsHistory(head: ServerSnapshot, fromVer = this.copy.state.syncVer): boolean {
@@ -158,9 +152,11 @@ export class ServerSession extends Owner {
     this.hasSkippedHistory = !this.needsHistory(head, askedAtVer);
     try {
       const history = this.hasSkippedHistory ? [] : await this.link.getOps(askedAtVer, head.v);
-      // Without the history, only the service's own document tells whether ours is the one that it has gone on from.
-      const isCertain = known !== undefined && !this.hasSkippedHistory;
-      const base = isCertain || head.v <= askedAtVer ? known : await this.readVersion(askedAtVer);
+      // Without the history, or when our edits would hit others' words, the service's own document has to tell whether ours
+      // is the one that it has gone on from.
+      const isCertain = known !== undefined && !this.hasSkippedHistory && copy.unconfirmedCount === 0;
+      let base = head.v === askedAtVer ? head.data : known;
+      if (head.v > askedAtVer && !isCertain) base = await this.readVersion(askedAtVer);
       this.mergeInput = { head, askedAtVer, history, base, refused: this.refused };
       copy.requestTurn();
     } catch (error) {

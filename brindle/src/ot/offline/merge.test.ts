@@ -138,6 +138,13 @@ describe("the merge", () => {
       setAside: "mine newest base|rest",
     },
     {
+      name: "deletes no line in such a document when we have deleted it without its new words",
+      copy: { ...copyOf([{ data: deleteBlockOp("blocks", 0) }], docOf("base", "rest")), base: docOf("base", "rest") },
+      server: { ...serverAt(docOf("their base", "rest"), []), base: docOf("their base", "rest") },
+      shows: "their base|rest",
+      left: 0,
+    },
+    {
       name: "keeps our edits out of a document that has gone on from a backup",
       copy: copyOf([{ data: typing("mine ") }], docOf("newest base")),
       server: serverAt(docOf("theirs base"), [{ op: typing("theirs ") }]),

@@ -171,6 +171,16 @@ export function takeInRecords(state: CopyState, records: readonly OpRecord[]): T
   };
 }
 
+/** False when `online`, the service's document at our version, is another one than ours was: it came back from a backup. */
+export function hasGoneOnFrom(online: DocData, state: CopyState): boolean {
+  const known = baseOf(state);
+  if (known) return isEqual(known, online);
+  return isEqual(
+    attempt(() => applySteps(online, state.steps)),
+    state.data,
+  );
+}
+
 /** What the service said when the link came up. */
 export interface MergeInput {
   head: ServerSnapshot;
@@ -229,8 +239,8 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
   if (!isComplete) return mergeWithoutHistory(state, input, mayReplace);
 
   const isSeen = ({ v }: OpRecord) => v < state.syncVer;
-  const known = baseOf(state);
-  const base = known ?? attempt(() => history.filter(isSeen).reduce(applyRecord, input.base));
+  const online = attempt(() => history.filter(isSeen).reduce(applyRecord, input.base));
+  const base = baseOf(state) ?? online;
   const walk = attempt(() => walkHistory({ ...state, base }, records));
   // The next try would meet the same operations, so the copy would never be in step again.
   if (!walk && head.data) return adopt(state, head, "the edits do not fit the server's history", state.steps);
@@ -246,9 +256,8 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
   const data = attempt(() => applySteps(head.data, steps));
   const { data: shown } = state;
   const followed = shown && !recreated ? attempt(() => DocType.apply(shown, others)) : undefined;
-  // When others have deleted what differs there, only the document from which our steps have led tells it.
-  const led = known || !base ? shown : attempt(() => applySteps(base, state.steps));
-  const canFollow = followed !== undefined && isEqual(followed, data) && isEqual(led, shown);
+  // What differs there may have been deleted since.
+  const canFollow = followed !== undefined && isEqual(followed, data) && (!online || hasGoneOnFrom(online, state));
   if (shown && !recreated && !canFollow) {
     // There our edits would hit others' words. A copy that has gone wrong heals here, too.
     console.warn("OfflineDoc - merge - the local copy differed from the server's document");
