@@ -418,3 +418,17 @@ test("the latest notes come with the pinned ones, and all notes come whole howev
   expect(titlesOf(await kb.docApi.getLatestDocs(2))).toEqual(["0", "1000", "999"]);
   expect(titlesOf(await kb.docApi.getCategoryDocs("/"))).toEqual(titlesOf(docs));
 });
+
+test("before the first sync has ended, a list shows what was made and deleted meanwhile", async () => {
+  const elsewhere = await newDevice(serverUrl);
+  const note = await addNote(elsewhere, { title: "Deleted here" });
+  await addNote(elsewhere, { title: "Untouched" });
+  await upload(elsewhere);
+
+  const device = await elsewhere.signInElsewhere();
+  const titles = async () => (await device.kb.docApi.getCategoryDocs("/")).map(({ title }) => title).toSorted();
+  expect(await titles()).toEqual(["Deleted here", "Untouched"]);
+  await device.kb.docApi.deleteDoc(note);
+  await addNote(device, { title: "Made here" });
+  expect(await titles()).toEqual(["Made here", "Untouched"]);
+});

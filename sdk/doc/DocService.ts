@@ -114,17 +114,22 @@ export class DocService extends DocComponent {
     count: number,
     remote: boolean,
   ): Promise<DocEntity[]> {
-    if (!remote) return this.docs.query({ kbGuid, category });
-    const docs = await this.docServer.getCategoryDocs(kbGuid, category, start, Math.min(count, MAX_REMOTE_LIST_LENGTH));
-    await this.saveServerDocs(docs);
-    return docs;
+    const readStored = () => this.docs.query({ kbGuid, category });
+    if (!remote) return readStored();
+    const listed = this.docServer.getCategoryDocs(kbGuid, category, start, Math.min(count, MAX_REMOTE_LIST_LENGTH));
+    return this.mergeList(await listed, readStored);
   }
 
   async getTagDocs(kbGuid: string, tagGuid: string, remote = false): Promise<DocEntity[]> {
-    if (!remote) return this.docs.queryTagDocs(kbGuid, tagGuid);
-    const docs = await this.docServer.getTagDocs(kbGuid, tagGuid);
-    await this.saveServerDocs(docs);
-    return docs;
+    const readStored = () => this.docs.queryTagDocs(kbGuid, tagGuid);
+    return remote ? this.mergeList(await this.docServer.getTagDocs(kbGuid, tagGuid), readStored) : readStored();
+  }
+
+  /** The server's list with what was made, moved and deleted here since: a first sync may take minutes. */
+  private async mergeList(listed: DocEntity[], readStored: () => Promise<DocEntity[]>): Promise<DocEntity[]> {
+    await this.saveServerDocs(listed);
+    const guids = new Set(listed.map(({ docGuid }) => docGuid));
+    return (await readStored()).filter((doc) => doc.localModified || guids.has(doc.docGuid));
   }
 
   /** What the server finds, as far as it isn't deleted here. A record that the server hasn't got yet stands for its own. */
