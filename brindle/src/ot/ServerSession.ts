@@ -131,8 +131,7 @@ export class ServerSession extends Owner {
     if (!first || !isEdit(first.data) || !base || state.syncVer !== askedAtVer || this.refused) return false;
     const isShort = history.length > 0 && history.length <= MOST_FOLLOWED_EDITS;
     const areEdits = history.every(({ op, create, del }) => op !== undefined && !create && !del);
-    const isAnswered = history.some((record) => isSameWrite(first, record));
-    if (!isShort || !areEdits || isAnswered || !mayMoveText(history, [first])) return false;
+    if (!isShort || !areEdits || !mayMoveText(history, [first])) return false;
     // A server that came back from a backup may have gone on from another document.
     const online = attempt(() => history.reduce<DocData | null | undefined>(applyRecord, base));
     return isEqual(online, head.data) && hasGoneOnFrom(base, state);
@@ -185,8 +184,11 @@ export class ServerSession extends Owner {
     const nextVer = state.syncVer + records.length;
     if ([...this.inbox.keys()].some((v) => v >= nextVer)) this.onlineDoc.fetchFrom(nextVer);
     // When a write meets moved text, the service brings its words along. Only the answer tells where they are now.
-    const isAnswered = !first || records.some((record) => isSameWrite(first, record));
-    if (!isAnswered && records.length > 0 && isEdit(first.data) && mayMoveText(records, [first])) {
+    const answered = records.findIndex((record) => state.steps.some((step) => isSameWrite(step, record))) + 1;
+    if (answered > 0) {
+      // What follows is for the next step.
+      records.length = answered;
+    } else if (first && records.length > 0 && isEdit(first.data) && mayMoveText(records, [first])) {
       this.sendFirstStep();
       return false;
     }
@@ -196,7 +198,7 @@ export class ServerSession extends Owner {
     const oldestNeeded = Math.min(state.syncVer + records.length, this.confirmed.v);
     for (const v of this.inbox.keys()) if (v < oldestNeeded) this.inbox.delete(v);
     if (records.length > 0) this.advance(takeInRecords(state, records));
-    return records.length === count;
+    return answered > 0 ? this.takeInInbox() : records.length === count;
   }
 
   /**
