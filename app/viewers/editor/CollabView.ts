@@ -194,7 +194,8 @@ export class CollabView {
     if (!note.deletedInfo) updateNoteStatus(note, dirty ? "localDataModified" : "normal");
     if (!doc) return;
     if (dirty) {
-      updateNoteTextAbstract(note, () => docData2TextWithoutTitle(doc));
+      // By the time it is written, others' words may have come, and refused ones gone.
+      updateNoteTextAbstract(note, () => docData2TextWithoutTitle(editor.doc?.data() ?? doc));
       this.reportText();
     } else if (note.kbGuid === this.store.personalKbGuid && !note.deletedInfo) {
       if (isCustomStyleNote(note) || isCustomStyleNote(doc)) loadCustomDataFromDoc(doc);
