@@ -213,7 +213,7 @@ class Walk {
       this.network.outsiders.clear();
     }
     for (const machine of this.machines) machine.setOnline(true);
-    await this.giveUpCopies();
+    const givingUp = await this.giveUpCopies();
     // Twice: a note that was created offline can be opened by the others only when it has reached the service.
     for (let round = 0; round < 2; round++) {
       await this.clock.runFor(40_000);
@@ -222,6 +222,8 @@ class Walk {
         if (!this.pages.some((page) => page.machine === machine)) this.open(machine);
       await this.clock.runFor(round === 0 ? CALM_MS : 40_000);
     }
+    // Their databases don't go by our clock.
+    await Promise.all(givingUp);
   }
 
   /** Of those who may still open the note. */
@@ -229,13 +231,14 @@ class Walk {
     return this.machines.filter(({ userId }) => !this.network.outsiders.has(userId));
   }
 
-  /** As the application does it for notes that its user can't open any more. */
-  private async giveUpCopies(): Promise<void> {
+  /** As the application does it for notes that its user can't open any more. Tells when each is given up. */
+  private async giveUpCopies(): Promise<Promise<void>[]> {
     const isOpen = ({ machine }: Page) => this.openMachines.includes(machine);
     for (const page of this.pages.filter((each) => !isOpen(each))) this.end(page, "close");
     await this.clock.runFor(20_000);
-    for (const machine of this.machines)
-      if (!this.openMachines.includes(machine)) void giveUpCopy(DB_ID, machine.startProcess().host, machine.openDb());
+    return this.machines
+      .filter((machine) => !this.openMachines.includes(machine))
+      .map((machine) => giveUpCopy(DB_ID, machine.startProcess().host, machine.openDb()));
   }
 
   private async readKeptDocs(): Promise<KeptDoc[]> {
