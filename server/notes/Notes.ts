@@ -180,7 +180,7 @@ export class Notes {
     if (note.fields.type !== "lite/markdown") return text;
     // Its signs, and the names of its pictures, are nothing that somebody reads or searches for.
     const { lines, startsWithTitle } = documentLines(
-      readMarkdown(text.slice(0, MAX_INDEXED_LENGTH), {}, textOnlyTools),
+      readMarkdown(text.trimStart().slice(0, MAX_INDEXED_LENGTH), {}, textOnlyTools),
     );
     return (startsWithTitle ? lines.slice(1) : lines).join(" ");
   }

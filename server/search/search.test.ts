@@ -18,7 +18,7 @@ const PAGES = {
 };
 for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { title, html });
 const markdown =
-  "<pre># Trip\n\nSome **bold** plans ![image](index_files/72a42f6a.png)\n\n- not \\- a &lt;kbd>list&lt;/kbd> &amp;amp; more</pre>";
+  "<body>\n    <pre># Trip\n\nSome **bold** plans ![image](index_files/72a42f6a.png)\n\n- not \\- a &lt;kbd>list&lt;/kbd> &amp;amp; more</pre>";
 await TestNote.create(ann, { title: "Trip.md", type: "lite/markdown", html: markdown });
 await TestNote.create(bob, { title: "Garden of somebody else" });
 await (await TestNote.create(ann, { title: "Garden in the trash" })).delete();
