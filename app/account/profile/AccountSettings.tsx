@@ -25,8 +25,15 @@ import { useFreshUser } from "./useFreshUser.ts";
 
 const DAY_MS = 86_400_000;
 
-const Columns = styled("div")({ display: "flex", alignItems: "flex-start", alignSelf: "stretch", gap: 16 });
-const Lines = styled("div")({ flex: 1, minWidth: 0 });
+/** In a narrow window the picture goes above the lines. The reversed wrap also turns "end" into the top. */
+const Columns = styled("div")({
+  display: "flex",
+  flexWrap: "wrap-reverse",
+  alignItems: "flex-end",
+  alignSelf: "stretch",
+  gap: 16,
+});
+const Lines = styled("div")(({ theme }) => ({ flex: theme.isMobile ? 1 : "1 1 400px", minWidth: 0 }));
 const DangerLink = styled(LinkButton)(({ theme }) => ({
   color: theme.palette.mode === "dark" ? "#FF8FA6" : "#CF2448",
 }));
