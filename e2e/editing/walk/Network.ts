@@ -98,9 +98,9 @@ export class Network {
   /** The service that starts next takes no users. */
   isCrowded = false;
   /** Users who may only read. */
-  readonly readers = new Set<string>();
+  readers = new Set<string>();
   /** Users who may not even read. */
-  readonly outsiders = new Set<string>();
+  outsiders = new Set<string>();
   /** Nobody writes in a note that lies in the trash. */
   isTrashed = false;
   private readonly db = new Database(":memory:");
@@ -140,8 +140,11 @@ export class Network {
       name,
       rows: this.db.all<Record<string, string | ArrayBuffer>>(`SELECT * FROM ${name}`),
     }));
+    const { readers, outsiders, isTrashed } = this;
+    const rights = structuredClone({ readers, outsiders, isTrashed });
     return () => {
       this.killService();
+      Object.assign(this, rights);
       for (const { name, rows } of tables) {
         this.db.run(`DELETE FROM ${name}`);
         for (const row of rows)
