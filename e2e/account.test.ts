@@ -82,9 +82,10 @@ test("settings apply at once and outlast a reload; a note is encrypted and decry
   await list.show("All Notes");
   await list.command(title, "Encryption");
   await submit(page, { Password: "first-key", "Password again": "first-key" });
-  await page.getByLabel("Input Password").fill("first-key");
-  await page.keyboard.press("Enter");
-  await page.getByLabel("Input Password").waitFor({ state: "detached" });
+  await page.getByRole("dialog").waitFor({ state: "detached" });
+  await list.row(title).click({ button: "right" });
+  await list.menuEntry("Cancel Encryption").waitFor();
+  await page.keyboard.press("Escape");
 
   await openSettings(page, "Security Options");
   await button(page, "Modify encryption password").click();

@@ -7,7 +7,12 @@ import { toastFailure } from "../../uikit/notices/failures.ts";
 import { FormDialog, FormField } from "../../uikit/dialogs/FormDialog.tsx";
 import { findCertPasswordFault } from "../../viewkit/certPasswordRules.ts";
 
-function CreateCertForm({ onClose }: { onClose: () => void }) {
+interface CreateCertFormProps {
+  /** Gets the password of the new certificate, or nothing when none was made. */
+  onClose: (password?: string) => void;
+}
+
+function CreateCertForm({ onClose }: CreateCertFormProps) {
   const store = useAppStore();
   const text = useText();
   const [password, setPassword] = useState("");
@@ -19,7 +24,7 @@ function CreateCertForm({ onClose }: { onClose: () => void }) {
   const create = async () => {
     const { certApi } = await store.requireUser().getPersonalKbService();
     await certApi.initCert(password, hint.trim() || undefined);
-    onClose();
+    onClose(password);
   };
 
   return (
@@ -28,7 +33,7 @@ function CreateCertForm({ onClose }: { onClose: () => void }) {
       commitId="button.create.cert"
       canCommit={!fault}
       onCommit={() => create().catch(toastFailure)}
-      onClose={onClose}
+      onClose={() => onClose()}
     >
       <div>
         <SettingLabel id="user.create.cert" />
@@ -52,6 +57,6 @@ function CreateCertForm({ onClose }: { onClose: () => void }) {
 }
 
 /** Makes the certificate with which the notes of the personal knowledge base are encrypted. */
-export function CreateCertDialog({ open, onClose }: { open: boolean; onClose: () => void }) {
+export function CreateCertDialog({ open, onClose }: CreateCertFormProps & { open: boolean }) {
   return open && <CreateCertForm onClose={onClose} />;
 }

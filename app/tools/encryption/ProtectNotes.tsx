@@ -46,9 +46,10 @@ export function ProtectNotes({ type, kb, notes, anchorPosition, onClose }: Prote
   });
   useEffect(() => start(), []);
 
-  const afterCertificate = () => {
+  const afterCertificate = (password?: string) => {
     setAsking(undefined);
-    tryToEncrypt().then((question) => (question === "password" ? setAsking(question) : onClose()), fail);
+    if (password === undefined) onClose();
+    else encryptDocs(kb, notes, password).then(onClose, fail);
   };
 
   return (
