@@ -69,7 +69,7 @@ function withClipboardText(editor: Editor, insert: (text: string) => Promise<voi
   return reportingFailure(editor, async () => {
     const text = await keepingSelection(editor, () => getClipboardText());
     if (!text || editor.isReadOnly()) return;
-    checkPastedLength(text);
+    checkPastedLength(editor, text);
     await insert(text);
   });
 }

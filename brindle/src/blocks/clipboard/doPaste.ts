@@ -64,7 +64,7 @@ function fillColumnWidths(doc: DocData): void {
 async function paste(editor: Editor, detail: SelectionDetail, read: (type: string) => string): Promise<boolean> {
   if (!editor.isSelectionWritable(detail)) return false;
   const [text, html, json] = [normalizeLineEnds(read("text/plain")), read("text/html"), read(CLIPBOARD_DOC_TYPE)];
-  checkPastedLength(text);
+  checkPastedLength(editor, text);
   const found =
     (editor.isChildEditor() ? undefined : readOwnDoc(json)) ?? html2Doc(html, editor.options.officeConverter);
   // Markup of nothing but blanks converts to nothing, and then the text says more.
