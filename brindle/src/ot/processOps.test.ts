@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import type { DocOp } from "../../../commons/index.ts";
+import { RichTextOperations } from "../text/RichTextOperations.ts";
 import { processOps } from "./processOps.ts";
 
 /** The calls for a page that shows the root container only. Longer stories are told by the random walk. */
@@ -18,7 +19,7 @@ function callsOf(op: DocOp): unknown[] {
     },
     op,
     {
-      onInsertBlock: note("insert"),
+      onInsertBlocks: note("insert"),
       onDeleteBlocks: note("delete"),
       onUpdateBlockText: note("text"),
       onUpdateBlockData: note("data"),
@@ -40,7 +41,22 @@ test.each<{ name: string; op: DocOp; calls: unknown[] }>([
     op: ["blocks", [2, { r: true, i: block }], [5, { r: true }]],
     calls: [
       ["delete", [5, 2]],
-      ["insert", 2, block],
+      ["insert", 2, [block]],
+    ],
+  },
+  {
+    name: "neighbours are inserted together",
+    op: [
+      "blocks",
+      [2, { i: block }],
+      [3, { i: block }],
+      [4, "text", { et: "rich-text", e: [{ insert: "x" }] }],
+      [5, { i: block }],
+    ],
+    calls: [
+      ["insert", 2, [block, block]],
+      ["text", 4, new RichTextOperations([{ insert: "x" }])],
+      ["insert", 5, [block]],
     ],
   },
   {
@@ -56,7 +72,7 @@ test.each<{ name: string; op: DocOp; calls: unknown[] }>([
   {
     name: "a new block comes with the edits composed into it",
     op: ["blocks", 0, { i: block }, ["heading", { i: 1 }], ["text", { et: "rich-text", e: [{ insert: "x" }] }]],
-    calls: [["insert", 0, { ...block, heading: 1, text: [{ insert: "x" }] }]],
+    calls: [["insert", 0, [{ ...block, heading: 1, text: [{ insert: "x" }] }]]],
   },
   {
     name: "a container that is not shown is skipped",
@@ -66,7 +82,7 @@ test.each<{ name: string; op: DocOp; calls: unknown[] }>([
     ],
     calls: [
       ["no container", "_cell"],
-      ["insert", 3, block],
+      ["insert", 3, [block]],
     ],
   },
   {

@@ -18,7 +18,8 @@ export interface PageLookups<Container, Block> {
 }
 
 export interface RemoteOpHandlers<Container> {
-  onInsertBlock(container: Container, index: number, block: DocBlock): void;
+  /** Neighbours, of which the first comes to stand at `index`. */
+  onInsertBlocks(container: Container, index: number, blocks: readonly DocBlock[]): void;
   /** From the last to the first. All of them are still there. */
   onDeleteBlocks(container: Container, indexes: readonly number[]): void;
   onUpdateBlockText(container: Container, index: number, change: RichTextOperations): void;
@@ -131,12 +132,16 @@ export function processOps<Container, Block>(
   };
 
   const upsert = (container: Container, node: OpNode) => {
+    let added: DocBlock[] = [];
     for (const [key, block] of node.children) {
       const index = Number(key);
       if (block.i !== undefined) {
         const inserted = finalValue(block) as DocBlock;
         assert(inserted.id && inserted.type, "a block without id or type");
-        handlers.onInsertBlock(container, index, inserted);
+        added.push(inserted);
+        if (node.children.get(index + 1)?.i !== undefined) continue;
+        handlers.onInsertBlocks(container, index + 1 - added.length, added);
+        added = [];
         continue;
       }
       for (const [field, change] of block.children) {

@@ -67,7 +67,9 @@ export class MarkedDoc {
     };
     const ignore = () => {};
     processOps(this.lookups, op, {
-      onInsertBlock: (container, index, block) => touch(insertBlock(container, index, block, author)),
+      onInsertBlocks(container, index, blocks) {
+        blocks.forEach((block, offset) => touch(insertBlock(container, index + offset, block, author)));
+      },
       onDeleteBlocks(container, indexes) {
         for (const index of indexes) deleteBlock(touch(blockAt(container, index)), index, author);
       },

@@ -60,8 +60,8 @@ export class Screen {
       },
       op,
       {
-        onInsertBlock: (blocks, index, block) => {
-          blocks.splice(index, 0, block);
+        onInsertBlocks: (blocks, index, added) => {
+          blocks.splice(index, 0, ...added);
           this.showCells();
         },
         onDeleteBlocks: (blocks, indexes) => {

@@ -96,9 +96,9 @@ export function insertBlock(container: HTMLElement, index: number, block: HTMLEl
   return block;
 }
 
-export function remoteInsertBlock(container: HTMLElement, index: number, block: HTMLElement): HTMLElement {
-  foldIntoSection(insertBlock(container, index, block));
-  return block;
+export function remoteInsertBlocks(container: HTMLElement, index: number, blocks: readonly HTMLElement[]): void {
+  insertBlockElements(container, index, blocks);
+  for (const block of blocks) foldIntoSection(block);
 }
 
 export function deleteBlock(container: HTMLElement, target: number | HTMLElement): void {

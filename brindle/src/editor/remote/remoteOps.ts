@@ -74,8 +74,10 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
       page.remoteDeleteBlocksAt(editor, container, indexes);
       changes.shrunk.add(container);
     },
-    onInsertBlock(container, index, stored) {
-      changes.inserted.push(page.remoteInsertBlock(container, index, createBlockFromStored(editor, stored)));
+    onInsertBlocks(container, index, stored) {
+      const blocks = stored.map((block) => createBlockFromStored(editor, block));
+      page.remoteInsertBlocks(container, index, blocks);
+      changes.inserted = changes.inserted.concat(blocks);
       changes.hasNewBlocks = true;
     },
     // The page keeps a container until its table or code block goes.
