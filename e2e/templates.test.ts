@@ -62,7 +62,7 @@ test("a new note offers templates, and is filled from one", async () => {
   await button(gallery(), "Close").click();
 
   await button(activePane(page), "Meeting Minutes").click();
-  await noteRow(page, "Meeting Minutes").waitFor();
+  await noteRow(page, "Meeting Minutes").getByText("Agenda").waitFor();
   await waitForCaret(page);
   await page.keyboard.press("End");
   await page.keyboard.type("today");

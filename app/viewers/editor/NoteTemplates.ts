@@ -1,9 +1,10 @@
 import { action, makeObservable, observable, reaction } from "mobx";
 import { type Disposer, Logger, Owner } from "../../../base/index.ts";
 import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
-import { isEmptyDocForAddingTemplate } from "../../../commons/index.ts";
+import { docData2TextWithoutTitle, isEmptyDocForAddingTemplate } from "../../../commons/index.ts";
 import type { TemplateEntity } from "../../../sdk/index.ts";
 import { addShowTemplatesListener } from "../../store/eventBus.ts";
+import { updateNoteTextAbstract } from "./noteUpdates.ts";
 import { formatText } from "../../texts/intl.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { toast } from "../../uikit/notices/toast.ts";
@@ -83,6 +84,8 @@ export class NoteTemplates {
         await new OfflineDocs(view.store.requireUser()).download(kb.kbServer, note);
         await editor.reload();
         view.handleTitle(template.title);
+        const filled = editor.data();
+        updateNoteTextAbstract(note, () => docData2TextWithoutTitle(filled));
       } finally {
         view.setReadOnly(false);
       }
