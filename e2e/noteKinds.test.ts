@@ -75,6 +75,7 @@ beforeAll(async () => {
     { title: "Recipe.md", type: "lite/markdown", html: litePage(LITE), resources },
     { title: "Shot.md", type: "lite/markdown", html: litePage("![](index_files/cake.png)\n\nTaken"), resources },
     { title: "Beside.md", type: "lite/markdown", html: litePage("Left") },
+    { title: "Errand.md", type: "lite/markdown", html: litePage("Buy") },
     { title: "Mislabelled.md", type: "lite/markdown", html: "<body><div>## Not lite</div><div>$x_1*y_2$</div></body>" },
     {
       title: "Letter",
@@ -146,6 +147,23 @@ describe("a lite note", () => {
     await activePane(page).getByText("Right", { exact: true }).waitFor();
     await list.command("Beside.md", "Delete");
     await activePane(page).getByText("Right", { exact: true }).waitFor({ state: "detached" });
+    await closeTab();
+  });
+
+  test("takes what was typed last to the trash and back", async () => {
+    await noteRow(page, "Errand.md").click();
+    await editAtEnd(page);
+    await page.keyboard.type(" bread");
+    const list = new NoteListPane(page);
+    await list.command("Errand.md", "Delete");
+    await syncNow(page);
+    await list.show("Trash");
+    await list.command("Errand.md", "Recover");
+    await syncNow(page);
+    await list.show("All Notes");
+    await noteRow(page, "Errand.md").click();
+    await expectSoon(() => noteLines(page), ["Errand", "Buy bread"]);
+    expect(await noteRow(page, "Errand (unsent text).md").count()).toBe(0);
     await closeTab();
   });
 

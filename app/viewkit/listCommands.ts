@@ -8,6 +8,7 @@ import { locationChain } from "../store/folders/folderTree.ts";
 import { formatText } from "../texts/intl.ts";
 import { isCoEditNote } from "../store/notes/noteKinds.ts";
 import { OfflineDocs } from "../store/notes/OfflineDocs.ts";
+import { queryNoteCloseable } from "../store/tabs/noteCommands.ts";
 import { changeMark } from "../store/notes/noteMarks.ts";
 import { toast } from "../uikit/notices/toast.ts";
 import { getNoteKbServices } from "./noteKb.ts";
@@ -53,13 +54,20 @@ async function markUnsentEdits(store: AppStore, notes: Notes): Promise<void> {
   );
 }
 
+/** A body is stored whole, after a pause in the typing. */
+async function saveOpenBodies(notes: Notes): Promise<void> {
+  const open = notes.filter(({ type }) => !isCoEditNote(type));
+  await Promise.all(open.map(({ docGuid }) => queryNoteCloseable(docGuid)));
+}
+
 /** Moves notes to the trash. Of an author's selection only their own may go: the others keep their rows and tabs. */
 export async function deleteNotes(store: AppStore, notes: Notes): Promise<void> {
   const { noteList, tabs } = store;
   noteList.removeNoteFromList(...notes);
   for (const note of notes) tabs.readyCloseNote(note, true);
 
-  await markUnsentEdits(store, notes).catch((err: unknown) => Logger.error("Failed to look for unsent edits", { err }));
+  const report = (err: unknown) => Logger.error("Failed to look for unsent edits", { err });
+  await Promise.all([saveOpenBodies(notes).catch(report), markUnsentEdits(store, notes).catch(report)]);
   const outcomes = await Promise.allSettled(
     byKb(notes).map(async ([kb, own]) => getNoteKbServices(store, kb).docApi.deleteDoc(...own)),
   );
