@@ -1,3 +1,4 @@
+import Dialog from "@mui/material/Dialog";
 import { expect, test } from "vitest";
 import { renderPage } from "../../testing/renderPage.tsx";
 import { closeSnackbar, showSnackbar } from "./bus.ts";
@@ -22,4 +23,16 @@ test("an error toast is a white pill, not the queue's red bar", async () => {
   await expect.poll(shown).toEqual(["failed"]);
   const pill = document.querySelector(".toast");
   expect(pill && getComputedStyle(pill).backgroundColor).toBe("rgb(255, 255, 255)");
+});
+
+test("a notice that waits for its answer covers no menu", async () => {
+  renderPage(<Dialog open fullScreen />);
+  await showSnackbar("Kept", { persist: true, className: "oneRow" });
+  const elementAtNotice = () => {
+    const place = document.querySelector(".oneRow")?.getBoundingClientRect();
+    return place ? document.elementFromPoint(place.left + 5, place.top + 5) : null;
+  };
+  // It slides in.
+  await expect.poll(elementAtNotice).not.toBeNull();
+  expect(elementAtNotice()?.closest(".MuiDialog-root")).not.toBeNull();
 });
