@@ -1,11 +1,13 @@
 // The browser deployment on a phone: the choice of layout, the way between the panes, and a block that sizes itself.
 import type { Locator } from "playwright-core";
 import { expect, inject, onTestFinished, test } from "vitest";
+import { MessageType } from "../sdk/index.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { waitForCaret } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
-import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
+import { createAccount, postToServer, signIn, waitForMainLayout } from "./testing/signIn.ts";
 
+const { USER_APPLY } = MessageType;
 const PHONE = {
   viewport: { width: 390, height: 844 },
   isMobile: true,
@@ -20,7 +22,9 @@ test("a note is written on a phone, which can then change to the desktop layout"
   onTestFinished(() => client.dispose());
   const { page } = client;
   const tap = (role: "button" | "menuitem" | "tab", name: string) => page.getByRole(role, { name, exact: true }).tap();
-  await signIn(page, await createAccount());
+  const account = await createAccount();
+  await postToServer("/test/send-message", { userId: account.userId, title: "Choir", type: USER_APPLY });
+  await signIn(page, account);
 
   await page.locator(".orvella-middle-pane .round button").tap();
   await tap("menuitem", "New Note");
@@ -38,6 +42,14 @@ test("a note is written on a phone, which can then change to the desktop layout"
 
   await tap("button", "Back");
   await expectSoon(async () => (await boxOf(page.locator(".orvella-middle-pane"))).x, 0);
+
+  // Its page has no tools of a note, but the way back all the same.
+  await tap("button", "Show folders");
+  await page.getByText("My Messages").tap();
+  await page.getByText('Apply for joining group "Choir"').tap();
+  await expectSoon(async () => (await boxOf(page.locator(".orvella-right-pane"))).x, 0);
+  await tap("button", "Back");
+  await tap("button", "Show folders");
 
   await page.locator(".orvella-user-menu").tap();
   await tap("button", "Settings");

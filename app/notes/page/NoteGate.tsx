@@ -10,6 +10,7 @@ import { NotePasswordView } from "../../viewers/NotePasswordView.tsx";
 import { RecycledNoteView } from "../../viewers/RecycledNoteView.tsx";
 import { NoteErrorBoundary } from "./NoteErrorBoundary.tsx";
 import { OnlineOnly } from "./OnlineOnly.tsx";
+import { StandIn } from "./StandIn.tsx";
 
 const Cover = styled("div")(({ theme }) => ({
   position: "absolute",
@@ -37,14 +38,27 @@ export const NoteGate = observer(function NoteGate({ note, children }: { note: D
 
   let content = children;
   // The trash comes first: a deleted note has no package on this device that a password could open.
-  if (note.deletedInfo && !isCoEditNote(note.type)) content = <RecycledNoteView />;
-  else if (note.protected && !isUnlocked) content = <NotePasswordView onLoad={() => setUnlocked(true)} />;
+  if (note.deletedInfo && !isCoEditNote(note.type)) {
+    content = (
+      <StandIn>
+        <RecycledNoteView />
+      </StandIn>
+    );
+  } else if (note.protected && !isUnlocked) {
+    content = (
+      <StandIn>
+        <NotePasswordView onLoad={() => setUnlocked(true)} />
+      </StandIn>
+    );
+  }
   return (
     <NoteContext value={note}>
       <NoteErrorBoundary>{kb?.isOnlineOnly ? <OnlineOnly>{content}</OnlineOnly> : content}</NoteErrorBoundary>
       {needsLock && isUnlocked && !store.getCertPassword(kbGuid) && (
         <Cover>
-          <NotePasswordView onLoad={() => {}} />
+          <StandIn>
+            <NotePasswordView onLoad={() => {}} />
+          </StandIn>
         </Cover>
       )}
     </NoteContext>

@@ -3,6 +3,7 @@ import { type ReactNode, useEffect, useState } from "react";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { LoadErrorPanel } from "../../viewers/LoadErrorPanel.tsx";
 import { LoadingBar } from "../../viewers/LoadingBar.tsx";
+import { StandIn } from "./StandIn.tsx";
 import { useRetries } from "./useRetries.ts";
 
 /** For a group whose notes nobody may read offline: shows its children once the server has answered. */
@@ -19,5 +20,5 @@ export const OnlineOnly = observer(function OnlineOnly({ children }: { children:
   }, [store, error]);
 
   if (isOnline) return children;
-  return error ? <LoadErrorPanel error={error} /> : <LoadingBar />;
+  return <StandIn>{error ? <LoadErrorPanel error={error} /> : <LoadingBar />}</StandIn>;
 });

@@ -1,32 +1,18 @@
 import Menu from "@mui/material/Menu";
 import MenuItem from "@mui/material/MenuItem";
-import { styled } from "@mui/material/styles";
-import { ALargeSmall, ChevronLeft, Ellipsis } from "lucide-react";
+import { ALargeSmall, Ellipsis } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { PaneType, toggleActivePane } from "../../store/eventBus.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { useText } from "../../texts/useText.ts";
 import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { useNoteViewer } from "../../viewkit/NoteViewerHandle.ts";
+import { MobileBar } from "./MobileBar.tsx";
 import { ReadEditButton } from "./ReadEditButton.tsx";
 import { ToolbarButton } from "./ToolbarButton.tsx";
 import { type PanelType, useToolbarPanels } from "./useToolbarPanels.tsx";
-
-export const MOBILE_HEADER_PX = 48;
-
-const Bar = styled("div")(({ theme }) => ({
-  display: "flex",
-  alignItems: "center",
-  gap: 8,
-  height: MOBILE_HEADER_PX,
-  padding: "0 8px",
-  color: theme.color.mobileHeader,
-  backgroundColor: theme.backgroundColor.mobileHeader,
-  "& > :first-of-type": { marginRight: "auto" },
-}));
 
 /** The tools of a note on a phone, in a bar above it. */
 export const MobileNoteHeader = observer(function MobileNoteHeader() {
@@ -40,10 +26,7 @@ export const MobileNoteHeader = observer(function MobileNoteHeader() {
   const entry = (id: MessageId, type: PanelType) => <MenuItem onClick={() => togglePanel(type)}>{text(id)}</MenuItem>;
 
   return (
-    <Bar>
-      <ToolbarButton tipId="button.back" onClick={() => toggleActivePane(PaneType.NODE_LIST)}>
-        <ChevronLeft />
-      </ToolbarButton>
+    <MobileBar>
       <ReadEditButton />
       {operationMode === "readOrWrite" && (
         <ToolbarButton tipId="styleModal.style" onClick={() => togglePanel("style")}>
@@ -65,6 +48,6 @@ export const MobileNoteHeader = observer(function MobileNoteHeader() {
         {entry("toolbar.comment", "comments")}
       </Menu>
       {panel}
-    </Bar>
+    </MobileBar>
   );
 });

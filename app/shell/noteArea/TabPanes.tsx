@@ -1,6 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { memo } from "react";
 import { NotePage } from "../../notes/page/NotePage.tsx";
+import { StandIn } from "../../notes/page/StandIn.tsx";
 import { OrvIFrame } from "../../uikit/controls/OrvIFrame.tsx";
 import { type OpenedTab, tabKey, type TabList, tabName } from "../../store/tabs/tabList.ts";
 import { lazyComponent } from "../../uikit/lazyComponent.ts";
@@ -26,8 +27,12 @@ const TabPane = memo(function TabPane({ tab, active }: { tab: OpenedTab; active:
   return (
     <div role="tabpanel" aria-label={tabName(tab)} aria-hidden={!active} className={active ? "active" : undefined}>
       {note && <NotePage key={note.docGuid} note={note} />}
-      {keyword && <KeywordLinksPanel keyword={keyword} />}
-      {link && <LinkFrame src={link.url} title={link.title} frameKey={link.key} scrolling="auto" />}
+      {!note && (
+        <StandIn>
+          {keyword && <KeywordLinksPanel keyword={keyword} />}
+          {link && <LinkFrame src={link.url} title={link.title} frameKey={link.key} scrolling="auto" />}
+        </StandIn>
+      )}
     </div>
   );
 });

@@ -83,6 +83,7 @@ export class TabsSlice implements StoreSlice {
   }
 
   openLink(link: TabLink, options?: OpenTabOptions): Promise<void> {
+    toggleActivePane(PaneType.NODE_VIEWER);
     return this.openTab({ link }, options);
   }
 
