@@ -73,19 +73,26 @@ function findRemoved(doc: DocData, op: DocOp): Place[] {
   return removed;
 }
 
-/** The operation without the removal of one block and the insertion of another. */
-function without(op: DocOp, key: string, removedAt: number, insertedAt: number): DocOp {
+interface KeptPlace extends Place {
+  /** Its index after the operation that leaves it. */
+  at: number;
+}
+
+/** The operation without the removals of these blocks and the insertions that brought them back. */
+function without(op: DocOp, kept: readonly KeptPlace[]): DocOp {
+  const removals = new Set(kept.map(({ key, index }) => `${key} ${index}`));
+  const insertions = new Set(kept.map(({ key, at }) => `${key} ${at}`));
   const reader = json1.readCursor(op);
   const writer = json1.writeCursor();
   reader.traverse(writer, (component) => {
-    const [container, index, field] = reader.getPath();
-    const isBlock = container === key && field === undefined;
+    const [key, index, field] = reader.getPath();
+    const place = field === undefined ? `${key} ${index}` : "";
     for (const [name, value] of Object.entries(component) as [keyof JSONOpComponent, never][]) {
-      const isDropped = isBlock && ((name === "r" && index === removedAt) || (name === "i" && index === insertedAt));
+      const isDropped = (name === "r" && removals.has(place)) || (name === "i" && insertions.has(place));
       if (!isDropped) writer.write(name, value);
     }
   });
-  return DocType.normalize(writer.get());
+  return writer.get();
 }
 
 /**
@@ -109,6 +116,8 @@ export class GentleRemoval {
     const whole = this.removed.length > 0 ? DocType.apply(base, op) : base;
     // A table that is put elsewhere takes its cells along.
     const shown = new Set(whole.blocks.flatMap(childrenOf));
+    const kept: Place[] = [];
+    const keptCells: Place[] = [];
     for (const place of this.removed) {
       const { key, block } = place;
       const cells = childrenOf(block).filter((cell) => !shown.has(cell));
@@ -116,10 +125,11 @@ export class GentleRemoval {
         ? touched.has(block.id)
         : cells.some((cell) => touched.has(cell) || blocksIn(base, cell).some(({ id }) => touched.has(id)));
       if (!isTouched || blocksIn(whole, key).some(({ id }) => id === block.id)) continue;
-      this.keep(place);
+      kept.push(place);
       for (const cell of cells)
-        blocksIn(whole, cell).forEach((line, index) => this.empty({ key: cell, index, block: line }));
+        blocksIn(whole, cell).forEach((line, index) => keptCells.push({ key: cell, index, block: line }));
     }
+    if (kept.length > 0) this.keep(kept, keptCells);
     this.target = DocType.apply(base, this.op);
   }
 
@@ -157,22 +167,37 @@ export class GentleRemoval {
     return composeOps(ops);
   }
 
-  private keep({ key, index, block }: Place): void {
-    let at = 0;
-    for (let previous = index - 1; previous >= 0 && at === 0; previous--)
-      at = Number(json1.transformPosition([key, previous], this.op)?.[1] ?? -1) + 1;
-    const insertion = insertBlockOp(key, at, block);
-    this.op = without(DocType.compose(this.op, insertion), key, index, at);
-    this.kept = DocType.compose(this.kept, insertion);
-    this.empty({ key, index: at, block });
+  private keep(removed: readonly Place[], cells: readonly Place[]): void {
+    const kept = this.findPlaces(removed);
+    const insertion = composeOps(kept.map(({ key, at, block }) => insertBlockOp(key, at, block)));
+    const lines = [...kept.map(({ key, at, block }) => ({ key, index: at, block })), ...cells];
+    for (const { block } of lines) this.emptied.add(block.id);
+    const emptying = composeOps(
+      lines.map(({ key, index, block }) => {
+        const { length } = textOf(block);
+        return length > 0 ? editTextOp(key, index, [{ delete: length }]) : null;
+      }),
+    );
+    this.op = DocType.compose(without(DocType.compose(this.op, insertion), kept), emptying);
+    this.kept = DocType.compose(insertion, emptying);
   }
 
-  private empty({ key, index, block }: Place): void {
-    this.emptied.add(block.id);
-    const { length } = textOf(block);
-    if (length === 0) return;
-    const op = editTextOp(key, index, [{ delete: length }]);
-    this.op = DocType.compose(this.op, op);
-    this.kept = DocType.compose(this.kept, op);
+  /** Each goes behind the nearest above it that is still there. */
+  private findPlaces(kept: readonly Place[]): KeptPlace[] {
+    const gone = new Set<DocBlock | undefined>(this.removed.map(({ block }) => block));
+    let last: KeptPlace | undefined;
+    /** How many of the container's blocks have come back so far. */
+    let count = 0;
+    return kept.map((place) => {
+      const { key, index } = place;
+      if (last?.key !== key) [last, count] = [undefined, 0];
+      const blocks = blocksIn(this.base, key);
+      let above = index - 1;
+      while (above >= 0 && above !== last?.index && gone.has(blocks[above])) above--;
+      const left = above >= 0 && above !== last?.index ? json1.transformPosition([key, above], this.op) : null;
+      const at = left ? Number(left[1]) + count + 1 : last ? last.at + 1 : 0;
+      count++;
+      return (last = { ...place, at });
+    });
   }
 }
