@@ -23,3 +23,14 @@ test("1,000 paragraphs through the clipboard, layout included", async () => {
   await measure("paste the copy", () => paste(e, clip));
   await measure("undo", () => e.editor.undo());
 });
+
+test("20,000 lines of text, layout included", async () => {
+  const line = (_: unknown, index: number) => `Line ${index} of a long text that somebody has copied`;
+  for (const markdownOnly of [false, true]) {
+    const text = Array.from({ length: 20_000 }, line).join(markdownOnly ? "\n\n" : "\n");
+    const e = await openEditor(["‸"], { markdownOnly });
+    await measure(`paste, Markdown: ${markdownOnly}`, () => paste(e, { "text/plain": text }));
+    await measure("undo", () => e.editor.undo());
+    await measure("redo", () => e.editor.redo());
+  }
+});
