@@ -125,16 +125,20 @@ export class ServerSession extends Owner {
    * sent before can't be changed any more, so what we would have to add to it would go out behind it, and others would meet
    * a half of the whole.
    */
-  private isForService({ head, askedAtVer, history, base }: MergeInput): boolean {
+  private isForService({ head, history, base }: MergeInput): boolean {
     const { state } = this.copy;
     const [first] = state.steps;
-    if (!first || !isEdit(first.data) || !base || state.syncVer !== askedAtVer || this.refused) return false;
-    const isShort = history.length > 0 && history.length <= MOST_FOLLOWED_EDITS;
+    if (!first || !isEdit(first.data) || !base || this.refused) return false;
+    // Another page may have moved the stored copy since we asked.
+    const missed = history.filter(({ v }) => v >= state.syncVer);
+    const isShort = missed.length > 0 && missed.length <= MOST_FOLLOWED_EDITS;
     const areEdits = history.every(({ op, create, del }) => op !== undefined && !create && !del);
-    if (!isShort || !areEdits || !mayMoveText(history, [first])) return false;
+    if (!isShort || !areEdits || !mayMoveText(missed, [first])) return false;
     // A server that came back from a backup may have gone on from another document.
-    const online = attempt(() => history.reduce<DocData | null | undefined>(applyRecord, base));
-    return isEqual(online, head.data) && hasGoneOnFrom(base, state);
+    const follow = (doc: DocData | null | undefined, records: readonly OpRecord[]) =>
+      attempt(() => records.reduce(applyRecord, doc));
+    const known = follow(base, history.slice(0, -missed.length));
+    return !!known && isEqual(follow(known, missed), head.data) && hasGoneOnFrom(known, state);
   }
 
   private needsHistory(head: ServerSnapshot, fromVer = this.copy.state.syncVer): boolean {

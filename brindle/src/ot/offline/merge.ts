@@ -6,6 +6,7 @@ import {
   type DocData,
   type DocOp,
   invertOp,
+  MOST_FOLLOWED_EDITS,
 } from "../../../../commons/index.ts";
 import { isSameWrite, type OpRecord, type ServerSnapshot, type WriteId } from "../service/records.ts";
 import { setAside, type SetAside } from "./setAside.ts";
@@ -46,9 +47,6 @@ interface Walk {
   base: CopyState["base"];
 }
 
-/** Behind more edits of others, no write arrives that was sent before them. */
-const MOST_OVERTAKING = 30;
-
 const CREATED_ANEW = "the document was created anew on the server";
 /** It came back from a backup and has gone on from there. */
 const OTHER_HISTORY = "the server's document has another history";
@@ -82,7 +80,7 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   const { steps: pending } = state;
   // Those that the records confirm have been sent, and perhaps the next one. They meet the records one by one, exactly as
   // they do at the service.
-  const mayArrive = records.length <= MOST_OVERTAKING ? 1 : 0;
+  const mayArrive = records.length <= MOST_FOLLOWED_EDITS ? 1 : 0;
   const sentCount =
     pending.findLastIndex((step) => records.some((record) => isSameWrite(step, record))) + 1 + mayArrive;
   let sent: readonly Step[] = pending.slice(0, sentCount);
