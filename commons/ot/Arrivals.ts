@@ -84,6 +84,11 @@ export class Arrivals {
     }
   }
 
+  /** Whether just this text was put in somewhere. */
+  has(text: string): boolean {
+    return this.whole.has(text);
+  }
+
   /** Empty when the text was deleted. Its new place may have been changed since, and may be several. */
   findPieces(text: string): Piece[] {
     // An empty line is deleted here and added there all the time.

@@ -1,6 +1,6 @@
 // An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
 // removes the original. Here each character has a number that stays with it wherever it goes.
-import { sumBy } from "es-toolkit";
+import { partition, sumBy } from "es-toolkit";
 import { type as json1 } from "ot-json1";
 import { blocksInOrder } from "../doc/commentThreads.ts";
 import {
@@ -195,32 +195,40 @@ export class Characters {
     const carried = new CharacterSet(this.count);
     const gone = new CharacterSet(this.count);
     const struckOut = new CharacterSet(this.count);
-    for (const block of before.values()) {
+    const runs = [...before.values()].flatMap((block) => {
       const [text, numbers] = [textOf(block), this.of(block)];
       const isShared = shared.has(block.id) || shared.has(text);
+      const taken: { block: DocBlock; text: string; numbers: number[]; mayHaveMoved: boolean; isAtEdge: boolean }[] =
+        [];
       for (let start = 0, end = 0; start < text.length; start = end) {
         const isPresent = present.has(numbers[start] ?? 0);
         while (end < text.length && present.has(numbers[end] ?? 0) === isPresent) end++;
         if (isPresent) continue;
         const run = text.slice(start, end);
         const isAtEdge = start === 0 || end === text.length;
-        const found = isShared && (isAtEdge || hasSeveralWords(run)) ? arrivals.findPieces(run) : [];
-        // Words that go from the middle of a text were deleted, unless several together are elsewhere.
-        const pieces = isAtEdge || sumBy(found, ({ length }) => length) === run.length ? found : [];
-        for (const { start: offset, received, at, length } of pieces) {
-          const moved = numbers.slice(start + offset, start + offset + length);
-          moved.forEach((number, index) => {
-            received.numbers[received.start + at + index] = number;
-            carried.add(number);
-          });
-          // It has come from one place only.
-          received.text = received.text.slice(0, at) + "\0".repeat(length) + received.text.slice(at + length);
-        }
-        for (const number of numbers.slice(start, end)) {
-          if (carried.has(number) || unseen.has(block)) continue;
-          gone.add(number);
-          if (kept.has(block) || pieces.length > 0) struckOut.add(number);
-        }
+        const mayHaveMoved = isShared && (isAtEdge || hasSeveralWords(run));
+        taken.push({ block, text: run, numbers: numbers.slice(start, end), mayHaveMoved, isAtEdge });
+      }
+      return taken;
+    });
+    // Words may have stood in two places. What arrived as a whole has come from where they were taken as a whole.
+    const [whole, parts] = partition(runs, ({ text }) => arrivals.has(text));
+    for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...parts]) {
+      const found = mayHaveMoved ? arrivals.findPieces(text) : [];
+      // Words that go from the middle of a text were deleted, unless several together are elsewhere.
+      const pieces = isAtEdge || sumBy(found, ({ length }) => length) === text.length ? found : [];
+      for (const { start, received, at, length } of pieces) {
+        numbers.slice(start, start + length).forEach((number, index) => {
+          received.numbers[received.start + at + index] = number;
+          carried.add(number);
+        });
+        // It has come from one place only.
+        received.text = received.text.slice(0, at) + "\0".repeat(length) + received.text.slice(at + length);
+      }
+      for (const number of numbers) {
+        if (carried.has(number) || unseen.has(block)) continue;
+        gone.add(number);
+        if (kept.has(block) || pieces.length > 0) struckOut.add(number);
       }
     }
     const typed = new CharacterSet(this.count);

@@ -150,6 +150,22 @@ test("a line that one splits over two others while somebody else moves it stands
   expect(read(meet(composeOps(splitting), composeOps(moving)))).toBe("big three|two|");
 });
 
+test("words that stood twice stay once when two people take one of them out, and somebody splits the other line", () => {
+  const lines = ["one two three", "big two three"].map((text, index) => ({
+    id: `_${index}`,
+    type: "text",
+    text: [{ insert: text }],
+  }));
+  const joining = composeOps([edit(1, { insert: "one " }), remove(0)]);
+  const splitting = composeOps([remove(0), edit(0, { retain: 4 }, { delete: 9 }), insert(1, "two three")]);
+  for (const [mine, theirs] of [
+    [joining, splitting],
+    [splitting, joining],
+  ] as const) {
+    expect(read(meet(mine, theirs, { blocks: lines, comments: {} }))).toBe("one big |two three");
+  }
+});
+
 test("two lines that two people join the other way round become one", () => {
   const join = composeOps([edit(1, { retain: 3 }, { insert: " big three" }), remove(2)]);
   const otherJoin = composeOps([edit(2, { retain: 9 }, { insert: " two" }), remove(1)]);
