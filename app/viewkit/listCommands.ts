@@ -8,7 +8,7 @@ import { locationChain } from "../store/folders/folderTree.ts";
 import { formatText } from "../texts/intl.ts";
 import { isCoEditNote } from "../store/notes/noteKinds.ts";
 import { OfflineDocs } from "../store/notes/OfflineDocs.ts";
-import { queryNoteCloseable } from "../store/tabs/noteCommands.ts";
+import { saveOpenBodies } from "../store/tabs/noteCommands.ts";
 import { changeMark } from "../store/notes/noteMarks.ts";
 import { toast } from "../uikit/notices/toast.ts";
 import { getNoteKbServices } from "./noteKb.ts";
@@ -52,12 +52,6 @@ async function markUnsentEdits(store: AppStore, notes: Notes): Promise<void> {
       getNoteKbServices(store, note).docApi.updateCollaborationDocStatus(note.docGuid, "localDataModified"),
     ),
   );
-}
-
-/** A body is stored whole, after a pause in the typing. */
-async function saveOpenBodies(notes: Notes): Promise<void> {
-  const open = notes.filter(({ type }) => !isCoEditNote(type));
-  await Promise.all(open.map(({ docGuid }) => queryNoteCloseable(docGuid)));
 }
 
 /** Moves notes to the trash. Of an author's selection only their own may go: the others keep their rows and tabs. */

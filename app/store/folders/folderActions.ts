@@ -1,7 +1,8 @@
-import type { FolderEntity, FolderUpdate } from "../../../sdk/index.ts";
+import type { DocEntity, FolderEntity, FolderUpdate } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { ROOT_FOLDER } from "../categoryItem.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { saveOpenBodies } from "../tabs/noteCommands.ts";
 import { childFolders, locationChain, positionsAfterStep, relocate, type Relocation } from "./folderTree.ts";
 
 /** A favorite names its folder by location, and would be dropped once that is gone. */
@@ -68,6 +69,9 @@ export async function stepFolder(store: AppStore, folder: FolderEntity, directio
 
 /** With its sub-folders and all their notes. */
 export async function deleteFolder(store: AppStore, folder: FolderEntity): Promise<void> {
+  const { kbGuid, location } = folder;
+  const isInside = (note: DocEntity) => note.kbGuid === kbGuid && note.category.startsWith(location);
+  await saveOpenBodies(store.tabs.openedTabs.flatMap(({ note }) => (note && isInside(note) ? note : [])));
   await store.requireKb().folderApi.deleteFolder(folder);
   await store.trees.refreshFolders();
   notesChanged(store);

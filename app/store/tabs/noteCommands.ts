@@ -1,4 +1,6 @@
 // How the rest of the page speaks to the view that shows a note.
+import type { DocEntity } from "../../../sdk/index.ts";
+import { isCoEditNote } from "../notes/noteKinds.ts";
 import type { Disposer } from "../../../base/index.ts";
 
 export type NoteCommand = "close" | "edit" | "focus" | "find" | "gotoBlock";
@@ -24,6 +26,12 @@ async function dispatch(...command: Parameters<NoteCommandListener>): Promise<bo
 
 export function queryNoteCloseable(docGuid: string): Promise<boolean> {
   return dispatch(docGuid, "close");
+}
+
+/** For notes that are about to be deleted: a body is stored only after a pause in the typing. */
+export async function saveOpenBodies(notes: readonly DocEntity[]): Promise<void> {
+  const bodies = notes.filter(({ type }) => !isCoEditNote(type));
+  await Promise.all(bodies.map(({ docGuid }) => queryNoteCloseable(docGuid)));
 }
 
 /** Switches between reading and editing. */
