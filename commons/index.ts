@@ -111,6 +111,7 @@ export {
 export { CLIPBOARD_DOC_TYPE, createEnvelopePrefix, getDocFromHtml } from "./clipboard/envelope.ts";
 export { parseForeignDoc } from "./clipboard/parseForeignDoc.ts";
 export { imageKey, md5Hex } from "./doc/imageKey.ts";
+export { fingerprintOf } from "./doc/fingerprintOf.ts";
 export type { BackgroundImageOptions, DocxExportOptions } from "./docx/DocxExportOptions.ts";
 export type { DocxWriter } from "./docx/main.ts";
 export { fragmentToHtml, htmlToFragment } from "./html/fragments.ts";

@@ -1,6 +1,6 @@
-import { isPlainObject } from "es-toolkit";
 import { type as json1, type JSONOp, type JSONOpComponent, type Path } from "ot-json1";
 import { mergeTables, type TableFields } from "../doc/mergeTables.ts";
+import { hashOf } from "../support/hashOf.ts";
 
 const GRID_FIELDS = new Set(["rows", "cols", "children"]);
 const SPAN_FIELD = /_(col|row)Span$/;
@@ -58,19 +58,6 @@ function readStored({ removed }: StructureWrite): TableFields | null {
   return "children" in removed && Object.values(removed).every((value) => value !== true)
     ? (removed as TableFields)
     : null;
-}
-
-/** The same for two operations that say the same in another order. */
-function hashOf(value: unknown): string {
-  const text = JSON.stringify(value, (_key, part: unknown) =>
-    isPlainObject(part) ? Object.fromEntries(Object.entries(part).toSorted(([a], [b]) => (a < b ? -1 : 1))) : part,
-  );
-  let [first, second] = [5381, 52_711];
-  for (const char of text) {
-    first = (Math.imul(first, 33) ^ (char.codePointAt(0) ?? 0)) >>> 0;
-    second = (Math.imul(second, 31) ^ (char.codePointAt(0) ?? 0)) >>> 0;
-  }
-  return first.toString(36) + second.toString(36);
 }
 
 /** Turns the structure that the operation leaves into another. */

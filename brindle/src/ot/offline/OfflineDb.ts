@@ -13,6 +13,8 @@ interface DocRow {
   ver: number;
   /** The service's version from which the operation rows lead to `data`; 0 when it has never seen the document. */
   syncVer: number;
+  /** The fingerprint of the service's document at that version, where `data` isn't that document. */
+  baseMark?: string;
   /** The JSON text as UTF-8; a document that was only created holds the record itself. */
   data: ArrayBuffer | Uint8Array | DocData;
   mtime: number;

@@ -1,4 +1,4 @@
-import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
+import { composeOps, DocType, fingerprintOf, type DocData, type DocOp } from "../../../../commons/index.ts";
 import type { DocStore, PageHost } from "../PageHost.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
@@ -145,7 +145,7 @@ export class StoredDoc {
       row.mtime,
     );
     const base = row.syncVer === this.state.syncVer && known ? baseOf(this.state) : undefined;
-    this.state = { data, syncVer: row.syncVer, steps, base };
+    this.state = { data, syncVer: row.syncVer, steps, base, baseMark: row.baseMark };
     const isWrittenAsOurs = rows.every(({ ver, src }, index) => ver === row.syncVer + index && src !== undefined);
     this.onDisk = isWrittenAsOurs ? this.state : { ...this.state, syncVer: NO_ROW };
     this.revision = revision;
@@ -168,7 +168,10 @@ export class StoredDoc {
     const bytes = this.encoder.encode(data);
     this.snapshotBytes = bytes.byteLength;
     const mtime = this.host.now();
-    const row = { id: this.dbId, ver: syncVer + steps.length, syncVer, data: bytes, mtime, revision, changes };
+    const base = steps.length > 0 ? baseOf(this.state) : undefined;
+    const baseMark = base ? fingerprintOf(base) : this.state.baseMark;
+    const ver = syncVer + steps.length;
+    const row = { id: this.dbId, ver, syncVer, baseMark, data: bytes, mtime, revision, changes };
     this.isRefusing = true;
     await this.offlineDb.updateDoc(row, steps, unchangedRows, unwrittenAside);
     this.isRefusing = false;

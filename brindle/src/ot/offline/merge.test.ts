@@ -3,6 +3,7 @@ import {
   deleteBlockOp,
   DocType,
   editTextOp,
+  fingerprintOf,
   insertContainerOp,
   toPlainText,
   type DocData,
@@ -140,6 +141,16 @@ describe("the merge", () => {
     {
       name: "deletes no line in such a document when we have deleted it without its new words",
       copy: { ...copyOf([{ data: deleteBlockOp("blocks", 0) }], docOf("base", "rest")), base: docOf("base", "rest") },
+      server: { ...serverAt(docOf("their base", "rest"), []), base: docOf("their base", "rest") },
+      shows: "their base|rest",
+      left: 0,
+    },
+    {
+      name: "deletes none there either when only the disk tells from which document we deleted it",
+      copy: {
+        ...copyOf([{ data: deleteBlockOp("blocks", 0) }], docOf("base", "rest")),
+        baseMark: fingerprintOf(docOf("base", "rest")),
+      },
       server: { ...serverAt(docOf("their base", "rest"), []), base: docOf("their base", "rest") },
       shows: "their base|rest",
       left: 0,

@@ -3,6 +3,7 @@ import {
   carryDiscussions,
   composeOps,
   DocType,
+  fingerprintOf,
   type DocData,
   type DocOp,
   invertOp,
@@ -19,6 +20,8 @@ export interface CopyState {
   readonly steps: readonly Step[];
   /** The service's document at `syncVer`. Without steps that is `data`; else missing where this page has not seen it. */
   readonly base?: DocData | null;
+  /** The fingerprint of that document, from the disk. */
+  readonly baseMark?: string;
 }
 
 export function baseOf({ data, steps, base }: CopyState): DocData | null | undefined {
@@ -173,6 +176,7 @@ export function takeInRecords(state: CopyState, records: readonly OpRecord[]): T
 export function hasGoneOnFrom(online: DocData, state: CopyState): boolean {
   const known = baseOf(state);
   if (known) return isEqual(known, online);
+  if (state.baseMark) return state.baseMark === fingerprintOf(online);
   return isEqual(
     attempt(() => applySteps(online, state.steps)),
     state.data,
