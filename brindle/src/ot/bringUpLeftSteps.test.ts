@@ -3,14 +3,24 @@ import { composeOps, deleteBlockOp, editTextOp, insertBlockOp } from "../../../c
 import type { DocBlock, DocData, DocOp } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import { bringUpLeftSteps, LEFT_TOO_LATE } from "./bringUpLeftSteps.ts";
-import { applyRecord } from "./offline/merge.ts";
+import { applyRecord, OTHER_HISTORY } from "./offline/merge.ts";
 import { applySteps } from "./offline/steps.ts";
 import type { OpRecord, WriteId } from "./service/records.ts";
 
 const line = (id: string): DocBlock => ({ id, type: "text", text: [{ insert: id }] });
 const base: DocData = { blocks: [line("first")], comments: {} };
 
-test.each<{ name: string; sentTo: number; sentAs?: WriteId; others?: DocOp; lines: string[]; reasons: string[] }>([
+interface Example {
+  name: string;
+  sentTo: number;
+  sentAs?: WriteId;
+  baseMark?: string;
+  others?: DocOp;
+  lines: string[];
+  reasons: string[];
+}
+
+test.each<Example>([
   { name: "follow the line", sentTo: 0, lines: ["my own", "theirs", "first"], reasons: [] },
   {
     name: "follow the line when somebody has moved it since",
@@ -32,8 +42,15 @@ test.each<{ name: string; sentTo: number; sentAs?: WriteId; others?: DocOp; line
     lines: ["own", "theirs", "first"],
     reasons: [LEFT_TOO_LATE],
   },
+  {
+    name: "are set aside when the server came back from a backup and has gone on from another document",
+    sentTo: 0,
+    baseMark: "of another one",
+    lines: ["own", "theirs", "first"],
+    reasons: [OTHER_HISTORY],
+  },
 ])("edits that a closed page has left in the line of an open one $name", async (example) => {
-  const { sentTo, sentAs = { src: "open", seq: 1 }, others, lines, reasons } = example;
+  const { sentTo, sentAs = { src: "open", seq: 1 }, baseMark, others, lines, reasons } = example;
   const history: OpRecord[] = [
     { v: 1, src: "other", seq: 1, op: insertBlockOp("blocks", 0, line("theirs")) },
     { v: 2, ...sentAs, op: insertBlockOp("blocks", sentTo, line("own")) },
@@ -45,7 +62,7 @@ test.each<{ name: string; sentTo: number; sentAs?: WriteId; others?: DocOp; line
     { src: "closed", seq: 1, data: editTextOp("blocks", 0, [{ insert: "my " }]) },
   ];
   const toVer = history.length + 1;
-  const given = { page: "closed", syncVer: 1, steps, stored: 1 };
+  const given = { page: "closed", syncVer: 1, steps, stored: 1, baseMark };
   const left = await bringUpLeftSteps(link as unknown as AuthConnection, given, toVer);
   const result = applySteps(history.reduce(applyRecord, base) ?? null, left.steps);
   expect(result?.blocks.map(({ text }) => text?.[0]?.insert)).toEqual(lines);

@@ -1,9 +1,9 @@
 import { isEqual } from "es-toolkit";
 import { toErrorMessage } from "../../../base/index.ts";
-import { text2doc } from "../../../commons/index.ts";
+import { fingerprintOf, text2doc } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
-import { applyRecord, attempt, takeInRecords } from "./offline/merge.ts";
+import { applyRecord, attempt, OTHER_HISTORY, takeInRecords } from "./offline/merge.ts";
 import { setAside, textOf } from "./offline/setAside.ts";
 import { applySteps, crossSteps, followMovedText, type Step } from "./offline/steps.ts";
 
@@ -14,7 +14,7 @@ export const LEFT_TOO_LATE = "a closed page left it too late";
  * certain is set aside.
  */
 export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, toVer: number): Promise<LeftSteps> {
-  const { syncVer, steps, stored = 0 } = left;
+  const { syncVer, baseMark, steps, stored = 0 } = left;
   const base = syncVer > 0 ? await link.getVersion(syncVer) : null;
   // The closed page had heard of edits that the copy is about to hear of.
   if (base && syncVer > toVer) return left;
@@ -25,11 +25,13 @@ export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, to
   const [known, rest] = [steps.slice(0, knownCount), steps.slice(knownCount)];
   let data = text2doc(textOf(rest));
   const end = (given?: LeftSteps["setAside"], moved: readonly Step[] = []) => {
-    return { ...left, syncVer: toVer, steps: moved, stored: 0, setAside: [...(left.setAside ?? []), ...(given ?? [])] };
+    const aside = [...(left.setAside ?? []), ...(given ?? [])];
+    return { page: left.page, syncVer: toVer, steps: moved, sent: left.sent, setAside: aside };
   };
   try {
     if (base === undefined || history.length < toVer - syncVer)
       throw new Error("the server no longer has what a closed page wrote in");
+    if (base && baseMark && baseMark !== fingerprintOf(base)) throw new Error(OTHER_HISTORY);
     const seen = applySteps(base, known);
     data = applySteps(seen, rest) ?? data;
     // The others' edits as they apply to what the closed page saw.

@@ -1,8 +1,8 @@
-import { composeOps, DocType, fingerprintOf, type DocData, type DocOp } from "../../../../commons/index.ts";
+import { composeOps, DocType, type DocData, type DocOp } from "../../../../commons/index.ts";
 import type { DocStore, PageHost } from "../PageHost.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
 import type { DocLock } from "./DocLock.ts";
-import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
+import { baseMarkOf, baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
 import { countKnown, type LeftSteps } from "./leftSteps.ts";
 import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
 import type { SetAside } from "./setAside.ts";
@@ -168,8 +168,7 @@ export class StoredDoc {
     const bytes = this.encoder.encode(data);
     this.snapshotBytes = bytes.byteLength;
     const mtime = this.host.now();
-    const base = steps.length > 0 ? baseOf(this.state) : undefined;
-    const baseMark = base ? fingerprintOf(base) : this.state.baseMark;
+    const baseMark = steps.length > 0 ? baseMarkOf(this.state) : undefined;
     const ver = syncVer + steps.length;
     const row = { id: this.dbId, ver, syncVer, baseMark, data: bytes, mtime, revision, changes };
     this.isRefusing = true;
@@ -209,6 +208,7 @@ export class StoredDoc {
     this.host.leftSteps.leave(this.dbId, {
       page,
       syncVer: state.syncVer,
+      baseMark: baseMarkOf(state),
       steps,
       stored,
       sent,

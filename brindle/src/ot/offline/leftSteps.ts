@@ -3,7 +3,7 @@
 import type { Disposer } from "../../../../base/index.ts";
 import { composeOps, takesContent, withoutAdditions, type DocData } from "../../../../commons/index.ts";
 import { isSameWrite, type WriteId } from "../service/records.ts";
-import { attempt, type CopyState } from "./merge.ts";
+import { attempt, baseMarkOf, type CopyState } from "./merge.ts";
 import type { SetAside } from "./setAside.ts";
 import { applySteps, crossSteps, followMovedText, isEdit, type Step } from "./steps.ts";
 
@@ -12,6 +12,8 @@ export interface LeftSteps {
   page: string;
   /** The service's version from which the steps lead on. */
   syncVer: number;
+  /** The fingerprint of the service's document at that version. */
+  baseMark?: string;
   /** All that were unconfirmed, for those on the disk say where the others belong. */
   steps: readonly Step[];
   /** How many of them were on the disk. They aren't this page's any more, and may have gone out under another's id. */
@@ -43,7 +45,8 @@ export function countKnown(steps: readonly Step[], list: readonly Step[]): numbe
  */
 export function continuationOf(state: CopyState, left: LeftSteps): readonly Step[] | undefined {
   const { syncVer, steps, data } = state;
-  if (syncVer !== left.syncVer) return undefined;
+  const mark = left.baseMark && baseMarkOf(state);
+  if (syncVer !== left.syncVer || (mark && mark !== left.baseMark)) return undefined;
   const known = countKnown(left.steps, steps);
   // The last ones on the disk have since been joined with others that the closed page had not seen.
   if (known < (left.stored ?? 0)) return undefined;

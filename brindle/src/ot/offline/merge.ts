@@ -28,6 +28,11 @@ export function baseOf({ data, steps, base }: CopyState): DocData | null | undef
   return steps.length === 0 ? data : base;
 }
 
+export function baseMarkOf(state: CopyState): string | undefined {
+  const base = baseOf(state);
+  return base ? fingerprintOf(base) : state.baseMark;
+}
+
 /** How the data changed: by an operation, or as a whole. */
 export type DataChange = DocOp | "replaced";
 
@@ -52,7 +57,7 @@ interface Walk {
 
 const CREATED_ANEW = "the document was created anew on the server";
 /** It came back from a backup and has gone on from there. */
-const OTHER_HISTORY = "the server's document has another history";
+export const OTHER_HISTORY = "the server's document has another history";
 
 /** Undefined when it throws. */
 export function attempt<Result>(work: () => Result): Result | undefined {
