@@ -95,9 +95,9 @@ export class StoredDoc {
       ? onDisk.steps.some((step) => isSameWrite(step, first) && step.isSent)
       : isSameWrite(first, this.prepared) || !this.hasToJoin();
     this.isHoldingBack = !isReady && !this.isRefusing;
-    // Holding back calls for a write, also when there is nothing new.
     if (!this.isHoldingBack) this.sent = { src: first.src, seq: first.seq };
-    else this.state = { ...state, steps: needsMark ? [{ ...first, isSent: true }, ...others] : state.steps };
+    // This calls for a write, also when there is nothing new.
+    if (!isReady) this.state = { ...state, steps: needsMark ? [{ ...first, isSent: true }, ...others] : state.steps };
     return !this.isHoldingBack;
   }
 
