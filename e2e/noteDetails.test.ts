@@ -75,10 +75,8 @@ test("a note gets a tag, an origin and an attachment, is shared by a link, encry
   await click("Encrypt");
   for (const name of ["Password", "Password again"]) await page.getByPlaceholder(name, { exact: true }).fill("sesame");
   await page.keyboard.press("Enter");
-  await page.getByLabel("Input Password").fill("sesame");
-  await page.keyboard.press("Enter");
   await page.getByText("Encrypted", { exact: true }).waitFor();
-  await page.getByLabel("Input Password").waitFor({ state: "detached" });
+  await page.getByPlaceholder("Password again").waitFor({ state: "detached" });
   await closePanel();
   await click("Share");
   await page.getByRole("switch").click();
