@@ -133,7 +133,7 @@ test.for([
   await syncNow(train);
   await syncNow(train);
   await expectSoon(() => train.getByRole("img", { name: "Not uploaded yet" }).count(), 0);
-  expect(await notice.count()).toBe(1);
+  await expectSoon(() => notice.count(), 1);
   await train.getByRole("button", { name: "Open note" }).click();
   await expectSoon(() => noteLines(train), ["Plan (unsent text)", "Ask Ann", "about the lamp"]);
   await expectSoon(() => picture(train).evaluate(statusAtService), 200);
