@@ -49,8 +49,9 @@ export function clearingCommentedText(editor: Editor, detail: BlockSelection, cl
   // Only a note with comments has their panel.
   if (!editor.commentsContainer) return clear();
   const { startBlock, startOffset, endBlock, endOffset } = detail;
-  const read = (block: HTMLElement, start: number, end: number) => {
-    const text = isTextTypeBlock(block) ? readBlockText(block) : new RichTextDocument();
+  const read = (block: HTMLElement, start: number, end: number): TextAttributes => {
+    if (!isTextTypeBlock(block)) return {};
+    const text = readBlockText(block);
     return readMarks(text.sub(start, (end < 0 ? text.getLength() : end) - start));
   };
   const marks =

@@ -1,9 +1,9 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { assert } from "../../../commons/index.ts";
+import { assert, markdown2Doc } from "../../../commons/index.ts";
 import { copy, paste } from "../../testing/clipboard.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
-import { openEditor } from "../../testing/openEditor.ts";
+import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 import { createTableDoc, lineAt, putCaret, selectCells } from "../../testing/tables.ts";
 import { listen } from "../ui/listen.ts";
 
@@ -184,6 +184,33 @@ describe("a comment on words stays when", () => {
     expect(threads(e).flat().sort()).toEqual(["line", "words"]);
   });
 });
+
+test.each(["---", "|a|\n|-|\n|b|", "```js\nx\n```"])(
+  "a comment elsewhere changes nothing about a selection up to the end of %j",
+  async (markdown) => {
+    const edit = async (hasComment: boolean) => {
+      const results: string[][] = [];
+      for (const work of [
+        (e: TestEditor) => e.press("Delete"),
+        (e: TestEditor) => e.type("x"),
+        (e: TestEditor) => e.compose(["n", "ni"], "你"),
+        (e: TestEditor) => paste(e, { "text/plain": "x" }),
+        () => void copy("cut"),
+      ]) {
+        const e = await openEditor(markdown2Doc(`first\n\none two\n\n${markdown}\n\nend`));
+        await e.select(0, 0, 0, 5);
+        if (hasComment) await comment(e, "noted");
+        await e.select(1, 4, 2, 1);
+        await work(e);
+        results.push(e.texts());
+      }
+      return results;
+    };
+    const plain = await edit(false);
+    expect(plain.map((texts) => texts[1]).join()).not.toContain("two");
+    expect(await edit(true)).toEqual(plain);
+  },
+);
 
 test("a note opens with badges and no editors; the caret in marked text opens its card", async () => {
   const first = await openEditor(["«one» two"]);
