@@ -65,6 +65,7 @@ export const doc2Text = {
   text2doc: commons.text2doc,
 };
 
+export { onTextSetAside } from "./ot/offline/setAside.ts";
 export {
   getOfflineDocData,
   getSetAsideDocs,

@@ -1,8 +1,9 @@
-import { assert, afterEach, beforeEach, describe, expect, test } from "vitest";
+import { assert, afterEach, beforeEach, describe, expect, onTestFinished, test } from "vitest";
 import { OfflineConnection } from "../../brindle/src/ot/OfflineConnection.ts";
 import type { OfflineDoc } from "../../brindle/src/ot/OfflineDoc.ts";
 import { giveUpCopy } from "../../brindle/src/ot/offline/giveUpCopy.ts";
 import { decodeDocData } from "../../brindle/src/ot/offline/OfflineDb.ts";
+import { onTextSetAside } from "../../brindle/src/ot/offline/setAside.ts";
 import { applySteps } from "../../brindle/src/ot/offline/steps.ts";
 import { docData2Text, editTextOp, text2doc, type DocData } from "../../commons/index.ts";
 import { Machine, type Process } from "./walk/Machine.ts";
@@ -43,8 +44,9 @@ class Ann {
     const reAuth = () => (this.hasTokens ? Promise.resolve(auth()) : Promise.reject(new Error("503")));
     this.process = machine.startProcess();
     this.connection = new OfflineConnection("ws://service/note", reAuth, this.process.host);
-    for (const name of ["writeForbidden", "textSetAside", "writeConflictError", "notStored"] as const)
+    for (const name of ["writeForbidden", "writeConflictError", "notStored"] as const)
       this.connection.events.on(name, () => this.events.push(name));
+    onTestFinished(onTextSetAside(() => this.events.push("textSetAside")));
     this.connection.init(auth());
     this.doc = this.connection.get(NOTE.kbGuid, NOTE.docGuid);
   }
@@ -93,7 +95,7 @@ async function open(machine = createMachine(clock), waitMs = 3000): Promise<Ann>
 describe("what was written offline", () => {
   test.each([
     {
-      name: "is set aside once when the writer may only read by now, and the editor is told",
+      name: "is set aside once when the writer may only read by now, and both editor and page are told",
       meanwhile: ({ network }: Ann) => void network.readers.add("ann"),
       served: "base",
       setAside: ["offline base"],
@@ -102,6 +104,16 @@ describe("what was written offline", () => {
     {
       name: "is set aside when somebody went back to an earlier version",
       meanwhile: ({ network }: Ann) => void network.startService().revert(NOTE, 1, OWNER),
+      served: "base",
+      setAside: ["offline base"],
+      events: ["textSetAside"],
+    },
+    {
+      name: "is set aside, and the page told, also when the editor is closed before that",
+      meanwhile: ({ network, connection }: Ann) => {
+        network.startService().revert(NOTE, 1, OWNER);
+        connection.events.on("connected", () => void connection.end(true));
+      },
       served: "base",
       setAside: ["offline base"],
       events: ["textSetAside"],

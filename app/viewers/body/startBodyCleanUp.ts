@@ -7,7 +7,6 @@ import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { isUploadingFiles } from "../../store/tabs/runningUploads.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
-import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
 import { listUnlockedNotes, lockForGood, lockUnlessShown } from "./unlockedNotes.ts";
 import { listUnwrittenBodies, storeUnwrittenBody } from "./unwrittenBodies.ts";
 
@@ -42,13 +41,10 @@ export function startBodyCleanUp(store: AppStore): void {
     () => store.user && store.kbs,
     () => cleanUp(store),
   );
-  // Protected text may have waited for its password, and its own note may be gone.
+  // Protected text may have waited for its password.
   reaction(
     () => Array.from(store.certPasswordMap),
-    () => {
-      storeUnwrittenBodies(store);
-      if (store.user) logFailure(adoptUnsentTexts(store), "Failed to keep unsent text");
-    },
+    () => storeUnwrittenBodies(store),
   );
   const cleanUpSoon = debounce(() => cleanUp(store), CLOSING_MS);
   window.addEventListener("storage", ({ key, newValue }) => {

@@ -16,7 +16,6 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
-import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
 import { followLinkNames } from "./followLinkNames.ts";
 import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
 import { NoteMentions } from "./mentions/NoteMentions.ts";
@@ -31,7 +30,7 @@ const GOTO_BLOCK_DELAY_MS = 100;
 /** What a full disk can't take is left to the page's other ways out. */
 const STORING_TIMEOUT_MS = 3000;
 /** What the editor reports of a note that opens all the same. */
-const NOT_FATAL = new Set(["DocumentRepaired", "NotStored", "TextSetAside", "WriteForbidden"]);
+const NOT_FATAL = new Set(["DocumentRepaired", "NotStored", "WriteForbidden"]);
 
 /**
  * Ties the block editor of one collaborative note to the application. It lives as long as the view and draws nothing,
@@ -178,7 +177,6 @@ export class CollabView {
       void toast.warn(formatText("error.writeForbidden", { title }));
       this.followLostRight();
     } else if (code === "NotStored") void toast.warn(formatText("error.noOfflineStore"));
-    else if (code === "TextSetAside") logFailure(adoptUnsentTexts(this.store), "Failed to keep unsent text");
     else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
       void toast.warn(formatText("error.editingServiceBusy", { title }));
   }

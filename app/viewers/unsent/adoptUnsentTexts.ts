@@ -1,3 +1,4 @@
+import { reaction } from "mobx";
 import { Logger } from "../../../base/index.ts";
 import type { SetAsideDoc } from "../../../brindle/index.ts";
 import { type DocData, docData2TextWithoutTitle, getAllResources, toPlainText } from "../../../commons/index.ts";
@@ -136,4 +137,14 @@ export async function adoptUnsentTexts(store: AppStore): Promise<void> {
         .catch(report);
     }
   });
+}
+
+/** Sees to a text at once, whatever has become of the editor that it was written in. */
+export function startAdoptingUnsentTexts(store: AppStore): void {
+  const adoptNow = () => {
+    if (store.user) logFailure(adoptUnsentTexts(store), "Failed to keep unsent text");
+  };
+  window.Brindle.onTextSetAside(adoptNow);
+  // Protected text may have waited for its password, and its own note may be gone.
+  reaction(() => Array.from(store.certPasswordMap), adoptNow);
 }

@@ -45,8 +45,6 @@ export interface ConnectionEvents {
   writeConflictError: [error: Error];
   /** The service takes no edits from this user any more, also not with a fresh token. */
   writeForbidden: [];
-  /** Edits that the service's document won't have are stored on this device as a document of their own. */
-  textSetAside: [];
   /** The offline database cannot be used: until it is confirmed, an edit exists only on this page. */
   notStored: [];
 }

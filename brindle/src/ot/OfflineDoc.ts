@@ -166,7 +166,6 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
       onTurn: whileUsed(() => this.takeTurn()),
       onStored: whileUsed((state) => this.onStored(state)),
       onStoringFailed: whileUsed(() => this.tell("not stored")),
-      onSetAside: () => queueMicrotask(() => connection.events.emit("textSetAside")),
       onOpenFailed: () => {
         this.openFailures++;
         this.checkWaiters();

@@ -37,7 +37,6 @@ export function openRemoteDocument(editor: Editor): Promise<DocContainer> {
   client.on("requestReloadError", (error) => handleRequestReloadError(editor, error));
   client.on("writeConflictError", (error) => handleWriteConflictError(editor, error.message));
   client.on("writeForbidden", () => handleWriteForbidden(editor));
-  client.on("textSetAside", () => report(editor, "edits were kept as a document of their own", "TextSetAside"));
   client.on("notStored", () => report(editor, "the offline database cannot be used", "NotStored"));
   client.on("disconnected", () => presence.handleDisconnected());
   client.on("close", ({ code }) => {

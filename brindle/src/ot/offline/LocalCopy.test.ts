@@ -23,7 +23,6 @@ async function openTwoWindows() {
       onChange: vi.fn(),
       onTurn: vi.fn(),
       onStored() {},
-      onSetAside: vi.fn(),
       onStoringFailed() {},
       onOpenFailed() {},
     };

@@ -31,8 +31,6 @@ interface LocalCopyOwner {
   onStored(state: CopyState): void;
   /** The disk takes nothing now. It is tried again. */
   onStoringFailed(): void;
-  /** Text that was set aside is on disk, and waits for a note of its own. */
-  onSetAside(): void;
   /** After each try. */
   onOpenFailed(): void;
 }
@@ -83,7 +81,7 @@ export class LocalCopy {
     private readonly owner: LocalCopyOwner,
   ) {
     this.lock = new DocLock(dbId, host.locks);
-    this.stored = new StoredDoc(dbId, page, this.lock, host, () => owner.onSetAside());
+    this.stored = new StoredDoc(dbId, page, this.lock, host);
     this.stopWatchingPages = [
       host.leftSteps.onPageEnd(() => this.leave()),
       host.leftSteps.onLeft(dbId, () => {

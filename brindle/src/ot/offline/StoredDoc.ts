@@ -5,7 +5,7 @@ import type { DocLock } from "./DocLock.ts";
 import { baseMarkOf, baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
 import { countKnown, type LeftSteps } from "./leftSteps.ts";
 import { decodeDocData, toUnownedId } from "./OfflineDb.ts";
-import type { SetAside } from "./setAside.ts";
+import { type SetAside, tellTextSetAside } from "./setAside.ts";
 import { SnapshotEncoder } from "./SnapshotEncoder.ts";
 import { countSendable, isEdit, joinSteps, ownerOf, type Step } from "./steps.ts";
 
@@ -69,8 +69,6 @@ export class StoredDoc {
     private readonly page: string,
     private readonly lock: DocLock,
     private readonly host: PageHost,
-    /** Text that was set aside is on disk, and waits for a note of its own. */
-    private readonly onSetAside: () => void,
   ) {
     this.offlineDb = host.openDb();
   }
@@ -183,7 +181,7 @@ export class StoredDoc {
     this.unwrittenTakeovers = [];
     for (const left of unwrittenTakeovers) this.host.leftSteps.remove(this.dbId, left);
     await this.lock.setBookmark(revision);
-    if (unwrittenAside.length > 0) this.onSetAside();
+    if (unwrittenAside.length > 0) tellTextSetAside();
   }
 
   /** Needs no lock. */

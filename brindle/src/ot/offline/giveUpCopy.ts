@@ -18,7 +18,6 @@ async function takeOverLeftSteps(dbId: string, host: PageHost): Promise<void> {
     onTurn: ignore,
     onStored: ignore,
     onStoringFailed: ignore,
-    onSetAside: ignore,
     onOpenFailed: ignore,
   });
   await copy.close();

@@ -1,4 +1,5 @@
 import { isEqual } from "es-toolkit";
+import { type Disposer, Emitter } from "../../../../base/index.ts";
 import {
   getContainerBlocks,
   isContainerKey,
@@ -13,6 +14,21 @@ import { isEdit, type Step } from "./steps.ts";
 export interface SetAside {
   data: DocData;
   reason: string;
+}
+
+const listeners = new Emitter<{ stored: [] }>();
+
+/**
+ * The listener hears of text that any document of this page has set aside, as soon as it is on disk and waits for a note
+ * of its own. The editor that it was written in may have gone by then.
+ */
+export function onTextSetAside(listener: () => void): Disposer {
+  return listeners.on("stored", listener);
+}
+
+/** Never fails: the write that calls it has succeeded. */
+export function tellTextSetAside(): void {
+  queueMicrotask(() => listeners.emit("stored"));
 }
 
 function addsContent(op: DocOp, hasComments: boolean): boolean {
