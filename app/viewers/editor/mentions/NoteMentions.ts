@@ -39,7 +39,7 @@ export class NoteMentions {
   });
 
   readonly callbacks: EditorCallbacks = {
-    onGetMentionItems: (_editor, query) => this.getItems(query),
+    onGetMentionItems: ({ autoSuggest }, query) => this.getItems(autoSuggest.options(), query),
     onMentionCreateData: (_editor, { id, iconUrl, text }) => {
       if (id === ADD_MEMBER_KEY) {
         toggleOpenShareModel(this.note.docGuid, SharePageContent.INVITE);
@@ -54,6 +54,8 @@ export class NoteMentions {
 
   /** As they were last read. */
   private members: readonly Member[] = [];
+  /** Each opening of the list reads them once, so that its rows keep up with a quick typist. */
+  private readonly reads = new WeakMap<object, Promise<void>>();
 
   constructor(
     private readonly store: AppStore,
@@ -75,7 +77,12 @@ export class NoteMentions {
     return this.note.kbGuid === this.store.personalKbGuid;
   }
 
-  private async readMembers(): Promise<Member[]> {
+  /** Without a network the list that was read last will do. */
+  private async readMembers(): Promise<void> {
+    this.members = await this.fetchMembers().catch(() => this.members);
+  }
+
+  private async fetchMembers(): Promise<Member[]> {
     const { kbMemberApi, shareApi } = this.services;
     if (!this.isPersonal) return kbMemberApi.getKbMembers();
     return (await shareApi.getMembers(this.note.docGuid)).map(
@@ -89,9 +96,11 @@ export class NoteMentions {
     );
   }
 
-  private async getItems(query: string): Promise<SuggestItem[]> {
-    // Without a network the list that was read last will do.
-    this.members = await this.readMembers().catch(() => this.members);
+  /** `list` stands for one opening of the list. */
+  private async getItems(list: object, query: string): Promise<SuggestItem[]> {
+    const read = this.reads.get(list) ?? this.readMembers();
+    this.reads.set(list, read);
+    await read;
     const invite = {
       id: ADD_MEMBER_KEY,
       text: formatText("editor.addMember"),

@@ -169,6 +169,20 @@ describe("the quick-insert menu", () => {
     expect(e.lines()).toEqual(after);
   });
 
+  test.each([
+    { line: "80 km ‸", typed: "/h\n", after: ["80 km /h", "‸"] },
+    { line: "she ‸", typed: "/he\n", after: ["she /he", "‸"] },
+    { line: "Bakery ‸", typed: "+Co\n", after: ["Bakery +Co", "‸"] },
+    { line: "text ‸", typed: "/code\n", after: ["text ", "<code>", ""] },
+    { line: "text ‸", typed: "/hea\n", after: ["# text ‸"] },
+  ])("behind other text takes $typed only for the name of an entry", async ({ line, typed, after }) => {
+    const e = await openEditor([line], withSuggestions());
+    await e.type(typed.charAt(0));
+    await shown(".quick-insert-item");
+    await e.type(typed.slice(1));
+    await expect.poll(() => (after.includes("<code>") ? e.texts() : e.lines())).toEqual(after);
+  });
+
   test("puts the caret into a new code block", async () => {
     const e = await openEditor(["‸"], withSuggestions());
     await e.type("/code");

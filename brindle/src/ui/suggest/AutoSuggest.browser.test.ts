@@ -1,5 +1,6 @@
 import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
+import { pressKey } from "../../../testing/input.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, expectNoPopup, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
 import { getBlockToolsContainer } from "../../blocks/blockElement.ts";
@@ -85,10 +86,29 @@ test.each<{ name: string; options: Partial<SuggestOptions> }>([
 
 test("an Enter before the rows waits no longer than until the next key", async () => {
   const { e, chosen } = await openList({ keyword: "x", getSuggest: () => new Promise(() => {}) });
-  await e.press("Enter");
+  // Without a clock of its own, a stalled machine ends the waiting before the next key comes.
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  onTestFinished(() => void vi.useRealTimers());
+  await pressKey("Enter");
+  await vi.advanceTimersByTimeAsync(500);
   expect(e.lines()).toEqual(["first", "call %‸"]);
-  await e.press("Shift+a");
+  await pressKey("Shift+a");
+  await vi.advanceTimersByTimeAsync(50);
   expect([chosen, e.lines()]).toEqual([[], ["first", "call %", "A‸"]]);
+});
+
+test.each([
+  { name: "the row that was in view", typed: "b", after: [["b"], ["first", "call %‸"]] },
+  { name: "nothing that does not match", typed: "bx", after: [[], ["first", "call %", "‸"]] },
+])("an Enter before slow rows takes $name", async ({ typed, after }) => {
+  let isSlow = false;
+  const getSuggest = () => (isSlow ? new Promise<never>(() => {}) : Promise.resolve(toItems("b", "c")));
+  const { e, chosen } = await openList({ getSuggest });
+  await activeRow("b");
+  isSlow = true;
+  e.editor.autoSuggest.updateKeyword(typed);
+  await e.press("Enter");
+  await expect.poll(() => [chosen, e.lines()]).toEqual(after);
 });
 
 test("the Enter that ends a composition chooses nothing", async () => {

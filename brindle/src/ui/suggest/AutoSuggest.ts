@@ -7,8 +7,7 @@ import { dispatchKey } from "../../blocks/keyboard/Keydown.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { AutoSuggest as AutoSuggestBase } from "../../interface/widgets.ts";
 import { getEventElement, listen } from "../listen.ts";
-import type { SuggestRow } from "./suggestContent.ts";
-import type { SuggestOptions } from "./SuggestOptions.ts";
+import type { SuggestItem, SuggestOptions } from "./SuggestOptions.ts";
 import { SuggestPopup, type SuggestRequest } from "./SuggestPopup.ts";
 
 const SHOW_DELAY_MS = 100;
@@ -94,7 +93,7 @@ export class AutoSuggest extends AutoSuggestBase {
   handleKeydown(event: KeyboardEvent): boolean {
     if (event.isComposing || !this.isVisible()) return false;
     if (this.waitingEnter && !isModifierKey(event.key)) {
-      this.leaveEnter(this.waitingEnter);
+      this.chooseByEnter(this.waitingEnter);
       return false;
     }
     const step = STEP_BY_KEY[event.key];
@@ -150,7 +149,7 @@ export class AutoSuggest extends AutoSuggestBase {
     this.keywordOffset = startOffset - request.options.keyword.length;
     const shown = (this.shown = new SuggestPopup(this.editor, request, this));
     const rowOf = (event: Event) => shown.rows.find(getEventElement(event));
-    shown.own(listen(shown.element, "click", (event) => this.choose(rowOf(event))));
+    shown.own(listen(shown.element, "click", (event) => this.choose(rowOf(event)?.suggestData)));
     // A box type's own panel may hold fields, which need the focus. Everywhere else the note keeps it.
     if (!request.options.customSuggest)
       shown.own(listen(shown.element, "mousedown", (event) => event.preventDefault()));
@@ -166,17 +165,17 @@ export class AutoSuggest extends AutoSuggestBase {
     else this.chooseByEnter(event);
   }
 
-  /** A quick typist's Enter means the keyword as typed, not the rows of a moment ago. */
+  /** A quick typist's Enter means the keyword as typed. What was in view is taken only if the rows are slow to come. */
   private async chooseWhenLoaded(event: KeyboardEvent): Promise<void> {
     if (this.pending) this.showCore(this.pending.request);
     this.waitingEnter = event;
-    await Promise.race([this.shown?.loadNow(), delay(ENTER_WAIT_MS)]);
+    await Promise.race([this.shown?.loadNow(), delay(this.shown?.lead ? 0 : ENTER_WAIT_MS)]);
     if (this.waitingEnter === event) this.chooseByEnter(event);
   }
 
   private chooseByEnter(event: KeyboardEvent): void {
-    const row = this.shown?.rows.active;
-    if (row && !row.suggestData.disabled) this.choose(row);
+    const item = this.shown?.lead;
+    if (item && !item.disabled) this.choose(item);
     else this.leaveEnter(event);
   }
 
@@ -186,11 +185,11 @@ export class AutoSuggest extends AutoSuggestBase {
     if (!this.editor.callbacks.onKeyDown?.(this.editor, event)) dispatchKey(this.editor, event);
   }
 
-  private choose(row: SuggestRow | undefined): void {
+  private choose(item: SuggestItem | undefined): void {
     const options = this.shown?.request.options;
-    if (!row || !options || (options.renderSuggestItem && !options.enableSelectItem)) return;
+    if (!item || !options || (options.renderSuggestItem && !options.enableSelectItem)) return;
     this.hide();
-    if (!row.suggestData.disabled) options.selectSuggest(options.target, row.suggestData);
+    if (!item.disabled) options.selectSuggest(options.target, item);
   }
 
   private isCaretBehindTrigger(): boolean {

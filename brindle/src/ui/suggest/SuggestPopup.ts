@@ -34,6 +34,8 @@ export class SuggestPopup extends Owner {
   private items: SuggestItem[] = [];
   private content: HTMLElement = createLoadingElement();
   private drawnKeyword: string | null = null;
+  /** Was highlighted when its row went for those of another keyword. */
+  private lastLead: SuggestItem | undefined;
   private cancelLoad: Disposer | null = null;
 
   /** `list` is hidden when the anchor leaves the page. */
@@ -72,6 +74,13 @@ export class SuggestPopup extends Owner {
 
   get element(): HTMLElement {
     return this.popup.popper;
+  }
+
+  /** What Enter takes. While rows are on their way that is what was in view, if it answers the new keyword as well. */
+  get lead(): SuggestItem | undefined {
+    const { rows, lastLead, request } = this;
+    const isAnswer = lastLead?.text.toLowerCase().includes(request.options.keyword.toLowerCase());
+    return rows.active?.suggestData ?? (isAnswer ? lastLead : undefined);
   }
 
   isInBlock(block: HTMLElement): boolean {
@@ -118,6 +127,7 @@ export class SuggestPopup extends Owner {
     const { options } = this.request;
     const { keyword } = options;
     this.drawnKeyword = null;
+    this.lastLead = this.rows.active?.suggestData ?? this.lastLead;
     this.rows.replace([], () => false);
     const loading = options.renderLoading?.(this.editor, keyword, this.content, this.items, options);
     this.setContent(loading ?? createLoadingElement());
@@ -129,6 +139,7 @@ export class SuggestPopup extends Owner {
     }
     if (this.disposed || options.keyword !== keyword) return;
     this.drawnKeyword = keyword;
+    this.lastLead = undefined;
     this.draw(items, { loading: false });
   }
 

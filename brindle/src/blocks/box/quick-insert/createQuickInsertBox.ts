@@ -29,7 +29,7 @@ export function createQuickInsertBox(prefix: string): BoxClass {
       children: [{ type: "text", text: asText(text) }],
     }),
     async getItems(editor, keyword) {
-      const entries = findQuickInsertEntries(editor, keyword);
+      const entries = findQuickInsertEntries(editor, keyword, editor.autoSuggest.options().mayBeText);
       if (entries.length === 0) editor.later(() => getSuggestingBoxClass(editor) === menu && editor.closeAutoSuggest());
       return entries;
     },

@@ -1,4 +1,5 @@
 /** What the quick-insert menu offers, and what each entry does. */
+import { partition } from "es-toolkit";
 import type { Editor } from "../../../editor/Editor.ts";
 import { BOX_TYPE } from "../../../interface/enums.ts";
 import type { QuickInsertMenuItem } from "../../../interface/QuickInsertMenuItem.ts";
@@ -84,7 +85,15 @@ function getWebEntries({ options }: Editor): QuickInsertMenuItem[] {
   return [entry(i18n.quickInsert.web, "web", Icons.webIcon), ...sites];
 }
 
-export function findQuickInsertEntries(editor: Editor, keyword: string): QuickInsertMenuItem[] {
+/** Whether the keyword is the entry's typed form, shortcut or a word of its name, or how the name begins. */
+function isCalled({ text, subText, data }: QuickInsertMenuItem, keyword: string): boolean {
+  const name = text.toLowerCase();
+  const names = [subText?.slice(1), data?.shortcut, ...name.split(/\s+/)];
+  return names.includes(keyword) || (keyword.length >= 3 && name.startsWith(keyword));
+}
+
+/** With `mayBeText`, as in "80 km /h", only an entry that is called by its name is there for the Enter key. */
+export function findQuickInsertEntries(editor: Editor, keyword: string, mayBeText = false): QuickInsertMenuItem[] {
   const { quickInsertMenus: hostEntries = [] } = editor.options;
   const entries = [
     ...getBuiltInEntries(),
@@ -97,8 +106,12 @@ export function findQuickInsertEntries(editor: Editor, keyword: string): QuickIn
   ];
   const orderOf = ({ order = QUICK_INSERT_MENUS_ORDER.MAX }: QuickInsertMenuItem) => order;
   if (hostEntries.length > 0) entries.sort((a, b) => orderOf(a) - orderOf(b));
-  return entries.filter(({ text, subText, data }) => {
+  const typed = keyword.toLowerCase();
+  const found = entries.filter(({ text, subText, data }) => {
     if (editor.isMarkdownOnly() && !data?.supportMarkdown) return false;
-    return [subText, data?.shortcut, text].join("").toLowerCase().includes(keyword.toLowerCase());
+    return [subText, data?.shortcut, text].join("").toLowerCase().includes(typed);
   });
+  if (!mayBeText) return found;
+  const [called, others] = partition(found, (entry) => isCalled(entry, typed));
+  return [...called, ...others.map((entry) => ({ ...entry, aside: true }))];
 }
