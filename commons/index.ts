@@ -4,6 +4,7 @@
 export { type Language, LANGUAGES, getLanguageKeyByInput, getLanguageNameByInput } from "./code/languages.ts";
 export { isGridField } from "./ot/tableStructure.ts";
 export { type CellPosition, type GridCell, CellRow, CellGrid } from "./doc/CellGrid.ts";
+export { claimsTooManyCells } from "./doc/claimsTooManyCells.ts";
 export { type IdGrid, type TableFields, mergeTables, transpose, withGrid } from "./doc/mergeTables.ts";
 export {
   type TextAttributes,

@@ -58,6 +58,10 @@ test("takes nothing for deleted while the table before is unknown", () => {
   expect(merge(null, tableOf("c d"), tableOf("a b / c d / r s"))[0]).toBe("a b / c d / r s");
 });
 
-test("has no answer for a table whose cells don't fill it", () => {
+test("has no answer for a table whose cells don't fill it, or whose few cells claim thousands of columns", () => {
   expect(merge(null, tableOf(START), { ...tableOf(START), rows: 3 })[0]).toBe("no grid");
+  const single = (rows: number, cols: number) => ({ rows, cols, children: ["a"], a_rowSpan: rows, a_colSpan: cols });
+  expect(merge(null, tableOf(START), single(1, 1_000_000))[0]).toBe("no grid");
+  // Each may be as it is, but both together would have 81 million slots.
+  expect(merge(single(1, 1), single(9000, 1), single(1, 9000))[0]).toBe("no grid");
 });

@@ -1,5 +1,6 @@
 import { isEqual } from "es-toolkit";
 import { CellGrid } from "./CellGrid.ts";
+import { claimsTooManyCells } from "./claimsTooManyCells.ts";
 import type { TableBlockFields } from "./DocData.ts";
 
 /** A table's own fields, with the flat keys of its cells. */
@@ -16,13 +17,12 @@ interface Line {
 }
 
 const DEFAULT_WIDTH = 100;
-const MAX_SLOTS = 1_000_000;
 const CELL_KEY = /^(.+)_(colSpan|rowSpan|align|background|fontColor)$/;
 
-/** Null when the cells don't tile the table. */
+/** Null when the cells don't tile the table, or claim too large a one. */
 export function readIdGrid(table: Record<string, unknown>): IdGrid | null {
   const { rows, cols, children } = table as TableFields;
-  if (!Array.isArray(children) || !(rows * cols > 0 && rows * cols <= MAX_SLOTS)) return null;
+  if (!Array.isArray(children) || !(rows * cols > 0) || claimsTooManyCells(rows, cols, children.length)) return null;
   try {
     const grid = new CellGrid({ ...table, rows, cols, children });
     const ids = Array.from({ length: rows }, (_, row) =>
@@ -255,7 +255,8 @@ function mergeSlots(
  * column that one side deleted goes, also with cells that the other has put through it, and a merged cell grows over new
  * ones. Where the two merged the same cells with others, cells stand alone rather than take text away. `before` may be
  * unknown; then nothing counts as removed. The cells in `needed` stay in any case, and one that only one side has holds
- * nothing up when it is known to be `blank`. Null when one of them has no valid grid.
+ * nothing up when it is known to be `blank`. Null when one of them has no valid grid, or when both together would claim too
+ * large a one.
  */
 export function mergeTables(
   before: TableFields | null,
@@ -294,6 +295,9 @@ export function mergeTables(
   const rows = mergeLines(old, mine, theirs);
   const columns = mergeLines(old && transpose(old), transpose(mine), transpose(theirs));
   if (rows.length === 0 || columns.length === 0) return left;
+  const cellCount = new Set([...left.children, ...right.children]).size;
+  // One may have made it long and the other wide.
+  if (claimsTooManyCells(rows.length, columns.length, cellCount)) return null;
 
   const ids = isOnlyLeft ? mine : isOnlyRight ? theirs : mergeSlots(rows, columns, old, mine, theirs, isKept, needed);
   const complete = ids.map((line) => line.map((id) => id ?? createCell()));

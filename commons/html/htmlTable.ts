@@ -1,4 +1,5 @@
 import type { CellPosition } from "../doc/CellGrid.ts";
+import { claimsTooManyCells } from "../doc/claimsTooManyCells.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import type { DocBlock, DocData } from "../doc/DocData.ts";
 import { genId } from "../doc/genId.ts";
@@ -10,9 +11,6 @@ const DEFAULT_COLUMN_WIDTH = 100;
 
 /** A page may write a span of 1000 into each of some thousand rows. */
 const MAX_COVERED = 5_000_000;
-/** So large may a table be whatever it holds, and so many slots more for each cell. */
-const MAX_SPARSE = 10_000;
-const MAX_SLOTS_PER_CELL = 50;
 
 interface Slot {
   cell: HTMLTableCellElement;
@@ -75,7 +73,7 @@ export function createGrid(table: HTMLTableElement) {
     }
   }
   const rows = withoutEmptyColumns(layout);
-  if (rows.length * (rows[0]?.length ?? 0) > MAX_SPARSE + MAX_SLOTS_PER_CELL * cellCount) return undefined;
+  if (claimsTooManyCells(rows.length, rows[0]?.length ?? 0, cellCount)) return undefined;
 
   const getCellData = ({ row, col }: CellPosition): Slot | undefined => {
     const cell = rows[row]?.[col];

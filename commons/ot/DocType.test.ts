@@ -2,8 +2,10 @@ import { isPlainObject } from "es-toolkit";
 import fuzz from "ot-fuzzer";
 
 import { describe, expect, test } from "vitest";
+import { measureGrowth } from "../../base/testing/measureGrowth.ts";
 import { CellGrid } from "../doc/CellGrid.ts";
 import { isTableDocBlock, type DocBlock, type DocData, type TextChangeOp, type TextOp } from "../doc/DocData.ts";
+import { type TableFields, withGrid } from "../doc/mergeTables.ts";
 import { assert } from "../support/assert.ts";
 import { mergeOps, toPlainText } from "../text/richText.ts";
 import { convertBlockOp, deleteBlockOp, editTextOp, insertBlockOp, replaceBlockOp, updateBlockOp } from "./blockOps.ts";
@@ -155,6 +157,19 @@ describe("two people at once", () => {
       line("_a", "my text!", { type: "list", level: 1 }),
     ]);
   });
+});
+
+test("the time for two shapes of a table that has a few cells grows with the columns that it claims", async () => {
+  const reshape = ({ length }: string) => {
+    const [row, below] = ["_a", "_b"].map((id) => Array.from({ length }, () => id)) as [string[], string[]];
+    const shape = (...ids: string[][]) =>
+      withGrid(table(1, 1, "a") as unknown as TableFields, ids) as unknown as DocBlock;
+    const [first = null, second = null] = [shape(row, below), shape(["_c", ...row.slice(1)])].map((reshaped) =>
+      updateBlockOp("blocks", 0, shape(row), reshaped),
+    );
+    merge(docOf(shape(row)), first, second);
+  };
+  expect(await measureGrowth(reshape, "column", 600)).toBeLessThan(4);
 });
 
 test("an edit shares what it leaves alone, and changes nothing in place", () => {

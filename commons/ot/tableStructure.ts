@@ -1,6 +1,6 @@
-import { type as json1, type JSONOp, type JSONOpComponent, type Path } from "ot-json1";
+import { type as json1, type JSONOp, type JSONOpComponent, type JSONOpList, type Path } from "ot-json1";
 import { mergeTables, type TableFields } from "../doc/mergeTables.ts";
-import { hashOf } from "../support/hashOf.ts";
+import { hashesOf } from "../support/hashOf.ts";
 
 const GRID_FIELDS = new Set(["rows", "cols", "children"]);
 const SPAN_FIELD = /_(col|row)Span$/;
@@ -60,6 +60,12 @@ function readStored({ removed }: StructureWrite): TableFields | null {
     : null;
 }
 
+/** As one operation: composing one for each cell takes time with the square of their number. */
+function createCellsOp(ids: readonly string[]): JSONOp {
+  const cells = ids.toSorted().map((id): JSONOpList => [id, { i: [{ id: `${id}t`, type: "text", text: [] }] }]);
+  return cells.length > 1 ? cells : (cells[0] ?? null);
+}
+
 /** Turns the structure that the operation leaves into another. */
 function rewriteOp(path: Path, present: Fields, wanted: Fields): JSONOp {
   const writer = json1.writeCursor();
@@ -92,22 +98,20 @@ export function settleTableStructures(left: JSONOp, right: JSONOp): { left: JSON
 
     const newCells: string[] = [];
     // Both sides must come to the same ids, and no other merge may, not even one of the same two shapes: its cells exist.
+    const hash = hashesOf([left, right, block]);
     const createCell = () => {
-      const id = `_${hashOf([left, right, block, newCells.length])}`;
+      const id = `_${hash(newCells.length)}`;
       newCells.push(id);
       return id;
     };
     const merged = mergeTables(stored, mine as TableFields, theirs as TableFields, createCell);
     const wanted = merged ?? ("children" in leftWrite.written || !("children" in rightWrite.written) ? mine : theirs);
-    const containers = newCells.map((id): JSONOp => [id, { i: [{ id: `${id}t`, type: "text", text: [] }] }]);
     for (const [side, write, present] of [
       ["left", leftWrite, mine],
       ["right", rightWrite, theirs],
     ] as const) {
-      settled[side] = [rewriteOp(write.to, present, wanted), ...containers].reduce(
-        (op: JSONOp, each) => json1.compose(op, each),
-        settled[side],
-      );
+      const reshaping = json1.compose(rewriteOp(write.to, present, wanted), createCellsOp(newCells));
+      settled[side] = json1.compose(settled[side], reshaping);
     }
   }
   return settled;
