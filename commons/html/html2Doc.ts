@@ -31,6 +31,7 @@ const pageTools: HtmlTools = {
   html2Doc,
   htmlDecode: (text) => decodeReferences(removeGuards(text)),
   styleTags: MARKS,
+  isPage: true,
 };
 
 /** A cell holds no containers, so a code block in it gives its lines as text. */

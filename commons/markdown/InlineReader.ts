@@ -81,7 +81,7 @@ export class InlineReader {
       case "sizedImage":
         return this.host.addImage(token.href, token.width);
       case "html":
-        return /^<br\s*\/?>$/i.test(token.raw) ? this.addBreak() : this.host.addHtml(token.raw);
+        return /^<br\s*\/?>$/i.test(token.raw) ? this.addBreak() : this.host.addHtml(token.text);
       default:
         Logger.warn(`unknown text token: ${JSON.stringify(token)}`);
     }

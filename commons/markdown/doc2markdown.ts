@@ -23,7 +23,15 @@ import {
   replaceLeadSpaceToMarkdownSafeSpace,
   toPlainText,
 } from "../text/richText.ts";
-import { INLINE_BREAK, SEPARATOR, toReference, writeFence, writeHeading, writeImage } from "./markdownSyntax.ts";
+import {
+  INLINE_BREAK,
+  SEPARATOR,
+  toReference,
+  unescapeCellSigns,
+  writeFence,
+  writeHeading,
+  writeImage,
+} from "./markdownSyntax.ts";
 import { richTextToMarkdown } from "./richTextToMarkdown.ts";
 
 export interface MarkdownOptions {
@@ -224,7 +232,7 @@ function writeBlocks(doc: DocData, containerId: string, options: MarkdownOptions
 }
 
 function writeCell(doc: DocData, cellId: string, options: MarkdownOptions): string {
-  const content = writeBlocks(doc, cellId, options).join("\n").replaceAll("\n", "<br>");
+  const content = unescapeCellSigns(writeBlocks(doc, cellId, options).join("\n")).replaceAll("\n", "<br>");
   // Code and formulas may hold a lone backslash, which must not escape ours: a word joiner goes between them.
   const escaped = content.replace(
     /(\\*)\|/g,

@@ -17,6 +17,16 @@ test.each([
   "`a",
   "$$a\n",
   "- ",
+  "x**2 ",
+  "a*b ",
+  "a.*, ",
+  "<a ",
+  "\\\\a\\",
+  "~a",
+  "$a",
+  "__a_b",
+  "a[b](",
+  ">1\n",
 ])("the time for text that repeats %j grows with its length", async (part) =>
   expect(await measureGrowth(read, part)).toBeLessThan(4),
 );

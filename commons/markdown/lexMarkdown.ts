@@ -1,5 +1,7 @@
 import { MAX_NESTING } from "../doc/isNestedDeeply.ts";
 import { Lexer, type Token, Tokenizer, type Tokens, type TokensList } from "marked";
+import { isFormula } from "./markdownSyntax.ts";
+import { hide, hidePlainSigns, isHiding, show, type TagRule } from "./plainSigns.ts";
 
 /** What the dialect adds to GitHub's Markdown. */
 export type DialectToken =
@@ -10,17 +12,31 @@ export type DialectToken =
 
 /** With "$$" inside, the first pair was an inline formula and the last belongs to another. */
 const BLOCK_FORMULA = /^\$\$((?:[^$]|\$(?!\$))*)\$\$[ \t]*(?:\n|$)/;
-const FORMULA = /^\$+([^$\n]+)\$+/;
+const FORMULA = /^(\$+)([^$\n]+)\$+/;
 /** TeX that holds a "$" itself stands in a code span between the two. */
 const QUOTED_FORMULA = /^\$(`+)(?!`)(.*?[^`\n])\1\$/;
 const UNDERLINE = /^\[([^[\]\n]*)\]\{\.ul\}/;
-const WIKI_LINK = /^\[\[((?:\\.|[^\\\n])*?)\]\]/;
-const TAG = /^[ \n]#((?:\\.|[^\\#\n])+)#/;
+/** Not the test "[[ -f $file ]]" of a shell. */
+const WIKI_LINK = /^\[\[(?! ["$!-])((?:\\.|[^\\\n])*?)\]\]/;
+/** "#12, #13" are none. */
+const TAG = /^[ \n]#((?:\\.|[^\\#\n])*(?:\\.|[^\\#\s,]))#/;
+/** Two signs strike out whatever they stand around, one only whole words: "9:00~10:00" and "~/a host:~/b" are text. */
+const STRUCK = /^(?:~~(?=[^\s~])[^]*?[^\s~]~~(?!~)|~(?=[^\s~])[^~\n]*[^\s~([]~(?![\p{L}\p{N}\p{Sc}~/]))/u;
 const SIZED_IMAGE = /^!\[[^\]\n]*\]\(((?:[^()\n]|\([^()\n]*\))*?) =(\d*)x\d* *\)/;
 const ESCAPE_OR_CODE = /\\[!-/:-@[-`{-~]|(`+)(?!`)[\s\S]*?(?<!`)\1(?!`)/g;
 
-/** Plain text stops before whatever may begin an element, "$" and "#" included; bare addresses begin none. */
-const TEXT = /^(?:[`~]+|[^`~])(?:(?= {2,}\n)|[\s\S]*?(?:(?=[\\<![`*~_$#]|$)|[^ ](?= {2,}\n)))/;
+const cover = (covered: string) => "+".repeat(covered.length);
+
+/** For the search of a closing sign: code and escapes hold none. */
+function coverCode(source: string): string {
+  return /[\\`]/.test(source) ? source.replace(ESCAPE_OR_CODE, cover) : source;
+}
+
+/**
+ * Plain text stops before whatever may begin an element, "$" and "#" included. Bare addresses begin none, nor does a single
+ * "~" behind a word.
+ */
+const TEXT = /^(?:[`~]+|[^`~])(?:(?= {2,}\n)|[\s\S]*?(?:(?=[\\<![`*_$#]|~~|(?<![\p{L}\p{N}])~|$)|[^ ](?= {2,}\n)))/u;
 /** Marks around plain text that begins and ends with a letter or digit: they open and close wherever they stand. */
 const PLAIN_EMPHASIS = /^(\*\*?)([\p{L}\p{N}](?:[^\\<[`*\n]*[\p{L}\p{N}])?)\1(?!\*)/u;
 const NOTHING = /$./g;
@@ -76,10 +92,9 @@ const LIST = /^( {0,3}(?:[*+-]|\d{1,9}[.)]))(?:[ \t][^\n]*)?(?:\n|$)/;
 
 /** A fence may stand in items and quotes. */
 const FENCE_START = /^((?:[ \t]|[*+->][ \t]|>|\d{1,9}[.)][ \t])*)(`{3,}(?=[^`]*$)|~{3,})/;
-const HIDDEN_TAB = "\ufdd2";
 
 function hideTabs(text: string): string {
-  return text.replaceAll("\t", HIDDEN_TAB);
+  return text.replaceAll("\t", hide);
 }
 
 /** The lexer hands on whatever a tokenizer gives it, but its types know only its own tokens. */
@@ -97,8 +112,16 @@ class DialectTokenizer extends Tokenizer {
     if (source[0] !== "$") return source[0] === "`" ? super.codespan(source) : undefined;
     const [quoted, , quotedTex = ""] = QUOTED_FORMULA.exec(source) ?? [];
     if (quoted) return ours({ type: "formula", raw: quoted, text: quotedTex.trim() });
-    const [raw, tex = ""] = FORMULA.exec(source) ?? [];
-    return raw ? ours({ type: "formula", raw, text: tex.trim() }) : undefined;
+    const [raw = "", signs, tex = ""] = FORMULA.exec(source) ?? [];
+    if (signs === undefined || (signs === "$" && !isFormula(tex, source.charAt(raw.length)))) return undefined;
+    return ours({ type: "formula", raw, text: tex.trim() });
+  }
+
+  override del(source: string): Tokens.Del | undefined {
+    const [raw] = (source[0] === "~" && STRUCK.exec(coverCode(source))) || [];
+    if (!raw) return undefined;
+    const text = source.slice(0, raw.length).replace(/^~~?|~~?$/g, "");
+    return { type: "del", raw: source.slice(0, raw.length), text, tokens: this.lexer.inlineTokens(text) };
   }
 
   override link(source: string): Tokens.Link | Tokens.Image | undefined {
@@ -128,10 +151,9 @@ class DialectTokenizer extends Tokenizer {
     if (source[0] !== "*" && source[0] !== "_") return undefined;
     const [raw, mark, text = ""] = (previousChar !== "*" && PLAIN_EMPHASIS.exec(source)) || [];
     if (raw) return { type: mark === "*" ? "em" : "strong", raw, text, tokens: this.lexer.inlineTokens(text) };
-    const hide = (hidden: string) => "+".repeat(hidden.length);
     // The lexer has hidden escapes and references, but takes a backslash in code for an escape too.
-    const rest = source.includes("`") ? source.replace(ESCAPE_OR_CODE, hide) : masked.slice(-source.length);
-    return super.emStrong(source, rest.replace(Lexer.rules.inline.gfm.blockSkip, hide), previousChar);
+    const rest = source.includes("`") ? coverCode(source) : masked.slice(-source.length);
+    return super.emStrong(source, rest.replace(Lexer.rules.inline.gfm.blockSkip, cover), previousChar);
   }
 
   override url(): undefined {
@@ -160,10 +182,15 @@ function hideCodeTabs(markdown: string): string {
   return markdown.split("\n").map(hideInLine).join("\n");
 }
 
-function showTabs(value: object): void {
-  for (const [key, part] of Object.entries(value)) {
-    if (typeof part === "string") Object.assign(value, { [key]: part.replaceAll(HIDDEN_TAB, "\t") });
-    else if (part && typeof part === "object") showTabs(part as object);
+/** Only HTML is read once more, by its text. */
+function showSigns(token: object): void {
+  if ("raw" in token && !isHiding(String(token.raw))) return;
+  const isHtml = "type" in token && token.type === "html";
+  for (const [key, part] of Object.entries(token)) {
+    if (typeof part === "string") {
+      const shown = show(part, isHtml && key === "text" ? "&lt;" : "<");
+      if (shown !== part) Object.assign(token, { [key]: shown });
+    } else if (part && typeof part === "object") showSigns(part as object);
   }
 }
 
@@ -197,7 +224,7 @@ class DialectLexer extends Lexer {
   }
 }
 
-export function lexMarkdown(markdown: string): Token[] {
+export function lexMarkdown(markdown: string, isTag: TagRule): Token[] {
   const tokenizer = new DialectTokenizer();
   const lexer = new DialectLexer({ gfm: true, tokenizer });
   tokenizer.rules = {
@@ -205,8 +232,9 @@ export function lexMarkdown(markdown: string): Token[] {
     block: { ...tokenizer.rules.block, list: LIST, ...ENDING_AT_FORMULAS },
     inline: { ...tokenizer.rules.inline, link: LINK, text: TEXT, blockSkip: NOTHING },
   };
-  const source = markdown.includes("\t") ? hideCodeTabs(markdown) : markdown;
+  const text = hidePlainSigns(markdown, isTag);
+  const source = text.includes("\t") ? hideCodeTabs(text) : text;
   const tokens = lexer.lex(source);
-  if (source !== markdown) showTabs(tokens);
+  if (source !== markdown) showSigns(tokens);
   return tokens;
 }

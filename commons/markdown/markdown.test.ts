@@ -191,6 +191,23 @@ describe("the way there and back", () => {
     expect(outline(read(doc2markdown(docOf(blocks))))).toEqual(expected);
   });
 
+  test("a table's cells keep their figures with their signs, and the blocks that the editor has put into them", () => {
+    const rows = [
+      "|#|- 12 €|+ 5 €|",
+      "| ----- | ----- | ----- |",
+      "|> 100|>= 5|# 4|",
+      "|-|a<br>- 3|--|",
+      "|* a<br>* b|- [x] c|1. d|",
+      "|> e|## f|+49 170|",
+    ];
+    const doc = read(rows.join("\n"));
+    expect(outline(doc)).toEqual([
+      "table(3) # ¦ - 12 € ¦ + 5 € ¦ > 100 ¦ >= 5 ¦ # 4 ¦ - ¦ a⏎- 3 ¦ -- ¦ " +
+        "L1:• a¶L1:• b ¦ L1:checked c ¦ L1:1 d ¦ quote e ¦ h2 f ¦ +49 170",
+    ]);
+    expect(doc2markdown(doc)).toBe(rows.join("\n"));
+  });
+
   test("code keeps its backquotes and its language, a cell its bars", () => {
     expect(outline(read(doc2markdown(code("Visual Basic", "```", "\tx"))))).toEqual([
       "code(visual-basic) ```¶\tx",
@@ -243,6 +260,9 @@ describe("the way there and back", () => {
     ["bold", "italic"],
     ["strikethrough"],
     ["code"],
+    ["code", "bold"],
+    ["code", "italic", "strikethrough"],
+    ["bold", "strikethrough"],
     ["underline"],
     ["super"],
     ["sub", "italic"],

@@ -30,6 +30,19 @@ export function escapeMarkdownText(text: string): string {
   return escapeLineStarts(escapeInline(text));
 }
 
+/** In a table's cell these are text: "- 12 €", "+5", "-", "> 100", ">= 5", "# 4" and "#". */
+const CELL_SIGN = String.raw`(?:[-+](?! \[[ x]\](?: |$))|[>#](?= ?[\d=]|$))`;
+const CELL_SIGNS = new RegExp(`^${CELL_SIGN}`, "gim");
+const ESCAPED_CELL_SIGNS = new RegExp(String.raw`^\\(?=${CELL_SIGN})`, "gim");
+
+export function escapeCellSigns(cell: string): string {
+  return cell.replace(CELL_SIGNS, "\\$&");
+}
+
+export function unescapeCellSigns(cell: string): string {
+  return cell.replace(ESCAPED_CELL_SIGNS, "");
+}
+
 /** A character reference, for white space that a reader would drop or act on. */
 export function toReference(char: string): string {
   return `&#${char.codePointAt(0)};`;
@@ -53,10 +66,16 @@ export function writeCodeSpan(code: string): string {
   return fence + pad + code + pad + fence;
 }
 
+/** Prices and variables are none: "$5 and $6", "5$, 6$", "$HOME/bin:$PATH", "${a}${b}". But "$n$th" is one. */
+export function isFormula(tex: string, next: string): boolean {
+  if (/^[\s,;:)\]/]|^\. |[\s\\]$/.test(tex) || /[\d{]/.test(next)) return false;
+  return !/[a-z_(]/i.test(next) || !/^[a-z]{2}|[^\w)}\]'|!]$/i.test(tex);
+}
+
 /** An inline formula. */
 export function writeFormula(tex: string): string {
   const line = tex.trim().replace(/\r?\n|\r/g, " ");
-  return line && `$${/[$`]/.test(line) ? writeCodeSpan(line) : line}$`;
+  return line && `$${/[$`]/.test(line) || !isFormula(line, "") ? writeCodeSpan(line) : line}$`;
 }
 
 export function writeFence(info: string, code: string): string {

@@ -17,11 +17,14 @@ import { fromBase64 } from "../support/base64.ts";
 import { createRichText } from "../text/richText.ts";
 import { type InlineHost, InlineReader, withoutTitle } from "./InlineReader.ts";
 import { type DialectToken, lexMarkdown } from "./lexMarkdown.ts";
-import { SCRIPT_TAGS, SEPARATOR } from "./markdownSyntax.ts";
+import { escapeCellSigns, SCRIPT_TAGS, SEPARATOR } from "./markdownSyntax.ts";
+import { createTagRule, type TagRule } from "./plainSigns.ts";
 
 export interface MarkdownImportOptions {
   /** Empty lines make no empty blocks. */
   ignoreEmptyLine?: boolean;
+  /** Text from the clipboard, most of which nobody wrote as Markdown: few tags count. */
+  isPasted?: boolean;
   /** Hears, in order, each top-level stretch of the text and the blocks made of it, which may be none. */
   onStretch?: (text: string, blocks: DocBlock[]) => void;
 }
@@ -33,6 +36,8 @@ export interface HtmlTools {
   htmlDecode(text: string): string;
   /** Further tags that only give a style to the text between them. */
   styleTags?: Readonly<Record<string, string>>;
+  /** The text was made from a page, and all of its tags count. */
+  isPage?: boolean;
 }
 
 /** What the walk hands down; it becomes the fields of the text blocks that it reaches. */
@@ -84,6 +89,7 @@ class DocBuilder implements InlineHost {
   constructor(
     private readonly options: MarkdownImportOptions,
     private readonly html: HtmlTools,
+    private readonly isTag: TagRule,
   ) {
     this.styleTags = { ...SCRIPT_TAGS, ...html.styleTags };
   }
@@ -138,7 +144,7 @@ class DocBuilder implements InlineHost {
       case "list":
         return this.addList(token, context);
       case "html":
-        return this.addHtml(token.raw);
+        return this.addHtml(token.text);
       case "paragraph":
       case "text":
         // Not as the text of an item.
@@ -213,7 +219,8 @@ class DocBuilder implements InlineHost {
   private readCell(tokens: Token[]): DocBlock[] {
     const markdown = tokens.map(({ type, raw }) => (type === "html" && raw === "<br>" ? "\n" : raw)).join("");
     // The writer's word joiner has kept a backslash of code from escaping the bar.
-    const blocks = readMarkdown(markdown.replaceAll("\\\u2060|", "\\|"), {}, this.html).blocks.filter((block) => {
+    const text = escapeCellSigns(markdown.replaceAll("\\\u2060|", "\\|"));
+    const blocks = readTokens(text, {}, this.html, this.isTag).blocks.filter((block) => {
       if (block.children) Logger.warn(`unsupported block in table: ${JSON.stringify(block)}`);
       return !block.children;
     });
@@ -248,15 +255,20 @@ class DocBuilder implements InlineHost {
   }
 }
 
-/** Reads our dialect, and GitHub's Markdown beyond it. */
-export function readMarkdown(markdown: string, options: MarkdownImportOptions, html: HtmlTools): DocData {
-  const builder = new DocBuilder(options, html);
+function readTokens(markdown: string, options: MarkdownImportOptions, html: HtmlTools, isTag: TagRule): DocData {
+  const builder = new DocBuilder(options, html, isTag);
   const text = markdown.replace(FENCE_OR_BLANK_LINE, (match) => (match.trim() ? match : ""));
   const { blocks } = builder.doc;
-  for (const token of lexMarkdown(text)) {
+  for (const token of lexMarkdown(text, isTag)) {
     const start = blocks.length;
     builder.walk([token], { level: 0 });
     options.onStretch?.(token.raw, blocks.slice(start));
   }
   return builder.doc;
+}
+
+/** Reads our dialect, and GitHub's Markdown beyond it. */
+export function readMarkdown(markdown: string, options: MarkdownImportOptions, html: HtmlTools): DocData {
+  const scope = html.isPage ? "page" : options.isPasted ? "pasted" : "file";
+  return readTokens(markdown, options, html, createTagRule(markdown, scope));
 }

@@ -1,8 +1,10 @@
 import type { TextAttributes, TextOp } from "../doc/DocData.ts";
+import { hidePlainSigns } from "./plainSigns.ts";
 import {
   escapeInline,
   escapeLineStarts,
   INLINE_BREAK,
+  isFormula,
   SCRIPT_TAGS,
   SEPARATOR,
   toReference,
@@ -11,12 +13,12 @@ import {
   writeFormula,
 } from "./markdownSyntax.ts";
 
-type Mark = "" | "***" | "**" | "*" | "~~" | "`";
-
-/** Text with the one mark and the link that the dialect can give it, or a box that is written already. */
+/** Text with the marks and the link that the dialect can give it, or a box that is written already. */
 interface Run {
   text: string;
-  mark: Mark;
+  /** The signs before it. Behind it they stand the other way round. */
+  mark: string;
+  isCode?: boolean;
   link: string;
   /** Stands around all of it. */
   tag: string;
@@ -31,18 +33,22 @@ function plain(text: string, tag = ""): Run {
 }
 
 function isPlain(run: Run): boolean {
-  return !run.mark && !run.link && !run.tag && !run.isBox;
+  return !run.mark && !run.isCode && !run.link && !run.tag && !run.isBox;
 }
 
 function textOf(value: unknown): string {
   return typeof value === "string" ? value : "";
 }
 
-function markOf(attributes: TextAttributes): Mark {
-  if (attributes["style-bold"]) return attributes["style-italic"] ? "***" : "**";
-  if (attributes["style-italic"]) return "*";
-  if (attributes["style-strikethrough"]) return "~~";
-  return attributes["style-code"] ? "`" : "";
+function markOf(attributes: TextAttributes): string {
+  const signs = { "style-strikethrough": "~~", "style-bold": "**", "style-italic": "*" };
+  return Object.entries(signs)
+    .map(([style, sign]) => (attributes[style] ? sign : ""))
+    .join("");
+}
+
+function endOf(mark: string): string {
+  return mark.startsWith("~~") ? `${mark.slice(2)}~~` : mark;
 }
 
 function tagOf(attributes: TextAttributes): string {
@@ -71,7 +77,8 @@ function boxToRun(box: TextAttributes, escape: (text: string) => string): Run {
 function addRun(runs: Run[], run: Run): void {
   if (run.text === "") return;
   const last = runs.at(-1);
-  const isSame = last?.mark === run.mark && last.link === run.link && last.tag === run.tag;
+  const isSame =
+    last?.mark === run.mark && !last.isCode === !run.isCode && last.link === run.link && last.tag === run.tag;
   if (isSame && !last.isBox && !run.isBox) last.text += run.text;
   else runs.push(run);
 }
@@ -82,66 +89,112 @@ function allowsPunctuation(neighbour: string | undefined): boolean {
 }
 
 /** A mark does not open before a blank, nor between a letter and punctuation; closing is the mirror of that. */
-function splitEdges(text: string, before: string | undefined, after: string | undefined): [string, string, string] {
-  const chars = Array.from(text);
-  const isOutside = (char: string | undefined, neighbour: string | undefined) =>
-    char !== undefined && (/\s/.test(char) || (EDGE_CHAR.test(char) && !allowsPunctuation(neighbour)));
-  let start = 0;
-  while (isOutside(chars[start], start === 0 ? before : chars[start - 1]?.at(-1))) start++;
-  let end = chars.length;
-  while (end > start && isOutside(chars[end - 1], end === chars.length ? after : chars[end]?.[0])) end--;
-  return [chars.slice(0, start).join(""), chars.slice(start, end).join(""), chars.slice(end).join("")];
+function isOutside(char: string, neighbour: string | undefined): boolean {
+  return /\s/.test(char) || (EDGE_CHAR.test(char) && !allowsPunctuation(neighbour));
+}
+
+function splitStart(text: string, before?: string): [head: string, rest: string] {
+  let length = 0;
+  for (const char of text) {
+    if (!isOutside(char, length > 0 ? text[length - 1] : before)) break;
+    length += char.length;
+  }
+  return [text.slice(0, length), text.slice(length)];
+}
+
+function splitEnd(text: string, after?: string): [rest: string, tail: string] {
+  let length = text.length;
+  for (const char of Array.from(text).reverse()) {
+    if (!isOutside(char, length < text.length ? text[length] : after)) break;
+    length -= char.length;
+  }
+  return [text.slice(0, length), text.slice(length)];
+}
+
+function isEmphasis(run: Run | undefined): boolean {
+  return run !== undefined && run.mark !== "" && !run.link;
+}
+
+/** Text and code beside each other stand between one pair of marks. */
+function sharesMark(run: Run | undefined, next: Run | undefined): boolean {
+  return isEmphasis(run) && run?.mark === next?.mark && !next?.link && !run?.tag && !next?.tag;
+}
+
+/** The character that a mark around the run would meet. A tag, code or a link is as good as a blank. */
+function edgeOf(run: Run, other: Run | undefined, at: 0 | -1): string | undefined {
+  return other && !run.tag && !other.tag && !other.isCode && !other.link && !other.isBox
+    ? other.text.at(at)
+    : undefined;
 }
 
 /** Moves what a mark cannot hold at its edges into the text beside it. */
 function trimMarks(runs: Run[]): Run[] {
   const trimmed: Run[] = [];
   runs.forEach((run, index) => {
-    if (!isEmphasis(run) || !HAS_EDGE_CHAR.test(run.text)) return addRun(trimmed, { ...run });
-    // A tag between two texts is as good as a blank.
-    const textBeside = (other: Run | undefined) =>
-      other && !run.tag && !other.tag && (isPlain(other) || isEmphasis(other)) ? other.text : undefined;
-    const [head, text, tail] = splitEdges(
-      run.text,
-      textBeside(runs[index - 1])?.at(-1),
-      textBeside(runs[index + 1])?.[0],
-    );
+    const [previous, next] = [runs[index - 1], runs[index + 1]];
+    if (!isEmphasis(run) || run.isCode || !HAS_EDGE_CHAR.test(run.text)) return addRun(trimmed, { ...run });
+    let [head, text, tail] = ["", run.text, ""];
+    if (!sharesMark(previous, run)) [head, text] = splitStart(text, edgeOf(run, previous, -1));
+    if (!sharesMark(run, next)) [text, tail] = splitEnd(text, edgeOf(run, next, 0));
     for (const part of [plain(head, run.tag), { ...run, text }, plain(tail, run.tag)]) addRun(trimmed, part);
   });
   return trimmed;
 }
 
-function isEmphasis(run: Run): boolean {
-  return run.mark !== "" && run.mark !== "`" && !run.link;
-}
-
-function writeLink({ text, mark, link }: Run, escape: (text: string) => string): string {
+function writeLink({ text, mark, isCode, link }: Run, escape: (text: string) => string): string {
   // A reader unescapes the brackets of a link's text before it reads that text.
   const escapeLabel = (part: string) =>
     escape(part).replace(/\\(.)/gs, (pair, char: string) => ("[]".includes(char) ? toReference(char) : pair));
   let label = escapeLabel(text);
-  if (mark === "`") {
-    if (!/[[\]`\\]/.test(text)) label = writeCodeSpan(text);
+  if (isCode) {
+    if (!/[[\]`\\]/.test(text)) label = mark + writeCodeSpan(text) + endOf(mark);
   } else if (mark) {
-    const [head, core, tail] = splitEdges(text, undefined, undefined);
-    if (core) label = escape(head) + mark + escapeLabel(core) + mark + escape(tail);
+    const [head, rest] = splitStart(text);
+    const [core, tail] = splitEnd(rest);
+    if (core) label = escape(head) + mark + escapeLabel(core) + endOf(mark) + escape(tail);
   }
   return `[${label}](${writeAddress(link)})`;
 }
 
+/** Between some neighbours a mark would be read as text: a star between two figures, a bold code span beside a letter. */
+function keepApart(before: string, written: string, after: string): string {
+  const seen = hidePlainSigns(before + written + after, () => true);
+  const isCut = (neighbour: string) => neighbour !== "" && !allowsPunctuation(neighbour);
+  const [, tex] = /^\$([^`].*)\$$/.exec(written) ?? [];
+  const endsBadly = tex ? !isFormula(tex, after) : /`[*~]+$/.test(written) && isCut(after);
+  const isOpenHidden = seen[before.length] !== written[0];
+  const isEndHidden = seen[seen.length - after.length - 1] !== written.at(-1);
+  return (
+    (isOpenHidden || (/^[*~]+`/.test(written) && isCut(before)) ? SEPARATOR : "") +
+    written +
+    (isEndHidden || endsBadly ? SEPARATOR : "")
+  );
+}
+
 function writeRuns(runs: Run[], escape: (text: string) => string): string {
   let markdown = "";
+  /** Where the marks that are open began, and the character before them. */
+  let markStart = 0;
+  let before = "";
   runs.forEach((run, index) => {
-    const previous = runs[index - 1];
-    const next = runs[index + 1];
+    const [previous, next] = [runs[index - 1], runs[index + 1]];
+    const after = edgeOf(run, next, 0) ?? "";
+    const opens = isEmphasis(run) && !sharesMark(previous, run);
     const isMath = (box: Run | undefined) => box?.isBox && box.text.startsWith("$");
-    if ((previous && isEmphasis(previous) && isEmphasis(run)) || (isMath(previous) && isMath(run)))
-      markdown += SEPARATOR;
+    if ((opens && isEmphasis(previous)) || (isMath(previous) && isMath(run))) markdown += SEPARATOR;
     if (run.tag) markdown += `<${run.tag}>`;
-    if (run.isBox) markdown += run.text;
+    if (opens || run.isBox) before = edgeOf(run, previous, -1) ?? "";
+    if (opens) {
+      markStart = markdown.length;
+      markdown += run.mark;
+    }
+    if (run.isBox) markdown += keepApart(before, run.text, after);
     else if (run.link) markdown += writeLink(run, escape);
-    else if (run.mark === "`") markdown += writeCodeSpan(run.text);
-    else markdown += run.mark + escape(run.text) + run.mark;
+    else markdown += run.isCode ? writeCodeSpan(run.text) : escape(run.text);
+    if (isEmphasis(run) && !sharesMark(run, next)) {
+      const marked = markdown.slice(markStart) + endOf(run.mark);
+      markdown = markdown.slice(0, markStart) + keepApart(before, marked, after);
+    }
     if (run.tag) markdown += `</${run.tag}>`;
     // "!" before a bracket would make a picture.
     if (isPlain(run) && run.text.endsWith("!") && (next?.link || next?.text.startsWith("[["))) {
@@ -177,7 +230,13 @@ export function richTextToMarkdown(ops: readonly TextOp[], escapeText: boolean):
     const lines = /[\r\n]/.test(insert) ? insert.split(/\r\n?|\n/) : [insert];
     lines.forEach((text, index) => {
       if (index > 0) addRun(runs, plain("\n"));
-      addRun(runs, { text, mark: markOf(attributes), link: textOf(attributes.link), tag: tagOf(attributes) });
+      addRun(runs, {
+        text,
+        mark: markOf(attributes),
+        isCode: attributes["style-code"] === true,
+        link: textOf(attributes.link),
+        tag: tagOf(attributes),
+      });
     });
   }
   const markdown = writeRuns(trimMarks(runs), escape);

@@ -87,7 +87,7 @@ async function insert(editor: Editor, data: PasteData): Promise<boolean> {
   let { doc } = data;
   if (onBeforePasteInBlock && hasBlocks(detail))
     doc = (await ask(() => onBeforePasteInBlock(editor, detail.startBlock, { ...data, detail }))) ?? doc;
-  const read = doc ?? (editor.isMarkdownOnly() ? markdown2Doc(text) : undefined);
+  const read = doc ?? (editor.isMarkdownOnly() ? markdown2Doc(text, { isPasted: true }) : undefined);
   if (!read || !hasContent(read)) {
     await pasteText(editor, text);
     return true;
