@@ -14,6 +14,8 @@ export const KEY_UNLOCKED_NOTES = "unlockedNotes";
 export const KEY_UNWRITTEN_BODY = "unwrittenBody:";
 /** Followed by the same and the time: a body that was sealed with a password which is no longer known. */
 export const KEY_UNREADABLE_BODY = "unreadableBody:";
+/** Followed by the docGuid of a note with custom styles: up to which version the server called it the user's alone. */
+export const KEY_OWN_VERSION = "ownVersion:";
 /** When a window last closed. Writing it tells the others. */
 export const KEY_WINDOW_CLOSED = "windowClosed";
 
@@ -28,6 +30,7 @@ interface LocalValues {
   [KEY_UNLOCKED_NOTES]: string[];
   [body: `${typeof KEY_UNWRITTEN_BODY}${string}`]: LeftText;
   [body: `${typeof KEY_UNREADABLE_BODY}${string}`]: LeftText;
+  [version: `${typeof KEY_OWN_VERSION}${string}`]: number;
   [KEY_UNWRITTEN_TITLES]: { kbGuid: string; docGuid: string; title: string }[];
   [KEY_UNREPORTED_NOTES]: string[];
   [KEY_OPEN_DESKTOP_ALWAYS]: boolean;

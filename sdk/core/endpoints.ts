@@ -80,6 +80,7 @@ export const endpoints = {
     getTagsByVersion: "/ks/tag/list/version/:kbGuid?version=:version&count=:count",
     uploadTags: "/ks/tag/upload/:kbGuid",
     getEditorToken: "/ks/note/:kbGuid/:docGuid/tokens",
+    ownVersion: "/ks/note/:kbGuid/:docGuid/own_version",
     uploadData: "/ks/object/upload/:kbGuid/:docGuid",
     downloadData: "/ks/object/download/:kbGuid/:docGuid?objType=:objType&objId=:objId",
     uploadDocInfo: "/ks/note/upload/:kbGuid/:docGuid",

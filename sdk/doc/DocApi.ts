@@ -97,6 +97,11 @@ export class DocApi extends KbScopedApi {
     return this.docs.getEditorToken(kbGuid, docGuid);
   }
 
+  /** Up to which version of the document nobody but the user has written in it; 0 when somebody else has, or may. */
+  getOwnVersion(docGuid: string): Promise<number> {
+    return this.docs.getOwnVersion(this.kbGuid, docGuid);
+  }
+
   async createDoc(params: CreateDocParams): Promise<DocEntity> {
     return this.created("create doc", await this.docs.createDoc(params));
   }

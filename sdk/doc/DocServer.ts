@@ -65,6 +65,10 @@ export class DocServer extends ServerCalls {
     return this.http.request({ url: endpoints.ks.getEditorToken, method: "POST", urlParams: { kbGuid, docGuid } });
   }
 
+  getOwnVersion(kbGuid: string, docGuid: string): Promise<number> {
+    return this.http.request({ url: endpoints.ks.ownVersion, method: "GET", urlParams: { kbGuid, docGuid } });
+  }
+
   getCategoryDocs(kbGuid: string, category: string, start: number, count: number): Promise<DocEntity[]> {
     return this.list(endpoints.ks.getDocsByCategory, { kbGuid, category, start, count });
   }

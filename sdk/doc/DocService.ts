@@ -54,6 +54,7 @@ export class DocService extends DocComponent {
 
   // Calls that the server alone answers; nothing is stored.
   readonly getEditorToken = this.docServer.getEditorToken.bind(this.docServer);
+  readonly getOwnVersion = this.docServer.getOwnVersion.bind(this.docServer);
   readonly copyCoEditDoc = this.docServer.copyCoEditDoc.bind(this.docServer);
   readonly createTemplateDoc = this.docServer.createTemplateDoc.bind(this.docServer);
   readonly getCommentCount = this.docServer.getCommentCount.bind(this.docServer);

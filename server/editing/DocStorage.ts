@@ -195,6 +195,11 @@ export class DocStorage extends ShareDB.DB {
     return ops;
   }
 
+  hasOtherAuthors({ kbGuid, docGuid }: NoteKey, userGuid: string): boolean {
+    const sql = "SELECT 1 FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND userGuid != ? LIMIT 1";
+    return this.db.get(sql, kbGuid, docGuid, userGuid) !== undefined;
+  }
+
   /** Deletes the document, if there is one, and creates it anew, so that no kill can come between the two. */
   replace(note: NoteKey, data: DocData, createdBy: Author): StoredOp[] {
     const { v, type } = this.read(note);

@@ -2,7 +2,7 @@ import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import { mountImportRoutes } from "../imports/importRoutes.ts";
 import type { Services } from "../Services.ts";
-import { Admission } from "./Admission.ts";
+import { Admission, noteOf } from "./Admission.ts";
 import { mountCopyRoutes } from "./copyRoutes.ts";
 import { EditingService } from "./EditingService.ts";
 import { EditorRoutes, NOTE_PATH } from "./EditorRoutes.ts";
@@ -53,6 +53,13 @@ export function mountEditing(services: Services, router: Router): Editing {
     return Reply.json({ read: resourceToken }).header("set-cookie", cookie);
   });
   router.get(`${NOTE_PATH}/logout`, (call) => Reply.json({}).header("set-cookie", admission.signOut(call)));
+  // Up to which version the note is the caller's alone; 0 when somebody else may write in it, or ever has.
+  router.get("/ks/note/:kbGuid/:docGuid/own_version", (call) => {
+    const { sessions, access } = services;
+    const [user, note] = [sessions.user(call), noteOf(call)];
+    const isOwn = access.isOnlyWriter(user, note.kbGuid, note.docGuid);
+    return isOwn && !service.storage.hasOtherAuthors(note, user.userGuid) ? service.storage.latest(note) : 0;
+  });
   mountImportRoutes(services, router, routes, service, resources);
   mountVersionRoutes(routes, service);
   mountResourceRoutes(router, routes, admission, resources, services.files);

@@ -50,6 +50,18 @@ export class NoteAccess {
     return kbs.role(user, kbGuid) <= ROLE.author && !deletions.find(kbGuid, docGuid, "document") ? "w" : undefined;
   }
 
+  /** Also for a new note, whose record we don't know yet. */
+  isOnlyWriter(user: User, kbGuid: string, docGuid: string): boolean {
+    const { notes, kbs, noteMembers } = this.services;
+    const note = notes.find(kbGuid, docGuid);
+    const members = note ? noteMembers.of(note) : [];
+    return (
+      this.permission(user, kbGuid, docGuid) === "w" &&
+      kbs.members(kbGuid).every(({ userGuid, role }) => userGuid === user.userGuid || role > ROLE.author) &&
+      members.every(({ memberId, permission }) => memberId === user.userId || permission !== "w")
+    );
+  }
+
   /** @throws ApiError missing, also for a note in the trash; noRight. */
   read(user: User, kbGuid: string, docGuid: string): Note {
     const note = this.readAlsoInTrash(user, kbGuid, docGuid);

@@ -3,6 +3,7 @@ import { KEY_APP_LOCKED } from "../../../base/index.ts";
 import { rendererSdk } from "../../../sdk/index.ts";
 import { addMainProcessEventListener } from "../../store/eventBus.ts";
 import { KEY_ORV_APP_LOCKER, LocalStore } from "../../store/localStore.ts";
+import { hideCustomStyle } from "../../store/notes/customStyle.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { leaveSignedOut } from "../signOut.ts";
@@ -77,6 +78,8 @@ class AppLock {
   private setLocked(locked: boolean): void {
     this.isLocked = locked;
     if (locked) this.checkCount++;
+    // They could uncover what is behind the lock screen.
+    hideCustomStyle(locked);
     const { appLocker } = window.orvApp.utils;
     logFailure(locked ? appLocker.lockApp() : appLocker.unlockApp(), "Failed to report the app lock");
   }

@@ -8,7 +8,9 @@ import {
   getDocTitle,
   isCodeDocBlock,
 } from "../../../commons/index.ts";
-import type { DocEntity, KbServices } from "../../../sdk/index.ts";
+import type { DocApi, DocEntity, KbServices } from "../../../sdk/index.ts";
+import { KEY_OWN_VERSION, LocalStore } from "../localStore.ts";
+import { keepLocalCss } from "./keepLocalCss.ts";
 import type { OfflineDocs } from "./OfflineDocs.ts";
 
 export const CUSTOM_STYLE_NOTE_TITLE = "orvella.custom";
@@ -30,30 +32,112 @@ function collectCss(doc: DocData): string {
   return sheets.join("\n");
 }
 
-function setUserStyleSheet(css: string): void {
+/** The rules in force, and the note that they are from. */
+let rules = { docGuid: "", css: "" };
+let isHidden = false;
+/** A slow answer must not bring back what has been changed since. */
+let lastSave = {};
+
+function updateUserStyleSheet(): void {
   const style = document.getElementById(STYLE_ID) ?? Object.assign(document.createElement("style"), { id: STYLE_ID });
   if (!style.isConnected) document.head.append(style);
+  const css = isHidden ? "" : rules.css;
   // Even the same text again makes the browser match every element of the page anew.
   if (style.textContent !== css) style.textContent = css;
 }
 
-/** Applies the rules as this device has them; without any, it removes those of the user before. Never fails. */
-export async function loadCustomData(docs: OfflineDocs, { docApi }: KbServices): Promise<void> {
-  let css = "";
-  try {
-    const [note] = await docApi.getDocByTitle(CUSTOM_STYLE_NOTE_TITLE);
-    const doc = note && (await docs.read(note));
-    if (doc) css = collectCss(doc);
-  } catch (err) {
-    Logger.error("getOfflineDocData", { err });
-  }
-  setUserStyleSheet(css);
+function setRules(docGuid: string, css: string): void {
+  rules = { docGuid, css: keepLocalCss(css) };
+  updateUserStyleSheet();
 }
 
-/** After the note was saved. A damaged document leaves the rules as they were. */
-export function loadCustomDataFromDoc(doc: DocData): void {
+/** While the application is locked. */
+export function hideCustomStyle(hidden: boolean): void {
+  isHidden = hidden;
+  updateUserStyleSheet();
+}
+
+/** A style note as this device has it. */
+interface StyleNote {
+  docGuid: string;
+  /** The service's version that it is based on. */
+  version: number;
+  css: string;
+}
+
+/** Whoever else writes in a note could restyle its owner's window. So rules need the server's word, or a remembered one. */
+function isKnownAsOwn({ docGuid, version }: StyleNote): boolean {
+  return (LocalStore.get(`${KEY_OWN_VERSION}${docGuid}`) ?? 0) >= Math.max(version, 1);
+}
+
+async function isOwn(note: StyleNote, docApi: DocApi): Promise<boolean> {
   try {
-    setUserStyleSheet(isCustomStyleNote(doc) ? collectCss(doc) : "");
+    LocalStore.set(`${KEY_OWN_VERSION}${note.docGuid}`, await docApi.getOwnVersion(note.docGuid));
+  } catch (err) {
+    Logger.warn("can't ask whose the custom style note is", { err });
+  }
+  return isKnownAsOwn(note);
+}
+
+/** Damaged ones are left out, so that they can't stand in for the user's own. */
+async function readStyleNotes(docs: OfflineDocs, docApi: DocApi): Promise<StyleNote[]> {
+  const found: StyleNote[] = [];
+  for (const note of await docApi.getDocByTitle(CUSTOM_STYLE_NOTE_TITLE)) {
+    const { kbGuid, docGuid } = note;
+    try {
+      const doc = await docs.read(note);
+      // After the content, which is no newer then.
+      for await (const [, { syncVer }] of docs.readRows(kbGuid, [docGuid]))
+        if (doc) found.push({ docGuid, version: syncVer, css: collectCss(doc) });
+    } catch (err) {
+      Logger.error("getOfflineDocData", { err });
+    }
+  }
+  return found;
+}
+
+/**
+ * Applies the rules as this device has them; without any, it removes those of the user before. Never fails, and doesn't
+ * wait for the server.
+ */
+export async function loadCustomData(docs: OfflineDocs, { docApi }: KbServices): Promise<void> {
+  const notes = await readStyleNotes(docs, docApi).catch((err: unknown) => {
+    Logger.error("getOfflineDocData", { err });
+    return [];
+  });
+  const known = notes.find(isKnownAsOwn);
+  setRules(known?.docGuid ?? "", known?.css ?? "");
+  void confirmRules(notes, docApi);
+}
+
+async function confirmRules(notes: readonly StyleNote[], docApi: DocApi): Promise<void> {
+  const before = rules;
+  for (const note of notes) {
+    const isApplicable = await isOwn(note, docApi);
+    // The note was saved, or another user bound, meanwhile.
+    if (rules !== before) return;
+    if (isApplicable) return setRules(note.docGuid, note.css);
+  }
+  setRules("", "");
+}
+
+/**
+ * After the note was saved, as this version of the service. A damaged document leaves the rules as they were, and a note
+ * that isn't the user's alone leaves those of another.
+ */
+export async function loadCustomDataFromDoc(
+  doc: DocData,
+  docGuid: string,
+  version: number,
+  docApi: DocApi,
+): Promise<void> {
+  const save = (lastSave = {});
+  try {
+    const css = isCustomStyleNote(doc) ? collectCss(doc) : "";
+    const isApplicable = css !== "" && (await isOwn({ docGuid, version, css }, docApi));
+    if (save !== lastSave) return;
+    if (isApplicable) setRules(docGuid, css);
+    else if (rules.docGuid === docGuid) setRules("", "");
   } catch (err) {
     Logger.error("loadAllCssAndJsFromDocument", { err });
   }

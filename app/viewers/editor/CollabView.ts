@@ -196,7 +196,10 @@ export class CollabView {
       updateNoteTextAbstract(note, () => docData2TextWithoutTitle(editor.doc?.data() ?? doc));
       this.reportText();
     } else if (note.kbGuid === this.store.personalKbGuid && !note.deletedInfo) {
-      if (isCustomStyleNote(note) || isCustomStyleNote(doc)) loadCustomDataFromDoc(doc);
+      const { docApi } = getNoteKbServices(this.store, note);
+      const version = editor.doc?.version() ?? 0;
+      if (isCustomStyleNote(note) || isCustomStyleNote(doc))
+        void loadCustomDataFromDoc(doc, note.docGuid, version, docApi);
     }
   }
 
