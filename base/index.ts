@@ -30,4 +30,7 @@ export { type Language, matchLanguage } from "./matchLanguage.ts";
 export { contentTypeOf, extensionOf, mediaTypeOf } from "./mediaTypes.ts";
 export { newGuid, toGuid } from "./newGuid.ts";
 export { type Disposer, Owner } from "./Owner.ts";
+export { servedType } from "./servedType.ts";
+export { isDrawable } from "./svg/drawable.ts";
+export { isDrawableBlob, isDrawableFile, toDrawableAddress } from "./svg/drawablePictures.ts";
 export { toErrorMessage } from "./toErrorMessage.ts";

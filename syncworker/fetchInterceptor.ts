@@ -1,4 +1,4 @@
-import { contentTypeOf, toErrorMessage } from "../base/index.ts";
+import { contentTypeOf, isDrawableFile, servedType, toErrorMessage } from "../base/index.ts";
 import {
   constants,
   type Container,
@@ -111,7 +111,10 @@ function decoded(name: string): string {
 
 async function fileResponse({ url, fileType, filename }: NoteFileRequest, { data }: DataEntity): Promise<Response> {
   const contentType = contentTypeOf(filename) || "image/*";
-  if (fileType !== "html") return respond(200, data, contentType, NOTE_RESOURCE_POLICY);
+  if (fileType !== "html") {
+    const type = await servedType(contentType, () => Promise.resolve(isDrawableFile(new Uint8Array(data))));
+    return respond(200, data, type, NOTE_RESOURCE_POLICY);
+  }
   const page = await HtmlTools.html2result(OrvTools.arrayBufferToString(data), url.searchParams);
   return respond(200, page, contentType, notePagePolicy(url.origin));
 }

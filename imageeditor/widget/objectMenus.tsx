@@ -15,6 +15,7 @@ import {
 } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { useRef, useState } from "react";
+import { isDrawableBlob } from "../../base/index.ts";
 import { localize } from "../ImageEditorLabels.ts";
 import type { IconName } from "../model/PictureObject.ts";
 import { ColorPicker, Range, ToolButton } from "./controls.tsx";
@@ -31,7 +32,7 @@ function LoadButton({ session, painter, kind, label }: LoadingMenuProps & { kind
   const load = async (input: HTMLInputElement) => {
     const file = input.files?.[0];
     if (!file) return;
-    const url = URL.createObjectURL(file);
+    const url = URL.createObjectURL((await isDrawableBlob(file)) ? file : new Blob());
     // Or the same file could not be chosen twice.
     input.value = "";
     const image = await decodePicture(url).catch(() => null);

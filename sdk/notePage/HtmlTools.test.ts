@@ -37,6 +37,17 @@ describe("the filter", () => {
   });
 });
 
+test("the parts of a drawing that stands for billions of shapes lose each other, and so do drawings in addresses", async () => {
+  const icon = '<svg><g id="a0"></g><use href="#a0"></use></svg>';
+  expect(await bodyOf(icon)).toBe(icon);
+  const levels = Array.from("12345678", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"/>`.repeat(10)}</g>`);
+  const drawing = `<svg><g id="a0"><path/></g>${levels.join("")}</svg>`;
+  expect(await bodyOf(`${drawing}<p>text</p>`)).not.toMatch(/\sid=/);
+  const address = `data:image/svg+xml;base64,${btoa(drawing)}`;
+  for (const html of [`<img src="${address}">`, `<p style="background:url(${address.replace("d", "\\64 ")})">`])
+    expect(await build(html)).toContain('"img-src http: https: blob:"');
+});
+
 test.each(["b=c ", "b ", 'b="c" ', "b = ", " ", "\tb= x="])(
   "the time for a tag that repeats %j grows with its length",
   async (part) => expect(await measureGrowth((text) => build(`<a b${text}>`), part, 10_000)).toBeLessThan(4),

@@ -1,6 +1,10 @@
+import { isDrawable } from "../../base/index.ts";
 import { GuidTools } from "../core/GuidTools.ts";
 import { CLIPPED_NOTE_STYLES, ordinaryNoteStyles } from "./noteStyles.ts";
 import { xssFilter } from "./xssFilter.ts";
+
+/** For a page whose drawings would hold up the window: those in addresses aren't shown, and in the others no part names another. */
+const NO_INNER_PICTURES = `<meta http-equiv="Content-Security-Policy" content="img-src http: https: blob:">`;
 
 const DEFAULT_SPACING_PX = 16;
 
@@ -62,6 +66,10 @@ export const HtmlTools = {
     const { text, restore } = setCommentsAside(html);
     const withoutOldStyle = isClipped ? text : text.replace(/<style id="orv_custom_css">[^<]*<\/style>/g, "");
     const filtered = xssFilter(removeScripts(withoutOldStyle), Boolean(params.get("xssNoFrame")));
-    return Promise.resolve(restore(assemblePage(filtered, styles, pageScripts(params.get("resourcesPath") ?? ""))));
+    const scripts = pageScripts(params.get("resourcesPath") ?? "");
+    const page = restore(assemblePage(filtered, styles, scripts));
+    if (isDrawable(page, true)) return Promise.resolve(page);
+    const withoutReferences = filtered.replace(/\sid(?=[\s=>])/gi, " data-id");
+    return Promise.resolve(restore(assemblePage(withoutReferences, NO_INNER_PICTURES + styles, scripts)));
   },
 };

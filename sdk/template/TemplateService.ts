@@ -1,3 +1,4 @@
+import { isDrawableBlob } from "../../base/index.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import type { NewData } from "../data/DataEntity.ts";
 import type { TemplateDraft, TemplateEntity, TemplatesMap } from "./TemplateEntity.ts";
@@ -7,7 +8,8 @@ import { TemplateServer } from "./TemplateServer.ts";
 async function asPicture(data: NewData["data"]): Promise<Blob> {
   const blob = new Blob([data]);
   const isSvg = /^\s*<(\?xml|svg)/.test(await blob.slice(0, 64).text());
-  return isSvg ? blob.slice(0, blob.size, "image/svg+xml") : blob;
+  const drawing = blob.slice(0, blob.size, "image/svg+xml");
+  return isSvg && (await isDrawableBlob(drawing)) ? drawing : blob;
 }
 
 /** Templates are read from the server each time; only their previews are kept. */

@@ -308,6 +308,21 @@ describe("files", () => {
     expect((await note.http(`${path}/preview/1`)).status).toBe(415);
   });
 
+  test.each([
+    ["page.js", "alert(1)", "application/octet-stream"],
+    ["icon.svg", '<svg><g id="a"/><use href="#a"/></svg>', "image/svg+xml"],
+    [
+      "endless.svg",
+      `<svg>${Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"/>`.repeat(9)}</g>`).join("")}</svg>`,
+      "application/octet-stream",
+    ],
+  ])("%s is served as what it can do no harm as", async (name, content, type) => {
+    const note = await createNote();
+    const [stored] = (await note.json("/resources", formOf(content, name))) as string[];
+    const file = await note.http(`/resources/${stored}`);
+    expect([file.headers.get("content-type"), await file.text()]).toEqual([type, content]);
+  });
+
   test("are found by their hash, but only for those who can read them somewhere", async () => {
     const [note, other] = [await createNote(), await createNote()];
     const [hash, lookUp] = [hashOf("secret"), { name: "a.txt", size: 6 }];
@@ -384,4 +399,29 @@ test("a template replaces what a note had, for those who may write it", async ()
   await note.receive({ a: "s" });
   await bob.post(`/ks/template/${kbGuid}`, request);
   expect(await note.receive({ a: "op", v: 2 })).toHaveProperty("create.data.blocks", docOf("agenda").blocks);
+});
+
+test("a note is one's own up to a version while nobody else may write in it or has", async () => {
+  const note = await RawEditor.of(ann, ann.kbGuid, randomUUID());
+  const [members, own] = [
+    `/ks/note/${ann.kbGuid}/${note.docGuid}/members`,
+    `/ks/note/${ann.kbGuid}/${note.docGuid}/own_version`,
+  ];
+  const share = (member: Client, permission: string) => ann.post(members, { permission, members: [member.userId] });
+  await note.connect();
+  await note.write(0, { create: { type: "ot-json1", data: docOf("text") } });
+  expect(await ann.get(own)).toBe(1);
+  await ann.post(`/ks/note/upload/${ann.kbGuid}/${note.docGuid}`, { title: "Note", type: "collaboration" });
+  await share(reader, "r");
+  expect([await ann.get(own), await reader.get(own)]).toEqual([1, 0]);
+
+  await share(bob, "w");
+  expect([await ann.get(own), await bob.get(own)]).toEqual([0, 0]);
+  await ann.post(`${members}/delete`, [bob.userId]);
+  expect(await ann.get(own)).toBe(1);
+
+  await share(bob, "w");
+  await (await (await RawEditor.of(bob, ann.kbGuid, note.docGuid)).connect()).write(1, typing("theirs "));
+  await ann.post(`${members}/delete`, [bob.userId]);
+  expect(await ann.get(own)).toBe(0);
 });

@@ -1,12 +1,14 @@
 import { open } from "node:fs/promises";
 import type { IncomingMessage, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
+import { servedType } from "../../base/index.ts";
 import { type ApiError, CODE } from "./ApiError.ts";
+import { isDrawableUpload } from "./isDrawableUpload.ts";
 
 /** Whatever users uploaded is shown without scripts and outside our origin, should somebody open its address. */
 const UPLOAD_POLICY = "sandbox; default-src 'none'; img-src data:; media-src 'self'; style-src 'unsafe-inline'";
 
-type Body = { bytes: Uint8Array } | { path: string };
+type Body = { bytes: Uint8Array } | { path: string; isUpload?: boolean };
 
 /** An HTTP answer that has not been sent yet. */
 export class Reply {
@@ -47,7 +49,8 @@ export class Reply {
 
   /** A file that a user uploaded. It is streamed, and in ranges when asked. */
   static file(path: string, type: string): Reply {
-    return Reply.ownFile(path, type).header("content-security-policy", UPLOAD_POLICY);
+    const reply = new Reply(200, { path, isUpload: true }).header("content-type", type);
+    return reply.header("accept-ranges", "bytes").header("content-security-policy", UPLOAD_POLICY);
   }
 
   /** A file of the application itself, whose scripts may run. */
@@ -73,6 +76,9 @@ export class Reply {
     if (!file) return void response.writeHead(404, { "cache-control": "no-store" }).end();
     try {
       const { size } = await file.stat();
+      const { path, isUpload } = this.body;
+      if (isUpload)
+        headers["content-type"] = await servedType(headers["content-type"] ?? "", () => isDrawableUpload(path, file));
       const range = parseRange(request.headers.range, size);
       if (range && range.start > range.end) {
         response.writeHead(416, { "content-range": `bytes */${size}` }).end();

@@ -122,6 +122,14 @@ test("a file that was read once is at hand offline, in ranges too, and never run
   ]);
 });
 
+test("an attached script is a download, and none of the application's own", async () => {
+  const client = await openClient();
+  const address = await openNote(client);
+  const { hash } = await upload(client, address, "page.js");
+  const file = await ask(client, `${address}/${hash}.js`);
+  expect([file.status, file.headers.get("Content-Type")]).toEqual([200, "application/octet-stream"]);
+});
+
 test("a large file may come without a form", async () => {
   const client = await openClient();
   const address = await openNote(client);

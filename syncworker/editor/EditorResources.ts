@@ -205,6 +205,7 @@ export class EditorResources {
     const contentType = response.headers.get("Content-Type") ?? "image/svg+xml";
     const bytes = await response.blob();
     if (response.ok) await this.cache.put(key, contentType, bytes, { md5: digest });
-    return new Response(bytes, { status: response.status, headers: fileHeaders(contentType) });
+    const { body, headers } = await fileResponse(bytes, contentType);
+    return new Response(body, { status: response.status, headers });
   }
 }

@@ -1,3 +1,4 @@
+import { isDrawableFile, servedType } from "../../base/index.ts";
 import { NOTE_RESOURCE_POLICY } from "../../sdk/index.ts";
 
 /** A file may come from anybody, and the service may share the application's origin. */
@@ -9,8 +10,9 @@ export function fileHeaders(contentType: string): Headers {
 }
 
 /** The whole file, or the one range that a player asks for: without ranges it cannot seek. */
-export function fileResponse(bytes: Blob, contentType: string, range?: string): Response {
-  const headers = fileHeaders(contentType);
+export async function fileResponse(bytes: Blob, contentType: string, range?: string): Promise<Response> {
+  const isDrawable = async () => isDrawableFile(new Uint8Array(await bytes.arrayBuffer()));
+  const headers = fileHeaders(await servedType(contentType, isDrawable));
   headers.set("Accept-Ranges", "bytes");
   const [, from, to] = /^bytes=(\d*)-(\d*)$/.exec(range ?? "") ?? [];
   if (!from && !to) return new Response(bytes, { headers });

@@ -1,9 +1,9 @@
-import { Logger } from "../../../base/index.ts";
+import { isDrawableBlob, Logger } from "../../../base/index.ts";
 
 /** Through an image element, which unlike `createImageBitmap` also decodes vector pictures. */
 export async function loadPicture(file: Blob): Promise<HTMLImageElement> {
   const picture = new Image();
-  picture.src = URL.createObjectURL(file);
+  picture.src = URL.createObjectURL((await isDrawableBlob(file)) ? file : new Blob());
   try {
     await picture.decode();
     return picture;

@@ -1,6 +1,8 @@
+import { toDrawableAddress } from "../../../base/index.ts";
+
 /** A PNG data address of the picture at its natural width; nothing when it cannot be drawn. */
 async function base64SvgToBase64Png(dataUrl: string): Promise<string | undefined> {
-  const image = Object.assign(new Image(), { src: dataUrl });
+  const image = Object.assign(new Image(), { src: toDrawableAddress(dataUrl) });
   try {
     await image.decode();
     // A picture that has only a view box tells its proportions when it is laid out.

@@ -1,4 +1,5 @@
 // A freehand drawing stored with a block. It fits only the width at which it was drawn, and expires with the next edit.
+import { toDrawableAddress } from "../../../base/index.ts";
 import { MARKER_WIDTH_EXPAND } from "../constant/marker.ts";
 import type { BlockData } from "../text/BlockData.ts";
 import { getElementByClass, hasClass } from "../utils/dom.ts";
@@ -25,7 +26,7 @@ export function updateBlockMarker(block: HTMLElement, svg: string, width: number
   if (svg) {
     // As a picture, never as markup: the drawing comes from the document.
     const image = getElementByClass(getBlockToolsContainer(block, true), IMAGE_CLASS, "img");
-    image.setAttribute("src", `data:image/svg+xml,${encodeURIComponent(svg)}`);
+    image.setAttribute("src", toDrawableAddress(`data:image/svg+xml,${encodeURIComponent(svg)}`));
     image.setAttribute("alt", "");
     Object.assign(block.dataset, { marker: svg, markerWidth: width, markerExpired: expired });
   } else {

@@ -1,3 +1,4 @@
+import { toDrawableAddress } from "../../../base/index.ts";
 import { fromBase64, htmlToFragment } from "../../../commons/index.ts";
 import { fileToDataUrl, stringToDataUrl } from "./dataUrls.ts";
 
@@ -21,7 +22,7 @@ export async function convertImageSrcToPng(src: string): Promise<Blob> {
   const context = canvas.getContext("2d");
   if (!context) throw new Error("failed to get context");
   const image = new Image();
-  image.src = await withIntrinsicSize(src);
+  image.src = toDrawableAddress(await withIntrinsicSize(src));
   try {
     await image.decode();
     canvas.width = image.naturalWidth;

@@ -1,5 +1,5 @@
 // Blocks for pictures, sounds, films and files. A file's block shows at once, and gets its source when the upload ends.
-import { type Disposer, toErrorMessage } from "../../../../base/index.ts";
+import { type Disposer, isDrawableBlob, toErrorMessage } from "../../../../base/index.ts";
 import { blocksInOrder, type EmbedData, genId, imageKey, isEmbedDocBlock } from "../../../../commons/index.ts";
 import { notify } from "../../blocks/blockHooks.ts";
 import { isEmbedBlock } from "../../blocks/blockKinds.ts";
@@ -125,7 +125,8 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
     if (!blocks.some((block) => block.isConnected)) blocks = findWaiting(editor, job);
     for (const block of blocks) notify(block, "progress", notice);
   };
-  const previewUrl = URL.createObjectURL(job.file);
+  const isShowable = !job.file.type.includes("svg") || (await isDrawableBlob(job.file));
+  const previewUrl = URL.createObjectURL(isShowable ? job.file : new Blob());
   try {
     report({ previewUrl, percentage: 0 });
     const src = await editor.uploadResource(job.file, (error, percentage) => error || report({ percentage }));

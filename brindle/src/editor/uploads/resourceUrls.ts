@@ -1,4 +1,5 @@
 // Between the resource names that a document stores and the addresses from which they load.
+import { toDrawableAddress } from "../../../../base/index.ts";
 import { assert, dropLostContainers, enumAllBlocks, isEmbedDocBlock } from "../../../../commons/index.ts";
 import { EMBED_TYPE, isReservedMediaSrc } from "../../interface/enums.ts";
 import type { Editor } from "../Editor.ts";
@@ -17,7 +18,7 @@ export function buildResourceUrl(
   options?: { withToken?: boolean },
 ): string {
   const name = typeof source === "string" ? source : (source[0] ?? "");
-  if (isReservedMediaSrc(name) || ABSOLUTE_SOURCE.test(name)) return name;
+  if (isReservedMediaSrc(name) || ABSOLUTE_SOURCE.test(name)) return toDrawableAddress(name);
   const { onBuildResourceUrl } = editor.callbacks;
   if (editor.isLocal() && onBuildResourceUrl) return onBuildResourceUrl(editor, name, fileName ?? undefined);
 

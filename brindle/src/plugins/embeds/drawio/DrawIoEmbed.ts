@@ -1,3 +1,4 @@
+import { toDrawableAddress } from "../../../../../base/index.ts";
 import type { EmbedData } from "../../../../../commons/index.ts";
 import { isBlockRemoved } from "../../../blocks/blockKinds.ts";
 import { asText } from "../../../blocks/box/storedFields.ts";
@@ -23,7 +24,7 @@ const latestImages = new WeakMap<HTMLElement, HTMLImageElement>();
 async function getPictureAddress(editor: Editor, { src, xmlsvg, mxfile }: DOMStringMap): Promise<string> {
   if (src) return editor.buildResourceUrl(src);
   const svg = xmlsvg || (mxfile && (await renderDiagramXml(mxfile)));
-  return svg ? `data:image/svg+xml,${encodeURIComponent(svg)}` : "";
+  return svg ? toDrawableAddress(`data:image/svg+xml,${encodeURIComponent(svg)}`) : "";
 }
 
 /** The last picture stays until the next has loaded, so the note does not jump. */

@@ -1,0 +1,112 @@
+import { describe, expect, test } from "vitest";
+import { isDrawable } from "./drawable.ts";
+
+const svg = (content: string) =>
+  `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`;
+const times = (count: number, write: (index: number) => string) =>
+  Array.from({ length: count }, (_, i) => write(i)).join("");
+/** Nine levels, each of which names the one before ten times. */
+const levels = (write: (level: number) => string) => times(9, (index) => write(index + 1));
+const toAddress = (markup: string) => `data:image/svg+xml;base64,${btoa(markup)}`;
+
+const uses = (tag = "use", attribute = "href") =>
+  svg(
+    `<g id="a0"><path d="M0 0"/></g>${levels((n) => `<g id="a${n}">${`<${tag} ${attribute}="#a${n - 1}"/>`.repeat(10)}</g>`)}`,
+  );
+const resources = (tag: string, attribute: string) =>
+  svg(
+    `<${tag} id="a0"><path d="M0 0"/></${tag}>${levels(
+      (n) => `<${tag} id="a${n}">${`<rect ${attribute.replace("$", `url(#a${n - 1})`)}/>`.repeat(10)}</${tag}>`,
+    )}<rect ${attribute.replace("$", "url(#a9)")}/>`,
+  );
+
+describe("too much to draw:", () => {
+  test.each([
+    ["uses", uses()],
+    ["with the older attribute", uses("use", "xlink:href")],
+    ["with a prefix", uses("s:use").replace("<svg", '<svg xmlns:s="http://www.w3.org/2000/svg"')],
+    ["with codes in the names", uses().replaceAll('="#a', '="#&#x61;').replaceAll('"#', '"&#35;')],
+    ["with entities", `<!DOCTYPE svg [<!ENTITY h "#a">]>${uses().replaceAll('"#a', '"&h;')}`],
+    ["with an entity of markup", `<!DOCTYPE svg [<!ENTITY a "<g/>"><!ENTITY b "&a;&a;">]>${svg("&b;")}`],
+    ["patterns", resources("pattern", 'fill="$"')],
+    ["masks", resources("mask", 'mask="$"')],
+    ["clips", resources("clipPath", 'style="clip-path:$"')],
+    ["with escapes", resources("mask", 'style="mask:$"').replaceAll("url(#", "u\\72l(\\23 ")],
+    ["markers", resources("marker", 'marker-start="$" marker-end="$"')],
+    [
+      "corners with markers",
+      svg(
+        `<marker id="a0"><path d="M0 0"/></marker>${times(3, (n) => `<marker id="a${n + 1}"><path marker-mid="url(#a${n})" d="M0 0${"L1 1".repeat(500)}"/></marker>`)}`,
+      ),
+    ],
+    [
+      "a colour for many",
+      svg(
+        `<pattern id="a0"><path/></pattern>${levels((n) => `<pattern id="a${n}"><g fill="url(#a${n - 1})">${"<rect/>".repeat(10)}</g></pattern>`)}`,
+      ),
+    ],
+    [
+      "pictures in filters",
+      svg(
+        `<g id="a0"><path/></g>${levels((n) => `<filter id="f${n}"><feImage href="#a${n - 1}"/></filter><g id="a${n}">${`<rect filter="url(#f${n})"/>`.repeat(10)}</g>`)}`,
+      ),
+    ],
+    [
+      "results in a filter",
+      svg(
+        `<filter id="f"><feFlood result="r0"/>${levels((n) => `<feMerge result="r${n}">${`<feMergeNode in="r${n - 1}"/>`.repeat(10)}</feMerge>`)}</filter><rect filter="url(#f)"/>`,
+      ),
+    ],
+    [
+      "rules",
+      svg(
+        `<style>${levels((n) => `.b${n}{mask:url(#a${n - 1})}`)}</style><mask id="a0"><path/></mask>${levels((n) => `<mask id="a${n}">${`<rect class="b${n}"/>`.repeat(10)}</mask>`)}`,
+      ),
+    ],
+    ["circles", svg(times(9, (n) => `<g id="a${n}">${times(9, (m) => `<use href="#a${m}"/>`)}</g>`))],
+    ["a drawing in a drawing", svg(`<image href="${toAddress(uses())}"/>`)],
+    ["one in a rule", svg(`<style>a{background:url("data:image/svg+xml,${encodeURIComponent(uses())}")}</style>`)],
+    ["a rule in an address", svg(`<style>@import "data:text/css,rect{mask:url(%23a)}";</style><mask id="a"/>`)],
+  ])("%s", (_, markup) => {
+    expect(isDrawable(markup)).toBe(false);
+  });
+});
+
+describe("drawn:", () => {
+  test.each([
+    ["thousands of shapes", svg('<path class="a" style="fill:#abc" d="M0 0L1 1"/>'.repeat(50_000))],
+    ["a chart of many marks", svg(`<defs><path id="m"/></defs>${'<use xlink:href="#m" x="1"/>'.repeat(30_000)}`)],
+    [
+      "arrows by a rule that fits the arrow too",
+      svg(
+        `<style>path{marker-end:url(#arrow)}</style><marker id="arrow"><path d="M0 0L9 9"/></marker>${'<path d="M0 0L9 9L0 9"/>'.repeat(500)}`,
+      ),
+    ],
+    [
+      "clips and colours of a drawing program",
+      `<?xml version="1.0"?><!DOCTYPE svg PUBLIC "-//W3C//DTD SVG 1.1//EN" "x" [<!ENTITY ns "http://x/">]><!-- > -->${svg(
+        times(
+          300,
+          (n) =>
+            `<style>.c${n}{clip-path:url(#k${n});fill:url(#g${n})}</style><linearGradient id="g${n}"><stop/><stop/></linearGradient><clipPath id="k${n}"><rect/></clipPath><g class="c${n}">${"<path/>".repeat(20)}</g>`,
+        ),
+      )}`,
+    ],
+    [
+      "shadows",
+      svg(
+        `<filter id="f">${times(20, (n) => `<feColorMatrix in="SourceAlpha" result="alpha"/><feOffset in="alpha" result="alpha"/><feComposite in2="alpha" operator="out"/><feBlend in2="e${n}" result="e${n + 1}"/>`)}<feBlend in="SourceGraphic" in2="e20"/></filter><g filter="url(#f)"/>`,
+      ),
+    ],
+    [
+      "labels and icons of a diagram",
+      svg(
+        `<g><foreignObject><div xmlns="http://www.w3.org/1999/xhtml">a<br>b<hr/></div></foreignObject><image href="${toAddress(svg("<path/>"))}"/></g>`.repeat(
+          200,
+        ),
+      ),
+    ],
+  ])("%s", (_, markup) => {
+    expect(isDrawable(markup)).toBe(true);
+  });
+});

@@ -1,0 +1,122 @@
+import { findReferences, readSvg, type SvgMarkup, type SvgPart } from "./readSvg.ts";
+
+/** What references may add. A browser takes about half a second for as many shapes. */
+const MOST_ADDED = 20_000;
+/** A drawing that repeats small parts, as charts do, grows with the number of its own elements. */
+const MOST_REPEATED = 10;
+/** What they draw takes the place of a colour or a corner, so it is drawn once for each shape below. */
+const INHERITED = /^(?:marker|pattern)$/;
+
+interface StyleRule {
+  /** All names that an element must have for it; none for any element. */
+  names: string[];
+  references: string[];
+}
+
+function lastNames(selector: string): string[] {
+  const last =
+    selector
+      .trim()
+      .split(/[\s>+~]+/)
+      .at(-1) ?? "";
+  // Whatever is more than plain names may fit any element.
+  return /^[\w.#-]+$/.test(last) ? (last.toLowerCase().match(/[.#]?[^.#]+/g) ?? []) : [];
+}
+
+/** By the first of their names. */
+function readRules(styles: string): Map<string | undefined, StyleRule[]> {
+  const rules = new Map<string | undefined, StyleRule[]>();
+  for (const [, head = "", body = ""] of styles.matchAll(/([^{}]*)\{([^{}]*)/g)) {
+    // Behind a rule inside another, the outer one may go on.
+    const isPlain = !/[;\\]|url/i.test(head) && !body.includes("--");
+    const references = findReferences(isPlain ? body : head + body);
+    if (references.length === 0) continue;
+    for (const selector of isPlain ? head.split(",") : [""]) {
+      const names = lastNames(selector);
+      const known = rules.get(names[0]);
+      if (known) known.push({ names, references });
+      else rules.set(names[0], [{ names, references }]);
+    }
+  }
+  return rules;
+}
+
+/** Counts what a browser would build, each part once. */
+class Expansion {
+  private readonly byId = new Map<string, SvgPart[]>();
+  private readonly rules: ReturnType<typeof readRules>;
+  private readonly known = new Map<SvgPart, number>();
+  private readonly active = new Set<SvgPart>();
+
+  constructor(private readonly markup: SvgMarkup) {
+    this.rules = readRules(markup.styles);
+    const parts = [...markup.roots];
+    // The list grows while it is walked.
+    for (const part of parts) {
+      if (part.id) this.byId.set(part.id, [...(this.byId.get(part.id) ?? []), part]);
+      for (const child of part.children) parts.push(child);
+    }
+  }
+
+  count(): number {
+    return this.markup.roots.reduce((sum, root) => sum + this.weigh(root, undefined), 0);
+  }
+
+  /** @param holder The nearest part around it that has an id. */
+  private weigh(part: SvgPart, holder: SvgPart | undefined): number {
+    const known = this.known.get(part);
+    if (known !== undefined) return known;
+    const ownHolder = part.id ? part : holder;
+    this.active.add(part);
+    let weight = part.weight;
+    for (const child of part.children) weight += this.weigh(child, ownHolder);
+    let inherited = 0;
+    for (const id of this.referencesOf(part)) {
+      const found = this.byId.get(id) ?? [];
+      const added = found.reduce((most, target) => Math.max(most, this.weighTarget(target, ownHolder)), 0);
+      if (found.some(({ name }) => INHERITED.test(name))) inherited += added;
+      else weight += added;
+    }
+    weight *= 1 + inherited;
+    this.active.delete(part);
+    if (part.id) this.known.set(part, weight);
+    return weight;
+  }
+
+  /** A part that names itself isn't drawn again. Circles by way of others can unfold in many orders. */
+  private weighTarget(target: SvgPart, holder: SvgPart | undefined): number {
+    if (!this.active.has(target)) return this.weigh(target, undefined);
+    return target === holder ? 0 : Infinity;
+  }
+
+  private referencesOf({ name, id, classes, references }: SvgPart): string[] {
+    if (this.rules.size === 0) return references;
+    const names = [name, `#${id.toLowerCase()}`, ...classes.map((className) => `.${className.toLowerCase()}`)];
+    const near = [undefined, ...names].flatMap((first) => this.rules.get(first) ?? []);
+    const fitting = near.filter((rule) => rule.names.every((each) => names.includes(each)));
+    return [...references, ...fitting.flatMap((rule) => rule.references)];
+  }
+}
+
+/** @throws Error when it can't be told, or is far too much. */
+function weighSvg(markup: string, isPage = false, depth = 0): number {
+  const read = readSvg(markup, isPage, depth, (inner) => weighSvg(inner, false, depth + 1));
+  const weight = new Expansion(read).count();
+  if (!(weight <= MOST_ADDED + MOST_REPEATED * read.weight)) throw new Error("too much to draw");
+  return weight;
+}
+
+/**
+ * Whether a browser can draw it without holding up its window: a few lines can name each other so that they stand for
+ * billions of shapes. All drawings that come from others pass here before they are shown.
+ * @param isPage The markup is a page with drawings in it.
+ */
+export function isDrawable(markup: string, isPage = false): boolean {
+  try {
+    weighSvg(markup, isPage);
+    return true;
+  } catch {
+    // Unreadable, or nested too deeply to be followed.
+    return false;
+  }
+}

@@ -1,0 +1,258 @@
+// Reads markup as far as it counts for what a browser builds of it. It runs where there is no page, and never expands
+// anything. Whatever it can't follow for sure, it refuses.
+
+export interface SvgPart {
+  name: string;
+  id: string;
+  /** The name of what it makes, as a step of a filter. */
+  result: string;
+  classes: string[];
+  /** Ids of the parts that its attributes name. */
+  references: string[];
+  children: SvgPart[];
+  /** Itself, its corners if they can carry markers, and the pictures in it. */
+  weight: number;
+}
+
+export interface SvgMarkup {
+  /** The outermost elements: one of a file, any number of a page. */
+  roots: SvgPart[];
+  styles: string;
+  /** Of all parts. */
+  weight: number;
+}
+
+const VOID = /^(?:area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr)$/;
+/** Their content follows the rules of a page. */
+const PAGE_HOLDER = /^(?:foreignobject|desc|title)$/;
+/** Elements whose address doesn't draw what it names. */
+const POINTER = /^(?:a|animate.*|discard|mpath|script|set|view)$/;
+/** What a filter is given. */
+const OUTSIDE_INPUT = /^(?:Source|Background)(?:Graphic|Image|Alpha)$|^(?:Fill|Stroke)Paint$/;
+const ATTRIBUTE = /([^\s=/]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/g;
+const ENTITY = /<!ENTITY\s+([^\s%]+)\s+(?:"([^"<&%]*)"|'([^'<&%]*)')\s*>/g;
+const SVG_ADDRESS = /data:\s*image\/svg[^,]*,/gi;
+/** What a style sheet can draw with. */
+const RESOURCE = /<(?:[^\s<>:]*:)?(?:clippath|filter|marker|mask|pattern)[\s>]/i;
+const STYLE_ADDRESS = /data:\s*text\/css|<\?xml-stylesheet[^>]*data:/i;
+const DEEPEST_PART = 1000;
+/** Drawings in drawings. Honest ones hold a few icons. */
+const DEEPEST_PICTURE = 4;
+/** With what a browser does for a drawing of its own. */
+const PICTURE_WEIGHT = 10;
+
+export class Unreadable extends Error {}
+
+function charOf(code: number): string {
+  return code <= 0x10ffff ? String.fromCodePoint(code) : "";
+}
+
+function decodeEscapes(text: string): string {
+  return text.replace(/\\(?:([\da-f]{1,6})\s?|\r?\n)/gi, (_, hex = "") => hex && charOf(Number.parseInt(hex, 16)));
+}
+
+function decodePercents(text: string): string {
+  return text.replace(/%([\da-f]{2})/gi, (_, hex: string) => String.fromCharCode(Number.parseInt(hex, 16)));
+}
+
+/** Up to the first character with a meaning of its own, so that no odd id can hide behind its spelling. */
+function toKey(id: string): string {
+  return /^[^\s"'()<>,;]*/.exec(id)?.[0] ?? "";
+}
+
+export function findReferences(value: string): string[] {
+  if (!/[#%\\]/.test(value)) return [];
+  return Array.from(decodePercents(decodeEscapes(value)).matchAll(/#([^\s"'()<>,;#]+)/g), ([, id = ""]) => id);
+}
+
+function endOfTag(markup: string, start: number): number {
+  for (let at = start; at < markup.length; at++) {
+    const char = markup[at];
+    if (char === ">") return at;
+    if (char === '"' || char === "'") at = markup.indexOf(char, at + 1);
+    if (at < 0) break;
+  }
+  throw new Unreadable("an open tag");
+}
+
+class Reader {
+  readonly result: SvgMarkup = { roots: [], styles: "", weight: 0 };
+  private readonly open: SvgPart[] = [];
+  private readonly entities = new Map([
+    ["amp", "&"],
+    ["lt", "<"],
+    ["gt", ">"],
+    ["quot", '"'],
+    ["apos", "'"],
+  ]);
+  private readonly hasMarkers: boolean;
+  /** Of the steps of the present filter, by name: the ids that they get here. */
+  private readonly steps = new Map<string, string>();
+  private lastStep = "";
+  private stepCount = 0;
+
+  constructor(
+    private readonly markup: string,
+    private readonly isPage: boolean,
+    private readonly depth: number,
+    private readonly weighInner: (markup: string) => number,
+  ) {
+    this.hasMarkers = /marker/i.test(markup);
+  }
+
+  read(): SvgMarkup {
+    const { markup } = this;
+    if (RESOURCE.test(markup) && STYLE_ADDRESS.test(decodeEscapes(this.decode(markup))))
+      throw new Unreadable("a style sheet in an address");
+    for (let at = 0; (at = markup.indexOf("<", at)) >= 0;) {
+      if (markup.startsWith("<!--", at)) at = this.skip("-->", at + 4);
+      else if (markup.startsWith("<![CDATA[", at)) at = this.skip("]]>", at);
+      else if (markup.startsWith("<!DOCTYPE", at) && !this.isPage) at = this.readDeclarations(at);
+      else if (!/[a-z/_\u0080-\uffff]/i.test(markup[at + 1] ?? "")) at++;
+      else at = this.readTag(at);
+      if (!this.isPage && this.result.roots.length > 0 && this.open.length === 0) break;
+    }
+    if (this.open.length > 0 && !this.isPage) throw new Unreadable("an open element");
+    return this.result;
+  }
+
+  private decode(text: string): string {
+    if (!text.includes("&")) return text;
+    return text.replace(/&(?:#(\d+)|#x([\da-f]+)|([^\s;&<#]+));?/gi, (whole, decimal = "", hex = "", name = "") =>
+      name ? (this.entities.get(name) ?? whole) : charOf(decimal ? Number(decimal) : Number.parseInt(hex, 16)),
+    );
+  }
+
+  private skip(end: string, from: number): number {
+    const found = this.markup.indexOf(end, from);
+    return found < 0 ? this.markup.length : found + end.length;
+  }
+
+  /** Some drawing programs shorten names with entities. One that holds markup could repeat itself without end. */
+  private readDeclarations(at: number): number {
+    const [head = ""] = /^<!DOCTYPE[^[>]*/i.exec(this.markup.slice(at, at + 2000)) ?? [];
+    const isShort = this.markup[at + head.length] === ">";
+    const end = isShort ? at + head.length + 1 : this.skip("]", at);
+    const declarations = this.markup.slice(at, end);
+    for (const [, name = "", quoted, apostrophed] of declarations.matchAll(ENTITY))
+      this.entities.set(name, quoted ?? apostrophed ?? "");
+    if (declarations.replace(ENTITY, "").includes("<!ENTITY")) throw new Unreadable("an entity with markup");
+    return end;
+  }
+
+  private readTag(at: number): number {
+    const { markup, open } = this;
+    const end = endOfTag(markup, at);
+    const tag = markup.slice(at + 1, end);
+    const [fullName = ""] = /^\/?[^\s/]+/.exec(tag) ?? [];
+    const name = fullName.replace(/^\/?(?:[^:]*:)?/, "").toLowerCase();
+    if (name === "style" && !fullName.startsWith("/") && !tag.endsWith("/")) {
+      const close = markup.slice(end).search(/<\/[^<>]*style/i);
+      const css = markup.slice(end + 1, close < 0 ? undefined : end + close);
+      this.result.styles += `${this.decode(css)}\n`;
+      this.result.weight += this.weighPictures(css);
+      return close < 0 ? markup.length : this.skip(">", end + close);
+    }
+    if (open.length === 0 && name !== "svg") {
+      this.result.weight += this.weighPictures(tag);
+      return end + 1;
+    }
+    if (fullName.startsWith("/")) {
+      this.close(name);
+      return end + 1;
+    }
+    const part = this.toPart(name, tag.slice(fullName.length));
+    (open.at(-1)?.children ?? this.result.roots).push(part);
+    this.result.weight += part.weight;
+    // A page takes such an end for an end only in a drawing.
+    const endsItself = tag.endsWith("/") && !(this.isPage && this.isInText());
+    if (open.length > DEEPEST_PART) throw new Unreadable("elements in elements");
+    if (!endsItself && !VOID.test(name)) open.push(part);
+    else this.noteResult(part);
+    return end + 1;
+  }
+
+  private isInText(): boolean {
+    return this.open.some(({ name }) => PAGE_HOLDER.test(name));
+  }
+
+  private close(name: string): void {
+    const index = this.open.findLastIndex((part) => part.name === name);
+    const isLast = index >= 0 && index === this.open.length - 1;
+    // In a drawing of a page an end also ends what was left open before it.
+    if (!isLast && (!this.isPage || this.isInText())) throw new Unreadable("elements that overlap");
+    if (index < 0) return;
+    for (const part of this.open.splice(index).toReversed()) this.noteResult(part);
+  }
+
+  /** What a step of a filter makes can go into any later one, and goes into the next unless that names another. */
+  private noteResult(step: SvgPart): void {
+    if (this.open.at(-1)?.name !== "filter") return;
+    step.id = this.lastStep = `>${++this.stepCount}`;
+    this.steps.set(step.result, step.id);
+  }
+
+  private findInputs(name: string, inputs: readonly string[]): string[] {
+    if (name === "filter") {
+      this.steps.clear();
+      this.lastStep = "";
+    }
+    if (this.open.at(-1)?.name !== "filter" && name !== "femergenode") return [];
+    return (inputs.length > 0 ? inputs : [""])
+      .filter((input) => !OUTSIDE_INPUT.test(input))
+      .map((input) => (input && this.steps.get(input)) || this.lastStep);
+  }
+
+  private toPart(name: string, attributes: string): SvgPart {
+    const part: SvgPart = { name, id: "", result: "", classes: [], references: [], children: [], weight: 1 };
+    const inputs: string[] = [];
+    for (const [, fullKey = "", quoted, apostrophed, bare] of attributes.matchAll(ATTRIBUTE)) {
+      const key = fullKey.replace(/^.*:/, "").toLowerCase();
+      const value = quoted ?? apostrophed ?? bare ?? "";
+      if (key === "id") part.id = toKey(this.decode(value));
+      else if (key === "class") part.classes = this.decode(value).split(/\s+/);
+      else if (key === "result") part.result = value;
+      else if (key === "in" || key === "in2") inputs.push(value);
+      else if (key === "d" || key === "points") {
+        if (this.hasMarkers) part.weight += (value.match(/[\d.]+/g)?.length ?? 0) / 2;
+      } else if (!(key === "href" && POINTER.test(name))) {
+        const pictures = this.weighPictures(value);
+        part.weight += pictures;
+        if (!pictures) part.references.push(...findReferences(this.decode(value)));
+      }
+    }
+    part.references.push(...this.findInputs(name, inputs));
+    return part;
+  }
+
+  /** Of drawings in a text, such as an icon in a diagram. */
+  private weighPictures(text: string): number {
+    if (!/svg/i.test(text) && !/[&\\]/.test(text)) return 0;
+    const plain = decodeEscapes(this.decode(text));
+    let weight = 0;
+    for (const { 0: head, index } of plain.matchAll(SVG_ADDRESS)) {
+      if (this.depth >= DEEPEST_PICTURE) throw new Unreadable("drawings in drawings");
+      const before = plain[index - 1] ?? "";
+      const start = index + head.length;
+      const end = plain.indexOf(before === "(" ? ")" : /["']/.test(before) ? before : "\0", start);
+      const body = decodePercents(plain.slice(start, end < 0 ? undefined : end));
+      const inner = /;\s*base64\s*,$/i.test(head) ? atob(body.replace(/[^\w+/]/g, "")) : body;
+      weight += PICTURE_WEIGHT + this.weighInner(inner);
+    }
+    return weight;
+  }
+}
+
+/**
+ * @param depth In how many other drawings this one is.
+ * @param weighInner Gives the weight of a drawing inside this one.
+ * @throws Unreadable
+ */
+export function readSvg(
+  markup: string,
+  isPage: boolean,
+  depth: number,
+  weighInner: (markup: string) => number,
+): SvgMarkup {
+  return new Reader(markup, isPage, depth, weighInner).read();
+}
