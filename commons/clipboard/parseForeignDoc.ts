@@ -1,7 +1,6 @@
+import { claimsTooManyCells } from "../doc/claimsTooManyCells.ts";
 import type { DocData } from "../doc/DocData.ts";
 
-/** A table is laid out slot by slot, so a few bytes could otherwise ask for all the memory there is. */
-const MAX_TABLE_SLOTS = 1_000_000;
 const TEXT_TYPES = new Set(["text", "heading", "list", "code-line"]);
 
 function isRecord(value: unknown): value is Record<string, unknown> {
@@ -23,11 +22,12 @@ function checkContainer(doc: Record<string, unknown>, key: string, seen: Set<str
       throw new Error("a block lacks its id or type");
     }
     if (TEXT_TYPES.has(block.type) && block.text === undefined) block.text = [];
-    const slots = Math.max(Number(block.rows) || 1, 1) * Math.max(Number(block.cols) || 1, 1);
-    if (block.type === "table" && slots > MAX_TABLE_SLOTS) throw new Error("a table is too large");
     const { text = [], children = [] } = block;
     if (!Array.isArray(text) || !text.every(isInsert)) throw new Error("a text is not a list of inserts");
     if (!Array.isArray(children)) throw new Error("the children of a block are not a list");
+    const [rows, cols] = [Number(block.rows) || 1, Number(block.cols) || 1];
+    if (block.type === "table" && claimsTooManyCells(Math.max(rows, 1), Math.max(cols, 1), children.length))
+      throw new Error("a table is too large");
     for (const child of children as unknown[]) {
       if (typeof child !== "string" || !child.startsWith("_") || child === "__proto__")
         throw new Error("bad container id");

@@ -1,5 +1,6 @@
 import { clamp } from "es-toolkit";
 import { assert } from "../support/assert.ts";
+import { claimsTooManyCells } from "./claimsTooManyCells.ts";
 
 export interface CellPosition {
   col: number;
@@ -79,6 +80,7 @@ export class CellGrid {
     // Checked before anything is allocated: the counts come from a document that anybody may have written.
     const area = cells.reduce((sum, cell) => sum + cell.colSpan * cell.rowSpan, 0);
     assert(area >= table.rows * table.cols, "the cells do not fill the table");
+    assert(!claimsTooManyCells(1, area, cells.length), "the table claims too many cells");
     this.rows = Array.from({ length: table.rows }, () => new CellRow(table.cols));
 
     let position: CellPosition | null = { col: 0, row: 0 };

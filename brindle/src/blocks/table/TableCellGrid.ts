@@ -11,9 +11,6 @@ export interface CellRange {
   endCol: number;
 }
 
-/** A few bytes of spans can claim any size. */
-const MAX_SLOTS = 1_000_000;
-
 function isCount(value: unknown): value is number {
   return Number.isInteger(value) && Number(value) >= 0;
 }
@@ -59,7 +56,7 @@ export class TableCellGrid {
   /** Fails an assertion unless the cells cover every slot exactly once. */
   static fromData(data: Record<string, unknown>): TableCellGrid {
     const { rows, cols, children } = data;
-    assert(isCount(rows) && isCount(cols) && rows * cols <= MAX_SLOTS, "the table has no grid");
+    assert(isCount(rows) && isCount(cols), "the table has no grid");
     if (rows === 0 || cols === 0) return new TableCellGrid([]);
     assert(Array.isArray(children), "the table has no cells");
     const placed = new CellGrid({ ...data, rows, cols, children });

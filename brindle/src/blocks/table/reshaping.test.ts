@@ -94,6 +94,7 @@ describe("the grid", () => {
     ["a cell twice", { rows: 1, cols: 2, children: ["A", "A"] }],
     ["a span that leaves it", { rows: 1, cols: 2, children: ["A", "B"], B_colSpan: 2 }],
     ["spans that overlap", { rows: 2, cols: 2, children: ["A", "B", "C"], B_rowSpan: 2, C_colSpan: 2 }],
+    ["a cell that claims thousands", { rows: 1, cols: 20_000, children: ["A"], A_colSpan: 20_000 }],
     ["a size that no note has", { rows: 1e6, cols: 1e6, children: ["A"], A_rowSpan: 1e6, A_colSpan: 1e6 }],
   ])("refuses %s", (_name, data) => {
     expect(() => TableCellGrid.fromData({ ...data })).toThrow(expect.objectContaining({ code: "Assert" }));
