@@ -9,6 +9,7 @@ import type { Shell, ShellWindow } from "../shell/Shell.ts";
 import type { MainContext } from "../start/MainContext.ts";
 import { askWhereToSave } from "./askWhereToSave.ts";
 import { FileWatcher, statToJson } from "./FileWatcher.ts";
+import { readOrdinaryFile } from "./readOrdinaryFile.ts";
 import { nameCopy, writeTemporaryCopy } from "./writeTemporaryCopy.ts";
 import { writeWholeFile } from "./writeWholeFile.ts";
 
@@ -60,7 +61,7 @@ export function registerFileChannels(context: MainContext): void {
     if (shown) shell.showItemInFolder(shown.fileName);
   });
   handleApi(context, "file.writeFile", (_sender, path: string, bytes: Content) => writeWholeFile(path, bytes));
-  handleApi(context, "file.readFile", (_sender, path: string) => readFile(path));
+  handleApi(context, "file.readFile", (_sender, path: string) => readOrdinaryFile(path));
 
   handleApi(context, "dialog.showSaveDialog", (sender, defaultName: string, filters?: DialogFilter[]) =>
     askWhereToSave(shell, sender, defaultName, filters),

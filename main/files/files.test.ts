@@ -3,6 +3,7 @@ import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
 import { FileWatcher } from "./FileWatcher.ts";
+import { readOrdinaryFile } from "./readOrdinaryFile.ts";
 import { nameCopy, writeTemporaryCopy } from "./writeTemporaryCopy.ts";
 import { writeWholeFile } from "./writeWholeFile.ts";
 
@@ -27,6 +28,13 @@ test("a copy takes another name rather than write through a link that somebody h
   await symlink(join(folder, "victim"), join(folder, "a.txt"));
   expect(basename(await writeTemporaryCopy(folder, "x", "a.txt"))).toMatch(/^\d{13}-a\.txt$/);
   expect(await readdir(folder)).not.toContain("victim");
+});
+
+test("only ordinary files are read, which neither wait nor go on for ever", async () => {
+  await writeFile(join(folder, "a"), "中");
+  expect(new TextDecoder().decode(await readOrdinaryFile(join(folder, "a")))).toBe("中");
+  const endless = process.platform === "win32" ? folder : "/dev/zero";
+  for (const path of [endless, folder]) await expect(readOrdinaryFile(path)).rejects.toThrow();
 });
 
 test("a write that breaks off leaves the old file and nothing else", async () => {

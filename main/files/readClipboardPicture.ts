@@ -1,7 +1,7 @@
-import { readFile } from "node:fs/promises";
 import { fileURLToPath } from "node:url";
 import { imageSize } from "image-size";
 import { assert } from "../ipc/assert.ts";
+import { readOrdinaryFile } from "./readOrdinaryFile.ts";
 
 /** Where office programs leave the pictures of what they have copied, for whoever pastes it. */
 const CLIPBOARD_FOLDER = /[/\\][mk]sohtml\w*[/\\]/i;
@@ -14,7 +14,7 @@ export async function readClipboardPicture(address: URL): Promise<Buffer> {
   assert(address.host === "", "the file is on another computer");
   const path = fileURLToPath(address);
   assert(CLIPBOARD_FOLDER.test(path), "the file is not in the clipboard's folder");
-  const bytes = await readFile(path);
+  const bytes = await readOrdinaryFile(path);
   // Fails for anything else.
   imageSize(bytes);
   return bytes;

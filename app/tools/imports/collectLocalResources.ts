@@ -7,21 +7,26 @@ export interface LocalResource {
   buffer: Uint8Array<ArrayBuffer>;
 }
 
-/** Nothing for a web or data address. */
+function decode(text: string): string {
+  try {
+    return decodeURIComponent(text);
+  } catch {
+    // Not encoded after all: the percent sign belongs to the name.
+    return text;
+  }
+}
+
+/** Nothing for a web or data address, nor for a file of another computer, which would learn who asks. */
 function toPath(folder: string, reference: string): string | undefined {
-  const decode = (text: string) => {
-    try {
-      return decodeURIComponent(text);
-    } catch {
-      // Not encoded after all: the percent sign belongs to the name.
-      return text;
-    }
-  };
+  // Not read as an address, since browsers differ in what they take for the name of a computer.
+  const [, filePath] = /^file:(?:\/\/(?:localhost)?)?(\/[^?#]*)/i.exec(reference) ?? [];
+  if (filePath === undefined && reference.includes(":")) return undefined;
+  const path = decode(filePath ?? reference);
+  if (/^[/\\]{2}/.test(path)) return undefined;
   // On Windows the path of a file address has a slash before its drive.
-  if (reference.startsWith("file:")) return decode(URL.parse(reference)?.pathname ?? "").replace(/^\/(?=[a-z]:)/i, "");
-  if (reference.includes(":") || /^[/\\]{2}/.test(reference)) return undefined;
+  if (filePath !== undefined) return path.replace(/^\/(?=[a-z]:)/i, "");
   // Written on Windows, it may have that system's separators.
-  return reference.startsWith("/") ? decode(reference) : folder + decode(reference).replaceAll("\\", "/");
+  return path.startsWith("/") ? path : folder + path.replaceAll("\\", "/");
 }
 
 function sniffPictureType(bytes: Uint8Array): string | undefined {
