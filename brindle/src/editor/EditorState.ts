@@ -73,6 +73,8 @@ export class EditorState {
   /** The selection for which the context menu was opened. */
   contextMenuSelection: OwnSelection | null = null;
   mouseDown = false;
+  /** The last press, if it has begun a selection or moved an end of one. */
+  selectingPress: MouseEvent | null = null;
   /** Tab has brought the focus here, and since then no other key and no press has been in the note. */
   isPassedByTab = false;
   /** The user has scrolled since the last press, so the view stays where it is. */

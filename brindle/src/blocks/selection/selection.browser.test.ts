@@ -2,7 +2,7 @@ import { describe, expect, test } from "vitest";
 import type { DocBlock, DocData } from "../../../../commons/index.ts";
 import { copy, paste } from "../../../testing/clipboard.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
-import { clickOn, dragPointer, pointAt } from "../../../testing/pointer.ts";
+import { clickOn, dragPointer, pointAt, sendPointerEvent } from "../../../testing/pointer.ts";
 import { tryMoveCaretToBlock } from "./caretPlacement.ts";
 import { clearContainer } from "./clearSelection.ts";
 import { remoteDeleteBlocks } from "./remoteDeleteBlocks.ts";
@@ -176,12 +176,33 @@ describe("a selection by the pointer takes nothing in below the line", () => {
     expect([e.stored(0).text, below()]).toEqual([[{ insert: "cape" }], before]);
   });
 
+  test.each(contents)(
+    "nor, with a triple click in an empty last line, %s above it",
+    async (_name, above, containers) => {
+      const blocks = [paragraph("_first", "first"), above, paragraph("_last", "")];
+      const e = await openEditor({ blocks, comments: {}, meta: {}, ...containers } as DocData);
+      const before = structuredClone(e.editor.data().blocks);
+      const { x, y, height } = e.block(2).getBoundingClientRect();
+      await clickOn({ x: x + 60, y: y + height / 2 }, "left", 3);
+      await e.type("x");
+      expect(e.editor.data().blocks).toEqual([...before.slice(0, 2), { ...before[2], text: [{ insert: "x" }] }]);
+    },
+  );
+
   test("when it begins below the line", async () => {
     const e = await openEditor(["above", "<embed:hr>"]);
     const { left, bottom } = e.block(0).getBoundingClientRect();
     await dragPointer({ x: left + 60, y: bottom + 6 }, pointAt(e.block(0), 2), pointAt(e.block(0), 1));
     expect(e.lines()).toEqual(["a«bove»", "<embed:hr>"]);
   });
+});
+
+test("Shift+click above a caret at the start of a line takes the break between", async () => {
+  const e = await openEditor(["ab", "‸cd"]);
+  for (const type of ["mousePressed", "mouseReleased"])
+    await sendPointerEvent(type, pointAt(e.block(0), 1), { button: "left", clickCount: 1, modifiers: 8 });
+  await e.settle();
+  expect(e.lines()).toEqual(["a«b", "»cd"]);
 });
 
 test.each<[string[], number[], [number, number]]>([

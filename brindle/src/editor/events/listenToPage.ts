@@ -34,6 +34,7 @@ export function listenToPage(editor: Editor): void {
   listen(root, "keydown", handleKeydown);
   listen(root, "beforeinput", handleBeforeInput, { capture: true });
   listen(root, "mousedown", mouse.handleMouseDown);
+  listen(root, "selectstart", mouse.handleSelectStart);
   listen(root, "click", mouse.handleClick);
   listen(root, "dragstart", mouse.handleDragStart);
   listen(root, "dragenter", mouse.handleDragEnter);

@@ -45,8 +45,14 @@ export function handleMouseDown(editor: Editor, event: MouseEvent): void {
 
   rememberEvent(editor, event, pointOf(event));
   editor.mouseDown = true;
+  editor.selectingPress = null;
   if (editor.autoSuggest.handleMouseDown(event) || editor.isReadOnly()) return;
   if (!block || !handleBlockMouseDown(block, event)) tryAutoAppendNewTextBlock(editor, event);
+}
+
+/** A press on selected text starts none: the old selection stands until after the release. */
+export function handleSelectStart(editor: Editor): void {
+  if (editor.mouseDown && editor.lastEvent instanceof MouseEvent) editor.selectingPress = editor.lastEvent;
 }
 
 /** Hears every release on the page, and acts on those of a press in this editor. */
@@ -58,8 +64,7 @@ export function handleMouseUp(editor: Editor, event: MouseEvent): void {
   if (!editor.mouseDown) return;
   editor.autoSuggest.handleMouseUp(event);
   editor.mouseDown = false;
-  const press = editor.lastEvent instanceof MouseEvent ? editor.lastEvent : event;
-  leaveUnreachedBlocks(editor.getSelectionDetail(), press, event);
+  if (editor.selectingPress) leaveUnreachedBlocks(editor.getSelectionDetail(), editor.selectingPress, event);
   editor.broadcastCaretPos();
   if (editor.isReadOnly()) {
     editor.updateTextToolbar(true);
