@@ -21,7 +21,9 @@ export function ArrowControl(editor: Editor, event: KeyboardEvent, detail: Block
   const towardsStart = isMoveForward(event.key);
   const movesStart = detail.direction < 0 || (detail.direction === 0 && towardsStart);
   const [block, offset] = movesStart ? [detail.startBlock, detail.startOffset] : [detail.endBlock, detail.endOffset];
-  const target = findMoveTarget({ editor, event, block, offset: offset === -1 ? getBlockTextLength(block) : offset });
+  const place = { block, offset: offset === -1 ? getBlockTextLength(block) : offset };
+  const endsSelection = !event.shiftKey && !detail.collapsed;
+  const target = findMoveTarget({ editor, event, ...place }) ?? (endsSelection ? place : null);
   if (!target) return;
 
   const stop = snapToCharacter(target, isSideways ? towardsStart : true);
