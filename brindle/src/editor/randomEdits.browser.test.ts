@@ -1,5 +1,6 @@
 import { expect, onTestFinished, test } from "vitest";
 import type { DocBlock, DocData } from "../../../commons/index.ts";
+import { createRandom } from "../../testing/createRandom.ts";
 import { parseLines } from "../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 import { useTinyStretches } from "../../testing/useTinyStretches.ts";
@@ -30,14 +31,6 @@ const STEPS = 60;
 
 /** A seed that has shown a fault stays in this list. */
 const SEEDS = [1, 2, 3, 19, 32];
-
-function createRandom(seed: number): (below: number) => number {
-  let state = seed * 7919;
-  return (below) => {
-    state = (Math.imul(state, 1664525) + 1013904223) >>> 0;
-    return Math.floor((state / 2 ** 32) * below);
-  };
-}
 
 function createStart(): DocData {
   const toBlocks = (lines: (string | DocBlock)[]) => parseLines(lines).map(({ block }) => block);
