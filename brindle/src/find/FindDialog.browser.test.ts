@@ -20,7 +20,7 @@ async function search(e: TestEditor, text: string, replacement?: string): Promis
 }
 
 describe("finding", () => {
-  test("begins at the caret, goes round, and Escape returns to the note", async () => {
+  test("begins at the caret, goes round, and after Escape writing goes on at the match", async () => {
     // With the lone "a", the search that follows a slow first letter cannot be taken for that of both.
     const e = await openEditor(["ab a", "# x‸ AB", "- **a**B"]);
     await e.press("Control+f");
@@ -33,8 +33,21 @@ describe("finding", () => {
     await button("Previous match").click();
     expect(e.block(2).querySelector(".editor-highlight.active")).not.toBeNull();
     await e.press("Escape", "!");
-    expect(e.lines()).toEqual(["ab a", "# x!‸ AB", "- **a**B"]);
+    expect(e.lines()).toEqual(["ab a", "# x AB", "- **a**B!‸"]);
     expect(all(".editor-highlight, .editor-find-dialog")).toEqual([]);
+  });
+
+  test.each([
+    ["without a match, to the old selection", "zebra", "0/0", ["!‸ x", "⟦tag⟧ ⟦tag⟧ b"]],
+    ["from a match in a box, behind the box", "cat", "1/2", ["a x", "⟦tag⟧!‸ ⟦tag⟧ b"]],
+  ])("Escape leads %s", async (_name, text, counter, after) => {
+    const tag = { type: "tag", text: "cat" };
+    const e = await openEditor(["«a» x", lineOf(tag, " ", tag, " b")]);
+    await e.press("Control+f");
+    await page.getByPlaceholder("Find text in document").fill(text);
+    await expectCounter(counter);
+    await e.press("Escape", "!");
+    expect(e.lines()).toEqual(after);
   });
 
   test("begins where the caret is by now, after the text before it has grown", async () => {

@@ -21,7 +21,7 @@ export class FindDialog {
   private dialog: PopoverDialog | null = null;
   /** What the marks were made for. */
   private oldText = "";
-  /** The selection when the panel opened: a search begins there, and closing returns to it. */
+  /** The selection when the panel opened: a search begins there, and closing without a match returns to it. */
   private origin: SelectionState | null = null;
   /** The search that waits for a pause: for a new text, or again because the note has changed. */
   private pending: { isForNewText: boolean; cancel: Disposer } | null = null;
@@ -235,14 +235,14 @@ export class FindDialog {
     this.dialog.show();
   }
 
-  /** Whoever has gone on writing in the note stays where they are. */
+  /** Writing goes on where the search has led. Whoever has gone on writing in the note stays where they are. */
   private handleHidden(): void {
     const { editor, origin } = this;
     this.destroy();
     this.origin = null;
     if (!origin || !editor.loaded || editor.hasFocus()) return;
     editor.rootContainer().focus({ preventScroll: true });
-    editor.restoreSelectionState(origin);
+    if (!highlight.selectBehindHighlight(editor)) editor.restoreSelectionState(origin);
   }
 }
 

@@ -5,6 +5,7 @@ import { getTextElement } from "../blocks/blockKinds.ts";
 import { isBox } from "../blocks/box/boxElement.ts";
 import { getParentBlock, getTopBlock } from "../blocks/container/navigation.ts";
 import { revealBlock } from "../blocks/HeadingBlock.ts";
+import { getBoxOffsetInBlock } from "../blocks/text-element/TextRange.ts";
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
@@ -17,6 +18,7 @@ import {
   drawMarks,
   FOUND_CLASS,
   getMarkBlock,
+  getMarkBox,
   getMarks,
   getMarkSpan,
   inOnePass,
@@ -104,6 +106,16 @@ export function locateHighlight(mark: HTMLElement, block: HTMLElement): TextSpan
   if (!delta || isReadonlyHighlight(mark)) return span;
   // What was written right before or behind it stays outside.
   return { start: delta.transformPosition(span.start), end: delta.transformPosition(span.end, true) };
+}
+
+/** Puts the caret behind the current match. False without one, or when its text does not show. */
+export function selectBehindHighlight(editor: Editor): boolean {
+  const mark = getCurrentHighligh(editor);
+  const block = mark && getMarkBlock(mark);
+  if (!mark || !block || !isVisible(block)) return false;
+  const box = getMarkBox(mark);
+  editor.selectBlock(block, box ? getBoxOffsetInBlock(block, box) + 1 : locateHighlight(mark, block).end);
+  return true;
 }
 
 export function gotoHighlight(editor: Editor, index: number, { scroll = true } = {}): void {

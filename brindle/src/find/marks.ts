@@ -4,6 +4,7 @@ import { assert } from "../../../commons/index.ts";
 import { getBlockToolsContainer } from "../blocks/blockElement.ts";
 import { getTextElement } from "../blocks/blockKinds.ts";
 import { getBlockTextLength } from "../blocks/blockText.ts";
+import { findParentBox } from "../blocks/box/boxElement.ts";
 import { getPagePoint, type PagePoint } from "../blocks/text-element/TextRange.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { getEditor } from "../editor/registry.ts";
@@ -128,6 +129,12 @@ export function getMarkBlock(element: HTMLElement): HTMLElement {
 export function getMarkSpan(element: HTMLElement): TextSpan {
   const { start, end } = getMark(element);
   return { start, end };
+}
+
+/** The box that shows the marked text, which is then no text of the note. */
+export function getMarkBox(element: HTMLElement): HTMLElement | null {
+  const { boxText } = getMark(element);
+  return boxText ? findParentBox(boxText) : null;
 }
 
 /** Relative to the block: the rest of the first line, the full lines between, the start of the last. None when hidden. */
