@@ -62,7 +62,13 @@ export {
 export { blocksInOrder, threadsOfBlock, withLaterDiscussions } from "./doc/commentThreads.ts";
 export { removeComments } from "./doc/removeComments.ts";
 export { repairDocument } from "./doc/repairDocument.ts";
-export { type ResourceUrlBuilder, getAllResources, changeResourceIdToUrl, removeResources } from "./doc/resources.ts";
+export {
+  type ResourceUrlBuilder,
+  getAllResources,
+  renameSources,
+  changeResourceIdToUrl,
+  removeResources,
+} from "./doc/resources.ts";
 export { takesContent } from "./ot/takesContent.ts";
 export { withoutAdditions } from "./ot/withoutAdditions.ts";
 export { amendOp } from "./ot/amendOp.ts";

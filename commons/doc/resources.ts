@@ -1,8 +1,12 @@
 import { assert } from "../support/assert.ts";
 import { createTextBlockData } from "./createDoc.ts";
-import { getContainerBlocks, isEmbedDocBlock, type DocBlock, type DocData } from "./DocData.ts";
+import { getContainerBlocks, isEmbedDocBlock, type DocBlock, type DocData, type EmbedData } from "./DocData.ts";
+import { imageKey } from "./imageKey.ts";
 
 export type ResourceUrlBuilder = (baseUrl: string, reference: string, token: string) => string;
+
+/** What imageKey() makes. */
+const IMAGE_KEY = /^[\da-f]{32}_/;
 
 /** The record of an embed or an inline box that names resources. */
 type SourceHolder = { src: string };
@@ -48,6 +52,27 @@ const buildServerUrl: ResourceUrlBuilder = (baseUrl, reference, token) =>
     ? reference
     : `${baseUrl}/resources/${encodeURIComponent(reference)}?token=${token}`;
 
+/** Gives what the document refers to other names or addresses, in place. */
+export function renameSources(doc: DocData, rename: (source: string) => string): void {
+  forEachSource(doc, (holder, isEmbed) => {
+    const sources = isEmbed ? holder.src.split("|") : [holder.src];
+    const renamed = sources.map(rename);
+    if (isEmbed) sources.forEach((source, index) => renameFields(holder, source, renamed[index] ?? source));
+    holder.src = renamed.join("|");
+  });
+}
+
+/** A picture's size, caption and comments lie under keys that are made from its source. */
+function renameFields(embedData: EmbedData, source: string, renamed: string): void {
+  if (source === renamed || !Object.keys(embedData).some((key) => IMAGE_KEY.test(key))) return;
+  const [prefix, newPrefix] = [imageKey(source, ""), imageKey(renamed, "")];
+  for (const [key, value] of Object.entries(embedData)) {
+    if (!key.startsWith(prefix)) continue;
+    delete embedData[key];
+    embedData[newPrefix + key.slice(prefix.length)] = value;
+  }
+}
+
 /** Replaces resource names by addresses, in place. */
 export function changeResourceIdToUrl(
   doc: DocData,
@@ -55,11 +80,7 @@ export function changeResourceIdToUrl(
   token: string,
   buildUrl: ResourceUrlBuilder = buildServerUrl,
 ): void {
-  forEachSource(doc, (holder, isEmbed) => {
-    if (holder.src.startsWith("http")) return;
-    const references = isEmbed ? holder.src.split("|") : [holder.src];
-    holder.src = references.map((reference) => buildUrl(baseUrl, reference, token)).join("|");
-  });
+  renameSources(doc, (source) => (source.startsWith("http") ? source : buildUrl(baseUrl, source, token)));
 }
 
 /** Takes these resources out of the document, in place, together with the blocks and boxes that are nothing without them. */

@@ -3,7 +3,6 @@ import type { BoxData } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { accept } from "../blockHooks.ts";
 import { isTextTypeBlock } from "../blockKinds.ts";
-import { keepingSelection } from "../clipboard/keepingSelection.ts";
 import type { BlockSelection } from "../selection/SelectionDetail.ts";
 import { insertBoxToBlock } from "./boxActions.ts";
 import { showEditBoxAutoSuggest, showInsertBoxAutoSuggest } from "./BoxAutoSuggest.ts";
@@ -95,7 +94,7 @@ function showsListFirst(boxClass: BoxClass): boolean {
 }
 
 async function insertDefault(editor: Editor, boxClass: BoxClass, options?: InsertBoxOptions): Promise<BoxData | null> {
-  const fields = await keepingSelection(editor, () => boxClass.createBoxData?.(editor));
+  const fields = await boxClass.createBoxData?.(editor);
   const data = fields ? await editor.insertBox(getBoxTypeByClass(boxClass), null, fields, options) : null;
   if (data && boxClass.getItems) showEditBoxAutoSuggest(editor, data);
   return data;

@@ -3,7 +3,7 @@ import { FILL_CHAR } from "../../constant/characters.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { BOX_TYPE } from "../../interface/enums.ts";
 import { keepingSelection } from "../clipboard/keepingSelection.ts";
-import type { BoxClass } from "./BoxClass.ts";
+import type { BoxClass, BoxFields } from "./BoxClass.ts";
 import { asText } from "./storedFields.ts";
 
 /** A person: `text` is the name, `mentionId` the user's id, `iconUrl` a picture that is stored but not shown. */
@@ -32,11 +32,12 @@ export const mentionBox: BoxClass = {
 
   async handleBoxItemSelected(editor, item) {
     const { onMentionCreateData } = editor.callbacks;
-    const fields = onMentionCreateData
-      ? await keepingSelection(editor, () => onMentionCreateData(editor, item))
-      : { iconUrl: item.iconUrl ?? "", text: item.text, mentionId: item.id };
-    if (!fields) return;
-    reportMentionCreated(editor, await editor.insertBox(BOX_TYPE.MENTION, null, fields, { deletePrefix: true }));
+    const insert = async (fields: BoxFields | null | undefined) => {
+      if (!fields) return;
+      reportMentionCreated(editor, await editor.insertBox(BOX_TYPE.MENTION, null, fields, { deletePrefix: true }));
+    };
+    if (onMentionCreateData) await keepingSelection(editor, () => onMentionCreateData(editor, item), insert);
+    else await insert({ iconUrl: item.iconUrl ?? "", text: item.text, mentionId: item.id });
   },
 
   handleBoxInserted: (editor, data, block, offset) => editor.callbacks.onMentionInserted?.(editor, data, block, offset),

@@ -9,11 +9,13 @@ import {
   getAllResources,
   getContainerBlocks,
   htmlToFragment,
+  imageKey,
   markdown2Doc,
   RichTextType,
   toBase64URL,
 } from "../../../../commons/index.ts";
 import { type Clip, copy, expectOneStep, paste } from "../../../testing/clipboard.ts";
+import { openMediaEditor, sources } from "../../../testing/media.ts";
 import { parseLines } from "../../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
@@ -27,7 +29,7 @@ import { pasteText } from "./pasteText.ts";
 const RULE: DocBlock = { id: "_rule", type: "embed", embedType: "hr", embedData: {} };
 const TABLE = "|a|b|\n|-|-|\n|c|d|";
 const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAACAkQBADs=";
-const images = ["data:,", "data:image/gif;base64,", "data:image/none,x", "data:image/svg+xml,%FF", PIXEL]
+const unreadable = ["data:,", "data:image/gif;base64,", "data:image/none,x", "data:image/svg+xml,%FF"]
   .map((address) => `<p><img src="${address}"></p>`)
   .join("");
 const office = (body: string) =>
@@ -268,63 +270,75 @@ describe("a paste", () => {
     expect(e.texts()).toEqual(["<table>", ""]);
   });
 
-  test("uploads each embedded picture once, and lands where it was made whatever happens meanwhile", async () => {
-    let finishUpload = (_name: string) => {};
-    const onUploadResource = vi.fn(() => new Promise<string>((resolve) => (finishUpload = resolve)));
-    const e = await openEditor(["a‸b", "c"], { callbacks: { onUploadResource } });
-    const pasting = paste(e, blocks(picture(PIXEL), picture("kept.png"), picture(PIXEL)));
-    await expect.poll(() => onUploadResource).toHaveBeenCalled();
-    e.editor.insertBlockText(e.block(0), 0, "12");
-    await e.select(1, 0);
-    finishUpload("new.gif");
-    await pasting;
-    expect(e.texts()).toEqual(["12a", "<embed:image>", "<embed:image>", "<embed:image>", "b", "c"]);
-    expect([1, 2, 3].map((index) => e.stored(index).embedData)).toEqual(
-      ["new.gif", "kept.png", "new.gif"].map((src) => ({ src })),
-    );
-    expect(onUploadResource).toHaveBeenCalledOnce();
+  test("is there at once, also with pictures, and each of these is uploaded once", async () => {
+    const note = await openMediaEditor(["a«x»b", "c"]);
+    void paste(note, blocks(picture(PIXEL), picture("kept.png"), picture(PIXEL), "d"));
+    expect(sources(note)).toEqual(["a", "<loading>", "<kept.png>", "<loading>", "db", "c"]);
+    await note.type("12");
+    await note.select(-1, 0);
+    await note.type("3");
+    note.editor.undo();
+    note.editor.undo();
+    note.editor.undo();
+    expect(sources(note)).toEqual(["axb", "c"]);
+    for (let steps = 0; steps < 3; steps++) note.editor.redo();
+    const { file, finish } = await note.nextUpload();
+    finish();
+    await note.editor.waitForUploads();
+    expect(sources(note)).toEqual(["a", `<${file.name}>`, "<kept.png>", `<${file.name}>`, "d12b", "3c"]);
   });
 
   test("brings the pictures that an office program has left for it, and no other files", async () => {
-    const onDownloadImage = vi.fn(() => Promise.resolve(new File(["x"], "1.png", { type: "image/png" })));
+    const file = new File(["x"], "1.png", { type: "image/png" });
+    const onDownloadImage = vi.fn(() => Promise.resolve<File | null>(file));
     const onUploadResource = () => Promise.resolve("new.png");
     const e = await openEditor(["‸"], { callbacks: { onDownloadImage, onUploadResource } });
     const markup = '<p>a</p><p><img src="file:///C:/Temp/msohtmlclip1/01/clip_image002.png"></p><p>b</p>';
-    await paste(e, html(office(markup)));
+    const pasteOffice = async () => {
+      await paste(e, html(office(markup)));
+      await e.editor.waitForUploads();
+    };
+    await pasteOffice();
     expect(e.texts()).toEqual(["a", "<embed:image>", "b"]);
     expect(getAllResources(e.editor.data())).toEqual(["new.png"]);
+    onDownloadImage.mockResolvedValueOnce(null);
+    await pasteOffice();
+    expect(e.texts()).toEqual(["a", "<embed:image>", "ba", "b"]);
     onDownloadImage.mockClear();
     await paste(e, html(markup));
-    expect(e.texts()).toEqual(["a", "<embed:image>", "ba", "b"]);
+    expect(e.texts()).toEqual(["a", "<embed:image>", "ba", "ba", "b"]);
     expect(onDownloadImage).not.toHaveBeenCalled();
   });
 
-  test("keeps what is typed over the selection while it waits", async () => {
-    let finishUpload = (_name: string) => {};
-    const onUploadResource = vi.fn(() => new Promise<string>((resolve) => (finishUpload = resolve)));
-    const content = { ...markdown2Doc(`one two\n\n${TABLE}\n\nend`) };
-    for (const inTable of [false, true]) {
-      const e = await openEditor(content, { callbacks: { onUploadResource: onUploadResource.mockClear() } });
-      await e.select(0, 4, 0, 7);
-      if (inTable) e.editor.getAgentSelector().selectBlock(e.block(1));
-      const pasting = paste(e, html(`<p>A</p><img src="${PIXEL}">`));
-      await expect.poll(() => onUploadResource).toHaveBeenCalled();
-      await e.type("xy");
-      finishUpload("new.gif");
-      await pasting;
-      const text = inTable ? e.block(1).textContent : e.texts()[0];
-      expect(text).toContain(inTable ? "xyA" : "one xyA");
-    }
+  test("leaves a caret alone that has moved on while the host was asked", async () => {
+    let answer = () => {};
+    const onBeforePasteDoc = (_editor: unknown, doc: DocData) =>
+      new Promise<DocData>((resolve) => (answer = () => resolve(doc)));
+    const e = await openEditor(["one «two» three", "end"], { callbacks: { onBeforePasteDoc } });
+    const pasting = paste(e, html("<b>2</b>"));
+    await e.select(1, 3);
+    await e.type("!");
+    answer();
+    await pasting;
+    expect(e.lines()).toEqual(["one **2** three", "end!‸"]);
   });
 
   test.each<[string, string, string[]]>([
-    ["leaves out what cannot be stored, and brings the rest", `<p>one</p>${images}<p>two</p>`, ["aone", "two‸c"]],
-    ["of nothing but that leaves the selection alone", images, ["a«b»c"]],
+    ["leaves out what cannot be read, and brings the rest", `<p>one</p>${unreadable}<p>two</p>`, ["aone", "two‸c"]],
+    ["of nothing but that leaves the selection alone", unreadable, ["a«b»c"]],
   ])("%s", async (_name, markup, expected) => {
-    const onUploadResource = () => Promise.reject(new Error("too large"));
-    const e = await openEditor(["a«b»c"], { callbacks: { onUploadResource } });
+    const e = await openEditor(["a«b»c"]);
     await paste(e, html(markup));
     expect(e.lines()).toEqual(expected);
+  });
+
+  test("says where a picture is missing that the service has refused", async () => {
+    const note = await openMediaEditor(["a‸"], { callbacks: { onError: () => {} } });
+    await paste(note, html(`<p>one</p><img src="${PIXEL}"><p>two</p>`));
+    (await note.nextUpload()).fail();
+    await note.editor.waitForUploads();
+    expect(sources(note)).toEqual(["aone", "<error>", "two"]);
+    expect(note.block(1).querySelector(".editor-image-error")).not.toBeNull();
   });
 
   test("over the length limit leaves the selection alone, and one that fits in its place goes in", async () => {
@@ -335,11 +349,29 @@ describe("a paste", () => {
     expect(e.lines()).toEqual(["a1234‸"]);
   });
 
-  test("from another service gets the host's addresses, or the source's", async () => {
-    const e = await openEditor(["‸"], { callbacks: { onCopyResourcesFromOtherServer: () => ({ a: "copied" }) } });
-    await paste(e, own({ blocks: [picture("a|b c|constructor")], meta: { apiServer: "https://far/kb/note" } }));
+  test("from another service gets the host's addresses, or the source's, and shows placeholders until then", async () => {
+    let answer = () => {};
+    const onCopyResourcesFromOtherServer = () =>
+      new Promise<Record<string, string>>((resolve) => (answer = () => resolve({ a: "copied", f: "formula" })));
+    const e = await openEditor(["‸"], { callbacks: { onCopyResourcesFromOtherServer } });
+    const row = picture("a|b c|constructor");
+    Object.assign(row.embedData as object, { [imageKey("a", "width")]: 30 });
+    const formula = { insert: " ", attributes: { box: true, type: "math", id: "_box", tex: "x", src: "f" } };
+    const line = { id: "_line", type: "text", text: [{ insert: "y" }, formula] } as DocBlock;
+    await paste(e, own({ blocks: [row, line], meta: { apiServer: "https://far/kb/note" } }));
+    expect(sources(e)[0]).toBe("<progress>");
+    await e.type("z");
+    answer();
+    await e.editor.waitForUploads();
     const far = "https://far/kb/note/resources";
-    expect(e.stored(0).embedData).toEqual({ src: `copied|${far}/b%20c|${far}/constructor` });
+    const src = `copied|${far}/b%20c|${far}/constructor`;
+    for (let round = 0; round < 2; round++) {
+      expect(e.stored(0).embedData).toEqual({ src, [imageKey("copied", "width")]: 30 });
+      expect(getAllResources(e.editor.data()).at(-1)).toBe("formula");
+      while (e.editor.undoState.canUndo()) e.editor.undo();
+      expect(e.texts()).toEqual([""]);
+      while (e.editor.undoState.canRedo()) e.editor.redo();
+    }
   });
 });
 

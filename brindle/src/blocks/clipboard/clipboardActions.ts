@@ -66,12 +66,13 @@ export function handlePasteText(editor: Editor, text: string): Promise<boolean> 
 }
 
 function withClipboardText(editor: Editor, insert: (text: string) => Promise<void>): Promise<boolean> {
-  return reportingFailure(editor, async () => {
-    const text = await keepingSelection(editor, () => getClipboardText());
-    if (!text || editor.isReadOnly()) return;
-    checkPastedLength(editor, text);
-    await insert(text);
-  });
+  return reportingFailure(editor, () =>
+    keepingSelection(editor, getClipboardText, async (text) => {
+      if (!text || editor.isReadOnly()) return;
+      checkPastedLength(editor, text);
+      await insert(text);
+    }),
+  );
 }
 
 export function pasteClipboardAsText(editor: Editor): Promise<boolean> {

@@ -18,7 +18,7 @@ import { removeLocks } from "./cloneDocument.ts";
 import { restoreCutComments } from "./cutComments.ts";
 import { hasContent, insertDocument } from "./insertDocument.ts";
 import { keepingSelection } from "./keepingSelection.ts";
-import { addResourceFromDoc } from "./pastedResources.ts";
+import { bringResources } from "./pastedResources.ts";
 import { exceedsMaxLength, normalizeLineEnds, pasteText } from "./pasteText.ts";
 
 const DEFAULT_COLUMN_WIDTH_PX = 100;
@@ -71,28 +71,28 @@ async function paste(editor: Editor, detail: SelectionDetail, read: (type: strin
   const doc = found && hasContent(found) ? restoreCutComments(editor, found) : undefined;
   if (!text && !doc) return false;
   if (exceedsMaxLength(editor, Math.max(text.length, doc ? getDocTextLength(doc) : 0))) return false;
-  if (doc) {
-    fillColumnWidths(doc);
-    await keepingSelection(editor, () => addResourceFromDoc(editor, doc));
-  }
-  return insert(editor, { doc, text, html, fromEditor: json !== "" });
+  if (doc) fillColumnWidths(doc);
+  const followResources = doc && bringResources(editor, doc);
+  const isInserted = await insert(editor, { doc, text, html, fromEditor: json !== "" });
+  if (isInserted) followResources?.();
+  return isInserted;
 }
 
-/** The host has the first say. */
-async function insert(editor: Editor, data: PasteData): Promise<boolean> {
-  const { onBeforePasteInBlock, onBeforePasteDoc } = editor.callbacks;
+/** The host has the first say. Unless it has to be asked, all is in the note when the call returns. */
+function insert(editor: Editor, data: PasteData): boolean | Promise<boolean> {
+  const { onBeforePasteInBlock: askForBlock, onBeforePasteDoc: askForDoc } = editor.callbacks;
   const detail = editor.getSelectionDetail();
-  const ask = <Answer>(hook: () => Answer) => keepingSelection(editor, hook);
   const { text = "" } = data;
-  let { doc } = data;
-  if (onBeforePasteInBlock && hasBlocks(detail))
-    doc = (await ask(() => onBeforePasteInBlock(editor, detail.startBlock, { ...data, detail }))) ?? doc;
-  const read = doc ?? (editor.isMarkdownOnly() ? markdown2Doc(text, { isPasted: true }) : undefined);
-  if (!read || !hasContent(read)) {
-    await pasteText(editor, text);
-    return true;
-  }
-  const given = onBeforePasteDoc ? await ask(() => onBeforePasteDoc(editor, read)) : read;
-  removeLocks(given);
-  return insertDocument(editor, { ...data, doc: given });
+  const put = (doc: DocData) => {
+    removeLocks(doc);
+    return insertDocument(editor, { ...data, doc });
+  };
+  const insertRead = (given: DocData | undefined) => {
+    const doc = given ?? (editor.isMarkdownOnly() ? markdown2Doc(text, { isPasted: true }) : undefined);
+    if (!doc || !hasContent(doc)) return pasteText(editor, text).then(() => true);
+    return askForDoc ? keepingSelection(editor, () => askForDoc(editor, doc), put) : put(doc);
+  };
+  if (!askForBlock || !hasBlocks(detail)) return insertRead(data.doc);
+  const ask = () => askForBlock(editor, detail.startBlock, { ...data, detail });
+  return keepingSelection(editor, ask, (answer) => insertRead(answer ?? data.doc));
 }

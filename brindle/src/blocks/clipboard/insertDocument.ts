@@ -12,19 +12,11 @@ import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { AccessDeniedError } from "../../interface/errors.ts";
 import { docData2BlockData } from "../../text/BlockData.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
-import { getLocalResources, uploadLocalResources } from "../../utils/uploadLocalResources.ts";
 import { isEmptyTextBlock } from "../blockData.ts";
 import { getBlockPadding, isBlockQuoted, isHeadingBlock } from "../blockFields.ts";
 import type { PasteData } from "../BlockClass.ts";
 import { handlePaste } from "../blockHooks.ts";
-import {
-  getParentComplexBlock,
-  isCodeLineBlock,
-  isInComplexBlock,
-  isList,
-  isTextType,
-  isTextTypeBlock,
-} from "../blockKinds.ts";
+import { getParentComplexBlock, isInComplexBlock, isList, isTextType, isTextTypeBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { autoScroll } from "../container/autoScroll.ts";
 import { getBlockIndex, getParentContainer } from "../container/navigation.ts";
@@ -33,7 +25,7 @@ import { LEVEL_MAX } from "../list/ListTree.ts";
 import { fixBrotherListStart, keepingListsNumbered } from "../list/pageLists.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { cloneDocument, flattenBlocks, hasContainers, removeLocks, unwrapComplexBlocks } from "./cloneDocument.ts";
-import { keepingSelection } from "./keepingSelection.ts";
+import { detachLocalPictures } from "./localPictures.ts";
 import { makeRoom } from "./makeRoom.ts";
 
 export interface InsertPosition {
@@ -49,7 +41,7 @@ export async function insertDoc(editor: Editor, doc: DocData, position?: InsertP
       assert(editor.isInEditor(position.block), "the block is not in this editor");
       editor.selectBlock(position.block, position.offset);
     }
-    await insertDocument(editor, { doc });
+    insertDocument(editor, { doc });
   } catch (error) {
     console.error(error);
     console.error(`failed to inset doc: ${String(error)}`);
@@ -85,18 +77,16 @@ function normalizeBlocks(doc: DocData): void {
 }
 
 /**
- * Puts the document in place of the selection, as one undo step. All that may wait or fail comes before the deletion.
- * The block at the caret has the first say, and then the complex block around it. Answers whether anything went in.
+ * Puts the document in place of the selection, as one undo step and before it returns. The block at the caret has the
+ * first say, and then the complex block around it. Answers whether anything went in.
  */
-export async function insertDocument(editor: Editor, pasted: PasteData & { doc: DocData }): Promise<boolean> {
-  const { startBlock } = editor.getSelectionDetail();
+export function insertDocument(editor: Editor, pasted: PasteData & { doc: DocData }): boolean {
   const doc = cloneDocument(pasted.doc);
   normalizeBlocks(doc);
-  if (getLocalResources(doc, pasted.html).length > 0 && !(startBlock && isCodeLineBlock(startBlock)))
-    await keepingSelection(editor, () => uploadLocalResources(editor, doc, pasted.html));
+  const uploadPictures = detachLocalPictures(editor, doc, pasted.html);
   if (!hasContent(doc)) return false;
   if (!editor.isSelectionWritable()) throw new AccessDeniedError();
-  return editor.inUndoGroup(() => {
+  const isInserted = editor.inUndoGroup(() => {
     const caret = makeRoom(editor);
     if (!caret) return false;
     const owner = getParentComplexBlock(caret.startBlock);
@@ -109,6 +99,8 @@ export async function insertDocument(editor: Editor, pasted: PasteData & { doc: 
     autoScroll(editor);
     return true;
   });
+  uploadPictures();
+  return isInserted;
 }
 
 function isParagraph(block: DocBlock | undefined): block is DocBlock {

@@ -16,23 +16,34 @@ function selectEnd(editor: Editor): void {
 }
 
 /**
- * Waits for work, and then selects again what was selected before, text or cells, carried through whatever was written
- * meanwhile. What was written in the selection itself is nobody's to replace, so then only a caret is left, behind it.
+ * Waits for an answer, and then inserts with that selected again which was selected before, text or cells, carried through
+ * whatever was written meanwhile. What was written in the selection itself is nobody's to replace, so then only a caret is
+ * left, behind it. Somebody who has gone on elsewhere has their own selection again afterwards.
  */
-export async function keepingSelection<Result>(editor: Editor, work: () => Result): Promise<Awaited<Result>> {
+export async function keepingSelection<Answer, Result>(
+  editor: Editor,
+  ask: () => Answer,
+  insert: (answer: Awaited<Answer>) => Result,
+): Promise<Awaited<Result>> {
   const before = editor.getSelectionDetail();
   const selector = editor.getAgentSelector();
   const [table, cells] = [selector.getSelectedBlock(), selector.getDetail()];
   const state = hasBlocks(before) ? editor.saveSelectionState() : null;
   const text = before.collapsed ? "" : readSelectedText(editor);
-  const result = await work();
-  if (!editor.isValid()) return result;
+  const answer = await ask();
+  if (!editor.isValid()) return await insert(answer);
+
+  const present = editor.getSelectionDetail();
+  const own = hasBlocks(present) ? editor.saveSelectionState() : null;
   if (table) {
     if (!selector.isSelected() && editor.isInEditor(table)) selector.updateSelection(table, cells);
-  } else if (state && !isEqualSelectionDetail(before, editor.getSelectionDetail())) {
+  } else if (state && !isEqualSelectionDetail(before, present)) {
     editor.restoreSelectionState(state);
   }
   if (!before.collapsed && readSelectedText(editor) !== text) selectEnd(editor);
+  const hasMoved = own && !isEqualSelectionDetail(present, editor.getSelectionDetail());
+  const result = await insert(answer);
+  if (hasMoved && editor.isValid()) editor.restoreSelectionState(own);
   return result;
 }
 

@@ -35,9 +35,12 @@ export async function pasteText(editor: Editor, pasted: string): Promise<void> {
       if (!caret) return;
       const state = editor.saveSelectionState();
       const isAddress = isLinkLike(text) && !/\s/.test(text);
-      if (isAddress && (await pasteLink(editor, caret, text))) return;
-      const detail = editor.getSelectionDetail();
-      if (hasBlocks(detail)) handleAfterPasteText(editor, state, text, insertLines(editor, detail, text.split("\n")));
+      const insert = () => {
+        const detail = editor.getSelectionDetail();
+        if (hasBlocks(detail)) handleAfterPasteText(editor, state, text, insertLines(editor, detail, text.split("\n")));
+      };
+      if (isAddress) await pasteLink(editor, caret, text, insert);
+      else insert();
     });
   } catch (error) {
     console.error(error);
@@ -60,19 +63,26 @@ function makeRoomForText(editor: Editor, text: string): BlockSelection | null {
   return !text || (caret && handlePaste(caret.startBlock, { text, pasteAsText: true }, caret)) ? null : caret;
 }
 
-/** True too when the host has dealt with the address itself. */
-async function pasteLink(editor: Editor, caret: BlockSelection, address: string): Promise<boolean> {
-  if (!isTextTypeBlock(caret.startBlock) || editor.isTitleBlock(caret.startBlock)) return false;
-  const ask = () => editor.recognizeNormalLink(address, caret.startBlock, { offset: caret.startOffset, count: 0 });
+/** `insertPlain` is for an address that becomes no link. */
+async function pasteLink(
+  editor: Editor,
+  caret: BlockSelection,
+  address: string,
+  insertPlain: () => void,
+): Promise<void> {
+  if (!isTextTypeBlock(caret.startBlock) || editor.isTitleBlock(caret.startBlock)) return insertPlain();
+  const place = { offset: caret.startOffset, count: 0 };
   // A host that fails must not cost the user the address.
-  const answer = await keepingSelection(editor, ask).catch(() => ({ text: "", link: "" }));
-  if (!answer) return true;
-  const detail = editor.getSelectionDetail();
-  if (!answer.text || !answer.link || !hasBlocks(detail) || !isTextTypeBlock(detail.startBlock)) return false;
-  const { startBlock: block, startOffset: offset } = detail;
-  editor.insertBlockText(block, offset, RichTextDocument.fromAttributedText(answer.text, { link: answer.link }));
-  editor.selectBlock(block, offset + answer.text.length);
-  return true;
+  const ask = () => editor.recognizeNormalLink(address, caret.startBlock, place).catch(() => ({ text: "", link: "" }));
+  await keepingSelection(editor, ask, (answer) => {
+    // The host has dealt with it itself.
+    if (!answer) return;
+    const detail = editor.getSelectionDetail();
+    if (!answer.text || !answer.link || !hasBlocks(detail) || !isTextTypeBlock(detail.startBlock)) return insertPlain();
+    const { startBlock: block, startOffset: offset } = detail;
+    editor.insertBlockText(block, offset, RichTextDocument.fromAttributedText(answer.text, { link: answer.link }));
+    editor.selectBlock(block, offset + answer.text.length);
+  });
 }
 
 /** Leaves the caret after the last line, and answers the blocks that it made. */

@@ -11,6 +11,7 @@ import { browserHost } from "../../ot/PageHost.ts";
 import { getFileExt } from "../../utils/file.ts";
 import type { Editor } from "../Editor.ts";
 import { requireWritable } from "../permissions.ts";
+import { amendBlocks } from "./amendBlocks.ts";
 import { keepFile, releaseFile } from "./keptFiles.ts";
 
 export interface InsertMediaOptions extends InsertBlockOptions {
@@ -72,12 +73,16 @@ export function insertMediaFile(
   return editor.inUndoGroup(() => {
     const data = { src: ReservedMediaSrcType.Loading, ...fileFields, uploadId };
     const block = editor.insertEmbed(container, index, embedType, data, options);
-    const job = { uploadId, file: source, embedType, fileFields, operator, onUploaded };
-    keepFile(editor, uploadId, source);
-    const lock = lockUpload(uploadId);
-    void editor.runUpload(() => upload(editor, job)).finally(async () => (await lock)());
+    startUpload(editor, { uploadId, file: source, embedType, fileFields, operator, onUploaded });
     return block;
   });
+}
+
+/** For placeholders that are in the note already. */
+export function startUpload(editor: Editor, job: Upload): void {
+  keepFile(editor, job.uploadId, job.file);
+  const lock = lockUpload(job.uploadId);
+  void editor.runUpload(() => upload(editor, job)).finally(async () => (await lock)());
 }
 
 /** One block after the other. A refused file leaves no gap and does not hold up the rest. */
@@ -107,7 +112,7 @@ export function findEmbedBlock(editor: Editor, blockId: string): HTMLElement | n
 }
 
 /** The blocks that wait for the file. Whoever moves or copies one meanwhile gives it another id. */
-function findWaiting(editor: Editor, { uploadId }: Upload): HTMLElement[] {
+export function findWaiting(editor: Editor, uploadId: string): HTMLElement[] {
   if (!editor.isValid()) return [];
   return blocksInOrder(editor.data()).flatMap(({ block }) => {
     const isWaiting = isEmbedDocBlock(block) && getUploadId(block.embedData) === uploadId;
@@ -115,14 +120,11 @@ function findWaiting(editor: Editor, { uploadId }: Upload): HTMLElement[] {
   });
 }
 
-/**
- * Gives the block its source. That is no step of the undo history: the steps that brought the block bring it with its
- * source from then on, and what was done meanwhile has steps of its own.
- */
+/** Gives the blocks that wait for the file their source. */
 export async function upload(editor: Editor, job: Upload): Promise<void> {
   let blocks: HTMLElement[] = [];
   const report = (notice: object) => {
-    if (!blocks.some((block) => block.isConnected)) blocks = findWaiting(editor, job);
+    if (!blocks.some((block) => block.isConnected)) blocks = findWaiting(editor, job.uploadId);
     for (const block of blocks) notify(block, "progress", notice);
   };
   const isShowable = !job.file.type.includes("svg") || (await isDrawableBlob(job.file));
@@ -131,15 +133,12 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
     report({ previewUrl, percentage: 0 });
     const src = await editor.uploadResource(job.file, (error, percentage) => error || report({ percentage }));
     if (!editor.isValid()) return;
-    blocks = findWaiting(editor, job);
-    const { width } = blocks[0] ? editor.getEmbedBlockEmbedData(blocks[0]) : {};
+    const [first] = findWaiting(editor, job.uploadId);
+    const { width } = first ? editor.getEmbedBlockEmbedData(first) : {};
     const data: EmbedData = { src, ...job.fileFields, ...(width !== undefined && { width }) };
     job.onUploaded?.(data);
-    for (const block of blocks.filter(editor.isBlockWritable)) editor.updateEmbedData(block, data, { fromUndo: true });
-    editor.undoState.amendBlocks((recorded) =>
-      isEmbedDocBlock(recorded) && recorded.embedData.uploadId === job.uploadId
-        ? { ...recorded, embedData: data }
-        : recorded,
+    amendBlocks(editor, (block) =>
+      isEmbedDocBlock(block) && block.embedData.uploadId === job.uploadId ? { ...block, embedData: data } : block,
     );
   } catch (thrown) {
     const error = toError(thrown);
@@ -148,10 +147,10 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
       console.error(`unknown error occurred while insert image: ${error.message}`);
       editor.callbacks.onError?.(editor, error);
     }
-    for (const block of findWaiting(editor, job)) showFailure(editor, block, job);
+    for (const block of findWaiting(editor, job.uploadId)) showFailure(editor, block, job);
   } finally {
     URL.revokeObjectURL(previewUrl);
-    if (editor.isValid() && findWaiting(editor, job).length === 0) releaseFile(editor, job.uploadId, job.file);
+    if (editor.isValid() && findWaiting(editor, job.uploadId).length === 0) releaseFile(editor, job.uploadId, job.file);
   }
 }
 

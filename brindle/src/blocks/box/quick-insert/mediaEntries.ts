@@ -14,8 +14,11 @@ const AT_CARET = -2;
 
 async function insertPicked(editor: Editor, embedType: string, accept = editor.getAccepts(embedType)): Promise<void> {
   try {
-    const [file] = await keepingSelection(editor, () => pickFiles(accept));
-    if (file) editor.insertMediaFile(null, file, AT_CARET, embedType, { breakText: true });
+    await keepingSelection(
+      editor,
+      () => pickFiles(accept),
+      ([file]) => file && editor.insertMediaFile(null, file, AT_CARET, embedType, { breakText: true }),
+    );
   } catch (error) {
     // The host has been told why a file was refused.
     console.warn(`failed to insert a file: ${toErrorMessage(error)}`);
