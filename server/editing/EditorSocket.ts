@@ -85,6 +85,11 @@ export class EditorSocket {
     private readonly end: SocketEnd,
   ) {}
 
+  /** Whether there was a handshake with a good token. */
+  get isAdmitted(): boolean {
+    return this.session !== undefined;
+  }
+
   receive(text: string): void {
     if (this.isClosed) return;
     const frame = parseFrame(text);

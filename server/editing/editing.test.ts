@@ -61,6 +61,16 @@ describe("a socket", () => {
     }
   });
 
+  test("takes no large frame before the handshake, and may send one right after it", async () => {
+    const note = await createNote();
+    await note.openSocket();
+    note.send({ a: "hs", auth: { token: "x".repeat(100_000) } });
+    await expect.poll(() => note.isClosed).toBe(true);
+    expect(note.frames).toEqual([]);
+    await note.connect();
+    expect(await note.write(1, typing("y".repeat(1_000_000)))).not.toHaveProperty("error");
+  });
+
   test("is refused with 1005 for a short id, and answers pings", async () => {
     const note = await RawEditor.of(ann, kbGuid, "abcd");
     await note.openSocket();

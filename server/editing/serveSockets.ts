@@ -10,6 +10,8 @@ import { NOTE_PATH } from "./EditorRoutes.ts";
 
 /** A socket has this long for its handshake and for each answer to a ping; a lost right is noticed as soon. */
 const WATCH_MS = 30_000;
+/** Whoever has not shown a token yet may send a handshake, and nothing that takes long to read or room to keep. */
+const MAX_BYTES_BEFORE_HANDSHAKE = 64 * 1024;
 /** A peer that falls this far behind is cut off; it catches up when it reconnects. */
 const MAX_UNSENT_BYTES = 4 * MAX_FRAME_BYTES;
 
@@ -55,6 +57,13 @@ export function serveSockets(router: Router, service: EditingService, log: Log):
       guarded(() => socket.close());
     };
     cutters.add(cut);
+    let received = 0;
+    const countBytes = (bytes: Buffer) => {
+      received += bytes.length;
+      if (socket.isAdmitted) connection.off("data", countBytes);
+      else if (received > MAX_BYTES_BEFORE_HANDSHAKE) cut();
+    };
+    connection.on("data", countBytes);
     ws.on("message", (data: Buffer) => guarded(() => socket.receive(data.toString())));
     ws.on("close", cut).on("error", cut);
     ws.on("pong", () => (isAlive = true));
