@@ -13,6 +13,7 @@ import {
 } from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
+import { changesComments, CommentAuthors } from "./CommentAuthors.ts";
 import { DocStorage, type Author, type NoteKey, type Snapshot, type StoredOp } from "./DocStorage.ts";
 import { EditorSocket, FRAME_ERROR, type SocketContext, type SocketEnd } from "./EditorSocket.ts";
 import { fixups } from "./fixups.ts";
@@ -66,11 +67,13 @@ export class EditingService {
   readonly storage: DocStorage;
   readonly versions: Versions;
   private readonly rooms: Rooms;
+  private readonly commentAuthors: CommentAuthors;
   private readonly backend: ShareDB;
 
   constructor(private readonly options: EditingOptions) {
     this.storage = new DocStorage(options.db, (note) => this.rooms.isOpen(note));
     this.versions = new Versions(options.db, this.storage);
+    this.commentAuthors = new CommentAuthors(options.db);
     this.rooms = new Rooms(options.db, options.maxUsers ?? DEFAULT_MAX_USERS);
     this.backend = new ShareDB({ db: this.storage, presence: true, doNotForwardSendPresenceErrorsToClient: true });
     this.use("submit", ({ op, agent, custom }) => {
@@ -80,14 +83,22 @@ export class EditingService {
     this.use("apply", (submission) => {
       const { op, custom, snapshot, collection, id } = submission;
       custom.dataBefore = op.create ? undefined : snapshot.data;
-      this.follow(submission);
+      const added = [this.follow(submission), this.nameAuthors(submission)].filter((fixup) => fixup !== null);
+      if (op.op && added.length > 0)
+        fixups.set(
+          op.op,
+          added.map((fixup) => ({ op: fixup })),
+        );
       if (op.del) this.versions.keepPresent({ kbGuid: collection, docGuid: id });
     });
-    this.use("commit", ({ op, custom, snapshot }) =>
-      op.del || isSoundDocument(snapshot.data, custom.dataBefore)
-        ? undefined
-        : refusal("ERR_OT_OP_NOT_APPLIED", "The result is not a valid document"),
-    );
+    this.use("commit", ({ op, custom, snapshot, collection, id }) => {
+      if (!op.del && !isSoundDocument(snapshot.data, custom.dataBefore))
+        return refusal("ERR_OT_OP_NOT_APPLIED", "The result is not a valid document");
+      const note = { kbGuid: collection, docGuid: id };
+      this.commentAuthors.remember(note, custom.dataBefore, snapshot.data);
+      this.commentAuthors.remember(note, snapshot.data, custom.dataBefore);
+      return undefined;
+    });
     this.use("afterWrite", ({ collection, id, snapshot }) => {
       const note = { kbGuid: collection, docGuid: id };
       // Somebody who writes for hours without a pause can go back too, and sees the edits in lists of a bearable length.
@@ -123,6 +134,7 @@ export class EditingService {
   replace(note: NoteKey, data: unknown, author: Author): void {
     if (!isSoundDocument(data)) throw ApiError.invalid("The data is not a valid document");
     this.versions.keepPresent(note);
+    this.commentAuthors.remember(note, this.storage.read(note).data);
     const ops = this.storage.replace(note, { comments: {}, ...(data as object) } as DocData, author);
     const { kbGuid: c, docGuid: d } = note;
     // The channel is the one on which the library publishes a document's writes.
@@ -143,6 +155,7 @@ export class EditingService {
   remove(note: NoteKey): void {
     this.storage.remove(note);
     this.versions.remove(note);
+    this.commentAuthors.remove(note);
     this.rooms.remove(note);
     for (const member of this.rooms.members(note)) member.refuse(FRAME_ERROR.reload);
   }
@@ -160,22 +173,41 @@ export class EditingService {
    * Brings words to where others have moved their line. It becomes a part of the write, so that nobody can come in between.
    * A writer who isn't told of it, or has missed more than a few edits, does so with a write of their own.
    */
-  private follow(submission: Submission): void {
+  private follow(submission: Submission): DocOp {
     const { op, ops, agent, custom, snapshot, collection, id } = submission;
     const edits = [custom.sent, ...ops.map((other) => other.op)];
     const hasMet = ops.length > 0 && ops.length <= MOST_FOLLOWED_EDITS && !edits.includes(undefined);
-    if (!agent.custom.takesFixups || !hasMet || !edits.some(takesContent)) return;
+    if (!agent.custom.takesFixups || !hasMet || !edits.some(takesContent)) return null;
     const [sent = null, ...others] = edits;
     try {
       const base = this.storage.dataAt({ kbGuid: collection, docGuid: id }, snapshot.v - ops.length);
       const followed = base && followTexts(base, sent, composeOps(others as DocOp[]), op.op ?? null);
-      if (!followed) return;
-      submission.$fixup(followed);
-      if (op.op) fixups.set(op.op, [{ op: followed }]);
+      if (followed) submission.$fixup(followed);
+      return followed ?? null;
     } catch (error) {
       // The write itself holds.
       console.warn(`EditingService - cannot follow moved text - ${(error as Error).message}`);
+      return null;
     }
+  }
+
+  /** Also a client of somebody's own can't speak in another's name. */
+  private nameAuthors(submission: Submission): DocOp {
+    const { op, agent, snapshot, collection, id } = submission;
+    const { author } = agent.custom;
+    if (!author || op.del || (op.op && !changesComments(op.op))) return null;
+    let after: DocData | undefined;
+    try {
+      after = op.create ? op.create.data : snapshot.data && DocType.apply(snapshot.data, op.op ?? null);
+    } catch {
+      // The library refuses it in a moment, and says why.
+      return null;
+    }
+    const before = op.create ? undefined : snapshot.data;
+    const note = { kbGuid: collection, docGuid: id };
+    const corrected = after && this.commentAuthors.correct(note, before, after, author, snapshot.v === 0);
+    if (corrected) submission.$fixup(corrected);
+    return corrected ?? null;
   }
 
   /** `step` refuses the write by returning the reason. */

@@ -240,6 +240,48 @@ describe("a socket", () => {
   });
 });
 
+test("a comment has its real author: whoever says it first, and then also when others bring it back", async () => {
+  const note = await createNote();
+  const mallory = await (await RawEditor.of(bob, kbGuid, note.docGuid)).connect();
+  const said = (text: string, userId: string, displayName: string) => ({
+    id: "c1",
+    groupId: "c1",
+    userId,
+    displayName,
+    avatarUrl: "",
+    abstract: "",
+    created: 1,
+    modified: 1,
+    comments: {},
+    blocks: docOf(text).blocks,
+  });
+  const put = async (editor: RawEditor, v: number, comment: object | null, replaces = v > 1) => {
+    const answer = await editor.write(v, {
+      op: ["comments", "c1", { ...(replaces && { r: true }), ...(comment && { i: comment }) }],
+    });
+    expect(answer).not.toHaveProperty("error");
+    return (await dataOf(note)).comments.c1?.userId;
+  };
+  const byAnn = said("yes", ann.userGuid, "Ann");
+  expect(await put(mallory, 1, byAnn, false)).toBe(bob.userGuid);
+  expect(await put(note, 2, said("no", ann.userGuid, "Ann"))).toBe(ann.userGuid);
+  expect(await put(mallory, 3, null)).toBeUndefined();
+  expect(await put(mallory, 4, said("no", bob.userGuid, "Bob"), false)).toBe(ann.userGuid);
+  expect(await put(mallory, 5, said("never", ann.userGuid, "Ann"))).toBe(bob.userGuid);
+  await mallory.write(6, { op: ["comments", "c1", "userId", { r: true, i: ann.userGuid }] });
+  expect((await dataOf(note)).comments.c1?.userId).toBe(bob.userGuid);
+
+  await mallory.write(7, { del: true });
+  await mallory.write(8, {
+    create: {
+      type: "ot-json1",
+      data: { ...docOf("text"), comments: { c1: said("no", "x", "X"), c2: { ...byAnn, id: "c2" } } },
+    },
+  });
+  const { c1, c2 } = (await dataOf(note)).comments;
+  expect([c1?.userId, c2?.userId]).toEqual([ann.userGuid, bob.userGuid]);
+});
+
 describe("versions", () => {
   test("can be made, read, replayed and brought back", async () => {
     const note = await createNote();

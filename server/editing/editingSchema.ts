@@ -53,4 +53,13 @@ export const EDITING_SCHEMA = [
      SELECT kbGuid, docGuid, v, length(data), '{"data":' || data || '}' FROM editorVersions;
    DROP TABLE editorCheckpoints;
    ALTER TABLE editorVersions DROP COLUMN data;`,
+
+  // The authors of the comments that a note has ever held.
+  `CREATE TABLE editorComments (
+     id TEXT NOT NULL,
+     digest TEXT NOT NULL,          -- of what was said
+     kbGuid TEXT NOT NULL, docGuid TEXT NOT NULL,
+     author TEXT NOT NULL,
+     PRIMARY KEY (id, digest, kbGuid, docGuid)) WITHOUT ROWID;
+   CREATE INDEX editorCommentsByNote ON editorComments (kbGuid, docGuid);`,
 ];
