@@ -63,6 +63,17 @@ describe("too much to draw:", () => {
         `<style>${levels((n) => `.b${n}{mask:url(#a${n - 1})}`)}</style><mask id="a0"><path/></mask>${levels((n) => `<mask id="a${n}">${`<rect class="b${n}"/>`.repeat(10)}</mask>`)}`,
       ),
     ],
+    [
+      "a step that looks far around",
+      svg(`<filter id="f"><feMorphology radius="100"/></filter>${'<path filter="url(#f)"/>'.repeat(50)}`),
+    ],
+    ["a filter for each of many", svg('<path style="filter:blur(50px) blur(50px)"/>'.repeat(500))],
+    [
+      "columns",
+      svg(
+        '<foreignObject><div style="column-width:1px;height:1px"><p style="height:1000000px"/></div></foreignObject>',
+      ),
+    ],
     ["circles", svg(times(9, (n) => `<g id="a${n}">${times(9, (m) => `<use href="#a${m}"/>`)}</g>`))],
     ["a drawing in a drawing", svg(`<image href="${toAddress(uses())}"/>`)],
     ["one in a rule", svg(`<style>a{background:url("data:image/svg+xml,${encodeURIComponent(uses())}")}</style>`)],

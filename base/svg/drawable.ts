@@ -1,4 +1,4 @@
-import { findReferences, readSvg, type SvgMarkup, type SvgPart } from "./readSvg.ts";
+import { FILTER_FUNCTION, findReferences, readSvg, type SvgMarkup, type SvgPart, type SvgWeight } from "./readSvg.ts";
 
 /** What references may add. A browser takes about half a second for as many shapes. */
 const MOST_ADDED = 20_000;
@@ -6,6 +6,9 @@ const MOST_ADDED = 20_000;
 const MOST_REPEATED = 10;
 /** What they draw takes the place of a colour or a corner, so it is drawn once for each shape below. */
 const INHERITED = /^(?:marker|pattern)$/;
+
+/** It works on each dot of what it is for. */
+const FILTER_WEIGHT = 50;
 
 interface StyleRule {
   /** All names that an element must have for it; none for any element. */
@@ -72,10 +75,11 @@ class Expansion {
     for (const child of part.children) weight += this.weigh(child, ownHolder);
     let inherited = 0;
     for (const id of this.referencesOf(part)) {
+      if (id === FILTER_FUNCTION) weight += FILTER_WEIGHT;
       const found = this.byId.get(id) ?? [];
       const added = found.reduce((most, target) => Math.max(most, this.weighTarget(target, ownHolder)), 0);
       if (found.some(({ name }) => INHERITED.test(name))) inherited += added;
-      else weight += added;
+      else weight += added + (found[0]?.name === "filter" ? FILTER_WEIGHT : 0);
     }
     weight *= 1 + inherited;
     this.active.delete(part);
@@ -99,11 +103,11 @@ class Expansion {
 }
 
 /** @throws Error when it can't be told, or is far too much. */
-function weighSvg(markup: string, isPage = false, depth = 0): number {
+function weighSvg(markup: string, isPage = false, depth = 0): SvgWeight {
   const read = readSvg(markup, isPage, depth, (inner) => weighSvg(inner, false, depth + 1));
-  const weight = new Expansion(read).count();
-  if (!(weight <= MOST_ADDED + MOST_REPEATED * read.weight)) throw new Error("too much to draw");
-  return weight;
+  const weight = read.weight + new Expansion(read).count();
+  if (!(weight <= MOST_ADDED + MOST_REPEATED * read.size)) throw new Error("too much to draw");
+  return { size: read.size, weight };
 }
 
 /**
@@ -119,4 +123,12 @@ export function isDrawable(markup: string, isPage = false): boolean {
     // Unreadable, or nested too deeply to be followed.
     return false;
   }
+}
+
+/**
+ * For a page that can't be drawn as it is: no part of its drawings finds another. Whoever shows it also has to forbid
+ * pictures at data addresses.
+ */
+export function withoutReferences(page: string): string {
+  return page.replace(/([\s/"'])id(?=\s*=)/gi, "$1data-id");
 }

@@ -10,7 +10,7 @@ export interface SvgPart {
   /** Ids of the parts that its attributes name. */
   references: string[];
   children: SvgPart[];
-  /** Itself, its corners if they can carry markers, and the pictures in it. */
+  /** Itself, its corners if they can carry markers, the pictures in it, and what takes as long to draw as many shapes. */
   weight: number;
 }
 
@@ -18,7 +18,16 @@ export interface SvgMarkup {
   /** The outermost elements: one of a file, any number of a page. */
   roots: SvgPart[];
   styles: string;
-  /** Of all parts. */
+  /** Elements, and corners that can carry markers. */
+  size: number;
+  /** Of pictures outside all parts, as in a style. */
+  weight: number;
+}
+
+export interface SvgWeight {
+  /** See `SvgMarkup`. */
+  size: number;
+  /** Of all that the browser builds and draws. */
   weight: number;
 }
 
@@ -34,12 +43,16 @@ const ENTITY = /<!ENTITY\s+([^\s%]+)\s+(?:"([^"<&%]*)"|'([^'<&%]*)')\s*>/g;
 const SVG_ADDRESS = /data:\s*image\/svg[^,]*,/gi;
 /** What a style sheet can draw with. */
 const RESOURCE = /<(?:[^\s<>:]*:)?(?:clippath|filter|marker|mask|pattern)[\s>]/i;
+/** A box of one pixel's width cuts a few bytes into millions of columns. */
+const COLUMNS = /column(?:s|-count|-width)\s*(?:\/\*[^]*?\*\/\s*)*:/i;
 const STYLE_ADDRESS = /data:\s*text\/css|<\?xml-stylesheet[^>]*data:/i;
 const DEEPEST_PART = 1000;
 /** Drawings in drawings. Honest ones hold a few icons. */
 const DEEPEST_PICTURE = 4;
 /** With what a browser does for a drawing of its own. */
-const PICTURE_WEIGHT = 10;
+const PICTURE_WEIGHT = 50;
+/** What `findReferences` gives for a filter that a style names by a function. */
+export const FILTER_FUNCTION = ">filter";
 
 export class Unreadable extends Error {}
 
@@ -61,8 +74,17 @@ function toKey(id: string): string {
 }
 
 export function findReferences(value: string): string[] {
-  if (!/[#%\\]/.test(value)) return [];
-  return Array.from(decodePercents(decodeEscapes(value)).matchAll(/#([^\s"'()<>,;#]+)/g), ([, id = ""]) => id);
+  if (!/[#%\\(]/.test(value)) return [];
+  const plain = decodePercents(decodeEscapes(value));
+  return [
+    ...Array.from(plain.matchAll(/#([^\s"'()<>,;#]+)/g), ([, id = ""]) => id),
+    ...Array.from(plain.matchAll(/(?:blur|drop-shadow)\(/gi), () => FILTER_FUNCTION),
+  ];
+}
+
+/** Of a step that looks at all dots around each dot. */
+function weighRadius(radius: string): number {
+  return Math.max(0, ...(radius.match(/[\d.]+(?:e\d+)?/gi) ?? []).map(Number)) ** 2 / 10;
 }
 
 function endOfTag(markup: string, start: number): number {
@@ -76,7 +98,7 @@ function endOfTag(markup: string, start: number): number {
 }
 
 class Reader {
-  readonly result: SvgMarkup = { roots: [], styles: "", weight: 0 };
+  readonly result: SvgMarkup = { roots: [], styles: "", size: 0, weight: 0 };
   private readonly open: SvgPart[] = [];
   private readonly entities = new Map([
     ["amp", "&"],
@@ -95,15 +117,16 @@ class Reader {
     private readonly markup: string,
     private readonly isPage: boolean,
     private readonly depth: number,
-    private readonly weighInner: (markup: string) => number,
+    private readonly weighInner: (markup: string) => SvgWeight,
   ) {
     this.hasMarkers = /marker/i.test(markup);
   }
 
   read(): SvgMarkup {
     const { markup } = this;
-    if (RESOURCE.test(markup) && STYLE_ADDRESS.test(decodeEscapes(this.decode(markup))))
-      throw new Unreadable("a style sheet in an address");
+    const plain = decodeEscapes(this.decode(markup));
+    if (RESOURCE.test(markup) && STYLE_ADDRESS.test(plain)) throw new Unreadable("a style sheet in an address");
+    if (!this.isPage && COLUMNS.test(plain)) throw new Unreadable("columns");
     for (let at = 0; (at = markup.indexOf("<", at)) >= 0;) {
       if (markup.startsWith("<!--", at)) at = this.skip("-->", at + 4);
       else if (markup.startsWith("<![CDATA[", at)) at = this.skip("]]>", at);
@@ -163,7 +186,6 @@ class Reader {
     }
     const part = this.toPart(name, tag.slice(fullName.length));
     (open.at(-1)?.children ?? this.result.roots).push(part);
-    this.result.weight += part.weight;
     // A page takes such an end for an end only in a drawing.
     const endsItself = tag.endsWith("/") && !(this.isPage && this.isInText());
     if (open.length > DEEPEST_PART) throw new Unreadable("elements in elements");
@@ -206,6 +228,7 @@ class Reader {
   private toPart(name: string, attributes: string): SvgPart {
     const part: SvgPart = { name, id: "", result: "", classes: [], references: [], children: [], weight: 1 };
     const inputs: string[] = [];
+    let corners = 0;
     for (const [, fullKey = "", quoted, apostrophed, bare] of attributes.matchAll(ATTRIBUTE)) {
       const key = fullKey.replace(/^.*:/, "").toLowerCase();
       const value = quoted ?? apostrophed ?? bare ?? "";
@@ -213,14 +236,17 @@ class Reader {
       else if (key === "class") part.classes = this.decode(value).split(/\s+/);
       else if (key === "result") part.result = value;
       else if (key === "in" || key === "in2") inputs.push(value);
-      else if (key === "d" || key === "points") {
-        if (this.hasMarkers) part.weight += (value.match(/[\d.]+/g)?.length ?? 0) / 2;
-      } else if (!(key === "href" && POINTER.test(name))) {
+      else if (key === "radius") part.weight += weighRadius(this.decode(value));
+      else if (key === "d" || key === "points")
+        corners = this.hasMarkers ? (value.match(/[\d.]+/g)?.length ?? 0) / 2 : 0;
+      else if (!(key === "href" && POINTER.test(name))) {
         const pictures = this.weighPictures(value);
         part.weight += pictures;
         if (!pictures) part.references.push(...findReferences(this.decode(value)));
       }
     }
+    part.weight += corners;
+    this.result.size += 1 + corners;
     part.references.push(...this.findInputs(name, inputs));
     return part;
   }
@@ -237,7 +263,9 @@ class Reader {
       const end = plain.indexOf(before === "(" ? ")" : /["']/.test(before) ? before : "\0", start);
       const body = decodePercents(plain.slice(start, end < 0 ? undefined : end));
       const inner = /;\s*base64\s*,$/i.test(head) ? atob(body.replace(/[^\w+/]/g, "")) : body;
-      weight += PICTURE_WEIGHT + this.weighInner(inner);
+      const { size, weight: added } = this.weighInner(inner);
+      this.result.size += size;
+      weight += PICTURE_WEIGHT + added;
     }
     return weight;
   }
@@ -252,7 +280,7 @@ export function readSvg(
   markup: string,
   isPage: boolean,
   depth: number,
-  weighInner: (markup: string) => number,
+  weighInner: (markup: string) => SvgWeight,
 ): SvgMarkup {
   return new Reader(markup, isPage, depth, weighInner).read();
 }

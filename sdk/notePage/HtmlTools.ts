@@ -1,4 +1,4 @@
-import { isDrawable } from "../../base/index.ts";
+import { isDrawable, withoutReferences } from "../../base/index.ts";
 import { GuidTools } from "../core/GuidTools.ts";
 import { CLIPPED_NOTE_STYLES, ordinaryNoteStyles } from "./noteStyles.ts";
 import { xssFilter } from "./xssFilter.ts";
@@ -69,7 +69,7 @@ export const HtmlTools = {
     const scripts = pageScripts(params.get("resourcesPath") ?? "");
     const page = restore(assemblePage(filtered, styles, scripts));
     if (isDrawable(page, true)) return Promise.resolve(page);
-    const withoutReferences = filtered.replace(/\sid(?=[\s=>])/gi, " data-id");
-    return Promise.resolve(restore(assemblePage(withoutReferences, NO_INNER_PICTURES + styles, scripts)));
+    const safe = withoutReferences(filtered);
+    return Promise.resolve(restore(assemblePage(safe, NO_INNER_PICTURES + styles, scripts)));
   },
 };

@@ -3,7 +3,7 @@ import type { IncomingMessage, ServerResponse } from "node:http";
 import { pipeline } from "node:stream/promises";
 import { servedType } from "../../base/index.ts";
 import { type ApiError, CODE } from "./ApiError.ts";
-import { isDrawableUpload } from "./isDrawableUpload.ts";
+import { isDrawableUpload } from "./drawableUploads.ts";
 
 /** Whatever users uploaded is shown without scripts and outside our origin, should somebody open its address. */
 const UPLOAD_POLICY = "sandbox; default-src 'none'; img-src data:; media-src 'self'; style-src 'unsafe-inline'";

@@ -1,7 +1,9 @@
 import mime from "mime";
 import { z } from "zod";
+import { withoutReferences } from "../../base/index.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
+import { isDrawablePage } from "../http/drawableUploads.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import { isCoEdited } from "../notes/noteFields.ts";
@@ -50,15 +52,19 @@ export function sharedNoteReply(services: Services, page: Page, note: Note): Rep
 export function mountNoteView({ signer, revisions, files }: Services, router: Router): void {
   function revisionOf(call: Call) {
     const { data: claims } = viewClaims.safeParse(signer.verify("view", call.param("ticket")));
-    return claims && claims.expires > Date.now() ? revisions.get(claims.noteId, claims.version) : undefined;
+    if (!claims || claims.expires < Date.now()) return undefined;
+    const revision = revisions.get(claims.noteId, claims.version);
+    return revision && { ...revision, id: `${claims.noteId} ${claims.version}` };
   }
 
   router.download("/view/:ticket/index.html", (call) => {
-    const page = revisionOf(call)?.html;
+    const { id = "", html: page } = revisionOf(call) ?? {};
     if (typeof page !== "string") throw ApiError.missing("The page");
     const own = `${call.origin}/view/`;
-    const policy = `sandbox; default-src 'none'; img-src ${own} data:; media-src ${own}; style-src ${own} 'unsafe-inline'`;
-    return Reply.text(page + NOTE_STYLE, "text/html")
+    const isDrawable = isDrawablePage(id, page);
+    const pictures = isDrawable ? `${own} data:` : own;
+    const policy = `sandbox; default-src 'none'; img-src ${pictures}; media-src ${own}; style-src ${own} 'unsafe-inline'`;
+    return Reply.text((isDrawable ? page : withoutReferences(page)) + NOTE_STYLE, "text/html")
       .header("content-security-policy", policy)
       .header("referrer-policy", "no-referrer");
   });
