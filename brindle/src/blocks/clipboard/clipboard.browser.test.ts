@@ -15,7 +15,7 @@ import {
   toBase64URL,
 } from "../../../../commons/index.ts";
 import { type Clip, copy, expectOneStep, paste } from "../../../testing/clipboard.ts";
-import { openMediaEditor, sources } from "../../../testing/media.ts";
+import { openMediaEditor, pictureFile, sources } from "../../../testing/media.ts";
 import { parseLines } from "../../../testing/notation.ts";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { getAllBlocksInComplexBlock } from "../container/navigation.ts";
@@ -307,6 +307,29 @@ describe("a paste", () => {
     onDownloadImage.mockClear();
     await paste(e, html(markup));
     expect(e.texts()).toEqual(["a", "<embed:image>", "ba", "ba", "b"]);
+    expect(onDownloadImage).not.toHaveBeenCalled();
+  });
+
+  test("of a web page stores its pictures each time, and one of a note's own text asks no other site", async () => {
+    const onDownloadImage = vi.fn(() => pictureFile("stored.svg"));
+    const note = await openMediaEditor(["‸"], { callbacks: { onDownloadImage } });
+    const source = "http://localhost:1/a.png";
+    for (const undoesEarly of [true, false]) {
+      await paste(note, html(`<p>a</p><img src="${source}">`));
+      const upload = await note.nextUpload();
+      if (undoesEarly) note.editor.undo();
+      upload.finish();
+      if (undoesEarly) continue;
+      await expect.poll(() => sources(note)).toEqual(["a", "<stored.svg>"]);
+      note.editor.undo();
+      note.editor.redo();
+      expect(sources(note)).toEqual(["a", "<stored.svg>"]);
+    }
+    onDownloadImage.mockClear();
+    const doc = { blocks: [picture(source)], meta: { apiServer: "https://far/kb/note" } } as unknown as DocData;
+    await paste(note, own(doc));
+    await paste(note, html(createEnvelopePrefix(doc)));
+    expect(sources(note).filter((line) => line.includes(source))).toHaveLength(2);
     expect(onDownloadImage).not.toHaveBeenCalled();
   });
 

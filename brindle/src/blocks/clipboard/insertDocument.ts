@@ -3,6 +3,7 @@ import {
   type DocBlock,
   type DocData,
   genId,
+  getAllResources,
   getContainerBlocks,
   isListDocBlock,
   markdown2Doc,
@@ -10,6 +11,7 @@ import {
 import type { Editor } from "../../editor/Editor.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
 import { AccessDeniedError } from "../../interface/errors.ts";
+import { uploadRemoteImage } from "../../plugins/embeds/image/uploadRemoteImage.ts";
 import { docData2BlockData } from "../../text/BlockData.ts";
 import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { isEmptyTextBlock } from "../blockData.ts";
@@ -100,6 +102,9 @@ export function insertDocument(editor: Editor, pasted: PasteData & { doc: DocDat
     return true;
   });
   uploadPictures();
+  // A copy of a note names its service. Others may have written the addresses in it.
+  if (!pasted.fromEditor && !doc.meta?.apiServer)
+    for (const source of getAllResources(doc)) if (/^https?:/.test(source)) void uploadRemoteImage(editor, source);
   return isInserted;
 }
 

@@ -1,14 +1,7 @@
 import { delay } from "../../../../base/index.ts";
-import {
-  type DocBlock,
-  type DocData,
-  genId,
-  getAllResources,
-  isEmbedDocBlock,
-  renameSources,
-} from "../../../../commons/index.ts";
+import { type DocData, genId, getAllResources, isEmbedDocBlock, renameSources } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
-import { amendBlocks } from "../../editor/uploads/amendBlocks.ts";
+import { replaceSources } from "../../editor/uploads/replaceSources.ts";
 import { EMBED_TYPE, isReservedMediaSrc, ReservedMediaSrcType } from "../../interface/enums.ts";
 import { flattenBlocks } from "./cloneDocument.ts";
 
@@ -82,7 +75,7 @@ export function bringResources(editor: Editor, doc: DocData): (() => void) | und
     void editor.runUpload(async () => {
       const copied = await copyFromOtherServer(editor, foreign);
       const copies = new Map(Array.from(copied, ([name, copy]) => [toAddress(source, name), copy]));
-      if (editor.isValid()) amendBlocks(editor, (block) => takeCopies(block, sources, copies));
+      if (editor.isValid()) replaceSources(editor, copies, sources);
     });
 }
 
@@ -96,23 +89,4 @@ function setPlaceholders(doc: DocData, prefix: string): Map<string, string> {
     Object.assign(embedData, { src: ReservedMediaSrcType.Progress, uploadId });
   }
   return sources;
-}
-
-/** The same block when it neither waits for a copy nor names what has been copied. */
-function takeCopies(
-  block: DocBlock,
-  sources: ReadonlyMap<string, string>,
-  copies: ReadonlyMap<string, string>,
-): DocBlock {
-  const embedData = isEmbedDocBlock(block) ? block.embedData : undefined;
-  const awaited = sources.get(embedData?.uploadId ?? "");
-  const holders = embedData ? [embedData] : (block.text ?? []).map(({ attributes }) => attributes);
-  if (!awaited && !holders.some((holder) => copies.has(String(holder?.src)))) return block;
-  const copy = structuredClone(block);
-  if (awaited && isEmbedDocBlock(copy)) {
-    copy.embedData.src = awaited;
-    delete copy.embedData.uploadId;
-  }
-  renameSources({ blocks: [copy], comments: {} }, (name) => copies.get(name) ?? name);
-  return copy;
 }

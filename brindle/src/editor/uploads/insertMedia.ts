@@ -8,6 +8,7 @@ import { EMBED_TYPE, FilePreviewType, isReservedMediaSrc, ReservedMediaSrcType }
 import { InvalidParamError, toError } from "../../interface/errors.ts";
 import { t } from "../../locale/i18n.ts";
 import { browserHost } from "../../ot/PageHost.ts";
+import { uploadRemoteImage } from "../../plugins/embeds/image/uploadRemoteImage.ts";
 import { getFileExt } from "../../utils/file.ts";
 import type { Editor } from "../Editor.ts";
 import { requireWritable } from "../permissions.ts";
@@ -183,10 +184,12 @@ export function insertImage(
   }
   // The bar separates the pictures of a row.
   const single = typeof source === "string" ? source.replaceAll("|", "%7C") : source;
-  return insertMediaFile(editor, container, single, index, EMBED_TYPE.IMAGE, options, (data) => {
+  const block = insertMediaFile(editor, container, single, index, EMBED_TYPE.IMAGE, options, (data) => {
     if (title) data[imageKey(data.src ?? "", "title")] = title;
     if (link) data[imageKey(data.src ?? "", "link")] = link;
   });
+  if (typeof single === "string" && /^https?:/.test(single)) void uploadRemoteImage(editor, single);
+  return block;
 }
 
 /** The insertion of one embed type. */

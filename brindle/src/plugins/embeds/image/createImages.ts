@@ -9,7 +9,6 @@ import { Icons } from "../../../utils/icons.ts";
 import { handleRetryUploadResource } from "../media/handleRetryUploadResource.ts";
 import { renderLoadErrorTips } from "./errorBox.ts";
 import { loadImage, updateLoadErrorBox } from "./imageLoading.ts";
-import { noteSource } from "./newSources.ts";
 import {
   fromImageData,
   getImages,
@@ -70,7 +69,6 @@ function lockBlockHeight(editor: Editor, container: HTMLElement, preview: HTMLIm
 function createImage(editor: Editor, container: HTMLElement, picture: Picture, previewUrl?: string): HTMLImageElement {
   const wrapper = createElement("div", ["editor-image-content"]);
   const image = createElement("img", [IMAGE_CLASS], wrapper);
-  noteSource(editor, image, picture.source);
   if (picture.source !== ReservedMediaSrcType.Progress) {
     loadImage(editor, container, image, picture.source);
     if (isExternalSource(picture.source) && !editor.options.isMobile) createExternalLinkTips(wrapper);

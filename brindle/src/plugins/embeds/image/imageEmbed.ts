@@ -21,8 +21,6 @@ import { handleClick, handleMousedown } from "./imagePointer.ts";
 import { clearAllTools, clearTool, getSelectedImage, selectImage, updateImageResizeTool } from "./ImageResizeTool.ts";
 import { getImages, keepImageData, readPicture, saveImageData, writeComments } from "./Picture.ts";
 import { showAddImageDialog } from "./showAddImageDialog.ts";
-import { isNewSource } from "./newSources.ts";
-import { uploadRemoteImage } from "./uploadRemoteImage.ts";
 
 /** Time for the bar to reach its end. */
 const MARKER_LINGER_MS = 350;
@@ -115,15 +113,8 @@ export const imageEmbed: EmbedClass = {
     clearTool(getEditor(block), block);
   },
 
-  handleEmbedInserted(block, container, { localAction, fromUndo }) {
-    const editor = getEditor(block);
-    if (!localAction || fromUndo || editor.isReadOnly()) return;
-    fixTableColWidth(block);
-    // Fetching what somebody else names, and handing it to the note, would let them read this machine's network.
-    for (const image of getImages(container).filter(isNewSource)) {
-      const { source } = readPicture(image);
-      if (/^https?:/.test(source)) void uploadRemoteImage(editor, block.id, source);
-    }
+  handleEmbedInserted(block, _container, { localAction, fromUndo }) {
+    if (localAction && !fromUndo && !getEditor(block).isReadOnly()) fixTableColWidth(block);
   },
 
   notify(block, container, command, data) {
