@@ -117,3 +117,15 @@ test("the frame of a share page shows nothing that is written after the link is 
   await note.upload({ html: "<p>for me alone</p>" });
   expect(await read(frameUrl)).not.toContain("for me alone");
 });
+
+test("a shared page holds no drawing that would hold up its reader's window", async () => {
+  const levels = Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"/>`.repeat(9)}</g>`);
+  const html = `<p id="top">text</p><svg><path id="a0"/>${levels.join("")}</svg>`;
+  const { kbGuid, docGuid } = await TestNote.create(ann, { html });
+  const { shareUrl } = await ann.post<{ shareUrl: string }>("/share/api/shares", { kbGuid, docGuid });
+  const [, framePath = ""] = /src="(\/view\/[^"]+)"/.exec(await (await fetch(shareUrl)).text()) ?? [];
+  const frame = await fetch(new URL(framePath, shareUrl));
+  expect(frame.headers.get("content-security-policy")).not.toContain("data:");
+  const page = await frame.text();
+  expect([page.includes("text"), / id=/.test(page)]).toEqual([true, false]);
+});
