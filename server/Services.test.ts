@@ -19,7 +19,7 @@ async function openServices() {
   onTestFinished(async () => {
     vi.useRealTimers();
     await service.close();
-    await services.db.close();
+    await services.close();
     await rm(dataDir, { recursive: true });
   });
   return { services, user: await services.users.register("ann@example.com", "password") };

@@ -12,6 +12,7 @@ import { Attachments } from "./notes/Attachments.ts";
 import { Documents } from "./notes/Documents.ts";
 import { NoteAccess } from "./notes/NoteAccess.ts";
 import { Notes } from "./notes/Notes.ts";
+import { NoteTexts } from "./notes/NoteTexts.ts";
 import { NoteTokens } from "./notes/NoteTokens.ts";
 import { Params } from "./notes/Params.ts";
 import { Revisions } from "./notes/Revisions.ts";
@@ -53,6 +54,7 @@ export class Services {
   readonly documents = new Documents();
   readonly index: SearchIndex;
   readonly revisions: Revisions;
+  readonly texts: NoteTexts;
   readonly notes: Notes;
   readonly deletions: Deletions;
   readonly attachments: Attachments;
@@ -96,7 +98,8 @@ export class Services {
 
     this.index = new SearchIndex(db);
     this.revisions = new Revisions(db);
-    this.notes = new Notes(db, kbs, this.revisions, this.documents, this.index);
+    this.texts = new NoteTexts(db, kbs, this.revisions, this.documents, this.index, log);
+    this.notes = new Notes(db, kbs, this.documents, this.texts);
     this.deletions = new Deletions(db, kbs);
     this.attachments = new Attachments(db, kbs, this.notes, this.deletions);
     this.tags = new Tags(db, kbs, this.deletions);
@@ -125,5 +128,10 @@ export class Services {
       );
     }
     this.strangeFiles = strangeFiles;
+  }
+  /** After everything that may still change something. */
+  async close(): Promise<void> {
+    await this.texts.close();
+    await this.db.close();
   }
 }

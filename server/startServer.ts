@@ -87,7 +87,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     await editing.close();
     await Promise.allSettled(running);
     try {
-      await services.db.close();
+      await services.close();
     } finally {
       folder.release(!isDamaged);
     }
@@ -97,6 +97,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     throw error;
   });
   tidy();
+  services.texts.readSoon(); // An update may have us read notes anew.
   let stopped: Promise<void> | undefined;
   return { url: `http://localhost:${port}`, port, failure, close: () => (stopped ??= stop()) };
 }

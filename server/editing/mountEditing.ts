@@ -19,11 +19,11 @@ interface Editing {
 
 /** Starts the editing service over the server's database and hands its documents to the rest of the server. */
 export function provideDocuments(services: Services): { service: EditingService; resources: Resources } {
-  const { db, noteTokens, notes, users } = services;
+  const { db, noteTokens, texts, users } = services;
   const service = new EditingService({
     db,
     verify: (token, { kbGuid, docGuid }) => noteTokens.verify(token, kbGuid, docGuid),
-    onChanged: ({ kbGuid, docGuid }) => notes.documentChanged(kbGuid, docGuid),
+    onChanged: ({ kbGuid, docGuid }) => texts.documentChanged(kbGuid, docGuid),
   });
   const resources = new Resources(db);
   services.files.keep("SELECT hash FROM editorResources");

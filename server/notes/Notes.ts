@@ -1,19 +1,11 @@
-import { readMarkdown } from "../../commons/index.ts";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { VersionPage } from "../http/fields.ts";
-import { documentLines } from "../search/documentLines.ts";
-import { pageText, textOnlyTools } from "../search/pageText.ts";
-import type { SearchIndex } from "../search/SearchIndex.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import type { Documents } from "./Documents.ts";
-import { isCoEdited, type NoteFields, noteFields } from "./noteFields.ts";
-import type { Revisions } from "./Revisions.ts";
-
-const ABSTRACT_LENGTH = 128;
-/** Search covers this many characters of a note. */
-const MAX_INDEXED_LENGTH = 2_000_000;
+import { type NoteFields, noteFields } from "./noteFields.ts";
+import type { NoteTexts } from "./NoteTexts.ts";
 
 const SELECT = `SELECT notes.*, userId AS owner,
   (SELECT count(*) FROM attachments WHERE noteId = notes.id AND NOT attachments.trashed) AS attachmentCount
@@ -53,14 +45,13 @@ export function noteRecord(note: Note): object {
   return { ...note.fields, kbGuid, docGuid, owner, version, abstractText, attachmentCount, coverImage };
 }
 
-/** The records of notes, with their abstracts and search texts kept in step. Callers check rights. */
+/** The records of notes. Callers check rights. */
 export class Notes {
   constructor(
     private readonly db: Database,
     private readonly kbs: KnowledgeBases,
-    private readonly revisions: Revisions,
     private readonly documents: Documents,
-    private readonly index: SearchIndex,
+    private readonly texts: NoteTexts,
   ) {}
 
   /** Also finds a note in the trash. */
@@ -75,7 +66,6 @@ export class Notes {
   }
 
   byVersion(kbGuid: string, { version, count }: VersionPage): Note[] {
-    this.refreshTexts(kbGuid);
     return this.select(
       "notes.kbGuid = ? AND version > ? AND NOT trashed ORDER BY version LIMIT ?",
       kbGuid,
@@ -85,7 +75,6 @@ export class Notes {
   }
 
   query(kbGuid: string, { category, tagGuid, orderBy, ascending, start, count }: NoteQuery): Note[] {
-    this.refreshTexts(kbGuid);
     const condition = `notes.kbGuid = ? AND NOT trashed AND ? IN ('', fields ->> 'category') AND instr(fields ->> 'tags', ?)
       ORDER BY fields ->> ? ${ascending ? "ASC" : "DESC"}, id LIMIT ? OFFSET ?`;
     return this.select(condition, kbGuid, category, tagGuid, orderBy, count, start);
@@ -102,7 +91,7 @@ export class Notes {
       this.db.insert("notes", row, "ON CONFLICT DO UPDATE SET version = excluded.version, fields = excluded.fields");
       const id = this.db.number("SELECT id AS n FROM notes WHERE kbGuid = ? AND docGuid = ?", kbGuid, docGuid);
       storeBody?.(id);
-      this.refreshText({ id, kbGuid, docGuid, fields });
+      this.texts.read({ id, kbGuid, docGuid, fields }, false);
       return this.byId(id);
     });
   }
@@ -155,41 +144,6 @@ export class Notes {
     for (const { docGuid } of this.db.all<{ docGuid: string }>(sql, kbGuid, kbGuid)) {
       this.documents.remove(kbGuid, docGuid);
     }
-  }
-
-  /** Cheap enough for every keystroke: the text is read when somebody next lists or searches. */
-  documentChanged(kbGuid: string, docGuid: string): void {
-    this.db.run("UPDATE notes SET textStale = 1 WHERE kbGuid = ? AND docGuid = ? AND textStale = 0", kbGuid, docGuid);
-  }
-
-  /** Brings abstracts and search up to the present state of the co-edited notes. */
-  refreshTexts(kbGuid: string): void {
-    const stale = this.select("notes.kbGuid = ? AND textStale = 1", kbGuid);
-    if (stale.length > 0) this.db.transaction(() => stale.forEach((note) => this.refreshText(note)));
-  }
-
-  /** A co-edited note's text, a line per block, without the first block when that is the title. */
-  bodyLines({ kbGuid, docGuid }: Pick<Note, "kbGuid" | "docGuid">): string[] {
-    const { lines, startsWithTitle } = documentLines(this.documents.read(kbGuid, docGuid));
-    return startsWithTitle ? lines.slice(1) : lines;
-  }
-
-  private readText(note: Pick<Note, "id" | "kbGuid" | "docGuid" | "fields">): string {
-    if (isCoEdited(note.fields)) return this.bodyLines(note).join(" ");
-    const text = pageText(this.revisions.latest(note.id)?.html ?? "");
-    if (note.fields.type !== "lite/markdown") return text;
-    // Its signs, and the names of its pictures, are nothing that somebody reads or searches for.
-    const { lines, startsWithTitle } = documentLines(
-      readMarkdown(text.trimStart().slice(0, MAX_INDEXED_LENGTH), {}, textOnlyTools),
-    );
-    return (startsWithTitle ? lines.slice(1) : lines).join(" ");
-  }
-
-  private refreshText(note: Pick<Note, "id" | "kbGuid" | "docGuid" | "fields">): void {
-    const text = this.readText(note).slice(0, MAX_INDEXED_LENGTH).replaceAll(/\s+/g, " ").trim();
-    const abstractText = text.slice(0, ABSTRACT_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
-    this.db.run("UPDATE notes SET abstractText = ?, textStale = 0 WHERE id = ?", abstractText, note.id);
-    this.index.put(note.id, note.fields.title, text);
   }
 
   private select(condition: string, ...params: (string | number)[]): Note[] {

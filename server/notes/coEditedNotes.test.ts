@@ -8,9 +8,9 @@ const ann = await server.signUp();
 const search = (query: string) => ann.get(`/ks/note/search/${ann.kbGuid}?ss=${encodeURIComponent(query)}`);
 
 /** Filling a note from a template is the one way to write its document without a socket. */
-async function write({ kbGuid, docGuid }: TestNote, text: string): Promise<void> {
+async function write({ kbGuid, docGuid }: TestNote, text: string, title = "Trip"): Promise<void> {
   const blocks = [
-    { id: "_title123", type: "text", heading: 1, text: [{ insert: "Trip" }] },
+    { id: "_title123", type: "text", heading: 1, text: [{ insert: title }] },
     { id: "_body1234", type: "text", text: [{ insert: text }] },
   ];
   const templateData = JSON.stringify({ blocks, comments: {}, meta: {} });
@@ -35,4 +35,14 @@ test("a co-edited note's record needs its document, whose text abstract and sear
   await note.delete();
   await ann.delete(`/ks/deleted/trash/${ann.kbGuid}`);
   await expect(upload("third")).rejects.toMatchObject({ extern: "OrvErrorEditorUploadData" });
+});
+
+test("a record's title is what its document has in the end, whatever each device has sent", async () => {
+  const note = new TestNote(ann);
+  await write(note, "Take the ferry", "Trip to Bergen");
+  const { version } = await note.upload({ title: "Trip", type: "collaboration" });
+  // The sender's own edit may still be on its way.
+  expect((await ann.changes("note", ann.kbGuid, version - 1)).map(({ title }) => title)).toEqual(["Trip"]);
+  expect(await search("bergen")).toMatchObject([{ title: "Trip to Bergen" }]);
+  expect(await ann.changes("note", ann.kbGuid, version)).toMatchObject([{ title: "Trip to Bergen" }]);
 });

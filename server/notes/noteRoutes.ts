@@ -13,7 +13,7 @@ const BYTES = "application/octet-stream";
 
 /** Reading notes: lists, search, bodies, files, and the tokens for the editor. */
 export function mountNotes(services: Services, router: Router): void {
-  const { sessions, kbs, notes, revisions, attachments, access, noteTokens, index, files } = services;
+  const { sessions, kbs, notes, texts, revisions, attachments, access, noteTokens, index, files } = services;
   const readableKb = (call: Call) => kbs.require(sessions.user(call), call.param("kbGuid")).kbGuid;
 
   function bodyOf(call: Call, note: Note): object {
@@ -53,17 +53,15 @@ export function mountNotes(services: Services, router: Router): void {
   router.get("/ks/note/list/category/:kbGuid", (call) => notes.query(readableKb(call), queryOf(call)).map(noteRecord));
   router.get("/ks/note/list/tag/:kbGuid", (call) => notes.query(readableKb(call), queryOf(call)).map(noteRecord));
 
-  router.get("/ks/note/search/:kbGuid", (call) => {
+  router.get("/ks/note/search/:kbGuid", async (call) => {
     const kbGuid = readableKb(call);
-    notes.refreshTexts(kbGuid);
+    await texts.readStale(kbGuid);
     const hits = index.search(kbGuid, call.query("ss"));
     return hits.map(({ noteId, highlight }) => ({ ...noteRecord(notes.byId(noteId)), highlight }));
   });
 
   router.get("/ks/note/download/:kbGuid/:docGuid", (call) => {
-    const { id, kbGuid } = access.open(call, "read").note;
-    notes.refreshTexts(kbGuid);
-    const note = notes.byId(id);
+    const { note } = access.open(call, "read");
     return Reply.envelope({ info: noteRecord(note), ...(call.query("downloadData") === "1" && bodyOf(call, note)) });
   });
 

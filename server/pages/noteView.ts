@@ -28,7 +28,7 @@ export function noteView(services: Services, page: Page, note: Note): Markup {
   const heading = html`<h1 class="heading">${note.fields.title}</h1>`;
   if (note.fields.protected) return html`${heading}${page.notice(page.texts.encrypted)}`;
   if (isCoEdited(note.fields)) {
-    const paragraphs = services.notes.bodyLines(note).flatMap((line) => (line ? [html`<p>${line}</p>`] : []));
+    const paragraphs = services.texts.bodyLines(note).flatMap((line) => (line ? [html`<p>${line}</p>`] : []));
     return html`${heading}
       <article>${paragraphs}</article>`;
   }

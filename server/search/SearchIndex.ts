@@ -9,6 +9,8 @@ const TITLE_WEIGHT = 10;
 /** Scripts that put no blanks between words. */
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}ー]+`;
 const UNSPACED_RUN = new RegExp(UNSPACED, "gu");
+/** Quotation marks, brackets and the signs of a sentence around a word. "C++" and "#1" keep theirs. */
+const AROUND_WORD = /^[\p{Ps}\p{Pe}\p{Pi}\p{Pf}"'¿¡]+|[\p{Ps}\p{Pe}\p{Pi}\p{Pf}"'.,:;!?…、。，：；！？]+$/gu;
 /** A word of its own that no query holds. It ends a run, so that a phrase is not found across a comma. */
 const RUN_END = "\uE000";
 
@@ -34,7 +36,9 @@ export class SearchIndex {
   /** The notes that hold every term of the query, best first. */
   search(kbGuid: string, query: string): Hit[] {
     const separated = query.slice(0, MAX_QUERY_LENGTH).replaceAll(UNSPACED_RUN, " $& ");
-    const terms = [...new Set(separated.match(/[^\s\p{C}]+/gu))].slice(0, MAX_TERMS);
+    const typed = separated.match(/[^\s\p{C}]+/gu) ?? [];
+    const words = typed.map((word) => word.replaceAll(AROUND_WORD, "")).filter(Boolean);
+    const terms = [...new Set(words.length > 0 ? words : typed)].slice(0, MAX_TERMS);
     if (terms.length === 0) return [];
 
     // The index knows neither signs ("C++") nor the inside of words; those need a pass over the texts.

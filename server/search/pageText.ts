@@ -1,5 +1,3 @@
-import { createTextBlockData, type HtmlTools } from "../../commons/index.ts";
-
 const UNSEEN_ELEMENTS = new Set(["title", "script", "style", "template", "noscript"]);
 /** Tags that may stand in the middle of a word. */
 const INLINE_ELEMENTS = new Set(
@@ -49,7 +47,11 @@ export function pageText(html: string): string {
     tag.lastIndex = position;
   }
   pieces.push(html.slice(position));
-  return pieces.join("").replaceAll(/&(#?\w{1,8});/g, (whole, name: string) => decodeEntity(name) ?? whole);
+  return decodeEntities(pieces.join(""));
+}
+
+export function decodeEntities(text: string): string {
+  return text.replaceAll(/&(#?\w{1,8});/g, (whole, name: string) => decodeEntity(name) ?? whole);
 }
 
 function endOf(closing: RegExp, html: string, from: number): number {
@@ -62,9 +64,3 @@ function decodeEntity(name: string): string | undefined {
   const codePoint = Number(`0${name.slice(1)}`);
   return Number.isInteger(codePoint) && codePoint <= 0x10ffff ? String.fromCodePoint(codePoint) : undefined;
 }
-
-/** Reads the HTML in a Markdown text without a page, for which only its words count. */
-export const textOnlyTools: HtmlTools = {
-  html2Doc: (html) => ({ blocks: [createTextBlockData(pageText(html))], comments: {} }),
-  htmlDecode: (text) => text.replaceAll(/&#?\w+;/g, pageText),
-};

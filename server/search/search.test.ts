@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { TestNote } from "../testing/TestNote.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
 import { documentLines } from "./documentLines.ts";
+import { markdownText } from "./markdownText.ts";
 import { pageText } from "./pageText.ts";
 
 const server = await serveThisFile();
@@ -20,6 +21,11 @@ for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { 
 const markdown =
   "<body>\n    <pre># Trip\n\nSome **bold** plans ![image](index_files/72a42f6a.png)\n\n- not \\- a &lt;kbd>list&lt;/kbd> &amp;amp; more</pre>";
 await TestNote.create(ann, { title: "Trip.md", type: "lite/markdown", html: markdown });
+await TestNote.create(ann, {
+  title: "README.md",
+  type: "lite/markdown",
+  html: "<pre># Walrus manual\n\nHow to feed them</pre>",
+});
 await TestNote.create(bob, { title: "Garden of somebody else" });
 await (await TestNote.create(ann, { title: "Garden in the trash" })).delete();
 
@@ -37,9 +43,15 @@ test.each([
   ["行步", []],
   ["c++", ["城市"]],
   ["%", ["Garden"]],
+  ["“plant apples”", ["Garden"]],
+  ["(garden) apples:", ["Garden", "Groceries"]],
+  ['buy, "apples"?', ["Groceries"]],
+  ["「步行」", ["城市"]],
+  ["(c++)", ["城市"]],
   ['" OR *', []],
   ["hidden", []],
   ["bold plans", ["Trip.md"]],
+  ["manual", ["README.md"]],
   ["72a42f6a", []],
   ["  ", []],
 ])('"%s" finds %j', async (query, titles) => {
@@ -49,7 +61,7 @@ test.each([
 test.each([
   ["城 步行", { title: "<em>城</em>市", text: "适合<em>步行</em>的街道，要短。Learn C++ too" }],
   ["cafe", { text: "Plant apples at the <em>café</em>, 100% sure" }],
-  ["plans", { text: "Some bold <em>plans</em> not - a list & more" }],
+  ["plans", { text: "Trip Some bold <em>plans</em> not - a list & more" }],
   ["stress", { text: "Write <\u2060em><em>stress</em><\u2060/em>" }],
 ])('the hits of "%s" are marked, and nothing else', async (query, highlight) => {
   expect((await search(query))[0]?.highlight).toEqual(highlight);
@@ -75,6 +87,32 @@ test.each([
   ["a<script>never closed", "a"],
 ])("the text of the page %s", (html, text) => {
   expect(pageText(html).replaceAll(/\s+/g, " ").trim()).toBe(text);
+});
+
+test("the abstract of a Markdown note begins below its first heading", async () => {
+  const notes = await ann.changes("note");
+  expect(notes.find(({ title }) => title === "README.md")?.abstractText).toBe("How to feed them");
+});
+
+test("a Markdown text is read without its signs, and keeps what only looks like one", () => {
+  const source = [
+    "[![logo](a.png)](https://a.example/b_(c)) See [the **docs**](d.md) for `a*b`, snake_case and _this_",
+    "",
+    "> - [x] git checkout <branch>, 2 * 3 <kbd>Esc</kbd><br>",
+    "| Price | - 12 € |",
+    "|:--|--:|",
+    "```js",
+    "x = a[0] * *p;",
+    "```",
+    "[ref]: https://a.example",
+  ];
+  const { lines } = markdownText(source.join("\n"));
+  expect(lines.map((line) => line.replaceAll(/\s+/g, " ").trim())).toEqual([
+    "See the docs for a*b, snake_case and this",
+    "git checkout <branch>, 2 * 3 Esc",
+    "Price - 12 €",
+    "x = a[0] * *p;",
+  ]);
 });
 
 test("the text of a document is in reading order, whatever damage it has", () => {

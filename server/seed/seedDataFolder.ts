@@ -12,6 +12,6 @@ export async function seedDataFolder(dataDir: string, options: SeedOptions): Pro
     await services.db.flushed();
     return seeded;
   } finally {
-    await services.db.close();
+    await services.close();
   }
 }

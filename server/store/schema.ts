@@ -292,7 +292,7 @@ const KNOWN_FILES = "CREATE TABLE storedFiles (hash TEXT PRIMARY KEY) WITHOUT RO
 /** One row for each time that the server was started, unless nothing was changed in between. */
 const NUMBER_GAPS = "CREATE TABLE numberGaps (lastGiven INTEGER PRIMARY KEY, nextGiven INTEGER NOT NULL);";
 
-/** Markdown notes were indexed with their signs. */
+/** Markdown notes were indexed with their signs, and later without their first heading. */
 const READ_MARKDOWN = "UPDATE notes SET textStale = 1 WHERE fields ->> 'type' = 'lite/markdown';";
 
 /** Who is signed in is told to the account's owner. */
@@ -311,6 +311,7 @@ export const SCHEMA_STEPS = [
   NUMBER_GAPS,
   READ_MARKDOWN,
   SESSION_ORIGINS,
+  READ_MARKDOWN,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */

@@ -54,7 +54,6 @@ export function mountTrash(
 
   router.get("/ks/deleted/list/:kbGuid", (call) => {
     const kbGuid = readableKb(call);
-    notes.refreshTexts(kbGuid);
     return deletions
       .recoverable(kbGuid, validate(call.query("objType"), z.enum(["document", "attachment"])))
       .map(entryOf);

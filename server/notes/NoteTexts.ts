@@ -1,0 +1,119 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import type { Log } from "../Log.ts";
+import { documentLines } from "../search/documentLines.ts";
+import { markdownText } from "../search/markdownText.ts";
+import { pageText } from "../search/pageText.ts";
+import type { SearchIndex } from "../search/SearchIndex.ts";
+import type { Database } from "../store/Database.ts";
+import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
+import type { Documents } from "./Documents.ts";
+import { isCoEdited, type NoteFields } from "./noteFields.ts";
+import type { Revisions } from "./Revisions.ts";
+
+const ABSTRACT_LENGTH = 128;
+/** Search covers this many characters of a note. */
+const MAX_INDEXED_LENGTH = 2_000_000;
+/** Who writes sends the note's record after a pause, and with it the text is read anyway. */
+const READ_DELAY_MS = 10_000;
+
+interface ReadableNote {
+  id: number;
+  kbGuid: string;
+  docGuid: string;
+  fields: NoteFields;
+}
+
+/** Keeps what lists and search know of the notes' texts in step with what is written in them. */
+export class NoteTexts {
+  private timer: NodeJS.Timeout | undefined;
+  private reading: Promise<void> = Promise.resolve();
+  private isClosed = false;
+
+  constructor(
+    private readonly db: Database,
+    private readonly kbs: KnowledgeBases,
+    private readonly revisions: Revisions,
+    private readonly documents: Documents,
+    private readonly index: SearchIndex,
+    private readonly log: Log,
+  ) {}
+
+  /** Cheap enough for every keystroke: the text is read later, or when somebody searches. */
+  documentChanged(kbGuid: string, docGuid: string): void {
+    this.db.run("UPDATE notes SET textStale = 1 WHERE kbGuid = ? AND docGuid = ? AND textStale = 0", kbGuid, docGuid);
+    this.readSoon();
+  }
+
+  /** Reads what nobody has read since it was changed. */
+  readSoon(): void {
+    if (this.isClosed || this.timer) return;
+    this.timer = setTimeout(() => {
+      this.reading = this.readStale()
+        .catch((error: unknown) => this.log.error("reading notes for the search failed", error))
+        .finally(() => (this.timer = undefined));
+    }, READ_DELAY_MS);
+  }
+
+  /**
+   * Reads what was changed in the knowledge base, or in all, and resolves when search knows it. One note at a time, with
+   * turns for others in between.
+   */
+  async readStale(kbGuid?: string): Promise<void> {
+    const condition = kbGuid === undefined ? "" : "kbGuid = ? AND";
+    const sql = `SELECT id, kbGuid, docGuid, fields FROM notes WHERE ${condition} textStale = 1 AND id > ? ORDER BY id LIMIT 1`;
+    // In order, since somebody may go on writing in those that were read.
+    for (let last = 0; !this.isClosed;) {
+      const params = kbGuid === undefined ? [last] : [kbGuid, last];
+      const note = this.db.get<Omit<ReadableNote, "fields"> & { fields: string }>(sql, ...params);
+      if (!note) return;
+      this.db.transaction(() => this.read({ ...note, fields: JSON.parse(note.fields) as NoteFields }, true));
+      last = note.id;
+      await nextTurn();
+    }
+  }
+
+  /**
+   * The note's text as it is now goes into its abstract and the search. Several people may have written in a co-edited
+   * note's title, and the record of each has only what they typed, so that comes from the text too.
+   * @param isSettled False for a record that has just come: its writer's edit of the title may still be on its way.
+   */
+  read(note: ReadableNote, isSettled: boolean): void {
+    const { id, kbGuid } = note;
+    const { lines, startsWithTitle } = this.linesOf(note);
+    const isPage = !isCoEdited(note.fields);
+    const title = (!isPage && startsWithTitle && lines[0]) || note.fields.title;
+    const isOther = title !== note.fields.title;
+    if (isOther && isSettled) {
+      const version = this.kbs.nextVersion(kbGuid, "docVersion");
+      const fields = JSON.stringify({ ...note.fields, title });
+      this.db.run("UPDATE notes SET fields = ?, version = ? WHERE id = ?", fields, version, id);
+    } else if (isOther) this.readSoon();
+
+    const textOf = (wanted: string[]) => wanted.join(" ").slice(0, MAX_INDEXED_LENGTH).replaceAll(/\s+/g, " ").trim();
+    const body = textOf(startsWithTitle ? lines.slice(1) : lines);
+    const abstractText = body.slice(0, ABSTRACT_LENGTH).replace(/[\uD800-\uDBFF]$/, "");
+    const isStale = Number(isOther && !isSettled);
+    this.db.run("UPDATE notes SET abstractText = ?, textStale = ? WHERE id = ?", abstractText, isStale, id);
+    // The first heading of a page may be another than its title.
+    this.index.put(id, isSettled ? title : note.fields.title, isPage ? textOf(lines) : body);
+  }
+
+  /** A co-edited note's text, a line per block, without the first block when that is the title. */
+  bodyLines({ kbGuid, docGuid }: Pick<ReadableNote, "kbGuid" | "docGuid">): string[] {
+    const { lines, startsWithTitle } = documentLines(this.documents.read(kbGuid, docGuid));
+    return startsWithTitle ? lines.slice(1) : lines;
+  }
+
+  async close(): Promise<void> {
+    this.isClosed = true;
+    clearTimeout(this.timer);
+    await this.reading;
+  }
+
+  private linesOf({ id, kbGuid, docGuid, fields }: ReadableNote): { lines: string[]; startsWithTitle: boolean } {
+    if (isCoEdited(fields)) return documentLines(this.documents.read(kbGuid, docGuid));
+    const text = pageText(this.revisions.latest(id)?.html ?? "");
+    if (fields.type === "lite/markdown") return markdownText(text.slice(0, MAX_INDEXED_LENGTH));
+    return { lines: [text], startsWithTitle: false };
+  }
+}
