@@ -3,11 +3,12 @@
 //   server/  the local server
 //   pages/   everything served under a name without "/"
 //   orvres/  everything served under a deeper path, the block editor among it
-import { cp, readFile, rm, symlink } from "node:fs/promises";
+import { cp, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { build, type InlineConfig } from "vite";
 import { distDir, rootDir } from "./folders.mjs";
 import { copyPackagedFiles } from "./packagedFiles.ts";
+import { stampFile, stampOfSources } from "./prepare.mjs";
 import { writeFileList } from "./writeFileList.ts";
 
 // A test run has set it to "test", which would give the journeys and benchmarks the slow development builds.
@@ -133,6 +134,7 @@ const targets: Record<string, () => Promise<unknown>> = {
 };
 
 const names = process.argv.slice(2);
+const stamp = stampOfSources();
 if (names.length === 0) await rm(distDir, { recursive: true, force: true });
 await Promise.all(
   (names.length > 0 ? names : Object.keys(targets)).map((name) => {
@@ -149,3 +151,5 @@ if (relative(rootDir, distDir).startsWith("..")) {
   await rm(join(distDir, "node_modules"), { force: true });
   await symlink(join(rootDir, "node_modules"), join(distDir, "node_modules"), "junction");
 }
+// Last: a build that failed halfway is made again. One of single targets tells nothing of the others.
+if (names.length === 0) await writeFile(stampFile, stamp);

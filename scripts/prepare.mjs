@@ -1,7 +1,7 @@
 // What a fresh clone lacks: packages, Chromium, a build. Only Node's own modules may be used here.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, readdirSync, readFileSync, statSync, writeFileSync } from "node:fs";
+import { existsSync, readdirSync, readFileSync, statSync } from "node:fs";
 import { join } from "node:path";
 import { findChromium } from "./findChromium.mjs";
 import { distDir, rootDir } from "./folders.mjs";
@@ -75,7 +75,8 @@ export function installChromium() {
     giveUp("Orvella needs Chromium. Install it, or set ORVELLA_CHROMIUM to the path of its program.");
 }
 
-export function buildIfStale() {
+/** Differs whenever something was changed of which the build is made. */
+export function stampOfSources() {
   const files = SOURCE_FOLDERS.flatMap((folder) =>
     readdirSync(join(rootDir, folder), { recursive: true, encoding: "utf8" }).map((name) => join(folder, name)),
   ).filter((file) => !/\.(test|bench)\./.test(file));
@@ -83,10 +84,14 @@ export function buildIfStale() {
     const stat = statSync(join(rootDir, file));
     return stat.isFile() ? `${file} ${stat.size} ${stat.mtimeMs}` : "";
   });
-  const stamp = createHash("sha256").update(state.join("\n")).digest("hex");
-  const stampFile = join(distDir, ".built");
-  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stamp) return;
+  return createHash("sha256").update(state.join("\n")).digest("hex");
+}
+
+/** A whole build leaves here what it was made of. */
+export const stampFile = join(distDir, ".built");
+
+export function buildIfStale() {
+  if (existsSync(stampFile) && readFileSync(stampFile, "utf8") === stampOfSources()) return;
   console.log("Building…");
   if (!run("npm", ["run", "--silent", "build"])) giveUp("The build failed; the messages above say where.");
-  writeFileSync(stampFile, stamp);
 }

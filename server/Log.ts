@@ -7,9 +7,13 @@ export interface Log {
 }
 
 export const outputLog: Log = {
-  info: (line) => void process.stdout.write(`${line}\n`),
+  info: (line) => void process.stdout.write(`${now()} ${line}\n`),
   error(what, error) {
     const details = explainFault(error) ?? (error instanceof Error ? error.stack : String(error));
-    process.stderr.write(`${what}: ${details}\n`);
+    process.stderr.write(`${now()} ${what}: ${details}\n`);
   },
 };
+
+function now(): string {
+  return new Date().toISOString();
+}

@@ -30,8 +30,9 @@ async function run(...args: string[]): Promise<{ child: ChildProcess; line: stri
 
 async function serve(dataDir: string): Promise<{ child: ChildProcess; url: string }> {
   const { child, line } = await run("--port", "0", "--data", dataDir);
-  expect(line).toMatch(/^listening on http:\/\/localhost:\d+\n$/);
-  return { child, url: line.slice("listening on ".length, -1) };
+  const [, url = ""] = /^\S+Z listening on (http:\/\/localhost:\d+)\n$/.exec(line) ?? [];
+  expect(url).not.toBe("");
+  return { child, url };
 }
 
 test("a server killed in the middle of uploads keeps all that it answered and shows nothing by halves", async () => {

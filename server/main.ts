@@ -51,7 +51,8 @@ async function seed(args: string[]): Promise<void> {
     tags: count(values.tags),
     coEdited: count(values["co-edited"]),
   });
-  outputLog.info(password && !values.password ? `seeded ${userId} with the password ${password}` : `seeded ${userId}`);
+  const secret = password && !values.password ? ` with the password ${password}` : "";
+  process.stdout.write(`seeded ${userId}${secret}\n`);
 }
 
 function count(argument: string | undefined): number | undefined {

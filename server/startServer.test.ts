@@ -75,6 +75,9 @@ test("no other web site can speak through somebody's browser, nor lead a name of
     (await local.visitor.fetch("POST", "/as/user/register", {}, { origin })).status;
   const origins = ["https://example.com", "null", "http://orvella.localhost", local.url];
   expect(await Promise.all(origins.map(post))).toEqual([403, 403, 200, 200]);
+  // A proxy that hides our name, and what only a browser can say.
+  const proxied = { origin: "https://notes.example", "sec-fetch-site": "same-origin" };
+  expect((await server.visitor.fetch("POST", "/as/user/register", {}, proxied)).status).toBe(200);
   const asked = (host: string) =>
     new Promise((resolve) => get(`${local.url}/api/?c=endpoints`, { headers: { host } }, (r) => resolve(r.statusCode)));
   expect([await asked("example.com"), await asked("as.orvella.localhost:1"), await asked("[::1]:1")]).toEqual([

@@ -16,6 +16,7 @@ import { DataFolder } from "./store/DataFolder.ts";
 const TIDY_INTERVAL_MS = 3_600_000;
 /** Longer than clients keep an idle connection, so that we never close one under a request that is on its way. */
 const KEEP_ALIVE_MS = 330_000;
+const HEADERS_TIMEOUT_MS = 60_000;
 const API_PATH = /^\/(?:as|ks|orvmessage|share\/api)\//;
 
 export interface ServerOptions {
@@ -66,7 +67,12 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const tidy = () => track(services.tidy().catch((error: unknown) => log.error("tidying failed", error)));
   const tidyTimer = setInterval(tidy, TIDY_INTERVAL_MS);
 
-  const http = createServer({ keepAliveTimeout: KEEP_ALIVE_MS });
+  // A large file may take hours over a slow line. The router ends those that fall silent.
+  const http = createServer({
+    keepAliveTimeout: KEEP_ALIVE_MS,
+    headersTimeout: HEADERS_TIMEOUT_MS,
+    requestTimeout: 0,
+  });
   http.on("request", (request, response) => track(router.handle(request, response)));
   http.on("upgrade", (request, socket, head) => router.handleUpgrade(request, socket, head));
 

@@ -40,7 +40,7 @@ export function startAccountServer(
     if (child.stdout) {
       // Verification codes are printed there, so the person has to see the server's output.
       createInterface(child.stdout).on("line", (line) => {
-        if (!line.startsWith("listening on ")) return console.log(line);
+        if (!line.includes(" listening on ")) return console.log(line);
         nextDelayMs = RESTART_DELAY_MS;
         resolve(true);
       });

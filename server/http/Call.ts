@@ -17,6 +17,8 @@ interface Form {
 export class Call {
   readonly method: string;
   readonly path: string;
+  /** The matched route's pattern, which unlike the path may be logged; set by the router, empty for none. */
+  route = "";
   /** Values of the matched route's placeholders; set by the router. */
   params: ReadonlyMap<string, string> = new Map();
   private readonly search: URLSearchParams;

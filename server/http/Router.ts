@@ -14,8 +14,12 @@ type UpgradeHandler = (call: Call, socket: Duplex, head: Buffer) => void;
 /** Stands around the handling of every request. */
 type Interceptor = (call: Call, handle: () => Promise<Reply>) => Promise<Reply>;
 
+/** A body that is on its way may take any time, but not be silent for longer. */
+const BODY_SILENCE_MS = 120_000;
+
 interface Route<H> {
   method: string;
+  pattern: string;
   segments: string[];
   handler: H;
 }
@@ -82,6 +86,9 @@ export class Router {
   async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
     const call = new Call(request);
     allowDesktopPages(response);
+    response.setTimeout(BODY_SILENCE_MS, () => {
+      if (!request.complete) request.destroy();
+    });
     try {
       const reply = await this.interceptor(call, () => this.answer(call));
       // Who only reads need not wait for what others have written.
@@ -89,7 +96,8 @@ export class Router {
       await reply.send(request, response);
     } catch (error) {
       if (request.socket.destroyed) return; // The client has gone; it will ask again.
-      this.log.error(`${call.method} request failed`, error);
+      // Not the address itself: it may hold a token.
+      this.log.error(`${call.method} ${call.route} failed with 500`, error);
       if (response.headersSent) response.destroy();
       else await failed(error).send(request, response);
     }
@@ -104,13 +112,18 @@ export class Router {
       if (handler) handler(call, socket, head);
       else socket.end("HTTP/1.1 404 Not Found\r\nConnection: close\r\n\r\n");
     } catch (error) {
-      if (!(error instanceof ApiError)) this.log.error("upgrade failed", error);
+      if (!(error instanceof ApiError)) this.log.error(`the socket ${call.route} failed`, error);
       socket.destroy();
     }
   }
 
   private async answer(call: Call): Promise<Reply> {
-    if (isForeignSite(call, this.servesOnlyHere)) return Reply.status(403);
+    if (isForeignSite(call, this.servesOnlyHere)) {
+      this.log.info(
+        `refused a ${call.method} request with 403: it comes from another site, or the proxy hides our name`,
+      );
+      return Reply.status(403);
+    }
     if (call.method === "OPTIONS") return Reply.status(200).header("allow", "GET, HEAD, POST, PUT, DELETE, OPTIONS");
     try {
       const outcome = await (findHandler(this.routes, call) ?? this.fallback)(call);
@@ -130,10 +143,10 @@ function failed(error: unknown): Reply {
 }
 
 function route<H>(method: string, pattern: string, handler: H): Route<H> {
-  return { method, segments: pattern.split("/"), handler };
+  return { method, pattern, segments: pattern.split("/"), handler };
 }
 
-/** Also gives `call` the values of the route's placeholders. */
+/** Also gives `call` the route's pattern and the values of its placeholders. */
 function findHandler<H>(routes: Route<H>[], call: Call): H | undefined {
   const method = call.method === "HEAD" ? "GET" : call.method;
   const given = call.path.split("/");
@@ -148,6 +161,7 @@ function findHandler<H>(routes: Route<H>[], call: Call): H | undefined {
     if (segment.startsWith(":")) params.set(segment.slice(1), decodePath(given[i] ?? ""));
   });
   call.params = params;
+  call.route = found?.pattern ?? "";
   return found?.handler;
 }
 

@@ -9,6 +9,8 @@ const LOCAL_HOST = /^(?:(?:[\w-]+\.)*localhost|127(?:\.\d{1,3}){3}|\[::1\])(?::\
  */
 export function isForeignSite(call: Call, servesOnlyHere: boolean): boolean {
   if (servesOnlyHere && !LOCAL_HOST.test(call.header("host"))) return true;
+  // Many proxies don't pass on the name that was asked, but no page of another site can have a browser say this.
+  if (call.header("sec-fetch-site") === "same-origin") return false;
   const origin = call.header("origin");
   const isReading = ["GET", "HEAD", "OPTIONS"].includes(call.method) && !call.header("upgrade");
   return (
