@@ -34,6 +34,9 @@ export class Call {
 
   /** The address under which this client reaches us. Every address that we hand out begins with it. */
   get origin(): string {
+    // Many proxies hide that address. The page of ours that asks has it, and no page of another site can say this.
+    const page = this.header("origin") || this.header("referer");
+    if (this.header("sec-fetch-site") === "same-origin" && URL.canParse(page)) return new URL(page).origin;
     const host = this.header("host");
     if (!HOST.test(host)) throw ApiError.invalid("Invalid Host header");
     return `${this.header("x-forwarded-proto") === "https" ? "https" : "http"}://${host}`;

@@ -12,7 +12,8 @@ export function isForeignSite(call: Call, servesOnlyHere: boolean): boolean {
   // Many proxies don't pass on the name that was asked, but no page of another site can have a browser say this.
   if (call.header("sec-fetch-site") === "same-origin") return false;
   const origin = call.header("origin");
-  const isReading = ["GET", "HEAD", "OPTIONS"].includes(call.method) && !call.header("upgrade");
+  // An editor's socket counts too: it takes nothing before a token has come over it.
+  const isReading = ["GET", "HEAD", "OPTIONS"].includes(call.method);
   return (
     !isReading && origin !== "" && origin !== DESKTOP_ORIGIN && nameIn(origin) !== nameIn(`x://${call.header("host")}`)
   );

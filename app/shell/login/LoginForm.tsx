@@ -86,6 +86,18 @@ export function LoginForm({
     onUserSelected(account);
   };
 
+  // Without it a browser has neither storage keys nor the worker that synchronises.
+  if (!window.isSecureContext)
+    return (
+      <Form className={className}>
+        <Title>
+          <AppLogo />
+          {text("login.orvella")}
+        </Title>
+        <p role="alert">{text("login.needsHttps")}</p>
+      </Form>
+    );
+
   const signingUp = mode === "signUp";
   return (
     <Form className={className}>

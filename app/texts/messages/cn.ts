@@ -374,6 +374,7 @@ export const cn: typeof en = {
   "login.forgetPassword": "忘记密码？",
   "login.get.captcha": "获取验证码",
   "login.loginText": "登录",
+  "login.needsHttps": "此页面只能通过 HTTPS 使用。请打开以 https:// 开头的地址，或向服务器的管理员索取。",
   "login.noConfirmPassword": "请再次输入密码",
   "login.noPassword": "请输入密码",
   "login.noServerUrl": "请输入服务器地址",

@@ -384,6 +384,8 @@ export const en = {
   "login.forgetPassword": "Forget password?",
   "login.get.captcha": "Get code",
   "login.loginText": "Login",
+  "login.needsHttps":
+    "This page works only over HTTPS. Please open its address that begins with https://, or ask whoever runs this server for it.",
   "login.noConfirmPassword": "No confirm password",
   "login.noPassword": "No password",
   "login.noServerUrl": "No server url",

@@ -3,13 +3,19 @@ import type { EditorError } from "../../../brindle/index.ts";
 import { formatText } from "../../texts/intl.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 
+const TOO_LARGE = 1027;
 const refusedUpload = z.object({
-  origin: z.object({ responseData: z.object({ code: z.unknown().optional(), message: z.string().optional() }) }),
+  origin: z.object({
+    status: z.number().optional(),
+    // A proxy in front of the service answers with a page of its own.
+    responseData: z.object({ code: z.unknown().optional(), message: z.string().optional() }).catch({}),
+  }),
 });
 
 function describeFailedUpload(error: EditorError): string {
-  const { code, message } = refusedUpload.safeParse(error).data?.origin.responseData ?? {};
-  if (code === 1027 || code === 1028) return formatText(`error.uploadResource_${code}`);
+  const { status, responseData } = refusedUpload.safeParse(error).data?.origin ?? {};
+  const { message, code = status === 413 ? TOO_LARGE : undefined } = responseData ?? {};
+  if (code === TOO_LARGE || code === 1028) return formatText(`error.uploadResource_${code}`);
   return message
     ? formatText("error.uploadResourceWithMessage", { message })
     : formatText("error.uploadResourceUnknown");

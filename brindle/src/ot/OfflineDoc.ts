@@ -1,5 +1,5 @@
 import { Emitter, Owner, toErrorMessage } from "../../../base/index.ts";
-import { genId, type DocData, type DocOp } from "../../../commons/index.ts";
+import { genId, getAllResources, type DocData, type DocOp } from "../../../commons/index.ts";
 import type { LocalDataUpdate } from "./DocContainer.ts";
 import { LocalCopy } from "./offline/LocalCopy.ts";
 import type { CopyState } from "./offline/merge.ts";
@@ -10,6 +10,8 @@ import type { OfflineConnection } from "./OfflineConnection.ts";
 import type { PageHost } from "./PageHost.ts";
 import { ServerSession, type SessionEnd } from "./ServerSession.ts";
 import { isSameWrite, type WriteId } from "./service/records.ts";
+import { baseUrlHeader, getBaseURL } from "./service/request.ts";
+import { getFileUrlByHash } from "./service/uploads.ts";
 import { retryDelayMs } from "./waiting.ts";
 
 /** Another page that keeps the database for longer than this cannot write to it either. */
@@ -17,6 +19,8 @@ const OPEN_TIMEOUT_MS = 15_000;
 const MOST_OPEN_FAILURES = 3;
 const REMOTE_FETCH_TIMEOUT_MS = 20_000;
 const LAST_WRITES_TIMEOUT_MS = 10_000;
+/** The name of a file that the service holds: its hash and its ending. */
+const SERVICE_FILE = /^[\w-]+\.\w+$/;
 
 interface OfflineDocEvents {
   /** `data` was replaced as a whole. */
@@ -198,9 +202,24 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     this.hasReportedNothingPending = false;
     const { actualConnection: link } = this.connection;
     this.session = new ServerSession(link.get(this.collection, this.id), link, this.copy, this.refused, {
-      onCreatedOnline: () => this.tell("created online doc"),
+      onCreatedOnline: () => {
+        this.bringFiles();
+        this.tell("created online doc");
+      },
       onEnd: (end) => this.clearConnectedProcessing(end),
     });
+  }
+
+  /**
+   * A service that didn't know the note lacks its files too, if it has come back from a backup. The sync worker hears each
+   * question for one, and sends what the service hasn't got.
+   */
+  private bringFiles(): void {
+    const { url, token } = this.connection;
+    const api = getBaseURL(url);
+    for (const name of this.data ? getAllResources(this.data) : [])
+      if (SERVICE_FILE.test(name))
+        void getFileUrlByHash(`${api}/resources`, { token }, name, "", 0, baseUrlHeader(api));
   }
 
   private onDisconnected(): void {
