@@ -182,10 +182,8 @@ describe("a socket", () => {
     expect(await note.json("/ops?from=1&to=9")).toMatchObject([
       { v: 1, ...write, meta: { createdBy: { userId: ann.userGuid } } },
     ]);
-    expect(await ann.envelope("GET", `/ks/note/download/${kbGuid}/${note.docGuid}`)).toHaveProperty(
-      "info.abstractText",
-      "new text",
-    );
+    const hits = await ann.get<object[]>(`/ks/note/search/${kbGuid}?ss=new`);
+    expect(hits).toContainEqual(expect.objectContaining({ docGuid: note.docGuid, abstractText: "new text" }));
   });
 
   test("has the words of others brought along by the write that moves their line, and its writer is told of them", async () => {

@@ -83,7 +83,8 @@ test("an open note takes a file's content", async () => {
 });
 
 test("readers, and files that are none, make no note", async () => {
-  const before = await ann.changes("note", kbGuid);
+  const listNotes = async () => (await ann.changes("note", kbGuid)).map(({ docGuid }) => docGuid).toSorted();
+  const before = await listNotes();
   await expect(reader.post(`/ks/import/${kbGuid}`, await formOf([]))).rejects.toMatchObject({ code: 2005 });
   const tooLarge = zipSync({ "word/document.xml": new Uint8Array(101_000_000) }, { level: 1 });
   const refused: [string | Uint8Array<ArrayBuffer>, string][] = [
@@ -95,5 +96,5 @@ test("readers, and files that are none, make no note", async () => {
     await expect(ann.post(`/ks/import/${kbGuid}`, await formOf(content))).rejects.toThrow(reason);
   });
   await Promise.all(importing);
-  expect(await ann.changes("note", kbGuid)).toEqual(before);
+  expect(await listNotes()).toEqual(before);
 });
