@@ -83,7 +83,7 @@ test("an open note takes a file's content", async () => {
 });
 
 test("readers, and files that are none, make no note", async () => {
-  const listNotes = async () => (await ann.changes("note", kbGuid)).map(({ docGuid }) => docGuid).toSorted();
+  const listNotes = async () => (await ann.changes("note", kbGuid)).map(({ docGuid }) => String(docGuid)).toSorted();
   const before = await listNotes();
   await expect(reader.post(`/ks/import/${kbGuid}`, await formOf([]))).rejects.toMatchObject({ code: 2005 });
   const tooLarge = zipSync({ "word/document.xml": new Uint8Array(101_000_000) }, { level: 1 });
