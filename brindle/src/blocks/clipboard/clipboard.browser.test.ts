@@ -183,6 +183,17 @@ describe("a cut", () => {
     await paste(e, clip);
     expect(e.texts()).toEqual(["# B", "# A", "hidden"]);
   });
+
+  test("of a folded heading's words leaves what it hides where it is", async () => {
+    const e = await openEditor(["# A", "hidden", "# B"]);
+    e.editor.collapseHeadingBlock(e.block(0));
+    await e.select(0, 0, 0, 1);
+    const clip = copy("cut");
+    expect(clip["text/plain"]).toBe("A");
+    await e.select(0, 0);
+    await paste(e, clip);
+    expect(e.texts()).toEqual(["# A", "hidden", "# B"]);
+  });
 });
 
 describe("the menus", () => {

@@ -70,10 +70,8 @@ function copySelection(editor: Editor, detail: BlockSelection): DocData {
 
 function copySelectedBlocks(detail: BlockSelection): DocBlock[] {
   const { startBlock, endBlock, startOffset, endOffset, range } = detail;
-  if (startBlock === endBlock) {
-    const isWhole = !isTextTypeBlock(startBlock) || coversText(startBlock, startOffset, endOffset);
-    return isWhole ? copyWithSection(startBlock) : [copyPart(startBlock, startOffset, endOffset)];
-  }
+  // Selected words are only these, also in a folded heading: what it hides stays when they are cut.
+  if (startBlock === endBlock) return [copyPart(startBlock, startOffset, endOffset)];
   const blocks = getSelectedRootBlocks(detail);
   return blocks.flatMap((block, index) => {
     const [isFirst, isLast] = [index === 0, index === blocks.length - 1];
