@@ -7,6 +7,8 @@ import { type Point, pointAt, sendPointerEvent } from "../../testing/pointer.ts"
 const LINES = ["Notes of May", "the quick brown fox", "jumps over", "", "the lazy dog", "and rests a while", ""];
 const KEYS = `Shift+ArrowLeft Shift+ArrowRight Shift+ArrowUp Shift+ArrowDown Shift+ArrowDown Shift+Home Shift+End
   Control+a Home End End ArrowLeft ArrowRight ArrowUp ArrowDown x x Backspace Delete Enter`.split(/\s+/);
+const VERTICAL_KEY = /Arrow(Up|Down)$/;
+const EDITING_KEY = /^(x|Enter|Backspace|Delete)$/;
 const STEPS = 7;
 const SEQUENCES_PER_TEST = 10;
 const LINE_PX = 24;
@@ -24,6 +26,8 @@ type Step =
 
 /** The browser's own field, which shows what people expect. */
 class TextField {
+  /** The field remembers it for the next Up or Down. */
+  column: number | null = null;
   private readonly element = document.body.appendChild(document.createElement("textarea"));
   private readonly letterPx: number;
 
@@ -53,6 +57,7 @@ class TextField {
     this.element.value = lines.join("\n");
     this.element.focus();
     this.element.setSelectionRange(0, 0);
+    this.column = null;
   }
 
   readonly locate = ({ line, column }: Place): Point => {
@@ -64,8 +69,11 @@ class TextField {
   followNote(step: Step, hasTitle: boolean): void {
     const { value, selectionStart, selectionEnd } = this.element;
     const { end, focus } = this.selection;
+    if (step.kind !== "key" || !EDITING_KEY.test(step.key))
+      this.column = "key" in step && VERTICAL_KEY.test(step.key) ? focus.column : null;
     // Whole lines and empty ones, taken by the pointer, leave the break behind them.
-    if ("at" in step && step.at.line === end.line - 1 && end.column === 0 && focus.line === end.line)
+    const last = "to" in step ? step.to : "at" in step ? step.at : null;
+    if (last?.line === end.line - 1 && end.column === 0 && focus.line === end.line)
       this.element.setSelectionRange(selectionStart, selectionEnd - 1);
     // There is always a line below a title.
     if (hasTitle && !value.includes("\n")) this.element.setRangeText("\n", value.length, value.length, "preserve");
@@ -76,7 +84,7 @@ function isBefore(a: Place, b: Place): boolean {
   return a.line < b.line || (a.line === b.line && a.column < b.column);
 }
 
-function differsOnPurpose(step: Step, { lines, selection: { start, end, focus } }: TextField): boolean {
+function differsOnPurpose(step: Step, { lines, column, selection: { start, end, focus } }: TextField): boolean {
   const lengthOf = (line: number) => lines[line]?.length ?? 0;
   const isRange = isBefore(start, end);
   // The field moves selected text with the pointer; a note leaves that to the handles of its blocks.
@@ -84,15 +92,17 @@ function differsOnPurpose(step: Step, { lines, selection: { start, end, focus } 
   // In its empty last line, the field takes the line above.
   if (step.kind === "click") return step.times > 1 && step.at.line === lines.length - 1 && lengthOf(step.at.line) === 0;
   if (step.kind !== "key") return false;
-  if (step.key.endsWith("ArrowUp") || step.key.endsWith("ArrowDown")) {
+  if (VERTICAL_KEY.test(step.key)) {
     const next = focus.line + (step.key.endsWith("Up") ? -1 : 1);
-    // Above the first line and below the last, a note stays or gets a new line.
-    if (next < 0 || next === lines.length) return !step.key.startsWith("Shift");
-    // The field remembers the column over shorter lines, and a note goes from the end of a line to the end of the next.
+    // Above the first line a note stays, and below the last it gets a new one unless that is empty.
+    if (next < 0) return true;
+    if (next === lines.length) return lengthOf(focus.line) > 0;
+    // A note remembers no column, and goes from the end of a line to the end of the next.
+    if (column !== null && column !== focus.column) return true;
     const isAtEnd = focus.column > 0 && focus.column === lengthOf(focus.line);
     return isAtEnd ? lengthOf(next) !== focus.column : lengthOf(next) < focus.column;
   }
-  if (!/^(x|Enter|Backspace|Delete)$/.test(step.key) || start.line === end.line) return false;
+  if (!EDITING_KEY.test(step.key) || start.line === end.line) return false;
   // A selection up to the start of the next line means the text alone.
   if (end.line === start.line + 1 && end.column === 0) return true;
   // Enter makes no new line in place of whole ones.
