@@ -33,7 +33,7 @@ export function withStyle(
     if (isBackgroundColor(style)) part.removeBackground();
     if (!value) return apply(part, style);
     const opposite = getOppositeStyle(style);
-    return apply(opposite ? apply(part, opposite) : part, style, style.startsWith("inline-style-") ? value : true);
+    return apply(opposite ? apply(part, opposite) : part, style, style.startsWith("style-") ? true : value);
   });
 }
 

@@ -3,13 +3,13 @@ import type { Editor } from "../../editor/Editor.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { getBlockPadding } from "../blockFields.ts";
 import { handleKeydownEvent } from "../blockHooks.ts";
-import { getParentComplexBlock, isCodeLineBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
+import { getParentComplexBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { indentCodeLines } from "../code/indentation.ts";
 import { flushSelectionRepair } from "../container/fixSelection.ts";
 import { getNextBlock, getParentBlock, getParentContainer, getRootContainer } from "../container/navigation.ts";
 import { getCaretType } from "../selection/caretPlacement.ts";
 import { clearSelection } from "../selection/clearSelection.ts";
-import { getSelection, getSelectionDetail } from "../selection/readSelection.ts";
+import { getSelection, getSelectionDetail, isEqualSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
 import { isSelectionWritable } from "../selection/selectedBlocks.ts";
 import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
@@ -17,6 +17,7 @@ import { moveOutCodeSpan } from "../text-element/textTyping.ts";
 import { ArrowControl } from "./ArrowControl.ts";
 import { handleBlockKey, isEditingKey } from "./blockKeys.ts";
 import { cancelEvent } from "./cancelEvent.ts";
+import { keepingLook, takesStyles } from "./keepingLook.ts";
 import {
   hasCtrlOrCmd,
   isControlEvent,
@@ -63,6 +64,9 @@ export function dispatchKey(editor: Editor, event: KeyboardEvent): boolean {
     if (!hasCtrlOrCmd(event) || !event.key.startsWith("Arrow")) return false;
   }
   const detail = getSelectionDetail(editor);
+  const { lastSelectionDetail } = editor;
+  // The browser reports a moved caret late, and a quick letter must not take up what waited at the old place.
+  if (lastSelectionDetail && !isEqualSelectionDetail(detail, lastSelectionDetail)) editor.clearWaitingCommand();
   if (!hasBlocks(detail)) {
     const selector = editor.getAgentSelector();
     if (selector.isMultiSelected()) selector.handleMultiBlocksEvent(event);
@@ -72,17 +76,13 @@ export function dispatchKey(editor: Editor, event: KeyboardEvent): boolean {
   if (!isSelectionWritable(editor, detail)) return true;
   if (detail.startBlock !== detail.endBlock) return handleMultiBlockKey(editor, detail, event);
   if (detail.focusedOnInput) return event.key === "Enter";
-  if (!detail.collapsed && takesLinks(detail.startBlock) && (event.key === "[" || event.key === "]")) {
+  if (!detail.collapsed && takesStyles(detail.startBlock) && (event.key === "[" || event.key === "]")) {
     editor.executeTextCommand("link");
     return true;
   }
   const breaksSelection = !detail.collapsed && event.key === "Enter";
   const handle = () => handleBlockKey(editor, detail, event) || askBlock(editor, event);
   return breaksSelection ? editor.inUndoGroup(handle) : handle();
-}
-
-function takesLinks(block: HTMLElement): boolean {
-  return isTextTypeBlock(block) && !isCodeLineBlock(block);
 }
 
 function leaveBlockTools(editor: Editor, target: Node, event: KeyboardEvent): void {
@@ -94,6 +94,8 @@ function leaveBlockTools(editor: Editor, target: Node, event: KeyboardEvent): vo
 }
 
 function moveCaret(editor: Editor, detail: BlockSelection, event: KeyboardEvent): boolean {
+  // Also at the end of the last line: it is the way out of a link.
+  editor.clearWaitingCommand();
   if (event.key === "ArrowRight" && !isControlEvent(event) && moveOutCodeSpan(detail)) return true;
   try {
     ArrowControl(editor, event, detail);
@@ -131,8 +133,11 @@ function handleMultiBlockKey(editor: Editor, detail: BlockSelection, event: Keyb
       return dispatchKey(editor, event);
     });
   }
-  clearSelection(detail, { merge: event.key !== "Enter" });
-  if (!isPrintableKey(event.key)) return true;
+  if (!isPrintableKey(event.key)) {
+    clearSelection(detail, { merge: event.key !== "Enter" });
+    return true;
+  }
+  keepingLook(editor, detail, () => clearSelection(detail, { merge: true }));
   editor.undoState.rememberCaretPos();
   const { startBlock } = getSelectionDetail(editor);
   return !(startBlock && isTextTypeBlock(startBlock) && editor.isBlockWritable(startBlock));

@@ -1,8 +1,8 @@
 /** What keys do in a single block, whatever its type. Each function answers whether the key is used up. */
 import type { Editor } from "../../editor/Editor.ts";
 import { clearingCommentedText } from "../carriedComments.ts";
-import { BLOCK_TYPE } from "../../interface/enums.ts";
-import { getBlockPlainText, isEmptyTextBlock } from "../blockData.ts";
+import { BLOCK_TYPE, BOX_TYPE } from "../../interface/enums.ts";
+import { getBlockBoxes, getBlockPlainText, isEmptyTextBlock } from "../blockData.ts";
 import { getBlockType, isEntireSelected } from "../blockElement.ts";
 import { getBlockPadding, isHeadingBlock } from "../blockFields.ts";
 import { clearSelection, handleKeydownEvent } from "../blockHooks.ts";
@@ -15,6 +15,7 @@ import { selectBlock } from "../selection/selectBlocks.ts";
 import type { BlockSelection } from "../selection/SelectionDetail.ts";
 import { deleteAndPlaceCaret } from "../text-element/textKeys.ts";
 import { cancelEvent } from "./cancelEvent.ts";
+import { keepingLook } from "./keepingLook.ts";
 import { isBackspace, isDelete, isEnterOnly, isPrintableKey, isShiftEnter } from "./keyboardTypes.ts";
 
 /** A key that replaces a selection. */
@@ -73,7 +74,10 @@ function replaceSelection(editor: Editor, detail: BlockSelection, event: Keyboar
   const block = detail.startBlock;
   if (!isTextTypeBlock(block)) return !(replaceByParagraph(editor, block) && isPrintableKey(event.key));
   if (processMultiSelectionQuickInput(editor, event, detail)) return true;
-  clearingCommentedText(editor, detail, () => deleteAndPlaceCaret(block, detail.startOffset, detail.endOffset));
+  const clear = () =>
+    clearingCommentedText(editor, detail, () => deleteAndPlaceCaret(block, detail.startOffset, detail.endOffset));
+  if (isPrintableKey(event.key)) keepingLook(editor, detail, clear);
+  else clear();
   return isDeletingKey(event);
 }
 
@@ -95,16 +99,18 @@ function handleEmbedKey(editor: Editor, detail: BlockSelection, event: KeyboardE
   return true;
 }
 
-/** The title cannot go, so an empty one takes the text of the next block. */
+/** The title cannot go, so an empty one takes the plain text of the next block. One that holds more is no text to take. */
 function deleteEmptyBlockForward(editor: Editor, block: HTMLElement): boolean {
   const next = getNextBlock(block);
   if (!next) return false;
   const isTitle = editor.isTitleBlock(block);
+  if (isTitle && !(isTextTypeBlock(next) && getBlockBoxes(next).every(({ type }) => type === BOX_TYPE.BR)))
+    return false;
   if (isTitle && !editor.isBlockWritable(next)) return true;
   editor.inUndoGroup(() => {
     const [kept, removed] = isTitle ? [block, next] : [next, block];
     unfoldHeading(removed);
-    if (isTitle && isTextTypeBlock(next)) insertBlockText(block, 0, getBlockPlainText(next).replaceAll("\n", " "));
+    if (isTitle) insertBlockText(block, 0, getBlockPlainText(next).replaceAll("\n", " "));
     selectBlock(kept, 0);
     removeBlock(removed);
   });

@@ -1,5 +1,6 @@
 import { describe, expect, onTestFinished, test } from "vitest";
 import type { DocBlock, TextOp } from "../../../../commons/index.ts";
+import { sendToBrowser } from "../../../testing/input.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
 import { clickOn, pointAt } from "../../../testing/pointer.ts";
 import { selectBlocks } from "../selection/selectBlocks.ts";
@@ -129,6 +130,39 @@ describe("Backspace and Delete", () => {
     await e.select(0, 0, 2, 1);
     await e.press("x", "Backspace", "Control+Backspace");
     expect(e.lines()).toEqual(["«a", "b", "c»"]);
+  });
+});
+
+test.each<[string, DocBlock | string, string[]]>([
+  ["takes the plain text of the next line", "- a **b**", ["# x‸a b", "c"]],
+  [
+    "keeps a mention in it",
+    { id: "_line0000", type: "text", text: [mention, { insert: "b" }] },
+    ["# x‸⟦someday⟧b", "c"],
+  ],
+  ["steps on to a rule", rule("_rule0000"), ["# x‸", "<embed:hr>", "c"]],
+])("Delete in an empty title %s", async (_name, next, after) => {
+  const e = await openEditor(["# ‸", next, "c"], { titleInEditor: true });
+  await e.press("Delete", "x");
+  expect(e.lines()).toEqual(after);
+});
+
+describe("text typed over a selection looks like the first letter that goes", () => {
+  testKeys([
+    ["in a styled word", ["a **«two»** b"], "x y", ["a **xy**‸ b"]],
+    ["beside a styled word", ["**a**«two» b"], "x y", ["**a**xy‸ b"]],
+    ["in inline code", ["a `«two»` b"], "x y", ["a `xy`‸ b"]],
+    ["over two blocks", ["a __«b__", "c»d"], "x y", ["a __xy__‸d"]],
+    ["which is that before it from the end of a block on", ["**a«**", "b»c"], "x y", ["**axy**‸c"]],
+    ["in a link, which the next move leaves", ["[«two»](http://a.b/)"], "x y End z", ["[xy](http://a.b/)z‸"]],
+  ]);
+
+  test("also when an input method writes it", async () => {
+    const e = await openEditor(["[«two»](http://a.b/) c"]);
+    await sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Process", windowsVirtualKeyCode: 229 });
+    await e.compose(["ㄋ", "ㄋㄧ"], "你");
+    await e.compose(["ㄏ"], "好");
+    expect(e.lines()).toEqual(["[你好](http://a.b/)‸ c"]);
   });
 });
 

@@ -31,6 +31,8 @@ export function handleInputWithAttributes(
   selectBlock(block, start);
   writeBlockText(block, styled, end, event.data.length);
   selectBlock(block, end);
+  // The browser writes behind a link, not into its end. So a link goes on waiting until the caret is moved.
+  if (waiting.link) getEditor(textElement).addWaitingCommand(waiting);
   return true;
 }
 

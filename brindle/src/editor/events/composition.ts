@@ -142,7 +142,9 @@ function commit(editor: Editor, block: HTMLElement, caretOffset: number, compose
   if (hasCaret) editor.selectBlock(block, caretOffset);
   editor.updateBlockText(block, text, { caretOffset, typedLength: composed.length });
   if (!composed) return;
+  const waiting = editor.getWaitingCommand();
   editor.clearWaitingCommand();
+  if (hasCaret && waiting?.link) editor.addWaitingCommand(waiting);
   getBlockClass(block).handleBlockTextChanged?.(block);
   const key = editor.lastEvent instanceof KeyboardEvent ? editor.lastEvent : null;
   if (hasCaret) processQuickInput(editor, key, composed);

@@ -52,7 +52,10 @@ export function handleMouseDown(editor: Editor, event: MouseEvent): void {
 
 /** A press on selected text starts none: the old selection stands until after the release. */
 export function handleSelectStart(editor: Editor): void {
-  if (editor.mouseDown && editor.lastEvent instanceof MouseEvent) editor.selectingPress = editor.lastEvent;
+  if (!editor.mouseDown || !(editor.lastEvent instanceof MouseEvent)) return;
+  editor.selectingPress = editor.lastEvent;
+  // The caret may stay where it is, at the end of a link.
+  editor.clearWaitingCommand();
 }
 
 /** Hears every release on the page, and acts on those of a press in this editor. */

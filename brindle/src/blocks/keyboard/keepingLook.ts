@@ -1,0 +1,29 @@
+import { mapValues, pickBy } from "es-toolkit";
+import type { TextAttributes } from "../../../../commons/index.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { readBlockText } from "../blockData.ts";
+import { isCodeLineBlock, isTextTypeBlock } from "../blockKinds.ts";
+import { isBoxData } from "../box/boxData.ts";
+import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
+
+function getLook(attributes: TextAttributes = {}): TextAttributes {
+  return pickBy(attributes, (_value, key) => /^(inline-)?style-|^link$/.test(String(key)));
+}
+
+/** In code, text has no look of its own. */
+export function takesStyles(block: HTMLElement): boolean {
+  return isTextTypeBlock(block) && !isCodeLineBlock(block);
+}
+
+/** Clears a selection for text that is typed in its place, and that then looks like the first letter that goes. */
+export function keepingLook(editor: Editor, detail: BlockSelection, clear: () => void): void {
+  const { startBlock, startOffset } = detail;
+  const first = takesStyles(startBlock) ? readBlockText(startBlock).getOpAt(startOffset).at(-1) : undefined;
+  clear();
+  const caret = editor.getSelectionDetail();
+  if (!first || isBoxData(first) || !hasBlocks(caret) || !takesStyles(caret.startBlock)) return;
+  // What the browser would go on with.
+  const before = getLook(readBlockText(caret.startBlock).getOpAt(caret.startOffset)[0]?.attributes);
+  editor.clearWaitingCommand();
+  editor.addWaitingCommand({ ...mapValues(before, () => false), ...getLook(first.attributes) });
+}
