@@ -71,7 +71,7 @@ describe("writing", () => {
           box("wiki-link", { name: "N", linkId: "7" }),
         ),
       ]),
-      "@a\\_b$x y$[[N id=7]]",
+      "@a_b$x y$[[N id=7]]",
     ],
     [
       "attached files",
@@ -244,6 +244,8 @@ describe("the way there and back", () => {
     "]]",
     "](",
     "]{.ul}",
+    "[^1]",
+    "a_b",
     "1. ",
     "2)",
     "```",

@@ -9,15 +9,18 @@ export const SEPARATOR = "<!---->";
 /** The styles that Markdown has no signs for, by the tag that stands for them. */
 export const SCRIPT_TAGS: Readonly<Record<string, string>> = { sup: "style-super", sub: "style-sub" };
 
-/** "<" is safe only before a blank: anything up to a later ">" would hide the marks in between. */
-const INLINE_MARKS = /[\\*`~$[\]_]|<(?! )|&(?=#?\w+;)/g;
+/**
+ * "<" is safe only before a blank: anything up to a later ">" would hide the marks in between. "_" in a word is none, nor
+ * are the brackets of "[^1]" and "[!NOTE]".
+ */
+const INLINE_MARKS = /\[[\^!][a-z\d]+\](?=[\s.,]|$)|[\\*`~$[\]]|(?<![a-z\d])_|_(?![a-z\d])|<(?! )|&(?=#?\w+;)/gi;
 
 /** The start of a list item, heading, quote, rule, heading underline or table rule. */
 const BLOCK_MARKS =
   /^([ \t]*)(?:(?=[-=>]|\+(?:[ \t]|$)|#{1,6}(?:\s|$)|[|:][|: \t]*-[-|: \t]*$)|(\d+)(?=[.)](?:[ \t]|$)))/gm;
 
 export function escapeInline(text: string): string {
-  return text.replace(INLINE_MARKS, "\\$&");
+  return text.replace(INLINE_MARKS, (mark) => (mark.length > 1 ? mark : `\\${mark}`));
 }
 
 export function escapeLineStarts(markdown: string): string {

@@ -39,7 +39,7 @@ const NEVER_CLOSED = listOf("br hr wbr p li dt dd tr td th thead tbody tfoot");
 const ESCAPE_OR_TAG = /\\[^]|(?<!\][(:]\s?)<(?:\/?[a-z][\w-]*(?::[a-z]+)?(?=[\s/>])[^<>]*>|!---->|!--|[!?])/gi;
 const TAG_PARTS = /^<(\/?)([a-z][\w:-]*)([^]*)>$/i;
 /** In the HTML that a file holds a backquote is text, and may have none to match it. */
-const ESCAPE_OR_CODE = /\\[^]|^ {0,3}(`{3,}|~{3,})[^]*?\n {0,3}\1|(`+)(?!`)[^\n]*?(?<!`)\2(?!`)/gm;
+const ESCAPE_OR_CODE = /\\[^]|^ {0,3}(`{3,}(?=[^`\n]*\n)|~{3,})[^]*?\n {0,3}\1|(`+)(?!`)[^\n]*?(?<!`)\2(?!`)/gm;
 
 function readTag(tag: string) {
   const [, slash, name = "", attributes = ""] = TAG_PARTS.exec(tag) ?? [];
@@ -98,6 +98,6 @@ export function hidePlainSigns(markdown: string, isTag: TagRule): string {
   for (const [sign, plain] of RULES) if (text.includes(sign)) text = text.replace(plain, hide);
   if (!text.includes("*")) return text;
   return text.replace(EMPHASIS_OR_PRODUCT, (match, factors = "", powers = "") =>
-    `${String(factors)}${String(powers)}`.includes(" ") ? hide(match) : match,
+    `${String(factors)}${String(powers)}`.includes(" ") ? match.replaceAll("*", hide) : match,
   );
 }

@@ -25,6 +25,8 @@ export interface MarkdownImportOptions {
   ignoreEmptyLine?: boolean;
   /** Text from the clipboard, most of which nobody wrote as Markdown: few tags count. */
   isPasted?: boolean;
+  /** What the text is a part of, and which tells what "<…>" in it are tags. */
+  file?: string;
   /** Hears, in order, each top-level stretch of the text and the blocks made of it, which may be none. */
   onStretch?: (text: string, blocks: DocBlock[]) => void;
 }
@@ -270,5 +272,5 @@ function readTokens(markdown: string, options: MarkdownImportOptions, html: Html
 /** Reads our dialect, and GitHub's Markdown beyond it. */
 export function readMarkdown(markdown: string, options: MarkdownImportOptions, html: HtmlTools): DocData {
   const scope = html.isPage ? "page" : options.isPasted ? "pasted" : "file";
-  return readTokens(markdown, options, html, createTagRule(markdown, scope));
+  return readTokens(markdown, options, html, createTagRule(options.file ?? markdown, scope));
 }

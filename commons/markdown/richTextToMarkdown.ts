@@ -96,7 +96,8 @@ function isOutside(char: string, neighbour: string | undefined): boolean {
 function splitStart(text: string, before?: string): [head: string, rest: string] {
   let length = 0;
   for (const char of text) {
-    if (!isOutside(char, length > 0 ? text[length - 1] : before)) break;
+    // "*.txt" are files.
+    if (char !== "." && !isOutside(char, length > 0 ? text[length - 1] : before)) break;
     length += char.length;
   }
   return [text.slice(0, length), text.slice(length)];
@@ -141,19 +142,22 @@ function trimMarks(runs: Run[]): Run[] {
   return trimmed;
 }
 
-function writeLink({ text, mark, isCode, link }: Run, escape: (text: string) => string): string {
+function sharesLink(run: Run | undefined, next: Run | undefined): boolean {
+  return Boolean(run?.link) && run?.link === next?.link && !run?.tag && !next?.tag;
+}
+
+/** One link for all runs from here on that have it. */
+function writeLink(runs: Run[], escape: (text: string) => string): string {
+  const end = runs.findIndex((run, index) => index > 0 && !sharesLink(runs[index - 1], run));
+  const label = runs.slice(0, end < 0 ? undefined : end).map(({ text, mark, isCode }) => {
+    // Code has no escapes, and these signs would end the label.
+    const isText = isCode && /[[\]`\\]/.test(text);
+    return { ...plain(text), mark: isText ? "" : mark, isCode: isCode && !isText };
+  });
   // A reader unescapes the brackets of a link's text before it reads that text.
   const escapeLabel = (part: string) =>
-    escape(part).replace(/\\(.)/gs, (pair, char: string) => ("[]".includes(char) ? toReference(char) : pair));
-  let label = escapeLabel(text);
-  if (isCode) {
-    if (!/[[\]`\\]/.test(text)) label = mark + writeCodeSpan(text) + endOf(mark);
-  } else if (mark) {
-    const [head, rest] = splitStart(text);
-    const [core, tail] = splitEnd(rest);
-    if (core) label = escape(head) + mark + escapeLabel(core) + endOf(mark) + escape(tail);
-  }
-  return `[${label}](${writeAddress(link)})`;
+    escape(part).replace(/\\?([^])/g, (pair, char: string) => ("[]".includes(char) ? toReference(char) : pair));
+  return `[${writeRuns(trimMarks(label), escapeLabel)}](${writeAddress(runs[0]?.link ?? "")})`;
 }
 
 /** Between some neighbours a mark would be read as text: a star between two figures, a bold code span beside a letter. */
@@ -178,6 +182,7 @@ function writeRuns(runs: Run[], escape: (text: string) => string): string {
   let before = "";
   runs.forEach((run, index) => {
     const [previous, next] = [runs[index - 1], runs[index + 1]];
+    if (sharesLink(previous, run)) return;
     const after = edgeOf(run, next, 0) ?? "";
     const opens = isEmphasis(run) && !sharesMark(previous, run);
     const isMath = (box: Run | undefined) => box?.isBox && box.text.startsWith("$");
@@ -189,7 +194,7 @@ function writeRuns(runs: Run[], escape: (text: string) => string): string {
       markdown += run.mark;
     }
     if (run.isBox) markdown += keepApart(before, run.text, after);
-    else if (run.link) markdown += writeLink(run, escape);
+    else if (run.link) markdown += writeLink(runs.slice(index), escape);
     else markdown += run.isCode ? writeCodeSpan(run.text) : escape(run.text);
     if (isEmphasis(run) && !sharesMark(run, next)) {
       const marked = markdown.slice(markStart) + endOf(run.mark);

@@ -33,7 +33,61 @@ const FOREIGN = `Plan
 
 test("what the blocks can't hold survives the edit of another passage", () => {
   expect(edit(`${FOREIGN}last\n`, () => {})).toBe(`${FOREIGN}last\n`);
-  expect(edit(`${FOREIGN}last\n`, (blocks) => blocks.splice(-1, 1, line("new"), line("")))).toBe(`${FOREIGN}new`);
+  expect(edit(`${FOREIGN}last\n`, (blocks) => blocks.splice(-1, 1, line("new"), line("")))).toBe(`${FOREIGN}new\n`);
+});
+
+const README = `Every _paragraph_ here
+======================
+
+Use **\`code\` in bold**, ~~or \`struck\`~~, and see https://a.example/_next/b_c [^1] or [the manual][m].
+
+> [!NOTE]
+> Quotes have kinds.
+
+[![Build state](https://a.example/b.svg "Now")](https://a.example/ci) shows whether it works
+
+Setup &amp; start
+-----
+
+1) First step
+
+   \`\`\`sh
+   install this
+   \`\`\`
+2) Second step
+   - inner item
+
+     \`\`\`
+     its code
+     \`\`\`
+   - another __one__
+
+| Option     | Meaning       |
+|:-----------|---------------|
+| \`a_b\`      | some *default* |
+| <kbd>x</kbd> | costs $5 and $6 |
+
+[^1]: A longer footnote
+
+[m]: <https://a.example/manual> "The manual"
+`;
+
+test("the edit of a word leaves the rest of its paragraph, list or table as it was written", () => {
+  const textsOf = (doc: DocData) =>
+    Object.values(doc)
+      .filter((value): value is DocBlock[] => Array.isArray(value))
+      .flatMap((blocks) => blocks.flatMap(({ text = [] }) => text));
+  const words = textsOf(new MarkdownSource(README, line("Title")).doc).map(
+    ({ insert }) => /[a-z]{4,}/i.exec(insert)?.[0] ?? "",
+  );
+  expect(words.filter(Boolean).length).toBeGreaterThan(20);
+  for (const [index, word] of words.entries()) {
+    const written = edit(README, (_blocks, doc) => {
+      const run = textsOf(doc)[index];
+      if (run) run.insert = run.insert.replace(word, word && "Zebra");
+    });
+    expect(written.replace("Zebra", word)).toBe(README);
+  }
 });
 
 test.each<[string, string, Parameters<typeof edit>[1], string]>([
@@ -51,7 +105,7 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "a new item joins its list",
     "# T\n\n- a\n",
     (blocks) => blocks.push(line("b", { type: "list", level: 2, groupId: "_g" })),
-    "# T\n\n* a\n   * b",
+    "# T\n\n- a\n   * b",
   ],
   [
     "an open fence is closed before new text",
@@ -63,13 +117,19 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "an edit inside code is seen",
     "# T\n\n~~~js\na\n~~~",
     (blocks, doc) => (doc[blocks[1]?.children?.[0] ?? ""] = [line("b", { type: "code-line" })]),
-    "# T\n\n```javascript\nb\n```",
+    "# T\n\n~~~js\nb\n~~~",
+  ],
+  [
+    "a remark stays above the title",
+    "<!-- x -->\n# T\n\na",
+    (blocks) => (blocks[1] = line("b")),
+    "<!-- x -->\n# T\n\nb",
   ],
   [
     "a remark outlives the passage before it",
     "# T\n\na\n\n<!-- x -->\n",
     (blocks) => (blocks[1] = line("b")),
-    "# T\n\nb\n\n<!-- x -->",
+    "# T\n\nb\n\n<!-- x -->\n",
   ],
   [
     "a file becomes a link",

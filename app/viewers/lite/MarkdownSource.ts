@@ -9,6 +9,7 @@ import {
   type TextOp,
 } from "../../../commons/index.ts";
 import { RESOURCE_FOLDER } from "../body/BodyKeeper.ts";
+import { carryEdit } from "./carryEdit.ts";
 
 /** A paragraph, list, table or the like as it was written, up to the start of the next. */
 interface Passage {
@@ -21,6 +22,9 @@ interface Passage {
 const isListItem = (block: DocBlock | undefined) => block?.type === "list";
 const isEmptyLine = ({ type, heading, text }: DocBlock) =>
   type === "text" && !heading && !text?.some((op) => op.insert);
+
+/** So long a text is written anew: keys would wait while it is compared. */
+const MAX_CARRIED = 50_000;
 
 /** Text that follows it would become part of it. */
 const OPEN_FENCE = /^ {0,3}(`{3,}|~{3,})(?![^]*\n {0,3}\1)/;
@@ -49,7 +53,8 @@ function writeAnew(doc: DocData, blocks: DocBlock[]): string {
 
 /**
  * A Markdown text and the document read from it. The editor's blocks can't hold all that Markdown can say (the text of
- * a picture, HTML, an unknown language of code), so writing keeps each passage that was not edited letter for letter.
+ * a picture, HTML, an unknown language of code), so writing keeps each passage that was not edited letter for letter, and
+ * of one that was all but the edit.
  */
 export class MarkdownSource {
   /** Never change it: it is what later documents are compared with. */
@@ -58,7 +63,11 @@ export class MarkdownSource {
   private readonly byFirstBlock = new Map<string, number>();
 
   /** @param titleBlock Goes in front unless the text begins with a heading of level 1. */
-  constructor(markdown: string, titleBlock: DocBlock) {
+  constructor(
+    private readonly markdown: string,
+    titleBlock: DocBlock,
+  ) {
+    /** What stands above the first passage. */
     const lead: Passage = { text: "", blocks: [], unseen: [] };
     const doc = markdown2Doc(markdown, {
       onStretch: (text, read) => {
@@ -66,7 +75,12 @@ export class MarkdownSource {
         const isBlank = text.trim() === "";
         if (!isBlank && blocks[0]) {
           this.byFirstBlock.set(blocks[0].id, this.passages.length);
-          return void this.passages.push({ text, blocks, unseen: [] });
+          const isLed = this.passages.length === 0 && lead.unseen.length > 0;
+          return void this.passages.push({
+            text: isLed ? lead.text + text : text,
+            blocks,
+            unseen: lead.unseen.splice(0),
+          });
         }
         const last = this.passages.at(-1) ?? lead;
         last.text += text;
@@ -94,14 +108,24 @@ export class MarkdownSource {
       markdown += follows ? text : gap + text;
       gap = "\n\n".slice(/\n*$/.exec(text.slice(-2))?.[0].length);
     };
-    const appendEdited = () => {
+    let previous: number | undefined;
+    /** The passages between the last that was kept and the next one are what was edited. */
+    let last = -1;
+    const appendEdited = (next = this.passages.length) => {
       if (edited.length === 0) return;
-      markdown += gap + writeAnew(doc, edited);
-      gap = "\n\n";
+      const replaced = this.passages.slice(last + 1, next);
+      const text = this.editPassages(doc, edited, last + 1, next);
+      if (text === undefined) {
+        markdown += gap + writeAnew(doc, edited);
+        gap = "\n\n";
+      } else {
+        append(text, true);
+        for (const passage of replaced) if (passage.unseen.every((unseen) => text.includes(unseen))) kept.add(passage);
+        previous = next - 1;
+      }
       edited = [];
     };
 
-    let previous: number | undefined;
     for (let index = 0; index < blocks.length;) {
       const number = this.findUnedited(doc, index);
       const passage = this.passages[number];
@@ -110,10 +134,10 @@ export class MarkdownSource {
         previous = undefined;
         continue;
       }
-      appendEdited();
+      appendEdited(number);
       append(passage.text, previous === number - 1);
       kept.add(passage);
-      previous = number;
+      previous = last = number;
       index += passage.blocks.length;
     }
     // The editor keeps an empty line at the end, to write in.
@@ -121,6 +145,26 @@ export class MarkdownSource {
     appendEdited();
     for (const passage of this.passages) if (!kept.has(passage)) for (const text of passage.unseen) append(text, false);
     return markdown;
+  }
+
+  /**
+   * The passages from one number to before another, with the words and blocks that they have now; nothing if that needs
+   * more than a few changes, or would be read otherwise beside its neighbours.
+   */
+  private editPassages(doc: DocData, edited: DocBlock[], from: number, to: number): string | undefined {
+    const passages = this.passages.slice(from, to);
+    const [before, after] = [this.passages[from - 1], this.passages[to]];
+    const source = passages.map(({ text }) => text).join("");
+    if (!source || source.length > MAX_CARRIED) return undefined;
+    const blocks = passages.flatMap((passage) => passage.blocks);
+    const old = after ? blocks : dropRightWhile(blocks, isEmptyLine);
+    const text = carryEdit(writeAnew(this.doc, old), writeAnew(doc, edited), source);
+    if (text === undefined) return undefined;
+    const definitions = this.passages.flatMap(({ unseen }) => unseen.filter((each) => each.startsWith("[")));
+    const around = (before?.text ?? "") + text + (after?.text ?? "");
+    const read = markdown2Doc([...definitions, around].join("\n\n"), { file: this.markdown });
+    const expected = [...(before?.blocks ?? []), ...edited, ...(after?.blocks ?? [])];
+    return writeAnew(read, read.blocks).trimEnd() === writeAnew(doc, expected).trimEnd() ? text : undefined;
   }
 
   /** The number of the passage that stands unchanged at this index and would still be read the same there, or -1. */
