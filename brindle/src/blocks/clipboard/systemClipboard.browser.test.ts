@@ -64,8 +64,9 @@ test.each([
   ["a table", markdown2Doc(`${TABLE}\n\n# End`), ["<table>"]],
   ["a folded section that ends in a table", markdown2Doc(`# A\n\n${TABLE}\n\n# End`), ["# A", "<table>"]],
   ["a rule", markdown2Doc("---\n# End"), ["<embed:hr>"]],
-])("a menu cuts %s whole", async (_name, doc, lines) => {
+])("a menu cuts %s whole, and what is said about it comes back with a paste", async (_name, doc, lines) => {
   const e = await openEditor(doc);
+  e.editor.updateBlockData(e.block(0), { comments: ["thread"] }, { partial: true, updateBlock: true });
   if (e.stored(0).heading) e.editor.collapseHeadingBlock(e.block(0));
   await e.select(-1, -1);
   let clip: Clip = {};
@@ -80,6 +81,7 @@ test.each([
   await e.select(0, -1);
   await paste(e, clip);
   expect(e.texts()).toEqual(["# End", ...lines]);
+  expect(e.stored(1).comments).toEqual(["thread"]);
 });
 
 test("the block menu cuts a whole row of pictures though one is selected, and the context menu copies that one", async () => {

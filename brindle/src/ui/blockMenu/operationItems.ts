@@ -1,6 +1,7 @@
 // The "Actions" section of the block menu.
-import { CLIPBOARD_DOC_TYPE } from "../../../../commons/index.ts";
+import { CLIPBOARD_DOC_TYPE, type DocData } from "../../../../commons/index.ts";
 import { isEmbedBlock } from "../../blocks/blockKinds.ts";
+import { rememberCut } from "../../blocks/clipboard/cutComments.ts";
 import { getBlockEmbedClass } from "../../blocks/Embed.ts";
 import { getHeadingChildren, isCollapsed, isCollapsedChild } from "../../blocks/HeadingBlock.ts";
 import { selectBlocks } from "../../blocks/selection/selectBlocks.ts";
@@ -9,10 +10,14 @@ import type { CommandItem } from "../../interface/CommandItem.ts";
 import { t } from "../../locale/i18n.ts";
 import { listen } from "../listen.ts";
 
-/** With what a folded heading hides, as that is deleted along with it. False when the browser refused. */
-function copyBlock(editor: Editor, block: HTMLElement): boolean {
+/**
+ * With what a folded heading hides, as that is deleted along with it. Answers what was copied, with its comments; nothing
+ * when the browser refused.
+ */
+function copyBlock(editor: Editor, block: HTMLElement): DocData | undefined {
   const hidden = isCollapsed(block) ? getHeadingChildren(block).filter(isCollapsedChild) : [];
   if (!editor.getAgentSelector().selectBlock(block)) selectBlocks(block, 0, hidden.at(-1) ?? block, -1);
+  const commented = editor.selectionToDoc({ keepComments: true });
   // The command also reports success when the host has forbidden the copy.
   let copied = false;
   const stopListening = listen(document, "copy", ({ clipboardData }) => {
@@ -22,7 +27,7 @@ function copyBlock(editor: Editor, block: HTMLElement): boolean {
   stopListening();
   editor.getAgentSelector().clearSelection();
   editor.selectBlock(block, 0);
-  return copied;
+  return copied ? commented : undefined;
 }
 
 function canDelete(editor: Editor, block: HTMLElement): boolean {
@@ -34,7 +39,10 @@ function deleteBlock(editor: Editor, block: HTMLElement): void {
 }
 
 function cutBlock(editor: Editor, block: HTMLElement): void {
-  if (canDelete(editor, block) && copyBlock(editor, block)) deleteBlock(editor, block);
+  const commented = canDelete(editor, block) && copyBlock(editor, block);
+  if (!commented) return;
+  rememberCut(editor, commented);
+  deleteBlock(editor, block);
 }
 
 function getLockItem(editor: Editor, block: HTMLElement, disabled = false): CommandItem {

@@ -1,5 +1,8 @@
 // Dragging one picture: to another place in its row, into another row, or out into a block of its own.
-import { isEmptyTextBlock } from "../../../blocks/blockData.ts";
+import { uniq } from "es-toolkit";
+import { genId } from "../../../../../commons/index.ts";
+import { createEmbedBlockData, isEmptyTextBlock, saveData } from "../../../blocks/blockData.ts";
+import { getBlockComments } from "../../../blocks/blockFields.ts";
 import { accept } from "../../../blocks/blockHooks.ts";
 import { getParentComplexBlock, isBlockRemoved, isImageBlock } from "../../../blocks/blockKinds.ts";
 import { getBlockCount, getBlockIndex, getParentContainer } from "../../../blocks/container/navigation.ts";
@@ -44,7 +47,14 @@ export function removeImageFromBlock(editor: Editor, block: HTMLElement, image: 
   else editor.updateEmbedData(block, toImageData(rest.map(readPicture)));
 }
 
-function insertImageIntoRow(editor: Editor, target: HTMLElement, index: number, image: HTMLImageElement): void {
+/** A block that is nothing without the picture leaves its discussions to the row. */
+function insertImageIntoRow(
+  editor: Editor,
+  block: HTMLElement,
+  target: HTMLElement,
+  index: number,
+  image: HTMLImageElement,
+): void {
   const images = getImages(target).toSpliced(index, 0, image);
   const pictures = images.map(readPicture);
   const neededPx = images.reduce((sum, { width }) => sum + width + PICTURE_SPACING_PX, 0);
@@ -52,6 +62,13 @@ function insertImageIntoRow(editor: Editor, target: HTMLElement, index: number, 
     getRowSizes(target, images).forEach((size, place) => Object.assign(pictures[place] ?? {}, size));
   editor.updateEmbedData(target, toImageData(pictures));
   editor.alignBlock(target, "left");
+  const comments = getImages(block).length === 1 ? getBlockComments(block) : undefined;
+  if (comments?.length)
+    editor.updateBlockData(
+      target,
+      { comments: uniq([...(getBlockComments(target) ?? []), ...comments]) },
+      { partial: true, updateBlock: true },
+    );
 }
 
 function moveWithinRow(editor: Editor, block: HTMLElement, from: number, to: number): void {
@@ -60,13 +77,18 @@ function moveWithinRow(editor: Editor, block: HTMLElement, from: number, to: num
   editor.updateEmbedData(block, toImageData(pictures));
 }
 
-function insertAsBlock(editor: Editor, target: HTMLElement, image: HTMLImageElement): HTMLElement {
+/** The only picture of a block takes along all that the block has. */
+function insertAsBlock(editor: Editor, block: HTMLElement, target: HTMLElement, image: HTMLImageElement): HTMLElement {
   const container = getParentContainer(target);
   const fillsCell = !editor.isMainContainer(target) && getBlockCount(container) === 1 && isEmptyTextBlock(target);
-  const data = toImageData([readPicture(image)]);
-  const block = editor.insertEmbed(container, getBlockIndex(target) + 1, EMBED_TYPE.IMAGE, data);
+  const data =
+    getImages(block).length === 1
+      ? { ...saveData(block), id: genId() }
+      : createEmbedBlockData(editor, EMBED_TYPE.IMAGE, toImageData([readPicture(image)]));
+  const options = { localAction: true, focusToBlock: true };
+  const inserted = editor.insertBlock(container, getBlockIndex(target) + 1, BLOCK_TYPE.EMBED, data, options);
   if (fillsCell) editor.deleteBlock(target, { localAction: true });
-  return block;
+  return inserted;
 }
 
 function drop(editor: Editor, block: HTMLElement, image: HTMLImageElement, target: HTMLElement, index: number | null) {
@@ -86,8 +108,8 @@ function drop(editor: Editor, block: HTMLElement, image: HTMLImageElement, targe
     if (target === block && index !== null) {
       moveWithinRow(editor, block, from, index);
     } else {
-      if (index === null) result = insertAsBlock(editor, target, image);
-      else insertImageIntoRow(editor, target, index, image);
+      if (index === null) result = insertAsBlock(editor, block, target, image);
+      else insertImageIntoRow(editor, block, target, index, image);
       removeImageFromBlock(editor, block, image);
     }
     editor.selectBlock(result, 0, -1);

@@ -129,6 +129,21 @@ describe("in a row", () => {
     expect(sources(note)).toEqual([`<${B}|${A}|${C}>`, "text"]);
   });
 
+  test("alone in its block, it takes along what is said about that, and the alignment", async () => {
+    const note = await openMediaEditor([
+      pictureBlock([A], [], { align: "right", comments: ["a"] }),
+      pictureBlock([B], [], { comments: ["b"] }),
+      "‸text",
+    ]);
+    await drag(note, A, pointIn(note.block(2)));
+    expect(sources(note)).toEqual([`<${B}>`, "text", `<${A}>`, ""]);
+    expect(note.stored(2)).toMatchObject({ align: "right", comments: ["a"] });
+    await drag(note, A, pointIn(picture(note, B), 0.8));
+    expect([sources(note)[0], note.stored(0).comments]).toEqual([`<${B}|${A}>`, ["b", "a"]]);
+    note.editor.undo();
+    expect([note.stored(0).comments, note.stored(2).comments]).toEqual([["b"], ["a"]]);
+  });
+
   test("a picture from another block joins at equal height, unless the row is full", async () => {
     const six = [1, 2, 3, 4, 5, 6].map((index) => `${index}-60x60.svg`);
     const note = await openMediaEditor([
