@@ -1,5 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { isDrawable } from "./drawable.ts";
+import { isDrawableFile } from "./drawablePictures.ts";
 
 const svg = (content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`;
@@ -120,4 +121,14 @@ describe("drawn:", () => {
   ])("%s", (_, markup) => {
     expect(isDrawable(markup)).toBe(true);
   });
+});
+
+test("a file is read in the encoding in which a browser reads it", () => {
+  const markup = uses();
+  const wide = Uint8Array.from([0xff, 0xfe, ...Array.from(markup, (char) => [char.charCodeAt(0), 0]).flat()]);
+  const toBytes = (text: string) => new TextEncoder().encode(text);
+  expect([wide, toBytes(markup)].map(isDrawableFile)).toEqual([false, false]);
+  const plain = svg("<path/>");
+  expect(isDrawableFile(toBytes(`<?xml version="1.0" encoding="UTF-16"?>${plain}`))).toBe(true);
+  expect(isDrawableFile(toBytes(`<?xml version="1.0" encoding="ISO-2022-JP"?>${plain}`))).toBe(false);
 });

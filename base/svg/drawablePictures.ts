@@ -1,7 +1,7 @@
 import { isDrawable } from "./drawable.ts";
 
-/** In these encodings a sign can hide behind others. */
-const UNCLEAR_ENCODING = /^[^>]{0,200}encoding\s*=\s*["'](?:utf-?(?:16|32|7)|iso-(?:2022|10646)|ucs|hz|ibm|cp|ebcdic)/i;
+/** In this one a sign can hide behind others. Browsers read all others, or what claims to be in them, as we do. */
+const UNCLEAR_ENCODING = /^[^>]{0,200}encoding\s*=\s*["'][^"']*iso-?2022/i;
 /** A data address whose type a browser takes for a drawing's. */
 const DRAWING_ADDRESS = /^[\0-\x20]*data:[^,]*s\s*v\s*g[^,]*,/i;
 const NO_PICTURE = "data:,";

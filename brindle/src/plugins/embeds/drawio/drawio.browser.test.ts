@@ -108,6 +108,13 @@ test("markup from the note shows only as a picture", async () => {
   expect((await drawnEmbed(e, 1)).classList).toContain("editor-empty-drawio");
 });
 
+test("a compressed diagram file that unpacks to more than memory could hold is none", async () => {
+  const blanks = new Blob(Array.from({ length: 30 }, () => " ".repeat(1_000_000)));
+  const deflated = await new Response(blanks.stream().pipeThrough(new CompressionStream("deflate-raw"))).arrayBuffer();
+  const packed = bytesToBase64(new Uint8Array(deflated));
+  await expect(renderDiagramXml(`<mxfile><diagram>${packed}</diagram></mxfile>`)).rejects.toThrow("too large");
+});
+
 test("a compressed diagram file is drawn from its cells", async () => {
   const model = `<mxGraphModel><root><mxCell id="0"/><mxCell id="1" parent="0"/>
     <mxCell id="a" value="&lt;b&gt;One&lt;/b&gt;" style="html=1" vertex="1" parent="1"><mxGeometry width="100" height="40"/></mxCell>

@@ -1,6 +1,7 @@
 // A plain view of a diagram that has no picture yet: boxes, ellipses and diamonds, the lines between them, and labels.
 import { assert, fromBase64ToUint8Array } from "../../../../../commons/index.ts";
 
+const MOST_BYTES = 20_000_000;
 const MARGIN = 8;
 const FONT_SIZE = 12;
 const ARROW_LENGTH = 8;
@@ -17,13 +18,27 @@ function parseXml(xml: string): Document {
   return new DOMParser().parseFromString(xml, "text/xml");
 }
 
+/** A few bytes can hold gigabytes of blanks. */
+async function readText(stream: ReadableStream<Uint8Array<ArrayBuffer>>): Promise<string> {
+  const chunks: Uint8Array<ArrayBuffer>[] = [];
+  let size = 0;
+  const reader = stream.getReader();
+  for (let part; !(part = await reader.read()).done; chunks.push(part.value)) {
+    size += part.value.length;
+    if (size <= MOST_BYTES) continue;
+    await reader.cancel();
+    assert(false, "the diagram is too large");
+  }
+  return new Blob(chunks).text();
+}
+
 /** Of the first diagram in the file, which may be compressed. */
 async function readModel(xml: string): Promise<Element> {
   const diagram = parseXml(xml).querySelector("mxfile:root > diagram");
   assert(diagram, "no diagram file");
   if (diagram.firstElementChild) return diagram.firstElementChild;
   const packed = new Blob([new Uint8Array(fromBase64ToUint8Array(diagram.textContent.trim()))]);
-  const encoded = await new Response(packed.stream().pipeThrough(new DecompressionStream("deflate-raw"))).text();
+  const encoded = await readText(packed.stream().pipeThrough(new DecompressionStream("deflate-raw")));
   return parseXml(decodeURIComponent(encoded)).documentElement;
 }
 
