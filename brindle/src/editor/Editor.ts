@@ -525,7 +525,7 @@ export class Editor extends EditorState {
   readonly getVersion = (version: number): Promise<DocData> => this.otClient.getVersion(version);
   readonly getLatestVersion = (): Promise<DocData> => this.otClient.getLatestVersion();
   readonly getVersionOps: OtClient["getVersionOps"] = (version, from) => this.otClient.getVersionOps(version, from);
-  readonly createVersion: OtClient["createVersion"] = (tag, publish) => this.otClient.createVersion(tag, publish);
+  readonly createVersion = this.forward(versions.createVersion);
   readonly revertVersion = this.forward(versions.revertVersion);
   readonly showVersions = this.forward(versions.showVersions);
   readonly showOps = this.forward(showOps);

@@ -59,6 +59,8 @@ export interface DocContainer {
 
   /** Ends when every edit is on disk, and at the latest after that time. */
   whenStored(timeoutMs: number): Promise<void>;
+  /** Whether the service has every edit, after that time at the latest. */
+  whenConfirmed(timeoutMs: number): Promise<boolean>;
   initPresence(): Promise<void>;
   broadcastMessage(message: object): Promise<void>;
   destroy(): void;

@@ -151,6 +151,10 @@ export class LocalDocContainer implements DocContainer {
     return Promise.resolve();
   }
 
+  whenConfirmed(): Promise<boolean> {
+    return Promise.resolve(true);
+  }
+
   initPresence(): Promise<void> {
     return Promise.resolve();
   }

@@ -148,6 +148,12 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     await this.until(() => this.copy.isStored, timeoutMs);
   }
 
+  /** Tells whether the service has confirmed every edit. Without a network it waits for nothing. */
+  async whenConfirmed(timeoutMs: number): Promise<boolean> {
+    await this.until(() => this.copy.isConfirmed || !this.connection.isReachable, timeoutMs);
+    return this.copy.isConfirmed;
+  }
+
   /**
    * Listeners hear nothing more. Edits are stored and, while the link is up, given some time to be confirmed. Tells
    * whether this was the last page that had the document open.

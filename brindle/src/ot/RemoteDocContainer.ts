@@ -169,6 +169,10 @@ export class RemoteDocContainer implements DocContainer {
     return this.doc.whenStored(timeoutMs);
   }
 
+  whenConfirmed(timeoutMs: number): Promise<boolean> {
+    return this.doc.whenConfirmed(timeoutMs);
+  }
+
   initPresence(): Promise<void> {
     if (!this.simplePresence) {
       this.simplePresence = this.doc.connection.getPresence(this.doc.dbId);

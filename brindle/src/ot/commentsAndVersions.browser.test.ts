@@ -1,11 +1,12 @@
 import { expect, test, vi } from "vitest";
 import { page } from "vitest/browser";
-import { createTextBlockData, type DocData } from "../../../commons/index.ts";
+import { createTextBlockData, docData2Text, type DocData, text2doc } from "../../../commons/index.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { pictureFile } from "../../testing/media.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
 import { readChanges } from "../../testing/readChanges.ts";
 import { moveBlocksAfter } from "../darg/movedBlocks.ts";
+import { newOfflineDoc } from "./offlineDocs.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
 const content = (text: string): DocData => ({ blocks: [createTextBlockData(text)], comments: {} });
@@ -231,6 +232,17 @@ test("a picture in a comment is stored with the note, and shows to others", asyn
       return bob.editor.rootElement.querySelector<HTMLImageElement>(".comment-item img.editor-image")?.naturalWidth;
     })
     .toBeGreaterThan(1);
+});
+
+test("a version holds what was typed last, also in a note that the service doesn't know yet", async () => {
+  const note = await SharedNote.create();
+  await newOfflineDoc(note.team.kbGuid, note.docId, text2doc("typed"));
+  const ann = await note.open("ann", { offline: true });
+  ann.editor.insertBlockText(ann.block(0), -1, " last");
+  await expect(ann.editor.createVersion("", false)).rejects.toThrow("not been saved yet");
+  ann.editor.setOffline(false);
+  const { version } = await ann.editor.createVersion("", false);
+  expect(docData2Text(await ann.editor.getVersion(version))).toBe("typed last");
 });
 
 test("the history shows what changed, and a revert keeps the present state as a version", async () => {

@@ -1,12 +1,12 @@
-import { delay, uniqBy } from "es-toolkit";
+import { uniqBy } from "es-toolkit";
 import { assert } from "../../../../commons/index.ts";
 import type { RecognizedLink } from "../../ot/OtClient.ts";
 import type { VersionRecord, VersionUser } from "../../ot/service/records.ts";
 import { VersionDialog, type VersionOptions } from "../../version/VersionDialog.ts";
 import type { Editor } from "../Editor.ts";
 
-const SAVE_TIMEOUT_MS = 5000;
-const SAVE_POLL_MS = 50;
+/** A new note may first have to reach the service. */
+const SENDING_TIMEOUT_MS = 20_000;
 
 /** Some services list authors as bare texts, which nothing can be done with. */
 function authorsOf({ authors = [] }: VersionRecord): VersionUser[] {
@@ -41,13 +41,23 @@ export async function getVersions(editor: Editor, options: { groupVersions?: boo
   return options.groupVersions ? groupVersions(versions) : versions;
 }
 
+/** The service makes a version only of what has arrived. */
+async function ensureSent(editor: Editor): Promise<void> {
+  if ((await editor.doc?.whenConfirmed(SENDING_TIMEOUT_MS)) === false)
+    throw new Error("the latest edits have not been saved yet");
+}
+
+/** Keeps the document as it is on the page. */
+export async function createVersion(editor: Editor, tag: string, publish: boolean): Promise<VersionRecord> {
+  await ensureSent(editor);
+  return editor.otClient.createVersion(tag, publish);
+}
+
 /** Does nothing for a reader. The service replaces the document, and every editor of it shows the result. */
 export async function revertVersion(editor: Editor, version: number): Promise<void> {
   if (!editor.isWritable()) return;
-  // The service keeps the present state as a version, but only as much of it as has arrived.
-  const deadline = Date.now() + SAVE_TIMEOUT_MS;
-  while (editor.isDirty() && Date.now() < deadline) await delay(SAVE_POLL_MS);
-  if (editor.isDirty()) throw new Error("the latest edits have not been saved yet");
+  // The present state is kept as a version, too.
+  await ensureSent(editor);
   await editor.otClient.revertVersion(version);
 }
 
