@@ -71,16 +71,9 @@ export async function changeTagPath(store: AppStore, from: string, to: string, p
   const siblings = placeAmongSiblings(trees.getChildTags(parentGuid), dragged, target, position);
 
   const now = Date.now();
-  await store.requireKb().tagApi.sortTags(
-    siblings.map(({ kbGuid, tagGuid, name, version }, index) => ({
-      kbGuid,
-      tagGuid,
-      name,
-      version,
-      parentGuid,
-      pos: now + index,
-    })),
-  );
+  await store
+    .requireKb()
+    .tagApi.sortTags(siblings.map(({ kbGuid, tagGuid }, index) => ({ kbGuid, tagGuid, parentGuid, pos: now + index })));
   await trees.refreshTags();
   if (trees.getChildTags(dragged.parentGuid).length === 0) {
     trees.setExpandedTags(trees.expandedTags.filter((guid) => guid !== dragged.parentGuid));

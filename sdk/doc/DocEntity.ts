@@ -1,3 +1,4 @@
+import { difference, union } from "es-toolkit";
 import { z } from "zod";
 import type { AccountEntity } from "../account/AccountEntity.ts";
 import { entity } from "../core/BaseEntity.ts";
@@ -38,6 +39,15 @@ export interface DocParam {
 /** The guids in a note's `tags`. Some clients join them by "*". */
 export function splitTags(tags: string): string[] {
   return tags ? tags.split(/[,*]/).filter(Boolean) : [];
+}
+
+/** Joins what this device and others made of a note's tags since they were `before`. */
+export function mergeTags(before: string, mine: string, theirs: string): string {
+  if (theirs === before) return mine;
+  const [known, kept] = [splitTags(before), splitTags(mine)];
+  const isRemoved = (guid: string) => known.includes(guid) && !kept.includes(guid);
+  const others = splitTags(theirs).filter((guid) => !isRemoved(guid));
+  return union(others, difference(kept, known)).join("*");
 }
 
 const timeOrDateText = z.union([z.number(), z.string().transform((text) => Date.parse(text) || 0)]);
@@ -81,6 +91,8 @@ export class DocEntity extends entity("DocEntity", {
   markers: field.or(z.string(), ""),
   /** Of an unsent note: the fields that were changed here. A note that is new to the server has no such list. */
   changedFields: field.optional(z.array(z.enum([...INFO_FIELDS, "protected"]))),
+  /** Of an unsent change of `tags` in a personal note: those that the server has had before. */
+  tagsBefore: field.optional(z.string()),
   /** Of a search result only: texts in which each hit stands between "<em>" and "</em>". */
   highlight: field.optional(z.object({ title: field.optional(z.string()), text: field.optional(z.string()) })),
 }) {
@@ -150,9 +162,12 @@ export class DocEntity extends entity("DocEntity", {
   }
 
   /** Sets fields. `infoChanged` or `dataChanged` has to follow. */
-  setInfo(fields: Partial<Pick<DocEntity, InfoField>>): void {
+  setInfo({ personal }: KbEntity, fields: Partial<Pick<DocEntity, InfoField>>): void {
     this.beginChange();
     const changed = INFO_FIELDS.filter((name) => (fields[name] ?? this[name]) !== this[name]);
+    // A team's note has one tag, which is its place.
+    if (personal && changed.includes("tags") && this.changedFields?.includes("tags") === false)
+      this.tagsBefore = this.tags;
     for (const name of changed) this[name] = fields[name] ?? "";
     if (this.changedFields) this.changedFields = [...new Set([...this.changedFields, ...changed])];
   }

@@ -210,6 +210,7 @@ export class DocUploader extends DocComponent {
       if (!haveSameMarks(stored, sent)) {
         const changes: Partial<DocEntity> = {
           changedFields: [...INFO_FIELDS, "protected" as const].filter((name) => stored[name] !== sent[name]),
+          tagsBefore: this.kb.personal && stored.tags !== sent.tags ? sent.tags : undefined,
         };
         // Renamed, moved or tagged meanwhile: the body has arrived, and sent again it would replace a newer one.
         const hasSentBody = sent.status === "localDataModified" && stored.dataMd5 === sent.dataMd5;
@@ -222,7 +223,7 @@ export class DocUploader extends DocComponent {
         ? stored.status === "localDataModified"
         : await this.data.rows.get(sent.kbGuid, sent.docGuid, this.bodyId(stored));
       const status = hasBody ? "normal" : "serverDataModified";
-      await this.docs.update(sent.kbGuid, sent.docGuid, { status, changedFields: undefined });
+      await this.docs.update(sent.kbGuid, sent.docGuid, { status, changedFields: undefined, tagsBefore: undefined });
     });
   }
 }

@@ -55,12 +55,6 @@ function checkTotalSize(doc: DocEntity, totalBytes: number): void {
   }
 }
 
-function applyChanges(doc: DocEntity, changes: DocChanges): void {
-  const { title, tags, category, markers, type, url } = changes;
-  doc.setInfo({ title, tags, category, markers, type: type === null ? "" : type, url: url === null ? "" : url });
-  doc.infoChanged();
-}
-
 /** Creates and saves notes. Each change checks all that could refuse it, and then stores body and record together. */
 export class DocWriter extends DocComponent {
   private readonly encryption = this.container.get(DocEncryption);
@@ -94,7 +88,11 @@ export class DocWriter extends DocComponent {
   }
 
   async updateDocInfo(note: NoteKey, changes: DocChanges): Promise<DocEntity> {
-    const apply = (doc: DocEntity) => applyChanges(doc, changes);
+    const apply = (doc: DocEntity) => {
+      const { type, url } = changes;
+      doc.setInfo(this.kb, { ...changes, type: type === null ? "" : type, url: url === null ? "" : url });
+      doc.infoChanged();
+    };
     if (changes.protected === undefined) return this.docs.modify(note, apply);
 
     const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
@@ -139,7 +137,7 @@ export class DocWriter extends DocComponent {
           await this.docs.modify(note, (current) => {
             // What goes up must be what was stored here, even if a sync has just brought another protection.
             current.protected = doc.protected;
-            if (!doc.protected && options.type !== undefined) current.setInfo({ type: options.type ?? "" });
+            if (!doc.protected && options.type !== undefined) current.setInfo(this.kb, { type: options.type ?? "" });
             current.dataChanged(!doc.protected && options.ignoreDataModified);
           });
         },

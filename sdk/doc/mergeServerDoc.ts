@@ -1,5 +1,5 @@
 import { pick } from "es-toolkit";
-import { type DocEntity, INFO_FIELDS } from "./DocEntity.ts";
+import { type DocEntity, INFO_FIELDS, mergeTags } from "./DocEntity.ts";
 
 /** What a record from the server means for the local store. */
 export interface DocMerge {
@@ -16,7 +16,7 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
   // These describe this device, whatever another one sent along.
   record.collaborationStatus = stored?.collaborationStatus ?? "normal";
   record.params = stored?.params ?? {};
-  record.changedFields = undefined;
+  record.changedFields = record.tagsBefore = undefined;
   record.status = "serverDataModified";
   if (!stored) return { record, bodyOutdated: false, coverOutdated: false };
 
@@ -42,7 +42,12 @@ function withServerInfo(stored: DocEntity, server: DocEntity): DocEntity {
   const record = stored.clone();
   const { changedFields } = stored;
   const unchanged = changedFields ? INFO_FIELDS.filter((name) => !changedFields.includes(name)) : [];
-  return Object.assign(record, pick(server, [...unchanged, "version", "coverImage"]));
+  Object.assign(record, pick(server, [...unchanged, "version", "coverImage"]));
+  if (stored.tagsBefore !== undefined) {
+    record.tags = mergeTags(stored.tagsBefore, stored.tags, server.tags);
+    record.tagsBefore = server.tags;
+  }
+  return record;
 }
 
 /** The record to store together with a body that was downloaded with the record `server`. */

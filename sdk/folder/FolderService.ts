@@ -189,7 +189,7 @@ export class FolderService extends SharedListService<number, FolderVersions> {
 
     const docs = await this.docs.queryFolderTree(kbGuid, from);
     for (const doc of docs) {
-      doc.setInfo({ category: moved(doc.category) });
+      doc.setInfo(this.kb, { category: moved(doc.category) });
       doc.infoChanged();
     }
     await this.docs.putDirect(docs);

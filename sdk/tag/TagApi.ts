@@ -3,7 +3,7 @@ import type { Container } from "../core/Container.ts";
 import { KbScopedApi } from "../core/KbScopedApi.ts";
 import { metrics } from "../core/metrics.ts";
 import { buildTree } from "../folder/buildTree.ts";
-import type { TagEntity, TagFields } from "./TagEntity.ts";
+import type { TagChanges, TagEntity } from "./TagEntity.ts";
 
 /** The tags of one knowledge base, for pages. Each change is followed by a request for a sync. */
 export class TagApi extends KbScopedApi {
@@ -33,12 +33,12 @@ export class TagApi extends KbScopedApi {
     return tag;
   }
 
-  async updateTag(tag: TagFields): Promise<void> {
+  async updateTag(tag: TagChanges): Promise<void> {
     await this.tags.updateTag(tag);
     await this.requestSync();
   }
 
-  async sortTags(tags: TagFields[]): Promise<void> {
+  async sortTags(tags: TagChanges[]): Promise<void> {
     await this.tags.sortTags(this.kbGuid, tags);
     await this.requestSync();
   }

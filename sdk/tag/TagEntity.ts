@@ -3,6 +3,9 @@ import { entity } from "../core/BaseEntity.ts";
 import { constants } from "../core/constants.ts";
 import { field } from "../core/field.ts";
 
+/** What users change of a tag. Of each field the last change counts, whichever device made it. */
+export const TAG_FIELDS = ["name", "parentGuid", "pos"] as const;
+
 /** A tag. Notes name their tags by guid in their own `tags`. */
 export class TagEntity extends entity(
   "TagEntity",
@@ -16,6 +19,8 @@ export class TagEntity extends entity(
     /** -1 until a version has been downloaded. */
     version: field.or(z.number(), 0).transform((version) => version || -1),
     status: field.or<"normal" | "localDataModified">(z.enum(["normal", "localDataModified"]), "normal"),
+    /** Of an unsent tag: the fields that were changed here. A tag that is new to the server has no such list. */
+    changedFields: field.optional(z.array(z.enum(TAG_FIELDS))),
     /** Counted on this device. In a tree it includes the notes of the descendants. */
     noteCount: field.or(z.number(), 0),
   },
@@ -25,5 +30,5 @@ export class TagEntity extends entity(
   declare children?: TagEntity[];
 }
 
-/** A tag as a page hands it back: its record or a copy of it, perhaps with its subtree. */
-export type TagFields = Pick<TagEntity, "kbGuid" | "tagGuid" | "name" | "parentGuid" | "pos" | "version">;
+/** What a page changes of a tag. It may also hand the whole record back, perhaps with its subtree. */
+export type TagChanges = Pick<TagEntity, "kbGuid" | "tagGuid"> & Partial<Pick<TagEntity, (typeof TAG_FIELDS)[number]>>;

@@ -19,7 +19,7 @@ export class TagRepository extends Repository<TagEntity, [kbGuid: string, tagGui
   }
 
   /** The stored row of each of these tags. */
-  getStored(tags: TagEntity[]): Promise<(TagEntity | undefined)[]> {
+  getStored(tags: Pick<TagEntity, "kbGuid" | "tagGuid">[]): Promise<(TagEntity | undefined)[]> {
     return this.getMany(tags.map(({ kbGuid, tagGuid }) => [kbGuid, tagGuid]));
   }
 

@@ -23,6 +23,7 @@ export class TagServer extends ServerCalls {
     const data = tags.map((tag) => ({
       ...tag.toPlain(),
       parentTagGuid: tag.parentGuid === constants.rootTagGuid ? null : tag.parentGuid,
+      changedFields: tag.changedFields?.map((name) => (name === "parentGuid" ? "parentTagGuid" : name)),
     }));
     await this.http.request({ url: endpoints.ks.uploadTags, method: "POST", urlParams: { kbGuid }, data });
   }

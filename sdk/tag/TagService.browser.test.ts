@@ -26,6 +26,38 @@ describe("a tag", () => {
     expect(await a.kb.docApi.getTagDocs(other.tagGuid)).toMatchObject([{ docGuid, tags: other.tagGuid }]);
   });
 
+  // The one who comes second learns of the other's change before its own goes up, or leaves both to the server.
+  test.each([true, false])(
+    "keeps its new name where another device moves it (after a download: %s)",
+    async (learns) => {
+      const [a, b] = await twoDevices(serverUrl);
+      const idea = await a.kb.tagApi.createTag("idea");
+      const work = await a.kb.tagApi.createTag("work");
+      await carry(a, b);
+      await a.kb.tagApi.updateTag(Object.assign(idea, { name: "Idea" }));
+      await b.kb.tagApi.sortTags([work, idea].map(({ kbGuid, tagGuid }, pos) => ({ kbGuid, tagGuid, pos: pos + 1 })));
+      await upload(a);
+      if (learns) await download(b);
+      await carry(b, a);
+      await download(b);
+      for (const { kb } of [a, b])
+        expect(await kb.tagApi.getTreeTags()).toMatchObject([{ name: "work" }, { name: "Idea" }]);
+    },
+  );
+
+  test.each([true, false])("joins those that others give the same note (after a download: %s)", async (learns) => {
+    const [a, b] = await twoDevices(serverUrl);
+    const { docGuid } = await addNote(a, { tags: "old*kept" });
+    await carry(a, b);
+    await a.kb.docApi.updateDocInfo(docGuid, { tags: "old*kept*a" });
+    await b.kb.docApi.updateDocInfo(docGuid, { tags: "kept*b" });
+    await upload(a);
+    if (learns) await download(b);
+    await carry(b, a);
+    await download(b);
+    for (const { kb } of [a, b]) expect((await kb.docApi.getDoc(docGuid)).tagGuids.sort()).toEqual(["a", "b", "kept"]);
+  });
+
   test("that is renamed during its upload stays unsent, and no download replaces it", async () => {
     const [a, b] = await twoDevices(serverUrl);
     const tag = await a.kb.tagApi.createTag("first");

@@ -1,16 +1,32 @@
-import { groupBy } from "es-toolkit";
+import { groupBy, pick } from "es-toolkit";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { constants } from "../core/constants.ts";
 import { GuidTools } from "../core/GuidTools.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
-import { TagEntity, type TagFields } from "./TagEntity.ts";
+import { TAG_FIELDS, type TagChanges, TagEntity } from "./TagEntity.ts";
 import { TagRepository } from "./TagRepository.ts";
 import { TagServer } from "./TagServer.ts";
 
-function unsentTag({ kbGuid, tagGuid, name, parentGuid, pos, version }: TagFields): TagEntity {
-  return TagEntity.fromPlain({ kbGuid, tagGuid, name, parentGuid, pos, version, status: "localDataModified" });
+/** The stored tag with the changes, which are to be sent. */
+function changeTag(stored: TagEntity, changes: TagChanges): TagEntity {
+  const tag = TagEntity.fromPlain(
+    Object.assign({}, stored, pick(changes, TAG_FIELDS), { status: "localDataModified" }),
+  );
+  const changed = TAG_FIELDS.filter((name) => tag[name] !== stored[name]);
+  if (changed.length === 0) return stored;
+  const earlier = stored.status === "normal" ? [] : stored.changedFields;
+  tag.changedFields = earlier && [...new Set([...earlier, ...changed])];
+  return tag;
+}
+
+/** The server's tag, with what was changed here and is still to be sent. */
+function withUnsent(server: TagEntity, stored: TagEntity | undefined): TagEntity {
+  if (stored?.status !== "localDataModified") return server;
+  const { changedFields } = stored;
+  if (!changedFields) return stored;
+  return Object.assign(server, pick(stored, [...changedFields, "changedFields", "status"]));
 }
 
 /** A tag and all tags below it, the deepest first. */
@@ -43,7 +59,9 @@ export class TagService extends BaseInjectClass {
     const list = await this.server.getTags(kbGuid);
     const replace = async () => {
       const unsent = await this.tags.query({ kbGuid, status: "localDataModified" });
-      await this.tags.reset(kbGuid, [...(await this.unchangedHere(list)), ...unsent]);
+      const merged = await this.merge(list);
+      const isListed = new Set(merged.map((tag) => tag.tagGuid));
+      await this.tags.reset(kbGuid, [...merged, ...unsent.filter((tag) => !isListed.has(tag.tagGuid))]);
       return this.tags.query({ kbGuid });
     };
     return this.db.executeInTransaction("rw", replace, "tags", "deleted");
@@ -63,42 +81,49 @@ export class TagService extends BaseInjectClass {
     if (sent.length === 0) return;
     await this.server.uploadTags(kbGuid, sent);
     await this.tags.transaction(async () => {
-      const unchanged = (await this.tags.getStored(sent)).filter((stored, index): stored is TagEntity => {
-        const tag = sent[index];
-        return stored?.name === tag?.name && stored?.parentGuid === tag?.parentGuid && stored?.pos === tag?.pos;
+      const stored = (await this.tags.getStored(sent)).flatMap((tag, index) => {
+        if (!tag) return [];
+        const changed = TAG_FIELDS.filter((name) => tag[name] !== sent[index]?.[name]);
+        tag.changedFields = changed.length > 0 ? changed : undefined;
+        if (!tag.changedFields) tag.status = "normal";
+        return tag;
       });
-      for (const tag of unchanged) tag.status = "normal";
-      await this.tags.putDirect(unchanged);
+      await this.tags.putDirect(stored);
     });
   }
 
-  /** Stores one page of the server's tags, except those with an unsent change, and gives the whole page. */
+  /** Stores one page of the server's tags, except for unsent changes, and gives the page. */
   async downloadTags(kbGuid: string, version: number, count: number): Promise<TagEntity[]> {
     const page = await this.server.getTagsByVersion(kbGuid, version, count);
-    await this.db.executeInTransaction(
-      "rw",
-      async () => this.tags.put(await this.unchangedHere(page)),
-      "tags",
-      "deleted",
-    );
+    await this.db.executeInTransaction("rw", async () => this.tags.put(await this.merge(page)), "tags", "deleted");
     return page;
   }
 
   async createTag(kbGuid: string, name: string, parentGuid = ""): Promise<TagEntity> {
     this.checkSuper();
-    const tag = unsentTag({ kbGuid, tagGuid: GuidTools.gen(), name, parentGuid, pos: Date.now(), version: -1 });
+    const fields = { kbGuid, tagGuid: GuidTools.gen(), name, parentGuid, pos: Date.now(), status: "localDataModified" };
+    const tag = TagEntity.fromPlain(fields);
     await this.tags.put(tag);
     return tag;
   }
 
-  async updateTag(tag: TagFields): Promise<void> {
+  async updateTag(tag: TagChanges): Promise<void> {
     this.checkSuper();
-    await this.tags.put(unsentTag(tag));
+    await this.change([tag]);
   }
 
-  /** Stores the tags with their new places. Others stay: a sync may have brought them since the page read its list. */
-  async sortTags(kbGuid: string, tags: TagFields[]): Promise<void> {
-    await this.tags.put(tags.filter((tag) => tag.kbGuid === kbGuid).map(unsentTag));
+  /** Stores the tags' new places. */
+  sortTags(kbGuid: string, tags: TagChanges[]): Promise<void> {
+    return this.change(tags.filter((tag) => tag.kbGuid === kbGuid));
+  }
+
+  /** One that is gone meanwhile stays gone. */
+  private change(tags: TagChanges[]): Promise<void> {
+    return this.tags.transaction(async () => {
+      const stored = await this.tags.getStored(tags);
+      const changed = tags.flatMap((tag, index) => (stored[index] ? changeTag(stored[index], tag) : []));
+      await this.tags.putDirect(changed);
+    });
   }
 
   /** Deletes the tag with its descendants and takes them off their notes, all or nothing. */
@@ -111,7 +136,7 @@ export class TagService extends BaseInjectClass {
       const guids = new Set(doomed.map((tag) => tag.tagGuid));
       const docs = (await this.docs.query({ kbGuid })).filter((doc) => doc.tagGuids.some((guid) => guids.has(guid)));
       for (const doc of docs) {
-        doc.setInfo({ tags: doc.tagGuids.filter((guid) => !guids.has(guid)).join(",") });
+        doc.setInfo(this.kb, { tags: doc.tagGuids.filter((guid) => !guids.has(guid)).join(",") });
         doc.infoChanged();
       }
       await this.docs.putDirect(docs);
@@ -138,13 +163,15 @@ export class TagService extends BaseInjectClass {
     });
   }
 
-  /** Of the server's tags, those that have been neither changed nor deleted here, and are not older than ours. */
-  private async unchangedHere(serverTags: TagEntity[]): Promise<TagEntity[]> {
+  /** The server's tags as they are to be stored. Those that were deleted here are left out. */
+  private async merge(serverTags: TagEntity[]): Promise<TagEntity[]> {
     const stored = await this.tags.getStored(serverTags);
     const deleted = await this.deletions.getMany(serverTags.map(({ kbGuid, tagGuid }) => [kbGuid, tagGuid]));
-    return serverTags.filter(({ version }, index) => {
+    return serverTags.flatMap((server, index) => {
       const tag = stored[index];
-      return (!tag || (tag.status !== "localDataModified" && tag.version <= version)) && !deleted[index];
+      if (deleted[index]) return [];
+      // A slow answer that a newer one has overtaken.
+      return tag && tag.version > server.version ? tag : withUnsent(server, tag);
     });
   }
 

@@ -1,3 +1,4 @@
+import { pick } from "es-toolkit";
 import { z } from "zod";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
@@ -6,10 +7,26 @@ import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
 
+/** What users change of a tag, perhaps on several devices at once. */
+const TAG_FIELDS = ["name", "parentTagGuid", "pos"] as const;
 const tagList = z.array(
-  z.object({ tagGuid: guidField, name: z.string(), parentTagGuid: textField, pos: z.number().catch(0) }),
+  z.object({
+    tagGuid: guidField,
+    name: z.string(),
+    parentTagGuid: textField.transform((guid) => guid || null),
+    pos: z.number().catch(0),
+    changedFields: z.array(z.string()).nullish(),
+  }),
 );
 const paramList = z.array(z.object({ docGuid: guidField, name: z.string().min(1).max(255), value: z.string() }));
+
+type SentTag = z.output<typeof tagList>[number];
+
+/** The record to store. An older client doesn't say which of the fields its user has changed, and sends all of them. */
+function mergeTag(stored: SentTag | undefined, { changedFields, ...tag }: SentTag): SentTag {
+  const unchanged = changedFields ? TAG_FIELDS.filter((name) => !changedFields.includes(name)) : [];
+  return stored ? { ...tag, ...pick(stored, unchanged) } : tag;
+}
 
 /**
  * Tags and note parameters. Both arrive in batches, and a client offers a refused batch again for ever while the rest
@@ -31,7 +48,7 @@ export function mountLabels(services: Services, router: Router): void {
     db.transaction(() => {
       for (const tag of uploaded) {
         const stored = tags.find(kbGuid, tag.tagGuid);
-        if (isAllowed) tags.save({ ...tag, kbGuid, parentTagGuid: tag.parentTagGuid || null });
+        if (isAllowed) tags.save({ kbGuid, ...mergeTag(stored, tag) });
         else if (stored) tags.save(stored);
         else deletions.log(user, { kbGuid, deletedGuid: tag.tagGuid, type: "tag" });
       }

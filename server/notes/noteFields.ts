@@ -1,5 +1,5 @@
 import { randomBytes } from "node:crypto";
-import { pick } from "es-toolkit";
+import { difference, pick, union } from "es-toolkit";
 import { z } from "zod";
 import { flagField, textField } from "../http/fields.ts";
 
@@ -35,13 +35,29 @@ export type NoteFields = z.output<typeof noteFields>;
 const INFO_FIELDS = ["title", "category", "tags", "markers", "type", "url"] as const;
 
 /** A record as it comes from a client. An older client doesn't say which of the fields its user has changed. */
-export type SentFields = NoteFields & { changedFields?: string[] | null | undefined };
+export type SentFields = NoteFields & {
+  changedFields?: string[] | null | undefined;
+  /** The tags from which the sender's were made; without them, the sender's replace the stored ones. */
+  tagsBefore?: string | null | undefined;
+};
+
+function mergeTags(before: string, sent: string, stored: string): string {
+  const split = (tags: string) => tags.split(/[,*]/).filter(Boolean);
+  const removed = difference(split(before), split(sent));
+  const added = difference(split(sent), split(before));
+  return union(difference(split(stored), removed), added).join("*");
+}
 
 /** The record to store: the sender's, but for the fields that only other devices may have changed. */
-export function mergeFields(stored: NoteFields | undefined, { changedFields, ...fields }: SentFields): NoteFields {
+export function mergeFields(
+  stored: NoteFields | undefined,
+  { changedFields, tagsBefore, ...fields }: SentFields,
+): NoteFields {
   if (!stored || !changedFields) return fields;
   const unchanged = INFO_FIELDS.filter((name) => !changedFields.includes(name));
-  return { ...fields, ...pick(stored, unchanged) };
+  const merged = { ...fields, ...pick(stored, unchanged) };
+  if (typeof tagsBefore === "string") merged.tags = mergeTags(tagsBefore, fields.tags, stored.tags);
+  return merged;
 }
 
 /** Whether the note's body is a document of the editing service. */

@@ -24,6 +24,7 @@ const listedResource = z.object({
 const noteUpload = noteFields.extend({
   status: textField,
   changedFields: z.array(z.string()).nullish(),
+  tagsBefore: z.string().nullish(),
   withData: flagField,
   html: z.string().nullish(),
   resources: z.array(listedResource).nullish(),

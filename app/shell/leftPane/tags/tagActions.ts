@@ -18,10 +18,8 @@ export async function showNewTag(store: AppStore, tag: TagEntity): Promise<void>
   await category.setSelectedCategoryItem({ type: "tag", id: tag.tagGuid });
 }
 
-export async function renameTag(store: AppStore, edited: TagEntity, name: string): Promise<void> {
-  // A sync may have moved the tag while its name was typed.
-  const { kbGuid, tagGuid, parentGuid, pos, version } = store.trees.getTag(edited.tagGuid) ?? edited;
-  await store.requireKb().tagApi.updateTag({ kbGuid, tagGuid, parentGuid, pos, version, name });
+export async function renameTag(store: AppStore, { kbGuid, tagGuid }: TagEntity, name: string): Promise<void> {
+  await store.requireKb().tagApi.updateTag({ kbGuid, tagGuid, name });
   await tagsChanged(store);
 }
 
