@@ -1,6 +1,6 @@
 import axe from "axe-core";
 import type { Page } from "playwright-core";
-import { describe, inject, type TestContext, test, vi } from "vitest";
+import { describe, inject, type TestContext, test } from "vitest";
 import { chooseFromTreeMenu, dragOver, dragTo, switchKb, syncNow, treeItem, treeOutline } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
@@ -39,25 +39,10 @@ async function create(page: Page, parent: string, name: string): Promise<void> {
   await treeItem(page, name).and(page.locator(".tree-item-selected")).waitFor();
 }
 
-/** A sync can start at any moment, and refuses changes of folders. Like a person, this then tries again. */
-async function untilAccepted(page: Page, change: () => Promise<void>, isDone: () => Promise<boolean>): Promise<void> {
-  const refusal = page.getByText("Please wait for this synchronization");
-  while (!(await isDone())) {
-    await refusal.waitFor({ state: "detached" });
-    await change();
-    await vi.waitUntil(async () => (await isDone()) || (await refusal.isVisible()), { timeout: 60_000 });
-  }
-}
-
 async function remove(page: Page, label: string, entry: string): Promise<void> {
   await chooseFromTreeMenu(page, label, entry);
-  const confirm = page.getByRole("dialog").getByRole("button", { name: "Delete" });
-  await confirm.waitFor();
-  await untilAccepted(
-    page,
-    () => confirm.click(),
-    () => confirm.isHidden(),
-  );
+  await page.getByRole("dialog").getByRole("button", { name: "Delete" }).click();
+  await treeItem(page, label).waitFor({ state: "detached" });
 }
 
 describe("the left pane", () => {
@@ -71,8 +56,6 @@ describe("the left pane", () => {
     const system = await treeOutline(page, "folder");
     const own = async (client: Page) =>
       (await treeOutline(client, "folder")).filter((label) => !system.includes(label));
-    const arrange = (change: () => Promise<void>, outline: string[]) =>
-      untilAccepted(page, change, async () => (await own(page)).join() === outline.join());
     await create(page, "All Notes", "Work");
     await create(page, "Work", "Plans");
     await create(page, "All Notes", "Home");
@@ -90,21 +73,19 @@ describe("the left pane", () => {
     await page.getByText("Folder names cannot contain special characters").waitFor();
     await page.locator("input:focus").fill("Dropped");
     await page.keyboard.press("Escape");
-    await arrange(
-      () => chooseFromTreeMenu(page, "Work", "Rename").then(() => typeName(page, "Office")),
-      ["Office", " Plans", "Home", " plans"],
-    );
+    await chooseFromTreeMenu(page, "Work", "Rename");
+    await typeName(page, "Office");
+    await expect.poll(() => own(page)).toEqual(["Office", " Plans", "Home", " plans"]);
     await expect.poll(() => selectedLabel(page)).toBe("Office");
 
     // The keys go on from the renamed row, and the selection follows a move of its parent.
     await page.keyboard.press("ArrowDown");
     await page.keyboard.press("Enter");
-    await arrange(
-      () => dragTo(page, treeItem(page, "Office"), treeItem(page, "Home")),
-      ["Home", " Office", "  Plans", " plans"],
-    );
+    await dragTo(page, treeItem(page, "Office"), treeItem(page, "Home"));
+    await expect.poll(() => own(page)).toEqual(["Home", " Office", "  Plans", " plans"]);
     await expect.poll(() => selectedLabel(page)).toBe("Plans");
-    await arrange(() => chooseFromTreeMenu(page, "Office", "Move Down"), ["Home", " plans", " Office", "  Plans"]);
+    await chooseFromTreeMenu(page, "Office", "Move Down");
+    await expect.poll(() => own(page)).toEqual(["Home", " plans", " Office", "  Plans"]);
     await treeItem(page, "plans").click();
     await remove(page, "plans", "Delete");
     await expect.poll(() => selectedLabel(page)).toBe("Home");
@@ -133,7 +114,7 @@ describe("the left pane", () => {
     await expect.poll(() => treeOutline(second, "fav")).toEqual(["Plans"]);
   });
 
-  test("notes are filed by dragging, and a refused move of a folder says why", async (context) => {
+  test("notes are filed by dragging, and a folder can be moved during a sync", async (context) => {
     const { expect } = context;
     const account = await seed({ notes: 6, folders: 0, tags: 0, teams: false });
     const page = await openClient(context, account);
@@ -160,16 +141,19 @@ describe("the left pane", () => {
     expect(findings).toEqual([]);
 
     await syncNow(page);
-    // Every answer is slow until the drop has been refused, so the sync cannot end before it.
+    // Every answer is slow until the drop has shown, so the sync cannot end before it.
     await postToServer("/test/delay", { userId: account.userId, path: "/", ms: 5000, times: -1 });
     const syncing = syncNow(page);
     await page.locator(".orvella-userinfo [role=progressbar]").waitFor();
     await dragTo(page, treeItem(page, "Inner"), treeItem(page, "Outer"), 0.1);
-    await page.getByText("Please wait for this synchronization").waitFor();
+    const arranged = async () => (await treeOutline(page, "folder")).filter((label) => /Inner|Outer/.test(label));
+    await expect.poll(arranged).toEqual(["Inner", "Outer"]);
     await postToServer("/test/reset", { userId: account.userId });
     await syncing;
+    await syncNow(page);
 
     await page.reload();
+    await expect.poll(arranged).toEqual(["Inner", "Outer"]);
     await expect.poll(() => selectedLabel(page)).toBe("Inner");
     await page.locator(".orvella-note-item-title-text", { hasText: title }).waitFor();
   });

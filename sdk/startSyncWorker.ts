@@ -1,7 +1,5 @@
 import { Logger } from "../base/index.ts";
-import { findBridge } from "./core/findBridge.ts";
 import { findServiceWorkers } from "./core/PagePlatform.ts";
-import { DELAY_SYNC_KEY } from "./core/syncFlags.ts";
 import { isMessageOfType, PING_REQUEST, WORKER_PING, type WorkerPing } from "./core/workerPing.ts";
 import { containerHelper } from "./rendererSdk.ts";
 
@@ -19,7 +17,6 @@ export function startSyncWorker(): void {
   logFailure("register the sync worker", register(workers));
   // Unsent notes live in the response cache, which a browser may otherwise empty when space is short.
   logFailure("ask for persistent storage", navigator.storage.persist());
-  logFailure("clear the sync delay", workers.ready.then(clearSyncDelay));
 
   const ping = () => logFailure("ping the sync worker", sendPing());
   workers.addEventListener("controllerchange", ping);
@@ -33,14 +30,6 @@ export function startSyncWorker(): void {
 async function register(workers: ServiceWorkerContainer): Promise<void> {
   const registration = await workers.register(WORKER_SCRIPT, { scope: "/" });
   await registration.update();
-}
-
-/**
- * Left by a page that crashed in the middle of a folder edit, the flag would hold up every sync. It waits for the
- * worker because a page in a browser learns only a moment after its start that it is the main window.
- */
-async function clearSyncDelay(): Promise<void> {
-  if (findBridge()?.isMainWindow) await containerHelper.getAccountSettings().delSettings(DELAY_SYNC_KEY);
 }
 
 async function sendPing(): Promise<void> {

@@ -81,7 +81,7 @@ export class SyncWorker {
   }
 
   private async restartSync(): Promise<void> {
-    // Left by a worker that was stopped in a sync, the flag would refuse every folder edit.
+    // Left by a worker that was stopped in a sync, the flag would tell of one for ever.
     await this.session.context.getAccountSettings().delSettings(SYNCING_KEY);
     const user = await this.session.findUser();
     if (user) {

@@ -4,7 +4,7 @@ import { TestMachine } from "../testing/TestMachine.ts";
 import { ConcurrentExecutor } from "./ConcurrentExecutor.ts";
 import type { Task } from "./Executor.ts";
 import { OrvSdkError } from "./OrvSdkError.ts";
-import { DELAY_SYNC_KEY, SYNCING_KEY } from "./syncFlags.ts";
+import { SYNCING_KEY } from "./syncFlags.ts";
 
 beforeEach(() => void vi.useFakeTimers({ now: 0 }));
 afterEach(() => void vi.useRealTimers());
@@ -68,15 +68,13 @@ test("a task added during a run wins over that run's period", async () => {
   expect([first, second]).toEqual([[0], [3000]]);
 });
 
-test("a folder edit puts off sync tasks only, and one that never ends is overruled after ten minutes", async () => {
+test("pages are told of a running sync, but of no other task", async () => {
   const { add, flags } = setUp();
-  flags.add(DELAY_SYNC_KEY);
-  let flagsDuringSync: string[] = [];
-  const sync = add({}, () => (flagsDuringSync = [...flags]));
-  const count = add({ taskId: "count", type: "worker" });
-  await vi.advanceTimersByTimeAsync(700_000);
-  expect([sync, count]).toEqual([[600_000], [0]]);
-  expect(flagsDuringSync).toEqual([SYNCING_KEY]);
+  const told: boolean[] = [];
+  add({}, () => told.push(flags.has(SYNCING_KEY)));
+  add({ taskId: "count", type: "worker" }, () => told.push(flags.has(SYNCING_KEY)));
+  await vi.advanceTimersByTimeAsync(1000);
+  expect(told).toEqual([true, false]);
 });
 
 test.each(["ann", "bob"])("the loop ends at sign-out, also when %s signs in at once", async (next) => {

@@ -1,12 +1,9 @@
 import { BaseInjectClass } from "./BaseInjectClass.ts";
 import type { Container } from "./Container.ts";
 import { OrvSdkError } from "./OrvSdkError.ts";
-import { DELAY_SYNC_KEY, SYNCING_KEY } from "./syncFlags.ts";
+import { SYNCING_KEY } from "./syncFlags.ts";
 
 const IDLE_MS = 5000;
-const POSTPONE_MS = 5000;
-/** No folder edit takes this long: the page that set the flag must have crashed. */
-const MAX_POSTPONE_MS = 600_000;
 const MAX_BACK_OFF_MS = 600_000;
 const LOG_CLASS = { class: "Executor" };
 
@@ -21,7 +18,7 @@ export interface Task {
   runnable: (task: QueuedTask) => Promise<unknown>;
   /** The pause between a successful run and the next one; without it the task runs once. */
   period?: number | ((task: QueuedTask) => number);
-  /** "sync" tasks never overlap a page's folder edit. */
+  /** Pages can tell whether a "sync" task is running. */
   type: "sync" | "worker";
 }
 
@@ -39,7 +36,6 @@ export class Executor extends BaseInjectClass {
   private readonly flags = this.context.getAccountSettings();
   private readonly pending = new Map<string, QueuedTask>();
   private wake: (() => void) | undefined;
-  private postponedSince: number | undefined;
 
   constructor(container: Container) {
     super(container);
@@ -110,23 +106,12 @@ export class Executor extends BaseInjectClass {
     this.pending.delete(task.taskId);
     try {
       if (task.type === "worker") await this.execute(task);
-      else if (await this.mustPostpone()) this.queue(task, POSTPONE_MS);
       else await this.executeAsSync(task);
     } catch (failure) {
       if (!OrvSdkError.isAccountNotMatchError(failure) && !OrvSdkError.isPasswordError(failure)) {
         this.retry(task, failure);
       }
     }
-  }
-
-  private async mustPostpone(): Promise<boolean> {
-    if (await this.flags.getSettings(DELAY_SYNC_KEY)) {
-      this.postponedSince ??= Date.now();
-      if (Date.now() - this.postponedSince < MAX_POSTPONE_MS) return true;
-      await this.flags.delSettings(DELAY_SYNC_KEY);
-    }
-    this.postponedSince = undefined;
-    return false;
   }
 
   private async executeAsSync(task: QueuedTask): Promise<void> {

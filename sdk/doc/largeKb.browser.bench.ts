@@ -50,7 +50,7 @@ test("the local store with 10,000 notes, 2,000 folders and 5,000 tags", async ()
   await measure("merge of 50 pages of known notes", mergeAll);
   await measure("list of all notes", () => kb.docApi.getCategoryDocs("/"));
   for (const run of ["first", "later"]) {
-    await measure(`${run} folder count`, () => container.get("folder.service").recount(kbGuid));
+    await measure(`${run} folder count`, () => container.get("folder.service").recount(kbGuid, true));
     await measure(`${run} tag count`, () => container.get("tag.service").recount(kbGuid));
   }
   await measure("folder tree", () => kb.folderApi.getTreeFolders());

@@ -3,15 +3,12 @@ import type { Container } from "../core/Container.ts";
 import { KbScopedApi } from "../core/KbScopedApi.ts";
 import { metrics } from "../core/metrics.ts";
 import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
-import { DELAY_SYNC_KEY, SYNCING_KEY } from "../core/syncFlags.ts";
 import { buildTree } from "./buildTree.ts";
 import type { FolderEntity } from "./FolderEntity.ts";
 import type { FolderChanges, FolderUpdate } from "./FolderService.ts";
 
-/** One rename or move is often followed by another, and a running sync would refuse that. */
+/** One rename or move is often followed by another. */
 const SYNC_DELAY_AFTER_UPDATE_MS = 10_000;
-
-const refusedWhileSyncing = () => OrvSdkError.forbid("syncing", Extern.Sync);
 
 /** The folders of one knowledge base, for pages. */
 export class FolderApi extends KbScopedApi {
@@ -46,49 +43,36 @@ export class FolderApi extends KbScopedApi {
   }
 
   async createFolder(name: string, position: number, parent?: FolderEntity): Promise<FolderEntity> {
-    if (this.neverSynced) throw refusedWhileSyncing();
+    this.checkSynced();
     const folder = await this.folders.createFolder(this.kbGuid, name, position, parent);
     await this.syncKb();
     return folder;
   }
 
-  deleteFolder(folder: FolderEntity): Promise<void> {
-    return this.syncConflict(async () => {
-      await this.folders.deleteFolder(folder);
-      await this.syncKb();
-    });
+  async deleteFolder(folder: FolderEntity): Promise<void> {
+    this.checkSynced();
+    await this.folders.deleteFolder(folder);
+    await this.syncKb();
   }
 
   updateFolder(location: string, params: FolderChanges): Promise<void> {
     return this.updateFolders([{ location, params }]);
   }
 
-  updateFolders(updates: FolderUpdate[]): Promise<void> {
-    return this.syncConflict(async () => {
-      await this.folders.updateFolders(this.kbGuid, updates);
-      await this.syncKb(SYNC_DELAY_AFTER_UPDATE_MS);
-    });
+  async updateFolders(updates: FolderUpdate[]): Promise<void> {
+    this.checkSynced();
+    await this.folders.updateFolders(this.kbGuid, updates);
+    await this.syncKb(SYNC_DELAY_AFTER_UPDATE_MS);
   }
 
-  sortFolders(folders: Pick<FolderEntity, "kbGuid" | "location" | "position">[]): Promise<void> {
-    return this.syncConflict(async () => {
-      await this.folders.sortFolders(folders);
-      await this.syncKb();
-    });
+  async sortFolders(folders: Pick<FolderEntity, "kbGuid" | "location" | "position">[]): Promise<void> {
+    this.checkSynced();
+    await this.folders.sortFolders(folders);
+    await this.syncKb();
   }
 
-  /**
-   * Runs a change that must not overlap a sync, and has the worker put its syncs off meanwhile.
-   * @throws OrvSdkError Forbidden while a sync runs, and before the first one.
-   */
-  async syncConflict(change: () => Promise<void>): Promise<void> {
-    const flags = this.context.getAccountSettings();
-    if (this.neverSynced || (await flags.getSettings(SYNCING_KEY))) throw refusedWhileSyncing();
-    await flags.saveSettings(DELAY_SYNC_KEY, "true", "sdk", 0);
-    try {
-      await change();
-    } finally {
-      await flags.delSettings(DELAY_SYNC_KEY);
-    }
+  /** Until the first sync has ended, a folder may lack notes that a change would have to take along. */
+  private checkSynced(): void {
+    if (this.neverSynced) throw OrvSdkError.forbid("syncing", Extern.Sync);
   }
 }

@@ -24,6 +24,8 @@ export class FolderEntity extends entity("FolderEntity", {
   position: z.number(),
   /** Counted on this device. In a tree it includes the notes of the descendants. */
   noteCount: field.or(z.number(), 0),
+  /** A count on this device has made it for notes that had no folder. It goes when they do. */
+  madeByCount: field.optional(z.boolean()),
 }) {
   /** Filled in a tree only. */
   declare children?: FolderEntity[];

@@ -4,10 +4,10 @@ import { Repository } from "../core/Repository.ts";
 import { FolderEntity } from "./FolderEntity.ts";
 import { locationRange } from "./locationRange.ts";
 
-/** The table "folders". `put` and `reset` keep the stored note counts. */
+/** The table "folders". `put` and `reset` keep what the counts have stored. */
 export class FolderRepository extends Repository<FolderEntity, [kbGuid: string, location: string]> {
   constructor(container: Container) {
-    super(container, "folders", FolderEntity, () => ({ noteCount: 0 }));
+    super(container, "folders", FolderEntity, () => ({ noteCount: 0, madeByCount: undefined }));
     metrics("folder.db", this, "put", "putDirect", "get", "query", "update", "delete", "reset");
   }
 

@@ -1,7 +1,6 @@
 import { describe, expect, inject, test, vi } from "vitest";
-import { DELAY_SYNC_KEY, SYNCING_KEY } from "../core/syncFlags.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
-import { addNote, beforeAnswer, cachedIds, newDevice, upload } from "../testing/notes.ts";
+import { addNote, beforeAnswer, cachedIds, carry, download, newDevice, upload } from "../testing/notes.ts";
 import type { TestDevice } from "../testing/TestDevice.ts";
 
 const service = (device: TestDevice) => device.container.get("folder.service");
@@ -18,7 +17,7 @@ const ALL = ["/A/", "/A/B/", "/A0/", "/My Notes/"];
 async function deviceWithFolders(): Promise<TestDevice> {
   const device = await newDevice(inject("serverUrl"));
   for (const category of ALL) await addNote(device, { category });
-  await service(device).recount(device.kbGuid);
+  await service(device).recount(device.kbGuid, true);
   return device;
 }
 
@@ -29,7 +28,7 @@ describe("a folder", () => {
     const counts = await docs.countByCategory(device.kbGuid);
     await device.kb.folderApi.updateFolder("/A/", { name: "X" });
     vi.spyOn(docs, "countByCategory").mockResolvedValueOnce(counts);
-    await service(device).recount(device.kbGuid);
+    await service(device).recount(device.kbGuid, true);
     expect(await locations(device)).toEqual(["/A0/", "/My Notes/", "/X/", "/X/B/"]);
   });
 
@@ -65,7 +64,6 @@ describe("a folder", () => {
     ];
     await expect(device.kb.folderApi.updateFolders(updates)).rejects.toThrow(message);
     expect([await locations(device), await categories(device)]).toEqual([ALL, ALL]);
-    expect(await device.context.getAccountSettings().getSettings(DELAY_SYNC_KEY)).toBeUndefined();
   });
 
   test("is deleted with all its notes, or not at all", async () => {
@@ -92,12 +90,39 @@ describe("a folder", () => {
     await upload(device);
     expect(await cachedIds(device)).toHaveLength(2);
   });
+});
 
-  test("can't be changed while a sync runs, but created", async () => {
-    const device = await deviceWithFolders();
-    await device.context.getAccountSettings().saveSettings(SYNCING_KEY, "true", "sdk", 0);
-    const folder = await device.kb.folderApi.createFolder("New", 1);
-    await expect(device.kb.folderApi.deleteFolder(folder)).rejects.toMatchObject({ code: 403, extern: "sync" });
+describe("a folder that another device has renamed", () => {
+  /** The list reaches the second device, and the notes don't yet. */
+  async function afterTheList(): Promise<[TestDevice, TestDevice]> {
+    const a = await deviceWithFolders();
+    await upload(a);
+    await service(a).uploadFolders(a.kbGuid);
+    const b = await a.signInElsewhere();
+    await b.markSynced();
+    await download(b);
+    await a.kb.folderApi.updateFolder("/A/", { name: "X" });
+    await service(a).uploadFolders(a.kbGuid);
+    await service(b).getFolders(b.kbGuid, true);
+    return [a, b];
+  }
+
+  test("doesn't come back when the sync was cut off before the notes", async () => {
+    const [, b] = await afterTheList();
+    expect(await service(b).recount(b.kbGuid, false)).toEqual([]);
+    await addNote(b, { category: "/A/" });
+    expect(await service(b).recount(b.kbGuid, false)).toEqual(["/A/"]);
+  });
+
+  test("comes back only for as long as that device keeps the notes to itself", async () => {
+    const [a, b] = await afterTheList();
+    expect((await service(b).recount(b.kbGuid, true)).sort()).toEqual(["/A/", "/A/B/"]);
+    await service(b).uploadFolders(b.kbGuid);
+    await carry(a, b);
+    await service(b).recount(b.kbGuid, true);
+    await service(b).uploadFolders(b.kbGuid);
+    await service(a).getFolders(a.kbGuid, true);
+    for (const device of [a, b]) expect(await locations(device)).toEqual(["/A0/", "/My Notes/", "/X/", "/X/B/"]);
   });
 });
 
@@ -111,7 +136,7 @@ describe("the folder list", () => {
 
     const fresh = await device.signInElsewhere();
     expect(await fresh.kb.docApi.getCategoryDocs("/")).toHaveLength(5);
-    expect([await service(fresh).recount(fresh.kbGuid), await cursor(fresh)]).toEqual([[], 0]);
+    expect([await service(fresh).recount(fresh.kbGuid, true), await cursor(fresh)]).toEqual([[], 0]);
     expect((await fresh.kb.folderApi.getTreeFolders()).map(({ name }) => name)).toEqual(["A", "A0", "My Notes"]);
     await expect(fresh.kb.folderApi.createFolder("New", 1)).rejects.toThrow("syncing");
   });
@@ -119,14 +144,17 @@ describe("the folder list", () => {
   test.each([
     { method: "PUT", transfer: (device: TestDevice) => service(device).uploadFolders(device.kbGuid) },
     { method: "GET", transfer: (device: TestDevice) => service(device).getFolders(device.kbGuid, true) },
-  ])("keeps a folder that was made during a $method, and stays unsent", async ({ method, transfer }) => {
+  ])("keeps what was changed during a $method, and stays unsent", async ({ method, transfer }) => {
     const device = await deviceWithFolders();
     await service(device).uploadFolders(device.kbGuid);
     expect(await cursor(device)).toBeGreaterThan(0);
     await device.kb.folderApi.createFolder("Earlier", 1);
-    beforeAnswer(device, `${method} `, () => device.kb.folderApi.createFolder("New", 1));
+    beforeAnswer(device, `${method} `, async () => {
+      await device.kb.folderApi.createFolder("New", 1);
+      await device.kb.folderApi.updateFolder("/A/", { name: "X" });
+    });
     await transfer(device);
-    const all = ["/A/", "/A/B/", "/A0/", "/Earlier/", "/My Notes/", "/New/"];
+    const all = ["/A0/", "/Earlier/", "/My Notes/", "/New/", "/X/", "/X/B/"];
     expect([await locations(device), await cursor(device)]).toEqual([all, -1]);
   });
 });

@@ -79,11 +79,12 @@ export class FolderService extends SharedListService<number, FolderVersions> {
   }
 
   /** Creates every missing folder along the path. */
-  createFolderP(kbGuid: string, path: string): Promise<void> {
+  createFolderP(kbGuid: string, path: string, madeByCount?: boolean): Promise<void> {
     return this.changeList(kbGuid, async () => {
       let parentLocation: string = ROOT;
       for (const name of path.split("/").filter(Boolean)) {
         const folder = FolderEntity.create(kbGuid, parentLocation, name, Date.now());
+        folder.madeByCount = madeByCount;
         if (!(await this.folders.get(kbGuid, folder.location))) await this.folders.putDirect(folder);
         parentLocation = folder.location;
       }
@@ -123,36 +124,53 @@ export class FolderService extends SharedListService<number, FolderVersions> {
 
   /**
    * Counts the notes of every folder anew, and creates the folders that notes name but the list lacks.
+   * @param hasAllNotes False when the list may be newer than the notes, as after a sync that was cut off.
    * @returns The categories for which folders were created.
    */
-  async recount(kbGuid: string): Promise<string[]> {
+  async recount(kbGuid: string, hasAllNotes: boolean): Promise<string[]> {
     // Before the first sync every folder is missing.
     const mayRepair = Boolean(this.kb.lastSync);
     // Outside the transaction, which would keep every page from reading notes for as long as the count takes.
     const counts = await this.docs.countByCategory(kbGuid);
-    const known = await this.folders.transaction(async () => {
+    const folders = await this.folders.transaction(async () => {
       const folders = await this.folders.query(kbGuid);
       const changed = folders.filter((folder) => folder.noteCount !== (counts.get(folder.location) ?? 0));
       for (const folder of changed) folder.noteCount = counts.get(folder.location) ?? 0;
       await this.folders.putDirect(changed);
-      return new Set(folders.map((folder) => folder.location));
+      return folders;
     });
+    const emptied = folders.filter((folder) => folder.madeByCount && folder.noteCount === 0);
+    if (emptied.length > 0) await this.removeEmptied(kbGuid, emptied);
+    const known = new Set(folders.map((folder) => folder.location));
     const missing = [...counts.keys()].filter((category) => !known.has(category) && FOLDER_LOCATION.test(category));
-    return mayRepair && missing.length > 0 ? this.repair(kbGuid, missing) : [];
+    return mayRepair && missing.length > 0 ? this.repair(kbGuid, missing, hasAllNotes) : [];
   }
 
   /** Looks again, because a folder that was renamed or deleted since the count must not come back. */
-  private repair(kbGuid: string, categories: string[]): Promise<string[]> {
+  private repair(kbGuid: string, categories: string[], hasAllNotes: boolean): Promise<string[]> {
     const action = async () => {
       const repaired: string[] = [];
       for (const category of categories) {
-        const noteCount = (await this.docs.query({ kbGuid, category })).length;
-        if (noteCount === 0) continue;
-        await this.createFolderP(kbGuid, category);
-        await this.folders.update(kbGuid, category, { noteCount });
+        const notes = await this.docs.query({ kbGuid, category });
+        if (!notes.some((note) => hasAllNotes || note.localModified)) continue;
+        await this.createFolderP(kbGuid, category, true);
+        await this.folders.update(kbGuid, category, { noteCount: notes.length });
         repaired.push(category);
       }
       return repaired;
+    };
+    return this.transaction(action, "docs");
+  }
+
+  /** Another device had renamed the folder, and was slower to send the notes than the list. */
+  private removeEmptied(kbGuid: string, emptied: FolderEntity[]): Promise<void> {
+    const action = async () => {
+      for (const { location } of emptied) {
+        const isUsed = (await this.folders.queryTree(kbGuid, location)).some((folder) => !folder.madeByCount);
+        if (isUsed || (await this.docs.queryFolderTree(kbGuid, location)).length > 0) continue;
+        await this.markChanged(kbGuid);
+        await this.folders.deleteTree(kbGuid, location);
+      }
     };
     return this.transaction(action, "docs");
   }

@@ -72,7 +72,7 @@ export class KbSync extends SyncComponent {
       throw failure;
     }
     this.debug(`sync kb end, kbGuid: ${kbGuid}, err: `);
-    void this.count(kbGuid);
+    void this.count(kbGuid, true);
   }
 
   private async runSteps(
@@ -127,14 +127,17 @@ export class KbSync extends SyncComponent {
     return Math.max(0, (this.countRestsUntil.get(kbGuid) ?? 0) - Date.now());
   }
 
-  /** Counts the notes of each folder, each tag and the whole knowledge base. It never fails. */
-  async count(kbGuid: string): Promise<void> {
+  /**
+   * Counts the notes of each folder, each tag and the whole knowledge base. It never fails.
+   * @param hasSynced Right after a sync that went through.
+   */
+  async count(kbGuid: string, hasSynced = false): Promise<void> {
     try {
       const start = Date.now();
       const kb = await this.ensureKb(kbGuid);
       const container = this.context.getKbContainer(this.account, kb);
       if (kb.personal) {
-        const repaired = await container.get("folder.service").recount(kbGuid);
+        const repaired = await container.get("folder.service").recount(kbGuid, hasSynced);
         for (const category of repaired) this.info(`repair category: ${category}`);
         await this.notifyKb(Action.Kb.RefreshFolderList, kbGuid);
       }

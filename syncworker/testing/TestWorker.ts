@@ -79,7 +79,7 @@ export class TestWorker {
       this.background.push(running);
       return running;
     };
-    kbSync.count = (kbGuid) => follow(this.aroundCount(kbGuid, () => count(kbGuid)));
+    kbSync.count = (kbGuid, hasSynced) => follow(this.aroundCount(kbGuid, () => count(kbGuid, hasSynced)));
     offlineSync.downloadData = () => follow(downloadData());
   }
 }

@@ -173,10 +173,10 @@ export class Edits {
     this.record(unit.folder(this.kbGuid, location), "yes");
   }
 
-  /** Renames a folder, or deletes it with its notes. Pages can do neither while a sync runs. */
+  /** Renames a folder, or deletes it with its notes. */
   async changeFolder(): Promise<void> {
     const folder = await this.pickFolder();
-    if (!folder || this.device.stalledSync) return;
+    if (!folder) return;
     const { location, parentLocation } = folder;
     const inside = (await this.notes()).filter((note) => note.category.startsWith(location));
     const before = (await localFolders(this.device.page)).filter((path) => path.startsWith(location));

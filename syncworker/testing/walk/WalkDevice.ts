@@ -1,3 +1,4 @@
+import { difference } from "es-toolkit";
 import { expect } from "vitest";
 import { Action, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
 import { signIn, type TestDevice, type TestLogin } from "../../../sdk/testing/TestDevice.ts";
@@ -179,15 +180,18 @@ export class WalkDevice {
     this.worker = this.newWorker();
   }
 
-  /** The folders that a count adds are changes like a user's, and the judge has to hear of them. */
+  /** The folders that a count adds or removes are changes like a user's, and the judge has to hear of them. */
   private newWorker(): TestWorker {
     const worker = new TestWorker(this.page.machine, this.line.send);
     worker.aroundCount = async (kbGuid, count) => {
       if (kbGuid !== this.page.kbGuid || !this.keepsLists) return count();
       const before = await localFolders(this.page);
       await count();
-      for (const location of await localFolders(this.page))
-        if (!before.includes(location)) this.judge.record(unit.folder(kbGuid, location), this.name, "yes");
+      const after = await localFolders(this.page);
+      for (const location of difference(after, before))
+        this.judge.record(unit.folder(kbGuid, location), this.name, "yes");
+      for (const location of difference(before, after))
+        this.judge.record(unit.folder(kbGuid, location), this.name, null);
     };
     return worker;
   }
