@@ -63,7 +63,7 @@ describe("a co-edited note", () => {
   });
 });
 
-test("a search finds signs that mean something in an address, marks the hits and stores nothing", async () => {
+test("a search finds signs that mean something in an address, and marks the hits, which open like any note", async () => {
   const [a, b] = await twoDevices(serverUrl);
   const { docGuid } = await addNote(a, { html: "<p>Budget of R&amp;D #7</p>" });
   await addNote(a, { html: "<p>Recipes</p>" });
@@ -72,7 +72,12 @@ test("a search finds signs that mean something in an address, marks the hits and
     { docGuid, highlight: { text: expect.stringContaining("<em>Budget</em>") } },
   ]);
   expect(await b.kb.docApi.search("R&D #7")).toMatchObject([{ docGuid }]);
-  expect(await b.kb.docApi.getCategoryDocs("/")).toEqual([]);
+  const [stored] = await b.kb.docApi.getCategoryDocs("/");
+  expect([stored?.docGuid, stored?.highlight, await b.kb.docApi.getHtml(docGuid)]).toEqual([
+    docGuid,
+    undefined,
+    "<p>Budget of R&amp;D #7</p>",
+  ]);
 
   // What the server hasn't heard of yet.
   await a.kb.docApi.updateDocInfo(docGuid, { title: "Budget of May" });

@@ -35,6 +35,14 @@ export class DocApi extends KbScopedApi {
     return this.docs.getDoc(this.kbGuid, docGuid, mode);
   }
 
+  /**
+   * For a note on show. That it isn't stored here needn't mean that it is gone.
+   * @throws OrvSdkError NotFound when it was deleted here, and the server's NotExistError when it was elsewhere.
+   */
+  getUndeletedDoc(docGuid: string): Promise<DocEntity> {
+    return this.docs.getUndeletedDoc(this.kbGuid, docGuid);
+  }
+
   /** "/" gives all notes. Before the first sync the list is the server's, with at most 200 notes. */
   async getCategoryDocs(location = "", start = 0, count = 10_000): Promise<DocEntity[]> {
     const category = location === constants.rootFolderLocation ? "" : location;

@@ -84,6 +84,12 @@ export class DocService extends DocComponent {
     return stored ?? this.getRemoteDoc(kbGuid, docGuid);
   }
 
+  /** The stored record or the server's, but not that of a note whose deletion is still to be sent. */
+  async getUndeletedDoc(kbGuid: string, docGuid: string): Promise<DocEntity> {
+    if (await this.deletions.get(kbGuid, docGuid)) throw OrvSdkError.notFound("no doc");
+    return this.getDoc(kbGuid, docGuid);
+  }
+
   getDocs(kbGuid: string): Promise<DocEntity[]> {
     return this.docs.query({ kbGuid });
   }
@@ -133,16 +139,14 @@ export class DocService extends DocComponent {
     return (await readStored()).filter((doc) => doc.localModified || guids.has(doc.docGuid));
   }
 
-  /** What the server finds, as far as it isn't deleted here. A record that the server hasn't got yet stands for its own. */
+  /** What the server finds, as far as it isn't deleted here. The hits are stored, since a user may write in them at once. */
   async search(kbGuid: string, keyword: string): Promise<DocEntity[]> {
     const hits = await this.docServer.search(kbGuid, keyword);
     const keys = hits.map(({ docGuid }): [string, string] => [kbGuid, docGuid]);
-    const [stored, deletedHere] = await Promise.all([this.docs.getMany(keys), this.deletions.getMany(keys)]);
-    return hits.flatMap((hit, index) => {
-      const own = stored[index];
-      if (deletedHere[index]) return [];
-      return own?.localModified ? Object.assign(own.clone(), { highlight: hit.highlight }) : hit;
-    });
+    const known = await this.docs.getMany(keys);
+    await this.saveServerDocs(hits.filter((hit, index) => (known[index]?.version ?? -1) < hit.version));
+    const stored = await this.docs.getMany(keys);
+    return hits.flatMap(({ highlight }, index) => (stored[index] ? Object.assign(stored[index], { highlight }) : []));
   }
 
   /** The note's current page, downloaded first when need be. A protected note must have been unlocked. */

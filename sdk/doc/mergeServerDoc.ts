@@ -17,6 +17,8 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
   record.collaborationStatus = stored?.collaborationStatus ?? "normal";
   record.params = stored?.params ?? {};
   record.changedFields = record.tagsBefore = undefined;
+  // They belong to a search.
+  record.highlight = undefined;
   record.status = "serverDataModified";
   if (!stored) return { record, bodyOutdated: false, coverOutdated: false };
 

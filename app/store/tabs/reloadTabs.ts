@@ -20,17 +20,23 @@ function asDeleted(note: DocEntity): DocEntity {
   return Object.assign(note.clone(), { deletedInfo });
 }
 
-/** The stored record of a note on show; the trash's when it was deleted. */
+function isDeletion(err: unknown): boolean {
+  const { Code, ServerCode } = OrvSdkError;
+  return err instanceof OrvSdkError && err.code === (err.server ? ServerCode.NotExistError : Code.NotFound);
+}
+
+/** The record of a note on show; the trash's when it was deleted. Nothing while that can't be told. */
 export async function reloadNote(user: UserServices, note: DocEntity): Promise<DocEntity | undefined> {
   const { title, kbGuid, docGuid } = note;
   try {
     const kb = await user.kbApi.getKb(kbGuid);
     OrvSdkError.assert(kb, `no kb: ${kbGuid}`);
-    return await user.getKbService(kb).docApi.getDoc(docGuid, "local");
-  } catch (err) {
+    const { docApi } = user.getKbService(kb);
     // A note in the trash has no local record until it is restored.
+    return await (note.deletedInfo ? docApi.getDoc(docGuid, "local") : docApi.getUndeletedDoc(docGuid));
+  } catch (err) {
     if (note.deletedInfo) return undefined;
-    if (err instanceof OrvSdkError && err.code === OrvSdkError.Code.NotFound) return asDeleted(note);
+    if (isDeletion(err)) return asDeleted(note);
     Logger.error(`Failed to get note, title: ${title}, kbGuid: ${kbGuid}, docGuid: ${docGuid}`, { err });
     return undefined;
   }
