@@ -1,3 +1,4 @@
+import { without, xor } from "es-toolkit";
 import { expect, vi } from "vitest";
 import type { AttachmentEntity, DocEntity, FolderEntity, KbServices, TagEntity } from "../../../sdk/index.ts";
 import { openBytes } from "../../../sdk/testing/notes.ts";
@@ -78,14 +79,16 @@ export class Edits {
     const note = await this.pickNote();
     if (!note) return;
     const field = this.random.pick(RECORD_FIELDS) ?? "title";
+    const tagGuid = (await this.pickTag())?.tagGuid ?? "";
     const values = {
       title: this.newName("note"),
       category: (await this.pickFolder())?.location ?? "/My Notes/",
-      tags: (await this.pickTag())?.tagGuid ?? "",
+      // A team's note has one tag at most. Of a personal one, a tag is given or taken off.
+      tags: this.kb.kb.personal ? xor(note.tagGuids, tagGuid ? [tagGuid] : []).join("*") : tagGuid,
     };
     const changed = await this.kb.docApi.updateDocInfo(note.docGuid, { [field]: values[field] });
     expect(changed[field]).toBe(values[field]);
-    if (changed[field] !== note[field]) this.recordChanged(changed, [field]);
+    if (changed[field] !== note[field]) this.recordChanged(changed, [field], note.tagGuids);
   }
 
   async switchTop(): Promise<void> {
@@ -159,10 +162,13 @@ export class Edits {
   async deleteTag(): Promise<void> {
     const tag = await this.pickTag();
     if (!tag) return;
-    const tagged = (await this.notes()).filter((note) => note.tags === tag.tagGuid);
+    const tagged = (await this.notes()).filter((note) => note.tagGuids.includes(tag.tagGuid));
     await this.kb.tagApi.deleteTag(tag);
     this.deleted(unit.tag(this.kbGuid, tag.tagGuid));
-    for (const note of tagged) this.recordChanged(Object.assign(note, { tags: "" }), ["tags"]);
+    for (const note of tagged) {
+      const tags = without(note.tagGuids, tag.tagGuid).join(",");
+      this.recordChanged(Object.assign(note.clone(), { tags }), ["tags"], note.tagGuids);
+    }
   }
 
   async createFolder(): Promise<void> {
@@ -185,7 +191,8 @@ export class Edits {
 
     await (name ? this.kb.folderApi.updateFolder(location, { name }) : this.kb.folderApi.deleteFolder(folder));
     for (const path of before) {
-      this.record(unit.folder(this.kbGuid, path), null);
+      const folder = unit.folder(this.kbGuid, path);
+      this.record(folder, null, this.judge.hasUnsent(folder, this.device.name));
       if (name) this.record(unit.folder(this.kbGuid, moved(path)), "yes");
     }
     for (const note of inside) {
@@ -241,9 +248,21 @@ export class Edits {
   }
 
   /** A changed record alone doesn't save a note from a deletion made elsewhere. */
-  private recordChanged(note: DocEntity, fields: readonly RecordField[]): void {
-    for (const field of fields) this.record(unit.field(this.kbGuid, note.docGuid, field), note[field] || null);
+  private recordChanged(note: DocEntity, fields: readonly RecordField[], tagsBefore: string[] = []): void {
+    for (const field of fields) {
+      if (field === "tags" && this.kb.kb.personal) this.recordTags(note, tagsBefore);
+      else this.record(unit.field(this.kbGuid, note.docGuid, field), note[field] || null);
+    }
     this.record(unit.note(this.kbGuid, note.docGuid), "yes", true);
+  }
+
+  private recordTags({ docGuid, tagGuids }: DocEntity, before: string[]): void {
+    for (const tagGuid of xor(tagGuids, before)) {
+      const changed = unit.tagOfNote(this.kbGuid, docGuid, tagGuid);
+      // What is taken back before it was sent counts as no change.
+      const isUndone = this.judge.hasUnsent(changed, this.device.name);
+      this.record(changed, tagGuids.includes(tagGuid) ? "yes" : null, isUndone);
+    }
   }
 
   private noteSaved(note: DocEntity, html: string): void {
@@ -253,7 +272,9 @@ export class Edits {
 
   private noteDeleted({ docGuid }: DocEntity): void {
     this.record(unit.note(this.kbGuid, docGuid), null);
-    for (const field of RECORD_FIELDS) this.judge.doubt(unit.field(this.kbGuid, docGuid, field));
+    const isField = ({ name }: Unit) => RECORD_FIELDS.some((field) => name === `${field} ${docGuid}`);
+    for (const each of this.judge.unitsOf(this.kbGuid))
+      if (isField(each) || each.name.startsWith(`tagOfNote ${docGuid}`)) this.judge.doubt(each);
     this.judge.mayVanish(unit.top(this.kbGuid, docGuid));
     this.judge.withdraw(unit.body(this.kbGuid, docGuid), this.device.name);
     for (const attGuid of this.attachmentsOf(docGuid)) this.judge.mayVanish(unit.attachment(this.kbGuid, attGuid));

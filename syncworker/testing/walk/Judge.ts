@@ -3,6 +3,8 @@ export interface Unit {
   /** What a sync must have finished to have sent it: a knowledge base's guid, or "account". */
   scope: string;
   name: string;
+  /** It belongs to a note. Null is one of its values, and no deletion. */
+  isPart?: true;
 }
 
 /** Null stands for "doesn't exist". */
@@ -36,7 +38,7 @@ export class Judge {
 
   record(unit: Unit, device: string, value: Value, doubtful = false): void {
     const entry = this.entry(unit);
-    doubtful ||= entry.doubtful && value !== null;
+    doubtful ||= entry.doubtful && (value !== null || unit.isPart === true);
     entry.changes.push({ device, value, madeAt: this.now(), sentBy: Infinity, doubtful });
   }
 
@@ -60,7 +62,7 @@ export class Judge {
   /** The unsent changes of one device, or of all, may never be sent. */
   withdraw(unit: Unit, device?: string): void {
     for (const change of this.entry(unit).changes) {
-      const unsent = change.sentBy === Infinity && change.value !== null;
+      const unsent = change.sentBy === Infinity && (change.value !== null || unit.isPart);
       if (unsent && (device ?? change.device) === change.device) change.doubtful = true;
     }
   }

@@ -94,7 +94,7 @@ export class WalkDevice {
       const local = await localSnapshot(this.page, kbGuid);
       for (const each of this.judge.unitsOf(kbGuid)) {
         const [kind = "", guid] = each.name.split(" ");
-        const goesWithNote = kind === "top" || RECORD_FIELDS.some((field) => field === kind);
+        const goesWithNote = ["top", "tagOfNote"].includes(kind) || RECORD_FIELDS.some((field) => field === kind);
         if (kind === "body" || (goesWithNote && !local[`note ${guid}`])) continue;
         this.judge.check(each, this.name, local[each.name] || null);
       }
@@ -167,7 +167,7 @@ export class WalkDevice {
     // An upload that the server had already got may make it repeat a deletion, which then comes with the next sync.
     const deleted = await this.server.deletedSince(kbGuid, deletedVersion);
     const isWaiting = (name: string) =>
-      [...unsent, ...deleted].some((guid) => name.endsWith(guid)) ||
+      [...unsent, ...deleted].some((guid) => name.includes(guid)) ||
       (folderVersion === -1 && name.startsWith("folder "));
     const settled = (table: Snapshot) => Object.entries(table).filter(([name]) => !isWaiting(name));
     expect(Object.fromEntries(settled(local)), `${this.name} says it has synced`).toEqual(

@@ -15,6 +15,13 @@ export const unit = {
   field: (kbGuid: string, docGuid: string, field: RecordField): Unit => ({
     scope: kbGuid,
     name: `${field} ${docGuid}`,
+    isPart: true,
+  }),
+  /** A personal note's tags are merged one by one. Has the value "yes" while the note has this one. */
+  tagOfNote: (kbGuid: string, docGuid: string, tagGuid: string): Unit => ({
+    scope: kbGuid,
+    name: `tagOfNote ${docGuid} ${tagGuid}`,
+    isPart: true,
   }),
   body: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `body ${docGuid}` }),
   top: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `top ${docGuid}` }),
@@ -36,6 +43,7 @@ function snapshot(notes: Row[], isTop: (note: Row) => boolean, tags: Row[], atta
     const guid = String(note["docGuid"]);
     table[`note ${guid}`] = "yes";
     for (const field of RECORD_FIELDS) table[`${field} ${guid}`] = (note[field] as string | undefined) ?? "";
+    for (const tag of table[`tags ${guid}`]?.split(/[,*]/) ?? []) table[`tagOfNote ${guid} ${tag}`] = "yes";
     table[`mark ${guid}`] = String(note["dataMd5"]);
     if (isTop(note)) table[`top ${guid}`] = "yes";
   }
