@@ -226,7 +226,7 @@ test("a server that came back from a backup costs no word that it had confirmed 
   expect(await idsOf(otherDevice)).toEqual(await idsOf(ann));
 });
 
-test("with a full disk everything that was typed goes out, also what was stored before without a network", async () => {
+test("with a full disk everything goes out, and who types without a network is told once that it isn't stored", async () => {
   const ann = await open();
   ann.machine.setOnline(false);
   for (const word of ["1 ", "2 ", "3 "]) {
@@ -241,6 +241,7 @@ test("with a full disk everything that was typed goes out, also what was stored 
   ann.type("5 ");
   await clock.runFor(1000);
   expect(await ann.outcome()).toEqual({ shown: "5 4 3 2 1 base", served: "5 4 3 2 1 base", setAside: [] });
+  expect(ann.events).toEqual(["notStored"]);
 
   // What has gone out is known again by a page that finds it unconfirmed on the disk.
   ann.process.kill();

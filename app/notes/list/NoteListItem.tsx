@@ -30,6 +30,8 @@ interface NoteListItemProps {
   commandTarget: boolean;
   /** Its button is in the Tab order. */
   tabbable: boolean;
+  /** The server lacks something of it. */
+  unsent: boolean;
   favorite: boolean;
   /** A favorite's star shows without the pointer. */
   showFavorite: boolean;
@@ -95,7 +97,6 @@ function RowBox(props: NoteListItemProps) {
   const marked = markedTitle(note);
   const snippet = !note.protected && note.highlight?.text;
   const abstract = showsContent && props.showAbstract && note.abstractText;
-  const notUploaded = note.localModified || note.collaborationStatus === "localDataModified";
 
   return (
     <div
@@ -116,7 +117,7 @@ function RowBox(props: NoteListItemProps) {
         <span className={classNames("orvella-note-item-title-text", !title && "untitled")}>
           {marked ? <HighlightText text={extractNoteTitle(marked)} /> : title || text("common.untitled")}
         </span>
-        {notUploaded && <CloudUpload size={14} role="img" aria-label={text("noteList.notUploaded")} />}
+        {props.unsent && <CloudUpload size={14} role="img" aria-label={text("noteList.notUploaded")} />}
         <RowButton {...props} />
       </div>
       {!singleLine && (

@@ -57,7 +57,7 @@ interface NoteRowProps extends RowDisplay {
 export const NoteRow = observer(function NoteRow({ note, ...props }: NoteRowProps) {
   const store = useAppStore();
   const text = useText();
-  const { noteList, favoriteList } = store;
+  const { noteList, favoriteList, noteViews } = store;
   const selected = noteList.selectedGuids.has(note.docGuid);
 
   const openByMiddleButton = (event: MouseEvent) => {
@@ -80,6 +80,11 @@ export const NoteRow = observer(function NoteRow({ note, ...props }: NoteRowProp
         selected={selected}
         commandTarget={props.commandTarget}
         tabbable={props.first || (selected && noteList.selectedNotes.length === 1)}
+        unsent={
+          note.localModified ||
+          note.collaborationStatus === "localDataModified" ||
+          noteViews.getNoteViewState(note.docGuid)?.hasUnstoredText === true
+        }
         favorite={favoriteList.getFavoriteNotesSet().has(note.docGuid)}
         showFavorite={props.showFavorite}
         showAbstract={props.showAbstract}

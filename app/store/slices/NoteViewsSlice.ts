@@ -14,6 +14,8 @@ export interface NoteViewState {
   showNoteLinks?: boolean;
   isMindMapMode?: boolean;
   busy?: boolean;
+  /** The device can't store the note, and has text that the server lacks. */
+  hasUnstoredText?: boolean;
 }
 
 type Switch = boolean | "disabled";

@@ -45,6 +45,8 @@ export class CollabView {
   private hasLoaded = false;
   private whileHeld = new Owner();
   private titleWriter: TitleWriter | undefined;
+  /** The device has failed to store the note, so its record can't tell of unsent text either. */
+  private isUnstored = false;
   /** The user may not even read the note any more. */
   private isOutOfReach = false;
   /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
@@ -176,8 +178,11 @@ export class CollabView {
     if (code === "WriteForbidden") {
       void toast.warn(formatText("error.writeForbidden", { title }));
       this.followLostRight();
-    } else if (code === "NotStored") void toast.warn(formatText("error.noOfflineStore"));
-    else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
+    } else if (code === "NotStored") {
+      void toast.warn(formatText("error.noOfflineStore"));
+      this.isUnstored = true;
+      this.setViewState({ hasUnstoredText: this.editor?.isDirty() });
+    } else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
       void toast.warn(formatText("error.editingServiceBusy", { title }));
   }
 
@@ -189,6 +194,7 @@ export class CollabView {
   handleStatus(editor: Editor, dirty: boolean): void {
     const { note } = this.props;
     const doc = editor.doc?.data();
+    if (this.isUnstored) this.setViewState({ hasUnstoredText: dirty });
     if (!note.deletedInfo) updateNoteStatus(note, dirty ? "localDataModified" : "normal");
     if (!doc) return;
     if (dirty) {

@@ -45,7 +45,7 @@ export interface ConnectionEvents {
   writeConflictError: [error: Error];
   /** The service takes no edits from this user any more, also not with a fresh token. */
   writeForbidden: [];
-  /** The offline database cannot be used: until it is confirmed, an edit exists only on this page. */
+  /** The disk takes nothing: until it is confirmed, an edit exists only on this page. */
   notStored: [];
 }
 

@@ -61,6 +61,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
   private failedMerges = 0;
   private retryTimer: ReturnType<typeof setTimeout> | undefined;
   private hasReportedNothingPending = false;
+  private hasReportedNotStored = false;
   private openFailures = 0;
   private destruction: Promise<boolean> | undefined;
   private readonly waiters = new Set<() => void>();
@@ -257,6 +258,15 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
     );
   }
 
+  /** While we are online, what the disk doesn't take is at the service a moment later. */
+  private reportNotStored(): void {
+    if (!this.copy.isDiskRefusing) this.hasReportedNotStored = false;
+    if (!this.copy.isDiskRefusing || this.hasReportedNotStored) return;
+    if (this.state === "online" || this.copy.unconfirmedCount === 0) return;
+    this.hasReportedNotStored = true;
+    queueMicrotask(() => this.connection.events.emit("notStored"));
+  }
+
   private takeTurn(): void {
     if (!this.session && this.retryTimer === undefined) this.followLink();
     this.session?.takeTurn();
@@ -267,6 +277,7 @@ export class OfflineDoc extends Emitter<OfflineDocEvents> {
         this.tell("nothing pending");
       }
     }
+    this.reportNotStored();
     this.checkWaiters();
   }
 

@@ -115,6 +115,11 @@ export class LocalCopy {
     return this.unconfirmedCount === 0 && this.leftSteps.length === 0;
   }
 
+  /** In a turn: the disk didn't take the last write. */
+  get isDiskRefusing(): boolean {
+    return this.stored.isRefusing;
+  }
+
   /** Every edit is on disk. */
   get isStored(): boolean {
     const last = this.state.steps.at(-1);

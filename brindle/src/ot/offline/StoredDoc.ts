@@ -42,6 +42,8 @@ export class StoredDoc {
   sent: WriteId | undefined;
   /** The first step waits for the next write to go out. */
   isHoldingBack = false;
+  /** The last write hasn't succeeded. */
+  isRefusing = false;
   /** Of closed pages, and not taken over yet. */
   leftSteps: LeftSteps[] = [];
 
@@ -49,8 +51,6 @@ export class StoredDoc {
   private readonly encoder = new SnapshotEncoder();
   private onDisk = this.state;
   private revision = NO_ROW;
-  /** The last write hasn't succeeded. */
-  private isRefusing = false;
   private lastSeq = 0;
   /** What the last write made of a first step that waited for it. */
   private prepared: WriteId | undefined;
