@@ -24,6 +24,21 @@ const MAX_BODY_DOWNLOADS = 3;
 /** Ends the transaction of a body download that a newer body has overtaken. */
 class OvertakenError extends Error {}
 
+/** The object has arrived, but the device can't store it: its disk may be full. Who only shows it can take it from here. */
+export class UnstorableError extends Error {
+  constructor(
+    readonly object: NewData,
+    cause: unknown,
+  ) {
+    super(`The device can't store ${object.dataId}`, { cause });
+  }
+
+  static objectOf(error: unknown): NewData {
+    if (error instanceof UnstorableError) return error.object;
+    throw error;
+  }
+}
+
 function isOutdated(row: DataRow, { record, bodyOutdated, coverOutdated }: DocMerge): boolean {
   if (row.dataType === "cover") return coverOutdated;
   if (row.dataType === "html" || row.dataType === "document") return bodyOutdated;
@@ -100,7 +115,8 @@ export class DocDownloader extends DocComponent {
       try {
         return await withNoteLock(docGuid, () => this.storeBody(note, before, answer, objects));
       } catch (error) {
-        if (!(error instanceof OvertakenError)) throw error;
+        if (error instanceof OvertakenError) continue;
+        throw answer.htmlEntity ? new UnstorableError(answer.htmlEntity, error) : error;
       }
     }
     throw OrvSdkError.internal(`doc keeps changing: ${docGuid}`);
@@ -111,8 +127,11 @@ export class DocDownloader extends DocComponent {
     const stored = remote ? undefined : await this.data.open({ kbGuid, docGuid }, name);
     // The name comes from the note's markup, and must not reach the note's page or packages.
     if (stored && stored.dataType !== "resource") throw OrvSdkError.notFound(name);
+    if (stored?.status === "normal") return toDataEntity(stored);
     return toDataEntity(
-      stored?.status === "normal" ? stored : await this.downloadResource(kbGuid, docGuid, name, remote),
+      await this.downloadResource(kbGuid, docGuid, name, remote).catch((error: unknown) =>
+        UnstorableError.objectOf(error),
+      ),
     );
   }
 
@@ -131,7 +150,10 @@ export class DocDownloader extends DocComponent {
       const stored = await this.data.open(resource, name);
       if (stored?.dataType === "resource" && stored.status === "normal" && !replace) return stored;
       const doc = await this.docs.get(kbGuid, docGuid);
-      if (doc && !doc.protected && !isReserved(name, stored)) await this.data.put(resource);
+      if (doc && !doc.protected && !isReserved(name, stored))
+        await this.data.put(resource).catch((error: unknown) => {
+          throw new UnstorableError(resource, error);
+        });
       return resource;
     });
   }

@@ -1,4 +1,4 @@
-import { describe, expect, inject, test } from "vitest";
+import { describe, expect, inject, onTestFinished, test, vi } from "vitest";
 import { constants } from "../core/constants.ts";
 import {
   addNote,
@@ -9,6 +9,7 @@ import {
   download,
   evictCache,
   newDevice,
+  openBytes,
   textOf,
   twoDevices,
   upload,
@@ -200,6 +201,19 @@ describe("a body download", () => {
     beforeAnswer(b, "/ks/note/download/", () => save(b, docGuid, "mine"));
     expect(await b.kb.docApi.getHtml(docGuid)).toBe("mine");
     expect((await read(b, docGuid)).status).toBe("localDataModified");
+  });
+
+  test("isn't needed to read a note on a full disk, and a save after that keeps its pictures", async () => {
+    const { a, b, docGuid } = await sharedNote();
+    const cache = Object.getPrototypeOf(await openBytes(b)) as Cache;
+    const full = vi.spyOn(cache, "put").mockRejectedValue(new Error("The disk is full"));
+    onTestFinished(() => full.mockRestore());
+    expect(await b.kb.docApi.getHtml(docGuid)).toBe("<p>one</p>");
+    expect(textOf((await b.kb.docApi.getResource(docGuid, "a.png")).buffer)).toBe("a.png");
+    full.mockRestore();
+    await save(b, docGuid, "two", ["a.png"]);
+    await carry(b, a);
+    expect([await a.kb.docApi.getHtml(docGuid), await resourcesOf(a, docGuid)]).toEqual(["two", { "a.png": "a.png" }]);
   });
 
   test("is repeated when a newer body was announced meanwhile", async () => {

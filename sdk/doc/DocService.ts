@@ -7,7 +7,7 @@ import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { DocParamRepository } from "../param/DocParamRepository.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
-import { DocDownloader } from "./DocDownloader.ts";
+import { DocDownloader, UnstorableError } from "./DocDownloader.ts";
 import { DocEncryption } from "./DocEncryption.ts";
 import { type CollaborationStatus, type DocEntity, type DocParam, TOP_PARAM } from "./DocEntity.ts";
 import { DocRemover } from "./DocRemover.ts";
@@ -144,13 +144,26 @@ export class DocService extends DocComponent {
     const hits = await this.docServer.search(kbGuid, keyword);
     const keys = hits.map(({ docGuid }): [string, string] => [kbGuid, docGuid]);
     const known = await this.docs.getMany(keys);
-    await this.saveServerDocs(hits.filter((hit, index) => (known[index]?.version ?? -1) < hit.version));
-    const stored = await this.docs.getMany(keys);
-    return hits.flatMap(({ highlight }, index) => (stored[index] ? Object.assign(stored[index], { highlight }) : []));
+    const newer = hits.filter((hit, index) => (known[index]?.version ?? -1) < hit.version);
+    await this.saveServerDocs(newer).catch((err: unknown) =>
+      this.logger.warn("can't store what a search found", { err }),
+    );
+    const [stored, deletedHere] = await Promise.all([this.docs.getMany(keys), this.deletions.getMany(keys)]);
+    return hits.flatMap((hit, index) => {
+      if (deletedHere[index]) return [];
+      return Object.assign(stored[index] ?? hit, { highlight: hit.highlight });
+    });
   }
 
-  /** The note's current page, downloaded first when need be. A protected note must have been unlocked. */
+  /**
+   * The note's current page, downloaded first when need be, and not stored when the disk is full. A protected note must
+   * have been unlocked.
+   */
   async getHtml(kbGuid: string, docGuid: string): Promise<DataEntity> {
+    return this.getStoredHtml(kbGuid, docGuid).catch((error: unknown) => toDataEntity(UnstorableError.objectOf(error)));
+  }
+
+  private async getStoredHtml(kbGuid: string, docGuid: string): Promise<DataEntity> {
     const { status, title } = await this.getDoc(kbGuid, docGuid);
     if (status === "serverDataModified") await this.downloadDocumentData(kbGuid, docGuid, true);
     let page = await this.data.getData(kbGuid, docGuid, constants.IndexHtml);

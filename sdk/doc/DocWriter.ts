@@ -120,9 +120,13 @@ export class DocWriter extends DocComponent {
 
       const page = newData(note, "html", constants.IndexHtml, bytes);
       const objects = [page];
+      const absent = resourceNames.filter((name) => !stored.some(({ dataId }) => dataId === name));
+      // The page was read on a full disk. Without places for them, the upload would take its pictures from the server.
+      if (!doc.protected && !(await this.data.rows.get(note.kbGuid, note.docGuid, constants.IndexHtml)))
+        for (const name of absent)
+          objects.push(newData(note, "resource", name, new Uint8Array(), "serverDataModified"));
       if (doc.protected) {
         if (!options.password) throw OrvSdkError.invalidParams("no password", Extern.Encrypt);
-        const absent = resourceNames.filter((name) => !stored.some(({ dataId }) => dataId === name));
         const unpacked = await this.encryption.unpackResources(note, absent, options.password);
         const isUnlocked = Boolean(await this.data.open(note, constants.IndexHtml));
         const password = isUnlocked ? undefined : options.password;
