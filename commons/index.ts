@@ -96,6 +96,7 @@ export {
 export { assert, addAssertionFailureListener, removeAssertionFailureListener } from "./support/assert.ts";
 export { toBase64URL, fromBase64ToUint8Array, fromBase64 } from "./support/base64.ts";
 export { htmlDecode } from "./support/htmlDecode.ts";
+export { boxToText } from "./text/boxToText.ts";
 export {
   type PlainTextOptions,
   docData2Text,

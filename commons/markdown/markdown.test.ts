@@ -74,6 +74,11 @@ describe("writing", () => {
       "@a_b$x y$[[N id=7]]",
     ],
     [
+      "a due date in full",
+      docOf([text("by ", box("calendar", { date: new Date(2027, 0, 5).getTime() }))]),
+      `by ${new Date(2027, 0, 5).toLocaleDateString([], { dateStyle: "medium" })}`,
+    ],
+    [
       "attached files",
       docOf([
         embed("office", { src: "1.pdf", fileName: "Plan_[A].pdf" }),

@@ -1,4 +1,5 @@
 import type { TextAttributes, TextOp } from "../doc/DocData.ts";
+import { boxToText } from "../text/boxToText.ts";
 import { hidePlainSigns } from "./plainSigns.ts";
 import {
   escapeInline,
@@ -69,7 +70,7 @@ function boxToRun(box: TextAttributes, escape: (text: string) => string): Run {
     case "mention":
       return plain(`@${textOf(box.text)}`);
     default:
-      return plain(textOf(box.text));
+      return plain(boxToText(box));
   }
 }
 

@@ -40,8 +40,9 @@ export function docData2Text(
       if (isEmbedDocBlock(block) && block.embedType === "image" && block.embedData.src)
         images.push(block.embedData.src);
     },
-    onText(_doc, _id, insert, { box, type, text }) {
-      if (box) line += (type === "mention" ? "@" : "") + (typeof text === "string" ? text : "");
+    onText(_doc, _id, insert, { box, type, text, name }) {
+      const words = text ?? name;
+      if (box) line += (type === "mention" ? "@" : "") + (typeof words === "string" ? words : "");
       else line += insert;
     },
     onEndBlock() {

@@ -1,4 +1,5 @@
 import {
+  boxToText,
   createEmptyDoc,
   doc2markdown,
   type DocBlock,
@@ -31,15 +32,10 @@ async function readPicture(note: DocEntity, name: string): Promise<ArrayBuffer |
   return png ? dataUrlToArrayBuffer(png) : file.buffer;
 }
 
-/** Links to notes, files, and formulas that have no picture would each be written as a blank. */
+/** Due dates, links to notes, files, and formulas that have no picture would each be written as a blank. */
 async function getTextsByBox({ attributes: box = {} }: TextOp): Promise<TextOp[] | undefined> {
-  const texts: Record<string, unknown> = {
-    "wiki-link": box.name,
-    file: box.fileName,
-    math: box.src ? undefined : box.tex,
-  };
-  const text = texts[String(box.type)];
-  return typeof text === "string" ? [{ insert: text }] : undefined;
+  const isText = ["calendar", "wiki-link", "file"].includes(String(box.type)) || (box.type === "math" && !box.src);
+  return isText ? [{ insert: boxToText(box) }] : undefined;
 }
 
 /** An attached file stands as its name, and a formula, or a diagram that has no picture, as its source. */

@@ -150,6 +150,20 @@ describe("a copy", () => {
     expect(copy()["text/plain"]).toBe("so $x^2$\nPlans");
   });
 
+  test("names the day of a due date in full, since tomorrow is another the day after", async () => {
+    const tomorrow = Date.now() + 86_400_000;
+    const due = { box: true, type: "calendar", date: tomorrow, time: false, reminder: "none", id: "_due" };
+    const e = await openEditor([
+      { id: "_line", type: "text", text: [{ insert: "by " }, { insert: " ", attributes: due }] },
+    ]);
+    await e.select(0, 0, 0, -1);
+    const day = new Date(tomorrow).toLocaleDateString([], { dateStyle: "medium" });
+    const clip = copy();
+    expect(clip["text/plain"]).toBe(`by ${day}`);
+    expect(clip["text/html"]).toContain(day);
+    expect(clip["text/html"]).not.toContain("Tomorrow");
+  });
+
   test("lets the host replace HTML and text, but not the document", async () => {
     const e = await openEditor(["«a»"], { callbacks: { onCopyToClipboard: () => ({ html: "", text: "other" }) } });
     const clip = copy();

@@ -2,6 +2,7 @@
 import { isEqual } from "es-toolkit";
 import { toErrorMessage } from "../../../../base/index.ts";
 import {
+  boxToText,
   CLIPBOARD_DOC_TYPE,
   createEnvelopePrefix,
   type DocData,
@@ -13,7 +14,6 @@ import {
 } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { BOX_TYPE } from "../../interface/enums.ts";
-import { formatDueDate, readDueDate } from "../box/dueDate.ts";
 import { asText } from "../box/storedFields.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
 import { selectionToDoc } from "../selection/selectionToDoc.ts";
@@ -32,6 +32,10 @@ function cleanHtml(editor: Editor, html: string): string {
       if (address && editor.resourceNameFromUrl(address)) element.setAttribute(attribute, address.replace(/\?.*/, ""));
     }
   }
+  for (const dueDate of fragment.querySelectorAll(".box-calendar")) {
+    const box = editor.boxDataMap.get(dueDate.id);
+    if (box) dueDate.textContent = boxToText(box);
+  }
   for (const icon of fragment.querySelectorAll(".inline-plugin.editor-box-br > img")) icon.remove();
   gatherLists(fragment);
   return fragmentToHtml(fragment);
@@ -44,8 +48,7 @@ function toCopiedText(doc: DocData): string {
     if (!box?.box) continue;
     if (box.type === BOX_TYPE.BR) box.text = "\n";
     else if (box.type === BOX_TYPE.MATH && box.tex) box.text = `$${asText(box.tex)}$`;
-    else if (box.type === BOX_TYPE.CALENDAR) box.text = formatDueDate(readDueDate(box));
-    else box.text ??= box.name ?? box.fileName;
+    else box.text = boxToText(box);
   }
   return docData2Text(copy);
 }
