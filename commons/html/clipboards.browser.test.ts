@@ -128,7 +128,17 @@ test.each<[string, string[]]>([
     ],
   ],
   ["browser-selection", ["He said\u00a0‹bold|no›\u00a0and left."]],
-  ["mail", ["Dear Ann,", "", "see ‹underline|you›⏎⏎Tom", "quote When?"]],
+  ["mail", ["Dear Ann,", "", "see ‹underline|you›", "Tom", "quote When?"]],
+  ["mail-with-breaks", ["Dear Ann,", "the train leaves at ‹bold|9:40›", "Bring the tickets⏎and some water.", "Tom"]],
+  [
+    "manual-page",
+    ["h2 ‹#SYNOPSIS|SYNOPSIS›", "code(Plain Text)        cut OPTION... [FILE]...¶¶       Prints int *p, see paste(1)."],
+  ],
+  [
+    "chat-assistant-code",
+    ["L1:1 Write the script:", 'code(Plain Text) for f in *; do¶  echo "$f"¶done', "L1:2 Run it: ‹code|sh run.sh›"],
+  ],
+  ["online-docs-page", ["L1:• Fruit", "L2:• Apples", "L2:• Pears", "L1:• Bread"]],
   ["tablet-notes", ["‹bold|Trip›", "L1:• Tent", "L2:• Pegs", "L1:• Stove"]],
   ["team-wiki", ["L1:• Goals", "L2:4 Fourth", "L2:5 Fifth", "with more", "L1:1 One", "L1:1 Uno"]],
   ["saved-page", ["‹#content|Skip to content›", "L1:7 seven", "L1:8 eight"]],

@@ -6,6 +6,9 @@ function holdsOnlySpans(element: HTMLElement): boolean {
   return [...element.children].every((child) => child.nodeName === "SPAN" || child.nodeName === "BR");
 }
 
+/** With one of these in it, even preformatted text is a part of a page. */
+const PARTS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, table, blockquote, hr, pre, img, svg, video";
+
 /** What stands on a line of its own, as a page shows it or a browser has copied it. */
 const LINES = "div, p, li, [style*='display: block']";
 
@@ -38,25 +41,31 @@ const containerMode = (element: HTMLElement) => element.closest(".orv-code-conta
 const highlightLanguage = (element: HTMLElement) =>
   /highlight-(?:text|source)-([a-z0-9]+)/.exec(element.className)?.[1];
 
+const HEADINGS = "h1, h2, h3, h4, h5, h6";
+
+/** Not where its white space only lays out the source. */
+function hasLines(code: HTMLElement): boolean {
+  if (code.closest(`a, ${HEADINGS}`)) return false;
+  return code.querySelector("br") !== null || (code.textContent.trim().includes("\n") && code.closest("pre") !== null);
+}
+
 /** Code that is all of a line is a block of its own; all of an item, heading or copied text, it is still a word. */
 function standsAlone(code: HTMLElement): boolean {
   const line = code.parentElement;
   if (line?.childNodes.length !== 1) return false;
   // The root has no parent.
   if (!line.parentNode) return code.querySelector("br") !== null;
-  return (
-    line.matches("p, div, dd, blockquote, section, article, figure") && !line.closest("li, h1, h2, h3, h4, h5, h6")
-  );
+  return line.matches("p, div, dd, blockquote, section, article, figure") && !line.closest(`li, ${HEADINGS}`);
 }
 
 /** A later rule is tried before an earlier one. */
 export const codeRules: Record<string, TurndownService.Rule> = {
-  preOnlyBlockToCode: codeRule((element) => element.nodeName === "PRE" && holdsOnlySpans(element)),
+  preOnlyBlockToCode: codeRule((element) => element.nodeName === "PRE" && !element.querySelector(PARTS)),
   codeOnlyBlockToCode: codeRule(
     (element) =>
       element.nodeName === "CODE" &&
       holdsOnlySpans(element) &&
-      (element.parentNode?.nodeName === "PRE" || standsAlone(element)),
+      (element.parentNode?.nodeName === "PRE" || standsAlone(element) || hasLines(element)),
   ),
   preCodeBlockToCode: codeRule((element) => element.nodeName === "PRE" && element.firstChild?.nodeName === "CODE"),
   codeMirrorToCode: codeRule((element) => element.matches("div.CodeMirror"), editorLines, containerMode),

@@ -46,7 +46,7 @@ describe("web pages", () => {
       ["Use ‹code|a*b›.", "‹code,underline|c› d.", "Next *e*", "‹code|f›"],
     ],
     ["<details><summary>a</summary>b</details>", ["a", "b"]],
-    ["<p>a<br><br><b>b<br>c</b></p>", ["a⏎⏎‹bold|b›⏎‹bold|c›"]],
+    ["<p>a<br><br><b>b<br>c</b></p>", ["a", "‹bold|b›⏎‹bold|c›"]],
     [
       '<p><b>x</b> #t# <a href="http://h">[[w]]</a> <a href="http://h">[a](b) <code>c[0]</code></a>!<a href="http://i">d</a></p>',
       ["‹bold|x› #t# ‹http://h|[[w]]› ‹http://h|[a](b) ›‹code,http://h|c[0]›!‹http://i|d›"],
@@ -70,7 +70,7 @@ describe("web pages", () => {
     ["<table></table>a", ["a"]],
     [
       '<div style="white-space: pre-wrap">\n<p>a\n\n  b</p>\n</div><p style="white-space: normal">c\nd</p>',
-      ["a⏎⏎  b", "c d"],
+      ["a", "  b", "c d"],
     ],
     [
       '<pre><code><span style="display: block;">  a</span><div><br></div><div><div>b</div></div></code></pre>',
@@ -81,7 +81,26 @@ describe("web pages", () => {
       ["Let ‹math x_1› be."],
     ],
     ["<ul>a<li>b</li></ul><p hidden>c</p>", ["a", "L1:• b"]],
+    ["<table><tr><td>a<br><br>b</td></tr></table><ul><li>a<br><br>b</li></ul>", ["table(1) a⏎⏎b", "L1:• a⏎⏎b"]],
+    [
+      '<ol><li>a <code style="white-space: pre">b\n  c</code></li><li>d<br><code>e<br>f</code></li></ol>',
+      ["L1:1 a", "code(Plain Text) b¶  c", "L1:2 d", "code(Plain Text) e¶f"],
+    ],
+    [
+      `a<picture>${'\n      <source srcset="p.webp">\n'.repeat(3)}      <img src="p.png">\n</picture>b<wbr>c`,
+      ["a", "image p.png", "bc"],
+    ],
   ])("%s", (html, blocks) => expect(outline(html2Doc(html))).toEqual(blocks));
+
+  test("a paragraph full of links shows none of them as raw text", () => {
+    const links = Array.from(
+      { length: 80 },
+      (_, at) => `<a href="https://a.example/the_page-${at}?x_y=z">n_${at}, *${at}*</a>`,
+    );
+    const runs = html2Doc(`<p>${links.join(" and ")}</p>`)?.blocks[0]?.text ?? [];
+    expect(runs.filter(({ attributes }) => attributes?.link)).toHaveLength(links.length);
+    expect(runs.map(({ insert }) => insert).join("")).toMatch(/^(n_(\d+), \*\2\*( and )?)+$/);
+  });
 
   test("a table keeps spans and widths, and a broken one still becomes a valid grid", () => {
     const rows =

@@ -16,7 +16,7 @@ import { MARKS } from "./pageMarks.ts";
  * what a page does not show.
  */
 const CLUTTER =
-  "td.js-line-number, div.copy-button, div.code-copy-button, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], noscript, style, script, title, meta, link, base";
+  "td.js-line-number, div.copy-button, div.code-copy-button, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr";
 
 const HIGHLIGHTED =
   "div:has(> :is(.hljs-function, .hljs-params, .hljs-string, .hljs-keyword, .hljs-attr)):not(:has(> :not(span)))";
@@ -36,7 +36,7 @@ const pageTools: HtmlTools = {
 
 /** A cell holds no containers, so a code block in it gives its lines as text. */
 function convertCell(html: string): DocBlock[] {
-  const doc = convertWebHtml(html);
+  const doc = convertWebHtml(html, true);
   const linesOf = (containerId: string) =>
     (getContainerBlocks(doc, containerId) ?? []).map((line) => ({ ...line, type: "text" }));
   return doc.blocks.flatMap((block) => block.children?.flatMap(linesOf) ?? block);
@@ -55,6 +55,18 @@ function replaceTablesByCarriers(fragment: DocumentFragment): void {
   }
 }
 
+/** Where white space shows as it is, code may have lines without being preformatted by its tag. */
+const SPACED_CODE = "code:is([style*='white-space: pre'], [style*='white-space: pre'] *)";
+
+function preformatCode(fragment: DocumentFragment): void {
+  for (const code of fragment.querySelectorAll(SPACED_CODE)) {
+    if (!code.textContent.trim().includes("\n") || code.closest("pre")) continue;
+    const pre = fragment.ownerDocument.createElement("pre");
+    code.replaceWith(pre);
+    pre.append(code);
+  }
+}
+
 function replaceHljsFragmentToCode(fragment: DocumentFragment): void {
   for (const div of fragment.querySelectorAll(HIGHLIGHTED)) {
     const pre = fragment.ownerDocument.createElement("pre");
@@ -63,16 +75,19 @@ function replaceHljsFragmentToCode(fragment: DocumentFragment): void {
   }
 }
 
-function convertWebHtml(html: string): DocData {
+function convertWebHtml(html: string, isCell = false): DocData {
   const fragment = htmlToFragment(html);
   removeAll(fragment, CLUTTER);
+  for (const picture of fragment.querySelectorAll("picture")) picture.replaceWith(...picture.querySelectorAll("img"));
+  fragment.normalize();
   for (const element of fragment.querySelectorAll<HTMLElement>("[style]")) {
     if (element.style.display === "none" || element.style.visibility === "hidden") element.remove();
   }
   plainFragmentComplexElements(fragment);
   replaceTablesByCarriers(fragment);
   replaceHljsFragmentToCode(fragment);
-  return readMarkdown(htmlToMarkdown(fragment), {}, pageTools);
+  preformatCode(fragment);
+  return readMarkdown(htmlToMarkdown(fragment, isCell), {}, pageTools);
 }
 
 /** The document in the HTML's envelope, else the HTML converted; nothing when that fails. The options concern Office only. */

@@ -12,6 +12,7 @@ import {
   writeImage,
 } from "../markdown/markdownSyntax.ts";
 import { codeRules } from "./codeRules.ts";
+import { isElement } from "./fragments.ts";
 import { gatherLists } from "./pageLists.ts";
 import { getMarkTags, markTexts } from "./pageMarks.ts";
 
@@ -59,6 +60,25 @@ function showLineBreaks(root: HTMLElement): void {
   }
 }
 
+/** In mails and posts an empty line parts paragraphs. In these it is one of a text that stays together. */
+const TOGETHER = "li, a, pre, code, table, h1, h2, h3, h4, h5, h6";
+const PARTING = "data-orv-parting";
+
+function partParagraphs(root: HTMLElement): void {
+  const nodes = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_ELEMENT | NodeFilter.SHOW_TEXT);
+  let last: HTMLElement | undefined;
+  const further: HTMLElement[] = [];
+  while (nodes.nextNode()) {
+    const node = nodes.currentNode;
+    if (isElement(node) && node.nodeName === "BR" && !node.closest(TOGETHER)) {
+      if (last) further.push(node);
+      last?.setAttribute(PARTING, "");
+      last ??= node;
+    } else if (isElement(node) ? node.matches(`${BLOCKS}, img`) : node.textContent?.trim()) last = undefined;
+  }
+  for (const br of further) br.remove();
+}
+
 /** A link's text is read without the escapes of its brackets. */
 function writeLinkText(content: string): string {
   return content.replace(/(`+)[^]*?\1|\\([[\]])/g, (match, _code, bracket?: string) =>
@@ -90,7 +110,10 @@ const rules: Record<string, TurndownService.Rule> = {
   },
   // The converter takes these for parts of a line.
   block: { filter: ["details", "summary", "legend"], replacement: (content) => `\n\n${content}\n\n` },
-  lineBreak: { filter: "br", replacement: () => INLINE_BREAK },
+  lineBreak: {
+    filter: "br",
+    replacement: (_content, element) => (element.hasAttribute(PARTING) ? "\n\n" : INLINE_BREAK),
+  },
   mark: {
     filter: (element) => getMarkTags(element) !== undefined,
     replacement: (content, element) => getMarkTags(element)?.join(content) ?? content,
@@ -151,11 +174,13 @@ function createConverter(): TurndownService {
 
 let converter: TurndownService | undefined;
 
-export function htmlToMarkdown(fragment: DocumentFragment): string {
+/** @param isCell The text of a table's cell stays together. */
+export function htmlToMarkdown(fragment: DocumentFragment, isCell = false): string {
   const root = fragment.ownerDocument.createElement("div");
   root.append(fragment);
   protectLeadingBlanks(root);
   showLineBreaks(root);
+  if (!isCell) partParagraphs(root);
   // A quote in a quote is one to us.
   for (const inner of root.querySelectorAll("blockquote blockquote")) inner.replaceWith(...inner.childNodes);
   gatherLists(root);

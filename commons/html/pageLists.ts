@@ -17,7 +17,8 @@ function itemsOf(list: List): HTMLLIElement[] {
 /** Online editors, and ours, put each item, or each run of one level, into a list of its own, and the level beside it. */
 function declaredLevel(list: List): number {
   const [, ownLevel] = /\blevel(\d)\b/.exec(list.className) ?? [];
-  const level = ownLevel ?? list.firstElementChild?.getAttribute("data-aria-level");
+  const [, inner] = /\blst-\S+-(\d)\b/.exec(list.className) ?? [];
+  const level = ownLevel ?? (inner ? Number(inner) + 1 : list.firstElementChild?.getAttribute("data-aria-level"));
   return Number(list.dataset.indent) + 1 || Number(level) || 0;
 }
 

@@ -64,8 +64,10 @@ function cutToLink(source: string): string | undefined {
 
 /** What may begin an element. */
 const MARK = /[\\<[`*~_$#]/g;
-/** Some thousand characters, up to a blank or mark: a long address stays whole. */
-const PIECE = /[^]{1,1000}[^\s\\<[`*~_$#]*/g;
+/** A link, code, a word or a sign. */
+const UNIT =
+  /!?\[[^[\]\n]{0,500}\]\([^()\n]{0,2000}\)|(`+)(?!`)[^`\n]{0,500}\1(?!`)|<[^<>\n]{1,500}>|[^\s\\<![`*~_$#]+|[^]/g;
+const PIECE_LENGTH = 1000;
 const MANY_MARKS = 200;
 
 /**
@@ -75,7 +77,17 @@ const MANY_MARKS = 200;
 function splitCrowded(source: string): string[] {
   if (source.length < 1000) return [source];
   const marks = source.match(MARK)?.length ?? 0;
-  return marks > MANY_MARKS && marks * source.length > 1_000_000 ? (source.match(PIECE) ?? []) : [source];
+  if (marks <= MANY_MARKS || marks * source.length <= 1_000_000) return [source];
+  const pieces = [""];
+  let isMarked = false;
+  for (const [unit] of source.matchAll(UNIT)) {
+    const piece = pieces.at(-1) ?? "";
+    const isFull = piece.length > PIECE_LENGTH && !isMarked && unit.trim() === "";
+    if (isFull || piece.length > 3 * PIECE_LENGTH) pieces.push(unit);
+    else pieces[pieces.length - 1] = piece + unit;
+    if (unit === "*") isMarked = !isMarked;
+  }
+  return pieces;
 }
 
 /** A formula ends a paragraph, and a heading underlined below it, as a fence does. */
