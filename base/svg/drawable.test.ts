@@ -1,6 +1,6 @@
 import { describe, expect, test } from "vitest";
 import { isDrawable } from "./drawable.ts";
-import { isDrawableFile } from "./drawablePictures.ts";
+import { isDrawableFile, toDrawableAddress } from "./drawablePictures.ts";
 
 const svg = (content: string) =>
   `<svg xmlns="http://www.w3.org/2000/svg" xmlns:xlink="http://www.w3.org/1999/xlink">${content}</svg>`;
@@ -131,4 +131,23 @@ test("a file is read in the encoding in which a browser reads it", () => {
   const plain = svg("<path/>");
   expect(isDrawableFile(toBytes(`<?xml version="1.0" encoding="UTF-16"?>${plain}`))).toBe(true);
   expect(isDrawableFile(toBytes(`<?xml version="1.0" encoding="ISO-2022-JP"?>${plain}`))).toBe(false);
+});
+
+test("an address is kept unless it holds a drawing that can't be drawn", () => {
+  const [good, bad] = [svg("<path/>"), uses()];
+  const kept = [
+    toAddress(good),
+    `data:image/svg+xml;utf8,${good}`,
+    "data:image/png;base64,AAAA",
+    "https://a/b.svg",
+    "a.svg",
+  ];
+  expect(kept.map(toDrawableAddress)).toEqual(kept);
+  const refused = [
+    toAddress(bad),
+    ` DATA:image/SVG+xml,${bad}`,
+    `data:image/svg+xml;charset=utf-8,${encodeURIComponent(bad)}`,
+    toAddress(bad).replace("data", "da\tta").replace("svg", "s\nvg"),
+  ];
+  for (const address of refused) expect(toDrawableAddress(address)).toBe("data:,");
 });

@@ -3,7 +3,7 @@ import { isDrawable } from "./drawable.ts";
 /** In this one a sign can hide behind others. Browsers read all others, or what claims to be in them, as we do. */
 const UNCLEAR_ENCODING = /^[^>]{0,200}encoding\s*=\s*["'][^"']*iso-?2022/i;
 /** A data address whose type a browser takes for a drawing's. */
-const DRAWING_ADDRESS = /^[\0-\x20]*data:[^,]*s\s*v\s*g[^,]*,/i;
+const DRAWING_ADDRESS = /^[\0-\x20]*data:[^,]*svg[^,]*,/i;
 const NO_PICTURE = "data:,";
 
 /** As a browser reads it: a mark at its start says more than the text's own declaration. */
@@ -29,10 +29,12 @@ function readDrawing(address: string, head: string): Uint8Array {
 
 /** The address itself, or for a drawing that would hold up the window one that shows as a picture that can't be shown. */
 export function toDrawableAddress(address: string): string {
-  const [head] = DRAWING_ADDRESS.exec(address) ?? [];
+  // A browser leaves them out.
+  const plain = /[\t\n\r]/.test(address) ? address.replace(/[\t\n\r]/g, "") : address;
+  const [head] = DRAWING_ADDRESS.exec(plain) ?? [];
   if (!head) return address;
   try {
-    return isDrawableFile(readDrawing(address, head)) ? address : NO_PICTURE;
+    return isDrawableFile(readDrawing(plain, head)) ? address : NO_PICTURE;
   } catch {
     // The browser can't read it either.
     return NO_PICTURE;

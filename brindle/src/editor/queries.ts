@@ -1,3 +1,4 @@
+import { toDrawableAddress } from "../../../base/index.ts";
 import { assert, type BoxData, type EmbedData } from "../../../commons/index.ts";
 import { isComplexBlock, isEmbedBlock } from "../blocks/blockKinds.ts";
 import { isBox } from "../blocks/box/boxElement.ts";
@@ -64,5 +65,6 @@ export function formatDate(editor: Editor, timeMs: number): string {
 }
 
 export function getUserAvatarUrl(editor: Editor, url: string | undefined, userId: string): string {
-  return url || (editor.callbacks.onBuildUserAvatarUrl?.(editor, userId) ?? "");
+  // Of a comment it is what its writer's client says.
+  return toDrawableAddress(url ?? "") || (editor.callbacks.onBuildUserAvatarUrl?.(editor, userId) ?? "");
 }
