@@ -19,10 +19,17 @@ type Beginning = Omit<Piece, "start">;
 export const SHORTEST_PIECE = 3;
 /** A text that shares fewer letters with what has arrived was not moved but deleted. */
 const LEAST_SHARE = 0.5;
+/** Shorter words are looked for so many letters around the others. */
+const NEAR = 100;
 /** So many letters hardly stand in two places by chance. */
 const SURE_LENGTH = 8;
 
-function isInWord(text: string, at: number): boolean {
+function isBlank(text: string, at: number): boolean {
+  return /\s/.test(text.charAt(at));
+}
+
+/** Whether a word goes on here. */
+export function isInWord(text: string, at: number): boolean {
   const after = text.charAt(at);
   return /[\p{L}\p{N}]{2}/u.test(text.charAt(at - 1) + after) && !/\p{Script=Han}/u.test(after);
 }
@@ -32,6 +39,11 @@ export function isWordEdge(text: string, at: number): boolean {
   const [before, after] = [text.charAt(at - 1), text.charAt(at)];
   if (!before || !after) return true;
   return !/[<\p{Ps}\p{Pi}]/u.test(before) && !/[>\p{Pe}\p{Pf}\p{Po}]/u.test(after) && !isInWord(text, at);
+}
+
+/** A link or a formula hardly stands in two places by chance. */
+function hasBox(text: string): boolean {
+  return /\p{Co}/u.test(text);
 }
 
 /** The next place behind `at`, or before it, where the text can be cut. */
@@ -60,7 +72,10 @@ function findBeginning(text: string, texts: readonly Received[], least: number, 
     // Where lines were joined, the last word of one and the first of the next have become one.
     const isSure = (piece: string) => /\S\s+\S/.test(piece);
     const isBeginning = !isInWord(whole, at);
-    const isRest = length === text.length && (isBeginning || isSure(text) || !isInWord(whole, at + length));
+    // But "25" is no part of "125".
+    const isInNumber = [at, at + length].some((edge) => /\d\d/.test(whole.slice(Math.max(0, edge - 1), edge + 1)));
+    const isWhole = !isInNumber && (isBeginning || !isInWord(whole, at + length));
+    const isRest = length === text.length && (isWhole || isSure(text));
     while (length > 0 && !isRest && !(isWordEdge(text, length) && !isInWord(whole, at + length))) length--;
     if (length > longest && (isBeginning || isRest || isSure(text.slice(0, length)))) {
       best = { length, received, at };
@@ -68,6 +83,39 @@ function findBeginning(text: string, texts: readonly Received[], least: number, 
     }
   }
   return best;
+}
+
+/** Adds the words that are too short to be known elsewhere, but stand near the same others as before. */
+function withShortWords(text: string, pieces: readonly Piece[]): Piece[] {
+  const all: Piece[] = [];
+  const add = (from: number, to: number, received: Received, nearFrom: number, nearTo: number) => {
+    const near = received.text.slice(0, nearTo);
+    for (let [start, next, at] = [from, from, nearFrom]; start < to; start = next) {
+      const wordEnd = Math.min(findEdge(text, start, 1), to);
+      next = wordEnd;
+      while (next < to && isBlank(text, next)) next++;
+      // With the blanks behind it, if they are still there.
+      for (const end of isBlank(text, start) ? [] : [next, wordEnd]) {
+        const found = near.indexOf(text.slice(start, end), at);
+        if (found < 0 || isInWord(received.text, found) || isInWord(received.text, found + end - start)) continue;
+        all.push({ start, length: end - start, received, at: found });
+        at = found + end - start;
+        break;
+      }
+    }
+  };
+  let last: Piece | undefined;
+  for (const piece of pieces) {
+    const { start, received, at } = piece;
+    const nearFrom = last?.received === received ? last.at + last.length : 0;
+    add(last ? last.start + last.length : 0, start, received, Math.max(nearFrom, at - NEAR), at);
+    all.push((last = piece));
+  }
+  if (last) {
+    const end = last.at + last.length;
+    add(last.start + last.length, text.length, last.received, end, end + NEAR);
+  }
+  return all;
 }
 
 /** All that somebody has put into blocks. What others have lost is found here again. */
@@ -96,8 +144,15 @@ export class Arrivals {
     const pieces: Piece[] = [];
     let kept = 0;
     for (let start = 0; start < text.length;) {
-      const piece = isWordEdge(text, start) ? this.find(text.slice(start)) : undefined;
-      if (piece && (piece.length >= SHORTEST_PIECE || piece.length === piece.received.text.length)) {
+      const last = pieces.at(-1);
+      // A blank stands everywhere, and belongs to the word before it.
+      const isLoose = start > 0 && isBlank(text, start) && last?.start !== start - (last?.length ?? 0);
+      const piece = isWordEdge(text, start) && !isLoose ? this.find(text.slice(start)) : undefined;
+      const isLong = piece && (piece.length >= SHORTEST_PIECE || piece.length === piece.received.text.length);
+      // Two words may end with the blank that only one of them has left.
+      const isTaken =
+        last && last.received === piece?.received && last.at <= piece.at && piece.at < last.at + last.length;
+      if (piece && !isTaken && (isLong || hasBox(text.slice(start, start + piece.length)))) {
         pieces.push({ ...piece, start });
         kept += piece.length;
         start += piece.length;
@@ -106,7 +161,8 @@ export class Arrivals {
     // Or its new place is made of it: the mover may have known, or left, only a part.
     let arrived = 0;
     for (const { text: whole } of new Set(pieces.map(({ received }) => received))) arrived += whole.length;
-    return kept >= Math.min(text.length, arrived) * LEAST_SHARE ? pieces : [];
+    if (kept >= Math.min(text.length, arrived) * LEAST_SHARE) return withShortWords(text, pieces);
+    return pieces.filter(({ start, length }) => hasBox(text.slice(start, start + length)));
   }
 
   private find(text: string): Beginning | undefined {

@@ -1,6 +1,6 @@
 // An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
 // removes the original. Here each character has a number that stays with it wherever it goes.
-import { partition, sumBy } from "es-toolkit";
+import { omitBy, partition, sumBy } from "es-toolkit";
 import { type as json1 } from "ot-json1";
 import { blocksInOrder } from "../doc/commentThreads.ts";
 import {
@@ -9,12 +9,17 @@ import {
   ROOT_CONTAINER,
   type DocBlock,
   type DocData,
+  type TextAttributes,
   type TextChangeOp,
 } from "../doc/DocData.ts";
+import { hashOf } from "../support/hashOf.ts";
 import { FILL_CHAR } from "../text/richText.ts";
 import { Arrivals, isWordEdge, type Received } from "./Arrivals.ts";
 import { DocType, type DocOp } from "./DocType.ts";
 import { readHolders, trim } from "./shown.ts";
+
+const FIRST_PRIVATE_LETTER = 0xe000;
+const PRIVATE_LETTERS = 0x1900;
 
 /** A block that an operation has changed or put in. */
 export interface ChangedBlock {
@@ -69,9 +74,17 @@ export interface Branch extends Result {
   struckOut: CharacterSet;
 }
 
-/** A box must not be taken for the space that stands for it. */
+/** A letter for a box, which must not be taken for the blank that stands for it, nor for a box that shows something else. */
+function letterOf(box: TextAttributes): string {
+  if (box.type === "br") return FILL_CHAR;
+  const content = omitBy(box, (_, field) => /^(id|created|(style|comment)-.*)$/.test(String(field)));
+  return String.fromCharCode(FIRST_PRIVATE_LETTER + (Number.parseInt(hashOf(content).slice(-6), 36) % PRIVATE_LETTERS));
+}
+
 export function textOf({ text = [] }: DocBlock): string {
-  return text.map(({ insert, attributes }) => (attributes?.box ? FILL_CHAR.repeat(insert.length) : insert)).join("");
+  return text
+    .map(({ insert, attributes }) => (attributes?.box ? letterOf(attributes).repeat(insert.length) : insert))
+    .join("");
 }
 
 function hasSeveralWords(text: string): boolean {

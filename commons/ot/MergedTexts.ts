@@ -2,11 +2,12 @@ import { difference, isEqual, isNil, omitBy, union } from "es-toolkit";
 import { getContainerBlocks } from "../doc/DocData.ts";
 import type { DocBlock, DocData, TextAttributes, TextChangeOp, TextOp } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
+import { isInWord } from "./Arrivals.ts";
 import { deleteBlockOp, editTextOp, updateBlockOp } from "./blockOps.ts";
 import { textOf, type Branch, type ChangedBlock, type Characters, type Result } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
-import { hasWord, insertLinesOp, takeOutOp } from "./rescuedLines.ts";
+import { hasWord, insertLinesOp, nameSavedLine, takeOutOp } from "./rescuedLines.ts";
 import { readHolders, trim } from "./shown.ts";
 
 /** A character in its place. Those that go and those that come are marked, so that the difference can be told. */
@@ -41,6 +42,10 @@ interface RescuedLine extends Line {
   /** The block in which they were written. */
   id: string;
   block: DocBlock;
+}
+
+function isVisible({ insert, attributes }: Cell): boolean {
+  return insert.trim() !== "" || attributes?.box === true;
 }
 
 /** The formats of text that has none. */
@@ -115,7 +120,7 @@ export class MergedTexts {
       const { removed, added } = trim(known, blocks);
       const unchanged = new Set(removed);
       const first = added[0] ? blocks.indexOf(added[0]) : 0;
-      /** By their text, the new lines since the last one that was there before. */
+      /** The new lines since the last one that was there before. */
       const newLines = new Map<string, { cells: Cell[]; isOurs: boolean }>();
       added.forEach((block, offset) => {
         const { previous, runs = [] } = ours.get(block) ?? {};
@@ -130,11 +135,14 @@ export class MergedTexts {
         for (const cell of cells) if (!put.has(cell)) this.where[cell.number] = cell;
         late.push(...put);
 
-        const twin = newLines.get(textOf(block));
+        const twin = newLines.get(nameSavedLine(block));
         if (twin && twin.isOurs !== isOurs) this.joinRepairs(isOurs ? cells : twin.cells, isOurs ? twin.cells : cells);
-        if (isNew) newLines.set(textOf(block), { cells, isOurs });
-        for (const { start, end } of isOurs ? [] : runs)
-          this.joinRepairs(cells.slice(start, end), cells.slice(Math.max(0, 2 * start - end), start));
+        if (isNew) newLines.set(nameSavedLine(block), { cells, isOurs });
+        // Words are saved beside what was moved. Otherwise two have written the same.
+        const isMoved = cells.some(({ number }) => this.mine.carried.has(number) || this.theirs.carried.has(number));
+        for (const { start, end } of isMoved && !isOurs ? runs : [])
+          if (/\p{Lo}|\S{3}/u.test(textOf(block).slice(start, end)))
+            this.joinRepairs(cells.slice(start, end), cells.slice(Math.max(0, 2 * start - end), start));
       });
     }
     return late;
@@ -148,7 +156,7 @@ export class MergedTexts {
         const other = theirs[index];
         return insert === other?.insert && this.mine.typed.has(number) && this.theirs.typed.has(other.number);
       });
-    if (!isSame || !hasWord(ours.map(({ insert }) => insert).join(""), 0, ours.length)) return;
+    if (!isSame) return;
     ours.forEach((cell, index) => {
       cell.isGone = (cell.line as MergedLine).isDoubled = true;
       this.where[cell.number] = theirs[index];
@@ -219,6 +227,26 @@ export class MergedTexts {
     return undefined;
   }
 
+  /** Whether words would become one with what others have put behind `left`, and stand alone before `right`. */
+  private isTornBehind(left: Cell, run: readonly Cell[], right: Cell): boolean {
+    if (left.line !== right.line) return false;
+    const present = left.line.cells.filter((cell) => !cell.isGone);
+    const [behind, before] = [present[present.indexOf(left) + 1], present[present.indexOf(right) - 1]];
+    const joins = (one?: Cell, other?: Cell) => !!one && !!other && isInWord(one.insert + other.insert, 1);
+    return joins(run.at(-1), behind) && !joins(before, run[0]) && !joins(run.at(-1), right);
+  }
+
+  /** Where the letters of a line would be that were deleted from it. */
+  private findTrace(line: DocBlock | undefined): Cell | undefined {
+    return (
+      line &&
+      this.characters
+        .of(line)
+        .map((number) => this.where[number])
+        .find((cell) => cell && "key" in cell.line)
+    );
+  }
+
   /** Whether it stands beside one of its neighbours, but for what its writer doesn't know. */
   private isInPlace(own: Branch, other: Branch, text: readonly number[], start: number, end: number): boolean {
     if (other.carried.size === 0) return true;
@@ -236,8 +264,9 @@ export class MergedTexts {
     const text = this.characters.of(block);
     const run = this.read(block, undefined, start, end);
     const [left, right] = [this.find(text[start - 1]), this.find(text[end])];
-    const before = left ?? (right ? undefined : this.findNext(text, start - 1, -1));
-    const neighbour = before ?? right ?? this.findNext(text, end, 1);
+    const isBeforeRight = right && (!left || this.isTornBehind(left, run, right));
+    const before = isBeforeRight ? undefined : (left ?? this.findNext(text, start - 1, -1));
+    const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(own.before.get(block.id));
     if (neighbour) {
       const { line } = neighbour;
       this.insert(line, line.cells.indexOf(neighbour) + (before ? 1 : 0), run);
@@ -245,7 +274,7 @@ export class MergedTexts {
     } else if (isLast) {
       const isNewLine = !own.before.has(block.id);
       const isMoved = run.some(({ number }) => !own.typed.has(number));
-      // Single letters mend a word, or were typed as the line went.
+      // What only mended a word goes with it.
       if (isNewLine || isMoved || hasWord(textOf(block), start, end))
         this.rescue(own, other, block, isNewLine ? block : createTextBlockData(), run);
     }
@@ -254,16 +283,7 @@ export class MergedTexts {
   private rescue(own: Branch, other: Branch, { id }: DocBlock, block: DocBlock, run: readonly Cell[]): void {
     const line: RescuedLine = { writer: own.doc, id, block, cells: [] };
     this.rescued.push(line);
-    this.insert(
-      line,
-      0,
-      run.slice(
-        Math.max(
-          0,
-          run.findIndex(({ insert }) => insert.trim()),
-        ),
-      ),
-    );
+    this.insert(line, 0, run.slice(Math.max(0, run.findIndex(isVisible))));
     this.left.set(id, other.doc);
   }
 
@@ -287,7 +307,7 @@ export class MergedTexts {
       if (shown.has(key) || !others.has(key)) continue;
       for (const block of getContainerBlocks(mine.doc, key) ?? []) {
         const rest = this.read(block).filter(({ number }) => !this.find(number) && !theirs.gone.has(number));
-        if (!rest.some(({ insert }) => insert.trim())) continue;
+        if (!rest.some(isVisible)) continue;
         this.rescue(mine, theirs, block, block, rest);
         // It must not stand there twice when somebody brings the cell back.
         this.left.set(block.id, { blocks: [], comments: {} });

@@ -91,6 +91,36 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     lines: "one|big three|",
   },
   {
+    name: "a move of a line that somebody writes anew",
+    arranging: moveUp,
+    writing: [edit(1, { insert: "7" }, { delete: 3 })],
+    lines: "7|one|big three|",
+  },
+  {
+    name: "a join with a line that somebody writes anew",
+    arranging: join,
+    writing: [edit(1, { insert: "7" }, { delete: 3 })],
+    lines: "one7|big three|",
+  },
+  {
+    name: "a deletion, which stays one for a sign alone,",
+    arranging: [remove(1)],
+    writing: [edit(1, { retain: 3 }, { insert: " !" })],
+    lines: "one|big three|",
+  },
+  {
+    name: "a deletion of a line with a new short word",
+    arranging: [remove(1)],
+    writing: [edit(1, { insert: "ok, " })],
+    lines: "one|ok, |big three|",
+  },
+  {
+    name: "a deletion of the empty line in which they are",
+    arranging: [remove(3)],
+    writing: [edit(3, { insert: "+1" })],
+    lines: "one|two|big three|+1",
+  },
+  {
     name: "a deletion of the line in which they are",
     arranging: [remove(1)],
     writing: [edit(1, { retain: 3 }, { insert: " or more words" })],
@@ -131,9 +161,35 @@ test("a line that one joins to another while somebody else moves it stands once,
   expect(read(meet(moving, joining))).toBe("onetheir two, mine|big three|");
 });
 
-test("words that two people save at once from a third one's move stand once", () => {
-  const saving = () => composeOps([edit(1, { retain: 3 }, { insert: " saved" }), insert(1, "saved, too")]);
-  expect(read(meet(saving(), saving()))).toBe("one|saved, too|two saved|big three|");
+test("words that two people save at once, when both have removed or moved their line, stand once", () => {
+  const writing = edit(1, { retain: 3 }, { insert: " 25" });
+  const written = DocType.apply(base, writing);
+  const save = (arranging: DocOp) => {
+    const merging = DocType.transform(arranging, writing, "left");
+    return composeOps([merging, followTexts(base, arranging, writing, merging)]);
+  };
+  expect(read(meet(save(remove(1)), save(remove(1)), written))).toBe("one|25|big three|");
+  const [move, otherMove] = [insert(0, "two"), insert(0, "two")].map((copy) => composeOps([copy, remove(2)]));
+  expect(read(meet(save(move ?? null), save(otherMove ?? null), written))).toBe("two 25|one|big three|");
+});
+
+test("the same words stand twice when two people write them", () => {
+  const adding = () => composeOps([edit(3, { insert: "Tea" }), insert(4, "Lunch 25")]);
+  expect(read(meet(adding(), adding()))).toBe("one|two|big three|TeaTea|Lunch 25|Lunch 25");
+});
+
+test("a link alone has a line of its own when somebody removes the one in which it was put, and moves with its line", () => {
+  const link = { insert: " ", attributes: { box: true, type: "link", id: "_link", name: "Plan" } };
+  const linking = edit(3, link);
+  const linked = DocType.apply(base, linking);
+  const copy: DocBlock = { id: "_copy", type: "text", text: [link] };
+  const cases: [DocOp, DocOp, DocData][] = [
+    [linking, remove(3), base],
+    [edit(3, { insert: "see " }), composeOps([remove(3), insertBlockOp("blocks", 0, copy)]), linked],
+  ];
+  for (const [one, other, from] of cases)
+    for (const merged of [meet(one, other, from), meet(other, one, from)])
+      expect(merged.blocks.filter(({ text = [] }) => text.some(({ attributes }) => attributes?.name))).toHaveLength(1);
 });
 
 test("a line that two people split at once is split once, also when a third has written on at its end", () => {

@@ -7,6 +7,7 @@ import {
   type DocBlock,
   type DocData,
 } from "../../../commons/index.ts";
+import { createSentence, sentencesIn, sentencesOf, textOf } from "./sentencesOf.ts";
 
 /** Something that a person did. It is `unsure` when their page was killed right after it. */
 export interface Deed {
@@ -32,19 +33,6 @@ interface Sentence {
 export interface KeptDoc {
   userId: string;
   data: DocData;
-}
-
-function textOf(block: DocBlock): string {
-  return (block.text ?? []).map((run) => run.insert).join("");
-}
-
-/** They look like "<17>". */
-function findSentences(text: string): string[] {
-  return text.match(/<\d+>/g) ?? [];
-}
-
-export function sentencesOf(block: DocBlock): string[] {
-  return findSentences(textOf(block));
 }
 
 /** What people see. The cells of a deleted table stay in the document. */
@@ -74,6 +62,8 @@ export class Judge {
   private doubled = new Set<string>();
   /** They go with their line, which need not be the one with their words. */
   private readonly deletedThreads = new Set<string>();
+  /** By the line from which something was put into it, as by who moves, joins or splits lines. */
+  private readonly nextLines = new Map<string, string[]>();
   /** What those who deleted a block saw in it, by its id. */
   private deletedBlocks = new Map<string, string[][]>();
 
@@ -81,7 +71,7 @@ export class Judge {
   constructor(private readonly followsLines = true) {}
 
   newSentence(): string {
-    return `<${++this.count}>`;
+    return createSentence(++this.count);
   }
 
   typed(deed: Deed, text: string, blockId: string, before?: string, after?: string): void {
@@ -105,11 +95,16 @@ export class Judge {
     this.deletedBlocks.set(block.id, [...(this.deletedBlocks.get(block.id) ?? []), seen]);
   }
 
+  /** A line, or a part of it, now stands in another. */
+  moved(from: string, to: string): void {
+    this.nextLines.set(from, [...(this.nextLines.get(from) ?? []), to]);
+  }
+
   /** Somebody has gone back to `doc`. What the service had until then can be found in the note's `history`. */
-  restored(doc: DocData, history: string): void {
+  restored(doc: DocData, history: unknown): void {
     this.epoch++;
     this.deletedBlocks = new Map();
-    for (const text of findSentences(history)) this.sentences.delete(text);
+    for (const text of sentencesIn(history)) this.sentences.delete(text);
     const typed = { userId: "", time: 0, epoch: this.epoch };
     this.doubled = new Set();
     for (const block of allBlocks(doc))
@@ -124,9 +119,11 @@ export class Judge {
    * in two when two pages had to save it, and a deletion may miss it there.
    */
   private wasSaved(text: string, present: readonly DocBlock[]): boolean {
-    const { blockId = "" } = this.sentences.get(text) ?? {};
-    const deletions = this.deletedBlocks.get(blockId) ?? [];
-    return deletions.some((seen) => !seen.includes(text)) || !present.some(({ id }) => id === blockId);
+    const lines = new Set([this.sentences.get(text)?.blockId ?? ""]);
+    // It grows as it is read.
+    for (const line of lines) for (const next of this.nextLines.get(line) ?? []) lines.add(next);
+    const deletions = [...lines].flatMap((line) => this.deletedBlocks.get(line) ?? []);
+    return deletions.some((seen) => !seen.includes(text)) || !present.some(({ id }) => lines.has(id));
   }
 
   /**
@@ -193,7 +190,9 @@ export class Judge {
       const isKept = keptDocs.some(({ userId, data }) => keeps(userId, made) && isSaidIn(data));
       const isDeleted = this.deletedThreads.has(id) || this.sentences.get(text)?.deletions.length !== 0;
       if (made.unsure || made.epoch < this.epoch || isKept || isDeleted) return [];
-      const runs = blocks.flatMap((block) => block.text ?? []).filter(({ insert }) => insert.includes(text));
+      const runs = blocks
+        .flatMap((block) => block.text ?? [])
+        .filter((run) => sentencesOf({ id: "", type: "text", text: [run] }).includes(text));
       const mayHaveMoved = !this.followsLines || this.wasSaved(text, blocks);
       const isMarked = mayHaveMoved || runs.every(({ attributes }) => attributes?.[`comment-${id}`]);
       return doc.comments[id] && shown.has(id) && isMarked ? [] : [`the comment ${id} on ${text} is lost`];

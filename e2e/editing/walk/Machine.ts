@@ -35,6 +35,8 @@ export class Machine {
     readonly userId: string,
     readonly network: Network,
     private readonly clockErrorMs: number,
+    /** Its application is of another age than the server. */
+    private readonly hasOtherRules: boolean,
   ) {}
 
   openDb(): OfflineDb {
@@ -47,7 +49,7 @@ export class Machine {
   }
 
   startProcess(): Process {
-    const { network } = this;
+    const { network, hasOtherRules } = this;
     const { clock, random } = network;
     const sockets: SimulatedSocket[] = [];
     const heldLocks = new Set<() => void>();
@@ -83,7 +85,7 @@ export class Machine {
         }
 
         override send(text: string): void {
-          if (isAlive) super.send(text);
+          if (isAlive) super.send(hasOtherRules ? text.replace(/"mergeRules":\d+/, '"mergeRules":0') : text);
         }
       },
       openDb: () => {

@@ -8,9 +8,10 @@ import {
   type TextChangeOp,
   type TextOp,
 } from "../../../commons/index.ts";
-import { sentencesOf, type Deed, type Judge } from "./Judge.ts";
+import type { Deed, Judge } from "./Judge.ts";
 import type { Random } from "./Random.ts";
 import type { Screen } from "./Screen.ts";
+import { runOf, sentencesOf } from "./sentencesOf.ts";
 
 interface Place {
   key: string;
@@ -75,7 +76,8 @@ export class Typist {
   }
 
   private offsetOf(block: DocBlock, sentence: string): number {
-    return sentencesOf(block).join("").indexOf(sentence);
+    const sentences = sentencesOf(block);
+    return sentences.slice(0, sentences.indexOf(sentence)).join("").length;
   }
 
   private type(place: Place): string {
@@ -83,7 +85,7 @@ export class Typist {
     const gap = this.random.below(present.length + 1);
     const text = this.judge.newSentence();
     this.record((deed) => this.judge.typed(deed, text, place.block.id, present[gap - 1], present[gap]));
-    this.edit(place, present.slice(0, gap).join("").length, { insert: text });
+    this.edit(place, present.slice(0, gap).join("").length, runOf(text));
     this.undoable.push(text);
     return "type";
   }
@@ -124,7 +126,7 @@ export class Typist {
 
   private newBlock(): DocBlock {
     const text = this.judge.newSentence();
-    const block = { id: this.newId(), type: "text", text: [{ insert: text }] };
+    const block = { id: this.newId(), type: "text", text: [runOf(text)] };
     this.record((deed) => this.judge.typed(deed, text, block.id));
     return block;
   }
@@ -166,6 +168,7 @@ export class Typist {
       const comments = union(previous.comments ?? [], block.comments ?? []);
       if (comments.length > (previous.comments?.length ?? 0)) this.update(target, { ...previous, comments });
       remove(index);
+      this.judge.moved(block.id, previous.id);
       return "join lines";
     }
     const sentences = sentencesOf(block);
@@ -174,11 +177,15 @@ export class Typist {
       const tail = RichTextType.apply(block.text ?? [], [{ delete: offset }]) as TextOp[];
       const length = sentences.join("").length - offset;
       this.change({ key, index, block }, [{ retain: offset }, { delete: length }]);
-      this.insert(key, index + 1, { id: this.newId(), type: "text", text: tail });
+      const id = this.newId();
+      this.judge.moved(block.id, id);
+      this.insert(key, index + 1, { id, type: "text", text: tail });
       return "split a line";
     }
     const target = this.random.below(blocks.length + 1);
-    this.insert(key, target, { ...structuredClone(block), id: this.newId() });
+    const id = this.newId();
+    this.judge.moved(block.id, id);
+    this.insert(key, target, { ...structuredClone(block), id });
     remove(target <= index ? index + 1 : index);
     return "move a line";
   }

@@ -48,7 +48,7 @@ class Walk {
     this.network = new Network(clock, random);
     this.machines = Array.from(
       { length: 2 + random.below(3) },
-      (_, index) => new Machine(`user${index}`, this.network, index === 1 ? DAY_MS : 0),
+      (_, index) => new Machine(`user${index}`, this.network, index === 1 ? DAY_MS : 0, index === 2),
     );
   }
 
@@ -171,7 +171,7 @@ class Walk {
     const service = this.network.startService();
     const data = service.versions.dataAt(NOTE, 1 + this.random.below(service.storage.read(NOTE).v));
     if (!data) return undefined;
-    this.judge.restored(data, JSON.stringify(service.storage.readOps(NOTE, 0, Infinity)));
+    this.judge.restored(data, service.storage.readOps(NOTE, 0, Infinity));
     service.replace(NOTE, { ...data, meta: { epoch: this.judge.epoch } }, OWNER);
     if (this.restoreBackup) this.restoreBackup = this.network.backUp();
     return "restore a version";
