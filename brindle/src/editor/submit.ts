@@ -142,7 +142,7 @@ export function submitBlockTextChanges(
   const before = getStoredBlock(editor, block);
   assertInStep(editor, before, getBlockId(block));
   const [key, index] = [getContainerKey(getParentContainer(block)), getBlockIndex(block)];
-  const isShared = !fromUndo && editor.getOnlineUsers().length > 1;
+  const isShared = !fromUndo && editor.presence.isAmongOthers();
   const continuesOwn = isShared && editor.undoState.hasWritten({ key, index, offset: change.insertOffset });
   const sent = continuesOwn ? repeatLetter(oldText, change).toOps() : ops;
   send(getOpenDoc(editor).submitRichTextBlockOps(key, index, sent));

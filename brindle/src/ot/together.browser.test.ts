@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import type { DocBlock } from "../../../commons/index.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
+import { splitTextBlock } from "../blocks/text-element/splitTextBlock.ts";
 import type { EditorError } from "../interface/errors.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
@@ -51,6 +52,15 @@ describe("two editors of one note", () => {
     await expect.poll(() => bob.lines()).toEqual(["first", "## the sec‸ond"]);
     ann.editor.doc?.deleteObject("blocks", 1).catch(console.error);
     await expect.poll(() => bob.lines()).toEqual(["first‸"]);
+  });
+
+  test("go on writing where their last words are when the other presses Enter before them", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["one two three"]);
+    await bob.select(0, -1);
+    splitTextBlock(ann.block(0), 4);
+    await expect.poll(() => bob.lines()).toEqual(["one ", "two three‸"]);
+    await bob.type("!");
+    await expectBoth(["one ", "two three!"]);
   });
 
   test.each([
@@ -145,6 +155,18 @@ describe("after a time apart", () => {
     await expect.poll(() => ann.editor.isDirty()).toBe(false);
     bob.editor.setOffline(false);
     await expectBoth(["one,and,not two", "seen se<>e", "a<>bb", "a camelcow"]);
+  });
+
+  test("a word that is typed on without a network is not torn by what another adds to the line", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["on "]);
+    await typeAt(bob, 0, -1, "Wedn");
+    await expectBoth(["on Wedn"]);
+    bob.editor.setOffline(true);
+    await bob.type("esday");
+    await typeAt(ann, 0, -1, " bring the list.");
+    await expect.poll(() => ann.editor.isDirty()).toBe(false);
+    bob.editor.setOffline(false);
+    await expectBoth(["on Wednesday bring the list."]);
   });
 
   test("a repair made offline keeps what others wrote meanwhile, and the edits before and after it", async () => {

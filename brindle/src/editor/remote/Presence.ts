@@ -39,6 +39,7 @@ export class Presence {
   readonly remoteCaretPos: RemoteCaretPos;
   readonly caretLayer: RemoteCaretLayer;
   readonly exclusiveBlocks: ExclusiveBlocks;
+  private wasAmongOthers = false;
   private lastSent: [CaretPos, CaretPos] | undefined;
   private readonly sendCaretSoon: () => void;
   /** Blocks whose carets changed while they could not be redrawn. */
@@ -53,6 +54,16 @@ export class Presence {
       this.remoteCaretPos.on("remoteCaretPosChanged", (blockIds, typistId) => this.redrawCarets(blockIds, typistId)),
     );
     editor.own(editor.events.on(EDITOR_EVENT.RESIZE, () => this.caretLayer.updateRemoteCaret()));
+  }
+
+  /**
+   * Call for each letter: whether others may write beside it. For the first one after the link was lost, those may who were
+   * here before. The next ones go out together with it.
+   */
+  isAmongOthers(): boolean {
+    const wasAmongOthers = this.wasAmongOthers;
+    this.wasAmongOthers = this.onlineUsers.length > 1;
+    return wasAmongOthers || this.wasAmongOthers;
   }
 
   /** The selection is read only when the user pauses, so this costs a key next to nothing. */

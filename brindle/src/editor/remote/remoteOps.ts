@@ -49,7 +49,7 @@ interface PageChanges {
   inserted: HTMLElement[];
   /** Any block was drawn anew. */
   hasNewBlocks: boolean;
-  /** Where the caret was before the first block went. */
+  /** Where the caret was before anything went. */
   readCaret: () => ReturnType<typeof readCaret>;
 }
 
@@ -58,6 +58,7 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
     onUpdateBlockText(container, index, change) {
       const block = getBlockByIndex(container, index);
       const shown = withoutRepeatedLetter(getBlockRichText(block), change);
+      if (shown.ops.some((op) => op.delete)) changes.readCaret();
       editor.presence.remoteCaretPos.followTextChange(getBlockId(block), shown);
       page.remoteUpdateBlockText(container, index, shown);
       if (editor.isComposing()) editor.broadcastCaretPos();
@@ -97,16 +98,19 @@ function readCaret(editor: Editor) {
 }
 
 /**
- * Who moves a line or a table puts in a copy and removes the original. The caret goes along, so that the next letters come
- * where the last ones are.
+ * Who moves a line or a table puts in a copy and removes the original, and who splits a line does so with its end. The caret
+ * goes along, so that the next letters come where the last ones are.
  */
 function followCaret(caret: ReturnType<typeof readCaret>, inserted: readonly HTMLElement[]): void {
-  if (!caret || caret.line.isConnected) return;
-  const { id, text, offset } = caret;
+  if (!caret) return;
+  const { line, id, text, offset } = caret;
+  const left = line.isConnected ? getBlockPlainText(line) : "";
+  if (line.isConnected && (offset <= left.length || !text.startsWith(left))) return;
+  const moved = text.slice(left.length);
   const lines = inserted.flatMap((block) => (isComplexBlock(block) ? getAllBlocksInComplexBlock(block) : [block]));
-  const copies = lines.filter((line) => text && isTextTypeBlock(line) && getBlockPlainText(line) === text);
-  const copy = lines.find((line) => getBlockId(line) === id) ?? (copies.length === 1 ? copies[0] : undefined);
-  if (copy) selectBlock(copy, offset);
+  const copies = lines.filter((copy) => moved && isTextTypeBlock(copy) && getBlockPlainText(copy) === moved);
+  const copy = lines.find((each) => getBlockId(each) === id) ?? (copies.length === 1 ? copies[0] : undefined);
+  if (copy) selectBlock(copy, offset - left.length);
 }
 
 /** Keeps what the user is reading where it is while blocks above it change. */
@@ -147,7 +151,7 @@ export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
     }
   });
 
-  if (!isOwn && changes.shrunk.size > 0) followCaret(changes.readCaret(), changes.inserted);
+  if (!isOwn && changes.inserted.length > 0) followCaret(changes.readCaret(), changes.inserted);
 
   // Two people can each delete one of the last two blocks.
   for (const container of changes.shrunk) {
