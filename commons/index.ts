@@ -80,7 +80,7 @@ export { type LetterPlace, traceLetter } from "./ot/letterPlace.ts";
 export { takeBack } from "./ot/takeBack.ts";
 export { MAX_FRAME_BYTES } from "./ot/maxFrameBytes.ts";
 export { MOST_FOLLOWED_EDITS } from "./ot/mostFollowedEdits.ts";
-export { type DocOp, DocType, composeOps } from "./ot/DocType.ts";
+export { type DocOp, DocType, composeOps, MERGE_RULES } from "./ot/DocType.ts";
 export { type RichTextValue, type TextRange, RichTextType } from "./ot/RichTextType.ts";
 export {
   insertBlockOp,

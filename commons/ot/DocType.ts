@@ -34,6 +34,12 @@ function transform(op: DocOp, other: DocOp, side: "left" | "right"): DocOp {
 }
 
 /**
+ * Names what `transform` comes to, and is raised with each change of that. An application is often older than its server:
+ * if both merged one write, by different rules, each would go on with a document of its own.
+ */
+export const MERGE_RULES = 1;
+
+/**
  * The one operation type of notes, for pages, the offline store and the server alike. Conflicts are settled, never
  * thrown: a removal beats an edit inside what it removes, and of two values for one field the left one stays.
  *

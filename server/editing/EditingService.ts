@@ -7,6 +7,7 @@ import {
   DocType,
   followTexts,
   isSoundDocument,
+  MERGE_RULES,
   MOST_FOLLOWED_EDITS,
   takesContent,
   withLaterDiscussions,
@@ -46,7 +47,7 @@ interface PublicOp extends Omit<StoredOp, "m"> {
 
 /** What our checks see of the library's state while it takes a write. */
 interface Submission {
-  agent: { custom: { author?: Author; takesFixups?: true } };
+  agent: { custom: { author?: Author; takesFixups?: true; mergeRules?: number } };
   collection: string;
   id: string;
   op: StoredOp;
@@ -81,7 +82,10 @@ export class EditingService {
       return checkWrite(Object.assign(op, { m: { ...op.m, createdBy: agent.custom.author } }));
     });
     this.use("apply", (submission) => {
-      const { op, custom, snapshot, collection, id } = submission;
+      const { op, ops, agent, custom, snapshot, collection, id } = submission;
+      // Only one side may merge when their rules differ, and the writer has to in any case.
+      const { mergeRules = MERGE_RULES } = agent.custom;
+      if (ops.length > 0 && mergeRules !== MERGE_RULES) return refusal("ERR_OTHER_RULES", "Others were first");
       custom.dataBefore = op.create ? undefined : snapshot.data;
       const added = [this.follow(submission), this.nameAuthors(submission)].filter((fixup) => fixup !== null);
       if (op.op && added.length > 0)

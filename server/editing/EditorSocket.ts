@@ -45,6 +45,8 @@ const handshakeSchema = z.object({
   auth: z.object({ token: z.string(), avatarUrl: z.string().max(2000).catch("") }),
   /** Its writes may be added to. */
   takesFixups: z.literal(true).optional(),
+  /** By which it merges. Older clients don't say so. */
+  mergeRules: z.number().optional(),
 });
 
 /** What was last written of an operation, which the library hands to each of its readers in a frame of its own. */
@@ -167,6 +169,7 @@ export class EditorSocket {
       Object.assign(context.backend.listen(stream).custom as object, {
         author: { userId, displayName },
         takesFixups: shake.takesFixups,
+        mergeRules: shake.mergeRules,
       });
     }
     this.session.token = claim.token;

@@ -3,7 +3,7 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { editTextOp, replaceBlockOp, type DocBlock, type DocData } from "../../commons/index.ts";
+import { editTextOp, MERGE_RULES, replaceBlockOp, type DocBlock, type DocData } from "../../commons/index.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
 import { Client } from "../testing/Client.ts";
 import { TestServer } from "../testing/TestServer.ts";
@@ -203,6 +203,19 @@ describe("a socket", () => {
     // One who doesn't ask for it does the same with a write of their own.
     await others.write(3, typing("newer "));
     expect(await others.write(3, move)).not.toHaveProperty("fixup");
+  });
+
+  test("is merged by its writer when that one's application merges by other rules", async () => {
+    const note = await createNote();
+    const [line] = docOf("text").blocks;
+    const others = await (await RawEditor.of(bob, kbGuid, note.docGuid)).connect({ mergeRules: MERGE_RULES + 1 });
+    await note.write(1, typing("new "));
+    expect(await others.write(1, typing("my "))).toHaveProperty("error.code", "ERR_OTHER_RULES");
+    expect(await others.write(2, typing("my "))).toMatchObject({ v: 2 });
+    note.close();
+    await note.connect({ mergeRules: MERGE_RULES });
+    await note.write(1, typing("our "));
+    expect((await dataOf(note)).blocks).toEqual([{ ...line, text: [{ insert: "my new our text" }] }]);
   });
 
   test("hears who joins and leaves, with lasting colours and growing versions, and nobody can pose as another", async () => {

@@ -2,7 +2,7 @@ import { clamp } from "es-toolkit";
 import ReconnectingWebSocket from "reconnecting-websocket";
 import { Connection, type Presence } from "sharedb/lib/client/index.js";
 import { Emitter, toErrorMessage } from "../../../base/index.ts";
-import { assert, genId, type DocData } from "../../../commons/index.ts";
+import { assert, genId, MERGE_RULES, type DocData } from "../../../commons/index.ts";
 import type { EditorAuth } from "../interface/EditorAuth.ts";
 import { OnlineDoc } from "./OnlineDoc.ts";
 import type { PageHost } from "./PageHost.ts";
@@ -202,7 +202,7 @@ export class AuthConnection {
     const connection = new Connection(ws as ConstructorParameters<typeof Connection>[0]);
     connection.id = this.clientId;
     connection.on("send", (frame: { a?: string; auth?: EditorAuth; takesFixups?: true }) => {
-      if (frame.a === "hs") Object.assign(frame, { auth: this.authRecord, takesFixups: true });
+      if (frame.a === "hs") Object.assign(frame, { auth: this.authRecord, takesFixups: true, mergeRules: MERGE_RULES });
     });
     connection.on("receive", (request: { data: { a?: string; err?: unknown } | null }) => {
       this.lastReceiveTime = this.host.now();

@@ -59,6 +59,8 @@ export class ServerSession extends Owner {
   isMerged = false;
   private mergeInput: MergeInput | undefined;
   private hasSkippedHistory = false;
+  /** The service has other rules than we, and takes only writes that nobody has overtaken. So each is merged here. */
+  private mergesHere = false;
   /** Records that wait for a turn, or for those before them, by version. */
   private readonly inbox = new Map<number, OpRecord>();
   private lastSent: WriteId | undefined;
@@ -192,7 +194,7 @@ export class ServerSession extends Owner {
     if (answered > 0) {
       // What follows is for the next step.
       records.length = answered;
-    } else if (first && records.length > 0 && isEdit(first.data) && mayMoveText(records, [first])) {
+    } else if (!this.mergesHere && first && records.length > 0 && isEdit(first.data) && mayMoveText(records, [first])) {
       this.sendFirstStep();
       return false;
     }
@@ -268,6 +270,12 @@ export class ServerSession extends Owner {
   }
 
   private onFailure({ code, message }: WriteError, write: WriteId): void {
+    if (code === "ERR_OTHER_RULES") {
+      this.mergesHere = true;
+      this.lastSent = undefined;
+      this.onlineDoc.fetchFrom(this.copy.state.syncVer);
+      return this.copy.requestTurn();
+    }
     // Only a service that does not settle conflicts answers so.
     const isConflict = /write conflict/i.test(message);
     this.end({

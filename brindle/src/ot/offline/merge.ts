@@ -59,11 +59,15 @@ const CREATED_ANEW = "the document was created anew on the server";
 /** It came back from a backup and has gone on from there. */
 export const OTHER_HISTORY = "the server's document has another history";
 
-/** Undefined when it throws. */
+/**
+ * Undefined when it throws. A history that isn't ours may bring that about, but so may a fault of the merge, which costs
+ * people a note of unsent text: the log tells where it was. What the merge throws holds no text of the note.
+ */
 export function attempt<Result>(work: () => Result): Result | undefined {
   try {
     return work();
-  } catch {
+  } catch (error) {
+    console.warn(`OfflineDoc - merge - ${(error as Error).stack ?? String(error)}`);
     return undefined;
   }
 }
