@@ -41,6 +41,10 @@ export function isWordEdge(text: string, at: number): boolean {
   return !/[<\p{Ps}\p{Pi}]/u.test(before) && !/[>\p{Pe}\p{Pf}\p{Po}]/u.test(after) && !isInWord(text, at);
 }
 
+function cutsNumber(text: string, at: number): boolean {
+  return /\d{2}/.test(text.slice(Math.max(0, at - 1), at + 1));
+}
+
 /** A link or a formula hardly stands in two places by chance. */
 function hasBox(text: string): boolean {
   return /\p{Co}/u.test(text);
@@ -71,10 +75,10 @@ function findBeginning(text: string, texts: readonly Received[], least: number, 
     const at = whole.indexOf(text.slice(0, length));
     // Where lines were joined, the last word of one and the first of the next have become one.
     const isSure = (piece: string) => /\S\s+\S/.test(piece);
-    const isBeginning = !isInWord(whole, at);
     // But "25" is no part of "125".
-    const isInNumber = [at, at + length].some((edge) => /\d\d/.test(whole.slice(Math.max(0, edge - 1), edge + 1)));
-    const isWhole = !isInNumber && (isBeginning || !isInWord(whole, at + length));
+    if (cutsNumber(whole, at)) continue;
+    const isBeginning = !isInWord(whole, at);
+    const isWhole = !cutsNumber(whole, at + length) && (isBeginning || !isInWord(whole, at + length));
     const isRest = length === text.length && (isWhole || isSure(text));
     while (length > 0 && !isRest && !(isWordEdge(text, length) && !isInWord(whole, at + length))) length--;
     if (length > longest && (isBeginning || isRest || isSure(text.slice(0, length)))) {
