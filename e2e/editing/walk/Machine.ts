@@ -36,7 +36,7 @@ export class Machine {
     readonly network: Network,
     private readonly clockErrorMs: number,
     /** Its application is of another age than the server. */
-    private readonly hasOtherRules: boolean,
+    private readonly hasOtherRules = false,
   ) {}
 
   openDb(): OfflineDb {
