@@ -98,6 +98,17 @@ test("a search that arrives during a query stays, even when it is not yet on sho
   expect(store.noteList.notesOptions.type).toBe("searchResult");
 });
 
+test("a sync's end clears the marks of unsent notes from a search's hits as well", async () => {
+  const { store } = await openStore();
+  const unsent = Object.assign(note("hit"), { status: "localDataModified" });
+  vi.spyOn(store.requireKb().docApi, "getDoc").mockImplementation(async () =>
+    Object.assign(unsent.clone(), { status: "normal" }),
+  );
+  await store.noteList.setNotes([unsent], { type: "searchResult", key: "search" });
+  store.category.refreshNotes();
+  await expect.poll(() => store.noteList.notes.map(({ localModified }) => localModified)).toEqual([false]);
+});
+
 test("all notes begin with the latest while the others are read, unless the list begins otherwise", async () => {
   const { store, queries, titles } = await openStore();
   const { category, noteList } = store;

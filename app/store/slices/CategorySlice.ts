@@ -159,8 +159,11 @@ export class CategorySlice implements StoreSlice {
       await delay(Math.max(0, refresh.restsUntil - performance.now()));
       Object.assign(refresh, { wanted: false, changedGuids: new Set() });
       const startMs = performance.now();
-      const item = this.selectedCategoryItem;
-      if (item && this.store.noteList.requestedList.type !== "searchResult") await this.showList(item);
+      const { noteList } = this.store;
+      // No query brings a search's hits again, and a sync may have changed any of them.
+      if (noteList.requestedList.type === "searchResult")
+        await noteList.rereadInPlace(new Set(noteList.notesBeforeFilter.map((note) => note.docGuid)));
+      else if (this.selectedCategoryItem) await this.showList(this.selectedCategoryItem);
       const tookMs = performance.now() - startMs;
       refresh.restsUntil = performance.now() + Math.min(RESTS_PER_REFRESH * tookMs, LONGEST_REST_MS);
     }
