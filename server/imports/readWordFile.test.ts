@@ -46,6 +46,17 @@ test("an old file brings its notes and text boxes along, and keeps its punctuati
   ]);
 });
 
+test("an old file's optional hyphens vanish, and its fixed ones stay", async () => {
+  const bytes = await readFile(new URL("samples/notes.doc", import.meta.url));
+  const utf16 = (text: string) => Buffer.from(text, "utf16le");
+  for (const [written, text] of [
+    ["After it", "After\u001fit"],
+    ["In a box", "In\u001ea box"],
+  ] as const)
+    utf16(text).copy(bytes, bytes.indexOf(utf16(written)));
+  expect((await read(bytes))?.map((line) => line.trim())).toEqual(expect.arrayContaining(["Afterit", "In\u2011a box"]));
+});
+
 test("equations and fields keep what they show", async () => {
   const run = (text: string) => [new word.MathRun(text)];
   const equation = new word.Math({

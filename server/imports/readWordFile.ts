@@ -44,9 +44,18 @@ async function parseDocx(bytes: Buffer): Promise<WordDocument> {
 type ReadText = (options: { filterUnicode: boolean; includeBody?: boolean }) => string;
 type WordTexts = Record<"getBody" | "getTextboxes" | "getFootnotes" | "getEndnotes", ReadText>;
 
+/** The package writes an optional hyphen as "undefined", and leaves a fixed one as a control character. */
+async function importExtractor() {
+  const { default: filters } = await import("word-extractor/lib/filters.js");
+  const { clean } = filters;
+  // Its reader takes the function over when it is loaded.
+  filters.clean = (text) => clean(text.replaceAll("\u001f", "").replaceAll("\u001e", "\u2011"));
+  return import("word-extractor").finally(() => (filters.clean = clean));
+}
+
 /** Of the binary format before 2007 only the text is read. What stands beside the body follows it. */
 async function readDocText(bytes: Buffer): Promise<string> {
-  const { default: WordExtractor } = await import("word-extractor");
+  const { default: WordExtractor } = await importExtractor();
   const document: WordTexts = await new WordExtractor().extract(bytes);
   // By default it makes typewriter's signs of quotation marks and dashes.
   const asWritten = { filterUnicode: false };
