@@ -190,6 +190,7 @@ describe("an imported note is exported", () => {
   test("to Word, and that file comes back as a collaborative note that can be exported in turn", async () => {
     await startExport("Plan.md", "Export to Word");
     await saveAs("Round trip.docx");
+    await page.getByText("couldn’t be fetched: ../secret.txt, .key").waitFor();
     await importFiles("Import Word", saved("Round trip.docx"));
     await noteRow(page, "Round trip").waitFor();
     // It has never been opened on this device.
@@ -253,8 +254,6 @@ test("a file in a Markdown note opens, outlives an edit, and goes out with the t
   await waitForCaret(page);
   await page.keyboard.press("Control+End");
   await page.keyboard.type(", by June");
-  await page.keyboard.press("Control+w");
-  await activePane(page).waitFor({ state: "detached" });
   await startExport("Bills.md", "Export as Markdown");
   expect(String(await saveAs("Bills.md"))).toMatch(/\[May\.txt\]\(images\/5\.txt\)\s+Due soon, by June/);
   expect(await readFile(saved("images/5.txt"), "utf8")).toBe("12.50");

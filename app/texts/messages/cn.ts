@@ -223,6 +223,7 @@ export const cn: typeof en = {
   "error.userExists": "该邮箱已被使用，请更换。",
   "error.writeForbidden": "您已无权编辑“{title}”。",
   "export.fail": "导出失败",
+  "export.missingPictures": "文件已导出，但以下图片无法获取：{names}",
   "export.powerBy": "由 Orvella 提供支持",
   "favorite.placeholder": "没有收藏的笔记",
   "folder.DeletedItems": "回收站",

@@ -229,6 +229,7 @@ export const en = {
   "error.userExists": "This email is already taken, please change it.",
   "error.writeForbidden": "You may no longer edit “{title}”.",
   "export.fail": "Export fail",
+  "export.missingPictures": "The file is written, but these pictures couldn’t be fetched: {names}",
   "export.powerBy": "Powered by Orvella",
   "favorite.placeholder": "No favorite notes",
   "folder.DeletedItems": "Trash",

@@ -223,6 +223,7 @@ export const tw: typeof en = {
   "error.userExists": "該信箱已被使用，請更換。",
   "error.writeForbidden": "您已無權編輯「{title}」。",
   "export.fail": "匯出失敗",
+  "export.missingPictures": "檔案已匯出，但以下圖片無法取得：{names}",
   "export.powerBy": "由 Orvella 提供支援",
   "favorite.placeholder": "沒有收藏的筆記",
   "folder.DeletedItems": "垃圾桶",

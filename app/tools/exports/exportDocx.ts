@@ -20,7 +20,9 @@ import { svgToBase64Png } from "./svgToPng.ts";
 
 const TEMPLATE_PATH = "/docx/template.dotx";
 
-async function readPicture(note: DocEntity, name: string): Promise<ArrayBuffer | Uint8Array | undefined> {
+type Picture = ArrayBuffer | Uint8Array;
+
+async function readPicture(note: DocEntity, name: string): Promise<Picture | undefined> {
   // An upload that is still under way has no bytes here. A note that others write must not name a file of this disk.
   if (name === "loading" || name === "progress" || /^file:/i.test(name)) return undefined;
   const url = isCoEditNote(note.type)
@@ -52,7 +54,8 @@ async function getDocByBlock(_appId: string, _docId: string, block: DocBlock): P
   return { ...withBlocks({ id: genId(), type: "code", children: ["_lines"] }), _lines: source.split("\n").map(line) };
 }
 
-export async function exportDocx(note: DocEntity): Promise<Uint8Array> {
+/** @param onMissing Hears the name of each picture that can't be fetched. The document links to it. */
+export async function exportDocx(note: DocEntity, onMissing: (name: string) => void): Promise<Uint8Array> {
   if (!isCoEditNote(note.type) && !isLiteNote(note.type)) throw new Error("unsupported note type");
   const template = await downloadObjectToArrayBuffer(location.origin + TEMPLATE_PATH);
   const file = await window.Brindle.doc2docx({
@@ -61,7 +64,11 @@ export async function exportDocx(note: DocEntity): Promise<Uint8Array> {
     template: template?.buffer,
     data: isCoEditNote(note.type) ? await readCollabDoc(note) : readLiteNote(await readLitePage(note), note.title).doc,
     md5: md5Hex,
-    readImage: (_appId, _docId, name) => readPicture(note, name),
+    async readImage(_appId, _docId, name) {
+      const picture = await readPicture(note, name);
+      if (!picture) onMissing(name);
+      return picture;
+    },
     getDocByBlock,
     getTextsByBox,
   });

@@ -7,6 +7,7 @@ import { getMarkdownFromHtml, getResourcesFromMarkdown } from "../../store/notes
 import { extractNoteTitle, isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { buildNormalNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
 import { getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
+import { tellMissingPictures } from "./tellMissingPictures.ts";
 
 const PICTURES_FOLDER = "images/";
 /** " =640x480" at the end of a picture's address, which other programs don't read. */
@@ -46,7 +47,7 @@ async function draftCollabNote(note: DocEntity): Promise<Draft> {
   return { markdown, pictures };
 }
 
-/** Asks where to save, and writes the text with its pictures in a folder beside it. Missing pictures are left out. */
+/** Asks where to save, and writes the text with its pictures in a folder beside it. Tells of those that can't be fetched. */
 export async function exportMarkdown(note: DocEntity): Promise<void> {
   if (!isCoEditNote(note.type) && !isLiteNote(note.type)) return;
   const { shell } = window.orvApp.utils;
@@ -56,9 +57,11 @@ export async function exportMarkdown(note: DocEntity): Promise<void> {
   const { markdown, pictures } = await (isLiteNote(note.type) ? draftLiteNote(note) : draftCollabNote(note));
   if (!markdown) return;
 
+  const missing: string[] = [];
   const download = async ([name, url]: [string, string]): Promise<SaveFileItem[]> => {
     const file = isPlainFileName(name) && url !== name && (await downloadObjectToArrayBuffer(url));
     const fileName = extractFilePathWithSlash(path) + PICTURES_FOLDER + name;
+    if (!file) missing.push(name);
     return file ? [{ fileName, buffer: new Uint8Array(file.buffer), showResult: false }] : [];
   };
   const pictureFiles = (await Promise.all([...pictures].map(download))).flat();
@@ -66,4 +69,5 @@ export async function exportMarkdown(note: DocEntity): Promise<void> {
     ...pictureFiles,
     { fileName: path, buffer: new TextEncoder().encode(markdown), showResult: true },
   ]);
+  tellMissingPictures(missing);
 }

@@ -3,7 +3,9 @@ import { convertToValidFilename } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { extractNoteTitle, isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
+import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { followExport } from "./followExport.ts";
+import { tellMissingPictures } from "./tellMissingPictures.ts";
 import { useReadableNote } from "./useReadableNote.tsx";
 import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
@@ -33,11 +35,13 @@ function savePdf({ category, kbGuid, docGuid, title }: DocEntity, callbackName: 
 
 async function saveWord(note: DocEntity, callbackName: string): Promise<void> {
   const { exportDocx } = await import("./exportDocx.ts");
-  const bytes = await exportDocx(note);
+  const missing: string[] = [];
+  const bytes = await exportDocx(note, (name) => missing.push(name));
   const fileName = `${convertToValidFilename(extractNoteTitle(note.title))}.docx`;
-  return followExport(callbackName, note.docGuid, (name) =>
+  await followExport(callbackName, note.docGuid, (name) =>
     window.orvApp.windowManager.saveFile(fileName, bytes, note.docGuid, note.kbGuid, name),
   );
+  tellMissingPictures(missing);
 }
 
 async function saveMarkdown(note: DocEntity): Promise<void> {
@@ -61,15 +65,20 @@ export function useNoteExports(callbackNames: { pdf: string; word: string }): No
   const { whileReadable, prompt } = useReadableNote();
 
   const run = async (kind: ExportKind, note: DocEntity, onEnd?: () => void): Promise<void> => {
+    // An export reads what is stored, and what was typed last may not be yet.
+    const storing = queryNoteCloseable(note.docGuid);
     if (kind === "photo" || kind === "markdown") {
       onEnd?.();
+      await storing;
       return kind === "photo" ? new Promise((end) => setPhoto({ note, end })) : saveMarkdown(note);
     }
     setBusy({ kind, docGuid: note.docGuid });
-    return (kind === "pdf" ? savePdf : saveWord)(note, callbackNames[kind]).finally(() => {
-      setBusy(undefined);
-      onEnd?.();
-    });
+    return storing
+      .then(() => (kind === "pdf" ? savePdf : saveWord)(note, callbackNames[kind]))
+      .finally(() => {
+        setBusy(undefined);
+        onEnd?.();
+      });
   };
 
   const start: NoteExports["start"] = (kind, note, onEnd) => {
