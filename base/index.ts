@@ -31,6 +31,6 @@ export { contentTypeOf, extensionOf, mediaTypeOf } from "./mediaTypes.ts";
 export { newGuid, toGuid } from "./newGuid.ts";
 export { type Disposer, Owner } from "./Owner.ts";
 export { servedType } from "./servedType.ts";
-export { isDrawable, withoutReferences } from "./svg/drawable.ts";
+export { isDrawable, LOST_ID, withoutReferences } from "./svg/drawable.ts";
 export { isDrawableBlob, isDrawableFile, toDrawableAddress } from "./svg/drawablePictures.ts";
 export { toErrorMessage } from "./toErrorMessage.ts";

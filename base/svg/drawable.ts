@@ -125,10 +125,13 @@ export function isDrawable(markup: string, isPage = false): boolean {
   }
 }
 
+/** Holds an element's id while nothing may find it. */
+export const LOST_ID = "data-orv-id";
+
 /**
  * For a page that can't be drawn as it is: no part of its drawings finds another. Whoever shows it also has to forbid
  * pictures at data addresses.
  */
 export function withoutReferences(page: string): string {
-  return page.replace(/([\s/"'])id(?=\s*=)/gi, "$1data-id");
+  return page.replace(/([\s/"'])id(?=\s*=)/gi, `$1${LOST_ID}`);
 }

@@ -4,7 +4,7 @@ import { CLIPPED_NOTE_STYLES, ordinaryNoteStyles } from "./noteStyles.ts";
 import { xssFilter } from "./xssFilter.ts";
 
 /** For a page whose drawings would hold up the window: those in addresses aren't shown, and in the others no part names another. */
-const NO_INNER_PICTURES = `<meta http-equiv="Content-Security-Policy" content="img-src http: https: blob:">`;
+const NO_INNER_PICTURES = `<meta orv_style="unsave" http-equiv="Content-Security-Policy" content="img-src http: https: blob:">`;
 
 const DEFAULT_SPACING_PX = 16;
 

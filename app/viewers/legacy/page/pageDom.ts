@@ -1,5 +1,5 @@
 import DOMPurify from "dompurify";
-import { followGap } from "../../../../base/index.ts";
+import { followGap, LOST_ID } from "../../../../base/index.ts";
 import type { PageCaret } from "./protocol.ts";
 
 /** What the page builder and this script have added to the note. */
@@ -53,6 +53,10 @@ export function serializePage(): string {
   for (const element of page.querySelectorAll(UNSAVED)) element.remove();
   for (const name of ["contenteditable", ...Object.values(PASSING_MARKS)]) {
     for (const element of page.querySelectorAll(`[${name}]`)) element.removeAttribute(name);
+  }
+  for (const element of page.querySelectorAll(`[${LOST_ID}]`)) {
+    element.id = element.getAttribute(LOST_ID) ?? "";
+    element.removeAttribute(LOST_ID);
   }
   return `<!DOCTYPE html>${page.outerHTML}`;
 }

@@ -1,0 +1,17 @@
+import { expect, test } from "vitest";
+import { HtmlTools } from "../../../../sdk/index.ts";
+import { serializePage } from "./pageDom.ts";
+
+test("a page whose drawings are too much to show is stored as it was", async () => {
+  const levels = Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"></use>`.repeat(9)}</g>`);
+  const body = `<p id="top">text</p><svg><path id="a0"></path>${levels.join("")}</svg>`;
+  const shown = await HtmlTools.html2result(body, new URLSearchParams());
+  expect(shown).not.toContain(body);
+
+  const page = new DOMParser().parseFromString(shown, "text/html");
+  document.head.append(...page.head.querySelectorAll("meta, style"));
+  document.body.replaceChildren(...page.body.childNodes);
+  const stored = serializePage();
+  expect(stored).toContain(body);
+  expect(stored).not.toContain("Content-Security-Policy");
+});
