@@ -16,6 +16,7 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
+import { announceUnstoredText, withdrawUnstoredText } from "../unsent/announceUnsentText.tsx";
 import { followLinkNames } from "./followLinkNames.ts";
 import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
 import { NoteMentions } from "./mentions/NoteMentions.ts";
@@ -179,9 +180,11 @@ export class CollabView {
       void toast.warn(formatText("error.writeForbidden", { title }));
       this.followLostRight();
     } else if (code === "NotStored") {
-      void toast.warn(formatText("error.noOfflineStore"));
       this.isUnstored = true;
-      this.setViewState({ hasUnstoredText: this.editor?.isDirty() });
+      const hasUnstoredText = this.editor?.isDirty() === true;
+      this.setViewState({ hasUnstoredText });
+      if (hasUnstoredText) announceUnstoredText();
+      else void toast.warn(formatText("error.noOfflineStore"));
     } else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
       void toast.warn(formatText("error.editingServiceBusy", { title }));
   }
@@ -195,6 +198,7 @@ export class CollabView {
     const { note } = this.props;
     const doc = editor.doc?.data();
     if (this.isUnstored) this.setViewState({ hasUnstoredText: dirty });
+    if (this.isUnstored && !dirty) withdrawUnstoredText();
     if (!note.deletedInfo) updateNoteStatus(note, dirty ? "localDataModified" : "normal");
     if (!doc) return;
     if (dirty) {

@@ -6,6 +6,7 @@ import { observable, runInAction, when } from "mobx";
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import type { AppStore } from "../../store/AppStore.ts";
+import { formatText } from "../../texts/intl.ts";
 import { useText } from "../../texts/useText.ts";
 import { InputDialog } from "../../uikit/inputs/InputDialog.tsx";
 import { closeSnackbar, showSnackbar } from "../../uikit/notices/bus.ts";
@@ -100,6 +101,25 @@ function CloseButton({ onClick }: { onClick(): void }) {
       <X size={16} />
     </IconButton>
   );
+}
+
+const KEY_UNSTORED = "unstoredText";
+
+/** For text that only this window has, as the device stores nothing. It stays until that is sent, or until it is closed. */
+export function announceUnstoredText(): void {
+  const close = () => closeSnackbar(KEY_UNSTORED);
+  close();
+  void showSnackbar(formatText("error.noOfflineStore"), {
+    key: KEY_UNSTORED,
+    persist: true,
+    className: "oneRow",
+    anchorOrigin: { vertical: "bottom", horizontal: "center" },
+    action: <CloseButton onClick={close} />,
+  });
+}
+
+export function withdrawUnstoredText(): void {
+  closeSnackbar(KEY_UNSTORED);
 }
 
 const shown = new Map<Fate, UnsentText[]>();
