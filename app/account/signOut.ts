@@ -12,9 +12,10 @@ export async function signOut(store: AppStore, isCertain = false): Promise<void>
   if (!(await window.orvApp.windowManager.endOtherWindows(isCertain))) return;
   const answer = (await window.pageEnding?.mayEnd()) ?? "yes";
   if (answer !== "yes" && !isCertain) return;
+  const userGuid = store.user?.account.userGuid ?? "";
   await store.logout();
   store.clear();
-  LocalStore.set(KEY_SIGNED_OUT, Date.now());
+  LocalStore.set(KEY_SIGNED_OUT, { userGuid, time: Date.now() });
   didUserLogout();
 }
 
@@ -27,9 +28,10 @@ export function leaveSignedOut(store: AppStore): void {
   pushRoute("/login");
 }
 
-/** A browser's tabs are windows that nobody can end for the user. */
+/** A browser's tabs are windows that nobody can end for the user. Others may be signed in beside them. */
 export function followSignOuts(store: AppStore): void {
   window.addEventListener("storage", ({ key }) => {
-    if (key === KEY_SIGNED_OUT && store.user) leaveSignedOut(store);
+    if (key !== KEY_SIGNED_OUT || !store.user) return;
+    if (LocalStore.get(KEY_SIGNED_OUT)?.userGuid === store.user.account.userGuid) leaveSignedOut(store);
   });
 }

@@ -19,7 +19,7 @@ export const KEY_OWN_VERSION = "ownVersion:";
 /** When a window last closed. Writing it tells the others. */
 export const KEY_WINDOW_CLOSED = "windowClosed";
 
-/** When the user was last signed out. Writing it tells the other tabs. */
+/** Who was last signed out, and when. Writing it tells the other tabs. */
 export const KEY_SIGNED_OUT = "signedOut";
 
 /** Readable, or sealed with a key that is wrapped for the certificate. Earlier releases made one from the password. */
@@ -37,7 +37,7 @@ interface LocalValues {
   [KEY_ORV_DEVICE_ID]: string;
   [KEY_ORV_APP_LOCKER]: string[];
   [KEY_APP_LOCKED]: true;
-  [KEY_SIGNED_OUT]: number;
+  [KEY_SIGNED_OUT]: { userGuid: string; time: number };
   lastLogin: { userId: string; userName: string };
   [extraPaneWidth: `tab.extra.${string}.width`]: number;
 }

@@ -1,5 +1,6 @@
 import { randomUUID } from "node:crypto";
-import { Logger } from "../../base/index.ts";
+import { accessSync, constants, mkdirSync } from "node:fs";
+import { Logger, toErrorMessage } from "../../base/index.ts";
 import { LOCAL_SERVER_HOST, PAGE_HOST } from "../bridge/addresses.ts";
 import { registerExportChannels } from "../exports/exportChannels.ts";
 import { registerFileChannels } from "../files/fileChannels.ts";
@@ -25,6 +26,14 @@ import { chooseAccountServerPort, startAccountServer } from "./startAccountServe
 
 /** The main process, on whichever shell. The order of the steps matters: each needs the ones before it. */
 export async function startApp(shell: Shell): Promise<void> {
+  try {
+    mkdirSync(shell.userDataDir, { recursive: true, mode: 0o700 });
+    accessSync(shell.userDataDir, constants.W_OK);
+  } catch (error) {
+    console.error(`Orvella can't write to its folder ${shell.userDataDir}: ${toErrorMessage(error)}`);
+    console.error("Please change who may write there, or name another folder in ORVELLA_USER_DATA.");
+    process.exit(1);
+  }
   const log = new FileLog(shell.userDataDir);
   const secrets = new Secrets(shell.userDataDir, shell.credentials, log);
   const settings = new SettingsStore(shell.userDataDir, secrets, log);

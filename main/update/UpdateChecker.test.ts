@@ -6,8 +6,11 @@ import type { AddressInfo } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
+import { Emitter } from "../../base/index.ts";
 import { Translator } from "../menu/Translator.ts";
+import type { WindowEvents } from "../shell/Shell.ts";
 import { FileLog } from "../start/FileLog.ts";
+import { askBeforeClosing } from "../windows/endPages.ts";
 import { UpdateChecker } from "./UpdateChecker.ts";
 
 const INSTALLER = "#!/bin/sh\n";
@@ -33,7 +36,12 @@ async function setUp(version: string, env: Record<string, string> = {}) {
     await rm(userDataDir, { recursive: true, force: true, maxRetries: 10 });
   });
 
-  const shell = { userDataDir, showNotification: vi.fn(), runOnExit: vi.fn<(path: string) => void>(), quit: vi.fn() };
+  const shell = {
+    userDataDir,
+    showNotification: vi.fn(),
+    runOnExit: vi.fn<(path: string, args: string[]) => void>(),
+    quit: vi.fn(),
+  };
   const window = { sendEvent: vi.fn() };
   const context = { shell, log: new FileLog(userDataDir), translator: new Translator() };
   const readLog = () => readFile(join(userDataDir, "logs", "main.log"), "utf8");
@@ -60,8 +68,17 @@ test("a newer release is downloaded once, announced, and installed at the exit",
   expect(await checker.checkUpdate()).toMatchObject({ version: "0.2.0" });
   expect(feed.requests).toEqual(["/x/latest.json", "/x/setup.sh", "/x/latest.json"]);
   checker.quitAndInstall();
-  expect(shell.runOnExit).toHaveBeenLastCalledWith(path, ["--relaunch"]);
   await expect.poll(() => shell.quit).toHaveBeenCalled();
+  expect(shell.runOnExit).toHaveBeenLastCalledWith(path, ["--relaunch"]);
+
+  // A page that asks the person calls it off.
+  const events = new Emitter<WindowEvents>();
+  const page = { events, evaluate: async () => "asks", focus: () => {}, destroy: () => {} };
+  askBeforeClosing({ isQuitting: () => false }, page);
+  onTestFinished(() => events.emit("closed"));
+  checker.quitAndInstall();
+  await expect.poll(() => shell.runOnExit.mock.lastCall).toEqual([path, ["--silent"]]);
+  expect(shell.quit).toHaveBeenCalledOnce();
 });
 
 test("a download without the feed's digest is thrown away, and tried again an hour later", async () => {

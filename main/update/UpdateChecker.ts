@@ -2,6 +2,7 @@ import { join } from "node:path";
 import type { MainContext } from "../start/MainContext.ts";
 import type { Shell, ShellWindow } from "../shell/Shell.ts";
 import type { Release } from "./Release.ts";
+import { quitWhenSaved } from "../windows/endPages.ts";
 import { isNewer, UpdateFeed } from "./UpdateFeed.ts";
 
 const CHECK_INTERVAL_MS = 3_600_000;
@@ -62,11 +63,17 @@ export class UpdateChecker {
   }
 
   quitAndInstall(): void {
-    const { shell } = this.context;
-    if (!this.installerPath) throw new Error("no update has been downloaded");
-    shell.runOnExit(this.installerPath, ["--relaunch"]);
+    const { installerPath } = this;
+    if (!installerPath) throw new Error("no update has been downloaded");
     // The page gets its answer first.
-    setImmediate(() => shell.quit());
+    setImmediate(() => void this.relaunch(installerPath));
+  }
+
+  private async relaunch(installerPath: string): Promise<void> {
+    const { shell } = this.context;
+    shell.runOnExit(installerPath, ["--relaunch"]);
+    // Called off, the update waits for the next time that somebody quits, and starts nothing then.
+    if (!(await quitWhenSaved(this.context))) shell.runOnExit(installerPath, ["--silent"]);
   }
 
   private handleUpdateAvailable(release: Release, installerPath: string): void {

@@ -36,7 +36,6 @@ export class MainWindow {
     const { shell } = this.context;
     shell.events.on("secondStart", () => {
       console.log("second start");
-      if (this.window?.getState().minimized) this.window.restore();
       this.showMainWindow(pagePort);
       this.window?.focus();
     });
@@ -134,6 +133,7 @@ export class MainWindow {
   /** Opens it anew if it was closed for good while another window kept the application running. */
   private showMainWindow(pagePort: number): void {
     if (this.window) {
+      if (this.window.getState().minimized) this.window.restore();
       this.window.show();
       if (this.pendingLockCheck) this.requestAppLockCheck();
     } else if (!this.isOpening && !this.context.shell.isQuitting()) {

@@ -80,8 +80,12 @@ export async function endOtherPages(own: Page | undefined, isCertain: boolean): 
   return true;
 }
 
-/** Quits when the last upload has ended; asked a second time, at once. A picture that is being edited calls it off. */
-export async function quitWhenSaved({ shell, translator }: QuitContext): Promise<void> {
+/**
+ * Quits when the last upload has ended; asked a second time, at once.
+ *
+ * @returns False when a picture that is being edited has called it off.
+ */
+export async function quitWhenSaved({ shell, translator }: QuitContext): Promise<boolean> {
   if (!isWaiting) {
     isWaiting = true;
     let answer = await askAll([...pages.keys()]);
@@ -91,7 +95,8 @@ export async function quitWhenSaved({ shell, translator }: QuitContext): Promise
       answer = await askAll([...pages.keys()]);
     }
     isWaiting = false;
-    if (answer === "asks") return;
+    if (answer === "asks") return false;
   }
   shell.quit();
+  return true;
 }

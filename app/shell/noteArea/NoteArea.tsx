@@ -1,13 +1,13 @@
 import { styled } from "@mui/material/styles";
 import { FileText, Pin } from "lucide-react";
 import { observer } from "mobx-react-lite";
-import { useEffect } from "react";
+import { useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { useText } from "../../texts/useText.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
-import { type OpenedTab, OtherTabType, tabKey, tabName } from "../../store/tabs/tabList.ts";
+import { type OpenedTab, OtherTabType, type TabList, tabKey, tabName } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { Loading } from "../../uikit/controls/Loading.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
@@ -65,9 +65,16 @@ export const NoteArea = observer(function NoteArea() {
   }, [store, isEmpty]);
 
   const activeGuid = activeTab?.note?.docGuid;
+  const activeKey = activeTab ? tabKey(activeTab) : null;
+  const shownBefore = useRef<{ activeKey: string | null; openedTabs: TabList }>({ activeKey: null, openedTabs: [] });
   useEffect(() => {
-    if (activeGuid && isFocusLost()) void focusToNote(activeGuid);
-  }, [activeGuid, openedTabs.length]);
+    const { activeKey: keyBefore, openedTabs: tabsBefore } = shownBefore.current;
+    shownBefore.current = { activeKey, openedTabs };
+    if (activeKey === keyBefore && openedTabs.length === tabsBefore.length) return;
+    // When another tab is closed, this note comes up by itself. Whoever was writing elsewhere must not go on in it.
+    const cameUp = openedTabs.length < tabsBefore.length && openedTabs.some((tab) => tabKey(tab) === keyBefore);
+    if (activeGuid && isFocusLost() && !(cameUp && activeKey !== keyBefore)) void focusToNote(activeGuid);
+  }, [activeGuid, activeKey, openedTabs]);
 
   if (!activeTab) {
     const picture = `${window.orvApp.getResourcesPath()}/images/svg/no-opened-notes.svg`;

@@ -69,11 +69,9 @@ export function TabButton({ active, pinned, children, ...actions }: TabButtonPro
     return () => clearTimeout(timer);
   }, [active]);
 
-  const handleMouseDown = (event: MouseEvent) => {
-    if (event.button !== MIDDLE_BUTTON) return;
-    event.preventDefault();
-    actions.onClose();
-  };
+  // On Linux the release of the middle button pastes what was last selected anywhere, unless its element refuses. So the
+  // tab is still there then, and closes with the click that follows.
+  const refuseMiddleButton = (event: MouseEvent) => event.button === MIDDLE_BUTTON && event.preventDefault();
   // The caret may go to a note, which must not get the key as well. So a held Delete acts only when it is let go.
   const handleKeyDown = (event: KeyboardEvent) => {
     if (event.key !== "Enter" && event.key !== " ") return;
@@ -103,7 +101,9 @@ export function TabButton({ active, pinned, children, ...actions }: TabButtonPro
         className={classNames(active && "active")}
         onClick={actions.onChange}
         onDoubleClick={actions.onClose}
-        onMouseDown={handleMouseDown}
+        onMouseDown={refuseMiddleButton}
+        onMouseUp={refuseMiddleButton}
+        onAuxClick={({ button }) => button === MIDDLE_BUTTON && actions.onClose()}
         onKeyDown={handleKeyDown}
         onKeyUp={handleKeyUp}
         onContextMenu={({ currentTarget }) => setMenuAnchor(currentTarget)}

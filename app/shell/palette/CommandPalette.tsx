@@ -3,7 +3,7 @@ import Slide from "@mui/material/Slide";
 import { styled } from "@mui/material/styles";
 import TextField from "@mui/material/TextField";
 import { observer } from "mobx-react-lite";
-import { type SyntheticEvent, useRef, useState } from "react";
+import { type SyntheticEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { saveCaret } from "../../viewkit/saveCaret.ts";
@@ -54,6 +54,15 @@ function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
   const text = useText();
   const [query, setQuery] = useState("");
 
+  // Enter may come before the notes.
+  const isAwaited = useRef(false);
+  useEffect(() => {
+    if (notes === UNREAD || !isAwaited.current) return;
+    isAwaited.current = false;
+    const [first] = filterByTitle(notes, query);
+    if (first) onOpenNote(first);
+  }, [notes, query, onOpenNote]);
+
   const choose = ({ nativeEvent: event }: SyntheticEvent, note: DocEntity | null) => {
     if (!note) return;
     const host = event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey) ? tabs.activeNote : undefined;
@@ -78,6 +87,9 @@ function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
       getOptionLabel={(note) => note.title}
       noOptionsText={text(notes === UNREAD ? "common.loading" : "wikiLink.suggestPlaceholderNoMatch")}
       onChange={choose}
+      onKeyDown={({ key, nativeEvent }) => {
+        if (notes === UNREAD) isAwaited.current = key === "Enter" && !nativeEvent.isComposing;
+      }}
       onClose={(_event, reason) => reason !== "toggleInput" && onClose()}
       renderOption={({ key, ...option }, note) => (
         <li key={key} {...option}>

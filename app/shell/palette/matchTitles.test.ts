@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import { filterByTitle, splitAtMatches } from "./matchTitles.ts";
 
-const titles = ["Spring plan", "Plan for C++", "Garden", "读书笔记"];
+const titles = ["Spring plan", "Plan for C++", "Garden", "读书笔记", "Meeting 13", "Meeting 30", "Meeting 3"];
 
 test.each([
   ["", titles],
@@ -9,6 +9,7 @@ test.each([
   ["plan  spr", ["Spring plan"]],
   ["笔记", ["读书笔记"]],
   ["zebra", []],
+  ["meeting 3", ["Meeting 3", "Meeting 30", "Meeting 13"]],
 ])("%j offers %j", (query, offered) => {
   const notes = titles.map((title) => ({ title }));
   expect(filterByTitle(notes, query).map(({ title }) => title)).toEqual(offered);

@@ -4,9 +4,24 @@ function wordsOf(query: string): string[] {
   return query.split(" ").filter(Boolean);
 }
 
-/** The notes whose titles match every word, in the order of their match with the first. */
+/**
+ * The notes whose titles match every word, in the order of their match with the first. Of equal ones those come first that
+ * are the whole query, or begin with it: "Meeting 3" is not "Meeting 13".
+ */
 export function filterByTitle<Note extends { title: string }>(notes: readonly Note[], query: string): readonly Note[] {
-  return wordsOf(query).reduceRight((left, word) => matchSorter(left, word, { keys: ["title"] }), notes);
+  const whole = wordsOf(query).join(" ").toLowerCase();
+  const distance = (title: string) => (title.toLowerCase().startsWith(whole) ? title.length - whole.length : Infinity);
+  return wordsOf(query).reduceRight(
+    (left, word) =>
+      matchSorter(left, word, {
+        keys: ["title"],
+        baseSort: ({ item: a }, { item: b }) => {
+          const [toA, toB] = [distance(a.title), distance(b.title)];
+          return toA === toB ? a.title.localeCompare(b.title) : toA - toB;
+        },
+      }),
+    notes,
+  );
 }
 
 /** The title in pieces, of which every second one is a word of the query. */

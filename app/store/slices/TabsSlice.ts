@@ -130,7 +130,11 @@ export class TabsSlice implements StoreSlice {
   async forceCloseNotes(notes: readonly DocEntity[]): Promise<void> {
     const guids = new Set(notes.map((note) => note.docGuid));
     const rest = this.openedTabs.filter(({ note }) => !note || !guids.has(note.docGuid));
-    if (rest.length < this.openedTabs.length) this.setOpenedTabs(rest, rest[0]);
+    if (rest.length < this.openedTabs.length) {
+      this.setOpenedTabs(rest);
+      // The list stays where somebody is deleting.
+      this.activeKey = rest[0] ? tabKey(rest[0]) : null;
+    }
     for (const { note, extraData } of rest) {
       const isBeside = extraData?.type === "noteExtra" && guids.has(extraData.docGuid);
       if (note && isBeside) this.updateOpenTabExtra(note.docGuid);

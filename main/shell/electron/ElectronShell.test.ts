@@ -57,18 +57,19 @@ test("a sign-in window has no menu of ours, and a file is replaced only after a 
 test("a proxy that refuses the login doesn't get it again until the settings change", async () => {
   const { shell } = await launch();
   const given: unknown[] = [];
-  const ask = () =>
+  const ask = (url = "https://a.example/") =>
     electron.app.emit(
       "login",
       { preventDefault() {} },
       {},
-      {},
+      { url },
       { isProxy: true, host: "proxy", port: 1 },
       (name?: string) => given.push(name),
     );
   ask();
+  ask("https://b.example/");
   ask();
   await shell.setProxy("proxy:1");
   ask();
-  expect(given).toEqual(["ann", undefined, "ann"]);
+  expect(given).toEqual(["ann", "ann", undefined, "ann"]);
 });

@@ -58,7 +58,7 @@ export class ElectronShell implements Shell {
   readonly configured: Promise<void>;
   private markConfigured = () => {};
   private quitting = false;
-  private triedLogin = "";
+  private readonly triedLogins = new Set<string>();
   /** A tray icon that nothing refers to is collected. */
   private tray: Tray | undefined;
 
@@ -115,14 +115,14 @@ export class ElectronShell implements Shell {
   async launch({ hostPorts, rewriteHeaders, pageCookie, proxyCredentials }: LaunchOptions): Promise<void> {
     const hostRules = Object.entries(hostPorts).map(([host, port]) => `MAP ${host} 127.0.0.1:${port}`);
     app.commandLine.appendSwitch("host-resolver-rules", hostRules.join(","));
-    app.on("login", (event, _page, _request, { isProxy, host, port }, answer) => {
+    app.on("login", (event, _page, { url }, { isProxy, host, port }, answer) => {
       const login = isProxy ? proxyCredentials() : undefined;
       if (!login) return;
       event.preventDefault();
-      // Electron asks again after a refusal, and a proxy locks an account that keeps trying.
-      const attempt = JSON.stringify([host, port, login]);
-      if (attempt === this.triedLogin) return answer();
-      this.triedLogin = attempt;
+      // Several addresses ask at once. One that asks again was refused, and a proxy locks an account that keeps trying.
+      const attempt = JSON.stringify([url, host, port, login]);
+      if (this.triedLogins.has(attempt)) return answer();
+      this.triedLogins.add(attempt);
       answer(login.user, login.password);
     });
     this.markConfigured();
@@ -160,7 +160,7 @@ export class ElectronShell implements Shell {
   }
 
   async setProxy(proxyRules: string): Promise<void> {
-    this.triedLogin = "";
+    this.triedLogins.clear();
     await session.defaultSession.setProxy(proxyRules ? { proxyRules } : { mode: "direct" });
     await session.defaultSession.closeAllConnections();
   }

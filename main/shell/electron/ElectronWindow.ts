@@ -17,6 +17,8 @@ import type { MenuItem, PrintOptions, ShellWindow, WindowEvents, WindowOptions, 
 const isMac = process.platform === "darwin";
 /** The page has left for another one. */
 const LOAD_ABORTED = -3;
+/** A page that hangs must not keep its window. */
+const END_MS = 3000;
 const windows = new WeakMap<BaseWindow, ElectronWindow>();
 
 export function windowOf(native: BaseWindow | null | undefined): ElectronWindow | undefined {
@@ -45,6 +47,8 @@ export class ElectronWindow implements ShellWindow {
   readonly events = new Emitter<WindowEvents>();
   private readonly native: BrowserWindow;
   private readonly isForeign: boolean;
+  /** It closes without being asked. */
+  private isEnding = false;
 
   constructor({
     bounds,
@@ -81,7 +85,9 @@ export class ElectronWindow implements ShellWindow {
     const { events } = this;
     const reportBounds = () => native.isNormal() && events.emit("boundsChanged", native.getBounds());
     native.on("move", reportBounds).on("resize", reportBounds);
-    native.on("close", (event) => events.emit("closeRequested", () => event.preventDefault()));
+    native.on("close", (event) => {
+      if (!this.isEnding) events.emit("closeRequested", () => event.preventDefault());
+    });
     native.on("closed", () => events.emit("closed"));
     native.on("restore", () => events.emit("restored"));
     const page = native.webContents;
@@ -133,7 +139,18 @@ export class ElectronWindow implements ShellWindow {
   unmaximize = () => this.open?.unmaximize();
   setFullScreen = (on: boolean) => this.open?.setFullScreen(on);
   close = () => this.open?.close();
-  destroy = () => this.open?.destroy();
+
+  /** Electron's own `destroy` tells the page nothing, which would lose what it leaves behind at its end. */
+  destroy(): void {
+    const { open } = this;
+    if (!open) return;
+    this.isEnding = true;
+    open.webContents.once("will-prevent-unload", (event) => event.preventDefault());
+    const timer = setTimeout(() => this.open?.destroy(), END_MS);
+    open.once("closed", () => clearTimeout(timer));
+    open.close();
+  }
+
   closeDevTools = () => this.open?.webContents.closeDevTools();
   paste = () => this.open?.webContents.paste();
   sendEvent = (event: string, args: unknown[]) => this.open?.webContents.send(event, ...args);
