@@ -10,9 +10,11 @@ const WINDOW_KEYS = /^[qhm]$/;
 
 /** Whether the browser or a menu could take the key for a command. */
 function isCommand(event: KeyboardEvent): boolean {
-  const { key, ctrlKey, metaKey, altKey } = event;
+  const { key, ctrlKey, metaKey, altKey, shiftKey } = event;
   if (key === "Escape" || /^F\d+$/.test(key)) return !(altKey && key === "F4");
   if (!(ctrlKey || metaKey) || event.getModifierState("AltGraph")) return false;
+  // The browser's dialog that deletes what it has stored.
+  if (shiftKey && /^(?:Backspace|Delete)$/.test(key)) return true;
   return altKey || !(EDITING_KEYS.test(key) || (metaKey && WINDOW_KEYS.test(key)));
 }
 

@@ -78,7 +78,8 @@ export const NoteSearchBar = observer(function NoteSearchBar() {
 
   /** The hotkeys of the panes rest in a field, and Escape would drop the hits. */
   const goToList = (event: KeyboardEvent) => {
-    if (event.key !== "ArrowDown" || !(event.target instanceof HTMLInputElement)) return;
+    if (event.key !== "ArrowDown" || event.nativeEvent.isComposing) return;
+    if (!(event.target instanceof HTMLInputElement)) return;
     event.preventDefault();
     const { notes, selectedNotes, setSelectedNotes } = store.noteList;
     if (selectedNotes.length === 0) setSelectedNotes(notes.slice(0, 1));

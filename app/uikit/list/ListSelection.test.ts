@@ -24,8 +24,8 @@ function play(ids: string, gestures: string): string {
   const reports = gestures.split(" ").map((gesture) => {
     const [target = "", modifier] = gesture.split("-").toReversed();
     if (modifier === "deleted") {
-      rows = rows.filter((row) => row.id !== target);
-      selected = selected.filter((row) => row.id !== target);
+      rows = rows.filter((row) => !target.includes(row.id));
+      selected = selected.filter((row) => !target.includes(row.id));
       cursor = rules().followSelection();
       return "-";
     }
@@ -47,6 +47,8 @@ test.each([
   ["a row that isn't selectable stops the keys", "x12", "down 1 up", "- 1 -"],
   ["after a deletion, down goes on behind the gap", "12345", "3 deleted-3 down", "3 - 4"],
   ["and up before it", "12345", "3 deleted-3 up", "3 - 2"],
+  ["after several are deleted, down goes on behind them", "12345", "2 shift-4 deleted-234 down", "2 234 - 5"],
+  ["and up before them", "12345", "4 shift-2 deleted-234 up", "4 234 - 1"],
   ["toggling appends, removes, and spares the only one", "123", "2 ctrl-2 ctrl-1 ctrl-3 ctrl-2", "2 - 21 213 13"],
   ["a range keeps its anchor", "1234567", "3 shift-7 shift-1", "3 34567 123"],
   ["a range needs an anchor", "123", "shift-2", "-"],

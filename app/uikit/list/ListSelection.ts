@@ -7,7 +7,7 @@ export interface ListItem {
 export interface ListCursor {
   focused?: string;
   anchor?: string;
-  /** What stood before and behind the focused item, for when that has gone. */
+  /** What stood before and behind the selected items, for when those have gone. */
   neighbours?: { before?: string; behind?: string };
 }
 
@@ -86,7 +86,12 @@ export class ListSelection<Item extends ListItem> {
     const isSelected = this.selected.some((item) => this.keyOf(item) === this.cursor.focused);
     const focused = isSelected ? this.cursor.focused : this.keyOf(first);
     const index = this.indexOf(focused);
-    const keyAt = (at: number) => (index < 0 || !this.items[at] ? undefined : this.keyOf(this.items[at]));
-    return { ...this.cursor, focused, neighbours: { before: keyAt(index - 1), behind: keyAt(index + 1) } };
+    // The selected ones go together.
+    const selectedKeys = new Set(this.selected.map(this.keyOf));
+    const isLeft = (item: Item) => !selectedKeys.has(this.keyOf(item));
+    const before = index < 0 ? undefined : this.items.slice(0, index).findLast(isLeft);
+    const behind = index < 0 ? undefined : this.items.slice(index + 1).find(isLeft);
+    const neighbours = { before: before && this.keyOf(before), behind: behind && this.keyOf(behind) };
+    return { ...this.cursor, focused, neighbours };
   }
 }
