@@ -1,3 +1,4 @@
+import { flushSync } from "react-dom";
 import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
 import { formatText } from "../../texts/intl.ts";
@@ -45,7 +46,8 @@ function createCallbacks(view: CollabView): EditorCallbacks {
     },
     onSelectionChanged: (_editor, detail) => view.rememberSelection(detail),
     onKeyDown: (_editor, event) => passOnEditKey(event),
-    onUpdateLayout: (_editor, { comments }) => view.setViewState({ showComment: comments }),
+    // The pane gives the panel another width, and the editor places the comments right after this.
+    onUpdateLayout: (_editor, { comments }) => flushSync(() => view.setViewState({ showComment: comments })),
     onReadonlyChange: (editor) =>
       view.setViewState({ operationMode: editor.isReadOnly() ? "readonly" : "readOrWrite" }),
     onCommandStatusChanged(editor, status) {

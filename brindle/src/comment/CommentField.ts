@@ -2,7 +2,7 @@ import type { DocData } from "../../../commons/index.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { t } from "../locale/i18n.ts";
-import { createButton, createElement } from "../utils/dom.ts";
+import { createButton, createElement, scrollIntoView } from "../utils/dom.ts";
 import { uploadResource as pickFiles } from "../utils/file.ts";
 import { Icons } from "../utils/icons.ts";
 import { COMMENT_CLASS } from "./COMMENT_CLASS.ts";
@@ -22,6 +22,7 @@ interface FieldHandlers {
 /** The content of a comment or of a reply being written, with the picture button, Cancel and OK. */
 export class CommentField {
   private readonly host = createElement("div");
+  private readonly buttons: HTMLElement;
   private readonly okButton: HTMLButtonElement;
   private child: Editor | null = null;
   private isPickingFile = false;
@@ -39,7 +40,7 @@ export class CommentField {
     const icon = Icons.commentInsertImageIcon;
     const imageButton = createIconButton(holder, COMMENT_CLASS.IMAGE, icon, t("comment.image"), insert);
     imageButton.onmousedown = (event) => event.preventDefault();
-    const row = createElement("div", [COMMENT_CLASS.EDITOR_HANDLE_CONTAINER], owner);
+    const row = (this.buttons = createElement("div", [COMMENT_CLASS.EDITOR_HANDLE_CONTAINER], owner));
     row.onmousedown = (event) => event.preventDefault();
     const cancelClasses = ["editor-button", "editor-button-cancel", COMMENT_CLASS.CANCEL];
     createButton(t("common.cancel"), cancelClasses, row).onclick = () => handlers.onCancel();
@@ -81,11 +82,15 @@ export class CommentField {
         );
       },
     });
-    this.child.addEventListener("resize", () => this.handlers.onResize());
+    this.child.addEventListener("resize", () => {
+      this.handlers.onResize();
+      if (this.child?.hasFocus()) scrollIntoView(this.buttons);
+    });
   }
 
   focus(): void {
     this.child?.focus(-1);
+    scrollIntoView(this.buttons);
   }
 
   destroy(): void {

@@ -64,6 +64,11 @@ export class CommentGroup {
     this.nextButton = createSwitch(COMMENT_CLASS.NEXT_COMMENT, Icons.nextCommentIcon, t("comment.next"), 1);
   }
 
+  /** A field is open here, if only for the first letter. */
+  get isEditing(): boolean {
+    return this.reply !== null || [...this.items.values()].some((item) => item.isEditing);
+  }
+
   /** Somebody has typed here and not sent it yet. */
   get hasDraft(): boolean {
     return Boolean(this.reply?.hasDraft) || [...this.items.values()].some((item) => item.hasDraft);
@@ -168,8 +173,7 @@ export class CommentGroup {
   }
 
   private handleChange(): void {
-    const isEditing = this.reply !== null || [...this.items.values()].some((item) => item.isEditing);
-    this.element.classList.toggle(COMMENT_CLASS.GROUP_EDITING, isEditing);
+    this.element.classList.toggle(COMMENT_CLASS.GROUP_EDITING, this.isEditing);
     this.handlers.onResize();
   }
 }

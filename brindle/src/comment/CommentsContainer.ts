@@ -47,7 +47,7 @@ export class CommentsContainer extends CommentsContainerBase {
   private groups: CommentGroup[] = [];
   private highlighted: CommentGroup | null = null;
   private isOpen = false;
-  private hadRoom = true;
+  private hadRoom: boolean;
   /** Was closed for want of room, and opens again with it. */
   private isFolded = false;
 
@@ -74,6 +74,7 @@ export class CommentsContainer extends CommentsContainerBase {
     this.mobileComments = editor.options.isMobile ? new MobileComments(editor, (group) => this.highlight(group)) : null;
 
     const handleWheel = (event: WheelEvent) => this.isOpen && this.column.handleWheel(event, this.groups[0]?.top ?? 0);
+    this.hadRoom = this.hasRoom();
     this.resources.own(listen(editor.rootElement, "wheel", handleWheel, { passive: true }));
     this.resources.own(listen(editor.rootContainer(), "click", (event) => this.handleNoteClick(event)));
     this.resources.own(listen(window, "pagehide", () => this.groups.forEach((group) => group.keepDrafts())));
@@ -127,6 +128,7 @@ export class CommentsContainer extends CommentsContainerBase {
     this.followSelection.cancel();
     if (this.mobileComments) return this.mobileComments.show(group, { editsCommentId: commentId });
     this.highlight(group);
+    this.bringUp(group);
     group.edit(commentId);
     this.layOut();
   }
@@ -154,14 +156,19 @@ export class CommentsContainer extends CommentsContainerBase {
       this.followSelection.cancel();
       if (group === this.highlighted) return;
       this.highlight(group);
-      this.editor.settleHeights();
-      scrollIntoView(getAllCommentTarget(this.editor, group.groupId)[0], true);
+      this.bringUp(group);
     };
     return new CommentGroup(this.editor, thread, {
       onSelect: select,
       onSwitch: (group, step) => select(this.groups[this.groups.indexOf(group) + step] ?? group),
       onResize: () => this.fixGroupsPosition(),
     });
+  }
+
+  /** Brings what the thread is about into view. In a long note an opening panel moves it far. */
+  private bringUp({ groupId }: CommentGroup): void {
+    this.editor.settleHeights();
+    scrollIntoView(getAllCommentTarget(this.editor, groupId)[0], true);
   }
 
   private hasRoom(sparePx = 0): boolean {
@@ -172,7 +179,7 @@ export class CommentsContainer extends CommentsContainerBase {
     const { hadRoom } = this;
     this.hadRoom = this.hasRoom();
     if (this.isFolded && this.hasRoom(SCROLLBAR_PX)) this.handleShow();
-    if (hadRoom && !this.hadRoom && this.isOpen && !this.groups.some((group) => group.hasDraft)) {
+    if (hadRoom && !this.hadRoom && this.isOpen && !this.groups.some((group) => group.isEditing)) {
       this.handleHide();
       this.isFolded = true;
     }
@@ -204,9 +211,12 @@ export class CommentsContainer extends CommentsContainerBase {
     const { activeElement } = document;
     if (open && activeElement === this.badge) this.hideButton.focus();
     if (!open && this.rootElement.contains(activeElement)) this.badge.focus();
-    this.layOut();
     editor.rootContainer().dispatchEvent(new Event(COMMENTS_RESIZE_EVENT));
     editor.callbacks.onUpdateLayout?.(editor, { comments: open });
+    if (open) editor.settleHeights();
+    // Without a place to come from, no card glides to its own, away from who begins to write on it.
+    for (const { element } of this.groups) element.style.top = "";
+    this.layOut();
   }
 
   private layOut(): void {

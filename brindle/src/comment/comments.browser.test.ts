@@ -75,6 +75,16 @@ test("an open panel folds in a narrow editor, and is back when that has room aga
   await expect.poll(() => e.editor.isCommentsVisible()).toBe(true);
 });
 
+test("the first comment in a narrow editor stays open for writing", async () => {
+  const e = await openEditor(["one «two» three"]);
+  e.editor.rootElement.style.width = "440px";
+  e.editor.executeTextCommand("comment");
+  await expectWriting(e);
+  await e.type("why?");
+  const [field] = all(e, ".comment-item-editing .text-block");
+  expect([e.editor.isCommentsVisible(), field?.textContent]).toEqual([true, "why?"]);
+});
+
 test("a block comment that is left empty goes without a trace", async () => {
   const e = await openEditor(["‸", "two"]);
   await e.type("one");

@@ -10,12 +10,18 @@ interface TableChartData {
   series: { label: string; data: number[] }[];
 }
 
+/** "$1,150" is 1150 and "1,5" is 1.5: only before exactly three digits does a comma part thousands. */
+function readNumber(text: string): number {
+  const plain = text.trim().replace(/^([-+]?)\s*\p{Currency_Symbol}\s*/u, "$1");
+  return Number.parseFloat(plain.replace(/,(?=\d{3}(?!\d))/g, "").replace(",", ".")) || 0;
+}
+
 /** The first cell names the type, the rest of the first row the labels. Every other row is a series. */
 export function readChartData([head = [], ...rows]: readonly string[][]): TableChartData {
   const [name = "", ...labels] = head;
   return {
     type: CHART_TYPES.find((type) => type === name.trim().toLowerCase()) ?? "line",
     labels,
-    series: rows.map(([label = "", ...texts]) => ({ label, data: texts.map((text) => Number.parseFloat(text) || 0) })),
+    series: rows.map(([label = "", ...texts]) => ({ label, data: texts.map(readNumber) })),
   };
 }

@@ -108,16 +108,20 @@ describe("the grid", () => {
   });
 });
 
-test("a chart reads its type, labels and leading numbers from the cells", () => {
+test("a chart reads its type, labels and numbers from the cells", () => {
   expect(
     readChartData([
       [" Bar ", "a", "b", "c", "d"],
       ["s", "12abc", " 3.5", "1e3", ""],
+      ["money", "$1,150", "-€ 2,5", "1,234,567 kg", "none"],
     ]),
   ).toEqual({
     type: "bar",
     labels: ["a", "b", "c", "d"],
-    series: [{ label: "s", data: [12, 3.5, 1000, 0] }],
+    series: [
+      { label: "s", data: [12, 3.5, 1000, 0] },
+      { label: "money", data: [1150, -2.5, 1234567, 0] },
+    ],
   });
   expect(readChartData([["Table"]])).toEqual({ type: "line", labels: [], series: [] });
 });
