@@ -132,7 +132,12 @@ describe("plain text", () => {
     [
       line("Title", { heading: 1 }),
       line("one", { type: "list", ordered: true, level: 2, start: 1 }),
-      line([{ insert: "\u2003hi " }, box("mention", { text: "Ann" }), box("wiki-link")]),
+      line([
+        { insert: "\u2003hi " },
+        box("mention", { text: "Ann" }),
+        box("wiki-link", { name: " Plans" }),
+        box("calendar", { date: 1 }),
+      ]),
       embed("hr"),
       embed("image", "a.png"),
       // A damaged table keeps nobody from reading the rest.
@@ -143,10 +148,10 @@ describe("plain text", () => {
 
   test("has a line per block, with marks and placeholders as asked", () => {
     expect(docData2Text(doc, true, { withEmbedPlaceholder: true })).toEqual([
-      "Title\n  a. one\n hi @Ann\n---\n[图片]\n• cell\n",
+      "Title\n  a. one\n hi @Ann Plans\n---\n[图片]\n• cell\n",
       ["a.png"],
     ]);
-    expect(docData2Text(doc, true, { visibleTextOnly: true })).toEqual(["Title\none\n hi @Ann\n\n\ncell\n", []]);
+    expect(docData2Text(doc, true, { visibleTextOnly: true })).toEqual(["Title\none\n hi @Ann Plans\n\n\ncell\n", []]);
     expect([getDocTitle(doc), docData2TextWithoutTitle(doc).slice(0, 6)]).toEqual(["Title", "a. one"]);
   });
 

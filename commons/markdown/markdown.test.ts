@@ -131,6 +131,10 @@ describe("reading", () => {
     ["a\nb\n\n\n\nc", ["a⏎b", "", "c"]],
     ["**a**\nb", ["‹bold|a›⏎b"]],
     ["Title\n===\n> _q_ ~s~ [u]{.ul}", ["h1 Title", "quote ‹italic|q› ‹strikethrough|s› ‹underline|u›"]],
+    [
+      "*.NET* in*si*de $x$ $n$th **`a` b**",
+      ["‹italic|.NET› in‹italic|si›de ‹math x› ‹math n›th ‹bold,code|a›‹bold| b›"],
+    ],
     ["**a** #t# and b #u#", ["‹bold|a›‹tag t› and b #u#"]],
     [
       '[[N id="7"]] [[M]] [t](http://h/a b "title") http://bare',

@@ -64,7 +64,7 @@ export function createTagRule(markdown: string, scope: TagScope): TagRule {
 /** What a rule finds is hidden. It is tried where the text holds its sign. */
 const RULES: [sign: string, plain: RegExp][] = [
   // 2*3, COUNT(*), '*.txt', rm *.txt dist/*
-  ["*", /\*(?:(?<=\d.)(?=\d)|(?<=[([].)(?=[)\]])|(?<=['" ].)(?=\.[\w.]+['" ]))/g],
+  ["*", /\*(?:(?<=\d.)(?=\d)|(?<=[([].)(?=[)\]])|(?<=['" ].)(?=\.[a-z\d.]+['" ]))/g],
   // SELECT a.*, b.*
   ["*", /(?<![*\w])\w+\.\*(?:, *\w+\.\*)+/g],
   // __init__.py, __init__(self)
