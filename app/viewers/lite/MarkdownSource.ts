@@ -23,7 +23,7 @@ const isListItem = (block: DocBlock | undefined) => block?.type === "list";
 const isEmptyLine = ({ type, heading, text }: DocBlock) =>
   type === "text" && !heading && !text?.some((op) => op.insert);
 
-/** So long a text is written anew: keys would wait while it is compared. */
+/** A longer text is written anew, its neighbours included: keys would wait while it is compared and read. */
 const MAX_CARRIED = 50_000;
 
 /** Text that follows it would become part of it. */
@@ -155,7 +155,8 @@ export class MarkdownSource {
     const passages = this.passages.slice(from, to);
     const [before, after] = [this.passages[from - 1], this.passages[to]];
     const source = passages.map(({ text }) => text).join("");
-    if (!source || source.length > MAX_CARRIED) return undefined;
+    const length = source.length + (before?.text.length ?? 0) + (after?.text.length ?? 0);
+    if (!source || length > MAX_CARRIED) return undefined;
     const blocks = passages.flatMap((passage) => passage.blocks);
     const old = after ? blocks : dropRightWhile(blocks, isEmptyLine);
     const text = carryEdit(writeAnew(this.doc, old), writeAnew(doc, edited), source);
