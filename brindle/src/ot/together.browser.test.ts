@@ -63,6 +63,18 @@ describe("two editors of one note", () => {
     await expectBoth(["one ", "two three!"]);
   });
 
+  test("go on writing in the line that their words get when the other deletes theirs", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["one", "two", "three"]);
+    ann.editor.setOffline(true);
+    ann.editor.deleteBlock(ann.block(1), { localAction: true });
+    await bob.select(1, -1);
+    await bob.type(" m");
+    ann.editor.setOffline(false);
+    await expectBoth(["one", "m", "three"]);
+    await bob.type("ilk");
+    await expectBoth(["one", "milk", "three"]);
+  });
+
   test.each([
     { name: "at a caret", to: 2, result: "Xab你cd" },
     { name: "over a selection", to: 3, result: "Xab你d" },

@@ -98,19 +98,25 @@ function readCaret(editor: Editor) {
 }
 
 /**
- * Who moves a line or a table puts in a copy and removes the original, and who splits a line does so with its end. The caret
- * goes along, so that the next letters come where the last ones are.
+ * Who moves a line or a table puts in a copy and removes the original, who splits a line does so with its end, and words stay
+ * in a line of their own when theirs is removed. The caret goes along, so that the next letters come where the last ones are.
  */
 function followCaret(caret: ReturnType<typeof readCaret>, inserted: readonly HTMLElement[]): void {
   if (!caret) return;
   const { line, id, text, offset } = caret;
   const left = line.isConnected ? getBlockPlainText(line) : "";
   if (line.isConnected && (offset <= left.length || !text.startsWith(left))) return;
-  const moved = text.slice(left.length);
   const lines = inserted.flatMap((block) => (isComplexBlock(block) ? getAllBlocksInComplexBlock(block) : [block]));
-  const copies = lines.filter((copy) => moved && isTextTypeBlock(copy) && getBlockPlainText(copy) === moved);
-  const copy = lines.find((each) => getBlockId(each) === id) ?? (copies.length === 1 ? copies[0] : undefined);
-  if (copy) selectBlock(copy, offset - left.length);
+  const same = lines.find((each) => getBlockId(each) === id);
+  if (same) return selectBlock(same, offset);
+  const parts = lines.filter(isTextTypeBlock).flatMap((part) => {
+    const words = getBlockPlainText(part);
+    const start = text.lastIndexOf(words, offset);
+    return words && start >= left.length && offset <= start + words.length ? { part, start, words } : [];
+  });
+  const longest = Math.max(...parts.map(({ words }) => words.length));
+  const [found, ...others] = parts.filter(({ words }) => words.length === longest);
+  if (found && others.length === 0) selectBlock(found.part, offset - found.start);
 }
 
 /** Keeps what the user is reading where it is while blocks above it change. */
