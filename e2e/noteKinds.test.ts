@@ -1,6 +1,6 @@
 // Notes that are not collaborative, and the links between notes.
 import type { Locator, Page } from "playwright-core";
-import { afterAll, beforeAll, describe, expect, inject, test } from "vitest";
+import { afterAll, beforeAll, describe, expect, inject, onTestFinished, test } from "vitest";
 import { signIn as signInDevice, type TestDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { syncNow } from "./testing/leftPane.ts";
@@ -293,6 +293,50 @@ describe("a legacy note", () => {
     await expectSoon(() => topics.allTextContents(), ["FruitApplePear", "BreadRye"]);
     await closeTab();
   });
+});
+
+test("two windows on one note lose no words, with or without a network", async () => {
+  const other = await client.context.newPage();
+  onTestFinished(async () => {
+    await client.context.setOffline(false);
+    await other.close();
+    await page.bringToFront();
+  });
+  await other.goto(serverUrl);
+  await waitForMainLayout(other);
+  const windows = [page, other];
+  const shown = (window: Page) => activePane(window).frameLocator("iframe");
+  const open = async (title: string) => {
+    for (const window of windows) {
+      await window.bringToFront();
+      await noteRow(window, title).click();
+    }
+  };
+  const typeInBoth = async (texts: string[]) => {
+    for (const [index, window] of windows.entries()) {
+      await window.bringToFront();
+      await window.keyboard.press("Control+End");
+      await window.keyboard.type(texts[index] ?? "");
+    }
+  };
+
+  await open("Errand.md");
+  for (const window of windows) await editAtEnd(window);
+  await client.context.setOffline(true);
+  await typeInBoth([" at noon", " tomorrow"]);
+  for (const window of windows) await expectSoon(() => noteLines(window), ["Errand", "Buy bread at noon tomorrow"]);
+  await client.context.setOffline(false);
+
+  await open("Plan");
+  for (const window of windows) {
+    await window.bringToFront();
+    await shown(window).getByText("Go home").waitFor();
+    await activePane(window).getByRole("button", { name: /^Edit/ }).click();
+    await shown(window).locator("body[contenteditable=true]:focus").waitFor();
+  }
+  await client.context.setOffline(true);
+  await typeInBoth([" by bus", " or train"]);
+  for (const window of windows) await shown(window).getByText("Go home now by bus or train").waitFor();
 });
 
 test("a copied picture is stored with each kind of note that it is pasted into", async () => {

@@ -7,6 +7,8 @@ export const Code = {
   AuthError: 401,
   Forbidden: 403,
   NotFound: 404,
+  /** Something else has been stored since what the change is based on. */
+  Conflict: 409,
   LimitError: 413,
   Internal: 500,
   Network: 600,

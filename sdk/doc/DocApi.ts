@@ -162,17 +162,20 @@ export class DocApi extends KbScopedApi {
     return doc;
   }
 
-  /** @param resourceNames The resources that the page uses. All others are deleted. */
+  /**
+   * @param resourceNames The resources that the page uses. All others are deleted.
+   * @throws OrvSdkError Conflict when another body is stored than the one that `basedOn` names.
+   */
   async saveHtml(
     docGuid: string,
     html: string,
     abstractText: string,
     resourceNames: string[],
-    options: SaveHtmlOptions = {},
+    options: Omit<SaveHtmlOptions, "plainText"> = {},
   ): Promise<DocEntity> {
     this.debug(`update doc data: ${docGuid}`);
-    await this.docs.saveHtml(this.kbGuid, docGuid, html, resourceNames, options);
-    const doc = await this.docs.updateAbstract(this.kbGuid, docGuid, abstractText);
+    const all = { ...options, plainText: abstractText };
+    const doc = await this.docs.saveHtml(this.kbGuid, docGuid, html, resourceNames, all);
     await this.changed(docGuid);
     return doc;
   }

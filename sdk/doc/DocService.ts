@@ -227,7 +227,7 @@ export class DocService extends DocComponent {
     html: string,
     resourceNames: string[],
     options: SaveHtmlOptions = {},
-  ): Promise<void> {
+  ): Promise<DocEntity> {
     return this.writer.saveHtml({ kbGuid, docGuid }, html, resourceNames, options);
   }
 

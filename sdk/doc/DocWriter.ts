@@ -1,6 +1,6 @@
 import { sumBy } from "es-toolkit";
 import { constants } from "../core/constants.ts";
-import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
+import { Code, Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import { OrvTools, type Bytes } from "../core/OrvTools.ts";
 import { newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
@@ -41,6 +41,10 @@ export interface SaveHtmlOptions {
   ignoreDataModified?: boolean;
   /** A new note kind; not applied to a protected note. */
   type?: string | null;
+  /** The `dataMd5` of the body that the new one was made from. */
+  basedOn?: string | undefined;
+  /** Source of the abstract, which stays as it is without one. */
+  plainText?: string;
 }
 
 function checkPageSize(doc: DocEntity, pageBytes: number): void {
@@ -105,8 +109,12 @@ export class DocWriter extends DocComponent {
       : this.encryption.unprotectDoc(note, changes.password, apply);
   }
 
-  /** @param resourceNames The resources that the page uses. All others are deleted. */
-  saveHtml(note: NoteKey, html: string, resourceNames: string[], options: SaveHtmlOptions): Promise<void> {
+  /**
+   * @param resourceNames The resources that the page uses. All others are deleted.
+   * @returns The record as it was stored with the page.
+   * @throws OrvSdkError Conflict when another body is stored than the one that `basedOn` names.
+   */
+  saveHtml(note: NoteKey, html: string, resourceNames: string[], options: SaveHtmlOptions): Promise<DocEntity> {
     // The lock is asked for before anything is awaited, so saves take effect in the order of their calls.
     return withNoteLock(note.docGuid, async () => {
       const doc = await this.checkPermission(note.kbGuid, note.docGuid);
@@ -133,16 +141,20 @@ export class DocWriter extends DocComponent {
         objects.push(...unpacked, await this.encryption.seal(page, [...resources, ...unpacked], password));
       }
 
-      await this.data.change(
+      return this.data.change(
         ["docs"],
         async (drop) => {
           const rows = await this.dataRows(note);
           await drop(rows.filter((row) => row.dataType === "resource" && !named.has(row.dataId)));
-          await this.docs.modify(note, (current) => {
+          return this.docs.modify(note, (current) => {
+            // Records are merged without the lock.
+            if (options.basedOn !== undefined && options.basedOn !== current.dataMd5)
+              throw OrvSdkError.error(Code.Conflict, "another body is stored");
             // What goes up must be what was stored here, even if a sync has just brought another protection.
             current.protected = doc.protected;
             if (!doc.protected && options.type !== undefined) current.setInfo(this.kb, { type: options.type ?? "" });
             current.dataChanged(!doc.protected && options.ignoreDataModified);
+            if (options.plainText !== undefined) current.updateAbstract(options.plainText);
           });
         },
         objects,

@@ -4,8 +4,8 @@ import { addNote, carry, twoDevices } from "../../../sdk/testing/notes.ts";
 import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import "../../testing/renderPage.tsx";
-import { BodyKeeper } from "./BodyKeeper.ts";
-import type { NoteBody } from "./unwrittenBodies.ts";
+import { BodyKeeper, type PageToShow } from "./BodyKeeper.ts";
+import type { NoteBody } from "./saveBody.ts";
 
 const PASSWORD = "open sesame";
 const toBody = (html: string): NoteBody => ({ html, text: html, resourceNames: [] });
@@ -20,8 +20,25 @@ async function openBody(device: TestDevice, docGuid: string, remembered?: string
     getCertPassword: () => view.password,
     setCertPassword: () => (view.password = undefined),
   } as unknown as AppStore;
-  const body = new BodyKeeper(store, await device.kb.docApi.getDoc(docGuid), () => view.unsaved);
+  const body: BodyKeeper = new BodyKeeper(store, await device.kb.docApi.getDoc(docGuid), {
+    readUnsaved: () => view.unsaved,
+    save: () => body.save(view.unsaved),
+  });
   return { view, body };
+}
+
+function closeWindow(stop: Disposer): void {
+  window.dispatchEvent(new Event("pagehide"));
+  // A page that is gone runs nothing more.
+  vi.spyOn(BodyKeeper.prototype, "save").mockResolvedValueOnce(true);
+  stop();
+}
+
+/** @returns What the view would show, if anything. */
+async function load(body: BodyKeeper): Promise<PageToShow | undefined> {
+  let shown: PageToShow | undefined;
+  await body.loadIfChanged((next) => (shown = next));
+  return shown;
 }
 
 async function sharedNote() {
@@ -42,30 +59,85 @@ test("the view of a protected note gets a newer body that arrives between unlock
   await protect();
   await carry(there, here);
   const { body } = await openBody(here, docGuid, PASSWORD);
-  expect(await body.loadIfChanged()).toContain("old");
+  expect((await load(body))?.html).toContain("old");
+  await saveThere("<p>newer</p>");
 
   vi.spyOn(here.kb.docApi, "decryptDoc").mockImplementationOnce(async () => {
-    await saveThere("<p>new</p>");
+    await saveThere("<p>newest</p>");
     // It was unlocked already when it was asked.
     return false;
   });
-  expect(await body.loadIfChanged()).toContain("new");
+  expect((await load(body))?.html).toContain("newest");
 });
 
 test("a view whose note was protected elsewhere saves nothing before it has read that note", async () => {
   const { here, docGuid, protect, saveThere } = await sharedNote();
   const { view, body } = await openBody(here, docGuid);
-  expect(await body.loadIfChanged()).toContain("old");
+  expect((await load(body))?.html).toContain("old");
   await protect();
   await saveThere("<p>new</p>");
 
-  await expect(body.loadIfChanged()).rejects.toThrow();
+  await expect(load(body)).rejects.toThrow();
   expect(await body.save(toBody("<p>old, and more</p>"))).toBe(false);
   expect((await here.kb.docApi.getDoc(docGuid)).status).not.toBe("localDataModified");
   view.password = PASSWORD;
   expect(await body.save()).toBe(true);
   await here.kb.docApi.decryptDoc(docGuid, PASSWORD);
   expect(await here.kb.docApi.getHtml(docGuid)).toContain("and more");
+});
+
+describe("what two windows have written in one note", () => {
+  test("is put together in the store, and in the view that saved too late", async () => {
+    const { here, docGuid } = await sharedNote();
+    const [one, two] = await Promise.all([openBody(here, docGuid), openBody(here, docGuid)]);
+    for (const { body } of [one, two]) await load(body);
+    expect(await one.body.save(toBody("<p>old</p><p>one</p>"))).toBe(true);
+    expect(await two.body.save(toBody("<p>old and two</p>"))).toBe(true);
+    expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>old and two</p><p>one</p>");
+
+    // The next words come before the second view shows the first one's.
+    two.view.unsaved = toBody("<p>old and two, or three</p>");
+    const merged = "<p>old and two, or three</p><p>one</p>";
+    expect(await load(two.body)).toEqual({ html: merged, isStored: false });
+    two.view.unsaved = undefined;
+    await two.body.save(toBody(merged));
+    expect(await load(one.body)).toEqual({ html: merged, isStored: true });
+  });
+
+  test("isn't taken for deleted by a view that has failed to show it", async () => {
+    const { here, docGuid } = await sharedNote();
+    const [one, two] = await Promise.all([openBody(here, docGuid), openBody(here, docGuid)]);
+    for (const { body } of [one, two]) await load(body);
+    await one.body.save(toBody("<p>old</p><p>one</p>"));
+    const fail = () => Promise.reject(new Error("can't show it"));
+    await expect(two.body.loadIfChanged(fail)).rejects.toThrow("can't show it");
+    await two.body.save(toBody("<p>old and two</p>"));
+    expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>old and two</p><p>one</p>");
+  });
+
+  test("stays as a note of its own when the other has made another kind of note of it", async () => {
+    const { here, docGuid } = await sharedNote();
+    const { body } = await openBody(here, docGuid);
+    await load(body);
+    const { docApi } = here.kb;
+    await docApi.saveHtml(docGuid, "<pre># old</pre>", "", [], { type: "lite/markdown" });
+    expect(await body.save(toBody("<p>old, and more</p>"))).toBe(true);
+    expect(await docApi.getHtml(docGuid)).toBe("<pre># old</pre>");
+    const [heir] = await docApi.getDocByTitle("note (unsent text)");
+    expect(await docApi.getHtml(heir?.docGuid ?? "")).toBe("<p>old, and more</p>");
+  });
+
+  test("is put together when one of them was closed before it could save", async () => {
+    const { here, docGuid } = await sharedNote();
+    const closing = await openBody(here, docGuid);
+    await load(closing.body);
+    const stop = closing.body.watch();
+    closing.view.unsaved = toBody("<p>old and last</p>");
+    closeWindow(stop);
+    await here.kb.docApi.saveHtml(docGuid, "<p>old</p><p>new</p>", "", []);
+    const { body } = await openBody(here, docGuid);
+    expect((await load(body))?.html).toBe("<p>old and last</p><p>new</p>");
+  });
 });
 
 test("what is typed into a note that was deleted elsewhere goes on in one note of its own, with its pictures", async () => {
@@ -87,19 +159,12 @@ test("what is typed into a note that was deleted elsewhere goes on in one note o
 });
 
 describe("what a closing window leaves of a protected note", () => {
-  const closeWindow = (stop: Disposer) => {
-    window.dispatchEvent(new Event("pagehide"));
-    // A page that is gone runs nothing more.
-    vi.spyOn(BodyKeeper.prototype, "save").mockResolvedValueOnce(true);
-    stop();
-  };
-
   test("can't be read on the disk, and is stored although the password has been changed since", async () => {
     const { here, there, docGuid, protect } = await sharedNote();
     await protect();
     await carry(there, here);
     const { view, body } = await openBody(here, docGuid, PASSWORD);
-    await body.loadIfChanged();
+    await load(body);
     const stop = body.watch();
     view.unsaved = toBody("<p>the last words</p>");
     closeWindow(stop);
@@ -107,7 +172,7 @@ describe("what a closing window leaves of a protected note", () => {
     expect(JSON.stringify(localStorage)).not.toContain("last words");
 
     await here.kb.certApi.updateCertPassword(PASSWORD, "new one");
-    expect(await (await openBody(here, docGuid, "new one")).body.loadIfChanged()).toContain("last words");
+    expect((await load((await openBody(here, docGuid, "new one")).body))?.html).toContain("last words");
     expect(JSON.stringify(localStorage)).not.toContain(docGuid);
   });
 
@@ -118,7 +183,7 @@ describe("what a closing window leaves of a protected note", () => {
     const sealed = btoa("sealed by an earlier release, with the password before");
     localStorage.setItem(`unwrittenBody:${here.kbGuid}:${docGuid}`, JSON.stringify({ salt: "s", sealed }));
     const { body } = await openBody(here, docGuid, PASSWORD);
-    expect(await body.loadIfChanged()).toContain("old");
+    expect((await load(body))?.html).toContain("old");
     expect(await body.save(toBody("<p>newer</p>"))).toBe(true);
     expect(JSON.stringify(localStorage)).toContain(sealed);
   });

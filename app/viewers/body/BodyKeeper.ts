@@ -1,4 +1,4 @@
-import { type Disposer, extractFileExtWithoutDot, Logger } from "../../../base/index.ts";
+import { type Disposer, extractFileExtWithoutDot, LockManager, Logger, Owner } from "../../../base/index.ts";
 import {
   Code,
   type DocApi,
@@ -10,46 +10,62 @@ import {
   type WrappedKey,
 } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
+import { isLiteNote } from "../../store/notes/noteKinds.ts";
 import { formatText } from "../../texts/intl.ts";
+import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { showSnackbar } from "../../uikit/notices/bus.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { isFinalRefusal, keepUnsentBody } from "../unsent/keepUnsentBody.ts";
 import { findUsedResources } from "./findUsedResources.ts";
-import { unlockAgain } from "./unlockedNotes.ts";
-import { forgetUnwrittenBody, leaveUnwrittenBody, type NoteBody, storeUnwrittenBody } from "./unwrittenBodies.ts";
-import { describeFailure } from "../../uikit/notices/describeFailure.ts";
+import { mergePages } from "./mergePages.ts";
+import { type NoteBody, readStoredPage, saveBody, type StoredPage } from "./saveBody.ts";
+import { forgetUnwrittenBody, leaveUnwrittenBody, storeUnwrittenBody } from "./unwrittenBodies.ts";
 
 export const RESOURCE_FOLDER = "index_files/";
 
-/** The latest save of each note, which the next view of that note waits for. */
-const runningSaves = new Map<string, Promise<unknown>>();
+/** What a crash may cost of even typing, less the time that the writing takes. */
+const LONGEST_UNSAVED_MS = 2500;
+
+/** The view of such a note, as its keeper needs it. */
+export interface BodyView {
+  /** The view's content, if it has changes that it has not handed to the keeper's `save`. */
+  readUnsaved(): NoteBody | undefined;
+  /** Hands them over. */
+  save(): Promise<unknown>;
+}
+
+export interface PageToShow {
+  html: string;
+  /** False when it holds words of this view that are still to be saved. */
+  isStored: boolean;
+}
 
 /**
- * Loads and saves the body of a note that is not collaborative, for the life of one view. Such a body is stored whole
- * and the last save wins, so this class sees to it that the last keys are saved and that an old text never is.
+ * Loads and saves the body of a note that is not collaborative, for the life of one view. Such a body is stored whole,
+ * and any window or device may replace it. So the keeper remembers from which stored page the view's text was made; when
+ * there is another by now, what both have written is put together, in the store and in the view.
  */
 export class BodyKeeper {
   private readonly kb: KbServices;
-  /** The page as it was last loaded or saved. */
-  private html: string | undefined;
-  /** The last try to read the stored page has failed, so that it may be newer than the view's. */
-  private isBehind = false;
+  /** From which the view's text was made. */
+  private base: StoredPage | undefined;
   /** Handed to `save` and not known to be stored. */
   private unconfirmed: NoteBody | undefined;
   /** A save deletes the resources that it doesn't name, but undo may bring back any picture of this view. */
   private readonly resourceNames = new Set<string>();
   /** Has taken what was typed since the note itself refused it. */
-  private heir: Promise<DocEntity> | undefined;
+  private heir: DocEntity | undefined;
   /** For what a closing window leaves of a protected note. */
   private key: WrappedKey | undefined;
+  /** Runs from the first change that isn't saved. */
+  private deadline: ReturnType<typeof setTimeout> | undefined;
 
-  /** @param readUnsaved The view's content, if it has changes that it has not handed to `save`. */
   constructor(
     private readonly store: AppStore,
     /** As it was last read. */
     private note: DocEntity,
-    private readonly readUnsaved: () => NoteBody | undefined,
+    private readonly view: BodyView,
   ) {
     this.kb = getNoteKbServices(store, note);
   }
@@ -58,25 +74,52 @@ export class BodyKeeper {
     return this.kb.docApi;
   }
 
-  /** The stored page; nothing when the view shows that already, or has changes that are going to replace it. */
-  async loadIfChanged(): Promise<string | undefined> {
-    await runningSaves.get(this.note.docGuid);
-    const shown = this.html;
-    const { html, names } = await this.read();
-    if (html === shown || this.html !== shown || this.unconfirmed || this.readUnsaved()) return undefined;
-    this.html = html;
-    for (const name of findUsedResources(html, names)) this.resourceNames.add(name);
-    return html;
+  /** @param show Called when the view has to show another page. It must do so before anything else is typed. */
+  loadIfChanged(show: (next: PageToShow) => unknown): Promise<void> {
+    return this.inTurn(async () => {
+      const { base, note } = this;
+      // Mostly it is this view's own save that the record tells of.
+      if (base && (await this.docApi.getDoc(note.docGuid, "local")).dataMd5 === base.dataMd5) return;
+      const { names, type, ...stored } = await this.read();
+      // Another view is going to show it.
+      if (base && isLiteNote(type) !== isLiteNote(note.type)) return;
+      this.base = stored;
+      for (const name of findUsedResources(stored.html, names)) this.resourceNames.add(name);
+      if (stored.html === base?.html) return;
+      const { unconfirmed } = this;
+      try {
+        const typed = (this.view.readUnsaved() ?? unconfirmed)?.html;
+        const html = !base || typed === undefined ? stored.html : mergePages(note.type, base.html, stored.html, typed);
+        this.unconfirmed = undefined;
+        await show({ html, isStored: html === stored.html });
+      } catch (err) {
+        // The next save must not take what the view lacks for deleted.
+        Object.assign(this, { base, unconfirmed });
+        throw err;
+      }
+    });
   }
 
   /** Without a body it repeats a save that has failed. @returns False when storing fails; the user has been told. */
   save(body = this.unconfirmed): Promise<boolean> {
-    if (!body) return Promise.resolve(true);
-    const { docGuid } = this.note;
-    const saving = this.write(body).finally(() => runningSaves.get(docGuid) === saving && runningSaves.delete(docGuid));
-    runningSaves.set(docGuid, saving);
-    return saving;
+    clearTimeout(this.deadline);
+    this.deadline = undefined;
+    this.unconfirmed = body;
+    return body ? this.inTurn(() => this.write()) : Promise.resolve(true);
   }
+
+  /** Call for each change. However evenly somebody types, it isn't unsaved for long. */
+  noteChange(): void {
+    this.deadline ??= setTimeout(this.saveNow, LONGEST_UNSAVED_MS);
+  }
+
+  /** For when the person turns to another window, which may show the same note. */
+  readonly saveNow = (): void => {
+    if (this.deadline === undefined) return;
+    clearTimeout(this.deadline);
+    this.deadline = undefined;
+    void this.view.save();
+  };
 
   /** @returns The path by which the page refers to the file. */
   async saveResource(file: File): Promise<string> {
@@ -95,41 +138,41 @@ export class BodyKeeper {
 
   /** Guards the view's changes against a closing window. The answer saves them, so call it while they can be read. */
   watch(): Disposer {
-    const leave = () => this.leave(this.readUnsaved() ?? this.unconfirmed);
-    window.addEventListener("pagehide", leave);
+    const owner = new Owner();
+    const listen = (type: string, listener: () => void) => {
+      window.addEventListener(type, listener);
+      owner.own(() => window.removeEventListener(type, listener));
+    };
+    listen("blur", this.saveNow);
+    listen("pagehide", () => this.leave(this.view.readUnsaved()));
     return () => {
-      void this.save(this.readUnsaved()).then((isSaved) => {
-        window.removeEventListener("pagehide", leave);
-        if (!isSaved) this.leave(this.unconfirmed);
+      void this.save(this.view.readUnsaved()).then((isSaved) => {
+        owner.dispose();
+        if (!isSaved) this.leave();
       });
     };
   }
 
-  private async read(): Promise<{ html: string; names: string[] }> {
+  /** The page's views of one note take turns, so that each meets what the one before it has saved. */
+  private inTurn<T>(action: () => Promise<T>): Promise<T> {
+    return LockManager.run(`body-${this.note.docGuid}`, action);
+  }
+
+  private async read(): ReturnType<typeof readStoredPage> {
     const { docApi, store } = this;
     const { kbGuid, docGuid } = this.note;
     // Any device may have protected it since this view was opened.
     const note = await docApi.getDoc(docGuid, "local");
-    this.note = note;
+    // The view's text stays of the kind with which it was opened.
+    this.note = Object.assign(note.clone(), { type: this.note.type });
     try {
       const password = note.protected ? store.getCertPassword(kbGuid) : undefined;
       this.key = note.protected ? (this.key ?? (await this.kb.certApi.createKey())) : undefined;
-      // A sync that brings a newer body leaves only its package.
-      if (password) await unlockAgain(docApi, note, password);
-      if (this.html === undefined) {
+      if (!this.base) {
         await storeUnwrittenBody(store, note, password).catch((err: unknown) => Logger.error("saveHtml", { err }));
       }
-      const html = await docApi.getHtml(docGuid).catch(async (err: unknown) => {
-        if (!password) throw err;
-        // Such a sync may have ended just now.
-        await unlockAgain(docApi, note, password);
-        return docApi.getHtml(docGuid);
-      });
-      const names = await docApi.getResources(docGuid);
-      this.isBehind = false;
-      return { html, names };
+      return await readStoredPage(this.kb, docGuid, password);
     } catch (err) {
-      this.isBehind = true;
       const { code, extern } = OrvSdkError.from(err);
       // It was changed elsewhere, and the page asks for the new one.
       if (code === Code.AuthError && extern === Extern.Encrypt) store.setCertPassword(kbGuid, null);
@@ -137,11 +180,11 @@ export class BodyKeeper {
     }
   }
 
-  private async write(body: NoteBody): Promise<boolean> {
-    this.unconfirmed = body;
+  /** A later call of `save`, or a loaded page, may have taken over what this one was asked for. */
+  private async write(): Promise<boolean> {
+    const body = this.unconfirmed;
+    if (!body) return true;
     try {
-      if (this.isBehind) await this.read();
-      this.html = body.html;
       await this.storeBody(this.withKeptResources(body));
     } catch (err) {
       Logger.error("saveHtml", { err });
@@ -156,23 +199,15 @@ export class BodyKeeper {
   }
 
   private async storeBody(body: NoteBody): Promise<void> {
-    const { store, note } = this;
-    const heir = await this.heir;
-    const { kbGuid, docGuid } = heir ?? note;
-    const { html, text, resourceNames } = body;
-    const password = store.getCertPassword(kbGuid);
+    const { store, note, heir, base } = this;
+    const password = store.getCertPassword((heir ?? note).kbGuid);
     try {
-      const { docApi } = heir ? getNoteKbServices(store, heir) : this;
-      await docApi.saveHtml(docGuid, html, text, resourceNames, { password });
+      const stored = await saveBody(store, heir ?? note, body, base && !heir ? [base] : [], password);
+      // The view lacks what others have written, and the record's news has it loaded.
+      this.base = base && stored.html !== body.html ? { ...base, html: body.html } : stored;
     } catch (err) {
       if (heir || !isFinalRefusal(err)) throw err;
-      // Another save may have found it out meanwhile.
-      if (this.heir) return this.storeBody(body);
-      this.heir = keepUnsentBody(store, note, body, password);
-      await this.heir.catch((failure: unknown) => {
-        this.heir = undefined;
-        throw failure;
-      });
+      this.heir = await keepUnsentBody(store, note, body, password);
     }
   }
 
@@ -181,7 +216,13 @@ export class BodyKeeper {
     return { ...body, resourceNames: [...this.resourceNames] };
   }
 
-  private leave(body: NoteBody | undefined): void {
-    if (body) leaveUnwrittenBody(this.note, this.withKeptResources(body), this.key);
+  private leave(body = this.unconfirmed): void {
+    const { base, unconfirmed } = this;
+    if (!body) return;
+    // A save that is under way may still succeed.
+    const bases = [base, base && unconfirmed && { ...base, html: unconfirmed.html }].filter(
+      (page) => page !== undefined,
+    );
+    leaveUnwrittenBody(this.note, this.withKeptResources(body), bases, this.key);
   }
 }

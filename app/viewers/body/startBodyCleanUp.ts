@@ -7,6 +7,7 @@ import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { isUploadingFiles } from "../../store/tabs/runningUploads.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
+import { followOtherWindows } from "./saveBody.ts";
 import { listUnlockedNotes, lockForGood, lockUnlessShown } from "./unlockedNotes.ts";
 import { listUnwrittenBodies, storeUnwrittenBody } from "./unwrittenBodies.ts";
 
@@ -51,6 +52,7 @@ export function startBodyCleanUp(store: AppStore): void {
     // A long body may be left well after its window's last word.
     if (key === KEY_WINDOW_CLOSED || (newValue && key?.startsWith(KEY_UNWRITTEN_BODY))) cleanUpSoon();
   });
+  followOtherWindows(store);
   // A view that fails to store its changes leaves them behind when the page goes.
   const saveOpenNotes = () =>
     Promise.allSettled(Array.from(store.noteViews.noteViewState.keys(), (docGuid) => queryNoteCloseable(docGuid)));

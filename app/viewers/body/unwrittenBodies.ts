@@ -9,28 +9,47 @@ import { KEY_UNREADABLE_BODY, KEY_UNWRITTEN_BODY, type LeftText, LocalStore } fr
 import type { NoteKey } from "../editor/noteUpdates.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { isFinalRefusal, keepUnsentBody, type LostNote } from "../unsent/keepUnsentBody.ts";
+import { type NoteBody, saveBody, type StoredPage } from "./saveBody.ts";
 
 const KEY_ROUNDS = 200_000;
-
-/** What is stored of a note that is not collaborative. */
-export interface NoteBody {
-  html: string;
-  /** The source of the abstract. */
-  text: string;
-  resourceNames: string[];
-}
 
 function storageKey({ kbGuid, docGuid }: NoteKey) {
   return `${KEY_UNWRITTEN_BODY}${kbGuid}:${docGuid}` as const;
 }
 
-/** With what is needed of the record, which may be gone when the body is stored. */
-type LeftBody = NoteBody & Partial<LostNote>;
+/** An older page, written as the newer one with another text in place of what stands from `start` to `end`. */
+interface LeftBase {
+  dataMd5: string;
+  start: number;
+  end: number;
+  text: string;
+}
 
-/** @param key Of a protected note. It is made ahead of its use, since a closing page can't wait for it. */
-export function leaveUnwrittenBody(note: LostNote, body: NoteBody, key?: WrappedKey): void {
+/** With what is needed of the record, which may be gone when the body is stored. Earlier releases left no bases. */
+type LeftBody = NoteBody & Partial<LostNote> & { bases?: LeftBase[] };
+
+function shorten({ html, dataMd5 }: StoredPage, newer: string): LeftBase {
+  const shorter = Math.min(html.length, newer.length);
+  let start = 0;
+  while (start < shorter && html[start] === newer[start]) start++;
+  let rest = 0;
+  while (rest < shorter - start && html.at(-1 - rest) === newer.at(-1 - rest)) rest++;
+  return { dataMd5, start, end: newer.length - rest, text: html.slice(start, html.length - rest) };
+}
+
+function restore({ dataMd5, start, end, text }: LeftBase, newer: string): StoredPage {
+  return { dataMd5, html: newer.slice(0, start) + text + newer.slice(end) };
+}
+
+/**
+ * @param bases What the body may have been made from.
+ * @param key Of a protected note. It is made ahead of its use, since a closing page can't wait for it.
+ */
+export function leaveUnwrittenBody(note: LostNote, body: NoteBody, bases: StoredPage[], key?: WrappedKey): void {
   const { title, type, protected: isProtected } = note;
-  const json = JSON.stringify({ ...body, title, type, protected: isProtected } satisfies LeftBody);
+  const shortened = bases.map((page) => shorten(page, body.html));
+  const left: LeftBody = { ...body, title, type, protected: isProtected, bases: shortened };
+  const json = JSON.stringify(left);
   if (!key) return LocalStore.set(storageKey(note), { json });
   const sealed = managedNonce(gcm)(key.bytes).encrypt(new TextEncoder().encode(json));
   LocalStore.set(storageKey(note), { wrappedKey: key.wrapped, sealed: bytesToBase64(sealed) });
@@ -62,29 +81,30 @@ export async function storeUnwrittenBody(store: AppStore, note: NoteKey, passwor
   const key = storageKey(note);
   if (!LocalStore.get(key)) return;
   await navigator.locks.request(key, async () => {
-    const left = LocalStore.get(key);
-    if (!left || !(password || "json" in left)) return;
+    const sealed = LocalStore.get(key);
+    if (!sealed || !(password || "json" in sealed)) return;
     const kb = getNoteKbServices(store, note);
     let json: string;
     try {
-      json = await openLeftBody(kb, left, password ?? "");
+      json = await openLeftBody(kb, sealed, password ?? "");
     } catch (err) {
       // Out of the way of the next one, and never deleted.
-      LocalStore.set(`${KEY_UNREADABLE_BODY}${note.kbGuid}:${note.docGuid}:${Date.now()}`, left);
+      LocalStore.set(`${KEY_UNREADABLE_BODY}${note.kbGuid}:${note.docGuid}:${Date.now()}`, sealed);
       forgetUnwrittenBody(note);
       throw err;
     }
-    const { title = "", type = "", protected: wasProtected = 0, ...body } = JSON.parse(json) as LeftBody;
-    const { html, text, resourceNames } = body;
+    const left = JSON.parse(json) as LeftBody;
+    const { title = "", type = "", protected: wasProtected = 0, bases = [], ...body } = left;
+    const from: LostNote = { kbGuid: note.kbGuid, docGuid: note.docGuid, title, type, protected: wasProtected };
+    const pages = bases.map((base) => restore(base, body.html));
     try {
-      await kb.docApi.saveHtml(note.docGuid, html, text, resourceNames, { password });
+      await saveBody(store, from, body, pages, password);
     } catch (err) {
-      if (isFinalRefusal(err))
-        await keepUnsentBody(store, { ...note, title, type, protected: wasProtected }, body, password);
+      if (isFinalRefusal(err)) await keepUnsentBody(store, from, body, password);
       else {
         // The note was protected in the last moments of the page that left this.
         const stored = await kb.docApi.getDoc(note.docGuid, "local");
-        if (stored.protected && !password) leaveUnwrittenBody(stored, body, await kb.certApi.createKey());
+        if (stored.protected && !password) leaveUnwrittenBody(stored, body, pages, await kb.certApi.createKey());
         throw err;
       }
     }

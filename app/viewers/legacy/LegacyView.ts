@@ -1,6 +1,7 @@
 import { debounce } from "es-toolkit";
 import { action, makeObservable, observable, observableRef, reaction } from "mobx";
 import { type Disposer, Logger, Owner, toErrorMessage } from "../../../base/index.ts";
+import { HtmlTools } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
@@ -11,13 +12,13 @@ import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
 import { addNoteCommandListener, type NoteCommand } from "../../store/tabs/noteCommands.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { BodyKeeper } from "../body/BodyKeeper.ts";
-import type { NoteBody } from "../body/unwrittenBodies.ts";
+import type { NoteBody } from "../body/saveBody.ts";
 import { TitleWriter } from "../editor/TitleWriter.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
 import type { OrvIFrameHandle } from "../../uikit/controls/OrvIFrame.tsx";
-import type { FromPage, PageAnswers, PageCaret, PageContent, PageWindow, ToPage } from "./page/protocol.ts";
+import type { FromPage, PageAnswers, PageContent, PageWindow, ToPage } from "./page/protocol.ts";
 
 const AUTOSAVE_DELAY_MS = 2000;
 const WORD_COUNT_DELAY_MS = 300;
@@ -32,7 +33,7 @@ function toBody({ html, text }: PageContent): NoteBody {
 /** Ties the page of one legacy note, and the title above it, to the application. It lives as long as the view. */
 export class LegacyView {
   isReadOnly: boolean;
-  /** Counts the bodies that were loaded; each gets a new frame. */
+  /** Counts the frames: a body that arrives before the page of the one before is there gets a new one. */
   pageNumber = 0;
   contextMenu: FromPage["ContextMenuEditor"] | undefined = undefined;
   frame: OrvIFrameHandle | null = null;
@@ -43,8 +44,6 @@ export class LegacyView {
   private readonly titleWriter: TitleWriter;
   private isInitialized = false;
   private isDark = false;
-  /** Of the page that the shown one has replaced. */
-  private lastCaret: PageCaret | undefined;
 
   readonly autosave = debounce(() => void this.save(), AUTOSAVE_DELAY_MS);
   readonly reportText = debounce(() => {
@@ -59,7 +58,7 @@ export class LegacyView {
     const { note } = props;
     this.isReadOnly = !(isInitEdit(note) && this.mayEdit);
     this.noteType = getNoteType(note);
-    this.body = new BodyKeeper(store, note, () => this.readUnsaved());
+    this.body = new BodyKeeper(store, note, this);
     const refreshTabs = () => logFailure(store.tabs.updateOpenedNotes(), "Failed to reload tab notes");
     this.titleWriter = new TitleWriter(this.body.docApi, note, refreshTabs);
     makeObservable<this, "showNewPage">(this, {
@@ -129,7 +128,13 @@ export class LegacyView {
 
   /** A frame can't tell why its page failed, so the body is fetched first. */
   async load(): Promise<boolean> {
-    if ((await this.body.loadIfChanged()) !== undefined) this.showNewPage();
+    await this.body.loadIfChanged(async ({ html, isStored }) => {
+      const { page, frame } = this;
+      if (!page || !frame?.iframe) return this.showNewPage();
+      page.show(await HtmlTools.html2result(html, new URL(frame.iframe.src).searchParams), isStored);
+      this.reportMode();
+      this.reportText();
+    });
     return this.pageNumber > 0;
   }
 
@@ -145,6 +150,8 @@ export class LegacyView {
   handleInitialized(): void {
     const { note, isExtra, onLoadingChanged } = this.props;
     this.isInitialized = true;
+    // The window itself hears nothing when the focus leaves it from the frame.
+    this.frame?.iframe?.contentWindow?.addEventListener("blur", this.body.saveNow);
     onLoadingChanged?.(false);
     this.reportText();
     void this.sendAvatar();
@@ -203,8 +210,7 @@ export class LegacyView {
   }
 
   focus(isSelectStart = false): void {
-    this.send("focus", { isSelectStart, restoreScrollbar: !isSelectStart, caret: this.lastCaret });
-    this.lastCaret = undefined;
+    this.send("focus", { isSelectStart, restoreScrollbar: !isSelectStart });
   }
 
   focusTitle(offset = this.title.length): void {
@@ -229,12 +235,11 @@ export class LegacyView {
   }
 
   private showNewPage(): void {
-    this.lastCaret = this.page?.readCaret();
     this.isInitialized = false;
     this.pageNumber++;
   }
 
-  private readUnsaved(): NoteBody | undefined {
+  readUnsaved(): NoteBody | undefined {
     const content = this.page?.readUnsaved();
     return content && toBody(content);
   }

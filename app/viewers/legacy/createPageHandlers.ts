@@ -42,6 +42,7 @@ export function createPageHandlers(view: LegacyView, viewer: ImagesViewerControl
     getReadOnlyStatus: () => view.send("setReadOnly", { readOnly: view.isReadOnly, needEditorFocus: false }),
     NoteModified() {
       view.reportText();
+      view.body.noteChange();
       view.autosave();
     },
     NoteStatusChanged: (status) => isExtra || noteViews.setCommandStatus(note.docGuid, status),

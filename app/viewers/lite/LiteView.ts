@@ -4,36 +4,38 @@ import { getResourcesFromMarkdown, isValidLiteMarkdownHtml, markdownToHtml } fro
 import { isLiteNote } from "../../store/notes/noteKinds.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
 import { closeCancelUpgradeSnackbar } from "../../store/notes/upgradeSnackbar.ts";
-import { BodyKeeper } from "../body/BodyKeeper.ts";
-import type { NoteBody } from "../body/unwrittenBodies.ts";
+import { BodyKeeper, type PageToShow } from "../body/BodyKeeper.ts";
+import type { NoteBody } from "../body/saveBody.ts";
 import { CollabView } from "../editor/CollabView.ts";
 import type { MarkdownSource } from "./MarkdownSource.ts";
 import { readLiteNote } from "./readLiteNote.ts";
 
 /** The view of a note in the block editor, for a document that no service holds: it is the note's Markdown. */
 export class LiteView extends CollabView {
-  readonly body = new BodyKeeper(this.store, this.props.note, () => this.readUnsaved());
+  readonly body = new BodyKeeper(this.store, this.props.note, this);
   /** What the next editor starts with. */
   doc: DocData | undefined;
   private source: MarkdownSource | undefined;
   /** As `source` writes what is stored, so that a note that was only opened counts as unchanged. */
-  private savedMarkdown = "";
+  private savedMarkdown: string | undefined;
   private isTouched = false;
 
-  /** Shows the stored Markdown, unless the editor has that or something newer. @returns Whether there is a document. */
+  /** Shows the stored Markdown, and what is typed into it. @returns Whether there is a document. */
   async load(): Promise<boolean> {
-    const html = await this.body.loadIfChanged();
-    if (html === undefined) return this.doc !== undefined;
-    if (!isValidLiteMarkdownHtml(html)) {
-      await this.handOverToLegacyView();
-      return false;
-    }
+    await this.body.loadIfChanged((next) => this.show(next));
+    return this.doc !== undefined;
+  }
+
+  private async show({ html, isStored }: PageToShow): Promise<void> {
+    // Going back to the page from before the upgrade would now take away what others have written.
+    if (this.doc) closeCancelUpgradeSnackbar(this.props.note);
+    if (!isValidLiteMarkdownHtml(html)) return this.handOverToLegacyView();
     this.source = readLiteNote(html, this.props.note.title);
     this.doc = this.source.doc;
-    this.savedMarkdown = this.source.write(this.doc);
-    this.isTouched = false;
+    this.savedMarkdown = isStored ? this.source.write(this.doc) : undefined;
+    this.isTouched = !isStored;
+    if (!isStored) this.body.noteChange();
     await this.loadedEditor?.loadLocalData(this.doc);
-    return true;
   }
 
   /** @returns False when storing fails. */
@@ -54,6 +56,7 @@ export class LiteView extends CollabView {
   override handleStatus(_editor: Editor, dirty: boolean): void {
     if (!dirty) return;
     this.isTouched = true;
+    this.body.noteChange();
     this.reportText();
   }
 
@@ -77,7 +80,7 @@ export class LiteView extends CollabView {
     return markdown === this.savedMarkdown ? undefined : markdown;
   }
 
-  private readUnsaved(): NoteBody | undefined {
+  readUnsaved(): NoteBody | undefined {
     const markdown = this.writeIfChanged();
     return markdown === undefined ? undefined : this.toBody(markdown);
   }

@@ -60,6 +60,8 @@ export class MarkdownSource {
   /** Never change it: it is what later documents are compared with. */
   readonly doc: DocData;
   private readonly passages: Passage[] = [];
+  /** The editor replaces a block's record and never changes it, so each needs to be compared only once. */
+  private readonly unchanged = new WeakMap<DocBlock, DocBlock>();
   private readonly byFirstBlock = new Map<string, number>();
 
   /** @param titleBlock Goes in front unless the text begins with a heading of level 1. */
@@ -168,16 +170,24 @@ export class MarkdownSource {
     return writeAnew(read, read.blocks).trimEnd() === writeAnew(doc, expected).trimEnd() ? text : undefined;
   }
 
+  private isSame(block: DocBlock, now: DocBlock | undefined): boolean {
+    if (!now) return false;
+    if (this.unchanged.get(now) === block) return true;
+    if (!isEqual(block, now)) return false;
+    this.unchanged.set(now, block);
+    return true;
+  }
+
   /** The number of the passage that stands unchanged at this index and would still be read the same there, or -1. */
   private findUnedited(doc: DocData, index: number): number {
     const number = this.byFirstBlock.get(doc.blocks[index]?.id ?? "") ?? -1;
     const passage = this.passages[number];
     if (!passage) return -1;
     const { text, blocks } = passage;
-    const isSame = (block: DocBlock, offset: number) =>
-      isEqual(block, doc.blocks[index + offset]) &&
+    const isKept = (block: DocBlock, offset: number) =>
+      this.isSame(block, doc.blocks[index + offset]) &&
       (block.children ?? []).every((id) => isEqual(this.doc[id], doc[id]));
-    if (!blocks.every(isSame)) return -1;
+    if (!blocks.every(isKept)) return -1;
 
     const [before, after] = [doc.blocks[index - 1], doc.blocks[index + blocks.length]];
     const hasNewBefore = before?.id !== this.passages[number - 1]?.blocks.at(-1)?.id;

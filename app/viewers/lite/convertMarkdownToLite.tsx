@@ -9,6 +9,7 @@ import { markdownToHtml, markdownToText } from "../../store/notes/liteMarkdown.t
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { closeCancelUpgradeSnackbar, getSnackbarKey } from "../../store/notes/upgradeSnackbar.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
+import { tellOtherWindows } from "../body/saveBody.ts";
 import { processHtmlForMarkdown } from "./cleanHtml.ts";
 import { showSnackbar } from "../../uikit/notices/bus.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
@@ -60,15 +61,18 @@ export async function convertMarkdownToLite(store: AppStore, note: DocEntity, so
   const markdown = source ?? htmlToMarkdown(html);
   if (markdown === undefined) return;
 
-  const save = async (page: string, text: string, kind: string | undefined) => {
-    const options = { type: kind ?? "", password: store.getCertPassword(note.kbGuid), ignoreDataModified: true };
-    store.noteList.updateNote(await docApi.saveHtml(docGuid, page, text, resourceNames, options));
+  const save = async (page: string, text: string, kind = "", basedOn?: string) => {
+    const options = { type: kind, password: store.getCertPassword(note.kbGuid), ignoreDataModified: true, basedOn };
+    const saved = await docApi.saveHtml(docGuid, page, text, resourceNames, options);
+    tellOtherWindows(note);
+    store.noteList.updateNote(saved);
+    return saved.dataMd5;
   };
   const title = extractNoteTitle(note.title);
   const text = markdownToText(markdown, { removeTitle: true, title });
-  await save(markdownToHtml(withHeading(markdown, title)), text, "lite/markdown");
+  const upgraded = await save(markdownToHtml(withHeading(markdown, title)), text, "lite/markdown");
   offerUndo(note, async () => {
     // Has the lite view save now, and not over the old page when it goes.
-    if (await queryNoteCloseable(docGuid)) await save(html, abstractText, type);
+    if (await queryNoteCloseable(docGuid)) await save(html, abstractText, type, upgraded);
   });
 }

@@ -1,16 +1,17 @@
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
-import type { NoteBody } from "../body/unwrittenBodies.ts";
+import type { NoteBody } from "../body/saveBody.ts";
 import { keepAsOwnNote } from "./keepAsOwnNote.ts";
 
 /** What is needed of a record that may be gone. */
 export type LostNote = Pick<DocEntity, "kbGuid" | "docGuid" | "title" | "type" | "protected">;
 
-/** Whether no further save can succeed: the note is gone, or the user may no longer write in it. */
+/** Whether no further save can succeed: the note is gone or of another kind, or the user may no longer write in it. */
 export function isFinalRefusal(error: unknown): boolean {
-  const { NotFound, Forbidden } = OrvSdkError.Code;
-  return error instanceof OrvSdkError && !error.server && (error.code === NotFound || error.code === Forbidden);
+  const { NotFound, Forbidden, Conflict } = OrvSdkError.Code;
+  const final: number[] = [NotFound, Forbidden, Conflict];
+  return error instanceof OrvSdkError && !error.server && final.includes(error.code);
 }
 
 /**

@@ -1,10 +1,10 @@
 import { debounce } from "es-toolkit";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
-import { tidyOutline } from "./outline.ts";
-import { getCaretElement, getRange, readCaret, readLines, select, serializePage } from "./pageDom.ts";
+import { startOutline, tidyOutline } from "./outline.ts";
+import { getCaretElement, getRange, readLines, replacePage, select, serializePage } from "./pageDom.ts";
 import { fitFrame, keepTextReadable } from "./pageLook.ts";
-import type { PageCaret, PageContent } from "./protocol.ts";
+import type { PageContent } from "./protocol.ts";
 import { showForReading, showInstead } from "./readingView.ts";
 import { readCommandStatus } from "./styleCommands.ts";
 
@@ -21,7 +21,7 @@ export class NotePage {
   hotkeys: string[] = [];
   /** A double click while reading will be answered with editing. */
   autoEditByDblclick = Boolean(query.get("canEdit"));
-  /** Where the double click was that asked for editing, or the caret before the page was loaded anew. */
+  /** Where the double click was that asked for editing. */
   wantedCaret: Range | undefined;
 
   readonly reportStatus = debounce(() => post("NoteStatusChanged", readCommandStatus()), STATUS_DELAY_MS);
@@ -75,8 +75,12 @@ export class NotePage {
     if (line && line.clientHeight < parent.innerHeight / 2) line.scrollIntoView({ block: "nearest" });
   }
 
-  readCaret(): PageCaret | undefined {
-    return this.isReadOnly ? undefined : readCaret();
+  show(html: string, isStored: boolean): void {
+    replacePage(html);
+    if (this.isOutline) startOutline();
+    void this.showNote();
+    if (isStored) this.savedRevision = this.revision;
+    else this.markModified();
   }
 
   readUnsaved(): PageContent | undefined {

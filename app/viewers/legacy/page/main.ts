@@ -5,7 +5,7 @@ import { type Answers, listen, post } from "./host.ts";
 import { drawMindMap } from "./mindMap.ts";
 import { NotePage } from "./NotePage.ts";
 import { startOutline } from "./outline.ts";
-import { exec, findCaret, readLines, sanitize } from "./pageDom.ts";
+import { exec, readLines, removeShadowingNames, sanitize } from "./pageDom.ts";
 import { listenToPerson } from "./pageEvents.ts";
 import { installLook, keepTextReadable, setDarkMode, setParagraphSpacing, setThemeMode } from "./pageLook.ts";
 import { insertTransfer, readClipboard } from "./pasting.ts";
@@ -41,10 +41,7 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
       page.focus();
       getSelection()?.selectAllChildren(getShownRoot());
     },
-    focus({ isSelectStart, caret }) {
-      if (caret) page.wantedCaret = findCaret(caret);
-      page.focus(isSelectStart);
-    },
+    focus: ({ isSelectStart }) => page.focus(isSelectStart),
     executeCommand({ command, params }) {
       if (command !== "uploadImagesBySrcFinished") return atCaret(() => runCommand(command, params));
       // The person may have moved on, or gone back to reading, while the pictures were fetched.
@@ -80,19 +77,8 @@ function createAnswers(page: NotePage): Answers {
   };
 }
 
-/** A picture or form named "body", say, would hide the document's own member from this script. */
-function removeShadowingNames(): void {
-  const named: NodeListOf<Element> = Document.prototype.querySelectorAll.call(
-    document,
-    ":is(img, form, embed, object, iframe)[name]",
-  );
-  for (const element of named) {
-    if ((element.getAttribute("name") ?? "") in Document.prototype) element.removeAttribute("name");
-  }
-}
-
 async function start(): Promise<void> {
-  removeShadowingNames();
+  removeShadowingNames(document);
   document.getElementById("note-loading")?.remove();
   const page = new NotePage();
   installLook();

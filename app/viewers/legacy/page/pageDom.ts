@@ -1,6 +1,5 @@
 import DOMPurify from "dompurify";
 import { followGap, LOST_ID } from "../../../../base/index.ts";
-import type { PageCaret } from "./protocol.ts";
 
 /** What the page builder and this script have added to the note. */
 const UNSAVED = '[orv_style="unsave"], [orv_style="orv_unsave_style"], [name="orv_unsave_style"]';
@@ -89,7 +88,45 @@ export function readLines(root: Element, writePicture: (picture: HTMLImageElemen
   return parts.join("").replace(/\n$/, "");
 }
 
-/** The selection, if it is in the note. */
+/** A picture or form named "body", say, would hide the document's own member from this script. */
+export function removeShadowingNames(page: Document): void {
+  const named: NodeListOf<Element> = Document.prototype.querySelectorAll.call(
+    page,
+    ":is(img, form, embed, object, iframe)[name]",
+  );
+  for (const element of named) {
+    if ((element.getAttribute("name") ?? "") in Document.prototype) element.removeAttribute("name");
+  }
+}
+
+/** Nodes at both ends that are the same stay, and with them the caret and the browser's undo. */
+function replaceNodes(parent: Element, next: Element): void {
+  const old = [...parent.childNodes].filter((node) => !(node instanceof Element && node.matches(UNSAVED)));
+  const now = [...next.childNodes];
+  const isSame = (a: Node | undefined, b: Node | undefined) => a !== undefined && b !== undefined && a.isEqualNode(b);
+  let start = 0;
+  while (isSame(old[start], now[start])) start++;
+  let rest = 0;
+  while (rest < Math.min(old.length, now.length) - start && isSame(old.at(-1 - rest), now.at(-1 - rest))) rest++;
+  const behind = old[old.length - rest] ?? null;
+  for (const node of old.slice(start, old.length - rest)) node.remove();
+  for (const node of now.slice(start, now.length - rest)) parent.insertBefore(node, behind);
+}
+
+/** Puts another version of the note into the page. The caret stays beside the same words. */
+export function replacePage(html: string): void {
+  const next = new DOMParser().parseFromString(html, "text/html");
+  removeShadowingNames(next);
+  for (const element of next.querySelectorAll(UNSAVED)) element.remove();
+  for (const element of document.querySelectorAll(`[${PASSING_MARKS.tone}]`))
+    element.removeAttribute(PASSING_MARKS.tone);
+  const [container, caret] = [getRange()?.startContainer, readCaret()];
+  replaceNodes(document.head, next.head);
+  replaceNodes(document.body, next.body);
+  const place = container && caret && !document.body.contains(container) ? findCaret(caret) : undefined;
+  if (place) select(place);
+}
+
 export function getRange(): Range | undefined {
   const selection = getSelection();
   const range = selection?.rangeCount ? selection.getRangeAt(0) : undefined;
@@ -100,6 +137,12 @@ export function select(range: Range): void {
   getSelection()?.setBaseAndExtent(range.startContainer, range.startOffset, range.endContainer, range.endOffset);
 }
 
+/** A place in the text of a page. */
+interface PageCaret {
+  text: string;
+  offset: number;
+}
+
 function readTextBefore(node: Node, offset: number): string {
   const range = new Range();
   range.setStart(document.body, 0);
@@ -107,7 +150,7 @@ function readTextBefore(node: Node, offset: number): string {
   return range.toString();
 }
 
-export function readCaret(): PageCaret | undefined {
+function readCaret(): PageCaret | undefined {
   const range = getRange();
   if (!range) return undefined;
   const text = readTextBefore(document.body, document.body.childNodes.length);
@@ -115,7 +158,7 @@ export function readCaret(): PageCaret | undefined {
 }
 
 /** The place beside the same words, in a page that may have got others. */
-export function findCaret({ text, offset }: PageCaret): Range | undefined {
+function findCaret({ text, offset }: PageCaret): Range | undefined {
   let rest = followGap(text, readTextBefore(document.body, document.body.childNodes.length), offset);
   const texts = document.createTreeWalker(document.body, NodeFilter.SHOW_TEXT);
   while (texts.nextNode()) {

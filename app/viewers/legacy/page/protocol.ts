@@ -48,8 +48,7 @@ export interface ToPage {
   replaceAll: { keyword: string; replaceContent: string };
   closeFind: Nothing;
   selectAll: Nothing;
-  /** A new page gets the caret of the one before it. */
-  focus: { isSelectStart: boolean; restoreScrollbar: boolean; caret?: PageCaret };
+  focus: { isSelectStart: boolean; restoreScrollbar: boolean };
   executeCommand: { command: string; params?: CommandParams };
   showMindMap: { isShowMindMap: boolean; title: string };
   copy: Nothing;
@@ -59,12 +58,6 @@ export interface ToPage {
   setUnModified: { saveHtmlId: number };
   /** Shows other markup, such as an old version, in the note's place. */
   htmlViewer: { documentBody: string };
-}
-
-/** A place in the text of a page. */
-export interface PageCaret {
-  text: string;
-  offset: number;
 }
 
 /** The requests, with their answers. Only "scrollToTitle" has data: a heading's id. */
@@ -97,9 +90,16 @@ export interface FromPage {
 
 export type Handlers<Messages> = { [Type in keyof Messages]: (data: Messages[Type]) => unknown };
 
-/** The page's window. A view that is going away can't wait for an answer, so it asks for the last state directly. */
+/**
+ * The page's window. A view that is going away can't wait for an answer, so it asks for the last state directly. Nor may
+ * anything be typed between the reading of the page and its replacement.
+ */
 export type PageWindow = Window & {
-  notePage?: { readUnsaved(): PageContent | undefined; readCaret(): PageCaret | undefined };
+  notePage?: {
+    readUnsaved(): PageContent | undefined;
+    /** Takes a page over that has been made safe. */
+    show(html: string, isStored: boolean): void;
+  };
 };
 
 /** Runs the handler of a message's type, if there is one. */

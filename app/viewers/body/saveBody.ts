@@ -1,0 +1,90 @@
+import { Code, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { isLiteNote } from "../../store/notes/noteKinds.ts";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import type { NoteKey } from "../editor/noteUpdates.ts";
+import type { LostNote } from "../unsent/keepUnsentBody.ts";
+import { findUsedResources } from "./findUsedResources.ts";
+import { mergePages } from "./mergePages.ts";
+import { unlockAgain } from "./unlockedNotes.ts";
+
+/** What is stored of a note that is not collaborative. */
+export interface NoteBody {
+  html: string;
+  /** The source of the abstract. */
+  text: string;
+  resourceNames: string[];
+}
+
+export interface StoredPage {
+  html: string;
+  /** By which the note's record tells this body from every other. */
+  dataMd5: string;
+}
+
+const channel = new BroadcastChannel("orv-stored-bodies");
+
+/** The other windows read the record again at once, with or without a network. */
+export function tellOtherWindows({ kbGuid, docGuid }: NoteKey): void {
+  channel.postMessage({ kbGuid, docGuid } satisfies NoteKey);
+}
+
+export function followOtherWindows(store: AppStore): void {
+  channel.addEventListener("message", ({ data: note }: MessageEvent<NoteKey>) => {
+    if (!store.user || !store.kbs?.getKb(note.kbGuid)) return;
+    const { docApi } = getNoteKbServices(store, note);
+    logFailure(docApi.refreshDocList(note.docGuid), "Failed to refresh the note list");
+    logFailure(store.tabs.updateOpenedNotes(), "Failed to reload tab notes");
+  });
+}
+
+/** A protected note is unlocked for it. */
+export async function readStoredPage({ docApi }: KbServices, docGuid: string, password: string | undefined) {
+  // Before the page: with a mark that is newer than its page, the next save would replace one that nobody has read.
+  const note = await docApi.getDoc(docGuid, "local");
+  const unlock = async () => note.protected && password && (await unlockAgain(docApi, note, password));
+  // A sync that brings a newer body leaves only its package.
+  await unlock();
+  const html = await docApi.getHtml(docGuid).catch(async (err: unknown) => {
+    if (!password) throw err;
+    // Such a sync may have ended just now.
+    await unlock();
+    return docApi.getHtml(docGuid);
+  });
+  return { html, dataMd5: note.dataMd5, type: note.type, names: await docApi.getResources(docGuid) };
+}
+
+/**
+ * Stores a body together with what else has been written since it was made.
+ * @param bases What it may have been made from. Without any it replaces whatever is stored.
+ * @throws OrvSdkError Conflict when the note is of another kind by now.
+ */
+export async function saveBody(
+  store: AppStore,
+  note: LostNote,
+  body: NoteBody,
+  bases: StoredPage[],
+  password: string | undefined,
+): Promise<StoredPage> {
+  const kb = getNoteKbServices(store, note);
+  let { html, resourceNames } = body;
+  let basedOn = bases[0]?.dataMd5;
+  for (;;) {
+    try {
+      const options = { password, basedOn };
+      const { dataMd5 } = await kb.docApi.saveHtml(note.docGuid, html, body.text, resourceNames, options);
+      tellOtherWindows(note);
+      return { html, dataMd5 };
+    } catch (err) {
+      if (OrvSdkError.from(err).code !== Code.Conflict) throw err;
+      const stored = await readStoredPage(kb, note.docGuid, password);
+      if (isLiteNote(stored.type) !== isLiteNote(note.type)) throw err;
+      const base = bases.find((page) => page.html === stored.html) ?? bases[0];
+      html = mergePages(note.type, base?.html ?? "", stored.html, body.html);
+      if (html === stored.html) return stored;
+      resourceNames = [...new Set([...body.resourceNames, ...findUsedResources(html, stored.names)])];
+      basedOn = stored.dataMd5;
+    }
+  }
+}
