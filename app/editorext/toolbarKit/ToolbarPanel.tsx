@@ -44,11 +44,16 @@ interface PanelFrameProps extends PanelProps {
   children: ReactNode;
 }
 
+/** Whether keys go into a text. That of an HTML note is in a frame. */
+function isTextFocused(): boolean {
+  const { activeElement: focused } = document;
+  const inner = focused instanceof HTMLIFrameElement ? focused.contentDocument?.activeElement : focused;
+  return Boolean((inner as HTMLElement | null | undefined)?.isContentEditable);
+}
+
 /** A panel to the left of the toolbar. Somebody who is writing keeps the caret, since the panel acts on it. */
 function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClose, children }: PanelFrameProps) {
-  const [isWriting] = useState(
-    () => !takesFocus && document.activeElement instanceof HTMLElement && document.activeElement.isContentEditable,
-  );
+  const [isWriting] = useState(() => !takesFocus && isTextFocused());
   const sheet = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const closeOnEscape = (event: KeyboardEvent) => {
