@@ -1,9 +1,21 @@
 import { delay } from "es-toolkit";
+import { toPlainText } from "../../../commons/index.ts";
 import type { KbServices, VersionEntity } from "../../../sdk/index.ts";
+import { isLiteNote } from "../../store/notes/noteKinds.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
+import { readLiteNote } from "../../viewers/lite/readLiteNote.ts";
 
 const UPLOAD_TIMEOUT_MS = 20_000;
 const POLL_MS = 200;
+
+/** A lite note's title is the heading of its text, and the record follows it. */
+async function restoreTitle({ docApi, historyApi }: KbServices, docGuid: string, version: VersionEntity) {
+  const { type, title } = await docApi.getDoc(docGuid);
+  if (!isLiteNote(type) || version.encryption) return;
+  const { html } = await historyApi.getVersionData(docGuid, { ...version });
+  const [heading] = readLiteNote(html ?? "", title).doc.blocks;
+  await docApi.updateDocInfo(docGuid, { title: `${toPlainText(heading?.text ?? [])}.md` });
+}
 
 /**
  * What the note holds here goes to the server first, where it becomes a version of its own. Otherwise it would be lost,
@@ -21,5 +33,6 @@ export async function restoreVersion(services: KbServices, docGuid: string, vers
     await delay(POLL_MS);
   }
   await historyApi.revertVersion(docGuid, version);
+  await restoreTitle(services, docGuid, version);
   services.sync();
 }
