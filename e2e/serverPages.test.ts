@@ -98,3 +98,22 @@ test("the sign-in page hands a working credential to the application, and to no 
   const signedIn = await new Client(serverUrl).get("/as/user/login/auto", { "orv-auto-login-param": parameter });
   expect(signedIn).toMatchObject({ userGuid: user.userGuid });
 });
+
+test("a public page shows an older Markdown note without its signs, and an outline with what is folded away", async () => {
+  const user = await signUp();
+  const page = await browser.newPage();
+  onTestFinished(() => page.close());
+  const show = async (fields: { title: string; type: string; html: string }) => {
+    const note = new TestNote(user);
+    await note.upload(fields);
+    await note.setParam("DOCUMENT_PUBLIC", "1");
+    await page.goto(`${serverUrl}/share-plus/note/${note.path}`);
+  };
+  await show({ title: "Soup.md", type: "", html: "<div>## Start</div><div>Boil **water**</div>" });
+  await page.getByRole("heading", { name: "Soup", exact: true }).waitFor();
+  await page.getByText("Boil water", { exact: true }).waitFor();
+
+  const style = "<style>.orv-hide { display: none !important; }</style>";
+  await show({ title: "List.md", type: "outline", html: `${style}<div>Fruit</div><div class="orv-hide">Apple</div>` });
+  await page.frameLocator("iframe").getByText("Apple").waitFor();
+});

@@ -1,14 +1,20 @@
 // The script of a note's web page, which the server makes for collaborators and for readers of a public note.
 import { once } from "es-toolkit";
 import type { EditorAuth, EditorOptions } from "../../brindle/index.ts";
-import type { DocData } from "../../commons/index.ts";
+import { createTextBlockData, type DocData } from "../../commons/index.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
 import { getMarkdownFromHtml } from "../store/notes/liteMarkdown.ts";
+import { extractNoteTitle } from "../store/notes/noteKinds.ts";
+import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
 
-/** A public note comes as its content: a document, or the stored page of a lite note. */
-type PublicStart = { filesPath: string } & ({ doc: DocData } | { litePage: string });
+/** A public note comes as its content: a document, or the stored page of a lite or of an older Markdown note. */
+type PublicStart = { filesPath: string } & (
+  | { doc: DocData }
+  | { litePage: string }
+  | { title: string; sourcePage: string }
+);
 
 interface MemberStart {
   auth: EditorAuth;
@@ -33,13 +39,23 @@ const COMMON: EditorOptions = {
   cdn: CdnUrlConfig,
 };
 
+function readContent(start: PublicStart): DocData {
+  if ("doc" in start) return start.doc;
+  const { markdown2Doc } = window.Brindle;
+  if ("litePage" in start) return markdown2Doc(getMarkdownFromHtml(start.litePage));
+  const { body } = new DOMParser().parseFromString(start.sourcePage, "text/html");
+  const doc = markdown2Doc(readMarkdown(body));
+  const title = { ...createTextBlockData(extractNoteTitle(start)), heading: 1 };
+  return { ...doc, blocks: [title, ...doc.blocks] };
+}
+
 function showContent(host: HTMLElement, start: PublicStart): void {
   const options: EditorOptions = {
     ...COMMON,
     readonly: true,
     hideBlockIcon: true,
     titleInEditor: "doc" in start,
-    initLocalData: "doc" in start ? start.doc : window.Brindle.markdown2Doc(getMarkdownFromHtml(start.litePage)),
+    initLocalData: readContent(start),
     callbacks: {
       onBuildResourceUrl: (_editor, name) =>
         `${location.origin}${start.filesPath}/${encodeURIComponent(name.replace(/^index_files\//, ""))}`,

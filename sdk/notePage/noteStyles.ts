@@ -35,7 +35,7 @@ html .orv-editor-body { padding-left: 48px; padding-right: 48px; }
 .orv-editor-body .orv-image-title { color: #777; font-size: 10pt; text-align: center; }
 .orv-editor-body input[type="checkbox"] { margin: 0 8px 0 0; }
 .orv-hide { display: none !important; }
-html body.orv-editor-outline > * { --indent: calc(var(--level, 0) * 28px); position: relative; margin: 0; padding: 3px 0 3px calc(var(--indent) + 28px); background: repeating-linear-gradient(to right, transparent 0 13px, #8884 13px 14px, transparent 14px 28px) 0 0 / var(--indent) 100% no-repeat; }
+html :is(body, main).orv-editor-outline > * { --indent: calc(var(--level, 0) * 28px); position: relative; margin: 0; padding: 3px 0 3px calc(var(--indent) + 28px); background: repeating-linear-gradient(to right, transparent 0 13px, #8884 13px 14px, transparent 14px 28px) 0 0 / var(--indent) 100% no-repeat; }
 .orv-editor-outline > *::before { content: ""; position: absolute; top: 0.8em; left: calc(var(--indent) + 11px); width: 6px; height: 6px; border-radius: 50%; background: #7c889c; }
 .orv-editor-outline > .parent::after { content: ""; position: absolute; top: calc(0.8em + 1px); left: calc(var(--indent) - 6px); border: 5px solid transparent; border-top-color: #888; transform-origin: 50% 25%; opacity: 0; cursor: pointer; transition: transform 200ms; }
 .orv-editor-outline > .parent:hover::after { opacity: 1; }

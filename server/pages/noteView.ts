@@ -13,7 +13,14 @@ import { html, type Markup } from "./Markup.ts";
 import type { Page } from "./Page.ts";
 
 const VIEW_LIFE_MS = 3_600_000;
-const NOTE_STYLE = "<style>body { font: 15px/1.6 system-ui, sans-serif; } img { max-width: 100%; }</style>";
+/** Nobody can unfold an outline here. */
+const NOTE_STYLE = `<style>
+body { font: 15px/1.6 system-ui, sans-serif; }
+img { max-width: 100%; }
+html .orv-hide { display: revert !important; }
+html .collapsed::before { box-shadow: none !important; }
+html .collapsed::after { display: none; }
+</style>`;
 
 /** A ticket names one revision: its holder must not see what is written after a link or a right is taken away. */
 const viewClaims = z.object({ noteId: z.number(), version: z.number(), expires: z.number() });
@@ -39,13 +46,23 @@ export function noteView(services: Services, page: Page, note: Note): Markup {
     ></iframe>`;
 }
 
-/** A whole page for a shared note. The Markdown of a lite note is drawn by the editor. */
+/** An older Markdown note may say so only by its title's ending. */
+function isMarkdown({ title, type }: Note["fields"]): boolean {
+  return type.toLowerCase() !== "outline" && (/\/(?:markdown|md|ma)$/.test(type) || /\.md(?:@.*)?$/i.test(title));
+}
+
+/** A whole page for a shared note. Markdown is drawn by the editor. */
 export function sharedNoteReply(services: Services, page: Page, note: Note): Reply {
   const { title, type, protected: isEncrypted } = note.fields;
-  const litePage = !isEncrypted && /^lite(?:\/|$)/.test(type) && services.revisions.latest(note.id)?.html;
-  if (!litePage) return page.reply(title, noteView(services, page, note));
+  const isLite = /^lite(?:\/|$)/.test(type);
+  const stored = !isEncrypted && (isLite || isMarkdown(note.fields)) && services.revisions.latest(note.id)?.html;
+  if (!stored) return page.reply(title, noteView(services, page, note));
   const bar = html`<header class="bar">${page.texts.sharedNote}</header>`;
-  return page.editorReply(title, bar, { litePage, filesPath: `${viewPath(services, note)}/index_files` });
+  const filesPath = `${viewPath(services, note)}/index_files`;
+  return page.editorReply(title, bar, {
+    ...(isLite ? { litePage: stored } : { title, sourcePage: stored }),
+    filesPath,
+  });
 }
 
 /** What the frame of `noteView` loads. A page is sent as it was written, so the sandbox is what makes it harmless. */

@@ -1,10 +1,12 @@
 import { debounce } from "es-toolkit";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
-import { startOutline, tidyOutline } from "./outline.ts";
-import { getCaretElement, getRange, readLines, replacePage, select, serializePage } from "./pageDom.ts";
+import { reveal, startOutline, tidyOutline } from "./outline.ts";
+import { OutlineHistory } from "./OutlineHistory.ts";
+import { getCaretElement, getRange, replacePage, select, serializePage } from "./pageDom.ts";
 import { fitFrame, keepTextReadable } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
+import { readLines } from "./readLines.ts";
 import { showForReading, showInstead } from "./readingView.ts";
 import { readCommandStatus } from "./styleCommands.ts";
 
@@ -23,6 +25,8 @@ export class NotePage {
   autoEditByDblclick = Boolean(query.get("canEdit"));
   /** Where the double click was that asked for editing. */
   wantedCaret: Range | undefined;
+
+  private readonly history = this.isOutline ? new OutlineHistory() : undefined;
 
   readonly reportStatus = debounce(() => post("NoteStatusChanged", readCommandStatus()), STATUS_DELAY_MS);
   readonly reportHeadings = debounce(() => post("NoteUpdateToc", readHeadings()), HEADINGS_DELAY_MS);
@@ -66,21 +70,44 @@ export class NotePage {
   /** Runs a change that is not plain typing, unless the note is only read. */
   edit(change: () => unknown): void {
     if (this.isReadOnly) return;
+    this.history?.begin();
     change();
+    this.settle();
+  }
+
+  /** Of an outline. The browser takes back the changes of other notes itself. */
+  takeBack(direction: "undo" | "redo"): void {
+    if (this.isReadOnly || !this.history?.[direction]()) return;
+    reveal(getCaretElement() ?? null);
+    this.settle();
+  }
+
+  beginInput({ inputType, isComposing }: InputEvent): void {
+    this.history?.begin(inputType, isComposing);
+  }
+
+  endInput(inputType: string): void {
+    if (this.isOutline && inputType !== "insertText") tidyOutline();
+    this.history?.end();
+    this.markModified();
+  }
+
+  show(html: string, isStored: boolean): void {
+    replacePage(html);
+    if (this.isOutline) startOutline();
+    this.history?.clear();
+    void this.showNote();
+    if (isStored) this.savedRevision = this.revision;
+    else this.markModified();
+  }
+
+  private settle(): void {
     if (this.isOutline) tidyOutline();
     keepTextReadable();
     this.markModified();
     // The browser follows the caret only while it is typed with.
     const line = getCaretElement();
     if (line && line.clientHeight < parent.innerHeight / 2) line.scrollIntoView({ block: "nearest" });
-  }
-
-  show(html: string, isStored: boolean): void {
-    replacePage(html);
-    if (this.isOutline) startOutline();
-    void this.showNote();
-    if (isStored) this.savedRevision = this.revision;
-    else this.markModified();
   }
 
   readUnsaved(): PageContent | undefined {

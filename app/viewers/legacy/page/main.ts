@@ -4,13 +4,14 @@ import { getHeadingOffset } from "./headings.ts";
 import { type Answers, listen, post } from "./host.ts";
 import { drawMindMap } from "./mindMap.ts";
 import { NotePage } from "./NotePage.ts";
-import { startOutline } from "./outline.ts";
-import { exec, readLines, removeShadowingNames, sanitize } from "./pageDom.ts";
+import { OUTLINE_CLASS, startOutline, unfoldAll } from "./outline.ts";
+import { exec, removeShadowingNames, sanitize } from "./pageDom.ts";
 import { listenToPerson } from "./pageEvents.ts";
 import { installLook, keepTextReadable, setDarkMode, setParagraphSpacing, setThemeMode } from "./pageLook.ts";
 import { insertTransfer, readClipboard } from "./pasting.ts";
 import type { Handlers, PageWindow, ToPage } from "./protocol.ts";
-import { getMarkdownSource, getShownRoot, showInstead } from "./readingView.ts";
+import { readLines, readMarkdown } from "./readLines.ts";
+import { getShownRoot, showInstead } from "./readingView.ts";
 import { setUserAvatar } from "./signTick.ts";
 import { runCommand } from "./styleCommands.ts";
 
@@ -61,7 +62,10 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
     },
     setUnModified: ({ saveHtmlId }) => (page.savedRevision = Math.max(page.savedRevision, saveHtmlId)),
     htmlViewer({ documentBody }) {
-      showInstead(sanitize(documentBody));
+      const version = sanitize(documentBody);
+      if (page.isOutline) unfoldAll(version);
+      showInstead(version);
+      getShownRoot().classList.toggle(OUTLINE_CLASS, page.isOutline);
       keepTextReadable();
     },
   };
@@ -72,7 +76,7 @@ function createAnswers(page: NotePage): Answers {
     getContentHtml: () => page.readUnsaved() ?? {},
     getContentText: () => ({ text: readLines(document.body) }),
     getSaveHtmlId: () => page.revision,
-    getMarkdownSrc: getMarkdownSource,
+    getMarkdownSrc: () => readMarkdown(document.body),
     scrollToTitle: getHeadingOffset,
   };
 }

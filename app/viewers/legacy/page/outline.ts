@@ -1,8 +1,11 @@
 // An outline is a flat list: each child of the body is a row, and its depth is a style property. Typing, splitting,
 // joining and their undo are therefore the browser's own; only depth, folding and the marks of a row are handled here.
-import { exec, getRange, isCaretAt, readLines, select } from "./pageDom.ts";
+import { exec, getRange, isCaretAt, select } from "./pageDom.ts";
+import { readLines } from "./readLines.ts";
 
-const FOLDED = "collapsed";
+/** Of the element whose children are the rows. */
+export const OUTLINE_CLASS = "orv-editor-outline";
+export const FOLDED = "collapsed";
 const HIDDEN = "orv-hide";
 const DONE = "completed";
 /** The width of one level, and of the room for a row's dot. */
@@ -85,7 +88,7 @@ export function tidyOutline(): void {
 
 export function startOutline(): void {
   const { body } = document;
-  body.classList.add("orv-editor-outline");
+  body.classList.add(OUTLINE_CLASS);
   let row: HTMLElement | undefined;
   for (const node of Array.from(body.childNodes)) {
     if (node instanceof Element && getComputedStyle(node).display !== "inline") row = undefined;
@@ -96,6 +99,11 @@ export function startOutline(): void {
   }
   if (getRows().length === 0) body.appendChild(document.createElement("div")).append(document.createElement("br"));
   tidyOutline();
+}
+
+/** For a version that is only shown. */
+export function unfoldAll(version: ParentNode): void {
+  for (const row of version.querySelectorAll(`.${FOLDED}, .${HIDDEN}`)) row.classList.remove(FOLDED, HIDDEN);
 }
 
 /** Moves the selected rows, with those below them, one level in or out. @returns Whether there was room. */

@@ -1,10 +1,13 @@
 import { beforeEach, expect, test } from "vitest";
 import { levelOf, tidyOutline } from "./outline.ts";
-import { copyRows, pasteRows, returnToEmptyRow } from "./outlineClipboard.ts";
+import { copyRows, pasteRows } from "./outlineClipboard.ts";
+import { OutlineHistory } from "./OutlineHistory.ts";
 import { exec } from "./pageDom.ts";
 
 const rows = () => [...document.body.children].filter((row) => row instanceof HTMLDivElement);
 const shown = () => rows().map((row) => "-".repeat(levelOf(row)) + (row.textContent ?? ""));
+
+let history: OutlineHistory;
 
 beforeEach(() => {
   document.body.contentEditable = "true";
@@ -17,17 +20,23 @@ beforeEach(() => {
     .map(([html, level]) => `<div style="--level: ${level}">${html}</div>`)
     .join("");
   document.body.focus();
+  history = new OutlineHistory();
 });
+
+function edit(change: () => void): void {
+  history.begin();
+  change();
+  tidyOutline();
+}
+
+const type = (text: string) => edit(() => exec("insertText", text));
 
 function select(first: number, last = first): void {
   const [start, end] = [rows()[first], rows()[last]];
   if (start && end) getSelection()?.setBaseAndExtent(start, 0, end, end.childNodes.length);
 }
 
-function paste(data: DataTransfer): void {
-  pasteRows(data);
-  tidyOutline();
-}
+const paste = (data: DataTransfer) => edit(() => pasteRows(data));
 
 function transfer(content: Record<string, string>): DataTransfer {
   const data = new DataTransfer();
@@ -43,22 +52,21 @@ test("a branch that is cut keeps its levels and looks where it is pasted, and ea
     "Apple\n\tGreen",
     "<ul><li><b>Apple</b><ul><li>Green</li></ul></li></ul>",
   ]);
-  exec("delete");
+  edit(() => exec("delete"));
   select(rows().length - 1);
   getSelection()?.collapseToEnd();
-  exec("insertParagraph");
+  edit(() => exec("insertParagraph"));
   paste(data);
   expect(shown()).toEqual(["Fruit", "-", "Bread", "Apple", "-Green"]);
   expect(rows()[3]?.querySelector("b")).not.toBeNull();
-  exec("insertText", "!");
+  type("!");
   paste(data);
   expect(shown().slice(3)).toEqual(["Apple", "-Green!Apple", "--Green"]);
-  exec("undo");
+  history.undo();
   expect(shown().slice(3)).toEqual(["Apple", "-Green!"]);
-  exec("undo");
-  exec("undo");
-  returnToEmptyRow();
-  exec("insertText", "typed on");
+  history.undo();
+  history.undo();
+  type("typed on");
   expect(shown().slice(2)).toEqual(["Bread", "typed on"]);
 });
 
@@ -100,9 +108,9 @@ test("a branch keeps its levels in the midst of a row, also in place of some of 
   getSelection()?.setBaseAndExtent(text, 2, text, 3);
   paste(data);
   expect(shown().slice(3)).toEqual(["BrApple", "-Greenad"]);
-  exec("insertText", "!");
+  type("!");
   expect(shown().slice(3)).toEqual(["BrApple", "-Green!ad"]);
-  exec("undo");
-  exec("undo");
+  history.undo();
+  history.undo();
   expect(shown()).toEqual(["Fruit", "-Apple", "--Green", "Bread"]);
 });

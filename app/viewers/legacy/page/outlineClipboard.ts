@@ -1,7 +1,8 @@
 // Rows on the clipboard keep their levels: as they are for outlines, as a nested list and as tabs for everybody else.
 import { gatherLists } from "../../../../commons/index.ts";
 import { getSelectedRows, includeFoldedRows, levelOf } from "./outline.ts";
-import { exec, getRange, readLines, sanitize, toHtml } from "./pageDom.ts";
+import { exec, getRange, sanitize, toHtml } from "./pageDom.ts";
+import { readLines } from "./readLines.ts";
 
 const ROWS_TYPE = "text/orv-outline";
 const ROW_MARKS = ["class", "data-heading"];
@@ -157,11 +158,4 @@ export function pasteRows(data: DataTransfer): void {
     setMarks(caretRow, first.marks);
   }
   for (let moved = 0; moved < restLength; moved++) getSelection()?.modify("move", "backward", "character");
-}
-
-/** After an undo of such a paste the caret stands behind the line break that fills an empty row. */
-export function returnToEmptyRow(): void {
-  const { startContainer: row, startOffset } = getRange() ?? {};
-  if (startOffset === 1 && row?.childNodes.length === 1 && row.firstChild instanceof HTMLBRElement)
-    getSelection()?.collapse(row, 0);
 }

@@ -2,8 +2,8 @@
 import { reportActivity } from "../../../../base/index.ts";
 import { post } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
-import { foldAt, handleOutlineInput, tidyOutline, toggleDone } from "./outline.ts";
-import { copyRows, returnToEmptyRow } from "./outlineClipboard.ts";
+import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
+import { copyRows } from "./outlineClipboard.ts";
 import { exec, getCaretElement, isCaretAt } from "./pageDom.ts";
 import { getPictureFiles, insertTransfer } from "./pasting.ts";
 import { getShownRoot } from "./readingView.ts";
@@ -26,6 +26,12 @@ const SHORTCUTS = new Map([
   ["shift+tab", "outdent"],
 ]);
 
+const HISTORY_KEYS = new Map<string, "undo" | "redo">([
+  ["mod+z", "undo"],
+  ["mod+shift+z", "redo"],
+  ["mod+y", "redo"],
+]);
+
 const MOD = /Mac|iPhone|iPad/.test(navigator.userAgent) ? /^command/ : /^ctrl/;
 
 function describeKey({ key, code, ctrlKey, metaKey, altKey, shiftKey }: KeyboardEvent): string {
@@ -43,6 +49,12 @@ function handleKey(page: NotePage, event: KeyboardEvent): void {
   const command = SHORTCUTS.get(shortcut);
   // The browser selects at once; by way of the view the next key could come first.
   if (shortcut === "mod+a") return;
+  const direction = page.isOutline ? HISTORY_KEYS.get(shortcut) : undefined;
+  if (direction) {
+    event.preventDefault();
+    page.takeBack(direction);
+    return;
+  }
   if (page.hotkeys.includes(described)) {
     const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
     post("Hotkeys", { key: described, event: { key, code, ctrlKey, metaKey, altKey, shiftKey } });
@@ -157,16 +169,19 @@ export function listenToPerson(page: NotePage): void {
   });
   addEventListener("beforeinput", (event) => {
     if (page.isReadOnly) return event.preventDefault();
-    if (!page.isOutline || !handleOutlineInput(event.inputType)) return;
+    if (!page.isOutline) return;
+    const { inputType } = event;
+    if (inputType === "historyUndo" || inputType === "historyRedo") {
+      event.preventDefault();
+      return page.takeBack(inputType === "historyUndo" ? "undo" : "redo");
+    }
+    page.beginInput(event);
+    if (!handleOutlineInput(inputType)) return;
     event.preventDefault();
-    tidyOutline();
-    page.markModified();
+    page.endInput(inputType);
   });
   addEventListener("input", (event) => {
     if (page.isReadOnly) return;
-    const inputType = event instanceof InputEvent ? event.inputType : "";
-    if (page.isOutline && inputType !== "insertText") tidyOutline();
-    if (page.isOutline && inputType === "historyUndo") returnToEmptyRow();
-    page.markModified();
+    page.endInput(event instanceof InputEvent ? event.inputType : "");
   });
 }

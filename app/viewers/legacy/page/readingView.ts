@@ -4,7 +4,8 @@ import { escape } from "es-toolkit";
 import { Marked, type TokenizerAndRendererExtension } from "marked";
 import { query } from "./host.ts";
 import { limitMacros, type TexReader } from "./limitMacros.ts";
-import { createUnsaved, readLines, sanitize } from "./pageDom.ts";
+import { createUnsaved, sanitize } from "./pageDom.ts";
+import { readMarkdown } from "./readLines.ts";
 
 const FORMULA = /\$\$[^]+?\$\$|\$(?!\s)[^$\n]*[^$\s]\$(?!\d)/;
 const FORMULA_AHEAD = new RegExp(`^(?:${FORMULA.source})`);
@@ -45,10 +46,6 @@ export function showInstead(...nodes: Node[]): void {
   standIn?.append(...nodes);
 }
 
-export function getMarkdownSource(): string {
-  return readLines(document.body, (picture) => `![${picture.alt}](${picture.getAttribute("src") ?? ""})`);
-}
-
 async function typeset(elements: Element[]): Promise<void> {
   const page = window as Window & { MathJax?: Typesetter };
   typesetterLoaded ??= new Promise((resolve, reject) => {
@@ -76,7 +73,9 @@ export async function showForReading(): Promise<void> {
   const kind = query.get("readerType");
   let withFormulas: Element[] = [];
   if (kind === "markdown") {
-    const html = new Marked({ breaks: true, extensions: [formulas] }).parse(getMarkdownSource(), { async: false });
+    const html = new Marked({ breaks: true, extensions: [formulas] }).parse(readMarkdown(document.body), {
+      async: false,
+    });
     showInstead(sanitize(html));
     withFormulas = [...getShownRoot().querySelectorAll(".orv-formula")];
   } else if (kind === "mathjax") {

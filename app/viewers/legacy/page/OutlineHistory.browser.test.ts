@@ -1,0 +1,51 @@
+import { expect, test } from "vitest";
+import { levelOf, setRowHeading, shiftRows, tidyOutline, toggleDone } from "./outline.ts";
+import { OutlineHistory } from "./OutlineHistory.ts";
+import { exec } from "./pageDom.ts";
+
+test("typing, levels, ticks, headings and split rows are taken back in their turn, and come again", () => {
+  document.body.contentEditable = "true";
+  document.body.innerHTML = "<div>Buy</div><div>boat</div>";
+  document.body.focus();
+  const rows = () => [...document.body.querySelectorAll<HTMLElement>("body > div")];
+  const look = () =>
+    rows()
+      .map((row) =>
+        [levelOf(row), row.textContent, row.className.trim(), row.dataset.heading].filter(Boolean).join(" "),
+      )
+      .join("|");
+  getSelection()?.collapse(rows()[1]?.firstChild ?? null, 0);
+  const history = new OutlineHistory();
+  const edit = (change: () => unknown, kind = "") => {
+    history.begin(kind);
+    change();
+    tidyOutline();
+    history.end();
+  };
+
+  const looks = [look()];
+  for (const change of [
+    () => "the red ".split("").forEach((letter) => edit(() => exec("insertText", letter), "insertText")),
+    () => edit(() => shiftRows(1)),
+    () => edit(() => exec("insertText", "old "), "insertText"),
+    () => edit(toggleDone),
+    () => edit(() => setRowHeading(2)),
+    () => edit(() => exec("insertParagraph"), "insertParagraph"),
+    () => edit(() => exec("delete"), "deleteContentBackward"),
+  ]) {
+    change();
+    looks.push(look());
+  }
+  // Nothing has room to change here, so there is nothing to take back.
+  edit(() => {});
+  for (const before of looks.slice(0, -1).toReversed()) {
+    expect(history.undo()).toBe(true);
+    expect(look()).toBe(before);
+  }
+  expect(history.undo()).toBe(false);
+  for (const after of looks.slice(1)) {
+    expect(history.redo()).toBe(true);
+    expect(look()).toBe(after);
+  }
+  expect(history.redo()).toBe(false);
+});
