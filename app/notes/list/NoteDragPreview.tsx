@@ -48,7 +48,7 @@ export function NoteDragPreview({ notes, top, left }: { notes: readonly DocEntit
       {named.map((note) => (
         <div key={note.docGuid}>
           {getNoteIcon(note, "outline", true)}
-          <span>{extractNoteTitle(note.title) || text("common.untitled")}</span>
+          <span>{extractNoteTitle(note) || text("common.untitled")}</span>
         </div>
       ))}
       {named.length < notes.length && <div>......</div>}

@@ -91,7 +91,7 @@ function markedTitle({ title, highlight }: DocEntity): string | undefined {
 function RowBox(props: NoteListItemProps) {
   const { note, lines, folderText, coverUrl } = props;
   const text = useText();
-  const title = extractNoteTitle(note.title);
+  const title = extractNoteTitle(note);
   const singleLine = lines === NoteItemLines.SingleLine;
   const showsContent = lines === NoteItemLines.MultiLines && !note.protected;
   const marked = markedTitle(note);
@@ -115,7 +115,11 @@ function RowBox(props: NoteListItemProps) {
       <div className="orvella-note-item-title">
         <NoteMarkDots colors={marksOf(note)} />
         <span className={classNames("orvella-note-item-title-text", !title && "untitled")}>
-          {marked ? <HighlightText text={extractNoteTitle(marked)} /> : title || text("common.untitled")}
+          {marked ? (
+            <HighlightText text={extractNoteTitle({ type: note.type, title: marked })} />
+          ) : (
+            title || text("common.untitled")
+          )}
         </span>
         {props.unsent && <CloudUpload size={14} role="img" aria-label={text("noteList.notUploaded")} />}
         <RowButton {...props} />

@@ -56,7 +56,7 @@ export const NoteArea = observer(function NoteArea() {
   const store = useAppStore();
   const { openedTabs } = store.tabs;
   const activeTab = store.tabs.activeTab ?? openedTabs[0];
-  useWindowTitle(activeTab?.note ? extractNoteTitle(activeTab.note.title) : activeTab && tabName(activeTab));
+  useWindowTitle(activeTab?.note ? extractNoteTitle(activeTab.note) : activeTab && tabName(activeTab));
 
   const isEmpty = !activeTab;
   useEffect(() => {

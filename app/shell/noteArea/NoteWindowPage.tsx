@@ -24,7 +24,7 @@ export const NoteWindowPage = observer(function NoteWindowPage() {
   const store = useAppStore();
   const [query] = useState(() => new URLSearchParams(location.search));
   const note = store.tabs.activeNote;
-  useWindowTitle(note && extractNoteTitle(note.title));
+  useWindowTitle(note && extractNoteTitle(note));
 
   useEffect(() => {
     const kbGuid = query.get("kbGuid");

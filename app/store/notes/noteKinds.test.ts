@@ -8,7 +8,8 @@ test.each([
   ["lite", "Plan", NoteType.Normal],
   ["note/ma", "Plan", NoteType.NormalMarkdown],
   [undefined, "Plan.MD@home", NoteType.NormalMarkdown],
-  ["OUTLINE", "Plan", NoteType.Outline],
+  ["OUTLINE", "Plan.md", NoteType.Outline],
+  ["", "About README.md files", NoteType.Normal],
   ["handwriting", "Plan.mj", NoteType.Handwriting],
   ["", "Formulas.MJ draft", NoteType.MathJax],
   ["", "Formulasmj", NoteType.Normal],
@@ -17,11 +18,12 @@ test.each([
 });
 
 test.each([
-  ["Notes.md", "Notes"],
-  ["a.md b.md", "a.md b"],
-  ["x.md@home", "x"],
-  [".md first", ".md first"],
-  ["İİ.md b", "İİ"],
-])("the title %s shows as %s", (title, shown) => {
-  expect(extractNoteTitle(title)).toBe(shown);
+  ["", "Notes.md", "Notes"],
+  ["lite/markdown", "a.md b.md", "a.md b"],
+  ["", "x.md@home", "x"],
+  ["", "Fix the README.md file today", "Fix the README.md file today"],
+  ["collaboration", "Fix the README.md", "Fix the README.md"],
+  ["outline", "Todo.md", "Todo.md"],
+])("of a note of type %s the title %s shows as %s", (type, title, shown) => {
+  expect(extractNoteTitle({ type, title })).toBe(shown);
 });

@@ -28,21 +28,17 @@ export function isOutlineNote(type: string | undefined): boolean {
   return type === "outline";
 }
 
-/** The title without its Markdown suffix: "Notes.md" and "Notes.md@home" give "Notes". */
-export function extractNoteTitle(title: string): string {
-  for (const suffix of [/\.md$/i, /(?<!^)\.md /i, /(?<!^)\.md@/i]) {
-    const start = title.search(suffix);
-    if (start >= 0) return title.slice(0, start);
-  }
-  return title;
-}
-
-export function isMarkdownNoteTitle(title: string): boolean {
-  return extractNoteTitle(title) !== title;
-}
+/** Older titles have a place behind it. */
+const MARKDOWN_ENDING = /\.md$|(?<!^)\.md@.*$/i;
 
 export function isMarkdownNote({ type = "", title }: KindOfNote): boolean {
-  return !isCoEditNote(type) && (/\/(markdown|md|ma)$/.test(type) || isMarkdownNoteTitle(title));
+  if (isCoEditNote(type) || type.toLowerCase() === "outline") return false;
+  return /\/(markdown|md|ma)$/.test(type) || MARKDOWN_ENDING.test(title);
+}
+
+/** The title without what only marks a Markdown note: "Notes.md" and "Notes.md@home" give "Notes". */
+export function extractNoteTitle(note: KindOfNote): string {
+  return isMarkdownNote(note) ? note.title.replace(MARKDOWN_ENDING, "") : note.title;
 }
 
 export function getNoteType(note: KindOfNote): NoteType {

@@ -48,7 +48,7 @@ export async function reloadNote(user: UserServices, note: DocEntity): Promise<D
  */
 export function warnIfTrashed(shown: DocEntity, record: DocEntity | undefined): void {
   if (shown.deletedInfo || !record?.deletedInfo || !shown.version) return;
-  void toast.warn(formatText("message.noteTrashed", { title: extractNoteTitle(shown.title) }));
+  void toast.warn(formatText("message.noteTrashed", { title: extractNoteTitle(shown) }));
 }
 
 /** The stored records of the tabs' notes, by guid. One that cannot be read is missing. */

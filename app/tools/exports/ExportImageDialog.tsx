@@ -63,14 +63,14 @@ export function ExportImageDialog({ open, note, onClose }: ExportImageDialogProp
   const [width, setWidth] = useState<number>(DESKTOP_WIDTH_PX);
   const [theme, setTheme] = useState<ColorThemeName>("lightWhite");
   const [isBusy, setBusy] = useState(false);
-  const { category, kbGuid, docGuid, title } = note;
+  const { category, kbGuid, docGuid } = note;
   const close = isBusy ? undefined : onClose;
 
   const startExport = () => {
     setBusy(true);
     const saving = followExport("onExportPhotoDialogProgress", docGuid, (progressCallback) => {
       const options = { progressCallback, width, theme, systemTheme: store.display.theme };
-      window.orvApp.windowManager.exportPhoto(category, kbGuid, docGuid, extractNoteTitle(title), options);
+      window.orvApp.windowManager.exportPhoto(category, kbGuid, docGuid, extractNoteTitle(note), options);
     });
     toastOnError(saving.finally(() => setBusy(false)).then(onClose), "export.fail");
   };

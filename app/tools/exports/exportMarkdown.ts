@@ -51,7 +51,7 @@ async function draftCollabNote(note: DocEntity): Promise<Draft> {
 export async function exportMarkdown(note: DocEntity): Promise<void> {
   if (!isCoEditNote(note.type) && !isLiteNote(note.type)) return;
   const { shell } = window.orvApp.utils;
-  const defaultName = `${convertToValidFilename(extractNoteTitle(note.title))}.md`;
+  const defaultName = `${convertToValidFilename(extractNoteTitle(note))}.md`;
   const path = await shell.showSaveDialog(defaultName, [{ name: "Markdown files", extensions: ["md"] }]);
   if (!path) return;
   const { markdown, pictures } = await (isLiteNote(note.type) ? draftLiteNote(note) : draftCollabNote(note));

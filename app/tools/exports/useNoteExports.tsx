@@ -26,10 +26,11 @@ export function getExportKinds(note: DocEntity): ExportKind[] {
   return (["pdf", "word", "photo", "markdown"] as const).filter((kind) => offered[kind]);
 }
 
-function savePdf({ category, kbGuid, docGuid, title }: DocEntity, callbackName: string): Promise<void> {
+function savePdf(note: DocEntity, callbackName: string): Promise<void> {
+  const { category, kbGuid, docGuid } = note;
   return followExport(callbackName, docGuid, (progressCallback) => {
     const options = { progressCallback, landscape: false, pageSize: "A4", printBackground: true } as const;
-    window.orvApp.windowManager.exportPdf(category, kbGuid, docGuid, extractNoteTitle(title), options);
+    window.orvApp.windowManager.exportPdf(category, kbGuid, docGuid, extractNoteTitle(note), options);
   });
 }
 
@@ -37,7 +38,7 @@ async function saveWord(note: DocEntity, callbackName: string): Promise<void> {
   const { exportDocx } = await import("./exportDocx.ts");
   const missing: string[] = [];
   const bytes = await exportDocx(note, (name) => missing.push(name));
-  const fileName = `${convertToValidFilename(extractNoteTitle(note.title))}.docx`;
+  const fileName = `${convertToValidFilename(extractNoteTitle(note))}.docx`;
   await followExport(callbackName, note.docGuid, (name) =>
     window.orvApp.windowManager.saveFile(fileName, bytes, note.docGuid, note.kbGuid, name),
   );

@@ -48,7 +48,7 @@ async function createLiteNote(path: string, title: string, markdown: string, tar
 }
 
 async function importMarkdownFile(path: string, target: ImportTarget): Promise<DocEntity> {
-  return createLiteNote(path, extractNoteTitle(extractFileName(path)), await readText(path), target);
+  return createLiteNote(path, extractNoteTitle({ title: extractFileName(path) }), await readText(path), target);
 }
 
 async function importHtmlFile(path: string, target: ImportTarget): Promise<DocEntity> {

@@ -119,7 +119,7 @@ export class LegacyView {
     const field = this.titleField;
     // What is being typed is ahead of the record.
     const isTyped = !this.isReadOnly && field === document.activeElement;
-    if (field && title !== this.props.note.title && !isTyped) field.value = extractNoteTitle(title);
+    if (field && title !== this.props.note.title && !isTyped) field.value = extractNoteTitle(props.note);
     this.props = props;
     if (isDark === this.isDark) return;
     this.isDark = isDark;

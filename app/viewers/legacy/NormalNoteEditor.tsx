@@ -111,7 +111,7 @@ export const NormalNoteEditor = observer(function NormalNoteEditor(props: NoteVi
           </span>
           <TitleField
             ref={refs.title}
-            defaultValue={extractNoteTitle(note.title)}
+            defaultValue={extractNoteTitle(note)}
             readOnly={view.isReadOnly}
             onInput={(event) => handleTitleInput(view, event)}
             onCompositionEnd={(event) => handleTitleInput(view, event)}

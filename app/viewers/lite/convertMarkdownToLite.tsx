@@ -68,7 +68,7 @@ export async function convertMarkdownToLite(store: AppStore, note: DocEntity, so
     store.noteList.updateNote(saved);
     return saved.dataMd5;
   };
-  const title = extractNoteTitle(note.title);
+  const title = extractNoteTitle(note);
   const text = markdownToText(markdown, { removeTitle: true, title });
   const upgraded = await save(markdownToHtml(withHeading(markdown, title)), text, "lite/markdown");
   offerUndo(note, async () => {

@@ -11,7 +11,10 @@ export const LOCAL_SERVER = `${location.origin}/local`;
 
 /** @param title The note's; it heads the document unless the text has a title of its own. */
 export function readLiteNote(html: string, title: string): MarkdownSource {
-  return new MarkdownSource(getMarkdownFromHtml(html), { ...createTextBlockData(extractNoteTitle(title)), heading: 1 });
+  return new MarkdownSource(getMarkdownFromHtml(html), {
+    ...createTextBlockData(extractNoteTitle({ title })),
+    heading: 1,
+  });
 }
 
 export function buildLiteResourceUrl({ kbGuid, docGuid }: NoteKey, path: string): string {

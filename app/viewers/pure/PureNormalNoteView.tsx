@@ -25,7 +25,7 @@ export function PureNormalNoteView(props: PureViewProps) {
   };
   return (
     <PureView {...props}>
-      <TitleField readOnly value={extractNoteTitle(note.title)} />
+      <TitleField readOnly value={extractNoteTitle(note)} />
       <NormalNoteIFrame
         ref={frame}
         kb={kb}

@@ -91,7 +91,7 @@ async function adoptStranded(
 async function announceLocked(store: AppStore, from: StrandedNote, error: unknown): Promise<void> {
   const { kbGuid, docGuid } = from;
   if (announcedLocked.has(docGuid)) return;
-  const title = extractNoteTitle(from.title);
+  const title = extractNoteTitle(from);
   if (store.kbs?.getKb(kbGuid) && OrvSdkError.from(error).code === Code.AuthError) {
     // Its page asks for the password.
     const note = await getNoteKbServices(store, from).docApi.getDoc(docGuid, "local");

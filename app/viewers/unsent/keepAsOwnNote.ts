@@ -32,7 +32,7 @@ export async function keepAsOwnNote(
   create: (fields: CreateDocParams) => Promise<DocEntity>,
 ): Promise<DocEntity> {
   const kb = (await findHome(store, from.kbGuid)) ?? getNoteKbServices(store, from).kb;
-  const name = extractNoteTitle(from.title);
+  const name = extractNoteTitle(from);
   const original = name || formatText("common.untitled");
   const note = await create({
     kbGuid: kb.kbGuid,

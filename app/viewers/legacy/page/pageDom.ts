@@ -89,6 +89,8 @@ function replaceNodes(parent: Element, next: Element): void {
 export function replacePage(html: string): void {
   const next = new DOMParser().parseFromString(html, "text/html");
   removeShadowingNames(next);
+  // Before what it is about.
+  document.head.append(...next.querySelectorAll("meta[http-equiv=Content-Security-Policy]"));
   for (const element of next.querySelectorAll(UNSAVED)) element.remove();
   for (const element of document.querySelectorAll(`[${PASSING_MARKS.tone}]`))
     element.removeAttribute(PASSING_MARKS.tone);
