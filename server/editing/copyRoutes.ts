@@ -5,6 +5,7 @@ import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import { guidField, textField } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
+import { documentLines } from "../search/documentLines.ts";
 import type { Services } from "../Services.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
 import type { NoteKey } from "./DocStorage.ts";
@@ -19,6 +20,19 @@ const copyRequest = z.object({
 });
 
 const templateRequest = z.object({ templateGuid: guidField, doc: z.object({ docGuid: guidField }) });
+
+/** The copy's title is in its document too. Links and people in the old one stay in it where the new one holds it. */
+function withTitle(data: DocData, title: string): DocData {
+  const { lines, startsWithTitle } = documentLines(data);
+  const [first, ...rest] = data.blocks;
+  if (!title || !first || !startsWithTitle) return data;
+  const [old = ""] = lines;
+  const at = title.indexOf(old);
+  const run = (insert: string) => (insert ? [{ insert }] : []);
+  const text =
+    at < 0 ? run(title) : [...run(title.slice(0, at)), ...(first.text ?? []), ...run(title.slice(at + old.length))];
+  return { ...data, blocks: [{ ...first, text }, ...rest] };
+}
 
 /** The knowledge server's calls that write a note's document. */
 export function mountCopyRoutes(
@@ -45,7 +59,7 @@ export function mountCopyRoutes(
     if (!data) throw ApiError.missing("The note's document");
     const copy = { kbGuid: destKbGuid, docGuid: randomUUID() };
     services.db.transaction(() => {
-      fill(user, copy, { kbGuid, docGuid }, withComments ? data : removeComments(data));
+      fill(user, copy, { kbGuid, docGuid }, withTitle(withComments ? data : removeComments(data), doc.title));
       notes.createCoEdited(user, copy.kbGuid, { ...doc, docGuid: copy.docGuid });
     });
     return copy.docGuid;

@@ -46,3 +46,12 @@ test("a record's title is what its document has in the end, whatever each device
   expect(await search("bergen")).toMatchObject([{ title: "Trip to Bergen" }]);
   expect(await ann.changes("note", ann.kbGuid, version)).toMatchObject([{ title: "Trip to Bergen" }]);
 });
+
+test("a copy keeps the title that it is given", async () => {
+  const note = new TestNote(ann);
+  await write(note, "Climb", "Hills");
+  await note.upload({ title: "Hills", type: "collaboration" });
+  const doc = { title: "[Duplicate] Hills" };
+  const copyGuid = await ann.post<string>(`/ks/copy/${ann.kbGuid}`, { sourceDocGuid: note.docGuid, doc });
+  expect(await search("climb")).toContainEqual(expect.objectContaining({ docGuid: copyGuid, ...doc }));
+});
