@@ -25,8 +25,7 @@ export function buildTree<Node extends TreeNode<Node>>(nodes: Node[], rootId: st
   }
 
   const buildLevel = (parentId: string): Node[] => {
-    // Two devices can move two tags under each other; leaving out the root ends such a circle.
-    const level = (levels.get(parentId) ?? []).filter((node) => shape.id(node) !== rootId);
+    const level = levels.get(parentId) ?? [];
     for (const node of level) {
       node.children = buildLevel(shape.id(node));
       for (const child of node.children) node.noteCount += child.noteCount;

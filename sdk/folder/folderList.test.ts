@@ -13,14 +13,13 @@ test("a folder list is read with or without outer slashes, with the parents that
   expect(() => readFolderList({ folders: "A**B", positions: "" })).toThrow("name");
 });
 
-test("a tree is sorted by position and name, sums its counts, and ends at a circle of parents", () => {
+test("a tree is sorted by position and name, and sums its counts", () => {
   const rows = [
     ["b", "top", 1],
     ["z", "top", 0],
     ["a", "top", 1],
     ["a1", "a", 0],
     ["a2", "a1", 0],
-    ["top", "a2", 0],
   ] as const;
   const nodes = rows.map(([name, parent, position]) => ({ name, parent, position, noteCount: 1 }));
   const tree = buildTree(nodes, "top", {

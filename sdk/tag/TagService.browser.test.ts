@@ -45,6 +45,31 @@ describe("a tag", () => {
     },
   );
 
+  test("stays in the tree when two are moved under each other, or their parent is deleted elsewhere", async () => {
+    const [a, b] = await twoDevices(serverUrl);
+    const [first, second, third, doomed] = await Promise.all(
+      ["first", "second", "third", "doomed"].map((name) => a.kb.tagApi.createTag(name)),
+    );
+    await carry(a, b);
+    const { kbGuid } = a;
+    const put = ({ kb }: typeof a, tag: typeof first, parent: typeof first, pos: number) =>
+      kb.tagApi.sortTags([{ kbGuid, tagGuid: tag!.tagGuid, parentGuid: parent!.tagGuid, pos }]);
+    await put(a, second, first, 20);
+    await put(a, third, doomed, 30);
+    await put(b, first, second, 10);
+    await b.kb.tagApi.deleteTag(doomed!);
+    await carry(a, b);
+    await carry(b, a);
+    for (const { kb } of [a, b])
+      expect(await kb.tagApi.getTreeTags()).toMatchObject([
+        { name: "first", parentGuid: "rootTagGuid", children: [{ name: "second", children: [] }] },
+        { name: "third", parentGuid: "rootTagGuid" },
+      ]);
+
+    await b.kb.tagApi.deleteTag(second!);
+    expect(await b.kb.tagApi.getTreeTags()).toMatchObject([{ name: "first", children: [] }, { name: "third" }]);
+  });
+
   test.each([true, false])("joins those that others give the same note (after a download: %s)", async (learns) => {
     const [a, b] = await twoDevices(serverUrl);
     const { docGuid } = await addNote(a, { tags: "old*kept" });

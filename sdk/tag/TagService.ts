@@ -5,6 +5,7 @@ import { GuidTools } from "../core/GuidTools.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
+import { settleParents } from "./settleParents.ts";
 import { TAG_FIELDS, type TagChanges, TagEntity } from "./TagEntity.ts";
 import { TagRepository } from "./TagRepository.ts";
 import { TagServer } from "./TagServer.ts";
@@ -33,7 +34,7 @@ function withUnsent(server: TagEntity, stored: TagEntity | undefined): TagEntity
 function subtree(root: TagEntity, tags: TagEntity[]): TagEntity[] {
   const children = new Map(Object.entries(groupBy(tags, (tag) => tag.parentGuid)));
   const found = new Map([[root.tagGuid, root]]);
-  // The loop also visits what it adds, and a circle of parents adds nothing new.
+  // The loop also visits what it adds.
   for (const tagGuid of found.keys()) for (const child of children.get(tagGuid) ?? []) found.set(child.tagGuid, child);
   return [...found.values()].reverse();
 }
@@ -46,8 +47,9 @@ export class TagService extends BaseInjectClass {
   private readonly server = this.container.get(TagServer);
   private readonly db = this.container.get("common.repository");
 
-  getTags(kbGuid: string, remote = false): Promise<TagEntity[]> {
-    return remote ? this.getRemoteTags(kbGuid) : this.getLocalTags(kbGuid);
+  /** The tags as a tree shows them. */
+  async getTags(kbGuid: string, remote = false): Promise<TagEntity[]> {
+    return settleParents(await (remote ? this.getRemoteTags(kbGuid) : this.getLocalTags(kbGuid)));
   }
 
   getLocalTags(kbGuid: string): Promise<TagEntity[]> {
@@ -132,7 +134,7 @@ export class TagService extends BaseInjectClass {
     const remove = async () => {
       const root = await this.tags.get(kbGuid, tagGuid);
       if (!root) return;
-      const doomed = subtree(root, await this.tags.query({ kbGuid }));
+      const doomed = subtree(root, await this.getTags(kbGuid));
       const guids = new Set(doomed.map((tag) => tag.tagGuid));
       const docs = (await this.docs.query({ kbGuid })).filter((doc) => doc.tagGuids.some((guid) => guids.has(guid)));
       for (const doc of docs) {
