@@ -4,6 +4,8 @@ import { getLocale } from "./ImageEditorLabels.ts";
 import { ImageEditorPage } from "./page/ImageEditorPage.tsx";
 import "./page/page.css";
 
+// As the other windows: the page's own title is English.
+document.title = "Orvella";
 document.documentElement.lang = { en: "en", cn: "zh-CN", tw: "zh-TW" }[getLocale()];
 document.body.addEventListener("contextmenu", (event) => event.preventDefault());
 
