@@ -115,6 +115,12 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     lines: "one|ok, |big three|",
   },
   {
+    name: "a deletion of a line with new words of a script without blanks",
+    arranging: [remove(1)],
+    writing: [edit(1, { retain: 3 }, { insert: "ですよ" })],
+    lines: "one|ですよ|big three|",
+  },
+  {
     name: "a deletion of the empty line in which they are",
     arranging: [remove(3)],
     writing: [edit(3, { insert: "+1" })],

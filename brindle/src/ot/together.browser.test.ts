@@ -169,6 +169,18 @@ describe("after a time apart", () => {
     await expectBoth(["one,and,not two", "seen se<>e", "a<>bb", "a camelcow"]);
   });
 
+  test("a caret stays with its writer's last letter, whatever others have written there and elsewhere", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["ab"]);
+    await typeAt(bob, 0, -1, "x");
+    await expectBoth(["abx"]);
+    bob.editor.setOffline(true);
+    ann.editor.insertBlockText(ann.block(0), 0, "A");
+    ann.editor.insertBlockText(ann.block(0), 4, "y");
+    await expect.poll(() => ann.editor.isDirty()).toBe(false);
+    bob.editor.setOffline(false);
+    await expect.poll(() => bob.lines()).toEqual(["Aabx‸y"]);
+  });
+
   test("a word that is typed on without a network is not torn by what another adds to the line", async () => {
     const { ann, bob, expectBoth } = await openBoth(["on "]);
     await typeAt(bob, 0, -1, "Wedn");

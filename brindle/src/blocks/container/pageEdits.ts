@@ -1,6 +1,6 @@
 // Changes to the blocks that a container shows. They touch the page only: the editor adds the undo record and the
 // operation for a local edit, and calls the remote twins for what other users did.
-import { assert, type DocBlock, getContainerBlocks } from "../../../../commons/index.ts";
+import { assert, type DocBlock, getContainerBlocks, RichTextType } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { BLOCK_TYPE } from "../../interface/enums.ts";
@@ -136,10 +136,12 @@ export function updateBlockText(container: HTMLElement, index: number, change: R
 
 export function remoteUpdateBlockText(container: HTMLElement, index: number, change: RichTextOperations): void {
   const block = getBlockByIndex(container, index);
+  const editor = getEditor(block);
+  const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
   // The caret stays with what was typed at it. Else two people who write at one place would mix their letters.
-  const place = { key: getContainerKey(container), index, offset: change.insertOffset };
-  const isInStep = getStoredBlocks(container)[index]?.id === block.id;
-  showText(block, change, isInStep && getEditor(block).undoState.hasWritten(place));
+  const offset = RichTextType.transformCursor(startOffset, change.ops, false);
+  const isInStep = startBlock === block && getStoredBlocks(container)[index]?.id === block.id;
+  showText(block, change, isInStep && editor.undoState.hasWritten({ key: getContainerKey(container), index, offset }));
 }
 
 /** A press below a last block without text appends a line to write in. True when it did. */
