@@ -5,7 +5,7 @@ import { isTag } from "../../utils/dom.ts";
 import { getBlockContent, hasBlockContent } from "../blockElement.ts";
 import { getTextElement, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { processQuickInput } from "../quick-input/QuickInput.ts";
-import { handleInputWithAttributes } from "../text-element/textTyping.ts";
+import { handleInputWithAttributes, keepWaitingLink } from "../text-element/textTyping.ts";
 import { handleBeforeInput as guardInput } from "../keyboard/beforeInput.ts";
 import { handleBlockTextChanged } from "../updateBlock.ts";
 import { checkHeldHeight, holdHeight, releaseHeight } from "./heldHeight.ts";
@@ -108,6 +108,7 @@ export function handleInput(event: Event): void {
     if (event.inputType === "deleteContentBackward") removeLeadingBreaks(block);
     handleBlockTextChanged(block, event.data?.length);
   }
+  keepWaitingLink(editor, waiting);
   processQuickInput(editor, keyEvent, event.data ?? "");
   checkHeldHeight();
 }

@@ -155,6 +155,8 @@ describe("text typed over a selection looks like the first letter that goes", ()
     ["over two blocks", ["a __«b__", "c»d"], "x y", ["a __xy__‸d"]],
     ["which is that before it from the end of a block on", ["**a«**", "b»c"], "x y", ["**axy**‸c"]],
     ["in a link, which the next move leaves", ["[«two»](http://a.b/)"], "x y End z", ["[xy](http://a.b/)z‸"]],
+    ["in a link, also behind a typing mistake", ["[«two»](http://a.b/)"], "x y Backspace z", ["[xz](http://a.b/)‸"]],
+    ["but not once the link is gone", ["a [«two»](http://a.b/)"], "x Backspace z", ["a z‸"]],
   ]);
 
   test("also when an input method writes it", async () => {

@@ -1,5 +1,6 @@
 /** Typing into and out of styles. */
-import { assert } from "../../../../commons/index.ts";
+import { assert, type TextAttributes } from "../../../../commons/index.ts";
+import type { Editor } from "../../editor/Editor.ts";
 import { getEditor } from "../../editor/registry.ts";
 import { withStyle } from "../../text/textStyles.ts";
 import { readBlockText } from "../blockData.ts";
@@ -31,9 +32,18 @@ export function handleInputWithAttributes(
   selectBlock(block, start);
   writeBlockText(block, styled, end, event.data.length);
   selectBlock(block, end);
-  // The browser writes behind a link, not into its end. So a link goes on waiting until the caret is moved.
-  if (waiting.link) getEditor(textElement).addWaitingCommand(waiting);
   return true;
+}
+
+/**
+ * The browser writes behind a link, not into its end. So a link that text was typed into goes on waiting, also behind a
+ * letter that was taken back, until the caret is moved or the link is gone.
+ */
+export function keepWaitingLink(editor: Editor, waiting: TextAttributes | null): void {
+  const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
+  if (!waiting?.link || !startBlock || !isTextTypeBlock(startBlock)) return;
+  const [before] = readBlockText(startBlock).getOpAt(startOffset);
+  if (before?.attributes?.link === waiting.link) editor.addWaitingCommand(waiting);
 }
 
 /** Inline code at the end of a text leaves no place for plain text, so the Right arrow makes one. */

@@ -20,6 +20,7 @@ import { processQuickInput } from "../../blocks/quick-input/QuickInput.ts";
 import { hasBlocks } from "../../blocks/selection/SelectionDetail.ts";
 import { getChildRange } from "../../blocks/text-element/TextRange.ts";
 import { updateBlockText } from "../../blocks/updateBlock.ts";
+import { keepWaitingLink } from "../../blocks/text-element/textTyping.ts";
 import { FILL_CHAR_REG } from "../../constant/characters.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { toError } from "../../interface/errors.ts";
@@ -144,7 +145,7 @@ function commit(editor: Editor, block: HTMLElement, caretOffset: number, compose
   if (!composed) return;
   const waiting = editor.getWaitingCommand();
   editor.clearWaitingCommand();
-  if (hasCaret && waiting?.link) editor.addWaitingCommand(waiting);
+  if (hasCaret) keepWaitingLink(editor, waiting);
   getBlockClass(block).handleBlockTextChanged?.(block);
   const key = editor.lastEvent instanceof KeyboardEvent ? editor.lastEvent : null;
   if (hasCaret) processQuickInput(editor, key, composed);
