@@ -65,6 +65,8 @@ describe("tabs", () => {
     await editAtEnd(page);
     await page.keyboard.type("One,");
 
+    // Also from the list, the palette leads into the note.
+    await page.keyboard.press("Control+Shift+2");
     await page.keyboard.press("Control+p");
     await page.locator("[role=combobox]:focus").waitFor();
     await page.keyboard.type(third);

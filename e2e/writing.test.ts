@@ -106,21 +106,26 @@ describe("writing a note", () => {
     await page.keyboard.press("Control+Shift+2");
     const lines = await noteLines(page);
     const isIn = (selector: string) => page.evaluate((css) => document.activeElement?.matches(css), selector);
-    for (let steps = 0; steps < 20 && !(await isIn(".root-container")); steps++) await page.keyboard.press("Tab");
+    const tabTo = async (selector: string) => {
+      for (let steps = 0; steps < 20 && !(await isIn(selector)); steps++) await page.keyboard.press("Tab");
+    };
+    await tabTo(".root-container");
     await page.getByRole("textbox", { name: "Lisbon" }).and(page.locator(":focus")).waitFor();
     await page.keyboard.press("Shift+Tab");
     expect(await isIn(".desktop-editor")).toBe(false);
-    for (let steps = 0; steps < 20 && !(await isIn("[aria-label=Style]")); steps++) await page.keyboard.press("Tab");
+    await tabTo("[aria-label=Style]");
     expect([await isIn("[aria-label=Style]"), await noteLines(page)]).toEqual([true, lines]);
     // Past the last of them it leaves the page, which is no reason to go back into the note.
     for (let steps = 0; steps < 15; steps++) await page.keyboard.press("Tab");
     expect(await activePane(page).locator("[class*=editor-block-padding]").count()).toBe(0);
 
-    // The palette styles what is selected.
+    // The palette styles what is selected, also when the way there leads through a field and the note.
     await activePane(page)
       .getByText("Another day")
       .dblclick({ position: { x: 8, y: 8 } });
-    await button("Style").press("Enter");
+    await page.getByPlaceholder("Search").focus();
+    await tabTo("[aria-label=Style]");
+    await page.keyboard.press("Enter");
     await button(/^Italic/).press("Enter");
     await activePane(page)
       .locator(".style-italic", { hasText: /^Another$/ })

@@ -5,7 +5,9 @@ import { getAppStore } from "../../store/useAppStore.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { focusToPane, type Pane } from "./focusToPane.ts";
 
-const panes = [".orvella-left-pane", ".orvella-middle-pane", ".orvella-right-pane, .orvella-note-window"];
+/** The palette leads to a note, and puts the focus back itself when none was chosen. */
+const notePane = ".orvella-right-pane, .orvella-note-window, .orvella-command-palette";
+const panes = [".orvella-left-pane", ".orvella-middle-pane", notePane];
 
 const RETRY_MS = 50;
 const MAX_TRIES = 60;

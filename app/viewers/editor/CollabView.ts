@@ -108,6 +108,13 @@ export class CollabView {
     const onFocusOut = () => this.rememberSelection(editor.getSelectionDetail());
     root.addEventListener("focusout", onFocusOut);
     this.whileHeld.own(() => root.removeEventListener("focusout", onFocusOut));
+    // When a field has had the page's selection meanwhile, Tab brings the caret to the start.
+    const onFocusIn = ({ target }: FocusEvent) => {
+      if (target !== root || !editor.isPassedByTab || editor.getAgentSelector().isSelected()) return;
+      if (this.restoreSelection()) editor.fixSelection({ autoScroll: true });
+    };
+    root.addEventListener("focusin", onFocusIn);
+    this.whileHeld.own(() => root.removeEventListener("focusin", onFocusIn));
     this.whileHeld.own(followLinkNames(editor, props.note.kbGuid));
     this.whileHeld.own(this.reportText.cancel);
     this.whileHeld.own(this.mentions.notices.clear);
@@ -245,7 +252,7 @@ export class CollabView {
     if (!this.lastSelection || hasOwnSelection) return editor.focus();
     // In this order: the browser takes a selection that has been hidden for none, and focusing would move it.
     root.focus({ preventScroll: true });
-    if (!editor.restoreSelectionState(this.lastSelection)) editor.focus();
+    if (!this.restoreSelection()) editor.focus();
   }
 
   gotoBlock(blockId: string): void {
@@ -263,6 +270,10 @@ export class CollabView {
     if (!startBlock || !endBlock) return;
     const [startCaret, endCaret] = [at(startBlock, startOffset), at(endBlock, endOffset)];
     this.lastSelection = { startCaret, endCaret, startOldData: null, endOldData: null };
+  }
+
+  private restoreSelection(): boolean {
+    return Boolean(this.lastSelection && this.loadedEditor?.restoreSelectionState(this.lastSelection));
   }
 
   /** The confirmation of the last keys will find no editor to report it. */
