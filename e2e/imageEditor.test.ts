@@ -44,9 +44,11 @@ test("an edited picture takes the old one's place, reaches the server and can be
   await page.evaluate(() => localStorage.removeItem("orv_app_locked"));
   await editor.getByRole("dialog", { name: "Locked" }).waitFor({ state: "detached" });
 
-  // The picture finds its note again when that has been closed.
+  // The picture finds its note again when that has been closed, and the page loaded anew.
   await page.keyboard.press("Control+w");
   await activePane(page).waitFor({ state: "detached" });
+  await page.reload();
+  await page.locator(".orvella-main-layout").waitFor();
   await closeBy(editor, "Finish");
   await expectWidths(200);
   const askServer = async (image: HTMLImageElement) => {
