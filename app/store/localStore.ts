@@ -8,6 +8,8 @@ export const KEY_ORV_APP_LOCKER = "orv_device_locker";
 export const KEY_UNREPORTED_NOTES = "unreportedNotes";
 /** Titles that a closing window could no longer write into their notes' records. */
 export const KEY_UNWRITTEN_TITLES = "unwrittenTitles";
+/** Mentions whose members have yet to be told. */
+export const KEY_UNSENT_MENTIONS = "unsentMentions";
 /** "kbGuid:docGuid" of the protected notes that may have a readable copy on this device. */
 export const KEY_UNLOCKED_NOTES = "unlockedNotes";
 /** Followed by "kbGuid:docGuid": the body that a closing window could no longer store. */
@@ -25,6 +27,21 @@ export const KEY_SIGNED_OUT = "signedOut";
 /** Readable, or sealed with a key that is wrapped for the certificate. Earlier releases made one from the password. */
 export type LeftText = { json: string } | { wrappedKey: string; sealed: string } | { salt: string; sealed: string };
 
+export interface UnsentMention {
+  /** Of the user who has mentioned somebody. */
+  userGuid: string;
+  kbGuid: string;
+  docGuid: string;
+  /** The mention box's id. */
+  boxId: string;
+  /** User id or guid of whom it names. */
+  memberId: string;
+  /** A `MessageType`. */
+  messageType: number;
+  /** Until when the user may call the message off. */
+  dueMs: number;
+}
+
 interface LocalValues {
   [KEY_WINDOW_CLOSED]: number;
   [KEY_UNLOCKED_NOTES]: string[];
@@ -33,6 +50,7 @@ interface LocalValues {
   [version: `${typeof KEY_OWN_VERSION}${string}`]: number;
   [KEY_UNWRITTEN_TITLES]: { kbGuid: string; docGuid: string; title: string }[];
   [KEY_UNREPORTED_NOTES]: string[];
+  [KEY_UNSENT_MENTIONS]: UnsentMention[];
   [KEY_OPEN_DESKTOP_ALWAYS]: boolean;
   [KEY_ORV_DEVICE_ID]: string;
   [KEY_ORV_APP_LOCKER]: string[];

@@ -1,3 +1,4 @@
+import { uniqBy } from "es-toolkit";
 import { z } from "zod";
 import { contactOf, type User, userIdField } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
@@ -90,9 +91,10 @@ export function mountNoteMembers(services: Services, router: Router): void {
     const { messageType, receiverIds } = await call.json(mention);
     const { user, note } = access.open(call, "read");
     db.transaction(() => {
-      for (const receiverId of new Set(receiverIds)) {
-        const receiver = users.find(receiverId); // A member who was only invited has no account yet.
-        if (receiver && access.canRead(receiver, note)) callTo(note, user, receiver, messageType);
+      // A member who was only invited has no account yet, and one who has may be named by id and by guid.
+      const receivers = receiverIds.flatMap((receiverId) => users.find(receiverId) ?? []);
+      for (const receiver of uniqBy(receivers, ({ userGuid }) => userGuid)) {
+        if (access.canRead(receiver, note)) callTo(note, user, receiver, messageType);
       }
     });
   });

@@ -2,6 +2,7 @@ import { reaction, when } from "mobx";
 import { Logger } from "../../../base/index.ts";
 import { isMessageOfType } from "../../../sdk/index.ts";
 import { uploadEditsOfClosedNotes, uploadOfflineEdits } from "../../viewers/editor/uploadOfflineEdits.ts";
+import { sendMentions } from "../../viewers/editor/mentions/unsentMentions.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
@@ -44,7 +45,8 @@ async function answer(store: AppStore, { data, source }: MessageEvent<unknown>):
 
 /**
  * The sync worker has no editor, so the main window does that part of each sync, for the life of the page: it merges
- * the notes that the worker asks for, and afterwards sends the edits that closed tabs have left on this device.
+ * the notes that the worker asks for, and afterwards sends the edits that closed tabs have left on this device, and the
+ * messages to whom they mention.
  */
 export function answerDocSync(store: AppStore): void {
   // Missing on pages that are not served securely.
@@ -57,6 +59,7 @@ export function answerDocSync(store: AppStore): void {
     isUploading = true;
     try {
       await uploadEditsOfClosedNotes(store);
+      await sendMentions(store);
     } finally {
       isUploading = false;
     }

@@ -1,5 +1,5 @@
 import { debounce, once } from "es-toolkit";
-import { Logger, Owner } from "../../../base/index.ts";
+import { delay, Logger, Owner } from "../../../base/index.ts";
 import type { Editor, EditorError, SelectionDetail } from "../../../brindle/index.ts";
 import { type DocData, docData2TextWithoutTitle } from "../../../commons/index.ts";
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
@@ -30,6 +30,8 @@ const INDEX_DELAY_MS = 700;
 const GOTO_BLOCK_DELAY_MS = 100;
 /** What a full disk can't take is left to the page's other ways out. */
 const STORING_TIMEOUT_MS = 3000;
+/** A message that takes longer is sent by the time of the next sync. */
+const MENTIONS_TIMEOUT_MS = 1000;
 /** What the editor reports of a note that opens all the same. */
 const NOT_FATAL = new Set(["DocumentRepaired", "NotStored", "WriteForbidden"]);
 
@@ -129,9 +131,10 @@ export class CollabView {
     this.handleLastEdits(editor);
   };
 
-  /** Waits until the last words are on disk. */
+  /** Waits until the last words are on disk, and whom they mention has been told. */
   async mayClose(): Promise<boolean> {
     await this.loadedEditor?.doc?.whenStored(STORING_TIMEOUT_MS);
+    await Promise.race([this.mentions.sendPending(), delay(MENTIONS_TIMEOUT_MS)]);
     return true;
   }
 

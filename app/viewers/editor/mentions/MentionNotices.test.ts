@@ -7,7 +7,7 @@ test("notices count down from four and leave together, but for a cancelled one; 
   const notify = vi.fn();
   const notices = new MentionNotices(notify);
   const ele = {} as HTMLElement;
-  for (const id of ["ann", "bob", "cy"]) notices.queue({ id, content: id, ele, type: "notice", memberId: id });
+  for (const id of ["ann", "bob", "cy"]) notices.queue({ id, content: id, ele, type: "notice" });
   notices.queue({ id: "new", content: "new", ele, type: "add" });
 
   vi.advanceTimersByTime(3000);

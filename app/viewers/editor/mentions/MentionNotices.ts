@@ -1,6 +1,7 @@
+import { partition } from "es-toolkit";
 import { makeAutoObservable, observableRef } from "mobx";
 
-const COUNTDOWN_SECONDS = 4;
+export const COUNTDOWN_SECONDS = 4;
 
 export interface MentionNoticeEntry {
   /** The mention box's id. */
@@ -12,8 +13,6 @@ export interface MentionNoticeEntry {
   /** "notice": a message to the member is pending. "add": the name is no member's yet. */
   type: "notice" | "add";
   seconds: number;
-  /** The user id to notify. */
-  memberId?: string;
 }
 
 /** The mentions of one view that wait: for the user to add a member, or for the seconds in which to cancel a message. */
@@ -21,8 +20,8 @@ export class MentionNotices {
   entries: readonly MentionNoticeEntry[] = [];
   private timer: ReturnType<typeof setInterval> | undefined;
 
-  /** @param notify Gets the members whose countdowns end on the same tick. */
-  constructor(private readonly notify: (memberIds: string[]) => void) {
+  /** @param notify Gets the boxes whose countdowns end on the same tick. */
+  constructor(private readonly notify: (boxIds: string[]) => void) {
     makeAutoObservable<this, "timer" | "notify">(
       this,
       { entries: observableRef, timer: false, notify: false },
@@ -43,12 +42,18 @@ export class MentionNotices {
     this.setEntries([]);
   }
 
+  /** Ends all countdowns. @returns Their boxes. */
+  takePending(): string[] {
+    const [pending, questions] = partition(this.entries, ({ type }) => type === "notice");
+    this.setEntries(questions);
+    return pending.map(({ id }) => id);
+  }
+
   private tick(): void {
     const isDue = ({ type, seconds }: MentionNoticeEntry) => type === "notice" && seconds < 2;
-    const memberIds = this.entries.filter(isDue).flatMap(({ memberId }) => memberId || []);
-    const waiting = this.entries.filter((entry) => !isDue(entry));
+    const [due, waiting] = partition(this.entries, isDue);
     this.setEntries(waiting.map((entry) => (entry.type === "add" ? entry : { ...entry, seconds: entry.seconds - 1 })));
-    if (memberIds.length > 0) this.notify([...new Set(memberIds)]);
+    if (due.length > 0) this.notify(due.map(({ id }) => id));
   }
 
   private setEntries(entries: readonly MentionNoticeEntry[]): void {

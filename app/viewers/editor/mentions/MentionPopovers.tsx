@@ -43,7 +43,7 @@ export const MentionPopovers = observer(function MentionPopovers({ mentions }: {
             {text("button.add")}
           </Button>
         )}
-        <Button size="small" onClick={() => notices.drop(entry.id)}>
+        <Button size="small" onClick={() => mentions.cancel(entry)}>
           {text(isQuestion ? "button.cancel" : "tip.cancelNotice")}
         </Button>
       </Bubble>

@@ -1,16 +1,17 @@
 import type { EditorCallbacks, SuggestItem } from "../../../../brindle/index.ts";
-import type { BoxData } from "../../../../commons/index.ts";
+import { type BoxData, type CommentData, dropLostContainers, enumAllBlocks } from "../../../../commons/index.ts";
 import { type KbServices, MessageType } from "../../../../sdk/index.ts";
 import { toggleOpenShareModel } from "../../../editorext/toolbarKit/toolbarBuses.ts";
 import type { AppStore } from "../../../store/AppStore.ts";
+import type { UnsentMention } from "../../../store/localStore.ts";
 import { formatText } from "../../../texts/intl.ts";
-import { logFailure } from "../../../uikit/notices/logFailure.ts";
 import { SharePageContent } from "../../../editorext/toolbarKit/SharePageContent.ts";
 import { fuzzyFilter } from "../../../uikit/inputs/fuzzyFilter.ts";
 import { toast } from "../../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../../viewkit/noteKb.ts";
 import type { NoteKey } from "../noteUpdates.ts";
-import { type MentionNoticeEntry, MentionNotices } from "./MentionNotices.ts";
+import { COUNTDOWN_SECONDS, type MentionNoticeEntry, MentionNotices } from "./MentionNotices.ts";
+import { forgetMentions, keepMentions, sendMentions } from "./unsentMentions.ts";
 import "./mentionList.css";
 
 /** The id of the entry that leads to the invitation page. */
@@ -31,12 +32,17 @@ function findMembers(members: readonly Member[], query: string): readonly Member
   return [...new Set(fields.flatMap((field) => fuzzyFilter(members, query, (member) => member[field])))];
 }
 
+function getMentions({ comments: _, ...content }: CommentData): BoxData[] {
+  const mentions: BoxData[] = [];
+  enumAllBlocks(dropLostContainers({ ...content, comments: {} }), (_doc, _id, _type, { text = [] }) => {
+    for (const { attributes } of text) if (attributes?.type === "mention") mentions.push(attributes as BoxData);
+  });
+  return mentions;
+}
+
 /** Whom "@" offers in a note, and the message that tells them. A personal note has members of its own. */
 export class NoteMentions {
-  readonly notices = new MentionNotices((memberIds) => {
-    const sending = this.services.docApi.sendMessage(this.note.docGuid, MessageType.AT, memberIds);
-    logFailure(sending, "Failed to notify the mentioned members");
-  });
+  readonly notices = new MentionNotices((boxIds) => void this.send(boxIds));
 
   readonly callbacks: EditorCallbacks = {
     onGetMentionItems: ({ autoSuggest }, query) => this.getItems(autoSuggest.options(), query),
@@ -48,8 +54,10 @@ export class NoteMentions {
       const alias = this.members.find(({ userId }) => userId === id)?.alias;
       return { iconUrl, text: alias || text, mentionId: id };
     },
-    onMentionCreated: (editor, data, box) =>
-      editor.isInComment(box) ? this.handleCreatedInComment(data) : this.handleCreated(data, box),
+    // One in a comment is told of when that is saved.
+    onMentionCreated: (editor, data, box) => (editor.isInComment(box) ? undefined : this.handleCreated(data, box)),
+    onSendComment: (editor, before) => this.handleComment(editor.getCommentData(before.id), before),
+    onReplyComment: (_editor, reply) => this.handleComment(reply),
   };
 
   /** As they were last read. */
@@ -66,7 +74,18 @@ export class NoteMentions {
   async addMember(entry: MentionNoticeEntry): Promise<void> {
     await this.services.shareApi.createMembers(this.note.docGuid, "r", [entry.content]);
     void toast.success(formatText("success.inviteMembers"));
-    this.notices.queue({ ...entry, type: "notice", memberId: entry.content });
+    this.countDown(entry, entry.content);
+  }
+
+  cancel({ id }: MentionNoticeEntry): void {
+    forgetMentions([id]);
+    this.notices.drop(id);
+  }
+
+  /** For when the note is left. */
+  async sendPending(): Promise<void> {
+    const pending = this.notices.takePending();
+    if (pending.length > 0) await this.send(pending);
   }
 
   private get services(): KbServices {
@@ -124,19 +143,41 @@ export class NoteMentions {
     return this.isPersonal ? [...found, invite] : found;
   }
 
-  /** At once: a card has no room for the countdown. */
-  private handleCreatedInComment({ mentionId }: BoxData): void {
-    if (typeof mentionId !== "string" || !mentionId) return;
-    const sending = this.services.docApi.sendMessage(this.note.docGuid, MessageType.AT_IN_COMMENT, [mentionId]);
-    logFailure(sending, "Failed to notify the mentioned member");
-  }
-
   private handleCreated({ id, text, mentionId }: BoxData, ele: HTMLElement): void {
     const content = typeof text === "string" ? text : "";
     const field = /^\d+$/.test(content) ? "mobile" : "userId";
     const typedMember = this.isPersonal ? this.members.find((member) => member[field] === content) : undefined;
     const memberId = (typeof mentionId === "string" && mentionId) || typedMember?.userId;
-    if (memberId) this.notices.queue({ id, content, ele, type: "notice", memberId });
+    if (memberId) this.countDown({ id, content, ele }, memberId);
     else if (this.isPersonal) this.notices.queue({ id, content, ele, type: "add" });
+  }
+
+  private countDown(mention: Pick<MentionNoticeEntry, "id" | "content" | "ele">, memberId: string): void {
+    this.keep(MessageType.AT, [{ boxId: mention.id, memberId }], COUNTDOWN_SECONDS);
+    this.notices.queue({ ...mention, type: "notice" });
+  }
+
+  /** At once, since a card has no room for the countdown. A reply names whom it answers, who may be its writer. */
+  private handleComment(saved: CommentData, before?: CommentData): void {
+    const { userGuid, userId } = this.store.requireUser().account;
+    const known = new Set(before && getMentions(before).map(({ id }) => id));
+    const added = getMentions(saved).flatMap(({ id, mentionId }) => {
+      const isNew = typeof mentionId === "string" && mentionId && !known.has(id);
+      return isNew && mentionId !== userGuid && mentionId !== userId ? { boxId: id, memberId: mentionId } : [];
+    });
+    if (added.length === 0) return;
+    this.keep(MessageType.AT_IN_COMMENT, added);
+    void this.send(added.map(({ boxId }) => boxId));
+  }
+
+  private keep(messageType: MessageType, mentions: Pick<UnsentMention, "boxId" | "memberId">[], seconds = 0): void {
+    const { kbGuid, docGuid } = this.note;
+    const { userGuid } = this.store.requireUser().account;
+    const dueMs = Date.now() + seconds * 1000;
+    keepMentions(mentions.map((mention) => ({ ...mention, userGuid, kbGuid, docGuid, messageType, dueMs })));
+  }
+
+  private send(boxIds: readonly string[]): Promise<void> {
+    return sendMentions(this.store, boxIds);
   }
 }
