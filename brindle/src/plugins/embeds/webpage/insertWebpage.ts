@@ -3,6 +3,7 @@ import type { Editor } from "../../../editor/Editor.ts";
 import type { InsertBlockOptions } from "../../../interface/editOptions.ts";
 import { EMBED_TYPE } from "../../../interface/enums.ts";
 import type { RecognizedLink } from "../../../ot/OtClient.ts";
+import { uploadRemoteImage } from "../image/uploadRemoteImage.ts";
 
 /** On a network that has stalled, the address goes in as a page after this time. */
 const RECOGNITION_PATIENCE_MS = 5000;
@@ -32,7 +33,10 @@ export function insertRecognizedLink(
     );
   }
   // Without a scheme the address would pass for the name of a resource.
-  return editor.insertEmbed(container, index, mediaType, { src: url.replace(/^\/\//, "https://") }, options);
+  const source = url.replace(/^\/\//, "https://");
+  const block = editor.insertEmbed(container, index, mediaType, { src: source }, options);
+  if (mediaType === EMBED_TYPE.IMAGE) void uploadRemoteImage(editor, source);
+  return block;
 }
 
 export async function insertWebpage(

@@ -30,6 +30,15 @@ test.each([
   expect(e.stored(1)).toMatchObject({ embedType, embedData: { src } });
 });
 
+test("a picture that the dialog inserts is fetched, to be stored with the note", async () => {
+  const source = "http://localhost:1/a.png";
+  const e = await openEditor(["above‸"]);
+  const onDownloadImage = (e.editor.callbacks.onDownloadImage = vi.fn(() => null));
+  vi.spyOn(e.editor, "recognizeWebPageLink").mockResolvedValue({ url: source, type: "image" });
+  await e.editor.insertWebpage(null, source, 1);
+  expect(onDownloadImage).toHaveBeenCalledWith(e.editor, source, expect.anything());
+});
+
 test.each([
   { typed: "", message: "Please enter the webpage address" },
   { typed: "file:///etc", message: "Unsupported url" },
