@@ -19,8 +19,7 @@ async function ask({ worker }: TestClient, url: string, init?: RequestInit): Pro
 }
 
 /** Of bytes that no other test has put into this browser's cache. */
-async function upload(client: TestClient, address: string, fileName: string) {
-  const content = crypto.randomUUID();
+async function upload(client: TestClient, address: string, fileName: string, content: string = crypto.randomUUID()) {
   const digest = new Uint8Array(await crypto.subtle.digest("SHA-256", new TextEncoder().encode(content)));
   const hash = btoa(String.fromCharCode(...digest))
     .replaceAll("+", "-")
@@ -128,6 +127,16 @@ test("an attached script is a download, and none of the application's own", asyn
   const { hash } = await upload(client, address, "page.js");
   const file = await ask(client, `${address}/${hash}.js`);
   expect([file.status, file.headers.get("Content-Type")]).toEqual([200, "application/octet-stream"]);
+});
+
+test("a large drawing shows at once where it is first read", async () => {
+  const author = await openClient();
+  const address = await openNote(author);
+  const drawing = `<svg xmlns="http://www.w3.org/2000/svg"><!--${crypto.randomUUID()}${" ".repeat(5_000_000)}--></svg>`;
+  const { hash } = await upload(author, address, "plan.svg", drawing);
+  const reader = await openClient(author);
+  await reader.worker.syncAll();
+  expect((await ask(reader, `${address}/${hash}.svg`)).headers.get("Content-Type")).toBe("image/svg+xml");
 });
 
 test("a large file may come without a form", async () => {

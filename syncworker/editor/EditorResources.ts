@@ -142,7 +142,8 @@ export class EditorResources {
     const key = nameOfPath(ref.hash);
     const cached = await this.cache.get(key);
     if (cached) void this.bringBack(ref).catch((err: unknown) => Logger.error("can't check a file", { err }));
-    if (cached) return fileResponse(cached.data, mediaTypeOf(ref.hash) || cached.contentType, range);
+    const typeByName = mediaTypeOf(ref.hash);
+    if (cached) return fileResponse(cached.data, typeByName || cached.contentType, range);
 
     const response = await this.service.read(ref, range).catch(() => undefined);
     if (!response) return new Response("no token", { status: 403 });
@@ -150,7 +151,8 @@ export class EditorResources {
     if (response.ok && !range) {
       // Through the disk, so that a large file is never in memory.
       const stored = await this.store(key, response);
-      if (stored) return fileResponse(stored, contentType);
+      // The service doesn't take the time to check a large drawing, and calls it a download.
+      if (stored) return fileResponse(stored, typeByName || contentType);
       // The disk is full. The file can be shown all the same.
       return this.passOn(await this.service.read(ref));
     }
