@@ -1,12 +1,12 @@
 import { MAX_NESTING } from "../doc/isNestedDeeply.ts";
 import { Lexer, type Token, Tokenizer, type Tokens, type TokensList } from "marked";
 import { isFormula } from "./markdownSyntax.ts";
-import { hide, hidePlainSigns, isHiding, show, type TagRule } from "./plainSigns.ts";
+import { hide, hidePlainSigns, isHiding, type MarkupRules, show } from "./plainSigns.ts";
 
 /** What the dialect adds to GitHub's Markdown. */
 export type DialectToken =
   | { type: "blockFormula" | "formula" | "underline"; raw: string; text: string }
-  | { type: "tag"; raw: string; tokens: Token[] }
+  | { type: "tag" | "plainDefinition"; raw: string; tokens: Token[] }
   | { type: "wikiLink"; raw: string; tokens: Token[]; linkId: string | undefined }
   | { type: "sizedImage"; raw: string; href: string; width: number };
 
@@ -115,6 +115,21 @@ function ours<Expected>(token: DialectToken): Expected {
 }
 
 class DialectTokenizer extends Tokenizer {
+  constructor(private readonly isDefinition: MarkupRules["isDefinition"]) {
+    super();
+  }
+
+  override def(source: string): Tokens.Def | undefined {
+    const token = super.def(source);
+    if (!token) return undefined;
+    const isDefinition = this.isDefinition(token.tag, token.raw);
+    // The lexer drops a second definition of a label, text and all, so it gets a label that no link has.
+    if (!isDefinition || this.lexer.tokens.links[token.tag]) token.tag += `\n${source.length}`;
+    // Nothing else may be left of a list's item.
+    if (isDefinition && this.lexer.state.top) return token;
+    return ours({ ...token, type: "plainDefinition", tokens: this.lexer.inline(token.raw.trimEnd()) });
+  }
+
   override fences(source: string): Tokens.Code | undefined {
     const [raw, text = ""] = BLOCK_FORMULA.exec(source) ?? [];
     return raw ? ours({ type: "blockFormula", raw, text }) : super.fences(source);
@@ -236,8 +251,8 @@ class DialectLexer extends Lexer {
   }
 }
 
-export function lexMarkdown(markdown: string, isTag: TagRule): Token[] {
-  const tokenizer = new DialectTokenizer();
+export function lexMarkdown(markdown: string, { isTag, isDefinition }: MarkupRules): Token[] {
+  const tokenizer = new DialectTokenizer(isDefinition);
   const lexer = new DialectLexer({ gfm: true, tokenizer });
   tokenizer.rules = {
     ...tokenizer.rules,

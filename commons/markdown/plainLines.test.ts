@@ -30,6 +30,12 @@ test.each<[markdown: string, file: string, pasted?: string]>([
     "table(2) ‹code|a› ¦ <user> ¦ <b>c</b> ¦ <c>",
   ],
   ["`</title>` ends a <title>", "‹code|</title>› ends a <title>"],
+  ["[Tom]: no\n[Tom]: yes\n- [Tom]: well", "[Tom]: no¶[Tom]: yes¶L1:• [Tom]: well"],
+  [
+    "[1], [a][]\n\n[1]: http://b.c\n[a]: LICENSE\n[^1]: Smith",
+    "‹http://b.c|1›, ‹LICENSE|a›¶[^1]: Smith",
+    "‹http://b.c|1›, [a][]¶[a]: LICENSE¶[^1]: Smith",
+  ],
   ["<https://a.b/c> [d](<e f>)", "‹https://a.b/c|https://a.b/c› ‹e f|d›"],
 ])("%s", (markdown, file, pasted = file) => {
   expect(outline(readMarkdown(markdown, {}, tools))?.join("¶")).toBe(file);

@@ -4,7 +4,15 @@ import { SEPARATOR } from "./markdownSyntax.ts";
 
 /** Which "<…>" are tags: on a page all, in a file what HTML has, in pasted text only a few. All others are text. */
 export type TagScope = "page" | "file" | "pasted";
-export type TagRule = (tag: string) => boolean;
+type TagRule = (tag: string) => boolean;
+/** Gets a label in small letters, and all of the line. */
+type DefinitionRule = (label: string, definition: string) => boolean;
+
+/** What in a text is markup. All else that looks like it is text. */
+export interface MarkupRules {
+  isTag: TagRule;
+  isDefinition: DefinitionRule;
+}
 
 const SIGNS = "\t<>\\$_*~[";
 const FIRST_HIDDEN = 0xfdd2;
@@ -47,7 +55,7 @@ function readTag(tag: string) {
 }
 
 /** "<source>" and "<title>" are elements, but also what somebody calls a file. Then no end follows. */
-export function createTagRule(markdown: string, scope: TagScope): TagRule {
+function createTagRule(markdown: string, scope: TagScope): TagRule {
   if (scope === "page" || !markdown.includes("<")) return () => true;
   const tags = markdown.replace(ESCAPE_OR_CODE, "").match(ESCAPE_OR_TAG)?.map(readTag) ?? [];
   const namesOf = (isEnd: boolean) => new Set(tags.filter((tag) => tag.isEnd === isEnd).map(({ name }) => name));
@@ -61,10 +69,31 @@ export function createTagRule(markdown: string, scope: TagScope): TagRule {
   };
 }
 
+const DEFINITION_OR_LABEL = /^[^\p{L}[\]\n]*\[[^[\]]+\]:|\[((?:\\.|[^\\[\]])+)\]/gmu;
+const TO_ADDRESS = /\]:\s*\S*(?:[/#<]|\w\.[a-z])/i;
+
+/** Which lines "[label]: address" define a link. "[12:30]: lunch" and "[^1]: Smith" are text. */
+function createDefinitionRule(markdown: string, scope: TagScope): DefinitionRule {
+  if (scope === "page" || !markdown.includes("]:")) return () => true;
+  const labels = new Set(
+    Array.from(markdown.matchAll(DEFINITION_OR_LABEL), ([, label]) => label?.toLowerCase().replace(/\s+/g, " ")),
+  );
+  return (label, definition) => {
+    const [isUsed, hasAddress] = [labels.has(label), TO_ADDRESS.test(definition)];
+    return scope === "pasted" ? isUsed && hasAddress : hasAddress || (isUsed && !label.startsWith("^"));
+  };
+}
+
+export function createMarkupRules(markdown: string, scope: TagScope): MarkupRules {
+  return { isTag: createTagRule(markdown, scope), isDefinition: createDefinitionRule(markdown, scope) };
+}
+
 /** What a rule finds is hidden. It is tried where the text holds its sign. */
 const RULES: [sign: string, plain: RegExp][] = [
   // 2*3, COUNT(*), '*.txt', rm *.txt dist/*
   ["*", /\*(?:(?<=\d.)(?=\d)|(?<=[([].)(?=[)\]])|(?<=['" ].)(?=\.[a-z\d.]+['" ]))/g],
+  // /* header */
+  ["*", /(?<=(?:^|\s)\/)\*+(?=\s|$)|(?<=\s)\*+(?=\/(?:\s|$))/gm],
   // SELECT a.*, b.*
   ["*", /(?<![*\w])\w+\.\*(?:, *\w+\.\*)+/g],
   // __init__.py, __init__(self)
@@ -83,8 +112,8 @@ const RULES: [sign: string, plain: RegExp][] = [
 const EMPHASIS_OR_PRODUCT =
   /\*(?:(?<![a-z\d)].)(?=\S)[^*\n]*(?<=\S)\*|(?<=[a-z\d)].)(?:(?=[a-z\d])([^*\n]*)(?<=[a-z\d])\*(?=[a-z\d])|\*(?=\d)([^*\n]*)(?<=[a-z\d)])\*\*(?=\d)))/gi;
 
-/** C:\Users\ann\.ssh and \\server\share. */
-const WINDOWS_PATH = /(?<![\p{L}\p{N}\\])(?:[a-z]:|\\\\[\w.-]+)(?=\\\.?[\p{L}\p{N}])(?:\\[^\\\s`]*)+/giu;
+/** C:\Users\ann\.ssh, D:\_old and \\server\c$\temp. */
+const WINDOWS_PATH = /(?<![\p{L}\p{N}\\])(?:[a-z]:|\\\\[\w.-]+)(?=\\[._]?[\p{L}\p{N}])(?:\\[^\\\s`]*)+/giu;
 
 /** >= 5 and, where no other line is quoted, >5 people. */
 const GREATER = /^(?<!^[ \t]*>[^\n]*\n)([ \t]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?)>(?=\d(?![^\n]*\n[ \t]*>)|=)/gm;
@@ -94,7 +123,7 @@ export function hidePlainSigns(markdown: string, isTag: TagRule): string {
   if (text.includes("<"))
     text = text.replace(ESCAPE_OR_TAG, (tag) => (tag[0] === "\\" || isTag(tag) ? tag : hide("<") + tag.slice(1)));
   if (text.includes(">")) text = text.replace(GREATER, (_start, before: string) => before + hide(">"));
-  if (text.includes("\\")) text = text.replace(WINDOWS_PATH, (path) => path.replaceAll("\\", hide));
+  if (text.includes("\\")) text = text.replace(WINDOWS_PATH, (path) => path.replace(/[\\$]/g, hide));
   for (const [sign, plain] of RULES) if (text.includes(sign)) text = text.replace(plain, hide);
   if (!text.includes("*")) return text;
   return text.replace(EMPHASIS_OR_PRODUCT, (match, factors = "", powers = "") =>

@@ -18,7 +18,7 @@ import { createRichText } from "../text/richText.ts";
 import { type InlineHost, InlineReader, withoutTitle } from "./InlineReader.ts";
 import { type DialectToken, lexMarkdown } from "./lexMarkdown.ts";
 import { escapeCellSigns, SCRIPT_TAGS, SEPARATOR } from "./markdownSyntax.ts";
-import { createTagRule, type TagRule } from "./plainSigns.ts";
+import { createMarkupRules, type MarkupRules } from "./plainSigns.ts";
 
 export interface MarkdownImportOptions {
   /** Empty lines make no empty blocks. */
@@ -91,7 +91,7 @@ class DocBuilder implements InlineHost {
   constructor(
     private readonly options: MarkdownImportOptions,
     private readonly html: HtmlTools,
-    private readonly isTag: TagRule,
+    private readonly rules: MarkupRules,
   ) {
     this.styleTags = { ...SCRIPT_TAGS, ...html.styleTags };
   }
@@ -152,6 +152,8 @@ class DocBuilder implements InlineHost {
         // Not as the text of an item.
         if (token.raw.trim().toLowerCase() === "[toc]" && !context.groupId) return this.addEmbed("toc", {});
         return this.addParagraph(token.tokens ?? [], context);
+      case "plainDefinition":
+        return this.addParagraph(token.tokens, context);
       default:
     }
   }
@@ -222,7 +224,7 @@ class DocBuilder implements InlineHost {
     const markdown = tokens.map(({ type, raw }) => (type === "html" && raw === "<br>" ? "\n" : raw)).join("");
     // The writer's word joiner has kept a backslash of code from escaping the bar.
     const text = escapeCellSigns(markdown.replaceAll("\\\u2060|", "\\|"));
-    const blocks = readTokens(text, {}, this.html, this.isTag).blocks.filter((block) => {
+    const blocks = readTokens(text, {}, this.html, this.rules).blocks.filter((block) => {
       if (block.children) Logger.warn(`unsupported block in table: ${JSON.stringify(block)}`);
       return !block.children;
     });
@@ -257,11 +259,11 @@ class DocBuilder implements InlineHost {
   }
 }
 
-function readTokens(markdown: string, options: MarkdownImportOptions, html: HtmlTools, isTag: TagRule): DocData {
-  const builder = new DocBuilder(options, html, isTag);
+function readTokens(markdown: string, options: MarkdownImportOptions, html: HtmlTools, rules: MarkupRules): DocData {
+  const builder = new DocBuilder(options, html, rules);
   const text = markdown.replace(FENCE_OR_BLANK_LINE, (match) => (match.trim() ? match : ""));
   const { blocks } = builder.doc;
-  for (const token of lexMarkdown(text, isTag)) {
+  for (const token of lexMarkdown(text, rules)) {
     const start = blocks.length;
     builder.walk([token], { level: 0 });
     options.onStretch?.(token.raw, blocks.slice(start));
@@ -272,5 +274,5 @@ function readTokens(markdown: string, options: MarkdownImportOptions, html: Html
 /** Reads our dialect, and GitHub's Markdown beyond it. */
 export function readMarkdown(markdown: string, options: MarkdownImportOptions, html: HtmlTools): DocData {
   const scope = html.isPage ? "page" : options.isPasted ? "pasted" : "file";
-  return readTokens(markdown, options, html, createTagRule(options.file ?? markdown, scope));
+  return readTokens(markdown, options, html, createMarkupRules(options.file ?? markdown, scope));
 }

@@ -132,6 +132,12 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "# T\n\nb\n\n<!-- x -->\n",
   ],
   [
+    "a link's second definition stays",
+    "# T\n\na\n\n[r]: http://h/\n[r]: http://i/\n",
+    (blocks) => (blocks[1] = line("b")),
+    "# T\n\nb\n\n[r]: http://h/\n[r]: http://i/\n",
+  ],
+  [
     "a file becomes a link",
     "# T",
     (blocks) =>
