@@ -178,6 +178,7 @@ export function onDirty(editor: Editor, skipDirtyCallback = false): void {
 
 export function onClean(editor: Editor): void {
   editor.dirty = false;
+  editor.presence.handleEditsSent();
   notify(() => editor.callbacks.onStatusChanged?.(editor, false));
 }
 

@@ -41,6 +41,8 @@ export class Presence {
   readonly exclusiveBlocks: ExclusiveBlocks;
   private wasAmongOthers = false;
   private lastSent: [CaretPos, CaretPos] | undefined;
+  /** The others may not have had the text in which the caret stands, and its arrival moves the caret once more. */
+  private wasSentEarly = false;
   private readonly sendCaretSoon: () => void;
   /** Blocks whose carets changed while they could not be redrawn. */
   private readonly staleBlockIds = new Set<string>();
@@ -69,6 +71,13 @@ export class Presence {
   /** The selection is read only when the user pauses, so this costs a key next to nothing. */
   broadcastCaretPos(): void {
     if (this.onlineUsers.length > 0) this.sendCaretSoon();
+  }
+
+  /** Call when the service has every edit. */
+  handleEditsSent(): void {
+    if (!this.wasSentEarly) return;
+    this.lastSent = undefined;
+    this.broadcastCaretPos();
   }
 
   handleMessage(message: PresenceMessage | null): void {
@@ -160,6 +169,7 @@ export class Presence {
     const selection = this.readSelection();
     if (!selection || isEqual(selection, this.lastSent)) return;
     const [caretPos, endCaretPos] = (this.lastSent = selection);
+    this.wasSentEarly = editor.isDirty();
     void editor.doc?.broadcastMessage({
       type: "remoteCaretPos",
       userId,
