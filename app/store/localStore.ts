@@ -72,11 +72,14 @@ export const LocalStore = {
     }
   },
 
-  set<Key extends keyof LocalValues>(key: Key, value: LocalValues[Key]): void {
+  /** @returns Whether it is stored now. */
+  set<Key extends keyof LocalValues>(key: Key, value: LocalValues[Key]): boolean {
     try {
       localStorage.setItem(key, JSON.stringify(value));
+      return true;
     } catch (err) {
       Logger.error(`storage set value failed, key: ${key}`, { err });
+      return false;
     }
   },
 

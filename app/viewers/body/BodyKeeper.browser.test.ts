@@ -140,6 +140,22 @@ describe("what two windows have written in one note", () => {
   });
 });
 
+test("what is typed without a network survives a crash, also when a newer body was announced but not read", async () => {
+  const { here, docGuid, saveThere } = await sharedNote();
+  const { body } = await openBody(here, docGuid);
+  await load(body);
+  await saveThere("<p>old</p><p>theirs</p>");
+  here.machine.online = false;
+  await expect(load(body)).rejects.toThrow();
+  expect(await body.save(toBody("<p>old and mine</p>"))).toBe(true);
+
+  here.machine.online = true;
+  const merged = "<p>old and mine</p><p>theirs</p>";
+  const next = await openBody(here, docGuid);
+  expect((await load(next.body))?.html).toBe(merged);
+  expect(await here.kb.docApi.getHtml(docGuid)).toBe(merged);
+});
+
 test("what is typed into a note that was deleted elsewhere goes on in one note of its own, with its pictures", async () => {
   const [here, there] = await twoDevices(inject("serverUrl"));
   const picture = { name: "cake.png", buffer: new TextEncoder().encode("a cake") };

@@ -188,6 +188,8 @@ export class BodyKeeper {
       await this.storeBody(this.withKeptResources(body));
     } catch (err) {
       Logger.error("saveHtml", { err });
+      // A newer body is announced that can't be read now. This one waits where a crash can't take it, and joins it later.
+      if (OrvSdkError.isNetworkError(err) && this.leave(body)) return true;
       void toast.error(formatText("error.failedToSaveNote", { message: describeFailure(err) }));
       return false;
     }
@@ -216,13 +218,14 @@ export class BodyKeeper {
     return { ...body, resourceNames: [...this.resourceNames] };
   }
 
-  private leave(body = this.unconfirmed): void {
+  /** @returns Whether the body is kept. */
+  private leave(body = this.unconfirmed): boolean {
     const { base, unconfirmed } = this;
-    if (!body) return;
+    if (!body) return false;
     // A save that is under way may still succeed.
     const bases = [base, base && unconfirmed && { ...base, html: unconfirmed.html }].filter(
       (page) => page !== undefined,
     );
-    leaveUnwrittenBody(this.note, this.withKeptResources(body), bases, this.key);
+    return leaveUnwrittenBody(this.note, this.withKeptResources(body), bases, this.key);
   }
 }

@@ -44,15 +44,16 @@ function restore({ dataMd5, start, end, text }: LeftBase, newer: string): Stored
 /**
  * @param bases What the body may have been made from.
  * @param key Of a protected note. It is made ahead of its use, since a closing page can't wait for it.
+ * @returns Whether there was room for it.
  */
-export function leaveUnwrittenBody(note: LostNote, body: NoteBody, bases: StoredPage[], key?: WrappedKey): void {
+export function leaveUnwrittenBody(note: LostNote, body: NoteBody, bases: StoredPage[], key?: WrappedKey): boolean {
   const { title, type, protected: isProtected } = note;
   const shortened = bases.map((page) => shorten(page, body.html));
   const left: LeftBody = { ...body, title, type, protected: isProtected, bases: shortened };
   const json = JSON.stringify(left);
   if (!key) return LocalStore.set(storageKey(note), { json });
   const sealed = managedNonce(gcm)(key.bytes).encrypt(new TextEncoder().encode(json));
-  LocalStore.set(storageKey(note), { wrappedKey: key.wrapped, sealed: bytesToBase64(sealed) });
+  return LocalStore.set(storageKey(note), { wrappedKey: key.wrapped, sealed: bytesToBase64(sealed) });
 }
 
 /** For when a newer body has been stored. */
