@@ -155,7 +155,10 @@ export class Arrivals {
       // A blank stands everywhere, and belongs to the word before it.
       const isLoose = start > 0 && isBlank(text, start) && last?.start !== start - (last?.length ?? 0);
       const piece = isWordEdge(text, start) && !isLoose ? this.find(text.slice(start)) : undefined;
-      const isLong = piece && (piece.length >= SHORTEST_PIECE || piece.length === piece.received.text.length);
+      const isLong =
+        piece &&
+        (piece.length >= SHORTEST_PIECE ||
+          text.slice(start, start + piece.length).trim() === piece.received.text.trim());
       // Two words may end with the blank that only one of them has left.
       const isTaken =
         last && last.received === piece?.received && last.at <= piece.at && piece.at < last.at + last.length;

@@ -179,6 +179,14 @@ test("words that two people save at once, when both have removed or moved their 
   expect(read(meet(save(move ?? null), save(otherMove ?? null), written))).toBe("two 25|one|big three|");
 });
 
+test("a short line that one joins to another, with a blank between, has the text that somebody else gives it", () => {
+  const blocks = ["Bread", "12"].map((text, index) => ({ id: `_${index}`, type: "text", text: [{ insert: text }] }));
+  const joining = composeOps([edit(0, { retain: 5 }, { insert: " 12" }), remove(1)]);
+  const correcting = edit(1, { insert: "34" }, { delete: 2 });
+  expect(read(meet(joining, correcting, { blocks, comments: {} }))).toBe("Bread 34");
+  expect(read(meet(correcting, joining, { blocks, comments: {} }))).toBe("Bread 34");
+});
+
 test("the same words stand twice when two people write them", () => {
   const adding = () => composeOps([edit(3, { insert: "Tea" }), insert(4, "Lunch 25")]);
   expect(read(meet(adding(), adding()))).toBe("one|two|big three|TeaTea|Lunch 25|Lunch 25");
