@@ -68,3 +68,14 @@ test.each<Example>([
   expect(result?.blocks.map(({ text }) => text?.[0]?.insert)).toEqual(lines);
   expect(left.setAside?.map(({ reason }) => reason)).toEqual(reasons);
 });
+
+test("a link that a closed page has left is set aside with its words when the server can't tell where they belong", async () => {
+  const link = { getVersion: () => Promise.resolve(undefined), getOps: () => Promise.resolve([]) };
+  const text = [
+    { insert: "see " },
+    { insert: " ", attributes: { box: true, type: "link", id: "_link", name: "Plan" } },
+  ];
+  const steps = [{ src: "closed", seq: 1, data: editTextOp("blocks", 0, [{ retain: 5 }, ...text]) }];
+  const left = await bringUpLeftSteps(link as unknown as AuthConnection, { page: "closed", syncVer: 1, steps }, 1);
+  expect(left.setAside?.map(({ data }) => data.blocks.map((block) => block.text))).toEqual([[text]]);
+});

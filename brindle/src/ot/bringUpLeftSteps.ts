@@ -1,10 +1,10 @@
 import { isEqual } from "es-toolkit";
 import { toErrorMessage } from "../../../base/index.ts";
-import { fingerprintOf, text2doc } from "../../../commons/index.ts";
+import { fingerprintOf } from "../../../commons/index.ts";
 import type { AuthConnection } from "./AuthConnection.ts";
 import type { LeftSteps } from "./offline/leftSteps.ts";
 import { applyRecord, attempt, OTHER_HISTORY, takeInRecords } from "./offline/merge.ts";
-import { setAside, textOf } from "./offline/setAside.ts";
+import { docOf, setAside } from "./offline/setAside.ts";
 import { applySteps, crossSteps, followMovedText, type Step } from "./offline/steps.ts";
 
 export const LEFT_TOO_LATE = "a closed page left it too late";
@@ -23,7 +23,7 @@ export async function bringUpLeftSteps(link: AuthConnection, left: LeftSteps, to
   const isKnown = ({ src, seq = 0 }: Step) => history.some((record) => record.src === src && (record.seq ?? 0) >= seq);
   const knownCount = Math.max(stored, steps.findLastIndex(isKnown) + 1);
   const [known, rest] = [steps.slice(0, knownCount), steps.slice(knownCount)];
-  let data = text2doc(textOf(rest));
+  let data = docOf(rest);
   const end = (given?: LeftSteps["setAside"], moved: readonly Step[] = []) => {
     const aside = [...(left.setAside ?? []), ...(given ?? [])];
     return { page: left.page, syncVer: toVer, steps: moved, sent: left.sent, setAside: aside };

@@ -1,12 +1,12 @@
 import { delay, toErrorMessage, type Disposer } from "../../../../base/index.ts";
-import { isSoundDocument, text2doc, type DocData } from "../../../../commons/index.ts";
+import { isSoundDocument, type DocData } from "../../../../commons/index.ts";
 import type { PageHost, PageSignal } from "../PageHost.ts";
 import { isSameWrite } from "../service/records.ts";
 import { retryDelayMs } from "../waiting.ts";
 import { DocLock } from "./DocLock.ts";
 import { continuationOf, type LeftSteps } from "./leftSteps.ts";
 import { baseOf, type CopyState, type DataChange, type Transition } from "./merge.ts";
-import { setAside, textOf } from "./setAside.ts";
+import { docOf, setAside } from "./setAside.ts";
 import { applySteps, crossSteps, followMovedText, joinSteps, type Step, type StepData } from "./steps.ts";
 import { changeOf, StoredDoc } from "./StoredDoc.ts";
 
@@ -169,7 +169,7 @@ export class LocalCopy {
       const change = changeOf(steps);
       this.advance({ state: { ...state, data, steps: [...state.steps, ...steps], base: baseOf(state) }, change });
     } catch {
-      given.push(setAside(text2doc(textOf(steps)), state.data, "the edits of a closed page do not fit"));
+      given.push(setAside(docOf(steps), state.data, "the edits of a closed page do not fit"));
     }
     for (const each of given) if (each) this.stored.setAside(each);
   }

@@ -1,10 +1,10 @@
 import { delay } from "../../../../base/index.ts";
-import { genId, text2doc } from "../../../../commons/index.ts";
+import { genId } from "../../../../commons/index.ts";
 import type { PageHost } from "../PageHost.ts";
 import { DocLock } from "./DocLock.ts";
 import { LocalCopy } from "./LocalCopy.ts";
 import type { OfflineDb } from "./OfflineDb.ts";
-import { textOf } from "./setAside.ts";
+import { docOf, setAside } from "./setAside.ts";
 
 const WAIT_MS = 200;
 const MOST_WAITS = 25;
@@ -37,9 +37,8 @@ export async function giveUpCopy(dbId: string, host: PageHost, db: OfflineDb): P
   await lock.run(async () => {
     await db.giveUp(dbId, REASON);
     for (const left of host.leftSteps.find(dbId)) {
-      const text = textOf(left.steps);
-      const given = [...(left.setAside ?? []), ...(text ? [{ data: text2doc(text), reason: REASON }] : [])];
-      for (const each of given) await db.setAside(dbId, each);
+      const given = setAside(docOf(left.steps), null, REASON);
+      for (const each of [...(left.setAside ?? []), ...(given ? [given] : [])]) await db.setAside(dbId, each);
       host.leftSteps.remove(dbId, left);
     }
   });

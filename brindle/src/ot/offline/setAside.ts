@@ -1,12 +1,15 @@
 import { isEqual } from "es-toolkit";
 import { type Disposer, Emitter } from "../../../../base/index.ts";
 import {
+  createTextBlockData,
   getContainerBlocks,
   isContainerKey,
+  RichTextType,
   type DocBlock,
   type DocData,
   type DocOp,
   type TextChangeOp,
+  type TextOp,
 } from "../../../../commons/index.ts";
 import { isEdit, type Step } from "./steps.ts";
 
@@ -42,17 +45,19 @@ function addsContent(op: DocOp, hasComments: boolean): boolean {
   });
 }
 
-/** What the steps add, a line for each place. */
-export function textOf(steps: readonly Step[]): string {
-  const lines: string[] = [];
+/** What the steps add, with its links and formulas, a line for each place. */
+export function docOf(steps: readonly Step[]): DocData {
+  const blocks: DocBlock[] = [];
   const collect = (part: unknown): void => {
     if (typeof part !== "object" || part === null) return;
-    const inserted = Array.isArray(part) ? (part as TextChangeOp[]).map((each) => each?.insert ?? "").join("") : "";
-    if (inserted) lines.push(inserted);
+    const runs = (Array.isArray(part) ? (part as TextChangeOp[]) : []).flatMap((each) =>
+      each?.insert ? [{ insert: each.insert, attributes: each.attributes?.box ? each.attributes : undefined }] : [],
+    );
+    if (runs.length > 0) blocks.push({ ...createTextBlockData(), text: RichTextType.apply([], runs) as TextOp[] });
     else Object.values(part).forEach(collect);
   };
   collect(steps);
-  return lines.join("\n");
+  return { blocks: blocks.length > 0 ? blocks : [createTextBlockData()], meta: {}, comments: {} };
 }
 
 /** All that a person has put into the document. */
