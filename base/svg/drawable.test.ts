@@ -41,6 +41,24 @@ describe("too much to draw:", () => {
       ),
     ],
     [
+      "closed lines with markers",
+      svg(
+        `<marker id="m">${"<path/>".repeat(500)}</marker><path marker-mid="url(#m)" d="M0 0${"z".repeat(5000)}"/><path marker-mid="url(#m)" d="M0 0h${".1".repeat(5000)}"/>`,
+      ),
+    ],
+    [
+      "corners in a style",
+      svg(`<marker id="m"/><path marker-mid="url(#m)" style="d:path('M0 0${"h1".repeat(5000)}')"/>`),
+    ],
+    ["a long line", svg(`<path id="a" d="M0 0${"L1 1".repeat(20_000)}"/>${'<use href="#a"/>'.repeat(500)}`)],
+    ["a long text", svg(`<text id="a">${"words ".repeat(5000)}</text>${'<use href="#a"/>'.repeat(500)}`)],
+    [
+      "ways along a long line",
+      svg(
+        `<path id="a" d="M0 0${"L1 1".repeat(20_000)}"/>${'<g><animateMotion><mpath href="#a"/></animateMotion></g>'.repeat(500)}`,
+      ),
+    ],
+    [
       "a colour for many",
       svg(
         `<pattern id="a0"><path/></pattern>${levels((n) => `<pattern id="a${n}"><g fill="url(#a${n - 1})">${"<rect/>".repeat(10)}</g></pattern>`)}`,
@@ -78,6 +96,24 @@ describe("too much to draw:", () => {
     ["circles", svg(times(9, (n) => `<g id="a${n}">${times(9, (m) => `<use href="#a${m}"/>`)}</g>`))],
     ["a drawing in a drawing", svg(`<image href="${toAddress(uses())}"/>`)],
     ["one in a rule", svg(`<style>a{background:url("data:image/svg+xml,${encodeURIComponent(uses())}")}</style>`)],
+    ["a wide one", svg(`<image href="data:image/svg+xml;base64,${btoa(`\xff\xfe${uses().replace(/./g, "$&\0")}`)}"/>`)],
+    ["names with tabs", uses().replaceAll('"#a', '"#&#9;a')],
+    ["names in codes of an address", uses().replaceAll('"#a', '"#%C3%A9').replaceAll('id="a', 'id="é')],
+    ["parts in a style", svg(`<style>${uses()}</style><use href="#a9"/>`)],
+    ["behind an instruction", `<?x <svg/> ?>${uses()}`],
+    ["behind a bracket", `<!DOCTYPE svg [<!ENTITY x "]"><!ENTITY h "#a">]>${uses().replaceAll('"#a', '"&h;')}`],
+    [
+      "attributes from the declarations",
+      `<!DOCTYPE svg [${levels((n) => `<!ATTLIST n${n}:use href CDATA "#a${n - 1}">`)}]>${svg(
+        `<g id="a0"/>${levels((n) => `<g id="a${n}" xmlns:n${n}="http://www.w3.org/2000/svg">${`<n${n}:use/>`.repeat(10)}</g>`)}`,
+      )}`,
+    ],
+    [
+      "inherited names",
+      svg(
+        `<mask id="a0"><path/></mask>${levels((n) => `<mask id="a${n}" style="--m:url(#a${n - 1})">${'<rect style="mask:var(--m)"/>'.repeat(10)}</mask>`)}`,
+      ),
+    ],
     ["a rule in an address", svg(`<style>@import "data:text/css,rect{mask:url(%23a)}";</style><mask id="a"/>`)],
   ])("%s", (_, markup) => {
     expect(isDrawable(markup)).toBe(false);
@@ -123,14 +159,43 @@ describe("drawn:", () => {
   });
 });
 
+test.each([
+  ["comments between a name and its value", `columns${"/**/".repeat(50_000)}`],
+  ["addresses without an end", "data:image/svg".repeat(20_000)],
+  ["one long name", "a".repeat(300_000)],
+])("%s are read in one pass", (_, text) => {
+  // Read anew from each place, they would take minutes.
+  isDrawable(svg(`<style>${text}</style><path style="${text}" ${text}/>`));
+});
+
 test("a file is read in the encoding in which a browser reads it", () => {
   const markup = uses();
   const wide = Uint8Array.from([0xff, 0xfe, ...Array.from(markup, (char) => [char.charCodeAt(0), 0]).flat()]);
   const toBytes = (text: string) => new TextEncoder().encode(text);
   expect([wide, toBytes(markup)].map(isDrawableFile)).toEqual([false, false]);
-  const plain = svg("<path/>");
-  expect(isDrawableFile(toBytes(`<?xml version="1.0" encoding="UTF-16"?>${plain}`))).toBe(true);
-  expect(isDrawableFile(toBytes(`<?xml version="1.0" encoding="ISO-2022-JP"?>${plain}`))).toBe(false);
+  expect(isDrawableFile(toBytes(`<?xml version="1.0" encoding="UTF-16"?>${svg("<path/>")}`))).toBe(true);
+  // "é" in the file's own encoding, and as a code.
+  const latin = `<?xml version="1.0" encoding="ISO-8859-1"?>${markup.replaceAll('id="a', 'id="é').replaceAll('"#a', '"#&#233;')}`;
+  expect(isDrawableFile(Uint8Array.from(latin, (char) => char.charCodeAt(0)))).toBe(false);
+});
+
+describe("in a page, a drawing can't hide behind", () => {
+  test.each([
+    ["a comment that ends early", `<!--> ${uses()} -->`],
+    ["another one", `<!-- --!> ${uses()} -->`],
+    ["a literal text", `<![CDATA[ > ${uses()} ]]>`],
+    ["a quote in an end", `</p a=b"> ${uses().replaceAll('"', "'")} ">`],
+    ["plain text", `<title><!--</title>${uses()}<!-- -->`],
+    ["the name of a character", uses().replaceAll('"#a', '"&num;a')],
+  ])("%s", (_, page) => {
+    expect(isDrawable(page, true)).toBe(false);
+  });
+
+  test("and honest comments, styles and icons do no harm", () => {
+    const icon = svg('<symbol id="i"><path/></symbol>');
+    const page = `<!-- a --><title>A &ndash; b</title><style>a > b {}</style>${icon}<p title="a > b">&num;1</p><svg><use href="#i"/></svg>`;
+    expect(isDrawable(page, true)).toBe(true);
+  });
 });
 
 test("an address is kept unless it holds a drawing that can't be drawn", () => {

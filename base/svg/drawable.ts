@@ -10,6 +10,9 @@ const INHERITED = /^(?:marker|pattern)$/;
 /** It works on each dot of what it is for. */
 const FILTER_WEIGHT = 50;
 
+/** Everybody waits while a server looks up what names what. */
+const MOST_LOOKS = 2_000_000;
+
 interface StyleRule {
   /** All names that an element must have for it; none for any element. */
   names: string[];
@@ -26,15 +29,21 @@ function lastNames(selector: string): string[] {
   return /^[\w.#-]+$/.test(last) ? (last.toLowerCase().match(/[.#]?[^.#]+/g) ?? []) : [];
 }
 
+/** Names alone: neither an address nor what may be a part of the rule around it. */
+const isPlainHead = (text: string) => !/[;\\]|url/i.test(text);
+
 /** By the first of their names. */
 function readRules(styles: string): Map<string | undefined, StyleRule[]> {
   const rules = new Map<string | undefined, StyleRule[]>();
-  for (const [, head = "", body = ""] of styles.matchAll(/([^{}]*)\{([^{}]*)/g)) {
-    // Behind a rule inside another, the outer one may go on.
-    const isPlain = !/[;\\]|url/i.test(head) && !body.includes("--");
-    const references = findReferences(isPlain ? body : head + body);
+  const texts = styles.split(/([{}])/);
+  for (let i = 0; i < texts.length; i += 2) {
+    const text = texts[i] ?? "";
+    if (texts[i + 1] === "{" && isPlainHead(text)) continue;
+    const references = findReferences(text);
     if (references.length === 0) continue;
-    for (const selector of isPlain ? head.split(",") : [""]) {
+    // Behind a rule inside another, the outer one may go on.
+    const head = texts[i - 1] === "{" ? (texts[i - 2] ?? "") : "";
+    for (const selector of isPlainHead(head) && !text.includes("--") ? head.split(",") : [""]) {
       const names = lastNames(selector);
       const known = rules.get(names[0]);
       if (known) known.push({ names, references });
@@ -50,13 +59,16 @@ class Expansion {
   private readonly rules: ReturnType<typeof readRules>;
   private readonly known = new Map<SvgPart, number>();
   private readonly active = new Set<SvgPart>();
+  private looks = 0;
 
   constructor(private readonly markup: SvgMarkup) {
     this.rules = readRules(markup.styles);
     const parts = [...markup.roots];
     // The list grows while it is walked.
     for (const part of parts) {
-      if (part.id) this.byId.set(part.id, [...(this.byId.get(part.id) ?? []), part]);
+      const namesakes = this.byId.get(part.id);
+      if (namesakes) namesakes.push(part);
+      else if (part.id) this.byId.set(part.id, [part]);
       for (const child of part.children) parts.push(child);
     }
   }
@@ -77,6 +89,7 @@ class Expansion {
     for (const id of this.referencesOf(part)) {
       if (id === FILTER_FUNCTION) weight += FILTER_WEIGHT;
       const found = this.byId.get(id) ?? [];
+      this.look(found.length);
       const added = found.reduce((most, target) => Math.max(most, this.weighTarget(target, ownHolder)), 0);
       if (found.some(({ name }) => INHERITED.test(name))) inherited += added;
       else weight += added + (found[0]?.name === "filter" ? FILTER_WEIGHT : 0);
@@ -93,10 +106,16 @@ class Expansion {
     return target === holder ? 0 : Infinity;
   }
 
+  private look(times: number): void {
+    this.looks += times;
+    if (this.looks > MOST_LOOKS) throw new Error("too many names");
+  }
+
   private referencesOf({ name, id, classes, references }: SvgPart): string[] {
     if (this.rules.size === 0) return references;
     const names = [name, `#${id.toLowerCase()}`, ...classes.map((className) => `.${className.toLowerCase()}`)];
     const near = [undefined, ...names].flatMap((first) => this.rules.get(first) ?? []);
+    this.look(near.length);
     const fitting = near.filter((rule) => rule.names.every((each) => names.includes(each)));
     return [...references, ...fitting.flatMap((rule) => rule.references)];
   }

@@ -1,6 +1,8 @@
 // Reads markup as far as it counts for what a browser builds of it. It runs where there is no page, and never expands
 // anything. Whatever it can't follow for sure, it refuses.
 
+import { readDrawing } from "./readDrawing.ts";
+
 export interface SvgPart {
   name: string;
   id: string;
@@ -10,7 +12,7 @@ export interface SvgPart {
   /** Ids of the parts that its attributes name. */
   references: string[];
   children: SvgPart[];
-  /** Itself, its corners if they can carry markers, the pictures in it, and what takes as long to draw as many shapes. */
+  /** Itself, its data and text, its corners if they can carry markers, the pictures in it, and slow steps of filters. */
   weight: number;
 }
 
@@ -18,7 +20,7 @@ export interface SvgMarkup {
   /** The outermost elements: one of a file, any number of a page. */
   roots: SvgPart[];
   styles: string;
-  /** Elements, and corners that can carry markers. */
+  /** Elements with their data and text, and corners that can carry markers. */
   size: number;
   /** Of pictures outside all parts, as in a style. */
   weight: number;
@@ -35,20 +37,40 @@ const VOID = /^(?:area|base|br|col|embed|hr|img|input|link|meta|param|source|tra
 /** Their content follows the rules of a page. */
 const PAGE_HOLDER = /^(?:foreignobject|desc|title)$/;
 /** Elements whose address doesn't draw what it names. */
-const POINTER = /^(?:a|animate.*|discard|mpath|script|set|view)$/;
+const POINTER = /^(?:a|animate.*|discard|script|set|view)$/;
 /** What a filter is given. */
 const OUTSIDE_INPUT = /^(?:Source|Background)(?:Graphic|Image|Alpha)$|^(?:Fill|Stroke)Paint$/;
-const ATTRIBUTE = /([^\s=/]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/g;
+/** Attributes that can give a shape its corners, those of an animation included. */
+const GEOMETRY = /^(?:d|points|values|from|to|by)$/;
+const ATTRIBUTE = /(?<=^|[\s=/"'])([^\s=/]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/g;
+/** What may hold a "]" within declarations, and how that ends. */
+const HOLDERS = new Map([
+  ["<!--", "-->"],
+  ["<?", "?>"],
+]);
+const NAMESPACE_DEFAULT = /<!ATTLIST\s+[^\s>]+\s+xmlns[^<>]*>/g;
 const ENTITY = /<!ENTITY\s+([^\s%]+)\s+(?:"([^"<&%]*)"|'([^'<&%]*)')\s*>/g;
-const SVG_ADDRESS = /data:\s*image\/svg[^,]*,/gi;
+/** Its head is short, or it is none that we follow. */
+const SVG_ADDRESS = /data:\s*image\/svg[^,]{0,200}(,?)/gi;
+const STYLE_COMMENT = /\/\*[^*]*\*+(?:[^/*][^*]*\*+)*\//g;
 /** What a style sheet can draw with. */
 const RESOURCE = /<(?:[^\s<>:]*:)?(?:clippath|filter|marker|mask|pattern)[\s>]/i;
 /** A box of one pixel's width cuts a few bytes into millions of columns. */
-const COLUMNS = /column(?:s|-count|-width)\s*(?:\/\*[^]*?\*\/\s*)*:/i;
+const COLUMNS = /column(?:s|-count|-width)\s*:/i;
+/** It can give corners to any shape. */
+const PATH_IN_STYLE = /\bpath\(/i;
+/** All parts below would inherit it. */
+const PART_IN_VARIABLE = /[;{"'>](?=[^:;{}<>"']*--)[^:;{}<>"']*:[^;{}<>"']*url\(\s*["']?#/i;
+const CLASS_ANIMATION = /attributeName\s*=\s*["']\s*class/i;
 const STYLE_ADDRESS = /data:\s*text\/css|<\?xml-stylesheet[^>]*data:/i;
 const DEEPEST_PART = 1000;
 /** Drawings in drawings. Honest ones hold a few icons. */
 const DEEPEST_PICTURE = 4;
+/** So much of a shape's data, or of a text, takes as long as one more shape. */
+const DATA_PER_SHAPE = 100;
+const TEXT_PER_SHAPE = 10;
+/** A page's comment that browsers end elsewhere, and an element whose content they read as plain text. */
+const UNCLEAR_IN_PAGE = /^<!---?>|--!>|<\/(?:style|title|textarea|xmp|iframe|noembed|noframes|noscript)/i;
 /** With what a browser does for a drawing of its own. */
 const PICTURE_WEIGHT = 50;
 /** What `findReferences` gives for a filter that a style names by a function. */
@@ -61,11 +83,16 @@ function charOf(code: number): string {
 }
 
 function decodeEscapes(text: string): string {
-  return text.replace(/\\(?:([\da-f]{1,6})\s?|\r?\n)/gi, (_, hex = "") => hex && charOf(Number.parseInt(hex, 16)));
+  return text.replace(
+    /\\(?:([\da-f]{1,6})(?:\r\n|\s)?|\r?\n)/gi,
+    (_, hex = "") => hex && charOf(Number.parseInt(hex, 16)),
+  );
 }
 
 function decodePercents(text: string): string {
-  return text.replace(/%([\da-f]{2})/gi, (_, hex: string) => String.fromCharCode(Number.parseInt(hex, 16)));
+  return text.replace(/(?:%[\da-f]{2})+/gi, (codes) =>
+    new TextDecoder().decode(Uint8Array.from(codes.slice(1).split("%"), (hex) => Number.parseInt(hex, 16))),
+  );
 }
 
 /** Up to the first character with a meaning of its own, so that no odd id can hide behind its spelling. */
@@ -75,7 +102,8 @@ function toKey(id: string): string {
 
 export function findReferences(value: string): string[] {
   if (!/[#%\\(]/.test(value)) return [];
-  const plain = decodePercents(decodeEscapes(value));
+  // A browser leaves tabs and line ends out of addresses.
+  const plain = decodePercents(decodeEscapes(value)).replace(/[\t\n\r]/g, "");
   return [
     ...Array.from(plain.matchAll(/#([^\s"'()<>,;#]+)/g), ([, id = ""]) => id),
     ...Array.from(plain.matchAll(/(?:blur|drop-shadow)\(/gi), () => FILTER_FUNCTION),
@@ -85,6 +113,11 @@ export function findReferences(value: string): string[] {
 /** Of a step that looks at all dots around each dot. */
 function weighRadius(radius: string): number {
   return Math.max(0, ...(radius.match(/[\d.]+(?:e\d+)?/gi) ?? []).map(Number)) ** 2 / 10;
+}
+
+/** At most so many, whatever way the numbers are written in: each command takes some, and a closing one none. */
+function countCorners(geometry: string): number {
+  return (geometry.match(/[a-z]|\d*\.?\d+/gi)?.length ?? 0) / 2;
 }
 
 function endOfTag(markup: string, start: number): number {
@@ -108,8 +141,10 @@ class Reader {
     ["apos", "'"],
   ]);
   private readonly hasMarkers: boolean;
+  private readonly hasDrawings: boolean;
   /** Of the steps of the present filter, by name: the ids that they get here. */
   private readonly steps = new Map<string, string>();
+  private innerLength = 0;
   private lastStep = "";
   private stepCount = 0;
 
@@ -119,24 +154,50 @@ class Reader {
     private readonly depth: number,
     private readonly weighInner: (markup: string) => SvgWeight,
   ) {
-    this.hasMarkers = /marker/i.test(markup);
+    this.hasMarkers = /<(?:[^\s<>:]*:)?marker[\s>]/i.test(markup);
+    this.hasDrawings = /<svg/i.test(markup);
   }
 
   read(): SvgMarkup {
     const { markup } = this;
-    const plain = decodeEscapes(this.decode(markup));
-    if (RESOURCE.test(markup) && STYLE_ADDRESS.test(plain)) throw new Unreadable("a style sheet in an address");
+    const plain = decodeEscapes(this.decode(markup)).replace(STYLE_COMMENT, "");
+    if (RESOURCE.test(markup) && [STYLE_ADDRESS, PART_IN_VARIABLE, CLASS_ANIMATION].some((each) => each.test(plain)))
+      throw new Unreadable("parts that are named elsewhere");
     if (!this.isPage && COLUMNS.test(plain)) throw new Unreadable("columns");
-    for (let at = 0; (at = markup.indexOf("<", at)) >= 0;) {
-      if (markup.startsWith("<!--", at)) at = this.skip("-->", at + 4);
-      else if (markup.startsWith("<![CDATA[", at)) at = this.skip("]]>", at);
-      else if (markup.startsWith("<!DOCTYPE", at) && !this.isPage) at = this.readDeclarations(at);
-      else if (!/[a-z/_\u0080-\uffff]/i.test(markup[at + 1] ?? "")) at++;
-      else at = this.readTag(at);
+    if (this.hasMarkers && PATH_IN_STYLE.test(plain)) throw new Unreadable("corners in a style");
+    for (let at = 0, end = 0; (at = markup.indexOf("<", end)) >= 0;) {
+      this.addData((at - end) / TEXT_PER_SHAPE);
+      if (markup.startsWith("<!--", at)) end = this.skipUnseen("-->", at, at + 4);
+      else if (markup.startsWith("<![CDATA[", at)) end = this.skipUnseen("]]>", at, at);
+      else if (markup.startsWith("<?", at) && !this.isPage) end = this.skip("?>", at);
+      else if (markup.startsWith("<!DOCTYPE", at) && !this.isPage) end = this.readDeclarations(at);
+      else if (!/[a-z/_\u0080-\uffff]/i.test(markup[at + 1] ?? "")) end = at + 1;
+      else end = this.readTag(at);
       if (!this.isPage && this.result.roots.length > 0 && this.open.length === 0) break;
     }
     if (this.open.length > 0 && !this.isPage) throw new Unreadable("an open element");
     return this.result;
+  }
+
+  /** To the part that is open. */
+  private addData(shapes: number): void {
+    const part = this.open.at(-1);
+    if (!part) return;
+    part.weight += shapes;
+    this.result.size += shapes;
+  }
+
+  /** A comment or a literal text, as long as a browser surely takes it for one. */
+  private skipUnseen(mark: string, start: number, from: number): number {
+    const end = this.skip(mark, from);
+    const unseen = this.markup.slice(start, end);
+    if (
+      this.isPage &&
+      this.hasDrawings &&
+      (UNCLEAR_IN_PAGE.test(unseen) || (unseen.startsWith("<![") && unseen.includes("<", 1)))
+    )
+      throw new Unreadable("a comment that ends early");
+    return end;
   }
 
   private decode(text: string): string {
@@ -144,6 +205,12 @@ class Reader {
     return text.replace(/&(?:#(\d+)|#x([\da-f]+)|([^\s;&<#]+));?/gi, (whole, decimal = "", hex = "", name = "") =>
       name ? (this.entities.get(name) ?? whole) : charOf(decimal ? Number(decimal) : Number.parseInt(hex, 16)),
     );
+  }
+
+  /** Pages have names for two thousand characters. */
+  private decodeName(text: string): string {
+    if (this.isPage && /&(?!(?:amp|lt|gt|quot|apos|nbsp);)[a-z]\w*;/i.test(text)) throw new Unreadable("a hidden name");
+    return this.decode(text);
   }
 
   private skip(end: string, from: number): number {
@@ -154,24 +221,39 @@ class Reader {
   /** Some drawing programs shorten names with entities. One that holds markup could repeat itself without end. */
   private readDeclarations(at: number): number {
     const [head = ""] = /^<!DOCTYPE[^[>]*/i.exec(this.markup.slice(at, at + 2000)) ?? [];
-    const isShort = this.markup[at + head.length] === ">";
-    const end = isShort ? at + head.length + 1 : this.skip("]", at);
+    if (this.markup[at + head.length] === ">") return at + head.length + 1;
+    const end = this.endOfDeclarations(at + head.length);
     const declarations = this.markup.slice(at, end);
     for (const [, name = "", quoted, apostrophed] of declarations.matchAll(ENTITY))
       this.entities.set(name, quoted ?? apostrophed ?? "");
     if (declarations.replace(ENTITY, "").includes("<!ENTITY")) throw new Unreadable("an entity with markup");
+    if (declarations.replace(NAMESPACE_DEFAULT, "").includes("<!ATTLIST")) throw new Unreadable("hidden attributes");
     return end;
+  }
+
+  private endOfDeclarations(start: number): number {
+    const sign = /<!--|<\?|["'\]]/g;
+    for (sign.lastIndex = start; ;) {
+      const [found] = sign.exec(this.markup) ?? [];
+      if (!found) throw new Unreadable("open declarations");
+      if (found === "]") return sign.lastIndex;
+      sign.lastIndex = this.skip(HOLDERS.get(found) ?? found, sign.lastIndex);
+    }
   }
 
   private readTag(at: number): number {
     const { markup, open } = this;
     const end = endOfTag(markup, at);
     const tag = markup.slice(at + 1, end);
+    if (this.isPage && this.hasDrawings && /<(?:\/|svg)/i.test(tag) && !/data:\s*image\/svg/i.test(tag))
+      throw new Unreadable("a tag that may end early");
     const [fullName = ""] = /^\/?[^\s/]+/.exec(tag) ?? [];
     const name = fullName.replace(/^\/?(?:[^:]*:)?/, "").toLowerCase();
     if (name === "style" && !fullName.startsWith("/") && !tag.endsWith("/")) {
       const close = markup.slice(end).search(/<\/[^<>]*style/i);
       const css = markup.slice(end + 1, close < 0 ? undefined : end + close);
+      // In a drawing they are elements like any others, which it may name.
+      if (open.length > 0 && /<[a-z]/i.test(css)) throw new Unreadable("elements in a style");
       this.result.styles += `${this.decode(css)}\n`;
       this.result.weight += this.weighPictures(css);
       return close < 0 ? markup.length : this.skip(">", end + close);
@@ -232,21 +314,21 @@ class Reader {
     for (const [, fullKey = "", quoted, apostrophed, bare] of attributes.matchAll(ATTRIBUTE)) {
       const key = fullKey.replace(/^.*:/, "").toLowerCase();
       const value = quoted ?? apostrophed ?? bare ?? "";
-      if (key === "id") part.id = toKey(this.decode(value));
-      else if (key === "class") part.classes = this.decode(value).split(/\s+/);
+      if (this.hasMarkers && GEOMETRY.test(key)) corners += countCorners(this.decode(value));
+      if (key === "id") part.id = toKey(this.decodeName(value));
+      else if (key === "class") part.classes = this.decodeName(value).split(/\s+/);
       else if (key === "result") part.result = value;
       else if (key === "in" || key === "in2") inputs.push(value);
       else if (key === "radius") part.weight += weighRadius(this.decode(value));
-      else if (key === "d" || key === "points")
-        corners = this.hasMarkers ? (value.match(/[\d.]+/g)?.length ?? 0) / 2 : 0;
       else if (!(key === "href" && POINTER.test(name))) {
         const pictures = this.weighPictures(value);
         part.weight += pictures;
-        if (!pictures) part.references.push(...findReferences(this.decode(value)));
+        if (!pictures) part.references.push(...findReferences(this.decodeName(value)));
       }
     }
-    part.weight += corners;
-    this.result.size += 1 + corners;
+    const data = corners + attributes.length / DATA_PER_SHAPE;
+    part.weight += data;
+    this.result.size += 1 + data;
     part.references.push(...this.findInputs(name, inputs));
     return part;
   }
@@ -256,13 +338,15 @@ class Reader {
     if (!/svg/i.test(text) && !/[&\\]/.test(text)) return 0;
     const plain = decodeEscapes(this.decode(text));
     let weight = 0;
-    for (const { 0: head, index } of plain.matchAll(SVG_ADDRESS)) {
+    for (const { 0: head, 1: comma, index } of plain.matchAll(SVG_ADDRESS)) {
+      if (!comma) throw new Unreadable("a long address");
       if (this.depth >= DEEPEST_PICTURE) throw new Unreadable("drawings in drawings");
       const before = plain[index - 1] ?? "";
       const start = index + head.length;
       const end = plain.indexOf(before === "(" ? ")" : /["']/.test(before) ? before : "\0", start);
-      const body = decodePercents(plain.slice(start, end < 0 ? undefined : end));
-      const inner = /;\s*base64\s*,$/i.test(head) ? atob(body.replace(/[^\w+/]/g, "")) : body;
+      const inner = readDrawing(head, plain.slice(start, end < 0 ? undefined : end));
+      this.innerLength += inner.length;
+      if (this.innerLength > 2 * this.markup.length) throw new Unreadable("drawings that overlap");
       const { size, weight: added } = this.weighInner(inner);
       this.result.size += size;
       weight += PICTURE_WEIGHT + added;
