@@ -125,6 +125,23 @@ test("a column is resized at its edge, down to a least width, in one undo step, 
   expect(cellAt(e, 0, 0).offsetWidth).toBe(160);
 });
 
+test("a task can be read and clicked in a narrow column, and has its buttons beside it in a wide one", async () => {
+  const e = await openEditor(createTableDoc(["call Bob|call Bob"], { colsWidth: [100, 300] }));
+  for (const col of [0, 1]) {
+    await putCaret(e, 0, col);
+    await e.press("Home");
+    await e.type("[] ");
+    await movePointer(cellAt(e, 0, col));
+    await expect.poll(() => lineAt(e, 0, col).querySelector(".block-tools-button-container")).not.toBeNull();
+    const text = lineAt(e, 0, col).querySelector(".text-element") ?? expect.unreachable("no text");
+    const { right, top, width } = text.getBoundingClientRect();
+    expect(width).toBeGreaterThan(40);
+    expect(document.elementFromPoint(right - 8, top + 12)).toBe(text);
+  }
+  const tools = lineAt(e, 0, 1).querySelector(".block-tools-button-container");
+  expect(tools?.getBoundingClientRect().width).toBeGreaterThan(20);
+});
+
 test("a read-only table offers no tools", async () => {
   const e = await openEditor(createTableDoc(PLAIN), { readonly: true });
   await dragPointer(cellAt(e, 0, 0), cellAt(e, 1, 1));
