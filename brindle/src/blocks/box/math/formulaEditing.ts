@@ -67,12 +67,10 @@ export function convertInlineMath(editor: Editor, block: HTMLElement, start: num
     .slice(start, end)
     .replaceAll(/^\$+|\$+$/g, "");
   return inOpenUndoGroup(editor, async () => {
-    const { id } = replaceTextByBox(editor, block, { start, end }, BOX_TYPE.LOADING, { text: tex });
+    // A formula from here on, also when its writer leaves the note before there is a picture.
+    const { id } = replaceTextByBox(editor, block, { start, end }, BOX_TYPE.MATH, createMathBoxTemplateData("", tex));
     const src = await createPicture(editor, tex);
-    const place = canChangeBox(editor, id) ? locateBox(editor, id) : null;
-    if (!place) return;
-    const span = { start: place.offset, end: place.offset + 1 };
-    replaceTextByBox(editor, place.block, span, BOX_TYPE.MATH, createMathBoxTemplateData(src, tex));
+    if (src && canChangeBox(editor, id) && editor.getBoxData(id).tex === tex) editor.updateBoxData(id, { src });
   });
 }
 

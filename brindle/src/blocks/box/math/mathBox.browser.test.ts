@@ -25,9 +25,11 @@ test("the typesetter loads only with its digest, and a formula that failed is tr
 test.each(["$x^2$", "$$x^2$$"])("%s becomes a formula in one undo step", async (typed) => {
   const e = await openEditor(["a ‸"]);
   await e.type(typed);
+  // Its writer may leave before there is a picture.
+  expect(storedBoxes(e)).toMatchObject([{ type: "math", tex: "x^2" }]);
+  await expect.poll(() => storedBoxes(e)[0]?.src).toMatch(/^data:image\/svg\+xml;base64,/);
   await shown(".box-math > svg");
   expect(e.lines()).toEqual(["a ⟦math⟧‸"]);
-  expect(storedBoxes(e)).toMatchObject([{ tex: "x^2", src: expect.stringMatching(/^data:image\/svg\+xml;base64,/) }]);
   await e.press("Control+z");
   expect(e.texts()).toEqual([`a ${typed}`]);
 });
@@ -112,6 +114,23 @@ test("a stored formula without a picture is typeset for this page only", async (
   await e.select(0, 1);
   await e.type("a");
   expect(e.stored(0).text).toEqual([...(line.text ?? []), { insert: "a" }]);
+});
+
+test("typing goes on behind a formula that is being typeset", async () => {
+  const e = await openEditor(["a ‸b"]);
+  await e.type("$z_{31}$ is ");
+  await expect.poll(() => storedBoxes(e)[0]?.src).toBeTruthy();
+  await e.type("not ");
+  expect(e.lines()).toEqual(["a ⟦math⟧ is not ‸b"]);
+});
+
+test("a formula that was left before it had its picture is one again when its note opens", async () => {
+  const e = await openEditor([lineOf({ type: "loading", text: "\\sqrt{19}" })]);
+  await shown(".box-math > svg");
+  expect(e.editor.isDirty()).toBe(false);
+  await userEvent.click(await shown(".box-math"));
+  await expectFocusOn(".mathjax-editor");
+  expect(storedBoxes(e)).toMatchObject([{ type: "math", tex: "\\sqrt{19}" }]);
 });
 
 test("a formula that is deleted while it is typeset does not come back", async () => {

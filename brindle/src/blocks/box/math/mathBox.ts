@@ -2,8 +2,10 @@ import { assert, type BoxData } from "../../../../../commons/index.ts";
 import { FILL_CHAR } from "../../../constant/characters.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { toError } from "../../../interface/errors.ts";
+import { BOX_TYPE } from "../../../interface/enums.ts";
 import { i18n } from "../../../locale/i18n.ts";
 import { createElement } from "../../../utils/dom.ts";
+import { canChangeBox, locateBox, replaceTextByBox } from "../boxActions.ts";
 import type { BoxClass, BoxNode, BoxNodeChild } from "../BoxClass.ts";
 import { createPanel, panelHooks } from "../boxPanel.ts";
 import { asText } from "../storedFields.ts";
@@ -56,9 +58,25 @@ export const mathBox: BoxClass = {
   },
 };
 
-/** Stands for a formula that was typed between "$" while it is typeset; `text` is its source. */
+function toFormula({ text, ...data }: BoxData): BoxData {
+  return { ...data, ...createMathBoxTemplateData("", asText(text)) };
+}
+
+/**
+ * Earlier releases stored a formula as "loading" until it had its picture, and so it stayed when its writer left before.
+ * It shows as the formula that it was meant to be, and is stored as one when somebody opens it.
+ */
 export const loadingBox: BoxClass = {
-  createNode: (_editor, { text }) => describeText(asText(text), "box-loading"),
+  createNode: (editor, data) => mathBox.createNode(editor, toFormula(data)),
+  updateBox: (editor, data, box) => mathBox.updateBox?.(editor, toFormula(data), box),
+
+  handleBoxClicked(editor, data, block) {
+    const place = canChangeBox(editor, data.id) ? locateBox(editor, data.id) : null;
+    if (!place) return;
+    const span = { start: place.offset, end: place.offset + 1 };
+    const fields = createMathBoxTemplateData("", asText(data.text));
+    editor.editBox(replaceTextByBox(editor, block, span, BOX_TYPE.MATH, fields), block);
+  },
 };
 
 function describeText(text: string, ...classes: string[]): BoxNode {
