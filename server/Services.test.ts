@@ -129,3 +129,20 @@ test("a note token is good for its note, its time, and no more than its user may
   letTimePass(25 * HOUR_MS);
   expect(gives(fresh)).toBeUndefined();
 });
+
+test("a note that is changed while others are read for the search has its turn after them", async () => {
+  const { services, user } = await openServices();
+  const { notes, texts, db } = services;
+  const countStale = () => db.number("SELECT count(*) AS n FROM notes WHERE textStale = 1");
+  vi.useFakeTimers({ toFake: ["setTimeout", "clearTimeout"] });
+  for (const docGuid of ["first", "second"]) {
+    notes.save(user, user.kbGuid, docGuid, noteFields.parse({ title: docGuid }));
+    texts.documentChanged(user.kbGuid, docGuid);
+  }
+  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.waitUntil(() => countStale() < 2);
+  texts.documentChanged(user.kbGuid, "first");
+  await vi.waitUntil(() => countStale() < 2);
+  await vi.advanceTimersByTimeAsync(10_000);
+  await vi.waitUntil(() => countStale() === 0);
+});

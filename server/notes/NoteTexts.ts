@@ -48,9 +48,11 @@ export class NoteTexts {
   readSoon(): void {
     if (this.isClosed || this.timer) return;
     this.timer = setTimeout(() => {
-      this.reading = this.readStale()
-        .catch((error: unknown) => this.log.error("reading notes for the search failed", error))
-        .finally(() => (this.timer = undefined));
+      // What is changed from now on may be behind the reading, and needs the next one.
+      this.timer = undefined;
+      this.reading = this.reading
+        .then(() => this.readStale())
+        .catch((error: unknown) => this.log.error("reading notes for the search failed", error));
     }, READ_DELAY_MS);
   }
 
