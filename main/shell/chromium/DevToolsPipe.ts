@@ -11,7 +11,7 @@ export interface TargetInfo {
 
 export interface PausedRequest {
   requestId: string;
-  request: { url: string; headers: Record<string, string>; postDataEntries?: { bytes?: string }[] };
+  request: { url: string; method: string; headers: Record<string, string>; postDataEntries?: { bytes?: string }[] };
   responseStatusCode?: number;
   responseStatusText?: string;
   responseHeaders?: { name: string; value: string }[];

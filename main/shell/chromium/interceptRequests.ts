@@ -1,4 +1,4 @@
-import { LARGE_BODY_MARK, Logger } from "../../../base/index.ts";
+import { base64ToBytes, isDrawableFile, LARGE_BODY_MARK, Logger } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import type { LaunchOptions, ResponseHeaders } from "../Shell.ts";
 import type { DevToolsSession, PausedRequest } from "./DevToolsPipe.ts";
@@ -21,8 +21,22 @@ function allowsOurPages({ responseHeaders = [] }: PausedRequest): boolean {
   );
 }
 
+/** A drawing of another host may hold up a window like any other, and only here can it be read. */
+async function holdsUpWindows(browser: DevToolsSession, paused: PausedRequest): Promise<boolean> {
+  const { requestId, responseStatusCode = 0, responseHeaders = [] } = paused;
+  const isDrawing = responseHeaders.some(({ name, value }) => /^content-type$/i.test(name) && /svg/i.test(value));
+  if (!isDrawing || responseStatusCode < 200 || responseStatusCode > 299) return false;
+  const answer = await browser
+    .call<{ body: string; base64Encoded: boolean }>("Fetch.getResponseBody", { requestId })
+    // It has been cut short, or the window has gone.
+    .catch(() => undefined);
+  if (!answer) return true;
+  const { body, base64Encoded } = answer;
+  return !isDrawableFile(base64Encoded ? base64ToBytes(body) : new TextEncoder().encode(body));
+}
+
 /**
- * Rewrites the headers of responses and answers the pages' synchronous requests. Done on the browser's session, it
+ * Rewrites the headers of responses, fails drawings that would hold up a window, and answers the pages' synchronous requests. Done on the browser's session, it
  * covers the sync worker without attaching to it, which would keep the worker from ever being stopped.
  *
  * Our own hosts are left alone: an intercepted response waits for this process, and Chromium copies the whole body of
@@ -52,11 +66,15 @@ export async function interceptRequests(
       const body = Buffer.from(encode(await answerSync(Buffer.concat(parts).toString()))).toString("base64");
       return browser.post("Fetch.fulfillRequest", { requestId, responseCode: 200, body });
     }
-    if (request.url.endsWith(LARGE_BODY_MARK) && allowsOurPages(paused)) {
+    // Any note can name a picture that is called like that.
+    const isUpload = request.method !== "GET" && request.url.endsWith(LARGE_BODY_MARK);
+    if (isUpload && allowsOurPages(paused)) {
       selfSufficient.add(new URL(request.url).origin);
       // Before the answer goes on, since the upload follows it.
       await enable().catch((err: unknown) => Logger.error("failed to leave large uploads alone", { err }));
     }
+    if (await holdsUpWindows(browser, paused))
+      return browser.post("Fetch.failRequest", { requestId, errorReason: "BlockedByResponse" });
     const responseHeaders = rewrite(paused, rewriteHeaders);
     if (!responseHeaders) return browser.post("Fetch.continueRequest", { requestId });
     const responsePhrase = responseStatusText || "OK";
