@@ -1,5 +1,5 @@
 import type { Database } from "../store/Database.ts";
-import { type Highlight, highlight } from "./highlight.ts";
+import { APOSTROPHE, type Highlight, highlight } from "./highlight.ts";
 
 const MAX_HITS = 50;
 const MAX_TERMS = 16;
@@ -11,6 +11,7 @@ const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangu
 const UNSPACED_RUN = new RegExp(UNSPACED, "gu");
 /** Quotation marks, brackets and the signs of a sentence around a word. "C++" and "#1" keep theirs. */
 const AROUND_WORD = /^[\p{Ps}\p{Pe}\p{Pi}\p{Pf}"'¿¡]+|[\p{Ps}\p{Pe}\p{Pi}\p{Pf}"'.,:;!?…、。，：；！？]+$/gu;
+const DASH = /^\p{Pd}+$/u;
 /** A word of its own that no query holds. It ends a run, so that a phrase is not found across a comma. */
 const RUN_END = "\uE000";
 
@@ -37,7 +38,7 @@ export class SearchIndex {
   search(kbGuid: string, query: string): Hit[] {
     const separated = query.slice(0, MAX_QUERY_LENGTH).replaceAll(UNSPACED_RUN, " $& ");
     const typed = separated.match(/[^\s\p{C}]+/gu) ?? [];
-    const words = typed.map((word) => word.replaceAll(AROUND_WORD, "")).filter(Boolean);
+    const words = typed.map((word) => word.replaceAll(AROUND_WORD, "")).filter((word) => word && !DASH.test(word));
     const terms = [...new Set(words.length > 0 ? words : typed)].slice(0, MAX_TERMS);
     if (terms.length === 0) return [];
 
@@ -58,7 +59,7 @@ export class SearchIndex {
   }
 
   private scan(kbGuid: string, terms: string[]): { noteId: number }[] {
-    const patterns = terms.map((term) => `%${term.replaceAll(/[!%_]/g, "!$&")}%`);
+    const patterns = terms.map((term) => `%${term.replaceAll(/[!%_]/g, "!$&").replaceAll(APOSTROPHE, "_")}%`);
     const holdsTerms = terms.map((_, i) => `(title LIKE ?${i + 2} ESCAPE '!' OR text LIKE ?${i + 2} ESCAPE '!')`);
     const sql = `SELECT noteId FROM notes JOIN noteTexts ON noteId = id
       WHERE kbGuid = ?1 AND NOT trashed AND ${holdsTerms.join(" AND ")}

@@ -1,6 +1,9 @@
 const LEAD_LENGTH = 20;
 const SNIPPET_LENGTH = 140;
 
+/** Typed as it is on the keyboard, or set by a program. */
+export const APOSTROPHE = /['’]/g;
+
 /** Texts in which every hit stands between "<em>" and "</em>". Everything else is plain text, not markup. */
 export interface Highlight {
   title?: string;
@@ -10,7 +13,8 @@ export interface Highlight {
 /** Gives only those of the two that hold a hit, and of the text only the passage around the first one. */
 export function highlight(title: string, text: string, terms: string[]): Highlight {
   const longestFirst = terms.map(withoutAccents).toSorted((a, b) => b.length - a.length);
-  const hits = new RegExp(longestFirst.map((term) => term.replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&")).join("|"), "giu");
+  const literal = (term: string) => term.replaceAll(/[\\^$.*+?()[\]{}|]/g, "\\$&").replaceAll(APOSTROPHE, "['’]");
+  const hits = new RegExp(longestFirst.map(literal).join("|"), "giu");
   const result: Highlight = {};
   if (withoutAccents(title).search(hits) >= 0) result.title = mark(title, hits);
 

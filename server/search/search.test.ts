@@ -15,6 +15,7 @@ const PAGES = {
   Groceries: "<p>Buy apples, and a notebook for the garden</p>",
   Garden: "<p>Plant ap<b>ple</b>s at the café, 100% sure</p>",
   城市: "<p>适合步行的街道，要短。Learn C++ too</p>",
+  Chores: "<p>Anna’s turn, don't wait</p>",
   Markup: "<p>Write &lt;em&gt;stress&lt;/em&gt;</p><script>hidden()</script>",
 };
 for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { title, html });
@@ -48,6 +49,9 @@ test.each([
   ['buy, "apples"?', ["Groceries"]],
   ["「步行」", ["城市"]],
   ["(c++)", ["城市"]],
+  ["anna's", ["Chores"]],
+  ["don’t", ["Chores"]],
+  ["plant – apples", ["Garden"]],
   ['" OR *', []],
   ["hidden", []],
   ["bold plans", ["Trip.md"]],
@@ -61,6 +65,7 @@ test.each([
 test.each([
   ["城 步行", { title: "<em>城</em>市", text: "适合<em>步行</em>的街道，要短。Learn C++ too" }],
   ["cafe", { text: "Plant apples at the <em>café</em>, 100% sure" }],
+  ["anna's", { text: "<em>Anna’s</em> turn, don't wait" }],
   ["plans", { text: "Trip Some bold <em>plans</em> not - a list & more" }],
   ["stress", { text: "Write <\u2060em><em>stress</em><\u2060/em>" }],
 ])('the hits of "%s" are marked, and nothing else', async (query, highlight) => {
