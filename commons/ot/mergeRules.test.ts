@@ -11,7 +11,13 @@ import { composeOps, DocType, type DocOp, MERGE_RULES } from "./DocType.ts";
  * row is never changed: rules that come to something else get the next number, and a row of their own.
  */
 const OUTCOMES: Record<number, Record<string, string>> = {
-  1: { texts: "c6flc27n6w3i", lines: "1v08md91uiddxp", fields: "ho6eac1bad7du", tables: "17gwdrl1ba37ql" },
+  1: {
+    texts: "1jm0wupzi2h5n",
+    lines: "182j8mzxbcm4x",
+    fields: "op48ir16ghezl",
+    tables: "1junx2x1ws7dxx",
+    all: "1poeuww1g9ubr8",
+  },
 };
 
 const line = (id: string, insert: string, fields = {}): DocBlock => ({
@@ -47,8 +53,8 @@ const doc = {
 } as unknown as DocData;
 
 type Below = (bound: number) => number;
-const changes: Record<string, (below: Below) => DocOp> = {
-  texts: (below) => {
+const changes = {
+  texts: (below: Below) => {
     const [retain, kind] = [1 + below(4), below(4)];
     const step = [
       { insert: `${below(9)}` },
@@ -57,23 +63,30 @@ const changes: Record<string, (below: Below) => DocOp> = {
     ];
     return editTextOp("blocks", below(2), [{ retain }, step[kind] ?? { insert: "same" }]);
   },
-  lines: (below) => {
+  lines: (below: Below) => {
     const index = below(3);
     if (below(2) === 0) return insertBlockOp("blocks", index, line(`_n${below(9)}`, `new ${below(9)}`));
     return below(2) === 0 ? deleteBlockOp("blocks", index) : editTextOp("blocks", index % 2, [{ insert: "my " }]);
   },
-  fields: (below) => {
+  fields: (below: Below) => {
     const block = line("_1", "one two");
     const changed = { ...block, heading: below(3) || undefined, ...(below(2) && { quoted: below(2) === 0 }) };
     return below(3)
       ? updateBlockOp("blocks", 0, block, changed)
       : convertBlockOp("blocks", 0, block, { ...block, type: "list" });
   },
-  tables: (below) =>
+  tables: (below: Below) =>
     updateBlockOp("blocks", 2, table, {
       ...tableOf(...(shapes[below(8)] ?? [])),
       colsWidth: [below(9), 60],
     } as DocBlock),
+  /** Several by each, who may also write into what the other removes, or leave the table alone. */
+  all: (below: Below): DocOp => {
+    const { texts, lines, fields, tables } = changes;
+    const resizing = updateBlockOp("blocks", 2, table, { ...table, colsWidth: [below(9), 60] } as DocBlock);
+    const reshaping = [tables(below), resizing, null][below(3)] ?? null;
+    return composeOps([fields(below), texts(below), reshaping, lines(below)]);
+  },
 };
 
 test.each(Object.entries(changes))("two changes of %s come to what the number of the rules says", (kind, change) => {
@@ -81,7 +94,9 @@ test.each(Object.entries(changes))("two changes of %s come to what the number of
   const below = (bound: number) => (state = (state * 48_271) % 0x7fffffff) % bound;
   const merged = range(200).map(() => {
     const [mine, theirs] = [change(below), change(below)];
-    return DocType.apply(doc, composeOps([theirs, DocType.transform(mine, theirs, "left")]));
+    const [left, right] = [DocType.transform(mine, theirs, "left"), DocType.transform(theirs, mine, "right")];
+    // Later merges also read what the operations say about the fields that they remove.
+    return [left, right, DocType.apply(doc, composeOps([theirs, left]))];
   });
   expect(hashOf(merged), "Raise MERGE_RULES, and add a row for the new number").toBe(OUTCOMES[MERGE_RULES]?.[kind]);
 });
