@@ -193,7 +193,7 @@ describe("in a page, a drawing can't hide behind", () => {
 
   test("and honest comments, styles and icons do no harm", () => {
     const icon = svg('<symbol id="i"><path/></symbol>');
-    const page = `<!-- a --><title>A &ndash; b</title><style>a > b {}</style>${icon}<p title="a > b">&num;1</p><svg><use href="#i"/></svg>`;
+    const page = `<!-- a --><title>A &ndash; b</title><style>a > b {}</style>${icon}<p title="a > b">&num;1</p><svg aria-label="T&eacute;l&eacute;phone"><use href="#i"/></svg>`;
     expect(isDrawable(page, true)).toBe(true);
   });
 });

@@ -40,6 +40,8 @@ const PAGE_HOLDER = /^(?:foreignobject|desc|title)$/;
 const POINTER = /^(?:a|animate.*|discard|script|set|view)$/;
 /** What a filter is given. */
 const OUTSIDE_INPUT = /^(?:Source|Background)(?:Graphic|Image|Alpha)$|^(?:Fill|Stroke)Paint$/;
+/** Attributes that only say something to a person. */
+const LABEL = /^(?:aria-.*|alt|title)$/;
 /** Attributes that can give a shape its corners, those of an animation included. */
 const GEOMETRY = /^(?:d|points|values|from|to|by)$/;
 const ATTRIBUTE = /(?<=^|[\s=/"'])([^\s=/]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/g;
@@ -320,7 +322,7 @@ class Reader {
       else if (key === "result") part.result = value;
       else if (key === "in" || key === "in2") inputs.push(value);
       else if (key === "radius") part.weight += weighRadius(this.decode(value));
-      else if (!(key === "href" && POINTER.test(name))) {
+      else if (!LABEL.test(key) && !(key === "href" && POINTER.test(name))) {
         const pictures = this.weighPictures(value);
         part.weight += pictures;
         if (!pictures) part.references.push(...findReferences(this.decodeName(value)));
