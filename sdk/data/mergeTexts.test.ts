@@ -35,6 +35,14 @@ test.each([
   expect(mergeTexts(before, theirs, mine)).toBe(merged);
 });
 
+test("a long page stands once when both have also written all of its tags in another way", () => {
+  const write = (tag: string, edit: Record<number, string> = {}) =>
+    Array.from({ length: 1200 }, (_, line) => `<${tag}>line ${line}${edit[line] ?? ""}</${tag}>`).join("\n");
+  const merged = mergeTexts(write("P"), write("p", { 5: " theirs" }), write("p", { 900: " mine" }));
+  expect(merged.match(/line \d+ (?:theirs|mine)/g)).toEqual(["line 5 theirs", "line 900 mine"]);
+  expect(merged.match(/line 700\b/g)).toHaveLength(1);
+});
+
 describe("of two people's random edits", () => {
   test.each([1, 2, 3, 4, 5, 6, 7, 8])("every new word stays, and all else that both have kept, seed %i", (seed) => {
     let state = seed * 7919;

@@ -23,9 +23,9 @@ interface Change {
   items: string[];
 }
 
-function findChanges(before: string[], after: string[]): Change[] {
+function findChanges(before: string[], after: string[]): Change[] | undefined {
   const parts = diffArrays(before, after, { maxEditLength: MAX_EDITS });
-  if (!parts) return [{ start: 0, end: before.length, items: after }];
+  if (!parts) return undefined;
   const changes: Change[] = [];
   let index = 0;
   let open: Change | undefined;
@@ -39,6 +39,11 @@ function findChanges(before: string[], after: string[]): Change[] {
     }
   }
   return changes;
+}
+
+function findCommon(theirs: string[], mine: string[]): string[] {
+  const parts = diffArrays(theirs, mine, { maxEditLength: MAX_EDITS }) ?? [];
+  return parts.flatMap(({ added, removed, value }) => (added || removed ? [] : value));
 }
 
 /** A stretch that was changed without a gap, with what each side has done to it. */
@@ -83,9 +88,16 @@ function mergeItems(
   mine: string[],
   settle: (base: string[], theirs: string[], mine: string[]) => string[],
 ): string[] {
+  const changes = [theirs, mine].map((side) => findChanges(base, side));
+  if (!changes[0] && !changes[1]) {
+    // A page's first edit writes all of it in the browser's way. What both have alike must not stand twice.
+    const common = findCommon(theirs, mine);
+    if (common.length > 0) return mergeItems(common, theirs, mine, settle);
+  }
+  const rewrite = (items: string[]): Change[] => [{ start: 0, end: base.length, items }];
   const parts: string[][] = [];
   let index = 0;
-  for (const stretch of findStretches(findChanges(base, theirs), findChanges(base, mine))) {
+  for (const stretch of findStretches(changes[0] ?? rewrite(theirs), changes[1] ?? rewrite(mine))) {
     parts.push(base.slice(index, stretch.start));
     index = stretch.end;
     const [others, own] = [readSide(base, stretch, stretch.theirs), readSide(base, stretch, stretch.mine)];
