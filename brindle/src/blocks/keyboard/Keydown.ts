@@ -41,7 +41,10 @@ export function Keydown(event: KeyboardEvent): void {
     if (isTab(event)) leaveBlockTools(editor, target, event);
   } else if (!editor.isComposing() && !editor.autoSuggest.handleKeydown(event)) {
     bringCaretIntoText(editor);
-    if (dispatchKey(editor, event)) cancelEvent(event);
+    if (!dispatchKey(editor, event)) return;
+    cancelEvent(event);
+    // The browser scrolls only for what it writes itself.
+    if (event.key === "Enter") editor.fixSelection({ autoScroll: true });
   }
 }
 

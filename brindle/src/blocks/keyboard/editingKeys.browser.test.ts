@@ -259,3 +259,10 @@ describe("a folded section loses no hidden text", () => {
     expect(e.editor.getAllBlocks().filter((block) => !block.checkVisibility())).toEqual([]);
   });
 });
+
+test("several Enters at the lower edge keep the caret in view", async () => {
+  const e = await openEditor(["a‸"]);
+  await e.press(...Array.from({ length: 60 }, () => "Enter"));
+  const line = e.block(60);
+  await expect.poll(() => line.getBoundingClientRect().bottom).toBeLessThanOrEqual(window.innerHeight);
+});
