@@ -26,7 +26,7 @@ function checkContainer(doc: Record<string, unknown>, key: string, seen: Set<str
     if (!Array.isArray(text) || !text.every(isInsert)) throw new Error("a text is not a list of inserts");
     if (!Array.isArray(children)) throw new Error("the children of a block are not a list");
     const [rows, cols] = [Number(block.rows) || 1, Number(block.cols) || 1];
-    if (block.type === "table" && claimsTooManyCells(Math.max(rows, 1), Math.max(cols, 1), children.length))
+    if (block.type === "table" && claimsTooManyCells(rows, cols, children.length))
       throw new Error("a table is too large");
     for (const child of children as unknown[]) {
       if (typeof child !== "string" || !child.startsWith("_") || child === "__proto__")

@@ -80,7 +80,8 @@ export class CellGrid {
     // Checked before anything is allocated: the counts come from a document that anybody may have written.
     const area = cells.reduce((sum, cell) => sum + cell.colSpan * cell.rowSpan, 0);
     assert(area >= table.rows * table.cols, "the cells do not fill the table");
-    assert(!claimsTooManyCells(1, area, cells.length), "the table claims too many cells");
+    const isTooLarge = (rows: number, cols: number) => claimsTooManyCells(rows, cols, cells.length);
+    assert(!isTooLarge(table.rows, table.cols) && !isTooLarge(1, area), "the table claims too many cells");
     this.rows = Array.from({ length: table.rows }, () => new CellRow(table.cols));
 
     let position: CellPosition | null = { col: 0, row: 0 };

@@ -8,5 +8,6 @@ const MOST_SLOTS = 1_000_000;
  * cells make no large one.
  */
 export function claimsTooManyCells(rows: number, cols: number, cellCount: number): boolean {
-  return rows * cols > Math.min(MOST_EMPTY_SLOTS + SLOTS_PER_CELL * cellCount, MOST_SLOTS);
+  // Without columns there could be any number of rows.
+  return Math.max(rows, 1) * Math.max(cols, 1) > Math.min(MOST_EMPTY_SLOTS + SLOTS_PER_CELL * cellCount, MOST_SLOTS);
 }

@@ -58,6 +58,7 @@ describe("a table's grid", () => {
     ["too many cells", table(1, 2, ["a", "b", "c"])],
     ["a span past the edge", table(2, 2, ["a", "b", "c"], { b_colSpan: 2 })],
     ["an absurd size", table(1e9, 1e9, ["a"])],
+    ["millions of rows without a column", table(1e7, 0, ["a"])],
   ])("refuses %s", (_name, broken) => {
     expect(() => new CellGrid(broken)).toThrow(expect.objectContaining({ code: "Assert" }));
   });

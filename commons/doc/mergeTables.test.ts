@@ -62,6 +62,7 @@ test("has no answer for a table whose cells don't fill it, or whose few cells cl
   expect(merge(null, tableOf(START), { ...tableOf(START), rows: 3 })[0]).toBe("no grid");
   const single = (rows: number, cols: number) => ({ rows, cols, children: ["a"], a_rowSpan: rows, a_colSpan: cols });
   expect(merge(null, tableOf(START), single(1, 1_000_000))[0]).toBe("no grid");
+  expect(merge(null, tableOf(START), single(1e8, 1e-8))[0]).toBe("no grid");
   // Each may be as it is, but both together would have 81 million slots.
   expect(merge(single(1, 1), single(9000, 1), single(1, 9000))[0]).toBe("no grid");
 });
