@@ -86,6 +86,36 @@ function picture(page: Page): Locator {
   return activePane(page).locator('img.editor-image[data-src$=".svg"]');
 }
 
+test("text that the device can't store is told of until it has been sent, also when its note has been left", async (context) => {
+  const cable = await opened(context, NetworkCable.to(inject("serverUrl")));
+  const { page } = await opened(context, openBrowserClient(cable.url));
+  await signIn(page, await createAccount());
+  await writeNewNote(page, "Hotel", "Call");
+  await syncNow(page);
+  await writeNewNote(page, "Travel", "Pack");
+  await syncNow(page);
+
+  const notice = page.getByText("Notes can't be stored on this device");
+  const mark = new NoteListPane(page).row("Travel").getByRole("img", { name: "Not uploaded yet" });
+  await page.evaluate(() => {
+    IDBObjectStore.prototype.put = IDBObjectStore.prototype.add = () => {
+      throw new DOMException("The disk is full", "QuotaExceededError");
+    };
+  });
+  cable.cut();
+  await page.keyboard.type(" the blue coat");
+  await notice.waitFor();
+  await openNote(page, "Hotel");
+  await mark.waitFor();
+  expect(await notice.count()).toBe(1);
+
+  cable.mend();
+  await notice.waitFor({ state: "detached" });
+  await mark.waitFor({ state: "detached" });
+  await openNote(page, "Travel");
+  await expectSoon(() => noteLines(page), ["Travel", "Pack the blue coat"]);
+});
+
 test.for([
   { change: "Reader", shell: "desktop", told: "You may no longer edit “Plan”." },
   { change: "Remove", shell: "browser", told: "You no longer have access to “Lighthouse”." },

@@ -83,7 +83,7 @@ export const NoteRow = observer(function NoteRow({ note, ...props }: NoteRowProp
         unsent={
           note.localModified ||
           note.collaborationStatus === "localDataModified" ||
-          noteViews.getNoteViewState(note.docGuid)?.hasUnstoredText === true
+          noteViews.unstoredNotes.has(note.docGuid)
         }
         favorite={favoriteList.getFavoriteNotesSet().has(note.docGuid)}
         showFavorite={props.showFavorite}

@@ -14,8 +14,6 @@ export interface NoteViewState {
   showNoteLinks?: boolean;
   isMindMapMode?: boolean;
   busy?: boolean;
-  /** The device can't store the note, and has text that the server lacks. */
-  hasUnstoredText?: boolean;
 }
 
 type Switch = boolean | "disabled";
@@ -56,6 +54,8 @@ export class NoteViewsSlice implements StoreSlice {
   readonly noteCommandStatus = observable.map<string, NoteCommandStatus>(undefined, { deep: false });
   readonly tocMap = observable.map<string, TocEntry[]>(undefined, { deep: false });
   readonly showNoteTocAlways = new Map<string, boolean>();
+  /** The device can't store them, and has text that the server lacks. That may be so for longer than the view is there. */
+  readonly unstoredNotes = new Set<string>();
 
   constructor(private readonly store: AppStore) {
     makeAutoObservable(this, { noteCommandStatus: false, tocMap: false }, { autoBind: true });
@@ -69,6 +69,11 @@ export class NoteViewsSlice implements StoreSlice {
     const state = this.noteViewState.get(docGuid);
     if (state) Object.assign(state, changes);
     else this.noteViewState.set(docGuid, changes);
+  }
+
+  setUnstored(docGuid: string, isUnstored: boolean): void {
+    if (isUnstored) this.unstoredNotes.add(docGuid);
+    else this.unstoredNotes.delete(docGuid);
   }
 
   isNoteViewBusy(docGuid: string): boolean {
@@ -111,6 +116,7 @@ export class NoteViewsSlice implements StoreSlice {
 
   resetUser(): void {
     this.showNoteTocAlways.clear();
+    this.unstoredNotes.clear();
   }
 
   private async readShowNoteTocAlways(docGuid: string): Promise<void> {

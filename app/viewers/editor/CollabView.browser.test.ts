@@ -7,7 +7,7 @@ import { CollabView } from "./CollabView.ts";
 test("a note stays open whatever the editor reports of it, unless it can't be loaded", () => {
   const failures: string[] = [];
   const onLoadError = ({ message }: Error) => void failures.push(message);
-  const noteViews = { setNoteViewState: () => {} };
+  const noteViews = { setUnstored: () => {} };
   const store = { requireUser: () => ({ sync: () => {} }), noteViews } as unknown as AppStore;
   const view = new CollabView(store, {
     note: Object.assign(new DocEntity(), { title: "Plan" }),

@@ -16,7 +16,7 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
-import { announceUnstoredText, withdrawUnstoredText } from "../unsent/announceUnsentText.tsx";
+import { announceUnstoredText } from "../unsent/announceUnsentText.tsx";
 import { followLinkNames } from "./followLinkNames.ts";
 import { gotoAndHighlightBlock } from "./gotoAndHighlightBlock.ts";
 import { NoteMentions } from "./mentions/NoteMentions.ts";
@@ -192,8 +192,8 @@ export class CollabView {
     } else if (code === "NotStored") {
       this.isUnstored = true;
       const hasUnstoredText = this.editor?.isDirty() === true;
-      this.setViewState({ hasUnstoredText });
-      if (hasUnstoredText) announceUnstoredText();
+      this.store.noteViews.setUnstored(this.props.note.docGuid, hasUnstoredText);
+      if (hasUnstoredText) announceUnstoredText(this.store);
       else void toast.warn(formatText("error.noOfflineStore"));
     } else if (this.hasLoaded && (code === "AuthError" || code === "MaxUser"))
       void toast.warn(formatText("error.editingServiceBusy", { title }));
@@ -207,8 +207,7 @@ export class CollabView {
   handleStatus(editor: Editor, dirty: boolean): void {
     const { note } = this.props;
     const doc = editor.doc?.data();
-    if (this.isUnstored) this.setViewState({ hasUnstoredText: dirty });
-    if (this.isUnstored && !dirty) withdrawUnstoredText();
+    if (this.isUnstored) this.store.noteViews.setUnstored(note.docGuid, dirty);
     if (!note.deletedInfo) updateNoteStatus(note, dirty ? "localDataModified" : "normal");
     if (!doc) return;
     if (dirty) {

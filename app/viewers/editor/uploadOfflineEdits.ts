@@ -21,6 +21,7 @@ export async function uploadOfflineEdits(
 ): Promise<boolean> {
   const docs = new OfflineDocs(store.requireUser());
   if (!(await docs.upload(serverUrl, note, timeoutMs))) return false;
+  store.noteViews.setUnstored(note.docGuid, false);
   const doc = await docs.read(note);
   updateNoteStatus(note, "localDataModified");
   updateNoteStatus(note, "normal");

@@ -106,7 +106,7 @@ function CloseButton({ onClick }: { onClick(): void }) {
 const KEY_UNSTORED = "unstoredText";
 
 /** For text that only this window has, as the device stores nothing. It stays until that is sent, or until it is closed. */
-export function announceUnstoredText(): void {
+export function announceUnstoredText({ noteViews }: AppStore): void {
   const close = () => closeSnackbar(KEY_UNSTORED);
   close();
   void showSnackbar(formatText("error.noOfflineStore"), {
@@ -116,10 +116,7 @@ export function announceUnstoredText(): void {
     anchorOrigin: { vertical: "bottom", horizontal: "center" },
     action: <CloseButton onClick={close} />,
   });
-}
-
-export function withdrawUnstoredText(): void {
-  closeSnackbar(KEY_UNSTORED);
+  void when(() => noteViews.unstoredNotes.size === 0).then(close);
 }
 
 const shown = new Map<Fate, UnsentText[]>();
