@@ -105,7 +105,19 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "a new item joins its list",
     "# T\n\n- a\n",
     (blocks) => blocks.push(line("b", { type: "list", level: 2, groupId: "_g" })),
-    "# T\n\n- a\n   * b",
+    "# T\n\n- a\n   - b\n",
+  ],
+  [
+    "a deleted item leaves no gap",
+    "# T\n\n- _a_\n- b\n- __c__\n\nd",
+    (blocks) => blocks.splice(2, 1),
+    "# T\n\n- _a_\n- __c__\n\nd",
+  ],
+  [
+    "a new item has the signs of its list, which stays as it was",
+    "# T\n\n1) _c_\n\n- [/] a\n\t- __b__\n\nd",
+    (blocks) => blocks.splice(4, 0, line("e", { type: "list", level: 2, groupId: blocks[3]?.groupId })),
+    "# T\n\n1) _c_\n\n- [/] a\n\t- __b__\n   - e\n\nd",
   ],
   [
     "an open fence is closed before new text",

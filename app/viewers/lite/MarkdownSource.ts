@@ -51,6 +51,13 @@ function writeAnew(doc: DocData, blocks: DocBlock[]): string {
   return doc2markdown({ ...doc, blocks }, { keepImageSize: true });
 }
 
+/** The Markdown that we have written, with the signs before a list's items that somebody else uses for them. */
+function withMarkersOf(source: string, written: string): string {
+  const [bullet = "*"] = /(?<=^[\s>]*)[*+-](?=\s)/m.exec(source) ?? [];
+  const [end = "."] = /(?<=^[\s>]*\d+)[.)](?=\s)/m.exec(source) ?? [];
+  return written.replace(/(?<=^[ >]*)[*-](?= )/gm, bullet).replace(/(?<=^[ >]*\d+)\.(?= )/gm, end);
+}
+
 /**
  * A Markdown text and the document read from it. The editor's blocks can't hold all that Markdown can say (the text of
  * a picture, HTML, an unknown language of code), so writing keeps each passage that was not edited letter for letter, and
@@ -161,7 +168,8 @@ export class MarkdownSource {
     if (!source || length > MAX_CARRIED) return undefined;
     const blocks = passages.flatMap((passage) => passage.blocks);
     const old = after ? blocks : dropRightWhile(blocks, isEmptyLine);
-    const text = carryEdit(writeAnew(this.doc, old), writeAnew(doc, edited), source);
+    const [written, changed] = [writeAnew(this.doc, old), writeAnew(doc, edited)];
+    const text = carryEdit(withMarkersOf(source, written), withMarkersOf(source, changed), source);
     if (text === undefined) return undefined;
     const definitions = this.passages.flatMap(({ unseen }) => unseen.filter((each) => each.startsWith("[")));
     const around = (before?.text ?? "") + text + (after?.text ?? "");

@@ -75,6 +75,9 @@ export function carryEdit(before: string, after: string, source: string): string
     return sourceLines;
   };
   const [head, tail] = [cut(), cut().reverse()];
+  const [removed = [], added = [], others = []] = lines;
+  // New lines follow the text above them, before any empty ones.
+  if (removed.length === 0 && head.length > 0) return [...head, ...added, ...others, ...tail].join("\n");
   const [older = "", newer = "", own = ""] = lines.map((each) => each.join("\n"));
   const edits = findChanges(older, newer);
   const differences = edits && findChanges(older, own);
@@ -85,5 +88,7 @@ export function carryEdit(before: string, after: string, source: string): string
     const start = isInsertion ? end : follow(edit.start, differences, true);
     return text.slice(0, start) + edit.text + text.slice(Math.max(start, end));
   }, own);
-  return [...head, ...(edited || lines[2]?.length ? [edited] : []), ...tail].join("\n");
+  // Of deleted lines no empty one stays, but for those that stood around them.
+  const isGone = !edited && (others.length === 0 || (added.length === 0 && others.length === removed.length));
+  return [...head, ...(isGone ? [] : [edited]), ...tail].join("\n");
 }
