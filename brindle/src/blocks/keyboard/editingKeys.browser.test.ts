@@ -119,6 +119,11 @@ describe("Backspace and Delete", () => {
     await clickOn(pointAt(e.block(0), 1));
     await e.press("Tab");
     expect(e.stored(0).padding).toBe(1);
+
+    await e.select(0, 0, 1, 1);
+    before.focus();
+    await e.press("Tab", "x");
+    expect(e.texts()).toEqual(["a", "bx"]);
   });
 
   test("a block that somebody else has locked takes no text and gives none", async () => {

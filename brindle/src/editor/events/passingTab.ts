@@ -1,5 +1,7 @@
 // Tab indents, so a note would hold on to everybody who only passes it on the way to the buttons behind it.
-import { isModifierKey } from "../../blocks/keyboard/keyboardTypes.ts";
+import { isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
+import { isModifierKey, isShortcutEvent } from "../../blocks/keyboard/keyboardTypes.ts";
+import { collapseToEnd } from "../../blocks/selection/readSelection.ts";
 import type { Editor } from "../Editor.ts";
 
 /** A Tab is being pressed somewhere on the page, so whatever gets the focus now gets it from there. */
@@ -19,8 +21,12 @@ export function handleFocusIn(editor: Editor, { relatedTarget }: FocusEvent): vo
 }
 
 /** @returns whether the browser shall take the key to the next control. Any other key means to stay in the note. */
-export function passesOn(editor: Editor, { key, ctrlKey, altKey, metaKey }: KeyboardEvent): boolean {
-  const isTab = key === "Tab" && !ctrlKey && !altKey && !metaKey;
-  if (!isTab && !isModifierKey(key)) editor.isPassedByTab = false;
-  return isTab && editor.isPassedByTab;
+export function passesOn(editor: Editor, event: KeyboardEvent): boolean {
+  const isCommand = isShortcutEvent(event) && !event.getModifierState("AltGraph");
+  if (event.key === "Tab" && !isCommand) return editor.isPassedByTab;
+  if (isModifierKey(event.key)) return false;
+  // The selection waits for the controls behind the note. Who comes back to write may have forgotten that it is all of it.
+  if (editor.isPassedByTab && !isCommand && isEditingKey(event)) collapseToEnd();
+  editor.isPassedByTab = false;
+  return false;
 }
