@@ -247,6 +247,22 @@ export class MergedTexts {
     );
   }
 
+  /**
+   * Where `other` has put the empty list item or heading `id`. It has no letters to follow, so there must be only one such.
+   * Empty paragraphs are deleted here and added there all the time.
+   */
+  private findEmptyCopy(own: Branch, other: Branch, id: string): Line | undefined {
+    const original = own.before.get(id);
+    if (!original || textOf(original) || !(original.type === "list" || original.heading)) return undefined;
+    const isAlike = (block: DocBlock) =>
+      !textOf(block) && ["type", "heading", "checkbox"].every((field) => block[field] === original[field]);
+    const kept = new Set(other.after.map(({ previous }) => previous));
+    const removed = [...other.before.values()].filter((block) => !kept.has(block) && isAlike(block));
+    const [copy, ...more] = other.after.filter(({ block, previous }) => !previous && isAlike(block));
+    if (!copy || more.length > 0 || removed.length > 1 || removed[0]?.id !== id) return undefined;
+    return this.ourLines.get(copy.block.id) ?? this.theirLines.get(copy.block.id);
+  }
+
   /** Whether it stands beside one of its neighbours, but for what its writer doesn't know. */
   private isInPlace(own: Branch, other: Branch, text: readonly number[], start: number, end: number): boolean {
     if (other.carried.size === 0) return true;
@@ -267,9 +283,9 @@ export class MergedTexts {
     const isBeforeRight = right && (!left || this.isTornBehind(left, run, right));
     const before = isBeforeRight ? undefined : (left ?? this.findNext(text, start - 1, -1));
     const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(own.before.get(block.id));
-    if (neighbour) {
-      const { line } = neighbour;
-      this.insert(line, line.cells.indexOf(neighbour) + (before ? 1 : 0), run);
+    const line = neighbour?.line ?? this.findEmptyCopy(own, other, block.id);
+    if (line) {
+      this.insert(line, neighbour ? line.cells.indexOf(neighbour) + (before ? 1 : 0) : 0, run);
       this.left.set(block.id, other.doc);
     } else if (isLast) {
       const isNewLine = !own.before.has(block.id);

@@ -187,6 +187,20 @@ test("a short line that one joins to another, with a blank between, has the text
   expect(read(meet(correcting, joining, { blocks, comments: {} }))).toBe("Bread 34");
 });
 
+test("an empty list item that one moves while another fills it has the text, unless it may have been another one", () => {
+  const item = (id: string): DocBlock => ({ id, type: "list", level: 1, checkbox: "unchecked", text: [] });
+  const from = { blocks: [item("_item"), ...base.blocks], comments: {} };
+  const moving = [deleteBlockOp("blocks", 0), insertBlockOp("blocks", 1, item("_copy"))];
+  const filling = edit(0, { insert: "7" });
+  for (const [arranging, lines] of [
+    [composeOps(moving), "one|7|two|big three|"],
+    [composeOps([...moving, insertBlockOp("blocks", 3, item("_other"))]), "7|one||two||big three|"],
+  ] as const) {
+    expect(read(meet(arranging, filling, from))).toBe(lines);
+    expect(read(meet(filling, arranging, from))).toBe(lines);
+  }
+});
+
 test("the same words stand twice when two people write them", () => {
   const adding = () => composeOps([edit(3, { insert: "Tea" }), insert(4, "Lunch 25")]);
   expect(read(meet(adding(), adding()))).toBe("one|two|big three|TeaTea|Lunch 25|Lunch 25");
