@@ -107,6 +107,7 @@ export class CommentField {
     } else if (event.key === "Escape") {
       // The application has uses of its own for a key that nobody has taken.
       event.preventDefault();
+      this.editor.isBackFromComment = true;
       if (this.isEmpty) this.handlers.onCancel();
       else child.rootContainer().blur();
     } else {

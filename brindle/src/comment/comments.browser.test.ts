@@ -49,6 +49,11 @@ test("Escape leaves a comment with what is written in it, and is not left to the
   expect(untaken.mock.calls).toEqual([["w"]]);
   expect(document.activeElement).toBe(document.body);
   expect(all(e, ".comment-item-editing .text-block").map(({ textContent }) => textContent)).toEqual(["w"]);
+
+  // Whoever goes on in the note doesn't mean to replace what the comment is about.
+  await e.select(0, 0, 0, 3);
+  await e.type("s");
+  expect(e.texts()).toEqual(["ones two"]);
 });
 
 test("the keys go on at the card of a sent comment, and where the closed panel opens again", async () => {

@@ -27,7 +27,7 @@ function elementOf(event: Event): Element | null {
 }
 
 export function handleMouseDown(editor: Editor, event: MouseEvent): void {
-  editor.isPassedByTab = false;
+  editor.isPassedByTab = editor.isBackFromComment = false;
   if (event.button === RIGHT_BUTTON) {
     // Safari selects the word under a right click; the release takes that back.
     if (isSafari()) editor.rangeFromMouseDown = getRange()?.cloneRange() ?? null;

@@ -25,8 +25,8 @@ export function passesOn(editor: Editor, event: KeyboardEvent): boolean {
   const isCommand = isShortcutEvent(event) && !event.getModifierState("AltGraph");
   if (event.key === "Tab" && !isCommand) return editor.isPassedByTab;
   if (isModifierKey(event.key)) return false;
-  // The selection waits for the controls behind the note. Who comes back to write may have forgotten that it is all of it.
-  if (editor.isPassedByTab && !isCommand && isEditingKey(event)) collapseToEnd();
-  editor.isPassedByTab = false;
+  // The selection waits for the controls behind the note, or was commented on. Who comes back to write doesn't mean it.
+  if ((editor.isPassedByTab || editor.isBackFromComment) && !isCommand && isEditingKey(event)) collapseToEnd();
+  editor.isPassedByTab = editor.isBackFromComment = false;
   return false;
 }
