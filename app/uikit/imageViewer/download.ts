@@ -49,9 +49,9 @@ export async function downloadObjectToFile(url: string): Promise<File | null> {
 }
 
 /** Downloads a picture and lets the user save it. A failure to save shows a toast. */
-export async function saveImageToFile(url: string): Promise<void> {
+export async function saveImageToFile(url: string, fileName = getFileNameFromUrl(url)): Promise<void> {
   const result = await downloadObjectToArrayBuffer(url);
   if (!result) return;
-  const saved = window.orvApp.utils.shell.saveFile(new Uint8Array(result.buffer), "png", getFileNameFromUrl(url));
+  const saved = window.orvApp.utils.shell.saveFile(new Uint8Array(result.buffer), "png", fileName);
   toastOnError(saved, "error.failedToSaveImage");
 }

@@ -49,7 +49,7 @@ function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
     onCloseDrawIoFrame: closeDrawIoDialog,
     onEndInitDrawIo: endInitDrawIo,
     onExecutePaste: () => window.orvApp.windowManager.executeCommand("paste"),
-    onSaveImage: (_editor, image) => void saveImageToFile(image.src),
+    onSaveImage: (_editor, image, fileName) => void saveImageToFile(image.src, fileName),
     ...createFileCallbacks(),
     ...linkClickCallbacks,
     ...callbacks,

@@ -161,7 +161,7 @@ interface MediaCallbacks {
   onUpdateMediaSrc?: Hook<[container: HTMLElement, src: string, data: Fields]>;
   onImageError?: Hook<[image: HTMLImageElement]>;
   onDownloadImage?: Hook<[src: string, download: (src: string) => Promise<File | null>], Awaitable<File | null>>;
-  onSaveImage?: Hook<[image: HTMLImageElement]>;
+  onSaveImage?: Hook<[image: HTMLImageElement, fileName?: string]>;
   onOpenOffice?: Handler<[blockOrBox: HTMLElement, file: Fields, event: Event]>;
   onEditOffice?: Hook<[blockOrBox: HTMLElement, file: Fields, event: Event]>;
   onSaveOffice?: Hook<[block: HTMLElement, file: Fields, event: Event]>;

@@ -16,6 +16,8 @@ export interface Picture {
   title?: string;
   alt?: string;
   link?: string;
+  /** As it came into the note. Stored for a picture that is alone in its block. */
+  fileName?: string;
 }
 
 export const IMAGE_CLASS = "editor-image";
@@ -39,6 +41,7 @@ export function getStoredSource({ src }: EmbedData): string {
 
 export function fromImageData(data: EmbedData): Picture[] {
   const sources = getStoredSource(data).split(SOURCE_SEPARATOR);
+  const fileName = sources.length === 1 ? asText(data.fileName) : "";
   return sources
     .filter((source) => !WITHOUT_PICTURE.has(source))
     .map((source) => {
@@ -49,7 +52,7 @@ export function fromImageData(data: EmbedData): Picture[] {
         .map(asText)
         .filter((id) => /^[\w.-]+$/.test(id));
       const [width, height] = [asSize(data[`${prefix}width`]), asSize(data[`${prefix}height`])];
-      return { source, width, height, comments, title, alt, link };
+      return { source, width, height, comments, title, alt, link, fileName };
     });
 }
 
@@ -65,6 +68,8 @@ export function toImageData(pictures: Picture[]): ImageEmbedData {
     data[`${prefix}comments`] = picture.comments;
     for (const field of TEXT_FIELDS) if (picture[field]) data[prefix + field] = picture[field];
   }
+  const [first, second] = pictures;
+  if (first?.fileName && !second) data.fileName = first.fileName;
   return data;
 }
 
@@ -79,10 +84,10 @@ function getCommentAttributes(image: HTMLImageElement): Attr[] {
 }
 
 export function readPicture(image: HTMLImageElement): Picture {
-  const { src = "", width, height, link } = image.dataset;
+  const { src = "", width, height, link, fileName } = image.dataset;
   const comments = getCommentAttributes(image).map(({ value }) => value);
   const { title, alt } = image;
-  return { source: src, width: asSize(width), height: asSize(height), comments, title, alt, link };
+  return { source: src, width: asSize(width), height: asSize(height), comments, title, alt, link, fileName };
 }
 
 export function readPictures(parent: HTMLElement): Picture[] {
@@ -127,6 +132,7 @@ export function writePicture(image: HTMLImageElement, picture: Picture): void {
   writeAttribute(image, "aria-label", picture.alt || picture.title ? undefined : t("blocks.image"));
   writeAttribute(image, "title", picture.title);
   writeAttribute(image, "data-link", picture.link);
+  writeAttribute(image, "data-file-name", picture.fileName);
   image.classList.toggle("editor-image-title", Boolean(picture.title));
   image.classList.toggle("editor-image-link", Boolean(picture.link));
 }

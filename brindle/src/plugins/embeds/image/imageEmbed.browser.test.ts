@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { page } from "vitest/browser";
 import { assert, imageKey } from "../../../../../commons/index.ts";
 import {
   embedBlock,
@@ -67,6 +68,19 @@ test("an outside picture is fetched for whoever brings it, and for nobody who fi
   });
   note.editor.insertImage(root, "http://localhost:1/mine.png", 0);
   expect(onDownloadImage.mock.calls.map(([, source]) => source)).toEqual(["http://localhost:1/mine.png"]);
+});
+
+test("a picture is saved under the name that it came with, also after a change of its size", async () => {
+  const onSaveImage = vi.fn();
+  const block = embedBlock("image", { src: A, fileName: "Holiday.svg" });
+  const note = await openMediaEditor([block, "‸"], { callbacks: { onSaveImage } });
+  await clickOn(picture(note, A));
+  const knob = find(note, ".image-circular-right-bottom");
+  await dragPointer(knob, pointIn(knob, 0.5, 20));
+  await expect.poll(() => embedDataOf(note, 0)).toMatchObject({ [imageKey(A, "width")]: 240 });
+  await clickOn(picture(note, A), "right");
+  await page.getByText("Save Image...").click();
+  expect(onSaveImage).toHaveBeenCalledWith(note.editor, picture(note, A), "Holiday.svg");
 });
 
 describe("resizing", () => {

@@ -12,6 +12,7 @@ import { Icons } from "../../../utils/icons.ts";
 import { convertImageFileToPng } from "../../../utils/image.ts";
 import { BLOCK_MENU_ORDER } from "../../../utils/menuOrders.ts";
 import { createFilePickerItem } from "../media/createFilePickerItem.ts";
+import { readPicture } from "./Picture.ts";
 import { insertEmptyImage } from "./showAddImageDialog.ts";
 
 export function getBlockMenuItem(editor: Editor): BlockMenuItem {
@@ -42,6 +43,9 @@ export function getContextMenuItems(editor: Editor, target: Node): CommandItem[]
   const items: CommandItem[] = [];
   if (clipboardWriteFileEnable())
     items.push({ id: "copy", text: t("image.copy"), onClick: () => copyImage(editor, target) });
-  if (onSaveImage) items.push({ id: "save", text: t("image.save"), onClick: () => onSaveImage(editor, target) });
+  if (onSaveImage) {
+    const save = () => onSaveImage(editor, target, readPicture(target).fileName);
+    items.push({ id: "save", text: t("image.save"), onClick: save });
+  }
   return items;
 }
