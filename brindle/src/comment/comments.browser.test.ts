@@ -4,6 +4,7 @@ import { assert, markdown2Doc } from "../../../commons/index.ts";
 import { copy, paste } from "../../testing/clipboard.ts";
 import { all, comment, expectWriting, marked, startReply, threads } from "../../testing/comments.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
+import { dragPointer, pointAt } from "../../testing/pointer.ts";
 import { createTableDoc, lineAt, putCaret, selectCells } from "../../testing/tables.ts";
 import { listen } from "../ui/listen.ts";
 
@@ -68,6 +69,18 @@ test("the keys go on at the card of a sent comment, and where the closed panel o
     await userEvent.keyboard("{Enter}");
     await expect.element(page.getByRole("button", { name: next })).toHaveFocus();
   }
+});
+
+test("a drag from a sent comment into the note puts the caret where it ends", async () => {
+  const e = await openEditor(["one «two» three", "four", "five"]);
+  await comment(e, "why?");
+  const [sent] = all(e, ".comment-item .text-block");
+  assert(sent, "no comment");
+  const end = pointAt(e.block(1), 2);
+  await dragPointer(pointAt(sent, 2), { x: end.x + 60, y: end.y }, end);
+  await e.settle();
+  await userEvent.keyboard("X{ArrowLeft}Y");
+  expect(e.editor.getBlockData(e.block(1)).text?.toPlainText()).toBe("foYXur");
 });
 
 test("an open panel folds in a narrow editor, and is back when that has room again", async () => {

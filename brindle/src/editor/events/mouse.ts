@@ -58,13 +58,16 @@ export function handleSelectStart(editor: Editor): void {
   editor.clearWaitingCommand();
 }
 
-/** Hears every release on the page, and acts on those of a press in this editor. */
+/** Hears every release on the page. */
 export function handleMouseUp(editor: Editor, event: MouseEvent): void {
   if (event.button === RIGHT_BUTTON) {
     finishSafariRightClick(editor, event);
     return;
   }
-  if (!editor.mouseDown) return;
+  if (!editor.mouseDown) {
+    endForeignDrag(editor, event);
+    return;
+  }
   editor.autoSuggest.handleMouseUp(event);
   editor.mouseDown = false;
   if (editor.selectingPress) leaveUnreachedBlocks(editor.getSelectionDetail(), editor.selectingPress, event);
@@ -78,6 +81,16 @@ export function handleMouseUp(editor: Editor, event: MouseEvent): void {
   editor.fixSelection({ autoScroll: true });
   editor.updateTextToolbar(true);
   editor.callbacks.onSelectionChanged?.(editor, detail, false);
+}
+
+/** From text that can't be written in, such as a sent comment: no key can act on a selection that reaches from there. */
+function endForeignDrag(editor: Editor, event: MouseEvent): void {
+  const selection = document.getSelection();
+  const root = editor.rootContainer();
+  if (!selection?.focusNode || editor.isReadOnly() || !root.contains(elementOf(event))) return;
+  if (root.contains(selection.anchorNode) || !root.contains(selection.focusNode)) return;
+  selection.collapse(selection.focusNode, selection.focusOffset);
+  editor.moveCaretTo(event.clientX, event.clientY);
 }
 
 function finishSafariRightClick(editor: Editor, event: MouseEvent): void {
