@@ -176,10 +176,16 @@ function clearAcrossContainers(_editor: Editor, detail: BlockSelection, { merge 
 /** The selected blocks of each child container. To be asked before the first edit, which moves the range. */
 function getSelectedContents(block: HTMLElement, detail: BlockSelection): SelectedBlockRange[][] {
   if (!isComplexBlock(block)) return [];
-  return getSelectedBlocksInComplexBlock(block, detail.range).map(({ selectedBlocks }) => selectedBlocks);
+  const { startBlock, startOffset, endBlock, endOffset, range } = detail;
+  // An embed with the caret behind it is where a selection starts, but not selected.
+  const isOnlyEdge = (entry: HTMLElement) =>
+    isEmbedBlock(entry) && ((entry === startBlock && startOffset !== 0) || (entry === endBlock && endOffset === 0));
+  return getSelectedBlocksInComplexBlock(block, range)
+    .map(({ selectedBlocks }) => selectedBlocks.filter((entry) => !isOnlyEdge(entry.block)))
+    .filter((entries) => entries.length > 0);
 }
 
-/** Clears the selected blocks of one child container, of which at least one stays. Returns the first that does. */
+/** Clears the selected blocks of one child container, of which one stays or leaves an empty line. Returns the first. */
 function clearChildBlocks(entries: SelectedBlockRange[], merge: boolean): HTMLElement | undefined {
   const [first, last] = [entries[0], entries.at(-1)];
   if (!first || !last) return undefined;
@@ -188,7 +194,8 @@ function clearChildBlocks(entries: SelectedBlockRange[], merge: boolean): HTMLEl
   for (const { block, start, end } of texts) deleteBlockText(block, start, end);
   removeBlocks(entries.filter((entry) => !staying.includes(entry)).map(({ block }) => block));
   if (merge && texts.length === 2) mergeBlock(first.block, last.block);
-  return staying[0]?.block;
+  const [kept] = staying;
+  return kept && isEmbedBlock(kept.block) ? getEditor(kept.block).replaceBlockToText(kept.block, "") : kept?.block;
 }
 
 function removeBlocks(blocks: HTMLElement[]): void {

@@ -39,6 +39,24 @@ async function openWithTable() {
   return { e, byId, select, contents };
 }
 
+test.each([
+  ["over a picture that has its cell to itself takes that", "_l1", 0, [["text"], ["text"], ["text"]]],
+  ["that starts behind it doesn't", "_picture", 1, [["text"], ["embed"], ["text"]]],
+] as const)("a selection %s", async (_, from, offset, expected) => {
+  const table = { id: "_table", type: "table", text: [], rows: 1, cols: 3, children: ["_l", "_m", "_r"] };
+  const picture = { id: "_picture", type: "embed", embedType: "image", embedData: { src: "a.png" } };
+  const doc = { blocks: [paragraph("_above", "above"), table], comments: {} };
+  const cells = { _l: [paragraph("_l1", "left")], _m: [picture], _r: [paragraph("_r1", "right")] };
+  const e = await openEditor({ ...doc, ...cells } as DocData);
+  const byId = (id: string) => e.editor.getBlockById(id) as HTMLElement;
+  await e.select(0, 0);
+  selectBlocksWithDirect(byId(from), offset, byId("_r1"), 2, 1);
+  await e.press("Delete");
+  const data = e.editor.data();
+  expect(["_l", "_m", "_r"].map((key) => (data[key] as DocBlock[]).map(({ type }) => type))).toEqual(expected);
+  expect(texts(data._r)).toEqual(["ght"]);
+});
+
 describe("around a table", () => {
   test("a selection into a cell is told deep and in root blocks", async () => {
     const { e, byId, select } = await openWithTable();
