@@ -31,6 +31,7 @@ test("a formula is uploaded and shown to both; its field outlives another user's
   await ann.type("$a+b$");
   await expectBoth("⟦math⟧");
   await expect.poll(() => bob.block(0).querySelector(".box-math > svg")).not.toBeNull();
+  await expect.poll(() => storedBoxes(bob)[0]?.src).toBeTruthy();
   const picture = await fetch(bob.editor.buildResourceUrl(String(storedBoxes(bob)[0]?.src), null, { withToken: true }));
   expect(await picture.text()).toMatch(/^<svg/);
 
