@@ -1,5 +1,5 @@
 import { formatText } from "../../texts/intl.ts";
-import { Tips } from "../../uikit/feedback/Tips.tsx";
+import { logFailure } from "../../uikit/notices/logFailure.ts";
 
 const MAX_NAMED = 5;
 
@@ -8,5 +8,9 @@ export function tellMissingPictures(names: Iterable<string>): void {
   const missing = [...new Set(names)];
   if (missing.length === 0) return;
   const named = missing.slice(0, MAX_NAMED).join(", ") + (missing.length > MAX_NAMED ? "…" : "");
-  void Tips.warn(formatText("export.missingPictures", { names: named }), { autoClose: false, showCloseButton: true });
+  const text = formatText("export.missingPictures", { names: named });
+  const telling = import("../../uikit/feedback/Tips.tsx").then(({ Tips }) =>
+    Tips.warn(text, { autoClose: false, showCloseButton: true }),
+  );
+  logFailure(telling, "Failed to tell of missing pictures");
 }
