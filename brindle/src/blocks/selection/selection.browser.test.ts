@@ -10,6 +10,7 @@ import { selectBlocksWithDirect } from "./selectBlocks.ts";
 import { getSelectedBlocksInDeep, getSelectedBlocksInRoot } from "./selectedBlocks.ts";
 import type { SelectedBlockRange } from "./SelectionDetail.ts";
 
+const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
 const paragraph = (id: string, insert: string): DocBlock => ({ id, type: "text", text: [{ insert }] });
 const ranges = (entries: SelectedBlockRange[]) => entries.map(({ block, start, end }) => [block.id, start, end]);
 const texts = (blocks: unknown) => (blocks as DocBlock[]).map(({ text }) => text?.map(({ insert }) => insert).join(""));
@@ -44,11 +45,12 @@ test.each([
   ["that starts behind it doesn't", "_picture", 1, [["text"], ["embed"], ["text"]]],
 ] as const)("a selection %s", async (_, from, offset, expected) => {
   const table = { id: "_table", type: "table", text: [], rows: 1, cols: 3, children: ["_l", "_m", "_r"] };
-  const picture = { id: "_picture", type: "embed", embedType: "image", embedData: { src: "a.png" } };
+  const picture = { id: "_picture", type: "embed", embedType: "image", embedData: { src: PIXEL } };
   const doc = { blocks: [paragraph("_above", "above"), table], comments: {} };
   const cells = { _l: [paragraph("_l1", "left")], _m: [picture], _r: [paragraph("_r1", "right")] };
   const e = await openEditor({ ...doc, ...cells } as DocData);
   const byId = (id: string) => e.editor.getBlockById(id) as HTMLElement;
+  await expect.poll(() => byId("_picture").querySelector("img")?.naturalWidth).toBe(1);
   await e.select(0, 0);
   selectBlocksWithDirect(byId(from), offset, byId("_r1"), 2, 1);
   await e.press("Delete");
