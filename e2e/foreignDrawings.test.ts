@@ -40,7 +40,10 @@ test("a drawing of another host shows unless it would hold up the window", async
     proxyCredentials: () => undefined,
   });
   const bounds = { x: 0, y: 0, width: 800, height: 600 };
-  const window = await shell.createWindow({ bounds, frame: "own", bridge: { switches: [] } });
+  const open = () => shell.createWindow({ bounds, frame: "own", bridge: { switches: [] } });
+  // The blank page with which Chromium starts may be older than the check. The application leaves it for its own.
+  await open();
+  const window = await open();
   const widthOf = (path: string) =>
     window.evaluate(`new Promise((resolve) => {
       const image = new Image();
