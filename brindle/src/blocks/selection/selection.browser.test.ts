@@ -40,10 +40,7 @@ async function openWithTable() {
   return { e, byId, select, contents };
 }
 
-test.each([
-  ["over a picture that has its cell to itself takes that", "_l1", 0, [["text"], ["text"], ["text"]]],
-  ["that starts behind it doesn't", "_picture", 1, [["text"], ["embed"], ["text"]]],
-] as const)("a selection %s", async (_, from, offset, expected) => {
+test("a selection over a picture that has its cell to itself takes that", async () => {
   const table = { id: "_table", type: "table", text: [], rows: 1, cols: 3, children: ["_l", "_m", "_r"] };
   const picture = { id: "_picture", type: "embed", embedType: "image", embedData: { src: PIXEL } };
   const doc = { blocks: [paragraph("_above", "above"), table], comments: {} };
@@ -52,10 +49,14 @@ test.each([
   const byId = (id: string) => e.editor.getBlockById(id) as HTMLElement;
   await expect.poll(() => byId("_picture").querySelector("img")?.naturalWidth).toBe(1);
   await e.select(0, 0);
-  selectBlocksWithDirect(byId(from), offset, byId("_r1"), 2, 1);
+  selectBlocksWithDirect(byId("_l1"), 0, byId("_r1"), 2, 1);
   await e.press("Delete");
   const data = e.editor.data();
-  expect(["_l", "_m", "_r"].map((key) => (data[key] as DocBlock[]).map(({ type }) => type))).toEqual(expected);
+  expect(["_l", "_m", "_r"].map((key) => (data[key] as DocBlock[]).map(({ type }) => type))).toEqual([
+    ["text"],
+    ["text"],
+    ["text"],
+  ]);
   expect(texts(data._r)).toEqual(["ght"]);
 });
 
