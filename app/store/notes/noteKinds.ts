@@ -31,7 +31,7 @@ export function isOutlineNote(type: string | undefined): boolean {
 /** Older titles have a place behind it. */
 const MARKDOWN_ENDING = /\.md$|(?<!^)\.md@.*$/i;
 
-export function isMarkdownNote({ type = "", title }: KindOfNote): boolean {
+function isMarkdownNote({ type = "", title }: KindOfNote): boolean {
   if (isCoEditNote(type) || type.toLowerCase() === "outline") return false;
   return /\/(markdown|md|ma)$/.test(type) || MARKDOWN_ENDING.test(title);
 }

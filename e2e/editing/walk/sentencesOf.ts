@@ -26,7 +26,7 @@ export function textOf({ text = [] }: DocBlock): string {
   return text.map(readRun).join("");
 }
 
-export function findSentences(text: string): string[] {
+function findSentences(text: string): string[] {
   return text.match(SENTENCE) ?? [];
 }
 

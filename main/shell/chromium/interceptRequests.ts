@@ -36,8 +36,9 @@ async function holdsUpWindows(browser: DevToolsSession, paused: PausedRequest): 
 }
 
 /**
- * Rewrites the headers of responses, fails drawings that would hold up a window, and answers the pages' synchronous requests. Done on the browser's session, it
- * covers the sync worker without attaching to it, which would keep the worker from ever being stopped.
+ * Rewrites the headers of responses, fails drawings that would hold up a window, and answers the pages' synchronous
+ * requests. Done on the browser's session, it covers the sync worker without attaching to it, which would keep the worker
+ * from ever being stopped.
  *
  * Our own hosts are left alone: an intercepted response waits for this process, and Chromium copies the whole body of
  * its request into the pipe, which makes a large upload many times slower and costs five times its size in memory. So
