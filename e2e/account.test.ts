@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { expect, inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
-import { launchDesktop } from "./testing/launchDesktop.ts";
+import { launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NoteListPane } from "./testing/noteList.ts";
 import { activePane, noteLines, waitForCaret, writeNewNote } from "./testing/notes.ts";
@@ -188,8 +188,7 @@ test("the app lock covers every window and keeps the keys from what is behind it
   await page.keyboard.press("End");
   await lock();
   await field(page).waitFor();
-  await noteWindow.evaluate(() => void setTimeout(() => location.reload()));
-  await noteWindow.waitForEvent("load");
+  await reloadPage(noteWindow);
   await field(noteWindow).waitFor();
   await expectSoon(() => page.title(), "Orvella");
 

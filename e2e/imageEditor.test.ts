@@ -2,7 +2,7 @@
 import type { Page } from "playwright-core";
 import { inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
-import { launchDesktop } from "./testing/launchDesktop.ts";
+import { launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { activePane, writeNewNote } from "./testing/notes.ts";
 import { opened } from "./testing/opened.ts";
@@ -47,7 +47,7 @@ test("an edited picture takes the old one's place, reaches the server and can be
   // The picture finds its note again when that has been closed, and the page loaded anew.
   await page.keyboard.press("Control+w");
   await activePane(page).waitFor({ state: "detached" });
-  await page.reload();
+  await reloadPage(page);
   await page.locator(".orvella-main-layout").waitFor();
   await closeBy(editor, "Finish");
   await expectWidths(200);

@@ -4,7 +4,7 @@ import { readdir, readFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, inject, test } from "vitest";
 import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
-import { launchDesktop } from "./testing/launchDesktop.ts";
+import { launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { activePane, noteRow } from "./testing/notes.ts";
 import { opened } from "./testing/opened.ts";
@@ -69,10 +69,7 @@ test("a note that is encrypted while it is open goes on, takes what another devi
 
   // The last words are only left behind.
   await page.keyboard.type("!");
-  // As F5 does. A reload by DevTools would look like the window's close button to the page.
-  const reloaded = page.waitForEvent("load");
-  await page.evaluate(() => void setTimeout(() => location.reload()));
-  await reloaded;
+  await reloadPage(page);
   await noteRow(page, "Diary").waitFor();
   // Chromium is about to remove the files that it has renamed like this.
   const isReadable = (name: string) => !name.includes("/todelete_");

@@ -154,6 +154,13 @@ export class Desktop {
   }
 }
 
+/** As F5 does. To a page of the application, a reload by DevTools looks like its window's close button. */
+export async function reloadPage(page: Page): Promise<void> {
+  const reloaded = page.waitForEvent("load");
+  await page.evaluate(() => void setTimeout(() => location.reload()));
+  await reloaded;
+}
+
 /** A first start on empty data. The caller disposes of it, usually with `onTestFinished`. */
 export async function launchDesktop(options: DesktopOptions = {}): Promise<Desktop> {
   const desktop = new Desktop(await mkdtemp(join(tmpdir(), "orvella-desktop-")), options);
