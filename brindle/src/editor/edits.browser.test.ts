@@ -1,7 +1,8 @@
 import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { clickAt } from "../../testing/input.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
-import { getBlockToolsContainer } from "../blocks/blockElement.ts";
+import { createTableDoc, readCells } from "../../testing/tables.ts";
+import { getBlockContent, getBlockToolsContainer } from "../blocks/blockElement.ts";
 import type { InsertBlockOptions } from "../interface/editOptions.ts";
 import type { TocEntry } from "./toc.ts";
 
@@ -136,6 +137,15 @@ describe("events", () => {
     window.addEventListener("keydown", misplace, { capture: true, once: true });
     await e.type("!");
     expect(e.texts()).toEqual(["one", "two!"]);
+  });
+
+  test("a key that meets a caret behind a table is written into the last cell", async () => {
+    const e = await openEditor(createTableDoc(["a|b"]));
+    await e.select(0, 0);
+    const misplace = () => document.getSelection()?.collapse(getBlockContent(e.block(1)), 1);
+    window.addEventListener("keydown", misplace, { capture: true, once: true });
+    await e.type("!?");
+    expect(readCells(e)).toEqual(["a|b!?"]);
   });
 
   test("at maxLength only Backspace works", async () => {

@@ -10,7 +10,7 @@ import { handleSelectionChanged } from "../blockHooks.ts";
 import { getTextElement, isEmbedBlock, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
 import { fixAllBlocksSelection } from "../embedSelection.ts";
-import { tryMoveCaretToBlock } from "../selection/caretPlacement.ts";
+import { type MoveTarget, tryMoveCaretToBlock } from "../selection/caretPlacement.ts";
 import { getRangeDetail } from "../selection/readSelection.ts";
 import { selectBlocksWithDirect } from "../selection/selectBlocks.ts";
 import type { SelectionDetail } from "../selection/SelectionDetail.ts";
@@ -101,12 +101,18 @@ function settle(editor: Editor, detail: SelectionDetail, request: SelectionRepai
     editor.selectBlock(pictureBlock, 0);
   } else if (!range.collapsed) {
     settleRange(detail);
-  } else if (!hasClass(range.startContainer, EDITOR_CLASS.EMBED_CONTAINER)) {
-    // Both places in an embed's container are proper ones for a caret, though only the first starts a range.
-    const target = tryMoveCaretToBlock(range.startContainer, range.startOffset, "start");
+  } else {
+    const target = findCaretTarget(range);
     if (target.block) editor.selectBlock(target.block, target.offset ?? 0);
   }
   return true;
+}
+
+/** Where a caret has to go. Without a block it may stay. */
+export function findCaretTarget({ startContainer, startOffset }: Range): MoveTarget {
+  // Both places in an embed's container are proper ones for a caret, though only the first starts a range.
+  if (hasClass(startContainer, EDITOR_CLASS.EMBED_CONTAINER)) return {};
+  return tryMoveCaretToBlock(startContainer, startOffset, "start");
 }
 
 function isBehindRemoteCaret(block: HTMLElement, offset: number | undefined): boolean {

@@ -5,11 +5,10 @@ import { getBlockPadding } from "../blockFields.ts";
 import { handleKeydownEvent } from "../blockHooks.ts";
 import { getParentComplexBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { indentCodeLines } from "../code/indentation.ts";
-import { flushSelectionRepair } from "../container/fixSelection.ts";
+import { findCaretTarget, flushSelectionRepair } from "../container/fixSelection.ts";
 import { getNextBlock, getParentBlock, getParentContainer, getRootContainer } from "../container/navigation.ts";
-import { getCaretType } from "../selection/caretPlacement.ts";
 import { clearSelection } from "../selection/clearSelection.ts";
-import { getSelection, getSelectionDetail, isEqualSelectionDetail } from "../selection/readSelection.ts";
+import { getRange, getSelectionDetail, isEqualSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
 import { isSelectionWritable } from "../selection/selectedBlocks.ts";
 import { type BlockSelection, hasBlocks } from "../selection/SelectionDetail.ts";
@@ -49,12 +48,12 @@ export function Keydown(event: KeyboardEvent): void {
 }
 
 /**
- * Ctrl+End, for one, leaves the caret behind the last block's buttons. A quick next key comes before that is reported, and
- * the browser would write it there.
+ * Ctrl+End, for one, leaves the caret behind the last block's buttons, or behind a table. A quick next key comes before
+ * that is reported, and would be written there or lost.
  */
 function bringCaretIntoText(editor: Editor): void {
-  const { focusNode, isCollapsed } = getSelection();
-  if (!focusNode || !isCollapsed || getCaretType(focusNode).type !== "block") return;
+  const range = getRange();
+  if (!range?.collapsed || !findCaretTarget(range).block) return;
   editor.fixSelection();
   flushSelectionRepair();
 }

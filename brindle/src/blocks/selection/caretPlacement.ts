@@ -23,7 +23,7 @@ export type CaretType =
     };
 
 /** Without an offset nothing has to move; without a block nothing can take the caret. */
-interface MoveTarget {
+export interface MoveTarget {
   block?: HTMLElement;
   offset?: number;
 }
