@@ -24,8 +24,8 @@ export class FolderEntity extends entity("FolderEntity", {
   position: z.number(),
   /** Counted on this device. In a tree it includes the notes of the descendants. */
   noteCount: field.or(z.number(), 0),
-  /** A count on this device has made it for notes that had no folder. It goes when they do. */
-  madeByCount: field.optional(z.boolean()),
+  /** A count on this device has made it, for notes that had no folder. Of one that is seen to be used nothing is kept. */
+  madeFor: field.optional(z.object({ docGuids: z.array(z.string()), at: z.number() })),
 }) {
   /** Filled in a tree only. */
   declare children?: FolderEntity[];

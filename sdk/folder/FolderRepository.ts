@@ -7,7 +7,7 @@ import { locationRange } from "./locationRange.ts";
 /** The table "folders". `put` and `reset` keep what the counts have stored. */
 export class FolderRepository extends Repository<FolderEntity, [kbGuid: string, location: string]> {
   constructor(container: Container) {
-    super(container, "folders", FolderEntity, () => ({ noteCount: 0, madeByCount: undefined }));
+    super(container, "folders", FolderEntity, () => ({ noteCount: 0, madeFor: undefined }));
     metrics("folder.db", this, "put", "putDirect", "get", "query", "update", "delete", "reset");
   }
 

@@ -1,5 +1,6 @@
 import { describe, expect, inject, test, vi } from "vitest";
 import { DocRepository } from "../doc/DocRepository.ts";
+import { FolderEntity } from "./FolderEntity.ts";
 import { addNote, beforeAnswer, cachedIds, carry, download, newDevice, upload } from "../testing/notes.ts";
 import type { TestDevice } from "../testing/TestDevice.ts";
 
@@ -123,6 +124,52 @@ describe("a folder that another device has renamed", () => {
     await service(b).uploadFolders(b.kbGuid);
     await service(a).getFolders(a.kbGuid, true);
     for (const device of [a, b]) expect(await locations(device)).toEqual(["/A0/", "/My Notes/", "/X/", "/X/B/"]);
+  });
+});
+
+describe("a folder that the count has made stays when it was emptied", () => {
+  const docsOf = (device: TestDevice, category: string) => device.kb.docApi.getCategoryDocs(category);
+
+  test.each<{ by: string; empty: (device: TestDevice) => Promise<unknown> }>([
+    {
+      by: "by a deletion",
+      async empty(device) {
+        for (const doc of await docsOf(device, "/A0/")) await device.kb.docApi.deleteDoc(doc);
+      },
+    },
+    {
+      by: "by a move",
+      async empty(device) {
+        for (const { docGuid } of await docsOf(device, "/A0/"))
+          await device.kb.docApi.updateDocInfo(docGuid, { category: "/A/" });
+      },
+    },
+    {
+      by: "of its subfolder",
+      empty: (device) => device.kb.folderApi.deleteFolder(FolderEntity.at(device.kbGuid, "/Parent/Child/", 1)),
+    },
+  ])("$by", async ({ empty }) => {
+    const device = await deviceWithFolders();
+    await addNote(device, { category: "/Parent/Child/" });
+    await service(device).recount(device.kbGuid, true);
+    await empty(device);
+    await service(device).recount(device.kbGuid, true);
+    expect(await locations(device)).toEqual(expect.arrayContaining(["/A0/", "/Parent/"]));
+  });
+
+  test("of the notes that another device had moved before, but for one that was put in since", async () => {
+    const a = await deviceWithFolders();
+    const b = await a.signInElsewhere();
+    await b.markSynced();
+    await carry(a, b);
+    for (const { docGuid } of await docsOf(a, "/A0/")) await a.kb.docApi.updateDocInfo(docGuid, { category: "/A/" });
+    await service(b).recount(b.kbGuid, true);
+    const added = await addNote(b, { category: "/A0/" });
+    await service(b).recount(b.kbGuid, true);
+    await b.kb.docApi.deleteDoc(added);
+    await carry(a, b);
+    await service(b).recount(b.kbGuid, true);
+    expect(await locations(b)).toContain("/A0/");
   });
 });
 

@@ -78,16 +78,18 @@ export class FolderService extends SharedListService<number, FolderVersions> {
     });
   }
 
-  /** Creates every missing folder along the path. */
-  createFolderP(kbGuid: string, path: string, madeByCount?: boolean): Promise<void> {
+  /** Creates every missing folder along the path, and gives these. */
+  createFolderP(kbGuid: string, path: string): Promise<FolderEntity[]> {
     return this.changeList(kbGuid, async () => {
+      const created: FolderEntity[] = [];
       let parentLocation: string = ROOT;
       for (const name of path.split("/").filter(Boolean)) {
         const folder = FolderEntity.create(kbGuid, parentLocation, name, Date.now());
-        folder.madeByCount = madeByCount;
-        if (!(await this.folders.get(kbGuid, folder.location))) await this.folders.putDirect(folder);
+        if (!(await this.folders.get(kbGuid, folder.location))) created.push(folder);
         parentLocation = folder.location;
       }
+      await this.folders.putDirect(created);
+      return created;
     });
   }
 
@@ -135,11 +137,15 @@ export class FolderService extends SharedListService<number, FolderVersions> {
     const folders = await this.folders.transaction(async () => {
       const folders = await this.folders.query(kbGuid);
       const changed = folders.filter((folder) => folder.noteCount !== (counts.get(folder.location) ?? 0));
-      for (const folder of changed) folder.noteCount = counts.get(folder.location) ?? 0;
+      for (const folder of changed) {
+        const noteCount = counts.get(folder.location) ?? 0;
+        if (noteCount > folder.noteCount) folder.madeFor = undefined;
+        folder.noteCount = noteCount;
+      }
       await this.folders.putDirect(changed);
       return folders;
     });
-    const emptied = folders.filter((folder) => folder.madeByCount && folder.noteCount === 0);
+    const emptied = folders.filter((folder) => folder.madeFor && folder.noteCount === 0);
     if (emptied.length > 0) await this.removeEmptied(kbGuid, emptied);
     const known = new Set(folders.map((folder) => folder.location));
     const missing = [...counts.keys()].filter((category) => !known.has(category) && FOLDER_LOCATION.test(category));
@@ -153,7 +159,10 @@ export class FolderService extends SharedListService<number, FolderVersions> {
       for (const category of categories) {
         const notes = await this.docs.query({ kbGuid, category });
         if (!notes.some((note) => hasAllNotes || note.localModified)) continue;
-        await this.createFolderP(kbGuid, category, true);
+        const docGuids = notes.map(({ docGuid }) => docGuid);
+        const created = await this.createFolderP(kbGuid, category);
+        for (const folder of created) folder.madeFor = { docGuids, at: folder.position };
+        await this.folders.putDirect(created);
         await this.folders.update(kbGuid, category, { noteCount: notes.length });
         repaired.push(category);
       }
@@ -166,13 +175,21 @@ export class FolderService extends SharedListService<number, FolderVersions> {
   private removeEmptied(kbGuid: string, emptied: FolderEntity[]): Promise<void> {
     const action = async () => {
       for (const { location } of emptied) {
-        const isUsed = (await this.folders.queryTree(kbGuid, location)).some((folder) => !folder.madeByCount);
-        if (isUsed || (await this.docs.queryFolderTree(kbGuid, location)).length > 0) continue;
+        const tree = await this.folders.queryTree(kbGuid, location);
+        const isUsed = (await this.docs.queryFolderTree(kbGuid, location)).length > 0;
+        if (isUsed || !(await Promise.all(tree.map((folder) => this.isUntouched(folder)))).every(Boolean)) continue;
         await this.markChanged(kbGuid);
         await this.folders.deleteTree(kbGuid, location);
       }
     };
     return this.transaction(action, "docs");
+  }
+
+  /** Whether its notes had left before a count made it, and it stands where that has put it. */
+  private async isUntouched({ kbGuid, position, madeFor }: FolderEntity): Promise<boolean> {
+    if (madeFor?.at !== position) return false;
+    const notes = await this.docs.getMany(madeFor.docGuids.map((docGuid) => [kbGuid, docGuid]));
+    return notes.every((note) => note && note.infoModified < madeFor.at);
   }
 
   private async applyUpdate(folder: FolderEntity, params: FolderChanges): Promise<void> {
