@@ -43,7 +43,7 @@ export class DocApi extends KbScopedApi {
     return this.docs.getUndeletedDoc(this.kbGuid, docGuid);
   }
 
-  /** "/" gives all notes. Before the first sync the list is the server's, with at most 200 notes. */
+  /** "/" gives all notes. Before the first sync has ended these are the notes that have arrived, and the 200 that the server lists first. */
   async getCategoryDocs(location = "", start = 0, count = 10_000): Promise<DocEntity[]> {
     const category = location === constants.rootFolderLocation ? "" : location;
     return this.docs.getCategoryDocs(this.kbGuid, category, start, count, this.neverSynced);

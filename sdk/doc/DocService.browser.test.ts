@@ -433,16 +433,21 @@ test("the latest notes come with the pinned ones, and all notes come whole howev
   expect(titlesOf(await kb.docApi.getCategoryDocs("/"))).toEqual(titlesOf(docs));
 });
 
-test("before the first sync has ended, a list shows what was made and deleted meanwhile", async () => {
+test("before the first sync has ended, a list shows what has arrived, and what was made and deleted meanwhile", async () => {
   const elsewhere = await newDevice(serverUrl);
   const note = await addNote(elsewhere, { title: "Deleted here" });
   await addNote(elsewhere, { title: "Untouched" });
   await upload(elsewhere);
 
   const device = await elsewhere.signInElsewhere();
-  const titles = async () => (await device.kb.docApi.getCategoryDocs("/")).map(({ title }) => title).toSorted();
+  const titles = async (start = 0) =>
+    (await device.kb.docApi.getCategoryDocs("/", start)).map(({ title }) => title).toSorted();
   expect(await titles()).toEqual(["Deleted here", "Untouched"]);
   await device.kb.docApi.deleteDoc(note);
   await addNote(device, { title: "Made here" });
   expect(await titles()).toEqual(["Made here", "Untouched"]);
+  await addNote(elsewhere, { title: "Made since" });
+  await carry(elsewhere, device);
+  // The server's list is cut at some length, here before its first note.
+  expect(await titles(9)).toEqual(["Made here", "Made since", "Untouched"]);
 });

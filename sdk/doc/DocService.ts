@@ -113,7 +113,10 @@ export class DocService extends DocComponent {
     return this.docs.query({ kbGuid, title });
   }
 
-  /** An empty category gives all notes. `start` and `count` apply to the server's list only. */
+  /**
+   * An empty category gives all notes.
+   * @param remote Also those that the server lists first: a first sync may take minutes. `start` and `count` apply to its list only.
+   */
   async getCategoryDocs(
     kbGuid: string,
     category: string,
@@ -121,22 +124,14 @@ export class DocService extends DocComponent {
     count: number,
     remote: boolean,
   ): Promise<DocEntity[]> {
-    const readStored = () => this.docs.query({ kbGuid, category });
-    if (!remote) return readStored();
-    const listed = this.docServer.getCategoryDocs(kbGuid, category, start, Math.min(count, MAX_REMOTE_LIST_LENGTH));
-    return this.mergeList(await listed, readStored);
+    const length = Math.min(count, MAX_REMOTE_LIST_LENGTH);
+    if (remote) await this.saveServerDocs(await this.docServer.getCategoryDocs(kbGuid, category, start, length));
+    return this.docs.query({ kbGuid, category });
   }
 
   async getTagDocs(kbGuid: string, tagGuid: string, remote = false): Promise<DocEntity[]> {
-    const readStored = () => this.docs.queryTagDocs(kbGuid, tagGuid);
-    return remote ? this.mergeList(await this.docServer.getTagDocs(kbGuid, tagGuid), readStored) : readStored();
-  }
-
-  /** The server's list with what was made, moved and deleted here since: a first sync may take minutes. */
-  private async mergeList(listed: DocEntity[], readStored: () => Promise<DocEntity[]>): Promise<DocEntity[]> {
-    await this.saveServerDocs(listed);
-    const guids = new Set(listed.map(({ docGuid }) => docGuid));
-    return (await readStored()).filter((doc) => doc.localModified || guids.has(doc.docGuid));
+    if (remote) await this.saveServerDocs(await this.docServer.getTagDocs(kbGuid, tagGuid));
+    return this.docs.queryTagDocs(kbGuid, tagGuid);
   }
 
   /** What the server finds, as far as it isn't deleted here. The hits are stored, since a user may write in them at once. */

@@ -49,8 +49,8 @@ interface PaletteProps {
   onClose: () => void;
 }
 
-function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
-  const { tabs } = useAppStore();
+const Palette = observer(function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
+  const { tabs, sync } = useAppStore();
   const text = useText();
   const [query, setQuery] = useState("");
 
@@ -62,6 +62,8 @@ function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
     const [first] = filterByTitle(notes, query);
     if (first) onOpenNote(first);
   }, [notes, query, onOpenNote]);
+
+  const noMatch = sync.lastSync === 0 ? "noteList.syncingNotes" : "wikiLink.suggestPlaceholderNoMatch";
 
   const choose = ({ nativeEvent: event }: SyntheticEvent, note: DocEntity | null) => {
     if (!note) return;
@@ -85,7 +87,7 @@ function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
       filterOptions={(all) => filterByTitle(all, query).slice(0, MOST_SUGGESTIONS)}
       getOptionKey={(note) => note.docGuid}
       getOptionLabel={(note) => note.title}
-      noOptionsText={text(notes === UNREAD ? "common.loading" : "wikiLink.suggestPlaceholderNoMatch")}
+      noOptionsText={text(notes === UNREAD ? "common.loading" : noMatch)}
       onChange={choose}
       onKeyDown={({ key, nativeEvent }) => {
         if (notes === UNREAD) isAwaited.current = key === "Enter" && !nativeEvent.isComposing;
@@ -105,7 +107,7 @@ function Palette({ notes, onOpenNote, onClose }: PaletteProps) {
       )}
     />
   );
-}
+});
 
 /** Ctrl+P: opens a note of the current knowledge base by its title, in a tab or beside the active note. */
 export const CommandPalette = observer(function CommandPalette() {
@@ -114,20 +116,32 @@ export const CommandPalette = observer(function CommandPalette() {
   const [notes, setNotes] = useState<readonly DocEntity[]>();
   const restoreFocus = useRef<() => void>(undefined);
 
-  const open = async () => {
+  const { kb } = store;
+  const isOpen = Boolean(notes);
+  // Who looks for a note that the first sync has yet to bring sees it when that ends.
+  const hasSynced = store.sync.lastSync !== 0;
+  useEffect(() => {
+    if (!isOpen || !kb) return;
+    const read = async () => {
+      const all = await kb.docApi.getCategoryDocs("/", 0, Infinity);
+      const latestFirst = all.toSorted((a, b) => b.dataModified - a.dataModified);
+      setNotes((shown) => shown && latestFirst);
+    };
+    setNotes(UNREAD);
+    toastOnError(read());
+  }, [isOpen, kb, hasSynced]);
+
+  const open = () => {
     // A window of one note has no tabs to open another in.
-    if (!store.user || !store.kb || store.isPage || notes) return;
+    if (!store.user || !kb || store.isPage || notes) return;
     restoreFocus.current = saveFocus();
     setNotes(UNREAD);
-    const all = await store.kb.docApi.getCategoryDocs("/", 0, Infinity);
-    const latestFirst = all.toSorted((a, b) => b.dataModified - a.dataModified);
-    setNotes((shown) => shown && latestFirst);
   };
   useHotkey(
     "mod+p",
     (event) => {
       event.stopPropagation();
-      toastOnError(open());
+      open();
     },
     { preventDefault: true },
   );
