@@ -54,13 +54,17 @@ describe("two editors of one note", () => {
     await expect.poll(() => bob.lines()).toEqual(["first‸"]);
   });
 
-  test("go on writing where their last words are when the other presses Enter before them", async () => {
+  test("go on writing where their last words are when the other splits and joins the lines", async () => {
     const { ann, bob, expectBoth } = await openBoth(["one two three"]);
     await bob.select(0, -1);
     splitTextBlock(ann.block(0), 4);
     await expect.poll(() => bob.lines()).toEqual(["one ", "two three‸"]);
     await bob.type("!");
     await expectBoth(["one ", "two three!"]);
+    await bob.select(1, 3);
+    ann.editor.insertBlockText(ann.block(0), 4, "two three!");
+    ann.editor.deleteBlock(ann.block(1), { localAction: true });
+    await expect.poll(() => bob.lines()).toEqual(["one two‸ three!"]);
   });
 
   test("go on writing in the line that their words get when the other deletes theirs", async () => {

@@ -42,11 +42,20 @@ function rebuildBlock(editor: Editor, block: HTMLElement): void {
   if (selection) editor.restoreSelectionState(selection);
 }
 
+/** Text that has come into a line. */
+interface Words {
+  line: HTMLElement;
+  start: number;
+  text: string;
+}
+
 /** What an operation did to the page. */
 interface PageChanges {
   /** The containers that lost a block. */
   shrunk: Set<HTMLElement>;
   inserted: HTMLElement[];
+  /** What lines that stay have got. */
+  received: Words[];
   /** Any block was drawn anew. */
   hasNewBlocks: boolean;
   /** Where the caret was before anything went. */
@@ -61,6 +70,7 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
       if (shown.ops.some((op) => op.delete)) changes.readCaret();
       editor.presence.remoteCaretPos.followTextChange(getBlockId(block), shown);
       page.remoteUpdateBlockText(container, index, shown);
+      changes.received.push(...getReceivedWords(block, shown));
       if (editor.isComposing()) editor.broadcastCaretPos();
     },
     onUpdateBlockData(container, index, fields) {
@@ -89,6 +99,19 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
   };
 }
 
+function getReceivedWords(line: HTMLElement, { ops }: RichTextOperations): Words[] {
+  const received: Words[] = [];
+  let [start, last] = [0, undefined as Words | undefined];
+  for (const { insert, retain = 0 } of ops) {
+    // Each look has an insert of its own.
+    if (insert && last) last.text += insert;
+    else if (insert) received.push((last = { line, start, text: insert }));
+    else last = undefined;
+    start += retain + (insert?.length ?? 0);
+  }
+  return received;
+}
+
 /** The caret's line, which may be about to go. */
 function readCaret(editor: Editor) {
   const { startBlock: line, startOffset: offset = 0, collapsed } = editor.getSelectionDetail();
@@ -98,10 +121,11 @@ function readCaret(editor: Editor) {
 }
 
 /**
- * Who moves a line or a table puts in a copy and removes the original, who splits a line does so with its end, and words stay
- * in a line of their own when theirs is removed. The caret goes along, so that the next letters come where the last ones are.
+ * Who moves a line or a table puts in a copy and removes the original, who splits a line does so with its end, who joins two
+ * does so with the second, and words stay in a line of their own when theirs is removed. The caret goes along, so that the
+ * next letters come where the last ones are.
  */
-function followCaret(caret: ReturnType<typeof readCaret>, inserted: readonly HTMLElement[]): void {
+function followCaret(caret: ReturnType<typeof readCaret>, { inserted, received }: PageChanges): void {
   if (!caret) return;
   const { line, id, text, offset } = caret;
   const left = line.isConnected ? getBlockPlainText(line) : "";
@@ -109,14 +133,16 @@ function followCaret(caret: ReturnType<typeof readCaret>, inserted: readonly HTM
   const lines = inserted.flatMap((block) => (isComplexBlock(block) ? getAllBlocksInComplexBlock(block) : [block]));
   const same = lines.find((each) => getBlockId(each) === id);
   if (same) return selectBlock(same, offset);
-  const parts = lines.filter(isTextTypeBlock).flatMap((part) => {
-    const words = getBlockPlainText(part);
-    const start = text.lastIndexOf(words, offset);
-    return words && start >= left.length && offset <= start + words.length ? { part, start, words } : [];
+  const places = lines.filter(isTextTypeBlock).map((each) => ({ line: each, start: 0, text: getBlockPlainText(each) }));
+  // A line that stays gets the end of the other one. Anything else was written there.
+  const parts = [...places, ...received.filter((words) => text.endsWith(words.text))].flatMap((place) => {
+    const start = text.lastIndexOf(place.text, offset);
+    const isHere = place.text && start >= left.length && offset <= start + place.text.length;
+    return isHere ? { ...place, offset: place.start + offset - start } : [];
   });
-  const longest = Math.max(...parts.map(({ words }) => words.length));
-  const [found, ...others] = parts.filter(({ words }) => words.length === longest);
-  if (found && others.length === 0) selectBlock(found.part, offset - found.start);
+  const longest = Math.max(...parts.map((part) => part.text.length));
+  const [found, ...others] = parts.filter((part) => part.text.length === longest);
+  if (found && others.length === 0) selectBlock(found.line, found.offset);
 }
 
 /** Keeps what the user is reading where it is while blocks above it change. */
@@ -141,6 +167,7 @@ export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
   const changes: PageChanges = {
     shrunk: new Set(),
     inserted: [],
+    received: [],
     hasNewBlocks: false,
     readCaret: once(() => readCaret(editor)),
   };
@@ -157,7 +184,7 @@ export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
     }
   });
 
-  if (!isOwn && changes.inserted.length > 0) followCaret(changes.readCaret(), changes.inserted);
+  if (!isOwn && changes.inserted.length + changes.received.length > 0) followCaret(changes.readCaret(), changes);
 
   // Two people can each delete one of the last two blocks.
   for (const container of changes.shrunk) {
