@@ -55,6 +55,14 @@ test("Escape leaves a comment with what is written in it, and is not left to the
   await e.select(0, 0, 0, 3);
   await e.type("s");
   expect(e.texts()).toEqual(["ones two"]);
+  // But whoever deletes sees what is marked.
+  await e.select(0, 4, 0, 8);
+  e.editor.executeTextCommand("comment");
+  await expectWriting(e);
+  await e.press("Escape");
+  await e.select(0, 4, 0, 8);
+  await e.press("Backspace");
+  expect(e.texts()).toEqual(["ones"]);
 });
 
 test("the keys go on at the card of a sent comment, and where the closed panel opens again", async () => {

@@ -55,7 +55,7 @@ export function handleEntireSelectedBlockKeydown(editor: Editor, block: HTMLElem
   return true;
 }
 
-function isDeletingKey(event: KeyboardEvent): boolean {
+export function isDeletingKey(event: KeyboardEvent): boolean {
   return isBackspace(event) || isDelete(event);
 }
 

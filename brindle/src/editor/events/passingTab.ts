@@ -1,5 +1,5 @@
 // Tab indents, so a note would hold on to everybody who only passes it on the way to the buttons behind it.
-import { isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
+import { isDeletingKey, isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
 import { isModifierKey, isShortcutEvent } from "../../blocks/keyboard/keyboardTypes.ts";
 import { collapseToEnd } from "../../blocks/selection/readSelection.ts";
 import type { Editor } from "../Editor.ts";
@@ -25,8 +25,9 @@ export function passesOn(editor: Editor, event: KeyboardEvent): boolean {
   const isCommand = isShortcutEvent(event) && !event.getModifierState("AltGraph");
   if (event.key === "Tab" && !isCommand) return editor.isPassedByTab;
   if (isModifierKey(event.key)) return false;
+  const isWriting = !isCommand && isEditingKey(event) && !isDeletingKey(event);
   // The selection waits for the controls behind the note, or was commented on. Who comes back to write doesn't mean it.
-  if ((editor.isPassedByTab || editor.isBackFromComment) && !isCommand && isEditingKey(event)) collapseToEnd();
+  if ((editor.isPassedByTab || editor.isBackFromComment) && isWriting) collapseToEnd();
   editor.isPassedByTab = editor.isBackFromComment = false;
   return false;
 }
