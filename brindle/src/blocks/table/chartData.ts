@@ -10,10 +10,13 @@ interface TableChartData {
   series: { label: string; data: number[] }[];
 }
 
-/** "$1,150" is 1150 and "1,5" is 1.5: only before exactly three digits does a comma part thousands. */
+/** A comma or blank between groups of three digits, of which the first isn't 0, and a dot that a comma follows. */
+const THOUSANDS = /(?<=[1-9][\d,\s]*)[,\s](?=\d{3}(?!\d))|\.(?=[\d.]*,)/g;
+
+/** "$1,150" is 1150, as are "1 150" and "1.150,00", and "1,5" is 1.5. */
 function readNumber(text: string): number {
   const plain = text.trim().replace(/^([-+]?)\s*\p{Currency_Symbol}\s*/u, "$1");
-  return Number.parseFloat(plain.replace(/,(?=\d{3}(?!\d))/g, "").replace(",", ".")) || 0;
+  return Number.parseFloat(plain.replace(THOUSANDS, "").replace(",", ".")) || 0;
 }
 
 /** The first cell names the type, the rest of the first row the labels. Every other row is a series. */

@@ -114,6 +114,7 @@ test("a chart reads its type, labels and numbers from the cells", () => {
       [" Bar ", "a", "b", "c", "d"],
       ["s", "12abc", " 3.5", "1e3", ""],
       ["money", "$1,150", "-€ 2,5", "1,234,567 kg", "none"],
+      ["elsewhere", "0,125", "1.150,50", "12 300 €", "1,150.5"],
     ]),
   ).toEqual({
     type: "bar",
@@ -121,6 +122,7 @@ test("a chart reads its type, labels and numbers from the cells", () => {
     series: [
       { label: "s", data: [12, 3.5, 1000, 0] },
       { label: "money", data: [1150, -2.5, 1234567, 0] },
+      { label: "elsewhere", data: [0.125, 1150.5, 12300, 1150.5] },
     ],
   });
   expect(readChartData([["Table"]])).toEqual({ type: "line", labels: [], series: [] });
