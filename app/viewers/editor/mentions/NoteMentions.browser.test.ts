@@ -32,7 +32,15 @@ beforeEach(() => {
       heard.push([type, members]);
     },
   };
-  const user = { account: { userGuid: "ann", userId: "ann@example.com" }, getKbService: () => ({ docApi }) };
+  const members = [
+    { alias: "Bob Stone", userId: "bob@example.com", userGuid: "bob", pinyin: "" },
+    { alias: "林晓", userId: "lin@example.com", userGuid: "lin", pinyin: "linxiao" },
+  ];
+  const user = {
+    account: { userGuid: "ann", userId: "ann@example.com" },
+    userApi: { getUserAvatar: () => "" },
+    getKbService: () => ({ docApi, kbMemberApi: { getKbMembers: async () => members } }),
+  };
   store = { user, requireUser: () => user, kbs: { getKb: () => ({}) } } as unknown as AppStore;
   mentions = new NoteMentions(store, { kbGuid: "team", docGuid: "plan" });
   vi.stubGlobal("Brindle", { getOfflineDocData: async () => stored });
@@ -82,4 +90,17 @@ test("a mention in a comment is told of when that is saved, but to its own write
   expect(heard).toEqual([]);
   expect(await save(comment("ann", "bob"))).toEqual([[MessageType.AT_IN_COMMENT, ["bob"]]]);
   expect(await save(comment("bob", "cy"), comment("ann", "bob"))).toEqual([[MessageType.AT_IN_COMMENT, ["cy"]]]);
+});
+
+test.each([
+  { typed: "cy@example.com", chosen: [] },
+  { typed: "@example.com", chosen: ["bob@example.com", "lin@example.com"] },
+  { typed: "ask@sto", chosen: ["bob@example.com"] },
+  { typed: "hi@linx", chosen: ["lin@example.com"] },
+])("Enter behind $typed chooses among $chosen", async ({ typed, chosen }) => {
+  const [before = "", query = ""] = typed.split("@");
+  const options = { mayBeText: before !== "" };
+  const editor = { autoSuggest: { options: () => options } } as unknown as Editor;
+  const items = (await mentions.callbacks.onGetMentionItems?.(editor, query)) ?? [];
+  expect(items.filter(({ aside }) => !aside).map(({ id }) => id)).toEqual(chosen);
 });

@@ -32,6 +32,12 @@ function findMembers(members: readonly Member[], query: string): readonly Member
   return [...new Set(fields.flatMap((field) => fuzzyFilter(members, query, (member) => member[field])))];
 }
 
+/** "ask@Bob" means Bob, but "ann@example.com" nobody, though all members may have such an address. */
+function isNameOf({ alias, pinyin }: Member, query: string): boolean {
+  const typed = query.toLowerCase();
+  return [...alias.split(/\s+/), alias, pinyin].some((name) => name.toLowerCase().startsWith(typed));
+}
+
 function getMentions({ comments: _, ...content }: CommentData): BoxData[] {
   const mentions: BoxData[] = [];
   enumAllBlocks(dropLostContainers({ ...content, comments: {} }), (_doc, _id, _type, { text = [] }) => {
@@ -116,7 +122,7 @@ export class NoteMentions {
   }
 
   /** `list` stands for one opening of the list. */
-  private async getItems(list: object, query: string): Promise<SuggestItem[]> {
+  private async getItems(list: { mayBeText?: boolean }, query: string): Promise<SuggestItem[]> {
     const read = this.reads.get(list) ?? this.readMembers();
     this.reads.set(list, read);
     await read;
@@ -139,6 +145,7 @@ export class NoteMentions {
       text: `${member.alias}(${member.userId})`,
       iconUrl: member.userGuid && userApi.getUserAvatar(member.userGuid),
       data: member,
+      aside: list.mayBeText && !isNameOf(member, query),
     }));
     return this.isPersonal ? [...found, invite] : found;
   }

@@ -20,6 +20,7 @@ import { selectBlock } from "../../blocks/selection/selectBlocks.ts";
 import { toError } from "../../interface/errors.ts";
 import { processOps, type PageLookups, type RemoteOpHandlers } from "../../ot/processOps.ts";
 import { withoutRepeatedLetter } from "../../text/repeatedLetter.ts";
+import type { RichTextOperations } from "../../text/RichTextOperations.ts";
 import { getScrollContainer } from "../../utils/dom.ts";
 import type { Editor } from "../Editor.ts";
 import { markTitleBlock, redrawDocument } from "../loading.ts";
