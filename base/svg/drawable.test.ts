@@ -186,6 +186,10 @@ describe("in a page, a drawing can't hide behind", () => {
     ["a literal text", `<![CDATA[ > ${uses()} ]]>`],
     ["a quote in an end", `</p a=b"> ${uses().replaceAll('"', "'")} ">`],
     ["plain text", `<title><!--</title>${uses()}<!-- -->`],
+    ["plain text that has not ended", `<title></title><title></titles><!--</title>${uses()}<!-- -->`],
+    ["plain text whose tag ends later", `<title a"b="></title>" ><!--</title>${uses()}<!-- -->`],
+    ["a script", `<script><!--</script>${uses()}<!-- -->`],
+    ["a script in a script", `<script><a <!--<script></script><!--</script>${uses()}<!-- -->`],
     ["the name of a character", uses().replaceAll('"#a', '"&num;a')],
   ])("%s", (_, page) => {
     expect(isDrawable(page, true)).toBe(false);
@@ -193,7 +197,7 @@ describe("in a page, a drawing can't hide behind", () => {
 
   test("and honest comments, styles and icons do no harm", () => {
     const icon = svg('<symbol id="i"><path/></symbol>');
-    const page = `<!-- a --><title>A &ndash; b</title><style>a > b {}</style>${icon}<p title="a > b">&num;1</p><svg aria-label="T&eacute;l&eacute;phone"><use href="#i"/></svg>`;
+    const page = `<!-- a --><!--[if IE]><style>p {}</style><script src="a"></script><![endif]--><title>A &ndash; b</title><style>a > b {}</style>${icon}<p title="a > b">&num;1</p><svg aria-label="T&eacute;l&eacute;phone"><use href="#i"/></svg>`;
     expect(isDrawable(page, true)).toBe(true);
   });
 });

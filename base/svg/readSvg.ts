@@ -71,8 +71,16 @@ const DEEPEST_PICTURE = 4;
 /** So much of a shape's data, or of a text, takes as long as one more shape. */
 const DATA_PER_SHAPE = 100;
 const TEXT_PER_SHAPE = 10;
-/** A page's comment that browsers end elsewhere, and an element whose content they read as plain text. */
-const UNCLEAR_IN_PAGE = /^<!---?>|--!>|<\/(?:style|title|textarea|xmp|iframe|noembed|noframes|noscript)/i;
+/** A page's comment that browsers end elsewhere. */
+const UNCLEAR_COMMENT = /^<!---?>|--!>/;
+/** Elements whose content browsers read as plain text, in which no comment begins. */
+const TEXT_NAME = "(iframe|noembed|noframes|noscript|script|style|textarea|title|xmp)";
+const PLAIN_ATTRIBUTES = `(?:\\s+[^\\s"'<>/=]+(?:=(?:"[^"<>]*"|'[^'<>]*'|[^\\s"'<>=]+))?)*\\s*/?>`;
+/** The beginning of one, the beginning of one whose tag may end elsewhere, or an end. */
+const TEXT_TAG = new RegExp(
+  `<(?:${TEXT_NAME}${PLAIN_ATTRIBUTES}|${TEXT_NAME}|/${TEXT_NAME}(?=[\\t\\n\\f\\r />]))`,
+  "gi",
+);
 /** With what a browser does for a drawing of its own. */
 const PICTURE_WEIGHT = 50;
 /** What `findReferences` gives for a filter that a style names by a function. */
@@ -146,6 +154,10 @@ class Reader {
   private readonly hasDrawings: boolean;
   /** Of the steps of the present filter, by name: the ids that they get here. */
   private readonly steps = new Map<string, string>();
+  private readonly textTags: Iterator<RegExpExecArray, undefined>;
+  private nextTextTag: RegExpExecArray | undefined;
+  /** By name, how many ends those need that may be open where the last comment begins. A script can need two. */
+  private readonly openTexts = new Map<string, number>();
   private innerLength = 0;
   private lastStep = "";
   private stepCount = 0;
@@ -158,6 +170,8 @@ class Reader {
   ) {
     this.hasMarkers = /<(?:[^\s<>:]*:)?marker[\s>]/i.test(markup);
     this.hasDrawings = /<svg/i.test(markup);
+    this.textTags = markup.matchAll(TEXT_TAG);
+    this.nextTextTag = this.textTags.next().value;
   }
 
   read(): SvgMarkup {
@@ -196,10 +210,25 @@ class Reader {
     if (
       this.isPage &&
       this.hasDrawings &&
-      (UNCLEAR_IN_PAGE.test(unseen) || (unseen.startsWith("<![") && unseen.includes("<", 1)))
+      (UNCLEAR_COMMENT.test(unseen) ||
+        (unseen.startsWith("<![") && unseen.includes("<", 1)) ||
+        this.mayEndText(unseen, start))
     )
       throw new Unreadable("a comment that ends early");
     return end;
+  }
+
+  /** Whether what looks like a comment may begin in an element's plain text, and hold the end of that. */
+  private mayEndText(unseen: string, start: number): boolean {
+    for (let tag = this.nextTextTag; tag && tag.index < start; tag = this.nextTextTag) {
+      const [, begun, unclear, ended = ""] = tag;
+      const name = (begun ?? unclear ?? ended).toLowerCase();
+      const open = this.openTexts.get(name) ?? 0;
+      this.openTexts.set(name, unclear ? Infinity : begun ? open + 1 : Math.max(0, open - 1));
+      this.nextTextTag = this.textTags.next().value;
+    }
+    const text = unseen.toLowerCase();
+    return Array.from(this.openTexts).some(([name, open]) => open > 0 && text.includes(`</${name}`));
   }
 
   private decode(text: string): string {
