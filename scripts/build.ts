@@ -118,7 +118,15 @@ const targets: Record<string, () => Promise<unknown>> = {
       classicScript("main/shell/chromium/pageScript.ts", "main/chromiumPage.js"),
       classicScript("main/shell/electron/preload.ts", "main/electronPreload.cjs", "cjs"),
     ]),
-  server: () => nodeProgram({ main: "server/main.ts", wordProcess: "server/imports/wordProcess.ts" }, "server"),
+  server: () =>
+    nodeProgram(
+      {
+        main: "server/main.ts",
+        wordProcess: "server/imports/wordProcess.ts",
+        drawingProcess: "server/http/drawingProcess.ts",
+      },
+      "server",
+    ),
   pages: () =>
     Promise.all([
       page("app", "index.html"),

@@ -371,14 +371,16 @@ describe("files", () => {
     expect((await note.http(`${path}/preview/1`)).status).toBe(415);
   });
 
+  const endless = Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"/>`.repeat(9)}</g>`).join(
+    "",
+  );
+
   test.each([
     ["page.js", "alert(1)", "application/octet-stream"],
     ["icon.svg", '<svg><g id="a"/><use href="#a"/></svg>', "image/svg+xml"],
-    [
-      "endless.svg",
-      `<svg>${Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"/>`.repeat(9)}</g>`).join("")}</svg>`,
-      "application/octet-stream",
-    ],
+    ["map.svg", `<svg>${'<path d="M0 0L1 1"/>'.repeat(300_000)}</svg>`, "image/svg+xml"],
+    ["endless.svg", `<svg>${endless}</svg>`, "application/octet-stream"],
+    ["large and endless.svg", `<svg>${endless}<!--${" ".repeat(6_000_000)}--></svg>`, "application/octet-stream"],
   ])("%s is served as what it can do no harm as", async (name, content, type) => {
     const note = await createNote();
     const [stored] = (await note.json("/resources", formOf(content, name))) as string[];

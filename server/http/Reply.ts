@@ -78,7 +78,7 @@ export class Reply {
       const { size } = await file.stat();
       const { path, isUpload } = this.body;
       if (isUpload)
-        headers["content-type"] = await servedType(headers["content-type"] ?? "", () => isDrawableUpload(path, file));
+        headers["content-type"] = await servedType(headers["content-type"] ?? "", () => isDrawableUpload(path, size));
       const range = parseRange(request.headers.range, size);
       if (range && range.start > range.end) {
         response.writeHead(416, { "content-range": `bytes */${size}` }).end();

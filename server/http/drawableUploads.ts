@@ -1,31 +1,38 @@
-import type { FileHandle } from "node:fs/promises";
+import { readFile } from "node:fs/promises";
 import { isDrawable, isDrawableFile } from "../../base/index.ts";
+import { askProcess } from "../askProcess.ts";
 
-/** Everybody waits while a drawing is checked. */
-const MOST_BYTES = 5_000_000;
+/** Everybody waits while one up to this size is checked. A larger one gets a process. */
+const MOST_BYTES_HERE = 1_000_000;
+/** That reads some 10 MB a second. */
+const MOST_BYTES = 100_000_000;
 const MOST_REMEMBERED = 10_000;
 
-const known = new Map<string, boolean>();
+const knownPages = new Map<string, boolean>();
+const knownUploads = new Map<string, Promise<boolean>>();
 
-function remember(key: string, isDrawable: boolean): boolean {
+function remember<Answer>(known: Map<string, Answer>, key: string, answer: Answer): Answer {
   if (known.size >= MOST_REMEMBERED) known.clear();
-  known.set(key, isDrawable);
-  return isDrawable;
+  known.set(key, answer);
+  return answer;
+}
+
+async function check(path: string, size: number): Promise<boolean> {
+  if (size <= MOST_BYTES_HERE) return isDrawableFile(await readFile(path));
+  if (size > MOST_BYTES) return false;
+  return (await askProcess<boolean>(import.meta.url, "drawingProcess", path)) ?? false;
 }
 
 /** The files of a store never change, so each is checked once. */
-export async function isDrawableUpload(path: string, file: FileHandle): Promise<boolean> {
-  const remembered = known.get(path);
-  if (remembered !== undefined) return remembered;
-  const { size } = await file.stat();
-  if (size > MOST_BYTES) return remember(path, false);
-  const bytes = new Uint8Array(size);
-  // With its place, so that the handle can still be read from the start.
-  const { bytesRead } = await file.read(bytes, 0, size, 0);
-  return remember(path, bytesRead === size && isDrawableFile(bytes));
+export function isDrawableUpload(path: string, size: number): Promise<boolean> {
+  const known = knownUploads.get(path);
+  if (known) return known;
+  const answer = remember(knownUploads, path, check(path, size));
+  answer.catch(() => knownUploads.delete(path));
+  return answer;
 }
 
 /** @param key Names this state of the page. */
 export function isDrawablePage(key: string, page: string): boolean {
-  return known.get(key) ?? remember(key, isDrawable(page, true));
+  return knownPages.get(key) ?? remember(knownPages, key, isDrawable(page, true));
 }
