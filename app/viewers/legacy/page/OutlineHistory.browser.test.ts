@@ -48,4 +48,12 @@ test("typing, levels, ticks, headings and split rows are taken back in their tur
     expect(look()).toBe(after);
   }
   expect(history.redo()).toBe(false);
+
+  // Another window's text has come in while somebody types.
+  edit(() => exec("insertText", "a"), "insertText");
+  history.clear();
+  const before = look();
+  edit(() => exec("insertText", "b"), "insertText");
+  expect(history.undo()).toBe(true);
+  expect(look()).toBe(before);
 });

@@ -88,6 +88,8 @@ export class OutlineHistory {
     this.observer.takeRecords();
     this.done.length = 0;
     this.undone.length = 0;
+    // The next letter has no step that it could go on with.
+    this.lastInput = "";
   }
 
   /** @returns False when there is nothing to take back. */
