@@ -160,6 +160,9 @@ test("the menu is drawn in the page, speaks the chosen language and answers to i
 
   await page.evaluate(() => window.orvApp.settings.setLanguage("zh-TW"));
   await page.keyboard.press("F10");
+  const menu = page.getByRole("menu").first();
+  // The build rewrites its colours.
+  expect(await menu.evaluate((list) => getComputedStyle(list).backgroundColor)).toBe("rgb(255, 255, 255)");
   await page.getByRole("menuitem", { name: "查看" }).click();
   await page.getByRole("menuitem", { name: "顯示全部" }).click();
   await expect.poll(events).toContainEqual(["menuItemClicked", "menu.viewAll"]);

@@ -26,6 +26,7 @@ export function drawMenu(menu: { items: DrawnItem[]; x: number; y: number }, cho
   sheet.replaceSync(styles);
   root.adoptedStyleSheets = [sheet];
   const layer = root.appendChild(document.createElement("dialog"));
+  layer.classList.toggle("dark", getComputedStyle(document.documentElement).colorScheme === "dark");
   const levels: Level[] = [];
 
   const closeFrom = (depth: number) => {
