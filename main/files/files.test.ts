@@ -2,6 +2,9 @@ import { mkdir, mkdtemp, readdir, readFile, readlink, rm, stat, symlink, writeFi
 import { tmpdir } from "node:os";
 import { basename, dirname, join } from "node:path";
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { delay } from "../../base/index.ts";
+import { appLock } from "../windows/appLock.ts";
+import { askWhereToSave } from "./askWhereToSave.ts";
 import { FileWatcher } from "./FileWatcher.ts";
 import { readOrdinaryFile } from "./readOrdinaryFile.ts";
 import { nameCopy, writeTemporaryCopy } from "./writeTemporaryCopy.ts";
@@ -22,6 +25,20 @@ test.each([
   expect(dirname(path)).toBe(folder);
   expect(basename(path)).toMatch(expected);
   expect(await readFile(path, "utf8")).toBe("中");
+});
+
+test("nothing asks where to save while the application is locked, nor for a user who was signed out there", async () => {
+  const showSaveDialog = vi.fn((_folder: string, name: string) => Promise.resolve(`/chosen/${name}`));
+  const ask = (name: string) => askWhereToSave({ getDownloadsDir: () => "/" }, { showSaveDialog }, name);
+  appLock.setLocked(true);
+  const dismissed = ask("a.pdf");
+  appLock.dismissWaiting();
+  expect(await dismissed).toBe("");
+  const waiting = ask("b.pdf");
+  await delay(0);
+  expect(showSaveDialog).not.toHaveBeenCalled();
+  appLock.setLocked(false);
+  expect(await waiting).toBe("/chosen/b.pdf");
 });
 
 test("a copy takes another name rather than write through a link that somebody has laid", async () => {

@@ -2,6 +2,7 @@ import { Logger } from "../../base/index.ts";
 import type { MainContext } from "../start/MainContext.ts";
 import { buildSystemMenu } from "../menu/buildSystemMenu.ts";
 import { applyProxySettings } from "../settings/proxySettings.ts";
+import { appLock } from "../windows/appLock.ts";
 import { endOtherPages } from "../windows/endPages.ts";
 import { handleApi } from "./handleApi.ts";
 
@@ -21,7 +22,10 @@ export function registerWindowChannels(context: MainContext): void {
     if (window && !window.getState().minimized) window.minimize();
   });
   handleApi(context, "window.closeWindow", (window) => window?.close());
-  handleApi(context, "window.endOthers", (window, isCertain: boolean) => endOtherPages(window, isCertain));
+  handleApi(context, "window.endOthers", (window, isCertain: boolean) => {
+    appLock.dismissWaiting();
+    return endOtherPages(window, isCertain);
+  });
   handleApi(context, "window.isMaximized", (window) => window?.getState().maximized ?? false);
   handleApi(context, "window.isFullScreen", (window) => window?.getState().fullScreen ?? false);
 

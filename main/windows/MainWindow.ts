@@ -4,6 +4,7 @@ import { assert } from "../ipc/assert.ts";
 import { AppMenuBuilder } from "../menu/AppMenuBuilder.ts";
 import { initTray } from "../menu/initTray.ts";
 import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
+import { appLock } from "./appLock.ts";
 import { noteFrame, openPageWindow, startLoading } from "./openPageWindow.ts";
 import { hasUnlockedNotes, lockNotesIn } from "./unlockedNotes.ts";
 import { keepBounds, recallBounds } from "./windowBounds.ts";
@@ -18,7 +19,6 @@ const HIDE_DELAY_MS = 300;
 export class MainWindow {
   private window: ShellWindow | undefined;
   private isOpening = false;
-  private isAppLocked = false;
   /** The window was out of view, and the lock has not been checked since. */
   private pendingLockCheck = true;
 
@@ -49,7 +49,7 @@ export class MainWindow {
   }
 
   setAppLocked(locked: boolean): void {
-    this.isAppLocked = locked;
+    appLock.setLocked(locked);
     if (!this.window) return;
     this.window.closeDevTools();
     this.buildMenu();
@@ -57,7 +57,7 @@ export class MainWindow {
 
   buildMenu(): void {
     assert(this.window, "no main window");
-    new AppMenuBuilder(this.context, this.window, this.isAppLocked).buildMenu();
+    new AppMenuBuilder(this.context, this.window, appLock.isLocked).buildMenu();
   }
 
   private handleAllWindowsClosed(): void {
@@ -89,12 +89,12 @@ export class MainWindow {
     window.events.on("loaded", () => {
       window.show();
       window.focus();
-      if (isFirstLoad || this.isAppLocked) this.requestAppLockCheck();
+      if (isFirstLoad || appLock.isLocked) this.requestAppLockCheck();
       isFirstLoad = false;
       this.onLoaded();
     });
     window.events.on("devToolsOpened", () => {
-      if (this.isAppLocked) window.closeDevTools();
+      if (appLock.isLocked) window.closeDevTools();
     });
     window.events.on("closed", () => (this.window = undefined));
     window.events.on("restored", () => this.requestAppLockCheck());
