@@ -23,9 +23,10 @@ export class NoteSearch {
       onDropped();
     };
     const stopWatching = reaction(
-      () => [this.store.kb, category.queryingNotesCategoryItem] as const,
-      ([kb, chosen], [kbBefore]) => {
-        if (chosen || kb !== kbBefore) drop();
+      () => [this.store.kb, category.queryingNotesCategoryItem, category.selectedCategoryItem] as const,
+      ([kb, chosen], [kbBefore, chosenBefore, selectedBefore]) => {
+        // A base begins with an item that nobody has chosen, perhaps behind somebody's first search.
+        if (kb !== kbBefore || (chosen && chosen !== chosenBefore && selectedBefore)) drop();
       },
     );
     return () => {

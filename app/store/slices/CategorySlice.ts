@@ -75,6 +75,12 @@ export class CategorySlice implements StoreSlice {
     if (this.queryingNotesCategoryItem === item) this.setQueryingNotesCategoryItem(null);
   }
 
+  /** What a knowledge base begins with. Whoever was quicker to choose an item or to search keeps what they have. */
+  selectFirstItem(item: CategoryItem): void {
+    if (this.selectedCategoryItem) return;
+    void this.setSelectedCategoryItem(item, this.store.noteList.requestedList.type !== "searchResult");
+  }
+
   /** The selected item has moved or is gone. Unlike a choice of the user, this leaves a search on show. */
   replaceSelectedItem(item: CategoryItem): void {
     this.selectedCategoryItem = item;

@@ -156,9 +156,8 @@ export class TreesSlice implements StoreSlice {
     if (personal) await this.loadFolders(kb);
     if (this.store.kb !== kb) return;
     await this.refreshTags();
-    const { category } = this.store;
-    if (this.store.kb !== kb || personal || category.selectedCategoryItem) return;
-    void category.setSelectedCategoryItem({ type: "tag", id: ROOT_TAG_ITEM_ID });
+    if (this.store.kb !== kb || personal) return;
+    this.store.category.selectFirstItem({ type: "tag", id: ROOT_TAG_ITEM_ID });
   }
 
   private async loadFolders(kb: KbServices): Promise<void> {
@@ -173,8 +172,7 @@ export class TreesSlice implements StoreSlice {
     runInAction(() => {
       this.setFolders(folders);
       this.setExpandedFolders(locationChain(location));
-      // The user may have been quicker than the tree.
-      if (!category.selectedCategoryItem) void category.setSelectedCategoryItem({ type: "folder", id: location });
+      category.selectFirstItem({ type: "folder", id: location });
     });
     // The database serves one read at a time, and the first notes matter more than thousands of tags.
     await when(() => noteList.notes.length > 0 || !category.queryingNotesCategoryItem);

@@ -1,0 +1,32 @@
+import { expect, inject, onTestFinished, test, vi } from "vitest";
+import { DocEntity, rendererSdk } from "../../../sdk/index.ts";
+import "../../testing/renderPage.tsx";
+import { AppStore } from "../../store/AppStore.ts";
+import { NoteSearch } from "./NoteSearch.ts";
+
+test("a search that was quicker than the folders stays until somebody chooses one", async () => {
+  const userId = `${crypto.randomUUID()}@example.com`;
+  const store = new AppStore();
+  const account = await rendererSdk.accountApi.register(userId, "secret-1", inject("serverUrl"));
+  await store.setCurrentUser(rendererSdk.getUserService(account));
+  onTestFinished(() => store.sync.stopKeepAliveTimer());
+  await expect.poll(() => store.noteList.notesOptions.key).toBe("/");
+
+  const kb = store.requireKb();
+  const hit = Object.assign(new DocEntity(), { docGuid: "hit", title: "hit", params: {} });
+  vi.spyOn(kb.docApi, "search").mockResolvedValue([hit]);
+  const search = new NoteSearch(store);
+  const clearField = vi.fn();
+  onTestFinished(search.watchNavigation(clearField));
+  store.category.clear();
+  const searching = search.search("hit");
+  await store.trees.loadKb(kb);
+  await searching;
+  expect(clearField).not.toHaveBeenCalled();
+  store.category.clear();
+  await store.trees.loadKb(kb);
+  expect(store.noteList.notes.map(({ title }) => title)).toEqual(["hit"]);
+
+  await store.category.setSelectedCategoryItem({ type: "folder", id: "/" });
+  expect(clearField).toHaveBeenCalledOnce();
+});
