@@ -65,6 +65,7 @@ test.each([
   [`@\\69mport url(data:text/css,a)`, `@none url(data:text/css,a)`],
   [`a { background: url(//x/1) }`, `a { background: none(//x/1) }`],
   [`a { background: u\\72 l("//x/1") }`, `a { background: none("//x/1") }`],
+  [`a { background: u\\72\r\nl(//x/1); color: "\\\r\n" }`, `a { background: none(//x/1); color: "\\\n" }`],
   [`a { background: URL( "data:image/png,\\"a)" ) }`, `a { background: URL( "data:image/png,\\"a)" ) }`],
   [`a { background: url(data:a) url('//x') }`, `a { background: url(data:a) none('//x') }`],
   [`a { background: -webkit-image-set("//x/1" 1x) }`, `a { background: none("//x/1" 1x) }`],

@@ -1,10 +1,10 @@
 /** An escape may spell any character of a name. */
 const ESCAPE = /\\(?:([\da-f]{1,6})\s?|([^]))/gi;
-const DATA_ADDRESS = String.raw`\(\s*(?:"data:(?:[^"\\\n\r\f]|\\[^])*"|'data:(?:[^'\\\n\r\f]|\\[^])*'|data:[^\s"'()\\]*)\s*\)`;
+const DATA_ADDRESS = String.raw`\(\s*(?:"data:(?:[^"\\\n]|\\[^])*"|'data:(?:[^'\\\n]|\\[^])*'|data:[^\s"'()\\]*)\s*\)`;
 /** Comments and texts, which hold no rules, and names with the bracket that makes them a function. */
 const TOKEN = new RegExp(
-  String.raw`/\*[^]*?(?:\*/|$)|"(?:[^"\\\n\r\f]|\\[^])*"?|'(?:[^'\\\n\r\f]|\\[^])*'?|` +
-    String.raw`url${DATA_ADDRESS}|(@?)((?:[-\w\u0080-\uffff]|\\(?:[\da-f]{1,6}\s?|[^\n\r\f]))+)(\(?)`,
+  String.raw`/\*[^]*?(?:\*/|$)|"(?:[^"\\\n]|\\[^])*"?|'(?:[^'\\\n]|\\[^])*'?|` +
+    String.raw`url${DATA_ADDRESS}|(@?)((?:[-\w\u0080-\uffff]|\\(?:[\da-f]{1,6}\s?|[^\n]))+)(\(?)`,
   "gi",
 );
 /** Those that take an address, also as a plain text. */
@@ -18,7 +18,8 @@ function unescapeName(name: string): string {
 
 /** Renames whatever makes a style sheet load something, so that the browser drops it. Only `data:` addresses stay. */
 export function keepLocalCss(css: string): string {
-  return css.replace(TOKEN, (token, at?: string, name?: string, bracket?: string) => {
+  // Browsers read all line ends alike, and two characters may be one.
+  return css.replace(/\r\n?|\f/g, "\n").replace(TOKEN, (token, at?: string, name?: string, bracket?: string) => {
     if (!name) return token;
     const plainName = unescapeName(name).toLowerCase();
     if (at) return plainName === "import" ? "@none" : token;
