@@ -110,6 +110,7 @@ test("a Markdown text is read without its signs, and keeps what only looks like 
     "x = a[0] * *p;",
     "```",
     "[ref]: https://a.example",
+    "open /_next/static, then _this_",
   ];
   const { lines } = markdownText(source.join("\n"));
   expect(lines.map((line) => line.replaceAll(/\s+/g, " ").trim())).toEqual([
@@ -117,6 +118,7 @@ test("a Markdown text is read without its signs, and keeps what only looks like 
     "git checkout <branch>, 2 * 3 Esc",
     "Price - 12 €",
     "x = a[0] * *p;",
+    "open /_next/static, then this",
   ]);
 });
 
