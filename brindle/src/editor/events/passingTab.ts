@@ -25,9 +25,11 @@ export function passesOn(editor: Editor, event: KeyboardEvent): boolean {
   const isCommand = isShortcutEvent(event) && !event.getModifierState("AltGraph");
   if (event.key === "Tab" && !isCommand) return editor.isPassedByTab;
   if (isModifierKey(event.key)) return false;
-  const isWriting = !isCommand && isEditingKey(event) && !isDeletingKey(event);
-  // The selection waits for the controls behind the note, or was commented on. Who comes back to write doesn't mean it.
-  if ((editor.isPassedByTab || editor.isBackFromComment) && isWriting) collapseToEnd();
+  // The selection waits for the controls behind the note. Who comes back to write may have forgotten that it is all of it.
+  const isForgotten = editor.isPassedByTab && isEditingKey(event);
+  // What was commented on is in view: it isn't to be written over, but may well be deleted.
+  const isDone = editor.isBackFromComment && isEditingKey(event) && !isDeletingKey(event);
+  if (!isCommand && (isForgotten || isDone)) collapseToEnd();
   editor.isPassedByTab = editor.isBackFromComment = false;
   return false;
 }
