@@ -65,6 +65,13 @@ describe("two editors of one note", () => {
     ann.editor.insertBlockText(ann.block(0), 4, "two three!");
     ann.editor.deleteBlock(ann.block(1), { localAction: true });
     await expect.poll(() => bob.lines()).toEqual(["one two‸ three!"]);
+
+    await bob.select(0, 4, 0, 7);
+    splitTextBlock(ann.block(0), 4);
+    await expect.poll(() => bob.lines()).toEqual(["one ", "«two» three!"]);
+    ann.editor.insertBlockText(ann.block(0), 4, "two three!");
+    ann.editor.deleteBlock(ann.block(1), { localAction: true });
+    await expect.poll(() => bob.lines()).toEqual(["one «two» three!"]);
   });
 
   test("go on writing in the line that their words get when the other deletes theirs", async () => {

@@ -16,7 +16,8 @@ import {
 } from "../../blocks/container/navigation.ts";
 import * as page from "../../blocks/container/pageEdits.ts";
 import { createBlockFromStored } from "../../blocks/createBlock.ts";
-import { selectBlock } from "../../blocks/selection/selectBlocks.ts";
+import { selectBlocksWithDirect } from "../../blocks/selection/selectBlocks.ts";
+import { hasBlocks } from "../../blocks/selection/SelectionDetail.ts";
 import { toError } from "../../interface/errors.ts";
 import { processOps, type PageLookups, type RemoteOpHandlers } from "../../ot/processOps.ts";
 import { withoutRepeatedLetter } from "../../text/repeatedLetter.ts";
@@ -59,8 +60,8 @@ interface PageChanges {
   received: Words[];
   /** Any block was drawn anew. */
   hasNewBlocks: boolean;
-  /** Where the caret was before anything went. */
-  readCaret: () => ReturnType<typeof readCaret>;
+  /** As it was before anything went. */
+  readSelection: () => ReturnType<typeof readSelection>;
 }
 
 function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): RemoteOpHandlers<HTMLElement> {
@@ -68,7 +69,7 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
     onUpdateBlockText(container, index, change) {
       const block = getBlockByIndex(container, index);
       const shown = withoutRepeatedLetter(getBlockRichText(block), change);
-      if (shown.ops.some((op) => op.delete)) changes.readCaret();
+      if (shown.ops.some((op) => op.delete)) changes.readSelection();
       editor.presence.remoteCaretPos.followTextChange(getBlockId(block), shown);
       page.remoteUpdateBlockText(container, index, shown);
       changes.received.push(...getReceivedWords(block, shown));
@@ -82,7 +83,7 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
       changes.hasNewBlocks ||= isStructural || "children" in fields;
     },
     onDeleteBlocks(container, indexes) {
-      changes.readCaret();
+      changes.readSelection();
       page.remoteDeleteBlocksAt(editor, container, indexes);
       changes.shrunk.add(container);
     },
@@ -113,27 +114,35 @@ function getReceivedWords(line: HTMLElement, { ops }: RichTextOperations): Words
   return received;
 }
 
-/** The caret's line, which may be about to go. */
-function readCaret(editor: Editor) {
-  const { startBlock: line, startOffset: offset = 0, collapsed } = editor.getSelectionDetail();
-  return line && collapsed && editor.hasFocus()
-    ? { line, offset, id: getBlockId(line), text: getBlockPlainText(line) }
-    : null;
+interface Edge {
+  line: HTMLElement;
+  offset: number;
+  id: string;
+  text: string;
 }
 
-/**
- * Who moves a line or a table puts in a copy and removes the original, who splits a line does so with its end, who joins two
- * does so with the second, and words stay in a line of their own when theirs is removed. The caret goes along, so that the
- * next letters come where the last ones are.
- */
-function followCaret(caret: ReturnType<typeof readCaret>, { inserted, received }: PageChanges): void {
-  if (!caret) return;
-  const { line, id, text, offset } = caret;
+/** The caret, or the ends of a selection. Their lines may be about to go. */
+function readSelection(editor: Editor): { start: Edge; end: Edge; direction: number } | null {
+  const detail = editor.getSelectionDetail();
+  if (!hasBlocks(detail) || !editor.hasFocus()) return null;
+  const read = (line: HTMLElement, offset: number): Edge => {
+    const text = getBlockPlainText(line);
+    return { line, offset: offset < 0 ? text.length : offset, id: getBlockId(line), text };
+  };
+  const start = read(detail.startBlock, detail.startOffset);
+  const end = detail.collapsed ? start : read(detail.endBlock, detail.endOffset);
+  return { start, end, direction: detail.direction };
+}
+
+/** Where an edge has gone; nothing if its words are still in its line, or nowhere else. */
+function findPlace(edge: Edge, { inserted, received }: PageChanges, takesNext: boolean): [HTMLElement, number] | null {
+  const { line, id, text, offset } = edge;
   const left = line.isConnected ? getBlockPlainText(line) : "";
-  if (line.isConnected && (offset <= left.length || !text.startsWith(left))) return;
+  const isLeft = offset < left.length || (offset === left.length && !takesNext);
+  if (line.isConnected && (isLeft || !text.startsWith(left))) return null;
   const lines = inserted.flatMap((block) => (isComplexBlock(block) ? getAllBlocksInComplexBlock(block) : [block]));
   const same = lines.find((each) => getBlockId(each) === id);
-  if (same) return selectBlock(same, offset);
+  if (same) return [same, offset];
   const places = lines.filter(isTextTypeBlock).map((each) => ({ line: each, start: 0, text: getBlockPlainText(each) }));
   // A line that stays gets the end of the other one. Anything else was written there.
   const parts = [...places, ...received.filter((words) => text.endsWith(words.text))].flatMap((place) => {
@@ -143,7 +152,22 @@ function followCaret(caret: ReturnType<typeof readCaret>, { inserted, received }
   });
   const longest = Math.max(...parts.map((part) => part.text.length));
   const [found, ...others] = parts.filter((part) => part.text.length === longest);
-  if (found && others.length === 0) selectBlock(found.line, found.offset);
+  return found && others.length === 0 ? [found.line, found.offset] : null;
+}
+
+/**
+ * Who moves a line or a table puts in a copy and removes the original, who splits a line does so with its end, who joins two
+ * does so with the second, and words stay in a line of their own when theirs is removed. Caret and selection go along, so
+ * that the next key acts where the last ones did.
+ */
+function followSelection(selected: ReturnType<typeof readSelection>, changes: PageChanges): void {
+  if (!selected) return;
+  const { start, end, direction } = selected;
+  const first = findPlace(start, changes, start !== end);
+  const last = start === end ? first : findPlace(end, changes, false);
+  if (!first || !last) return;
+  const isReversed = first[0].compareDocumentPosition(last[0]) & Node.DOCUMENT_POSITION_PRECEDING;
+  if (!isReversed) selectBlocksWithDirect(...first, ...last, direction);
 }
 
 /** Keeps what the user is reading where it is while blocks above it change. */
@@ -170,7 +194,7 @@ export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
     inserted: [],
     received: [],
     hasNewBlocks: false,
-    readCaret: once(() => readCaret(editor)),
+    readSelection: once(() => readSelection(editor)),
   };
   keepingView(editor, () => {
     try {
@@ -185,7 +209,8 @@ export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
     }
   });
 
-  if (!isOwn && changes.inserted.length + changes.received.length > 0) followCaret(changes.readCaret(), changes);
+  if (!isOwn && changes.inserted.length + changes.received.length > 0)
+    followSelection(changes.readSelection(), changes);
 
   // Two people can each delete one of the last two blocks.
   for (const container of changes.shrunk) {
