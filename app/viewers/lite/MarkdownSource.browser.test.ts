@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { createTextBlockData, type DocBlock, type DocData } from "../../../commons/index.ts";
+import { createTextBlockData, type DocBlock, type DocData, imageKey } from "../../../commons/index.ts";
 import { MarkdownSource } from "./MarkdownSource.ts";
 
 const line = (text: string, fields = {}): DocBlock => ({ ...createTextBlockData(text), ...fields });
@@ -118,6 +118,33 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "# T\n\n1) _c_\n\n- [/] a\n\t- __b__\n\nd",
     (blocks) => blocks.splice(4, 0, line("e", { type: "list", level: 2, groupId: blocks[3]?.groupId })),
     "# T\n\n1) _c_\n\n- [/] a\n\t- __b__\n   - e\n\nd",
+  ],
+  [
+    "the pictures beside a deleted one keep their descriptions and links",
+    "# T\n\n[![a cat](a.png)](http://a)\n![b](b.png)\n[![c][i]][l]\n\n[i]: c.png\n[l]: http://c",
+    (blocks) => blocks.splice(blocks.findIndex(({ type }) => type === "embed") + 1, 1),
+    "# T\n\n[![a cat](a.png)](http://a)\n[![c][i]][l]\n\n[i]: c.png\n[l]: http://c",
+  ],
+  [
+    "so do those that get an empty line between them",
+    "# T\n\n![a cat](a.png)\n![b](b.png)",
+    (blocks) => blocks.splice(blocks.findIndex(({ type }) => type === "embed") + 1, 0, line("")),
+    "# T\n\n\n\n![a cat](a.png)\n\n\n\n![b](b.png)",
+  ],
+  [
+    "what looks like a picture in code stays as it is",
+    "# T\n\n`![image](a.png)` ![a cat](a.png)",
+    (blocks) => blocks.splice(2, 0, line("")),
+    "# T\n\n`![image](a.png)` \n\n\n\n![image](a.png)",
+  ],
+  [
+    "a moved picture takes its description and link along, and its new size",
+    "# T\n\n![a cat](a.png =50x40)\n\n[![b](b.png)](http://b)",
+    (blocks) => {
+      blocks.push(...blocks.splice(1, 1));
+      Object.assign(blocks[2]?.embedData ?? {}, { [imageKey("a.png", "width")]: 70 });
+    },
+    "# T\n\n[![b](b.png)](http://b)\n\n![a cat](a.png =70x)",
   ],
   [
     "an open fence is closed before new text",

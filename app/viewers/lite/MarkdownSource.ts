@@ -51,6 +51,15 @@ function writeAnew(doc: DocData, blocks: DocBlock[]): string {
   return doc2markdown({ ...doc, blocks }, { keepImageSize: true });
 }
 
+const ADDRESS = String.raw`(?:\([^()]*\)|\[[^[\]]*\])`;
+const PICTURE = String.raw`!\[[^[\]]*\]${ADDRESS}`;
+/** With the link around it. */
+const OWN_PICTURE = new RegExp(String.raw`\[${PICTURE}\]${ADDRESS}|${PICTURE}`, "g");
+/** Up to the place of its size. One that names a definition has none. */
+const BEFORE_SIZE = /^(\[?!\[[^[\]]*\]\([^()]*?)(?:\s+=\d+x\d*)?(?=\))/;
+/** As we write it: the block has neither the description nor the link. */
+const WRITTEN_PICTURE = /!\[image\]\(([^\s()]+)( =\d+x)?\)/g;
+
 /** The Markdown that we have written, with the signs before a list's items that somebody else uses for them. */
 function withMarkersOf(source: string, written: string): string {
   const [bullet = "*"] = /(?<=^[\s>]*)[*+-](?=\s)/m.exec(source) ?? [];
@@ -70,6 +79,8 @@ export class MarkdownSource {
   /** The editor replaces a block's record and never changes it, so each needs to be compared only once. */
   private readonly unchanged = new WeakMap<DocBlock, DocBlock>();
   private readonly byFirstBlock = new Map<string, number>();
+  /** By their addresses as we write them. */
+  private pictures: Map<string, string> | undefined;
 
   /** @param titleBlock Goes in front unless the text begins with a heading of level 1. */
   constructor(
@@ -125,7 +136,7 @@ export class MarkdownSource {
       const replaced = this.passages.slice(last + 1, next);
       const text = this.editPassages(doc, edited, last + 1, next);
       if (text === undefined) {
-        markdown += gap + writeAnew(doc, edited);
+        markdown += gap + this.writeWithPictures(doc, edited);
         gap = "\n\n";
       } else {
         append(text, true);
@@ -168,14 +179,47 @@ export class MarkdownSource {
     if (!source || length > MAX_CARRIED) return undefined;
     const blocks = passages.flatMap((passage) => passage.blocks);
     const old = after ? blocks : dropRightWhile(blocks, isEmptyLine);
-    const [written, changed] = [writeAnew(this.doc, old), writeAnew(doc, edited)];
+    const written = this.withPictures(writeAnew(this.doc, old));
+    const changed = this.withPictures(writeAnew(doc, edited));
     const text = carryEdit(withMarkersOf(source, written), withMarkersOf(source, changed), source);
     if (text === undefined) return undefined;
-    const definitions = this.passages.flatMap(({ unseen }) => unseen.filter((each) => each.startsWith("[")));
-    const around = (before?.text ?? "") + text + (after?.text ?? "");
-    const read = markdown2Doc([...definitions, around].join("\n\n"), { file: this.markdown });
+    const read = this.readPart((before?.text ?? "") + text + (after?.text ?? ""));
     const expected = [...(before?.blocks ?? []), ...edited, ...(after?.blocks ?? [])];
     return writeAnew(read, read.blocks).trimEnd() === writeAnew(doc, expected).trimEnd() ? text : undefined;
+  }
+
+  private get definitions(): string[] {
+    return this.passages.flatMap(({ unseen }) => unseen.filter((each) => each.startsWith("[")));
+  }
+
+  private readPart(markdown: string): DocData {
+    return markdown2Doc([...this.definitions, markdown].join("\n\n"), { file: this.markdown });
+  }
+
+  /** Gives each picture back the description and the link that it has in the source. */
+  private withPictures(written: string): string {
+    if (!written.includes("![image](")) return written;
+    this.pictures ??= new Map(
+      Array.from(this.markdown.matchAll(OWN_PICTURE), ([own]) => {
+        const read = markdown2Doc(BEFORE_SIZE.test(own) ? own : [...this.definitions, own].join("\n\n"));
+        const [[, address = ""] = []] = writeAnew(read, read.blocks).matchAll(WRITTEN_PICTURE);
+        return [address, own];
+      }),
+    );
+    return written.replace(WRITTEN_PICTURE, (whole, address: string, size = "") => {
+      const own = this.pictures?.get(address);
+      if (!own || (size && !BEFORE_SIZE.test(own))) return whole;
+      return own.replace(BEFORE_SIZE, (_, start: string) => start + size);
+    });
+  }
+
+  private writeWithPictures(doc: DocData, blocks: DocBlock[]): string {
+    const written = writeAnew(doc, blocks);
+    const text = this.withPictures(written);
+    if (text === written || text.length > MAX_CARRIED) return written;
+    const [read, expected] = [this.readPart(text), this.readPart(written)];
+    // What looks like a picture may be code.
+    return writeAnew(read, read.blocks) === writeAnew(expected, expected.blocks) ? text : written;
   }
 
   private isSame(block: DocBlock, now: DocBlock | undefined): boolean {
