@@ -1,6 +1,7 @@
 import { describe, expect, test, vi } from "vitest";
 import type { DocBlock } from "../../../commons/index.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
+import { clickOn } from "../../testing/pointer.ts";
 import { splitTextBlock } from "../blocks/text-element/splitTextBlock.ts";
 import type { EditorError } from "../interface/errors.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
@@ -264,10 +265,13 @@ describe("presence", () => {
     await expect.poll(() => findAll(bob, ".editor-remote-caret, .editor-remote-caret-mask, .fake-caret")).toEqual([]);
   });
 
-  test("does not get in the way of keys at the place of the other's caret", async () => {
+  test("does not get in the way of keys and clicks at the place of the other's caret", async () => {
     const { ann, bob, expectBoth } = await openBoth(["abcd", ""]);
     await ann.select(0, 2);
-    await expect.poll(() => findAll(bob, ".fake-caret")).toHaveLength(1);
+    await expect.poll(() => findAll(bob, ".editor-remote-caret")).toHaveLength(1);
+    await bob.select(1, 0);
+    for (const bar of findAll(bob, ".editor-remote-caret")) await clickOn(bar);
+    expect(bob.lines()).toEqual(["ab‸cd", ""]);
     await bob.select(0, 1);
     await bob.press("ArrowRight", "ArrowRight");
     expect(bob.lines()).toEqual(["abc‸d", ""]);
