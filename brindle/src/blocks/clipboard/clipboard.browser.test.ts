@@ -342,6 +342,7 @@ describe("a paste", () => {
     for (const undoesEarly of [true, false]) {
       await paste(note, html(`<p>a</p><img src="${source}">`));
       const upload = await note.nextUpload();
+      expect(note.editor.isUploading()).toBe(true);
       if (undoesEarly) note.editor.undo();
       upload.finish();
       if (undoesEarly) continue;
