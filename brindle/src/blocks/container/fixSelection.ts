@@ -109,10 +109,20 @@ function settle(editor: Editor, detail: SelectionDetail, request: SelectionRepai
 }
 
 /** Where a caret has to go. Without a block it may stay. */
-export function findCaretTarget({ startContainer, startOffset }: Range): MoveTarget {
+function findCaretTarget({ startContainer, startOffset }: Range): MoveTarget {
   // Both places in an embed's container are proper ones for a caret, though only the first starts a range.
   if (hasClass(startContainer, EDITOR_CLASS.EMBED_CONTAINER)) return {};
   return tryMoveCaretToBlock(startContainer, startOffset, "start");
+}
+
+/** Whether a repair would move the selection. */
+export function isMisplaced(range: Range): boolean {
+  const { collapsed, startContainer, startOffset, endContainer, endOffset } = range;
+  if (collapsed) return Boolean(findCaretTarget(range).block);
+  return Boolean(
+    tryMoveCaretToBlock(startContainer, startOffset, "start").block ??
+    tryMoveCaretToBlock(endContainer, endOffset, "end").block,
+  );
 }
 
 function isBehindRemoteCaret(block: HTMLElement, offset: number | undefined): boolean {

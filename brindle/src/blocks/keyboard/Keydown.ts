@@ -5,7 +5,7 @@ import { getBlockPadding } from "../blockFields.ts";
 import { handleKeydownEvent } from "../blockHooks.ts";
 import { getParentComplexBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { indentCodeLines } from "../code/indentation.ts";
-import { findCaretTarget, flushSelectionRepair } from "../container/fixSelection.ts";
+import { flushSelectionRepair, isMisplaced } from "../container/fixSelection.ts";
 import { getNextBlock, getParentBlock, getParentContainer, getRootContainer } from "../container/navigation.ts";
 import { clearSelection } from "../selection/clearSelection.ts";
 import { getRange, getSelectionDetail, isEqualSelectionDetail } from "../selection/readSelection.ts";
@@ -39,7 +39,7 @@ export function Keydown(event: KeyboardEvent): void {
   if (nodeInBlockTools(target)) {
     if (isTab(event)) leaveBlockTools(editor, target, event);
   } else if (!editor.isComposing() && !editor.autoSuggest.handleKeydown(event)) {
-    bringCaretIntoText(editor);
+    bringSelectionIntoText(editor);
     if (!dispatchKey(editor, event)) return;
     cancelEvent(event);
     // The browser scrolls only for what it writes itself.
@@ -51,9 +51,9 @@ export function Keydown(event: KeyboardEvent): void {
  * Ctrl+End, for one, leaves the caret behind the last block's buttons, or behind a table. A quick next key comes before
  * that is reported, and would be written there or lost.
  */
-function bringCaretIntoText(editor: Editor): void {
+function bringSelectionIntoText(editor: Editor): void {
   const range = getRange();
-  if (!range?.collapsed || !findCaretTarget(range).block) return;
+  if (!range || !isMisplaced(range)) return;
   editor.fixSelection();
   flushSelectionRepair();
 }

@@ -176,13 +176,7 @@ function clearAcrossContainers(_editor: Editor, detail: BlockSelection, { merge 
 /** The selected blocks of each child container. To be asked before the first edit, which moves the range. */
 function getSelectedContents(block: HTMLElement, detail: BlockSelection): SelectedBlockRange[][] {
   if (!isComplexBlock(block)) return [];
-  const { startBlock, startOffset, endBlock, endOffset, range } = detail;
-  // An embed with the caret behind it is where a selection starts, but not selected.
-  const isOnlyEdge = (entry: HTMLElement) =>
-    isEmbedBlock(entry) && ((entry === startBlock && startOffset !== 0) || (entry === endBlock && endOffset === 0));
-  return getSelectedBlocksInComplexBlock(block, range)
-    .map(({ selectedBlocks }) => selectedBlocks.filter((entry) => !isOnlyEdge(entry.block)))
-    .filter((entries) => entries.length > 0);
+  return getSelectedBlocksInComplexBlock(block, detail.range).map(({ selectedBlocks }) => selectedBlocks);
 }
 
 /** Clears the selected blocks of one child container, of which one stays or leaves an empty line. Returns the first. */
