@@ -1,6 +1,7 @@
 import { describe, expect, test } from "vitest";
 import type { DocBlock, DocData } from "../../../../commons/index.ts";
 import { copy, paste } from "../../../testing/clipboard.ts";
+import { embedBlock } from "../../../testing/media.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
 import { clickOn, dragPointer, pointAt, sendPointerEvent } from "../../../testing/pointer.ts";
 import { tryMoveCaretToBlock } from "./caretPlacement.ts";
@@ -11,6 +12,8 @@ import { getSelectedBlocksInDeep, getSelectedBlocksInRoot } from "./selectedBloc
 import type { SelectedBlockRange } from "./SelectionDetail.ts";
 
 const PIXEL = "data:image/gif;base64,R0lGODlhAQABAAAAACwAAAAAAQABAAA=";
+/** A tenth of a second. */
+const SILENCE = `UklGRkQDAABXQVZFZm10IBAAAAABAAEAQB8AAEAfAAABAAgAZGF0YR8DAACA${"gICA".repeat(266)}`;
 const paragraph = (id: string, insert: string): DocBlock => ({ id, type: "text", text: [{ insert }] });
 const ranges = (entries: SelectedBlockRange[]) => entries.map(({ block, start, end }) => [block.id, start, end]);
 const texts = (blocks: unknown) => (blocks as DocBlock[]).map(({ text }) => text?.map(({ insert }) => insert).join(""));
@@ -40,7 +43,10 @@ async function openWithTable() {
   return { e, byId, select, contents };
 }
 
-test("a selection over a picture that has its cell to itself takes that", async () => {
+test.each([
+  ["over", "_l1", 0],
+  ["from behind", "_picture", 1],
+])("a selection %s a picture that has its cell to itself takes that at once", async (_name, from, offset) => {
   const table = { id: "_table", type: "table", text: [], rows: 1, cols: 3, children: ["_l", "_m", "_r"] };
   const picture = { id: "_picture", type: "embed", embedType: "image", embedData: { src: PIXEL } };
   const doc = { blocks: [paragraph("_above", "above"), table], comments: {} };
@@ -49,7 +55,7 @@ test("a selection over a picture that has its cell to itself takes that", async 
   const byId = (id: string) => e.editor.getBlockById(id) as HTMLElement;
   await expect.poll(() => byId("_picture").querySelector("img")?.naturalWidth).toBe(1);
   await e.select(0, 0);
-  selectBlocksWithDirect(byId("_l1"), 0, byId("_r1"), 2, 1);
+  selectBlocksWithDirect(byId(from), offset, byId("_r1"), 2, 1);
   await e.press("Delete");
   const data = e.editor.data();
   expect(["_l", "_m", "_r"].map((key) => (data[key] as DocBlock[]).map(({ type }) => type))).toEqual([
@@ -216,6 +222,21 @@ describe("a selection by the pointer takes nothing in below the line", () => {
     await dragPointer({ x: left + 60, y: bottom + 6 }, pointAt(e.block(0), 2), pointAt(e.block(0), 1));
     expect(e.lines()).toEqual(["a«bove»", "<embed:hr>"]);
   });
+});
+
+test.each([
+  { name: "which tells of no press", sound: SILENCE },
+  { name: "also without its file", sound: "" },
+])("a selection ends with a click on a sound's player, $name", async ({ sound }) => {
+  const onBuildResourceUrl = () => `data:audio/wav;base64,${sound}`;
+  const content = ["above", embedBlock("audio", { src: "a.wav" }), "below‸"];
+  const e = await openEditor(content, { callbacks: { onBuildResourceUrl } });
+  const player = e.block(1).querySelector("audio") as HTMLAudioElement;
+  await expect.poll(() => player.readyState > 0 || player.error !== null).toBe(true);
+  await e.press("Control+a");
+  await clickOn(player);
+  await e.type("x");
+  expect(e.texts()).toEqual(["abovex", "<embed:audio>", "below"]);
 });
 
 test("Shift+click above a caret at the start of a line takes the break between", async () => {

@@ -9,6 +9,8 @@ import { isFormField, rememberEvent } from "./inputEvents.ts";
 import { passesOn } from "./passingTab.ts";
 
 export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
+  // It starts and stops the player.
+  if (event.key === " " && event.target instanceof HTMLMediaElement) return;
   if (passesOn(editor, event)) return;
   editor.mouseWheeled = false;
   if (event.key.length > 1 || event.ctrlKey || event.metaKey) releaseHeight();

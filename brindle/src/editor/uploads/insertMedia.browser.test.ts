@@ -1,10 +1,11 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { imageKey } from "../../../../commons/index.ts";
 import { copy, paste as pasteClip } from "../../../testing/clipboard.ts";
-import { embedDataOf, openMediaEditor, pictureFile, sources } from "../../../testing/media.ts";
+import { embedDataOf, openMediaEditor, pictureBlock, pictureFile, sources } from "../../../testing/media.ts";
 import type { TestEditor } from "../../../testing/openEditor.ts";
-import { findShown, pointAt } from "../../../testing/pointer.ts";
+import { clickOn, findShown, pointAt } from "../../../testing/pointer.ts";
 import { moveBlocksAfter } from "../../darg/movedBlocks.ts";
+import { uploadRemoteImage } from "../../plugins/embeds/image/uploadRemoteImage.ts";
 
 function carry(files: File[], html = ""): DataTransfer {
   const data = new DataTransfer();
@@ -95,6 +96,17 @@ describe("an upload", () => {
     const key = (field: string) => imageKey("a-300x150.svg", field);
     expect(embedDataOf(note, 0)).toMatchObject({ [key("title")]: "Dawn", [key("link")]: "https://a.test/" });
     await expect.poll(() => block?.querySelector(".upload-loading")).toBeNull();
+  });
+
+  test("ends a selection when its picture is clicked", async () => {
+    const note = await openMediaEditor(["one", "two‸"]);
+    note.editor.insertImage(null, pictureFile("a-300x150.svg"), 0);
+    await expect.poll(() => note.block(0).querySelector("[role=progressbar]")).toBeTruthy();
+    await note.press("Control+a");
+    await clickOn(note.block(0));
+    await note.type("x");
+    expect(sources(note).slice(-2)).toEqual(["one", "two"]);
+    await note.finishUploads();
   });
 
   test("leaves what was typed meanwhile alone, and redo as it was", async () => {
@@ -238,6 +250,18 @@ describe("typing", () => {
     (await note.nextUpload()).finish();
     await expect.poll(() => sources(note)).toEqual(["see ", "<fetched.svg>", ""]);
     await expect.poll(() => note.block(1).querySelector(".editor-image-error, .editor-tooltip")).toBeNull();
+  });
+
+  test("no note waits long for the picture of a site that never answers", async () => {
+    const onDownloadImage = () => new Promise<File>(() => {});
+    const source = "http://localhost:1/a.png";
+    const { editor } = await openMediaEditor([pictureBlock([source])], { callbacks: { onDownloadImage } });
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    void uploadRemoteImage(editor, source);
+    expect(editor.isUploading()).toBe(true);
+    await vi.advanceTimersByTimeAsync(10_000);
+    expect(editor.isUploading()).toBe(false);
   });
 
   test("an empty one asks for an address", async () => {

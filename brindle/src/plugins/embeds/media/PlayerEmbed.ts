@@ -32,7 +32,11 @@ class PlayerEmbed extends MediaEmbed {
       onRenderMediaPlayer(editor, element, data, this.kind);
     } else {
       const ariaLabel = data.fileName || this.getMenuText();
-      Object.assign(createElement(this.kind, null, element), { controls: true, preload: "metadata", ariaLabel });
+      const player = createElement(this.kind, null, element);
+      Object.assign(player, { controls: true, preload: "metadata", ariaLabel });
+      // Without its file it would still keep presses to itself.
+      player.addEventListener("error", () => (player.style.pointerEvents = "none"));
+      player.addEventListener("loadstart", () => (player.style.pointerEvents = ""));
     }
     if (onUpdateMediaSrc) onUpdateMediaSrc(editor, element, src, data);
     else element.querySelector(this.kind)?.setAttribute("src", editor.buildResourceUrl(src));

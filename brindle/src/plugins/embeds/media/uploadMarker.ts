@@ -31,10 +31,12 @@ export function removeUploadMarker(block: HTMLElement): void {
   findBlockTool(block, MARKER_CLASS)?.remove();
 }
 
-function createUploadMarker(block: HTMLElement, element: HTMLElement, kind: MarkerKind): HTMLElement {
+function createUploadMarker(editor: Editor, block: HTMLElement, element: HTMLElement, kind: MarkerKind): HTMLElement {
   removeClass(element, EDITOR_CLASS.IMAGE_LOADING, EDITOR_CLASS.IMAGE_ERROR);
   const marker = createElement("div", [MARKER_CLASS], getBlockToolsContainer(block, true));
   Object.assign(marker, { role: "progressbar", ariaLabel: t("office.textProcess", { percentage: "" }).trim() });
+  // It covers the embed, so a click on it is meant for that.
+  marker.addEventListener("click", () => editor.selectBlock(block, 0));
   const container = createElement("div", ["upload-loading-container", `upload-loading-container-${kind}`], marker);
   const wall = createElement("div", ["upload-loading-wall"], container);
   if (kind === "preview") {
@@ -65,7 +67,7 @@ export function showUploadProgress(
   kind: MarkerKind,
   percentage: number,
 ): boolean {
-  const marker = findBlockTool(block, MARKER_CLASS) ?? createUploadMarker(block, element, kind);
+  const marker = findBlockTool(block, MARKER_CLASS) ?? createUploadMarker(editor, block, element, kind);
   try {
     editor.callbacks.onMediaUploadProgress?.(editor, block, percentage);
   } catch (error) {
