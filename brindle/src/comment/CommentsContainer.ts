@@ -47,7 +47,8 @@ export class CommentsContainer extends CommentsContainerBase {
   private groups: CommentGroup[] = [];
   private highlighted: CommentGroup | null = null;
   private isOpen = false;
-  private hadRoom: boolean;
+  /** Of the editor, when it was last looked at. */
+  private widthPx: number;
   /** Was closed for want of room, and opens again with it. */
   private isFolded = false;
 
@@ -74,7 +75,7 @@ export class CommentsContainer extends CommentsContainerBase {
     this.mobileComments = editor.options.isMobile ? new MobileComments(editor, (group) => this.highlight(group)) : null;
 
     const handleWheel = (event: WheelEvent) => this.isOpen && this.column.handleWheel(event, this.groups[0]?.top ?? 0);
-    this.hadRoom = this.hasRoom();
+    this.widthPx = editor.rootElement.clientWidth;
     this.resources.own(listen(editor.rootElement, "wheel", handleWheel, { passive: true }));
     this.resources.own(listen(editor.rootContainer(), "click", (event) => this.handleNoteClick(event)));
     this.resources.own(listen(window, "pagehide", () => this.groups.forEach((group) => group.keepDrafts())));
@@ -176,14 +177,19 @@ export class CommentsContainer extends CommentsContainerBase {
   }
 
   private handleResize(): void {
-    const { hadRoom } = this;
-    this.hadRoom = this.hasRoom();
+    const oldWidthPx = this.widthPx;
+    this.widthPx = this.editor.rootElement.clientWidth;
     if (this.isFolded && this.hasRoom(SCROLLBAR_PX)) this.handleShow();
-    if (hadRoom && !this.hadRoom && this.isOpen && !this.groups.some((group) => group.isEditing)) {
+    const hadRoom = oldWidthPx >= MIN_EDITOR_PX;
+    if (hadRoom && !this.hasRoom() && this.isOpen && !this.groups.some((group) => group.isEditing)) {
       this.handleHide();
       this.isFolded = true;
     }
-    this.fixGroupsPosition();
+    const written = this.groups.find(({ element }) => element.contains(document.activeElement));
+    if (!written || !this.isOpen || this.widthPx === oldWidthPx) return this.fixGroupsPosition();
+    // Its text has wrapped anew, and may be far from where it was.
+    this.layOutAnew();
+    scrollIntoView(written.element);
   }
 
   /** For the Tab key and for screen readers. The card with the caret is never moved: it would lose the focus. */
@@ -214,7 +220,11 @@ export class CommentsContainer extends CommentsContainerBase {
     editor.rootContainer().dispatchEvent(new Event(COMMENTS_RESIZE_EVENT));
     editor.callbacks.onUpdateLayout?.(editor, { comments: open });
     if (open) editor.settleHeights();
-    // Without a place to come from, no card glides to its own, away from who begins to write on it.
+    this.layOutAnew();
+  }
+
+  /** Without a place to come from, no card glides to its own, away from who writes on it. */
+  private layOutAnew(): void {
     for (const { element } of this.groups) element.style.top = "";
     this.layOut();
   }

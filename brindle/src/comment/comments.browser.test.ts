@@ -111,6 +111,30 @@ test("the first comment in a narrow editor stays open for writing", async () => 
   expect([e.editor.isCommentsVisible(), field?.textContent]).toEqual([true, "why?"]);
 });
 
+test("a comment stays in view while it is written and the width changes", async () => {
+  const line = "some words that wrap in a narrow editor ".repeat(5);
+  const e = await openEditor([...Array.from({ length: 60 }, () => line), "one «two» three", line]);
+  e.editor.executeTextCommand("comment");
+  await expectWriting(e);
+  const [card] = all(e, ".comment-group-container");
+  const [anchor] = all(e, ".text-element .comment");
+  const host = e.editor.rootElement.parentElement;
+  assert(card && anchor && host, "no card");
+  const isInPlace = () => {
+    const { top, bottom } = card.getBoundingClientRect();
+    const view = host.getBoundingClientRect();
+    const isBesideText = Math.abs(top - anchor.getBoundingClientRect().top) < 20;
+    return isBesideText && top >= view.top - 1 && bottom <= view.bottom + 1;
+  };
+  await expect.poll(isInPlace).toBe(true);
+  for (const width of ["520px", "800px"]) {
+    const resized = new Promise((resolve) => onTestFinished(e.editor.addEventListener("resize", resolve)));
+    host.style.width = width;
+    await resized;
+    await expect.poll(isInPlace, { message: width }).toBe(true);
+  }
+});
+
 test("a block comment that is left empty goes without a trace", async () => {
   const e = await openEditor(["‸", "two"]);
   await e.type("one");
