@@ -31,6 +31,7 @@ export function listenToPage(editor: Editor): void {
   listen(root, "compositionend", handleCompositionEnd);
   listen(root, "focus", () => nameTextField(editor, root));
   listen(root, "focusin", handleFocusIn);
+  listen(root, "focusin", mouse.handlePlayerPressed);
   listen(root, "keydown", handleKeydown);
   listen(root, "beforeinput", handleBeforeInput, { capture: true });
   listen(root, "mousedown", mouse.handleMouseDown);

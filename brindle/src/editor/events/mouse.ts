@@ -1,6 +1,6 @@
 import { cancelEntireSelected, isEntireSelected } from "../../blocks/blockElement.ts";
 import { handleBlockClicked, handleBlockMouseDown } from "../../blocks/blockHooks.ts";
-import { isEmbedBlock } from "../../blocks/blockKinds.ts";
+import { isEmbedBlock, isTextTypeBlock } from "../../blocks/blockKinds.ts";
 import { handleBoxClicked } from "../../blocks/box/boxActions.ts";
 import { findParentBox, getBoxId } from "../../blocks/box/boxElement.ts";
 import { getParentBlock } from "../../blocks/container/navigation.ts";
@@ -48,6 +48,17 @@ export function handleMouseDown(editor: Editor, event: MouseEvent): void {
   editor.selectingPress = null;
   if (editor.autoSuggest.handleMouseDown(event) || editor.isReadOnly()) return;
   if (!block || !handleBlockMouseDown(block, event)) tryAutoAppendNewTextBlock(editor, event);
+}
+
+/** The browser's player keeps a press to itself, but takes the focus. A caret in text stays, to write down what one hears. */
+export function handlePlayerPressed(editor: Editor, { target }: FocusEvent): void {
+  const isPressed = target instanceof HTMLMediaElement && !target.matches(":focus-visible");
+  const block = isPressed && getParentBlock(target);
+  if (!block || editor.isReadOnly()) return;
+  const { collapsed, startBlock } = editor.getSelectionDetail();
+  if (startBlock === block || (collapsed && startBlock && isTextTypeBlock(startBlock))) return;
+  editor.selectBlock(block, 0, 0);
+  target.focus({ preventScroll: true });
 }
 
 /** A press on selected text starts none: the old selection stands until after the release. */

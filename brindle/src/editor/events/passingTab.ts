@@ -1,6 +1,4 @@
 // Tab indents, so a note would hold on to everybody who only passes it on the way to the buttons behind it.
-import { isTextTypeBlock } from "../../blocks/blockKinds.ts";
-import { getParentBlock } from "../../blocks/container/navigation.ts";
 import { isDeletingKey, isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
 import { isModifierKey, isShortcutEvent } from "../../blocks/keyboard/keyboardTypes.ts";
 import { collapseToEnd } from "../../blocks/selection/readSelection.ts";
@@ -17,20 +15,9 @@ export function noticeTab(event: Event): void {
   setTimeout(() => (isTabMoving = false));
 }
 
-export function handleFocusIn(editor: Editor, { target, relatedTarget }: FocusEvent): void {
+export function handleFocusIn(editor: Editor, { relatedTarget }: FocusEvent): void {
   const isFromInside = relatedTarget instanceof Node && editor.rootContainer().contains(relatedTarget);
   if (!isFromInside) editor.isPassedByTab = isTabMoving;
-  if (target instanceof HTMLMediaElement && !target.matches(":focus-visible")) handlePlayerPressed(editor, target);
-}
-
-/** The browser's player keeps presses to itself. A caret in text stays where it is, to write down what one hears. */
-function handlePlayerPressed(editor: Editor, player: HTMLMediaElement): void {
-  const block = getParentBlock(player);
-  const { collapsed, startBlock } = editor.getSelectionDetail();
-  if (!block || editor.isReadOnly() || startBlock === block || (collapsed && startBlock && isTextTypeBlock(startBlock)))
-    return;
-  editor.selectBlock(block, 0, 0);
-  player.focus({ preventScroll: true });
 }
 
 /** @returns whether the browser shall take the key to the next control. Any other key means to stay in the note. */
