@@ -40,6 +40,15 @@ function copyOf(container: Value): Container {
 }
 
 /**
+ * What an operation puts in is new, also if it is just what the operation takes away, as when a removal has been undone.
+ * Merges tell by that whether somebody has touched a block.
+ */
+function renew(value: Value): Value {
+  const copy = (item: Value) => (typeof item === "object" && item !== null ? (copyOf(item) as Doc) : item);
+  return Array.isArray(value) ? (value.map(copy) as Doc) : copy(value);
+}
+
+/**
  * Applies operations of the library's JSON type. The library copies a list once for each item that comes or goes, so
  * that a long paste or deletion takes time with the square of its lines; this builds each list once.
  */
@@ -62,7 +71,7 @@ class Application {
     const { change, children } = placeAt(way, at);
     const arriving = this.arriving(change);
     ensure(arriving === undefined || value === undefined, "This place is taken");
-    return this.settle(arriving === undefined ? value : arriving, change, children);
+    return this.settle(arriving === undefined ? value : renew(arriving), change, children);
   }
 
   private arriving(change: JSONOpComponent | undefined): Value {
@@ -107,7 +116,7 @@ class Application {
       }
       while (result.length < key && next < list.length) result.push(list[next++] as Doc);
       ensure(arriving === undefined || result.length === key, "The list is too short for this place");
-      const item = arriving === undefined ? list[next++] : arriving;
+      const item = arriving === undefined ? list[next++] : renew(arriving);
       const settled = this.settle(item, place.change, place.children);
       if (settled !== undefined) result.push(settled);
     }

@@ -4,6 +4,7 @@ import { toPlainText } from "../text/richText.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { followTexts } from "./followTexts.ts";
+import { invertOp } from "./invertOp.ts";
 
 const LINES = ["one", "two", "big three", ""];
 let ids = 0;
@@ -71,6 +72,12 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     arranging: join,
     writing: [edit(0, { insert: "No " }), edit(1, { retain: 3 }, { insert: "!" })],
     lines: "No onetwo!|big three|",
+  },
+  {
+    name: "a join that is undone",
+    arranging: [...join, invertOp(composeOps(join), base)],
+    writing: [edit(1, { retain: 3 }, { insert: "!" })],
+    lines: "one|two!|big three|",
   },
   {
     name: "a split",
