@@ -85,6 +85,11 @@ test("a drag from a sent comment into the note puts the caret where it ends", as
   const [sent] = all(e, ".comment-item .text-block");
   assert(sent, "no comment");
   const end = pointAt(e.block(1), 2);
+  document.getSelection()?.setBaseAndExtent(sent, 0, e.block(1), 0);
+  expect([e.editor.isSelectionWritable(), e.editor.getCommandStatus()]).toMatchObject([
+    false,
+    { selectAll: "enabled" },
+  ]);
   await dragPointer(pointAt(sent, 2), { x: end.x + 60, y: end.y }, end);
   await e.settle();
   await userEvent.keyboard("X{ArrowLeft}Y");

@@ -64,7 +64,9 @@ export function getRangeDetail(range: Range, direction: SelectionDirection): Sel
   const { startContainer, endContainer, collapsed } = range;
   const focusedOnInput = isBoxInput(startContainer, range.startOffset) || isBoxInput(endContainer, range.endOffset);
   const common = { range, direction, ...(collapsed && { focusedOnInput }) };
-  if (!findEditor(startContainer) || !findEditor(endContainer)) {
+  const editor = findEditor(startContainer);
+  // A drag from a comment into the note begins in another editor.
+  if (!editor || findEditor(endContainer) !== editor) {
     return { ...common, type: SelectionDetailType.INVALID, collapsed, focusedOnInput, noSel: true };
   }
   const startBlock = findBoundaryBlock(startContainer);
