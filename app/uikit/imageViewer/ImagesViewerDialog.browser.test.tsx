@@ -16,7 +16,7 @@ function Opener({ options }: { options: ImagesViewerOptions }) {
 
 test("fits, zooms and steps through pictures, and opens at the asked one again", async () => {
   const small = await picture(100, 100);
-  const images = [small, await picture(3920, 1000)];
+  const images = [{ src: small, fileName: "Sea.png" }, { src: await picture(3920, 1000) }];
   // In a browser a file is saved by a click on a link to it.
   const save = vi.spyOn(HTMLAnchorElement.prototype, "click").mockReturnValue();
   renderPage(<Opener options={{ images, index: 1 }} />);
@@ -37,7 +37,7 @@ test("fits, zooms and steps through pictures, and opens at the asked one again",
   await expect.element(scale).toHaveTextContent("100%");
   await button("Download").click();
   const savedName = () => (save.mock.contexts[0] as HTMLAnchorElement | undefined)?.download;
-  await expect.poll(savedName).toContain(small.split("/").at(-1));
+  await expect.poll(savedName).toBe("Sea.png");
 
   await button("Close").click();
   await button("open").click();

@@ -64,7 +64,7 @@ function useKilobytes(url: string | undefined): number {
 interface ImagesViewerDialogProps extends ImagesViewerOptions {
   open: boolean;
   onClose: () => void;
-  onDownload?: (url: string) => void;
+  onDownload?: (url: string, name: string) => void;
 }
 
 /** The pictures of a note, one at a time over the whole window. */
@@ -76,8 +76,8 @@ export function ImagesViewerDialog({ open, onClose, title, images, index, onDown
     setAsked({ open, index });
     if (open) setCurrent(index);
   }
-  const url = images[current];
-  const name = (url ? getFileNameFromUrl(url) : title) ?? "";
+  const { src: url, fileName } = images[current] ?? {};
+  const name = fileName || (url ? getFileNameFromUrl(url) : title) || "";
   const kilobytes = useKilobytes(open ? url : undefined);
 
   // On the document: a step button that has just become disabled takes the focus with it.
@@ -104,7 +104,7 @@ export function ImagesViewerDialog({ open, onClose, title, images, index, onDown
           {kilobytes > 0 && <small>{kilobytes}kb</small>}
         </div>
         {onDownload && url && (
-          <IconButton aria-label={text("image.viewer.download")} onClick={() => onDownload(url)}>
+          <IconButton aria-label={text("image.viewer.download")} onClick={() => onDownload(url, name)}>
             <Download />
           </IconButton>
         )}

@@ -1,8 +1,8 @@
 import { createContext, useContext } from "react";
 
 export interface ImagesViewerOptions {
-  /** Addresses of the pictures. */
-  images: readonly string[];
+  /** The address of each picture, and its name where the address has none. */
+  images: readonly { src: string; fileName?: string }[];
   /** The picture to show first. */
   index: number;
   /** Shown when there is no picture to name. */

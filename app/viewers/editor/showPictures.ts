@@ -7,7 +7,7 @@ export function showPictures(viewer: ImagesViewerControl, getTitle: () => string
     if (!doubleClick) return true;
     event.stopPropagation();
     const index = allImages.findIndex((image) => image.src === src && image.id === block.id);
-    const images = index < 0 ? [src] : allImages.map((image) => image.src);
+    const images = index < 0 ? [{ src }] : allImages;
     viewer.show({ images, index: Math.max(index, 0), title: getTitle() });
     return true;
   };

@@ -59,7 +59,8 @@ export function createPageHandlers(view: LegacyView, viewer: ImagesViewerControl
     setTitleFocus: () => view.focusTitle(),
     Hotkeys: ({ event }) => passOnKey(event),
     DblclickEditor: () => view.askToEdit(true),
-    DbClickImage: ({ images, index }) => viewer.show({ images, index, title: view.title }),
+    DbClickImage: ({ images, index }) =>
+      viewer.show({ images: images.map((src) => ({ src })), index, title: view.title }),
     ContextMenuEditor(menu) {
       const { left = 0, top = 0 } = view.frame?.iframe?.getBoundingClientRect() ?? {};
       view.setContextMenu({ ...menu, clientX: menu.clientX + left, clientY: menu.clientY + top });

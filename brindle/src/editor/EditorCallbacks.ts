@@ -15,6 +15,7 @@ import type { Editor } from "./Editor.ts";
 import type { WebPageSite } from "./EditorOptions.ts";
 import type { DocTemplate } from "./templates/DocTemplatesOptions.ts";
 import type { TocEntry } from "./toc.ts";
+import type { NoteImage } from "./uploads/resourceUrls.ts";
 
 type Hook<Args extends unknown[] = [], Answer = void> = (editor: Editor, ...args: Args) => Answer;
 /** A truthy answer means that the host has handled it, and the editor does no more. */
@@ -142,7 +143,7 @@ interface BoxCallbacks {
     [
       block: HTMLElement,
       src: string,
-      allImages: { src: string; id: string }[],
+      allImages: NoteImage[],
       doubleClick: boolean,
       target: HTMLElement,
       event: MouseEvent,

@@ -2,7 +2,16 @@
 import { toDrawableAddress } from "../../../../base/index.ts";
 import { assert, dropLostContainers, enumAllBlocks, isEmbedDocBlock } from "../../../../commons/index.ts";
 import { EMBED_TYPE, isReservedMediaSrc } from "../../interface/enums.ts";
+import { getFileName } from "../../plugins/embeds/image/Picture.ts";
 import type { Editor } from "../Editor.ts";
+
+export interface NoteImage {
+  src: string;
+  /** Of its block. */
+  id: string;
+  /** As it came into the note; "" when nobody knows. */
+  fileName: string;
+}
 
 const ABSOLUTE_SOURCE = /^(https?|file|data|blob):/;
 
@@ -63,12 +72,13 @@ export function getMediaBlockUrl(editor: Editor, block: HTMLElement): string {
   return buildResourceUrl(editor, editor.getEmbedBlockEmbedData(block).src ?? "");
 }
 
-/** Every picture of every picture block, with the block's id. */
-export function getAllImages(editor: Editor): { src: string; id: string }[] {
-  const images: { src: string; id: string }[] = [];
+/** Every picture of every picture block. */
+export function getAllImages(editor: Editor): NoteImage[] {
+  const images: NoteImage[] = [];
   enumAllBlocks(dropLostContainers(editor.data()), (_doc, id, _type, block) => {
     if (!isEmbedDocBlock(block) || block.embedType !== EMBED_TYPE.IMAGE) return;
-    for (const name of block.embedData.src?.split("|") ?? []) images.push({ src: buildResourceUrl(editor, name), id });
+    for (const name of block.embedData.src?.split("|") ?? [])
+      images.push({ src: buildResourceUrl(editor, name), id, fileName: getFileName(block.embedData, name) });
   });
   return images;
 }

@@ -1,4 +1,5 @@
 import { expect, test, vi } from "vitest";
+import { imageKey } from "../../../../commons/index.ts";
 import { openEditor } from "../../../testing/openEditor.ts";
 import type { EditorOptions } from "../EditorOptions.ts";
 
@@ -24,13 +25,18 @@ test.each<{ options: EditorOptions; type: string; outcome: string; reports: numb
 });
 
 test("names become addresses and back; states and addresses stay as they are", async () => {
-  const picture = { id: "_p", type: "embed", embedType: "image", embedData: { src: "a b.png|data:,x" } };
+  const picture = {
+    id: "_p",
+    type: "embed",
+    embedType: "image",
+    embedData: { src: "a b.png|data:,x", [imageKey("a b.png", "fileName")]: "Sea.png" },
+  };
   const { editor } = await openEditor([picture], { serverUrl: "wss://host/editor" }, { token: "T" });
   expect(["loading", "error"].map((name) => editor.buildResourceUrl(name))).toEqual(["loading", `${BASE}/error`]);
   const url = editor.buildResourceUrl("a/b.png", "my file", { withToken: true });
   expect([url, editor.resourceNameFromUrl(url)]).toEqual([`${BASE}/a%2Fb.png?token=T&fileName=my%20file`, "a%2Fb.png"]);
   expect(editor.getAllImages()).toEqual([
-    { id: "_p", src: `${BASE}/a%20b.png` },
-    { id: "_p", src: "data:,x" },
+    { id: "_p", src: `${BASE}/a%20b.png`, fileName: "Sea.png" },
+    { id: "_p", src: "data:,x", fileName: "" },
   ]);
 });

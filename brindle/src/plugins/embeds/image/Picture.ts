@@ -16,7 +16,7 @@ export interface Picture {
   title?: string;
   alt?: string;
   link?: string;
-  /** As it came into the note. Stored for a picture that is alone in its block. */
+  /** As it came into the note. */
   fileName?: string;
 }
 
@@ -39,9 +39,14 @@ export function getStoredSource({ src }: EmbedData): string {
   return asText(Array.isArray(src) ? src[0] : src);
 }
 
+/** A picture that is alone in its block has it from its upload, without a prefix. */
+export function getFileName(data: EmbedData, source: string): string {
+  const isAlone = !getStoredSource(data).includes(SOURCE_SEPARATOR);
+  return asText(data[imageKey(source, "fileName")]) || (isAlone ? asText(data.fileName) : "");
+}
+
 export function fromImageData(data: EmbedData): Picture[] {
   const sources = getStoredSource(data).split(SOURCE_SEPARATOR);
-  const fileName = sources.length === 1 ? asText(data.fileName) : "";
   return sources
     .filter((source) => !WITHOUT_PICTURE.has(source))
     .map((source) => {
@@ -52,7 +57,7 @@ export function fromImageData(data: EmbedData): Picture[] {
         .map(asText)
         .filter((id) => /^[\w.-]+$/.test(id));
       const [width, height] = [asSize(data[`${prefix}width`]), asSize(data[`${prefix}height`])];
-      return { source, width, height, comments, title, alt, link, fileName };
+      return { source, width, height, comments, title, alt, link, fileName: getFileName(data, source) };
     });
 }
 
@@ -67,9 +72,8 @@ export function toImageData(pictures: Picture[]): ImageEmbedData {
     if (picture.width && picture.height) data[`${prefix}height`] = Math.trunc(picture.height);
     data[`${prefix}comments`] = picture.comments;
     for (const field of TEXT_FIELDS) if (picture[field]) data[prefix + field] = picture[field];
+    if (picture.fileName) data[pictures.length > 1 ? `${prefix}fileName` : "fileName"] = picture.fileName;
   }
-  const [first, second] = pictures;
-  if (first?.fileName && !second) data.fileName = first.fileName;
   return data;
 }
 

@@ -83,6 +83,18 @@ test("a picture is saved under the name that it came with, also after a change o
   expect(onSaveImage).toHaveBeenCalledWith(note.editor, picture(note, A), "Holiday.svg");
 });
 
+test("a picture keeps its file's name when it is dragged beside another, and away again", async () => {
+  const named = (src: string, fileName: string) => embedBlock("image", { src, fileName });
+  const note = await openMediaEditor([named(A, "Sea.svg"), named(B, "Sky.svg"), "‸text"]);
+  await drag(note, A, pointIn(picture(note, B), 0.8));
+  expect(note.editor.getAllImages().map(({ fileName }) => fileName)).toEqual(["Sky.svg", "Sea.svg"]);
+  await drag(note, A, pointIn(note.block(1)));
+  expect([embedDataOf(note, 0), embedDataOf(note, 2)]).toMatchObject([
+    { src: B, fileName: "Sky.svg" },
+    { src: A, fileName: "Sea.svg" },
+  ]);
+});
+
 describe("resizing", () => {
   test.each([
     { name: "a centred picture grows on both sides", align: "center", dx: 20, width: 240 },

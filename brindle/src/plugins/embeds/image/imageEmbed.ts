@@ -94,7 +94,9 @@ export const imageEmbed: EmbedClass = {
 
   saveSelectionData(editor, container) {
     const image = getPartSelected(editor, container);
-    return image ? { src: readPicture(image).source } : saveImageData(container);
+    if (!image) return saveImageData(container);
+    const { source, fileName } = readPicture(image);
+    return { src: source, ...(fileName && { fileName }) };
   },
 
   clearSelection(editor, container) {
