@@ -114,6 +114,18 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "# T\n\n- _a_\n- __c__\n\nd",
   ],
   [
+    "nor does the last one, of a list with gaps",
+    "# T\n\n- _a_\n\n- b\n\n- __c__\n\nd",
+    (blocks) => blocks.splice(3, 1),
+    "# T\n\n- _a_\n\n- b\n\nd",
+  ],
+  [
+    "an item that is still empty belongs to its list",
+    "# T\n\n- _a_\n- b\n\nd",
+    (blocks) => blocks.splice(3, 0, line("", { type: "list", level: 1, groupId: blocks[2]?.groupId })),
+    "# T\n\n- _a_\n- b\n-\n\nd",
+  ],
+  [
     "a new item has the signs of its list, which stays as it was",
     "# T\n\n1) _c_\n\n- [/] a\n\t- __b__\n\nd",
     (blocks) => blocks.splice(4, 0, line("e", { type: "list", level: 2, groupId: blocks[3]?.groupId })),

@@ -64,7 +64,7 @@ const WRITTEN_PICTURE = /!\[image\]\(([^\s()]+)( =\d+x)?\)/g;
 function withMarkersOf(source: string, written: string): string {
   const [bullet = "*"] = /(?<=^[\s>]*)[*+-](?=\s)/m.exec(source) ?? [];
   const [end = "."] = /(?<=^[\s>]*\d+)[.)](?=\s)/m.exec(source) ?? [];
-  return written.replace(/(?<=^[ >]*)[*-](?= )/gm, bullet).replace(/(?<=^[ >]*\d+)\.(?= )/gm, end);
+  return written.replace(/(?<=^[ >]*)[*-](?= |$)/gm, bullet).replace(/(?<=^[ >]*\d+)\.(?= |$)/gm, end);
 }
 
 /**

@@ -1,4 +1,5 @@
 import { type ChangeObject, diffArrays } from "diff";
+import { takeRightWhile, takeWhile } from "es-toolkit";
 
 /** More than this was no edit of a few words, and comparing it would hold the keys up. */
 const MAX_CHANGES = 500;
@@ -46,6 +47,8 @@ function follow(position: number, differences: Change[], isBehind: boolean): num
   return position + shift;
 }
 
+const isBlank = (line: string) => /^[\s>]*$/.test(line);
+
 const wordsOf = (line = "") => line.replace(/[^\p{L}\p{N}]+/gu, "");
 
 /** How many lines at the start are the same before and after the edit, and in the source but for its signs. */
@@ -78,6 +81,11 @@ export function carryEdit(before: string, after: string, source: string): string
   const [removed = [], added = [], others = []] = lines;
   // New lines follow the text above them, before any empty ones.
   if (removed.length === 0 && head.length > 0) return [...head, ...added, ...others, ...tail].join("\n");
+  // Of the empty lines around deleted ones those stay that part what is left.
+  if (added.length === 0)
+    return [...head, ...(head.length > 0 ? takeRightWhile(others, isBlank) : takeWhile(others, isBlank)), ...tail].join(
+      "\n",
+    );
   const [older = "", newer = "", own = ""] = lines.map((each) => each.join("\n"));
   const edits = findChanges(older, newer);
   const differences = edits && findChanges(older, own);
@@ -88,7 +96,5 @@ export function carryEdit(before: string, after: string, source: string): string
     const start = isInsertion ? end : follow(edit.start, differences, true);
     return text.slice(0, start) + edit.text + text.slice(Math.max(start, end));
   }, own);
-  // Of deleted lines no empty one stays, but for those that stood around them.
-  const isGone = !edited && (others.length === 0 || (added.length === 0 && others.length === removed.length));
-  return [...head, ...(isGone ? [] : [edited]), ...tail].join("\n");
+  return [...head, ...(edited || others.length > 0 ? [edited] : []), ...tail].join("\n");
 }
