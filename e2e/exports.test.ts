@@ -205,11 +205,11 @@ describe("an imported note is exported", () => {
 
   test("to no file when the dialog is cancelled", async () => {
     const before = await readdir(desktop.downloadsDir);
-    await startExport("Round trip", "Export to Word");
+    await startExport("Plan.md", "Export to Word");
     await cancelFileDialog(page);
     await page.getByRole("menu").first().waitFor({ state: "detached" });
     expect(await readdir(desktop.downloadsDir)).toEqual(before);
-    expect(await page.getByText("Export fail").count()).toBe(0);
+    expect(await page.getByText(/Export fail|couldn’t be fetched/).count()).toBe(0);
   });
 
   test("as a PDF of several pages", async () => {

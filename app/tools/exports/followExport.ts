@@ -13,12 +13,16 @@ function onProgress(name: string, args: [number, string] | [string, string, numb
 /**
  * Installs the global function that the main process reports to, and starts the export. Resolves when the file is
  * written or the person has cancelled.
+ *
+ * @returns Whether it is written.
  */
-export function followExport(name: string, docGuid: string, start: (callbackName: string) => void): Promise<void> {
+export function followExport(name: string, docGuid: string, start: (callbackName: string) => void): Promise<boolean> {
   Reflect.set(window, name, (...args: Parameters<typeof onProgress>[1]) => onProgress(name, args));
   return new Promise((resolve, reject) => {
     const end = (code: number) =>
-      code === ExportProgressCode.Failed ? reject(new Error("the export failed")) : resolve();
+      code === ExportProgressCode.Failed
+        ? reject(new Error("the export failed"))
+        : resolve(code === ExportProgressCode.Done);
     running.push({ name, docGuid, end });
     start(name);
   });

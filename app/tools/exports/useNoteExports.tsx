@@ -26,9 +26,9 @@ export function getExportKinds(note: DocEntity): ExportKind[] {
   return (["pdf", "word", "photo", "markdown"] as const).filter((kind) => offered[kind]);
 }
 
-function savePdf(note: DocEntity, callbackName: string): Promise<void> {
+async function savePdf(note: DocEntity, callbackName: string): Promise<void> {
   const { category, kbGuid, docGuid } = note;
-  return followExport(callbackName, docGuid, (progressCallback) => {
+  await followExport(callbackName, docGuid, (progressCallback) => {
     const options = { progressCallback, landscape: false, pageSize: "A4", printBackground: true } as const;
     window.orvApp.windowManager.exportPdf(category, kbGuid, docGuid, extractNoteTitle(note), options);
   });
@@ -39,10 +39,10 @@ async function saveWord(note: DocEntity, callbackName: string): Promise<void> {
   const missing: string[] = [];
   const bytes = await exportDocx(note, (name) => missing.push(name));
   const fileName = `${convertToValidFilename(extractNoteTitle(note))}.docx`;
-  await followExport(callbackName, note.docGuid, (name) =>
+  const isWritten = await followExport(callbackName, note.docGuid, (name) =>
     window.orvApp.windowManager.saveFile(fileName, bytes, note.docGuid, note.kbGuid, name),
   );
-  tellMissingPictures(missing);
+  if (isWritten) tellMissingPictures(missing);
 }
 
 async function saveMarkdown(note: DocEntity): Promise<void> {
