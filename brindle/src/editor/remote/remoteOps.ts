@@ -4,6 +4,7 @@ import { once } from "es-toolkit";
 import type { DocOp } from "../../../../commons/index.ts";
 import { getBlockPlainText, storedToBlockData } from "../../blocks/blockData.ts";
 import { getBlockId, getBlockRichText } from "../../blocks/blockElement.ts";
+import { getBlockTextLength } from "../../blocks/blockText.ts";
 import { handleBlockInserted } from "../../blocks/blockEvents.ts";
 import { isComplexBlock, isTextTypeBlock } from "../../blocks/blockKinds.ts";
 import { getFirstVisibleBlock } from "../../blocks/container/deepNavigation.ts";
@@ -125,9 +126,9 @@ interface Edge {
 function readSelection(editor: Editor): { start: Edge; end: Edge; direction: number } | null {
   const detail = editor.getSelectionDetail();
   if (!hasBlocks(detail) || !editor.hasFocus()) return null;
-  const read = (line: HTMLElement, offset: number): Edge => {
-    const text = getBlockPlainText(line);
-    return { line, offset: offset < 0 ? text.length : offset, id: getBlockId(line), text };
+  const read = (line: HTMLElement, at: number): Edge => {
+    const offset = at < 0 ? getBlockTextLength(line) : at;
+    return { line, offset, id: getBlockId(line), text: getBlockPlainText(line) };
   };
   const start = read(detail.startBlock, detail.startOffset);
   const end = detail.collapsed ? start : read(detail.endBlock, detail.endOffset);
