@@ -1,11 +1,12 @@
 /** How formulas get into a note, and how they are changed. */
 import type { Disposer } from "../../../../../base/index.ts";
+import type { TextOp } from "../../../../../commons/index.ts";
 import type { Editor } from "../../../editor/Editor.ts";
+import { amendBlocks } from "../../../editor/uploads/amendBlocks.ts";
 import { BOX_TYPE } from "../../../interface/enums.ts";
 import { i18n } from "../../../locale/i18n.ts";
 import { createElement } from "../../../utils/dom.ts";
 import { getBlockPlainText } from "../../blockData.ts";
-import { inOpenUndoGroup } from "../../clipboard/keepingSelection.ts";
 import { canChangeBox, insertBoxToBlock, locateBox, replaceTextByBox } from "../boxActions.ts";
 import { mathjax2Svg, svgToUrl } from "./typesetting.ts";
 
@@ -61,17 +62,20 @@ function removeEmptyFormula(editor: Editor, boxId: string): void {
   editor.inUndoGroup(() => editor.deleteBlockText(place.block, place.offset, end));
 }
 
-/** Turns the text from start to end, with its "$" at both ends, into a formula. Typing can go on meanwhile. */
-export function convertInlineMath(editor: Editor, block: HTMLElement, start: number, end: number): Promise<void> {
+/** Turns the text from start to end, with its "$" at both ends, into a formula. Its picture comes later, and is no step. */
+export async function convertInlineMath(editor: Editor, block: HTMLElement, start: number, end: number): Promise<void> {
   const tex = getBlockPlainText(block)
     .slice(start, end)
     .replaceAll(/^\$+|\$+$/g, "");
-  return inOpenUndoGroup(editor, async () => {
-    // A formula from here on, also when its writer leaves the note before there is a picture.
-    const { id } = replaceTextByBox(editor, block, { start, end }, BOX_TYPE.MATH, createMathBoxTemplateData("", tex));
-    const src = await createPicture(editor, tex);
-    if (src && canChangeBox(editor, id) && editor.getBoxData(id).tex === tex) editor.updateBoxData(id, { src });
-  });
+  // A formula from here on, also when its writer leaves the note before there is a picture.
+  const { id } = replaceTextByBox(editor, block, { start, end }, BOX_TYPE.MATH, createMathBoxTemplateData("", tex));
+  const src = await createPicture(editor, tex);
+  if (!src || !editor.isValid()) return;
+  const isWaiting = ({ attributes }: TextOp) => attributes?.id === id && attributes.tex === tex;
+  const addPicture = (run: TextOp) => (isWaiting(run) ? { ...run, attributes: { ...run.attributes, src } } : run);
+  amendBlocks(editor, (stored) =>
+    stored.text?.some(isWaiting) ? { ...stored, text: stored.text.map(addPicture) } : stored,
+  );
 }
 
 export function quickInputEmptyMath(editor: Editor, block: HTMLElement, offset: number): void {

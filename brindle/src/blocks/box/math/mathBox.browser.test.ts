@@ -116,10 +116,16 @@ test("a stored formula without a picture is typeset for this page only", async (
   expect(e.stored(0).text).toEqual([...(line.text ?? []), { insert: "a" }]);
 });
 
-test("typing goes on behind a formula that is being typeset", async () => {
+test("typing goes on behind a formula that is being typeset, as a step of its own", async () => {
   const e = await openEditor(["a ‸b"]);
   await e.type("$z_{31}$ is ");
   await expect.poll(() => storedBoxes(e)[0]?.src).toBeTruthy();
+  const stored = storedBoxes(e);
+  await e.press("Control+z");
+  expect(storedBoxes(e)).toEqual(stored);
+  while (storedBoxes(e).length > 0) await e.press("Control+z");
+  while (e.editor.undoState.canRedo()) await e.press("Control+y");
+  expect(storedBoxes(e)).toEqual(stored);
   await e.type("not ");
   expect(e.lines()).toEqual(["a ⟦math⟧ is not ‸b"]);
 });
@@ -137,7 +143,8 @@ test("a formula that is deleted while it is typeset does not come back", async (
   const e = await openEditor(["$q_1‸"]);
   e.editor.rootContainer().addEventListener("input", () => e.editor.deleteBlockText(e.block(0), 0, 1));
   await e.type("$");
-  await expect.poll(() => e.editor.undoState.hasGroup()).toBe(false);
+  await mathjax2Svg(e.editor, "q_1");
+  await e.settle();
   expect(e.texts()).toEqual([""]);
 });
 
