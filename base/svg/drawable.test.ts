@@ -26,6 +26,7 @@ describe("too much to draw:", () => {
     ["uses", uses()],
     ["with the older attribute", uses("use", "xlink:href")],
     ["with a prefix", uses("s:use").replace("<svg", '<svg xmlns:s="http://www.w3.org/2000/svg"')],
+    ["whose ids stand before others", uses().replace(/id="a\d"/g, '$& s:id="b" ID="b"')],
     ["with codes in the names", uses().replaceAll('="#a', '="#&#x61;').replaceAll('"#', '"&#35;')],
     ["with entities", `<!DOCTYPE svg [<!ENTITY h "#a">]>${uses().replaceAll('"#a', '"&h;')}`],
     ["with an entity of markup", `<!DOCTYPE svg [<!ENTITY a "<g/>"><!ENTITY b "&a;&a;">]>${svg("&b;")}`],
@@ -114,6 +115,12 @@ describe("too much to draw:", () => {
         `<mask id="a0"><path/></mask>${levels((n) => `<mask id="a${n}" style="--m:url(#a${n - 1})">${'<rect style="mask:var(--m)"/>'.repeat(10)}</mask>`)}`,
       ),
     ],
+    [
+      "inherited names between what looks like a comment",
+      svg(
+        `<text>/*</text><mask id="a0"><path/></mask>${levels((n) => `<mask id="a${n}" style="--m:url(#a${n - 1})">${'<rect style="mask:var(--m)"/>'.repeat(10)}</mask>`)}<text>*/</text>`,
+      ),
+    ],
     ["a rule in an address", svg(`<style>@import "data:text/css,rect{mask:url(%23a)}";</style><mask id="a"/>`)],
   ])("%s", (_, markup) => {
     expect(isDrawable(markup)).toBe(false);
@@ -163,6 +170,8 @@ test.each([
   ["comments between a name and its value", `columns${"/**/".repeat(50_000)}`],
   ["addresses without an end", "data:image/svg".repeat(20_000)],
   ["one long name", "a".repeat(300_000)],
+  ["names of quotes", "''".repeat(150_000)],
+  ["comments without an end", "/*a".repeat(100_000)],
 ])("%s are read in one pass", (_, text) => {
   // Read anew from each place, they would take minutes.
   isDrawable(svg(`<style>${text}</style><path style="${text}" ${text}/>`));
@@ -190,6 +199,11 @@ describe("in a page, a drawing can't hide behind", () => {
     ["plain text whose tag ends later", `<title a"b="></title>" ><!--</title>${uses()}<!-- -->`],
     ["a script", `<script><!--</script>${uses()}<!-- -->`],
     ["a script in a script", `<script><a <!--<script></script><!--</script>${uses()}<!-- -->`],
+    ["a style in plain text", `<title><style></title>${uses()}</style>`],
+    ["a style in a formula", `<math><style><mtext>${uses()}</mtext></style></math>`],
+    ["a quote in plain text", `<title><p a="</title>${uses().replaceAll('"', "")} data:image/svg,<svg/>"></p>`],
+    ["an instruction that holds a style", `<?<style>${uses()}`],
+    ["a second id", uses().replace(/id="a\d"/g, '$& id="b"')],
     ["the name of a character", uses().replaceAll('"#a', '"&num;a')],
   ])("%s", (_, page) => {
     expect(isDrawable(page, true)).toBe(false);

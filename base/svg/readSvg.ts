@@ -44,7 +44,9 @@ const OUTSIDE_INPUT = /^(?:Source|Background)(?:Graphic|Image|Alpha)$|^(?:Fill|S
 const LABEL = /^(?:aria-.*|alt|title)$/;
 /** Attributes that can give a shape its corners, those of an animation included. */
 const GEOMETRY = /^(?:d|points|values|from|to|by)$/;
-const ATTRIBUTE = /(?<=^|[\s=/"'])([^\s=/]+)\s*=\s*(?:"([^"]*)"|'([^']*)'|([^\s"']+))/g;
+/** Also one without a value, and with whatever browsers take for a part of its name. */
+const ATTRIBUTE =
+  /([^ \t\n\f\r/][^ \t\n\f\r/=]*)(?:[ \t\n\f\r]*=[ \t\n\f\r]*(?:"([^"]*)"|'([^']*)'|([^ \t\n\f\r"'][^ \t\n\f\r]*)))?/g;
 /** What may hold a "]" within declarations, and how that ends. */
 const HOLDERS = new Map([
   ["<!--", "-->"],
@@ -54,17 +56,17 @@ const NAMESPACE_DEFAULT = /<!ATTLIST\s+[^\s>]+\s+xmlns[^<>]*>/g;
 const ENTITY = /<!ENTITY\s+([^\s%]+)\s+(?:"([^"<&%]*)"|'([^'<&%]*)')\s*>/g;
 /** Its head is short, or it is none that we follow. */
 const SVG_ADDRESS = /data:\s*image\/svg[^,]{0,200}(,?)/gi;
-const STYLE_COMMENT = /\/\*[^*]*\*+(?:[^/*][^*]*\*+)*\//g;
+const STYLE_COMMENT = /\/\*[^]*?(?:\*\/|$)/g;
 /** What a style sheet can draw with. */
 const RESOURCE = /<(?:[^\s<>:]*:)?(?:clippath|filter|marker|mask|pattern)[\s>]/i;
 /** A box of one pixel's width cuts a few bytes into millions of columns. */
-const COLUMNS = /column(?:s|-count|-width)\s*:/i;
+const COLUMNS = /column(?:s|-count|-width)\s*(?::|\/\*)/i;
 /** It can give corners to any shape. */
 const PATH_IN_STYLE = /\bpath\(/i;
 /** All parts below would inherit it. */
 const PART_IN_VARIABLE = /[;{"'>](?=[^:;{}<>"']*--)[^:;{}<>"']*:[^;{}<>"']*url\(\s*["']?#/i;
 const CLASS_ANIMATION = /attributeName\s*=\s*["']\s*class/i;
-const STYLE_ADDRESS = /data:\s*text\/css|<\?xml-stylesheet[^>]*data:/i;
+const STYLE_ADDRESS = /data:\s*text\/css|<\?xml-stylesheet[^<>]*data:/i;
 const DEEPEST_PART = 1000;
 /** Drawings in drawings. Honest ones hold a few icons. */
 const DEEPEST_PICTURE = 4;
@@ -81,6 +83,9 @@ const TEXT_TAG = new RegExp(
   `<(?:${TEXT_NAME}${PLAIN_ATTRIBUTES}|${TEXT_NAME}|/${TEXT_NAME}(?=[\\t\\n\\f\\r />]))`,
   "gi",
 );
+/** One that ends where its quotes say. */
+const CLEAR_TAG =
+  /^\/?[a-z][^\s"'<>/=]*(?:(?:[ \t\n\f\r]+|(?<=["']))[^\s"'<>/=]+(?:[ \t\n\f\r]*=[ \t\n\f\r]*(?:"[^"]*"|'[^']*'|[^\s"'<>=]+))?)*[ \t\n\f\r]*\/?$/i;
 /** With what a browser does for a drawing of its own. */
 const PICTURE_WEIGHT = 50;
 /** What `findReferences` gives for a filter that a style names by a function. */
@@ -152,6 +157,7 @@ class Reader {
   ]);
   private readonly hasMarkers: boolean;
   private readonly hasDrawings: boolean;
+  private readonly hasFormulas: boolean;
   /** Of the steps of the present filter, by name: the ids that they get here. */
   private readonly steps = new Map<string, string>();
   private readonly textTags: Iterator<RegExpExecArray, undefined>;
@@ -170,24 +176,27 @@ class Reader {
   ) {
     this.hasMarkers = /<(?:[^\s<>:]*:)?marker[\s>]/i.test(markup);
     this.hasDrawings = /<svg/i.test(markup);
+    this.hasFormulas = /<math/i.test(markup);
     this.textTags = markup.matchAll(TEXT_TAG);
     this.nextTextTag = this.textTags.next().value;
   }
 
   read(): SvgMarkup {
     const { markup } = this;
-    const plain = decodeEscapes(this.decode(markup)).replace(STYLE_COMMENT, "");
-    if (RESOURCE.test(markup) && [STYLE_ADDRESS, PART_IN_VARIABLE, CLASS_ANIMATION].some((each) => each.test(plain)))
+    const text = decodeEscapes(this.decode(markup));
+    // A comment can part a value; and what looks like one outside a style would hide all up to the next.
+    const hasPartInVariable = () => [text, text.replace(STYLE_COMMENT, "")].some((each) => PART_IN_VARIABLE.test(each));
+    if (RESOURCE.test(markup) && (STYLE_ADDRESS.test(text) || CLASS_ANIMATION.test(text) || hasPartInVariable()))
       throw new Unreadable("parts that are named elsewhere");
-    if (!this.isPage && COLUMNS.test(plain)) throw new Unreadable("columns");
-    if (this.hasMarkers && PATH_IN_STYLE.test(plain)) throw new Unreadable("corners in a style");
+    if (!this.isPage && COLUMNS.test(text)) throw new Unreadable("columns");
+    if (this.hasMarkers && PATH_IN_STYLE.test(text)) throw new Unreadable("corners in a style");
     for (let at = 0, end = 0; (at = markup.indexOf("<", end)) >= 0;) {
       this.addData((at - end) / TEXT_PER_SHAPE);
       if (markup.startsWith("<!--", at)) end = this.skipUnseen("-->", at, at + 4);
       else if (markup.startsWith("<![CDATA[", at)) end = this.skipUnseen("]]>", at, at);
       else if (markup.startsWith("<?", at) && !this.isPage) end = this.skip("?>", at);
       else if (markup.startsWith("<!DOCTYPE", at) && !this.isPage) end = this.readDeclarations(at);
-      else if (!/[a-z/_\u0080-\uffff]/i.test(markup[at + 1] ?? "")) end = at + 1;
+      else if (!/[a-z/_\u0080-\uffff]/i.test(markup[at + 1] ?? "")) end = this.skipSign(at);
       else end = this.readTag(at);
       if (!this.isPage && this.result.roots.length > 0 && this.open.length === 0) break;
     }
@@ -216,6 +225,13 @@ class Reader {
     )
       throw new Unreadable("a comment that ends early");
     return end;
+  }
+
+  /** In a page browsers also take "<!" and "<?" for a comment, which ends at the next ">". */
+  private skipSign(at: number): number {
+    const isUnclear = this.isPage && this.hasDrawings && /^<[!?][^<>]*</.test(this.markup.slice(at));
+    if (isUnclear) throw new Unreadable("a comment that may hide a beginning");
+    return at + 1;
   }
 
   /** Whether what looks like a comment may begin in an element's plain text, and hold the end of that. */
@@ -276,7 +292,12 @@ class Reader {
     const { markup, open } = this;
     const end = endOfTag(markup, at);
     const tag = markup.slice(at + 1, end);
-    if (this.isPage && this.hasDrawings && /<(?:\/|svg)/i.test(tag) && !/data:\s*image\/svg/i.test(tag))
+    if (
+      this.isPage &&
+      this.hasDrawings &&
+      /<(?:\/|svg)/i.test(tag) &&
+      (!CLEAR_TAG.test(tag) || this.mayEndText(tag, at))
+    )
       throw new Unreadable("a tag that may end early");
     const [fullName = ""] = /^\/?[^\s/]+/.exec(tag) ?? [];
     const name = fullName.replace(/^\/?(?:[^:]*:)?/, "").toLowerCase();
@@ -284,7 +305,8 @@ class Reader {
       const close = markup.slice(end).search(/<\/[^<>]*style/i);
       const css = markup.slice(end + 1, close < 0 ? undefined : end + close);
       // In a drawing they are elements like any others, which it may name.
-      if (open.length > 0 && /<[a-z]/i.test(css)) throw new Unreadable("elements in a style");
+      if ((open.length > 0 || this.hasFormulas) && /<[a-z]/i.test(css)) throw new Unreadable("elements in a style");
+      if (this.isPage && this.hasDrawings && this.mayEndText(css, at)) throw new Unreadable("a style in a text");
       this.result.styles += `${this.decode(css)}\n`;
       this.result.weight += this.weighPictures(css);
       return close < 0 ? markup.length : this.skip(">", end + close);
@@ -346,9 +368,11 @@ class Reader {
       const key = fullKey.replace(/^.*:/, "").toLowerCase();
       const value = quoted ?? apostrophed ?? bare ?? "";
       if (this.hasMarkers && GEOMETRY.test(key)) corners += countCorners(this.decode(value));
-      if (key === "id") part.id = toKey(this.decodeName(value));
-      else if (key === "class") part.classes = this.decodeName(value).split(/\s+/);
-      else if (key === "result") part.result = value;
+      // Of two ids a browser takes the first, and none with a prefix.
+      const ownName = this.isPage ? fullKey.toLowerCase() : fullKey;
+      if (ownName === "id") part.id ||= toKey(this.decodeName(value));
+      else if (key === "class") part.classes.push(...this.decodeName(value).split(/\s+/));
+      else if (key === "result") part.result ||= value;
       else if (key === "in" || key === "in2") inputs.push(value);
       else if (key === "radius") part.weight += weighRadius(this.decode(value));
       else if (!LABEL.test(key) && !(key === "href" && POINTER.test(name))) {
