@@ -1,17 +1,14 @@
 // A process that reads one Word file and ends. Its packages follow whatever the file says, in circles and without a
 // bound for memory; here that ends nobody but this process.
 import { createHash } from "node:crypto";
-import { Worker } from "node:worker_threads";
 import mime from "mime";
 import { extensionOf, toClientHash } from "../editing/Resources.ts";
 import { ApiError } from "../http/ApiError.ts";
+import { limitOwnTime } from "../limitOwnTime.ts";
 import type { WordAnswer, WordPicture, WordRequest } from "./readWordApart.ts";
 import { readWordFile } from "./readWordFile.ts";
 
-const MAX_MS = 60_000;
-
-// In a thread of its own, which is on time however busy this one is, and also when the server has gone.
-new Worker(`setTimeout(() => process.kill(process.pid, "SIGKILL"), ${MAX_MS})`, { eval: true }).unref();
+limitOwnTime();
 
 async function read({ bytes, title }: WordRequest): Promise<WordAnswer> {
   const pictures: WordPicture[] = [];
