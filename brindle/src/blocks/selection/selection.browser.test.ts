@@ -224,19 +224,30 @@ describe("a selection by the pointer takes nothing in below the line", () => {
   });
 });
 
+async function openWithPlayer(content: (string | DocBlock)[], sound: string) {
+  const onBuildResourceUrl = () => `data:audio/wav;base64,${sound}`;
+  const e = await openEditor(content, { callbacks: { onBuildResourceUrl } });
+  const player = e.block(1).querySelector("audio") as HTMLAudioElement;
+  await expect.poll(() => player.readyState > 0 || player.error !== null).toBe(true);
+  return { e, player };
+}
+
 test.each([
   { name: "which tells of no press", sound: SILENCE },
   { name: "also without its file", sound: "" },
 ])("a selection ends with a click on a sound's player, $name", async ({ sound }) => {
-  const onBuildResourceUrl = () => `data:audio/wav;base64,${sound}`;
-  const content = ["above", embedBlock("audio", { src: "a.wav" }), "below‸"];
-  const e = await openEditor(content, { callbacks: { onBuildResourceUrl } });
-  const player = e.block(1).querySelector("audio") as HTMLAudioElement;
-  await expect.poll(() => player.readyState > 0 || player.error !== null).toBe(true);
+  const { e, player } = await openWithPlayer(["above", embedBlock("audio", { src: "a.wav" }), "below‸"], sound);
   await e.press("Control+a");
   await clickOn(player);
   await e.type("x");
   expect(e.texts()).toEqual(["abovex", "<embed:audio>", "below"]);
+});
+
+test("who writes down what a sound says has the keys after a click on its player", async () => {
+  const { e, player } = await openWithPlayer(["above", embedBlock("audio", { src: "a.wav" }), "be‸low"], SILENCE);
+  await clickOn(player);
+  await e.type("x y");
+  expect(e.texts()).toEqual(["above", "<embed:audio>", "bex ylow"]);
 });
 
 test("Shift+click above a caret at the start of a line takes the break between", async () => {

@@ -1,4 +1,5 @@
 import { releaseHeight } from "../../blocks/container/heldHeight.ts";
+import { isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
 import { Keydown } from "../../blocks/keyboard/Keydown.ts";
 import { isCompositingKeydownInSafari } from "../../blocks/keyboard/keyboardTypes.ts";
 import { clientType } from "../../utils/client.ts";
@@ -28,6 +29,10 @@ export function handleKeydown(editor: Editor, event: KeyboardEvent): void {
 
   const isOurs = editor.isInEditor(document.getSelection()?.focusNode) || editor.getAgentSelector().isSelected();
   if (!isOurs || editor.isReadOnly() || isFormField(event.target)) return;
+  // Who writes down what a player says has pressed that last, but means the text.
+  if (event.target instanceof HTMLMediaElement && isEditingKey(event)) {
+    editor.rootContainer().focus({ preventScroll: true });
+  }
   editor.clearHighlight();
   editor.editableToolbar.hide();
   if (editor.callbacks.onKeyDown?.(editor, event)) {

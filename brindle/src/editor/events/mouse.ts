@@ -56,8 +56,9 @@ export function handlePlayerPressed(editor: Editor, { target }: FocusEvent): voi
   const block = isPressed && getParentBlock(target);
   if (!block || editor.isReadOnly()) return;
   const { collapsed, startBlock } = editor.getSelectionDetail();
-  if (startBlock === block || (collapsed && startBlock && isTextTypeBlock(startBlock))) return;
-  editor.selectBlock(block, 0, 0);
+  const isInText = collapsed && startBlock && isTextTypeBlock(startBlock);
+  if (startBlock !== block && !isInText) editor.selectBlock(block, 0, 0);
+  // The pressed button inside it would keep the keys as well.
   target.focus({ preventScroll: true });
 }
 
