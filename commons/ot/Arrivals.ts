@@ -1,8 +1,21 @@
+import { sumBy } from "es-toolkit";
+
+/** What a new block came with, as the copy of a line is that was moved. The rest was written there. */
+export interface Original {
+  text: string;
+  /** Where it still stands in the block. */
+  parts: { start: number; length: number; at: number }[];
+}
+
 /** A text that was put into a block. */
 export interface Received {
   numbers: number[];
   start: number;
   text: string;
+  /** The block's id. */
+  line: string;
+  /** Of a new block. */
+  original: Original | undefined;
 }
 
 /** A part of a removed text that stands elsewhere now: in what was received, from `at` on. */
@@ -60,6 +73,17 @@ function findEdge(text: string, at: number, step: 1 | -1): number {
   return edge;
 }
 
+/** Where a part stands in a text: as words of their own, if there is such a place, and never as the rest of a number. */
+function findWords(whole: string, part: string): number {
+  let inWord = -1;
+  for (let at = whole.indexOf(part); at >= 0; at = whole.indexOf(part, at + 1)) {
+    if (!isInWord(whole, at)) return at;
+    // "25" is no part of "125".
+    if (inWord < 0 && !cutsNumber(whole, at)) inWord = at;
+  }
+  return inWord;
+}
+
 /** The longest beginning of `text`, in whole words, of `least` to `most` letters, that is in one of the texts. */
 function findBeginning(text: string, texts: readonly Received[], least: number, most: number): Beginning | undefined {
   let best: Beginning | undefined;
@@ -75,11 +99,10 @@ function findBeginning(text: string, texts: readonly Received[], least: number, 
       if (whole.includes(text.slice(0, middle))) length = middle;
       else tooLong = middle;
     }
-    const at = whole.indexOf(text.slice(0, length));
+    const at = findWords(whole, text.slice(0, length));
     // Where lines were joined, the last word of one and the first of the next have become one.
     const isSure = (piece: string) => /\S\s+\S/.test(piece);
-    // But "25" is no part of "125".
-    if (cutsNumber(whole, at)) continue;
+    if (at < 0) continue;
     const isBeginning = !isInWord(whole, at);
     const isWhole = !cutsNumber(whole, at + length) && (isBeginning || !isInWord(whole, at + length));
     const isRest = length === text.length && (isWhole || isSure(text));
@@ -128,41 +151,58 @@ function withShortWords(text: string, pieces: readonly Piece[]): Piece[] {
 /** All that somebody has put into blocks. What others have lost is found here again. */
 export class Arrivals {
   private readonly whole = new Map<string, Received[]>();
+  /** By what they came with: blocks in which somebody has written since, but deleted nothing. */
+  private readonly copies = new Map<string, Received[]>();
   /** The texts that hold some letters, by the number of these. */
   private readonly indexes = new Map<number, Map<string, Received[]>>();
 
   constructor(readonly all: readonly Received[]) {
-    for (const received of all.toReversed()) {
-      const equals = this.whole.get(received.text);
+    const add = (texts: Map<string, Received[]>, text: string, received: Received) => {
+      const equals = texts.get(text);
       if (equals) equals.push(received);
-      else this.whole.set(received.text, [received]);
+      else texts.set(text, [received]);
+    };
+    for (const received of all.toReversed()) {
+      const { text, original } = received;
+      add(this.whole, text, received);
+      if (original && original.text !== text && sumBy(original.parts, ({ length }) => length) === original.text.length)
+        add(this.copies, original.text, received);
     }
   }
 
   /** Whether just this text was put in somewhere. */
   has(text: string): boolean {
-    return this.whole.has(text);
+    return this.whole.has(text) || this.copies.has(text);
   }
 
-  /** Empty when the text was deleted. Its new place may have been changed since, and may be several. */
-  findPieces(text: string): Piece[] {
+  /**
+   * Empty when the text was deleted. Its new place may have been changed since, and may be several.
+   * @param lineAbove The line to which its own was joined if that is what happened to it.
+   */
+  findPieces(text: string, lineAbove?: string): Piece[] {
     // An empty line is deleted here and added there all the time.
     if (!text.trim() || this.all.length === 0) return [];
+    const copy = this.whole.has(text) ? undefined : this.copies.get(text)?.pop();
+    const keptParts = copy?.original?.parts ?? [];
+    if (copy && keptParts.every(({ start, length, at }) => copy.text.startsWith(text.slice(start, start + length), at)))
+      return keptParts.map((part) => ({ ...part, received: copy }));
+
     const pieces: Piece[] = [];
+    /** Few letters can be anywhere by chance, but not those of a line that was moved, or joined to the one above. */
+    const isShortWord = (word: string, { text: whole, line, original }: Received) =>
+      word === whole.trim() ||
+      hasBox(word) ||
+      (word === text.trim() && (line === lineAbove || (original !== undefined && findWords(original.text, word) >= 0)));
     let kept = 0;
     for (let start = 0; start < text.length;) {
       const last = pieces.at(-1);
       // A blank stands everywhere, and belongs to the word before it.
       const isLoose = start > 0 && isBlank(text, start) && last?.start !== start - (last?.length ?? 0);
-      const piece = isWordEdge(text, start) && !isLoose ? this.find(text.slice(start)) : undefined;
-      const isLong =
-        piece &&
-        (piece.length >= SHORTEST_PIECE ||
-          text.slice(start, start + piece.length).trim() === piece.received.text.trim());
+      const piece = isWordEdge(text, start) && !isLoose ? this.find(text.slice(start), isShortWord) : undefined;
       // Two words may end with the blank that only one of them has left.
       const isTaken =
         last && last.received === piece?.received && last.at <= piece.at && piece.at < last.at + last.length;
-      if (piece && !isTaken && (isLong || hasBox(text.slice(start, start + piece.length)))) {
+      if (piece && !isTaken) {
         pieces.push({ ...piece, start });
         kept += piece.length;
         start += piece.length;
@@ -170,12 +210,13 @@ export class Arrivals {
     }
     // Or its new place is made of it: the mover may have known, or left, only a part.
     let arrived = 0;
-    for (const { text: whole } of new Set(pieces.map(({ received }) => received))) arrived += whole.length;
+    for (const { text: whole, original } of new Set(pieces.map(({ received }) => received)))
+      arrived += Math.min(whole.length, original?.text.length ?? Infinity);
     if (kept >= Math.min(text.length, arrived) * LEAST_SHARE) return withShortWords(text, pieces);
     return pieces.filter(({ start, length }) => hasBox(text.slice(start, start + length)));
   }
 
-  private find(text: string): Beginning | undefined {
+  private find(text: string, isShortWord: (word: string, received: Received) => boolean): Beginning | undefined {
     // Most lines arrive as they were.
     const equals = (text.length >= SURE_LENGTH && this.whole.get(text)) || [];
     while (equals.length > 0 && equals.at(-1)?.text !== text) equals.pop();
@@ -184,7 +225,11 @@ export class Arrivals {
 
     for (let most = text.length; most > 0;) {
       const least = Math.min(SURE_LENGTH, most);
-      const best = findBeginning(text, this.indexOf(least).get(text.slice(0, least)) ?? [], least, most);
+      const beginning = text.slice(0, least);
+      const texts = this.indexOf(least).get(beginning) ?? [];
+      const likely =
+        least < SHORTEST_PIECE ? texts.filter((received) => isShortWord(beginning.trim(), received)) : texts;
+      const best = findBeginning(text, likely, least, most);
       if (best && best.length >= least) return best;
       most = findEdge(text, least, -1);
     }

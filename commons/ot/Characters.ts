@@ -14,7 +14,7 @@ import {
 } from "../doc/DocData.ts";
 import { hashOf } from "../support/hashOf.ts";
 import { FILL_CHAR } from "../text/richText.ts";
-import { Arrivals, isWordEdge, type Received } from "./Arrivals.ts";
+import { Arrivals, isWordEdge, type Original, type Received, SHORTEST_PIECE } from "./Arrivals.ts";
 import { DocType, type DocOp } from "./DocType.ts";
 import { readHolders, trim } from "./shown.ts";
 
@@ -28,6 +28,8 @@ export interface ChangedBlock {
   previous: DocBlock | undefined;
   /** Where in its text there is something that was put in. */
   runs: { start: number; end: number }[];
+  /** Of a new block. */
+  original?: Original;
 }
 
 export interface Result {
@@ -37,6 +39,8 @@ export interface Result {
   /** Among them those of cells that nobody saw. Their text can be brought out, but nobody has deleted it. */
   unseen: Set<DocBlock>;
   after: ChangedBlock[];
+  /** By the lines that are gone: the next one above them that is still there. */
+  linesAbove: Map<DocBlock, string>;
   /**
    * Two who have nothing of this in common are not in each other's way: the ids of changed blocks, the texts of new ones,
    * and the containers, but for the root, that have changed, come or gone.
@@ -87,6 +91,19 @@ export function textOf({ text = [] }: DocBlock): string {
     .join("");
 }
 
+/** @param writing What was done to the text of a block after that was put in. */
+function readOriginal(text: string, writing: readonly TextChangeOp[]): Original {
+  const parts: Original["parts"] = [];
+  let [start, at] = [0, 0];
+  for (const { insert = "", retain = 0, delete: removed = 0 } of [...writing, { retain: Infinity }] as TextChangeOp[]) {
+    const length = Math.min(retain, text.length - start);
+    if (length > 0) parts.push({ start, length, at });
+    start += length + removed;
+    at += length + insert.length;
+  }
+  return { text, parts };
+}
+
 function hasSeveralWords(text: string): boolean {
   const trimmed = text.trim();
   for (let at = 1; at < trimmed.length; at++) if (isWordEdge(trimmed, at)) return true;
@@ -117,11 +134,18 @@ export class Characters {
     const unseen = new Set<DocBlock>();
     const shownNow = new Set<DocBlock>();
     const places = new Set<string>();
+    const linesAbove = new Map<DocBlock, string>();
     for (const key of Object.keys({ ...doc, ...result })) {
       if (doc[key] === result[key]) continue;
       const { removed, added } = trim(listOf(doc, key), listOf(result, key));
       old.push(...removed);
       now.push(...added);
+      const left = new Set(added.map(({ id }) => id));
+      let above: string | undefined;
+      for (const block of removed) {
+        if (left.has(block.id)) above = block.id;
+        else if (above) linesAbove.set(block, above);
+      }
       // Text may also come out of a cell that nobody sees.
       if (!shownBefore.has(key)) for (const block of removed) unseen.add(block);
       if (!shownAfter.has(key)) continue;
@@ -141,13 +165,13 @@ export class Characters {
     const before = new Map(gone.map((block) => [block.id, block]));
     const oldById = new Map(old.map((block) => [block.id, block]));
 
-    const putIn = new Set<unknown>();
+    const putIn = new Map<unknown, string>();
     const edits = new Map<unknown, TextChangeOp[]>();
     const cursor = json1.readCursor(op);
     cursor.traverse(null, ({ e, i }) => {
       const [key, index, field] = cursor.getPath();
       const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(result, key)?.[index];
-      if (block && i !== undefined && field === undefined) putIn.add(block);
+      if (block && i !== undefined && field === undefined) putIn.set(block, textOf(i as DocBlock));
       if (block && i !== undefined && field === "text")
         edits.set(block, [{ delete: Infinity }, { insert: textOf(block) }]);
       if (block && e && field === "text") edits.set(block, e as TextChangeOp[]);
@@ -172,7 +196,9 @@ export class Characters {
         at += retain + removed;
       }
       this.numbers.set(block, result.concat(numbers.slice(at)));
-      changed.set(block, { block, previous, runs });
+      const text = putIn.get(block);
+      const original = text === undefined ? undefined : readOriginal(text, edits.get(block) ?? []);
+      changed.set(block, { block, previous, runs, original });
     }
     // Or it is shown again, with the table that holds it.
     const shown = places.size > 1 ? blocksInOrder(result).map(({ block }) => block) : [...shownNow];
@@ -185,7 +211,7 @@ export class Characters {
     const touched = new Set([...before.keys(), ...names, ...cells]);
     touched.delete("");
     touched.delete(ROOT_CONTAINER);
-    return { doc: result, before, unseen, after, touched };
+    return { doc: result, before, unseen, after, linesAbove, touched };
   }
 
   /**
@@ -193,15 +219,15 @@ export class Characters {
    * @param shared What others have touched, too. The rest doesn't matter.
    */
   findMoves(result: Result, shared: ReadonlySet<string>): Branch {
-    const { before, unseen, after } = result;
+    const { before, unseen, after, linesAbove } = result;
     // All of them need their numbers before they are counted.
     for (const block of before.values()) this.of(block);
     const kept = new Set(after.map(({ previous }) => previous));
     const present = new CharacterSet(this.count);
     for (const { previous, block } of after) if (previous) for (const number of this.of(block)) present.add(number);
-    const all = after.flatMap(({ block, runs }) =>
+    const all = after.flatMap(({ block, runs, original }) =>
       runs.map(({ start, end }): Received => {
-        return { numbers: this.of(block), start, text: textOf(block).slice(start, end) };
+        return { numbers: this.of(block), start, text: textOf(block).slice(start, end), line: block.id, original };
       }),
     );
     const arrivals = new Arrivals(all);
@@ -226,8 +252,10 @@ export class Characters {
     });
     // Words may have stood in two places. What arrived as a whole has come from where they were taken as a whole.
     const [whole, parts] = partition(runs, ({ text }) => arrivals.has(text));
-    for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...parts]) {
-      const found = mayHaveMoved ? arrivals.findPieces(text) : [];
+    // A short word may be one of a longer text.
+    const [short, long] = partition(parts, ({ text }) => text.length < SHORTEST_PIECE);
+    for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...long, ...short]) {
+      const found = mayHaveMoved ? arrivals.findPieces(text, linesAbove.get(block)) : [];
       // Words that go from the middle of a text were deleted, unless several together are elsewhere.
       const pieces = isAtEdge || sumBy(found, ({ length }) => length) === text.length ? found : [];
       for (const { start, received, at, length } of pieces) {

@@ -174,6 +174,26 @@ test("a line that one joins to another while somebody else moves it stands once,
   expect(read(meet(moving, joining))).toBe("onetheir two, mine|big three|");
 });
 
+test("a short line that one moves and extends stands once, whether another rewrites it or moves and extends it too", () => {
+  const from = DocType.apply(base, edit(1, { insert: "5" }, { delete: 3 }));
+  const up = composeOps([insert(0, "5"), remove(2), edit(0, { retain: 1 }, { insert: " kg" })]);
+  const down = composeOps([insert(3, "5"), remove(1), edit(2, { insert: "ok " })]);
+  const extendedFirst = composeOps([edit(1, { insert: "ok " }), insert(4, "ok 5"), remove(1)]);
+  const rewriting = edit(1, { insert: "7" }, { delete: 1 });
+  expect(read(meet(up, rewriting, from))).toBe("7 kg|one|big three|");
+  expect(read(meet(rewriting, up, from))).toBe("7 kg|one|big three|");
+  expect(read(meet(extendedFirst, rewriting, from))).toBe("one|big three||ok 7");
+  expect(read(meet(rewriting, extendedFirst, from))).toBe("one|big three||ok 7");
+  expect(read(meet(up, down, from))).toBe("one|big three|ok 5 kg|");
+  expect(read(meet(down, up, from))).toBe("ok 5 kg|one|big three|");
+
+  const sum = DocType.apply(base, edit(1, { insert: "7 + 8" }, { delete: 3 }));
+  const completed = composeOps([insert(0, "7 + 8"), remove(2), edit(0, { retain: 2 }, { insert: "+ 1 " })]);
+  const solved = edit(1, { retain: 5 }, { insert: " = 16" });
+  expect(read(meet(completed, solved, sum))).toBe("7 + 1 + 8 = 16|one|big three|");
+  expect(read(meet(solved, completed, sum))).toBe("7 + 1 + 8 = 16|one|big three|");
+});
+
 test("words that two people save at once, when both have removed or moved their line, stand once", () => {
   const writing = edit(1, { retain: 3 }, { insert: " 25" });
   const written = DocType.apply(base, writing);
@@ -186,12 +206,18 @@ test("words that two people save at once, when both have removed or moved their 
   expect(read(meet(save(move ?? null), save(otherMove ?? null), written))).toBe("two 25|one|big three|");
 });
 
-test("a short line that one joins to another, with a blank between, has the text that somebody else gives it", () => {
+test("a short line that one joins to the one above has the text that somebody else gives it, also when more is written there", () => {
   const blocks = ["Bread", "12"].map((text, index) => ({ id: `_${index}`, type: "text", text: [{ insert: text }] }));
-  const joining = composeOps([edit(0, { retain: 5 }, { insert: " 12" }), remove(1)]);
+  const joining = [edit(0, { retain: 5 }, { insert: " 12" }), remove(1)];
+  const extending = [...joining, edit(0, { retain: 8 }, { insert: " kg" })];
   const correcting = edit(1, { insert: "34" }, { delete: 2 });
-  expect(read(meet(joining, correcting, { blocks, comments: {} }))).toBe("Bread 34");
-  expect(read(meet(correcting, joining, { blocks, comments: {} }))).toBe("Bread 34");
+  for (const [arranging, line] of [
+    [composeOps(joining), "Bread 34"],
+    [composeOps(extending), "Bread 34 kg"],
+  ] as const) {
+    expect(read(meet(arranging, correcting, { blocks, comments: {} }))).toBe(line);
+    expect(read(meet(correcting, arranging, { blocks, comments: {} }))).toBe(line);
+  }
 });
 
 test("an empty list item that one moves while another fills it has the text, unless it may have been another one", () => {
