@@ -127,7 +127,6 @@ export const CommandPalette = observer(function CommandPalette() {
       const latestFirst = all.toSorted((a, b) => b.dataModified - a.dataModified);
       setNotes((shown) => shown && latestFirst);
     };
-    setNotes(UNREAD);
     toastOnError(read());
   }, [isOpen, kb, hasSynced]);
 
