@@ -175,11 +175,12 @@ export class FolderService extends SharedListService<number, FolderVersions> {
   private removeEmptied(kbGuid: string, emptied: FolderEntity[]): Promise<void> {
     const action = async () => {
       for (const { location } of emptied) {
+        if ((await this.docs.queryFolderTree(kbGuid, location)).length > 0) continue;
         const tree = await this.folders.queryTree(kbGuid, location);
-        const isUsed = (await this.docs.queryFolderTree(kbGuid, location)).length > 0;
-        if (isUsed || !(await Promise.all(tree.map((folder) => this.isUntouched(folder)))).every(Boolean)) continue;
-        await this.markChanged(kbGuid);
-        await this.folders.deleteTree(kbGuid, location);
+        if ((await Promise.all(tree.map((folder) => this.isUntouched(folder)))).every(Boolean)) {
+          await this.markChanged(kbGuid);
+          await this.folders.deleteTree(kbGuid, location);
+        } else await this.folders.update(kbGuid, location, { madeFor: undefined });
       }
     };
     return this.transaction(action, "docs");
