@@ -73,8 +73,17 @@ function findEdge(text: string, at: number, step: 1 | -1): number {
   return edge;
 }
 
-/** Where a part stands in a text: as words of their own, if there is such a place, and never as the rest of a number. */
+/** Where a part stands in a text as words of their own. */
 function findWords(whole: string, part: string): number {
+  let at = whole.indexOf(part);
+  while (at >= 0 && (isInWord(whole, at) || isInWord(whole, at + part.length))) at = whole.indexOf(part, at + 1);
+  return at;
+}
+
+/** As words of their own, if there is such a place, and never as the rest of a number. */
+function findPart(whole: string, part: string): number {
+  const words = findWords(whole, part);
+  if (words >= 0) return words;
   let inWord = -1;
   for (let at = whole.indexOf(part); at >= 0; at = whole.indexOf(part, at + 1)) {
     if (!isInWord(whole, at)) return at;
@@ -99,7 +108,7 @@ function findBeginning(text: string, texts: readonly Received[], least: number, 
       if (whole.includes(text.slice(0, middle))) length = middle;
       else tooLong = middle;
     }
-    const at = findWords(whole, text.slice(0, length));
+    const at = findPart(whole, text.slice(0, length));
     // Where lines were joined, the last word of one and the first of the next have become one.
     const isSure = (piece: string) => /\S\s+\S/.test(piece);
     if (at < 0) continue;
@@ -177,7 +186,7 @@ export class Arrivals {
 
   /**
    * Empty when the text was deleted. Its new place may have been changed since, and may be several.
-   * @param lineAbove The line to which its own was joined if that is what happened to it.
+   * @param lineAbove The line to which its own was joined if that is what happened to it. Nothing if its own is still there.
    */
   findPieces(text: string, lineAbove?: string): Piece[] {
     // An empty line is deleted here and added there all the time.
@@ -192,7 +201,10 @@ export class Arrivals {
     const isShortWord = (word: string, { text: whole, line, original }: Received) =>
       word === whole.trim() ||
       hasBox(word) ||
-      (word === text.trim() && (line === lineAbove || (original !== undefined && findWords(original.text, word) >= 0)));
+      (lineAbove !== undefined &&
+        word === text.trim() &&
+        findWords(whole, word) >= 0 &&
+        (line === lineAbove || (original !== undefined && findWords(original.text, word) >= 0)));
     let kept = 0;
     for (let start = 0; start < text.length;) {
       const last = pieces.at(-1);

@@ -194,6 +194,18 @@ test("a short line that one moves and extends stands once, whether another rewri
   expect(read(meet(solved, completed, sum))).toBe("7 + 1 + 8 = 16|one|big three|");
 });
 
+test("what others write in a short line that goes tears no new word that begins like it", () => {
+  const from = DocType.apply(base, edit(1, { insert: "to" }, { delete: 3 }));
+  const writing = edit(1, { retain: 2 }, { insert: " Bern" });
+  for (const [arranging, lines] of [
+    [composeOps([insert(0, "today we go"), remove(2)]), "today we go|one|Bern|big three|"],
+    [composeOps([edit(0, { retain: 3 }, { insert: " tomorrow" }), remove(1)]), "one tomorrow|Bern|big three|"],
+  ] as const) {
+    expect(read(meet(arranging, writing, from))).toBe(lines);
+    expect(read(meet(writing, arranging, from))).toBe(lines);
+  }
+});
+
 test("words that two people save at once, when both have removed or moved their line, stand once", () => {
   const writing = edit(1, { retain: 3 }, { insert: " 25" });
   const written = DocType.apply(base, writing);
