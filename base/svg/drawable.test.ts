@@ -101,6 +101,7 @@ describe("too much to draw:", () => {
     ["names with tabs", uses().replaceAll('"#a', '"#&#9;a')],
     ["names in codes of an address", uses().replaceAll('"#a', '"#%C3%A9').replaceAll('id="a', 'id="é')],
     ["parts in a style", svg(`<style>${uses()}</style><use href="#a9"/>`)],
+    ["behind a style", svg(`<style><!-- </style></svg> --></style>${uses()}`)],
     ["behind an instruction", `<?x <svg/> ?>${uses()}`],
     ["behind a bracket", `<!DOCTYPE svg [<!ENTITY x "]"><!ENTITY h "#a">]>${uses().replaceAll('"#a', '"&h;')}`],
     [

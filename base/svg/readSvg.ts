@@ -135,6 +135,14 @@ function countCorners(geometry: string): number {
   return (geometry.match(/[a-z]|\d*\.?\d+/gi)?.length ?? 0) / 2;
 }
 
+/** Whether what hides its content from browsers goes on behind the text, as in a style that seems to end in a comment. */
+function hidesWhatFollows(text: string): boolean {
+  return [...HOLDERS, ["<![CDATA[", "]]>"] as const].some(([begin, end]) => {
+    const at = text.lastIndexOf(begin);
+    return at >= 0 && !text.includes(end, at + begin.length);
+  });
+}
+
 function endOfTag(markup: string, start: number): number {
   for (let at = start; at < markup.length; at++) {
     const char = markup[at];
@@ -306,6 +314,7 @@ class Reader {
       const css = markup.slice(end + 1, close < 0 ? undefined : end + close);
       // In a drawing they are elements like any others, which it may name.
       if ((open.length > 0 || this.hasFormulas) && /<[a-z]/i.test(css)) throw new Unreadable("elements in a style");
+      if ((open.length > 0 || !this.isPage) && hidesWhatFollows(css)) throw new Unreadable("a style that ends later");
       if (this.isPage && this.hasDrawings && this.mayEndText(css, at)) throw new Unreadable("a style in a text");
       this.result.styles += `${this.decode(css)}\n`;
       this.result.weight += this.weighPictures(css);
