@@ -186,7 +186,7 @@ export class Arrivals {
 
   /**
    * Empty when the text was deleted. Its new place may have been changed since, and may be several.
-   * @param lineAbove The line to which its own was joined if that is what happened to it. Nothing if its own is still there.
+   * @param lineAbove The line to which its own was joined if that is what happened to it.
    */
   findPieces(text: string, lineAbove?: string): Piece[] {
     // An empty line is deleted here and added there all the time.
@@ -201,8 +201,7 @@ export class Arrivals {
     const isShortWord = (word: string, { text: whole, line, original }: Received) =>
       word === whole.trim() ||
       hasBox(word) ||
-      (lineAbove !== undefined &&
-        word === text.trim() &&
+      (word === text.trim() &&
         findWords(whole, word) >= 0 &&
         (line === lineAbove || (original !== undefined && findWords(original.text, word) >= 0)));
     let kept = 0;

@@ -39,7 +39,7 @@ export interface Result {
   /** Among them those of cells that nobody saw. Their text can be brought out, but nobody has deleted it. */
   unseen: Set<DocBlock>;
   after: ChangedBlock[];
-  /** By the lines that are gone: the next one above them that is still there, or "". */
+  /** By the lines that are gone: the next one above them that is still there. */
   linesAbove: Map<DocBlock, string>;
   /**
    * Two who have nothing of this in common are not in each other's way: the ids of changed blocks, the texts of new ones,
@@ -141,10 +141,10 @@ export class Characters {
       old.push(...removed);
       now.push(...added);
       const left = new Set(added.map(({ id }) => id));
-      let above = "";
+      let above: string | undefined;
       for (const block of removed) {
         if (left.has(block.id)) above = block.id;
-        else linesAbove.set(block, above);
+        else if (above) linesAbove.set(block, above);
       }
       // Text may also come out of a cell that nobody sees.
       if (!shownBefore.has(key)) for (const block of removed) unseen.add(block);
