@@ -4,8 +4,8 @@ import { askProcess } from "../askProcess.ts";
 
 /** Everybody waits while one up to this size is checked. A larger one gets a process. */
 const MOST_BYTES_HERE = 1_000_000;
-/** That reads some 10 MB a second. */
-const MOST_BYTES = 100_000_000;
+/** That may take some seconds for it. With three times as much, small shapes fill the memory that it may use. */
+const MOST_BYTES = 30_000_000;
 const MOST_REMEMBERED = 10_000;
 
 const knownPages = new Map<string, boolean>();
