@@ -363,4 +363,42 @@ describe("without its offline database a page opens the note from the service an
     await clock.runFor(3000);
     expect(await second.outcome()).toMatchObject({ shown: "second first base", served: "second first base" });
   });
+
+  test.each([
+    { name: "the note", close: (page: Ann) => void page.connection.end(true) },
+    { name: "its window", close: (page: Ann) => page.closeWindow() },
+  ])("and what it could not send before $name was closed is sent by the next one", async ({ close }) => {
+    const machine = createMachine(clock);
+    machine.isDiskBroken = true;
+    const ann = await open(machine, 10_000);
+    machine.setOnline(false);
+    ann.type("offline ");
+    await clock.runFor(3000);
+    close(ann);
+    machine.isDiskBroken = false;
+    machine.setOnline(true);
+    const next = await open(machine, 10_000);
+    expect(await next.outcome()).toEqual({ shown: "offline base", served: "offline base", setAside: [] });
+    expect(next.process.host.leftSteps.find(next.doc.dbId)).toEqual([]);
+  });
 });
+
+test.each([15, 20])(
+  "a window that closes with a full disk, %i ms after another opens, takes no further part in what others store",
+  async (openedForMs) => {
+    const closing = await open();
+    const { machine } = closing;
+    const staying = await open(machine);
+    machine.isDiskFull = true;
+    closing.type("1 ");
+    await clock.runFor(3000);
+    staying.type("2 ");
+    const next = await open(machine, openedForMs);
+    void closing.connection.end(true);
+    await clock.runFor(60);
+    machine.isDiskFull = false;
+    await clock.runFor(10_000);
+    expect(textOf(closing.doc.data)).toBe("1 base");
+    expect(await next.outcome()).toEqual({ shown: "1 2 base", served: "1 2 base", setAside: [] });
+  },
+);

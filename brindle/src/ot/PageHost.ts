@@ -16,7 +16,10 @@ export interface PageSignal {
 }
 
 /** What one open document needs of the offline database. */
-export type DocStore = Pick<OfflineDb, "getDoc" | "getOps" | "updateDoc" | "moveDoc" | "setAside" | "destroy">;
+export type DocStore = Pick<OfflineDb, "getDoc" | "getOps" | "updateDoc" | "moveDoc" | "setAside" | "destroy"> & {
+  /** What it holds goes with the page. */
+  isInMemory?: true;
+};
 
 /** Everything that the collaboration client takes from the browser, so that a simulation can stand in for it. */
 export interface PageHost {

@@ -188,6 +188,8 @@ export class LocalCopy {
     this.isClosing = true;
     this.wake();
     while (this.running) await this.running;
+    // A page without a disk, or with one that can't be read any more, still has its edits.
+    this.leave();
     this.isClosed = true;
     for (const stop of this.stopWatchingPages) stop();
     this.signal.close();
@@ -236,8 +238,10 @@ export class LocalCopy {
         failures = 0;
         if (mustLetGo) break;
       } else if (this.isClosing) {
-        // Nobody is left here to try again, so whoever takes the lock next makes this write.
+        // Nobody is left here to try again, so whoever takes the lock next makes this write. What others store from then on
+        // doesn't lead on from what this page has, so it takes no further turn.
         this.leave();
+        this.hasLeft = true;
         break;
       } else {
         // The lock stays ours: what others stored on top of the old row could no longer be ordered with what we have.
@@ -307,7 +311,11 @@ export class LocalCopy {
 
   /** For a page that ends. Whoever has the document next goes on from what it leaves. */
   private leave(): void {
-    this.hasLeft ||= this.stored.leave(this.unstored);
+    try {
+      this.hasLeft ||= this.stored.leave(this.unstored);
+    } catch (error) {
+      console.error(`OfflineDoc - no room for the last edits - ${toErrorMessage(error)}`);
+    }
   }
 
   private async write(data: DocData): Promise<boolean> {

@@ -198,11 +198,12 @@ export class StoredDoc {
 
   /** For a page that ends, with the edits that have not had their turn. Tells whether it left any. Needs no lock. */
   leave(unstored: readonly Step[]): boolean {
-    const { state, onDisk, page, sent, unwrittenAside } = this;
+    const { state, page, sent, unwrittenAside } = this;
     const steps = this.name([...state.steps, ...joinSteps(unstored)]);
     const last = steps.at(-1);
-    if ((!last || this.hasOnDisk(last)) && unwrittenAside.length === 0) return false;
-    const stored = countKnown(steps, onDisk.steps);
+    const onDisk = this.offlineDb.isInMemory ? [] : this.onDisk.steps;
+    if ((!last || last === onDisk.at(-1)) && unwrittenAside.length === 0) return false;
+    const stored = countKnown(steps, onDisk);
     this.host.leftSteps.leave(this.dbId, {
       page,
       syncVer: state.syncVer,

@@ -5,6 +5,7 @@ type OpRow = Awaited<ReturnType<DocStore["getOps"]>>[number];
 
 /** Holds documents for as long as the page is open. Only what is set aside still goes to the disk. */
 class MemoryDb implements DocStore {
+  readonly isInMemory = true;
   private readonly docs = new Map<string, DocRow>();
   private ops: OpRow[] = [];
 
