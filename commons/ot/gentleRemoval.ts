@@ -86,9 +86,11 @@ function without(op: DocOp, kept: readonly KeptPlace[]): DocOp {
   const writer = json1.writeCursor();
   reader.traverse(writer, (component) => {
     const [key, index, field] = reader.getPath();
-    const place = field === undefined ? `${key} ${index}` : "";
+    const place = `${key} ${index}`;
     for (const [name, value] of Object.entries(component) as [keyof JSONOpComponent, never][]) {
-      const isDropped = (name === "r" && removals.has(place)) || (name === "i" && insertions.has(place));
+      // A removal may name fields as well, those that it has met in a merge. They stay with their block.
+      const isDropped =
+        (name === "r" && removals.has(place)) || (name === "i" && field === undefined && insertions.has(place));
       if (!isDropped) writer.write(name, value);
     }
   });
