@@ -196,16 +196,22 @@ export class MarkdownSource {
     return markdown2Doc([...this.definitions, markdown].join("\n\n"), { file: this.markdown });
   }
 
+  private readPictures(): Map<string, string> {
+    const pictures = new Map<string, string>();
+    const own = this.markdown.match(OWN_PICTURE) ?? [];
+    markdown2Doc([...this.definitions, ...own].join("\n\n"), {
+      onStretch: (text, blocks) => {
+        const [[, address] = []] = writeAnew(this.doc, blocks).matchAll(WRITTEN_PICTURE);
+        if (address) pictures.set(address, text.trim());
+      },
+    });
+    return pictures;
+  }
+
   /** Gives each picture back the description and the link that it has in the source. */
   private withPictures(written: string): string {
     if (!written.includes("![image](")) return written;
-    this.pictures ??= new Map(
-      Array.from(this.markdown.matchAll(OWN_PICTURE), ([own]) => {
-        const read = markdown2Doc(BEFORE_SIZE.test(own) ? own : [...this.definitions, own].join("\n\n"));
-        const [[, address = ""] = []] = writeAnew(read, read.blocks).matchAll(WRITTEN_PICTURE);
-        return [address, own];
-      }),
-    );
+    this.pictures ??= this.readPictures();
     return written.replace(WRITTEN_PICTURE, (whole, address: string, size = "") => {
       const own = this.pictures?.get(address);
       if (!own || (size && !BEFORE_SIZE.test(own))) return whole;
