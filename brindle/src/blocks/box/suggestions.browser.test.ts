@@ -191,6 +191,14 @@ describe("the quick-insert menu", () => {
     expect(e.editor.getBlockData(e.block(0))).toMatchObject({ type: "code", code: "x" });
   });
 
+  test.each(["Backspace", "Control+Backspace", "Control+z"])("closes when %s empties its line", async (key) => {
+    const e = await openEditor(["‸"], withSuggestions());
+    await e.type("/");
+    await shown(".quick-insert-item");
+    await e.press(key, "Enter");
+    expect(e.lines()).toEqual(["", "‸"]);
+  });
+
   test("closes when nothing matches, and leaves the text", async () => {
     const e = await openEditor(["‸"], withSuggestions());
     await e.compose(["、"], "、");

@@ -44,7 +44,7 @@ export function handleSelectionChanged(editor: Editor): void {
   editor.lastSelectionDetail = detail;
   editor.broadcastCaretPos();
 
-  followSelection(editor, detail);
+  followSelection(editor);
   updateEntireSelection(editor, detail);
   editor.blockMenuButton?.handleSelectionChanged(detail);
   editor.commentsContainer?.handleSelectionChanged();
