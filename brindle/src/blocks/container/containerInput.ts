@@ -108,7 +108,8 @@ export function handleInput(event: Event): void {
     if (event.inputType === "deleteContentBackward") removeLeadingBreaks(block);
     handleBlockTextChanged(block, event.data?.length);
   }
-  keepWaitingLink(editor, waiting);
-  processQuickInput(editor, keyEvent, event.data ?? "");
+  const typed = event.data ?? "";
+  keepWaitingLink(editor, waiting, typed);
+  processQuickInput(editor, keyEvent, typed);
   checkHeldHeight();
 }

@@ -164,6 +164,25 @@ describe("text typed over a selection looks like the first letter that goes", ()
     ["but not once the link is gone", ["a [«two»](http://a.b/)"], "x Backspace z", ["a z‸"]],
   ]);
 
+  test.each<[string, string, string, string]>([
+    ["other words for a link", "[«the plan»](http://a.b/) c", "our new plan", "[our new plan](http://a.b/)‸ c"],
+    ["a word of a link", "[the «plan»](http://a.b/)", "list", "[the list](http://a.b/)‸"],
+    [
+      "a sentence that goes on behind a link",
+      "see [«here»](http://a.b/)",
+      "there. Then",
+      "see [there](http://a.b/). Then‸",
+    ],
+    ["an address for another", "[«http://a.b/»](http://a.b/)", "http://c.d/ e", "[http://c.d/](http://c.d/) e‸"],
+    ["an address for a label", "[«here»](http://a.b/) f", "http://c.d/ e", "[http://c.d/](http://c.d/) e‸ f"],
+    ["text for an address", "[«http://a.b/»](http://a.b/)", "milk", "milk‸"],
+    ["text for a link and more", "[«here](http://a.b/) it» is", "milk", "milk‸ is"],
+  ])("but a link leads only from its label: %s", async (_name, before, typed, after) => {
+    const e = await openEditor([before]);
+    await e.type(typed);
+    await expect.poll(() => e.lines()).toEqual([after]);
+  });
+
   test("also when an input method writes it", async () => {
     const e = await openEditor(["[«two»](http://a.b/) c"]);
     await sendToBrowser("Input.dispatchKeyEvent", { type: "rawKeyDown", key: "Process", windowsVirtualKeyCode: 229 });

@@ -6,6 +6,7 @@ import { withStyle } from "../../text/textStyles.ts";
 import { readBlockText } from "../blockData.ts";
 import { isTextTypeBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
+import { findLinkInText } from "../link/linkAddress.ts";
 import { insertBlockText, writeBlockText } from "../selection/blockTextEdits.ts";
 import { getSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
@@ -37,13 +38,24 @@ export function handleInputWithAttributes(
 
 /**
  * The browser writes behind a link, not into its end. So a link that text was typed into goes on waiting, also behind a
- * letter that was taken back, until the caret is moved or the link is gone.
+ * letter that was taken back, until the caret is moved, the link is gone, or what is typed is no label any more.
  */
-export function keepWaitingLink(editor: Editor, waiting: TextAttributes | null): void {
+export function keepWaitingLink(editor: Editor, waiting: TextAttributes | null, typed: string): void {
   const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
   if (!waiting?.link || !startBlock || !isTextTypeBlock(startBlock)) return;
-  const [before] = readBlockText(startBlock).getOpAt(startOffset);
-  if (before?.attributes?.link === waiting.link) editor.addWaitingCommand(waiting);
+  const text = readBlockText(startBlock);
+  const [before, after] = text.getOpAt(startOffset);
+  if (before?.attributes?.link !== waiting.link) return;
+  const { end } = text.getOpRange(before);
+  const isInside = end > startOffset || after?.attributes?.link === waiting.link;
+  const labelEnd = isInside || !typed ? -1 : findLabelEnd(before.insert);
+  if (labelEnd < 0) return editor.addWaitingCommand(waiting);
+  writeBlockText(startBlock, withStyle(text, end - before.insert.length + labelEnd, end, "link", false), end);
+}
+
+/** Where an address begins, which leads to itself, or a sentence ends, as a link's words hardly do. */
+function findLabelEnd(label: string): number {
+  return findLinkInText(label)?.start ?? label.search(/(?:[.!?]\s|[。！？])$/);
 }
 
 /** Inline code at the end of a text leaves no place for plain text, so the Right arrow makes one. */

@@ -145,7 +145,7 @@ function commit(editor: Editor, block: HTMLElement, caretOffset: number, compose
   if (!composed) return;
   const waiting = editor.getWaitingCommand();
   editor.clearWaitingCommand();
-  if (hasCaret) keepWaitingLink(editor, waiting);
+  if (hasCaret) keepWaitingLink(editor, waiting, composed);
   getBlockClass(block).handleBlockTextChanged?.(block);
   const key = editor.lastEvent instanceof KeyboardEvent ? editor.lastEvent : null;
   if (hasCaret) processQuickInput(editor, key, composed);
