@@ -12,7 +12,7 @@ import { filterForTextToHtml } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
 import { convertFragmentClass } from "./html.ts";
 
-const NOT_CONTENT = `.${EDITOR_CLASS.BLOCK_TOOLS}, .editor-code-config, .fake-caret`;
+const NOT_CONTENT = `.${EDITOR_CLASS.BLOCK_TOOLS}, .editor-code-config, .fake-caret, .editor-image-error`;
 
 export function toMarkdown(editor: Editor, options: { keepImageSize?: boolean; keepComments?: boolean } = {}): string {
   return doc2markdown(editor.data(), {

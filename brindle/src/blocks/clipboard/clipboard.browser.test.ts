@@ -150,6 +150,14 @@ describe("a copy", () => {
     expect(copy()["text/plain"]).toBe("so $x^2$\nPlans");
   });
 
+  test("has a picture that failed to load, and not what is shown in its place", async () => {
+    const note = await openMediaEditor(["one", picture("missing.svg"), "two"]);
+    await expect.poll(() => note.block(1).querySelector(".editor-image-error")).not.toBeNull();
+    await note.select(0, 0, 2, 3);
+    const copied = htmlToFragment(copy()["text/html"] ?? "");
+    expect([copied.textContent, copied.querySelectorAll("img").length]).toEqual(["onetwo", 1]);
+  });
+
   test("names the day of a due date in full, since tomorrow is another the day after", async () => {
     const tomorrow = Date.now() + 86_400_000;
     const due = { box: true, type: "calendar", date: tomorrow, time: false, reminder: "none", id: "_due" };
