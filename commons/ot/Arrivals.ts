@@ -94,7 +94,13 @@ function findPart(whole: string, part: string): number {
 }
 
 /** The longest beginning of `text`, in whole words, of `least` to `most` letters, that is in one of the texts. */
-function findBeginning(text: string, texts: readonly Received[], least: number, most: number): Beginning | undefined {
+function findBeginning(
+  text: string,
+  texts: readonly Received[],
+  least: number,
+  most: number,
+  hasCome: (received: Received) => boolean,
+): Beginning | undefined {
   let best: Beginning | undefined;
   let longer = text.slice(0, findEdge(text, least - 1, 1));
   for (const received of texts) {
@@ -114,7 +120,9 @@ function findBeginning(text: string, texts: readonly Received[], least: number, 
     if (at < 0) continue;
     const isBeginning = !isInWord(whole, at);
     const isWhole = !cutsNumber(whole, at + length) && (isBeginning || !isInWord(whole, at + length));
-    const isRest = length === text.length && (isWhole || isSure(text));
+    // A new "teapot" holds no "tea" from elsewhere, but in a line that has come here somebody may write on.
+    const mayEnd = () => !isInWord(whole, at + length) || hasCome(received);
+    const isRest = length === text.length && (isWhole || isSure(text)) && mayEnd();
     while (length > 0 && !isRest && !(isWordEdge(text, length) && !isInWord(whole, at + length))) length--;
     if (length > longest && (isBeginning || isRest || isSure(text.slice(0, length)))) {
       best = { length, received, at };
@@ -186,9 +194,10 @@ export class Arrivals {
 
   /**
    * Empty when the text was deleted. Its new place may have been changed since, and may be several.
+   * @param ownLine Where it stood.
    * @param lineAbove The line to which its own was joined if that is what happened to it.
    */
-  findPieces(text: string, lineAbove?: string): Piece[] {
+  findPieces(text: string, ownLine: string, lineAbove?: string): Piece[] {
     // An empty line is deleted here and added there all the time.
     if (!text.trim() || this.all.length === 0) return [];
     const copy = this.whole.has(text) ? undefined : this.copies.get(text)?.pop();
@@ -197,19 +206,22 @@ export class Arrivals {
       return keptParts.map((part) => ({ ...part, received: copy }));
 
     const pieces: Piece[] = [];
-    /** Few letters can be anywhere by chance, but not those of a line that was moved, or joined to the one above. */
-    const isShortWord = (word: string, { text: whole, line, original }: Received) =>
-      word === whole.trim() ||
+    /** With its line, which was moved, or joined to the one above. */
+    const hasCome = ({ line, original }: Received) =>
+      line === lineAbove || (original !== undefined && findWords(original.text, text.trim()) >= 0);
+    /** Few letters can be anywhere by chance, but not those of such a line. */
+    const isShortWord = (word: string, received: Received) =>
+      // Who writes on in a line sends its last letter once more.
+      (word === received.text.trim() && received.line !== ownLine) ||
       hasBox(word) ||
-      (word === text.trim() &&
-        findWords(whole, word) >= 0 &&
-        (line === lineAbove || (original !== undefined && findWords(original.text, word) >= 0)));
+      (word === text.trim() && findWords(received.text, word) >= 0 && hasCome(received));
     let kept = 0;
     for (let start = 0; start < text.length;) {
       const last = pieces.at(-1);
       // A blank stands everywhere, and belongs to the word before it.
       const isLoose = start > 0 && isBlank(text, start) && last?.start !== start - (last?.length ?? 0);
-      const piece = isWordEdge(text, start) && !isLoose ? this.find(text.slice(start), isShortWord) : undefined;
+      const piece =
+        isWordEdge(text, start) && !isLoose ? this.find(text.slice(start), isShortWord, hasCome) : undefined;
       // Two words may end with the blank that only one of them has left.
       const isTaken =
         last && last.received === piece?.received && last.at <= piece.at && piece.at < last.at + last.length;
@@ -227,7 +239,11 @@ export class Arrivals {
     return pieces.filter(({ start, length }) => hasBox(text.slice(start, start + length)));
   }
 
-  private find(text: string, isShortWord: (word: string, received: Received) => boolean): Beginning | undefined {
+  private find(
+    text: string,
+    isShortWord: (word: string, received: Received) => boolean,
+    hasCome: (received: Received) => boolean,
+  ): Beginning | undefined {
     // Most lines arrive as they were.
     const equals = (text.length >= SURE_LENGTH && this.whole.get(text)) || [];
     while (equals.length > 0 && equals.at(-1)?.text !== text) equals.pop();
@@ -240,7 +256,7 @@ export class Arrivals {
       const texts = this.indexOf(least).get(beginning) ?? [];
       const likely =
         least < SHORTEST_PIECE ? texts.filter((received) => isShortWord(beginning.trim(), received)) : texts;
-      const best = findBeginning(text, likely, least, most);
+      const best = findBeginning(text, likely, least, most, hasCome);
       if (best && best.length >= least) return best;
       most = findEdge(text, least, -1);
     }

@@ -152,6 +152,12 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     lines: "|one|two|new words, |",
   },
   {
+    name: "a split of a line whose last letter comes once more with what is written behind it",
+    arranging: [edit(2, { retain: 4 }, { delete: 5 }), insert(3, "three")],
+    writing: [edit(2, { retain: 8 }, { insert: "e " }, { delete: 1 })],
+    lines: "one|two|big |three |",
+  },
+  {
     name: "words that were deleted at a line's end while the same were typed elsewhere",
     arranging: [edit(1, { retain: 2 }, { delete: 1 }), edit(2, { retain: 9 }, { insert: " of us" })],
     writing: [edit(1, { retain: 3 }, { insert: "!" })],
@@ -195,14 +201,16 @@ test("a short line that one moves and extends stands once, whether another rewri
 });
 
 test("what others write in a short line that goes tears no new word that begins like it", () => {
-  const from = DocType.apply(base, edit(1, { insert: "to" }, { delete: 3 }));
-  const writing = edit(1, { retain: 2 }, { insert: " Bern" });
-  for (const [arranging, lines] of [
-    [composeOps([insert(0, "today we go"), remove(2)]), "today we go|one|Bern|big three|"],
-    [composeOps([edit(0, { retain: 3 }, { insert: " tomorrow" }), remove(1)]), "one tomorrow|Bern|big three|"],
+  const join = [edit(0, { retain: 3 }, { insert: " tomorrow" }), remove(1)];
+  for (const [short, arranging, lines] of [
+    ["to", [insert(0, "today we go"), remove(2)], "today we go|one|Bern|big three|"],
+    ["to", join, "one tomorrow|Bern|big three|"],
+    ["tea", [insert(0, "teapot"), remove(2)], "teapot|one|Bern|big three|"],
   ] as const) {
-    expect(read(meet(arranging, writing, from))).toBe(lines);
-    expect(read(meet(writing, arranging, from))).toBe(lines);
+    const from = DocType.apply(base, edit(1, { insert: short }, { delete: 3 }));
+    const writing = edit(1, { retain: short.length }, { insert: " Bern" });
+    expect(read(meet(composeOps(arranging), writing, from))).toBe(lines);
+    expect(read(meet(writing, composeOps(arranging), from))).toBe(lines);
   }
 });
 

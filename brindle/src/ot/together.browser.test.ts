@@ -73,6 +73,12 @@ describe("two editors of one note", () => {
     ann.editor.insertBlockText(ann.block(0), 4, "two three!");
     ann.editor.deleteBlock(ann.block(1), { localAction: true });
     await expect.poll(() => bob.lines()).toEqual(["one «two» three!"]);
+
+    splitTextBlock(ann.block(0), 4);
+    await expect.poll(() => bob.lines()).toEqual(["one ", "«two» three!"]);
+    ann.editor.insertBlockText(ann.block(0), 4, "and two three!");
+    ann.editor.deleteBlock(ann.block(1), { localAction: true });
+    await expect.poll(() => bob.lines()).toEqual(["one and «two» three!"]);
   });
 
   test("go on writing in the line that their words get when the other deletes theirs", async () => {

@@ -145,8 +145,13 @@ function findPlace(edge: Edge, { inserted, received }: PageChanges, takesNext: b
   const same = lines.find((each) => getBlockId(each) === id);
   if (same) return [same, offset];
   const places = lines.filter(isTextTypeBlock).map((each) => ({ line: each, start: 0, text: getBlockPlainText(each) }));
-  // A line that stays gets the end of the other one. Anything else was written there.
-  const parts = [...places, ...received.filter((words) => text.endsWith(words.text))].flatMap((place) => {
+  // A line that stays gets the end of the other one, perhaps behind a blank. Anything else was written there.
+  const ends = received.flatMap((words) => {
+    if (text.endsWith(words.text)) return words;
+    const before = words.text.length - text.length;
+    return words.text.endsWith(text) ? { ...words, start: words.start + before, text } : [];
+  });
+  const parts = [...places, ...ends].flatMap((place) => {
     const start = text.lastIndexOf(place.text, offset);
     const isHere = place.text && start >= left.length && offset <= start + place.text.length;
     return isHere ? { ...place, offset: place.start + offset - start } : [];
