@@ -45,6 +45,10 @@ describe("web pages", () => {
       "<p>Use <mark><code>a</code></mark><code>*b</code>.</p><p><u><code>c </code></u>d.</p><p>Next *e*</p><code>f</code>",
       ["Use ‹code|a*b›.", "‹code,underline|c› d.", "Next *e*", "‹code|f›"],
     ],
+    [
+      '<p><code><a href="http://h">f_1()</a></code></p><p><code><a href="http://h">Map</a>&lt;<a href="http://i">T</a>&gt;</code></p><pre><a href="http://h">c</a></pre>',
+      ["‹code,http://h|f_1()›", "‹code|Map<T>›", "code(Plain Text) c"],
+    ],
     ["<details><summary>a</summary>b</details>", ["a", "b"]],
     ["<p>a<br><br><b>b<br>c</b></p>", ["a", "‹bold|b›⏎‹bold|c›"]],
     [

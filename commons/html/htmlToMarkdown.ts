@@ -79,6 +79,18 @@ function partParagraphs(root: HTMLElement): void {
   for (const br of further) br.remove();
 }
 
+/** A code span holds nothing but text, so a link that is all of it goes around it. */
+function putLinksAroundCode(root: HTMLElement): void {
+  for (const code of root.querySelectorAll("code")) {
+    const link = code.querySelector("a[href]");
+    const text = link?.textContent.trim();
+    if (!link || !text || text !== code.textContent.trim() || code.closest("pre")) continue;
+    link.replaceWith(...link.childNodes);
+    code.replaceWith(link);
+    link.append(code);
+  }
+}
+
 /** A link's text is read without the escapes of its brackets. */
 function writeLinkText(content: string): string {
   return content.replace(/(`+)[^]*?\1|\\([[\]])/g, (match, _code, bracket?: string) =>
@@ -184,6 +196,7 @@ export function htmlToMarkdown(fragment: DocumentFragment, isCell = false): stri
   // A quote in a quote is one to us.
   for (const inner of root.querySelectorAll("blockquote blockquote")) inner.replaceWith(...inner.childNodes);
   gatherLists(root);
+  putLinksAroundCode(root);
   markTexts(root);
   converter ??= createConverter();
   return converter.turndown(root).replace(/^\ufdd1+ *$/gm, "");
