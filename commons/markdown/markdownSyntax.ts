@@ -69,9 +69,9 @@ export function writeCodeSpan(code: string): string {
   return fence + pad + code + pad + fence;
 }
 
-/** Prices and variables are none: "$5 and $6", "5$, 6$", "$HOME/bin:$PATH", "${a}${b}". But "$n$th" is one. */
+/** Prices and variables are none: "$5 and $6", "5$, 6$", "$HOME/bin:$PATH", "${a}${b}". But "$n$th" and "$]0, 1[$" are. */
 export function isFormula(tex: string, next: string): boolean {
-  if (/^[\s,;:)\]/]|^\. |[\s\\]$/.test(tex) || /[\d{]/.test(next)) return false;
+  if (/^[\s,;:)/]|^\](?![-+(\\\w][^,;[\]]*[,;][^[\]]+[[\]])|^\. |[\s\\]$/.test(tex) || /[\d{]/.test(next)) return false;
   return !/[a-z_(]/i.test(next) || !/^[a-z]{2}|[^\w)}\]'|!]$/i.test(tex);
 }
 

@@ -114,6 +114,8 @@ const EMPHASIS_OR_PRODUCT =
 
 /** C:\Users\ann\.ssh, D:\_old and \\server\c$\temp. */
 const WINDOWS_PATH = /(?<![\p{L}\p{N}\\])(?:[a-z]:|\\\\[\w.-]+)(?=\\[._]?[\p{L}\p{N}])(?:\\[^\\\s`]*)+/giu;
+/** What a path hides. Any other "$" at its end may be that of a formula: $f:\R\to\R$ looks like a path. */
+const PATH_SIGN = /\\\$?|(?<=\w)\$(?=[\\\w])|(?<=^\\\\[\w.-]+\\\w+)\$/g;
 
 /** >= 5 and, where no other line is quoted, >5 people. */
 const GREATER = /^(?<!^[ \t]*>[^\n]*\n)([ \t]*(?:(?:[-+*]|\d{1,9}[.)])[ \t]+)?)>(?=\d(?![^\n]*\n[ \t]*>)|=)/gm;
@@ -123,7 +125,7 @@ export function hidePlainSigns(markdown: string, isTag: TagRule): string {
   if (text.includes("<"))
     text = text.replace(ESCAPE_OR_TAG, (tag) => (tag[0] === "\\" || isTag(tag) ? tag : hide("<") + tag.slice(1)));
   if (text.includes(">")) text = text.replace(GREATER, (_start, before: string) => before + hide(">"));
-  if (text.includes("\\")) text = text.replace(WINDOWS_PATH, (path) => path.replace(/[\\$]/g, hide));
+  if (text.includes("\\")) text = text.replace(WINDOWS_PATH, (path) => path.replace(PATH_SIGN, hide));
   for (const [sign, plain] of RULES) if (text.includes(sign)) text = text.replace(plain, hide);
   if (!text.includes("*")) return text;
   return text.replace(EMPHASIS_OR_PRODUCT, (match, factors = "", powers = "") =>
