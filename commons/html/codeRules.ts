@@ -24,6 +24,13 @@ function linesOf(element: HTMLElement, selector: string): string {
   return Array.from(element.querySelectorAll(selector), (line) => line.textContent.replace(/\n$/, "")).join("\n");
 }
 
+/** Whether all of the code is in an element of its own, beside a label or a button that copies it. */
+function isLabelledCode(pre: HTMLElement): boolean {
+  const [code, ...others] = pre.querySelectorAll<HTMLElement>(":scope > code");
+  const hasOwnText = [...pre.childNodes].some((node) => node.nodeName === "#text" && node.textContent?.trim());
+  return code !== undefined && others.length === 0 && holdsOnlySpans(code) && !hasOwnText;
+}
+
 function codeRule(
   filter: (element: HTMLElement) => boolean,
   codeOf: (element: HTMLElement) => string = textWithBreaks,
@@ -60,7 +67,9 @@ function standsAlone(code: HTMLElement): boolean {
 
 /** A later rule is tried before an earlier one. */
 export const codeRules: Record<string, TurndownService.Rule> = {
-  preOnlyBlockToCode: codeRule((element) => element.nodeName === "PRE" && !element.querySelector(PARTS)),
+  preOnlyBlockToCode: codeRule(
+    (element) => element.nodeName === "PRE" && !element.querySelector(PARTS) && !isLabelledCode(element),
+  ),
   codeOnlyBlockToCode: codeRule(
     (element) =>
       element.nodeName === "CODE" &&

@@ -57,6 +57,10 @@ describe("web pages", () => {
     ],
     ['<ul><li><input type="checkbox" checked> a</li><li><code>c</code></li></ul>', ["L1:checked a", "L1:• ‹code|c›"]],
     ["<pre><code><span>a</span>\n  ```<br>b\n</code></pre>", ["code(Plain Text) a¶  ```¶b"]],
+    [
+      "<pre><button>Copy</button><code>npm install\nnpm test</code></pre>",
+      ["Copy", "code(Plain Text) npm install¶npm test"],
+    ],
     ['<div><span class="hljs-keyword">if</span> x</div>', ["code(Plain Text) if x"]],
     [
       '<pre class="prism-code language-go"><div class="token-line">a</div><div class="token-line">b</div></pre>',
