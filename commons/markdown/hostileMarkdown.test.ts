@@ -31,6 +31,9 @@ test.each([
   expect(await measureGrowth(read, part)).toBeLessThan(4),
 );
 
+test("so does that for thousands of definitions of one label", async () =>
+  expect(await measureGrowth(read, "[a]: b\n", 8000)).toBeLessThan(4));
+
 test("what is nested too deeply is text", () => {
   const { blocks } = read(`${"> ".repeat(5000)}kept\n\nafter`);
   expect(blocks.map(({ text }) => text?.at(-1)?.insert.slice(-5))).toEqual([" kept", "after"]);

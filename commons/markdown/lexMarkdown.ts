@@ -114,6 +114,9 @@ function ours<Expected>(token: DialectToken): Expected {
   return token as Expected;
 }
 
+/** No link can have it. */
+const UNUSED_LABEL = "\n";
+
 class DialectTokenizer extends Tokenizer {
   constructor(private readonly isDefinition: MarkupRules["isDefinition"]) {
     super();
@@ -122,9 +125,14 @@ class DialectTokenizer extends Tokenizer {
   override def(source: string): Tokens.Def | undefined {
     const token = super.def(source);
     if (!token) return undefined;
+    const { links } = this.lexer.tokens;
     const isDefinition = this.isDefinition(token.tag, token.raw);
-    // The lexer drops a second definition of a label, text and all, so it gets a label that no link has.
-    if (!isDefinition || this.lexer.tokens.links[token.tag]) token.tag += `\n${source.length}`;
+    if (!isDefinition || links[token.tag]) {
+      // The lexer drops a second definition of a label, text and all. It compares each text with all labels, so these
+      // share one.
+      delete links[UNUSED_LABEL];
+      token.tag = UNUSED_LABEL;
+    }
     // Nothing else may be left of a list's item.
     if (isDefinition && this.lexer.state.top) return token;
     return ours({ ...token, type: "plainDefinition", tokens: this.lexer.inline(token.raw.trimEnd()) });
