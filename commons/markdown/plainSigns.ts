@@ -92,8 +92,8 @@ export function createMarkupRules(markdown: string, scope: TagScope): MarkupRule
 const RULES: [sign: string, plain: RegExp][] = [
   // 2*3, COUNT(*), '*.txt', rm *.txt dist/*
   ["*", /\*(?:(?<=\d.)(?=\d)|(?<=[([].)(?=[)\]])|(?<=['" ].)(?=\.[a-z\d.]+['" ]))/g],
-  // /* header */
-  ["*", /(?<=(?:^|\s)\/)\*+(?=\s|$)|(?<=\s)\*+(?=\/(?:\s|$))/gm],
+  // /* header */, but not the ends of **bread /** wine
+  ["*", /(?<=(?:^|\s)\/)\*+(?=\s|$)(?<!\*[^\s*/][^*\n]*\/\*+)|(?<=\s)\*+(?=\/(?:\s|$))(?!\/[^*\n]*[^\s*/]\*)/gm],
   // SELECT a.*, b.*
   ["*", /(?<![*\w])\w+\.\*(?:, *\w+\.\*)+/g],
   // __init__.py, __init__(self)
@@ -112,8 +112,8 @@ const RULES: [sign: string, plain: RegExp][] = [
 const EMPHASIS_OR_PRODUCT =
   /\*(?:(?<![a-z\d)].)(?=\S)[^*\n]*(?<=\S)\*|(?<=[a-z\d)].)(?:(?=[a-z\d])([^*\n]*)(?<=[a-z\d])\*(?=[a-z\d])|\*(?=\d)([^*\n]*)(?<=[a-z\d)])\*\*(?=\d)))/gi;
 
-/** C:\Users\ann\.ssh, D:\_old and \\server\c$\temp. */
-const WINDOWS_PATH = /(?<![\p{L}\p{N}\\])(?:[a-z]:|\\\\[\w.-]+)(?=\\[._]?[\p{L}\p{N}])(?:\\[^\\\s`]*)+/giu;
+/** C:\Users\ann\.ssh, D:\_old and \\server\c$\temp, but not one that is written with escapes: D:\\photos\_old. */
+const WINDOWS_PATH = /(?<![\p{L}\p{N}\\])(?:[a-z]:|(?<!\b[a-z]:)\\\\[\w.-]+)(?=\\[._]?[\p{L}\p{N}])(?:\\[^\\\s`]*)+/giu;
 /** What a path hides. Any other "$" at its end may be that of a formula: $f:\R\to\R$ looks like a path. */
 const PATH_SIGN = /\\\$?|(?<=\w)\$(?=[\\\w])|(?<=^\\\\[\w.-]+\\\w+)\$/g;
 
