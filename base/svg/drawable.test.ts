@@ -94,6 +94,17 @@ describe("too much to draw:", () => {
         '<foreignObject><div style="column-width:1px;height:1px"><p style="height:1000000px"/></div></foreignObject>',
       ),
     ],
+    [
+      "columns by a parted rule",
+      svg("<style>p{column-<!-- -->width:1px}</style><foreignObject><p>a</p></foreignObject>"),
+    ],
+    [
+      "columns by a rule in an address",
+      svg(
+        '<style>@import "data:text/\\a css;base64,cHtjb2x1bW5zOjFweH0=";</style><foreignObject><p>a</p></foreignObject>',
+      ),
+    ],
+    ["wide cells", svg(`<foreignObject><table>${'<tr><td rowspan="60000"/></tr>'.repeat(9)}</table></foreignObject>`)],
     ["circles", svg(times(9, (n) => `<g id="a${n}">${times(9, (m) => `<use href="#a${m}"/>`)}</g>`))],
     ["a drawing in a drawing", svg(`<image href="${toAddress(uses())}"/>`)],
     ["one in a rule", svg(`<style>a{background:url("data:image/svg+xml,${encodeURIComponent(uses())}")}</style>`)],
@@ -161,6 +172,10 @@ describe("drawn:", () => {
           200,
         ),
       ),
+    ],
+    [
+      "words that mean something in a style",
+      svg('<marker id="m"/><path marker-end="url(#m)"/><text>Columns: id, name</text><text>+ path(): string</text>'),
     ],
   ])("%s", (_, markup) => {
     expect(isDrawable(markup)).toBe(true);

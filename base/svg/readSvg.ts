@@ -44,6 +44,8 @@ const OUTSIDE_INPUT = /^(?:Source|Background)(?:Graphic|Image|Alpha)$|^(?:Fill|S
 const LABEL = /^(?:aria-.*|alt|title)$/;
 /** Attributes that can give a shape its corners, those of an animation included. */
 const GEOMETRY = /^(?:d|points|values|from|to|by)$/;
+/** One cell can stand for thousands of rows and columns. */
+const CELL_SPAN = /^(?:col|row)?span$/;
 /** Also one without a value, and with whatever browsers take for a part of its name. */
 const ATTRIBUTE =
   /([^ \t\n\f\r/][^ \t\n\f\r/=]*)(?:[ \t\n\f\r]*=[ \t\n\f\r]*(?:"([^"]*)"|'([^']*)'|([^ \t\n\f\r"'][^ \t\n\f\r]*)))?/g;
@@ -56,13 +58,17 @@ const NAMESPACE_DEFAULT = /<!ATTLIST\s+[^\s>]+\s+xmlns[^<>]*>/g;
 const ENTITY = /<!ENTITY\s+([^\s%]+)\s+(?:"([^"<&%]*)"|'([^'<&%]*)')\s*>/g;
 /** Its head is short, or it is none that we follow. */
 const SVG_ADDRESS = /data:\s*image\/svg[^,]{0,200}(,?)/gi;
+/** What may part a word of a drawing's style sheet, and isn't there for a browser. */
+const SEAM = /<!--[^]*?-->|<\?[^]*?\?>|<!\[CDATA\[|\]\]>/g;
 const STYLE_COMMENT = /\/\*[^]*?(?:\*\/|$)/g;
 /** What a style sheet can draw with. */
 const RESOURCE = /<(?:[^\s<>:]*:)?(?:clippath|filter|marker|mask|pattern)[\s>]/i;
 /** A box of one pixel's width cuts a few bytes into millions of columns. */
 const COLUMNS = /column(?:s|-count|-width)\s*(?::|\/\*)/i;
-/** It can give corners to any shape. */
-const PATH_IN_STYLE = /\bpath\(/i;
+/** It holds text that flows, and tables. */
+const PAGE_PART = /<(?:[^\s<>:]*:)?foreignobject[\s>]/i;
+/** They can give corners to any shape, the second those of a label. */
+const PATH_IN_STYLE = /\b(?:path|attr)\(/i;
 /** All parts below would inherit it. */
 const PART_IN_VARIABLE = /[;{"'>](?=[^:;{}<>"']*--)[^:;{}<>"']*:[^;{}<>"']*url\(\s*["']?#/i;
 const CLASS_ANIMATION = /attributeName\s*=\s*["']\s*class/i;
@@ -115,10 +121,14 @@ function toKey(id: string): string {
   return /^[^\s"'()<>,;]*/.exec(id)?.[0] ?? "";
 }
 
+/** As a browser reads an address. */
+function withoutLineEnds(text: string): string {
+  return text.replace(/[\t\n\r]/g, "");
+}
+
 export function findReferences(value: string): string[] {
   if (!/[#%\\(]/.test(value)) return [];
-  // A browser leaves tabs and line ends out of addresses.
-  const plain = decodePercents(decodeEscapes(value)).replace(/[\t\n\r]/g, "");
+  const plain = withoutLineEnds(decodePercents(decodeEscapes(value)));
   return [
     ...Array.from(plain.matchAll(/#([^\s"'()<>,;#]+)/g), ([, id = ""]) => id),
     ...Array.from(plain.matchAll(/(?:blur|drop-shadow)\(/gi), () => FILTER_FUNCTION),
@@ -194,10 +204,10 @@ class Reader {
     const text = decodeEscapes(this.decode(markup));
     // A comment can part a value; and what looks like one outside a style would hide all up to the next.
     const hasPartInVariable = () => [text, text.replace(STYLE_COMMENT, "")].some((each) => PART_IN_VARIABLE.test(each));
-    if (RESOURCE.test(markup) && (STYLE_ADDRESS.test(text) || CLASS_ANIMATION.test(text) || hasPartInVariable()))
+    const hasStyleAddress = STYLE_ADDRESS.test(withoutLineEnds(text));
+    if (RESOURCE.test(markup) && (hasStyleAddress || CLASS_ANIMATION.test(text) || hasPartInVariable()))
       throw new Unreadable("parts that are named elsewhere");
-    if (!this.isPage && COLUMNS.test(text)) throw new Unreadable("columns");
-    if (this.hasMarkers && PATH_IN_STYLE.test(text)) throw new Unreadable("corners in a style");
+    if (!this.isPage && hasStyleAddress && PAGE_PART.test(markup)) throw new Unreadable("a style that is elsewhere");
     for (let at = 0, end = 0; (at = markup.indexOf("<", end)) >= 0;) {
       this.addData((at - end) / TEXT_PER_SHAPE);
       if (markup.startsWith("<!--", at)) end = this.skipUnseen("-->", at, at + 4);
@@ -210,6 +220,13 @@ class Reader {
     }
     if (this.open.length > 0 && !this.isPage) throw new Unreadable("an open element");
     return this.result;
+  }
+
+  /** Of a style sheet or an attribute. In a text the same words only say something to a person. */
+  private checkStyle(css: string): void {
+    const plain = decodeEscapes(this.decode(css));
+    if (!this.isPage && COLUMNS.test(plain)) throw new Unreadable("columns");
+    if (this.hasMarkers && PATH_IN_STYLE.test(plain)) throw new Unreadable("corners in a style");
   }
 
   /** To the part that is open. */
@@ -316,11 +333,14 @@ class Reader {
       if ((open.length > 0 || this.hasFormulas) && /<[a-z]/i.test(css)) throw new Unreadable("elements in a style");
       if ((open.length > 0 || !this.isPage) && hidesWhatFollows(css)) throw new Unreadable("a style that ends later");
       if (this.isPage && this.hasDrawings && this.mayEndText(css, at)) throw new Unreadable("a style in a text");
+      this.checkStyle(css);
+      if (!this.isPage) this.checkStyle(css.replace(SEAM, ""));
       this.result.styles += `${this.decode(css)}\n`;
       this.result.weight += this.weighPictures(css);
       return close < 0 ? markup.length : this.skip(">", end + close);
     }
     if (open.length === 0 && name !== "svg") {
+      this.checkStyle(tag);
       this.result.weight += this.weighPictures(tag);
       return end + 1;
     }
@@ -376,6 +396,7 @@ class Reader {
     for (const [, fullKey = "", quoted, apostrophed, bare] of attributes.matchAll(ATTRIBUTE)) {
       const key = fullKey.replace(/^.*:/, "").toLowerCase();
       const value = quoted ?? apostrophed ?? bare ?? "";
+      if (!LABEL.test(key)) this.checkStyle(value);
       if (this.hasMarkers && GEOMETRY.test(key)) corners += countCorners(this.decode(value));
       // Of two ids a browser takes the first, and none with a prefix.
       const ownName = this.isPage ? fullKey.toLowerCase() : fullKey;
@@ -383,6 +404,7 @@ class Reader {
       else if (key === "class") part.classes.push(...this.decodeName(value).split(/\s+/));
       else if (key === "result") part.result ||= value;
       else if (key === "in" || key === "in2") inputs.push(value);
+      else if (CELL_SPAN.test(key)) part.weight += Math.abs(Number.parseInt(this.decode(value), 10)) || 0;
       else if (key === "radius") part.weight += weighRadius(this.decode(value));
       else if (!LABEL.test(key) && !(key === "href" && POINTER.test(name))) {
         const pictures = this.weighPictures(value);
