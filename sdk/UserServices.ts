@@ -9,6 +9,7 @@ import { RendererMessageClient } from "./core/RendererMessageClient.ts";
 import { FavoriteApi } from "./favorite/FavoriteApi.ts";
 import { KbApi } from "./kb/KbApi.ts";
 import type { KbEntity } from "./kb/KbEntity.ts";
+import { UnsentChanges } from "./kb/UnsentChanges.ts";
 import { getKbService, type KbServices } from "./KbServices.ts";
 import { MessageApi } from "./message/MessageApi.ts";
 import { SettingsApi } from "./settings/SettingsApi.ts";
@@ -30,6 +31,8 @@ export interface UserServices {
   readonly messageClient: RendererMessageClient;
   /** Asks the worker for a full sync now. */
   sync(): void;
+  /** For a sign-out: whoever used somebody else's computer may never come back to what has stayed there. */
+  sendUnsent(): Promise<void>;
   getKbService(kb: KbEntity): KbServices;
   getPersonalKbService(): Promise<KbServices>;
 }
@@ -50,6 +53,7 @@ export function getUserService(context: ContainerHelper, account: AccountEntity)
     templateApi: container.get(TemplateApi),
     messageClient,
     sync: () => messageClient.request(Action.Worker.StartSync),
+    sendUnsent: () => container.get(UnsentChanges).send(),
     getKbService: (kb) => getKbService(context, records.currentAccount(), kb),
     async getPersonalKbService() {
       const kb = await kbApi.getPersonalKb();

@@ -49,6 +49,26 @@ describe("a page's request", () => {
   });
 });
 
+test("what was changed a moment before a sign-out is sent first, in every knowledge base", async () => {
+  const client = await openClient();
+  const { page, worker } = client;
+  const { bizGuid } = await page.user.bizApi.createBiz("Team", "", "");
+  await page.user.bizApi.createKb(bizGuid, "Group", true, false);
+  await worker.syncAll();
+  worker.listen();
+  const requests = watchRequests(client);
+  await page.user.sendUnsent();
+  expect(requests).toEqual([]);
+
+  const kbs = (await page.user.kbApi.getKbs()).map((kb) => page.user.getKbService(kb));
+  const written = kbs.map(({ kb: { kbGuid } }) => expect.stringMatching(`^/ks/note/upload/${kbGuid}`));
+  expect(written).toHaveLength(2);
+  const fields = { title: "Last words", category: "", html: "" };
+  for (const { kb, docApi } of kbs) await docApi.createDoc({ kbGuid: kb.kbGuid, ...fields });
+  await page.user.sendUnsent();
+  expect(requests).toEqual(expect.arrayContaining(written));
+});
+
 test("a new worker clears the flag of the one that was stopped, and syncs unasked", async () => {
   const client = await openClient();
   const flags = client.page.context.getAccountSettings();

@@ -1,3 +1,4 @@
+import { Logger } from "../../base/index.ts";
 import type { AppStore } from "../store/AppStore.ts";
 import { didUserLogout } from "../store/eventBus.ts";
 import { KEY_SIGNED_OUT, LocalStore } from "../store/localStore.ts";
@@ -13,6 +14,10 @@ export async function signOut(store: AppStore, isCertain = false): Promise<void>
   const answer = (await window.pageEnding?.mayEnd()) ?? "yes";
   if (answer !== "yes" && !isCertain) return;
   const userGuid = store.user?.account.userGuid ?? "";
+  if (!isCertain)
+    await store.user?.sendUnsent().catch((err: unknown) => Logger.error("Failed to send what was changed", { err }));
+  // It takes a moment, in which the user may have asked again.
+  if (!store.user) return;
   await store.logout();
   store.clear();
   LocalStore.set(KEY_SIGNED_OUT, { userGuid, time: Date.now() });
