@@ -3,7 +3,7 @@ import { expectNoAxeFindingsInBothThemes } from "./testing/expectNoAxeFindings.t
 import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { NoteListPane } from "./testing/noteList.ts";
-import { editAtEnd } from "./testing/notes.ts";
+import { editAtEnd, noteLines } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { type Credentials, postToServer, signIn } from "./testing/signIn.ts";
 
@@ -102,6 +102,11 @@ test("a new note is listed, selected and opened", async () => {
     .locator(".orvella-right-pane [contenteditable=true], .orvella-right-pane textarea")
     .first()
     .waitFor({ state: "attached" });
+  await list.root.getByRole("button", { name: "New Note" }).click();
+  // The first keys come before the editor has loaded.
+  await list.page.keyboard.type("Packing list\nTwo pairs of boots");
+  await expect.poll(() => noteLines(list.page)).toEqual(["Packing list", "Two pairs of boots"]);
+  await expect.poll(() => list.titles()).toEqual(["Packing list", "<Untitled Note>", LISBON]);
   await list.show("Recipes");
   await expect.poll(() => list.titles()).toEqual([BREAD]);
   expect(await list.selectedTitles()).toEqual([]);

@@ -13,6 +13,7 @@ import { clearInitEdit, clearNoteInitPosition, getNoteInitPosition, isInitEdit }
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
 import { toast } from "../../uikit/notices/toast.ts";
+import { readEarlyText } from "../../viewkit/earlyKeys.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
@@ -167,8 +168,12 @@ export class CollabView {
     });
     this.reportText();
 
-    if (isInitEdit(this.openedAs) && !editor.isReadOnly()) editor.focus();
-    else if (!this.props.isExtra && this.store.tabs.isActiveNote(this.openedAs.docGuid) && isFocusLost()) this.focus();
+    if (isInitEdit(this.openedAs) && !editor.isReadOnly()) {
+      const typed = readEarlyText();
+      editor.focus();
+      if (typed) editor.pastePlainText(typed);
+    } else if (!this.props.isExtra && this.store.tabs.isActiveNote(this.openedAs.docGuid) && isFocusLost())
+      this.focus();
     clearInitEdit(this.openedAs);
     const blockId = getNoteInitPosition(this.openedAs);
     clearNoteInitPosition(this.openedAs);
