@@ -43,12 +43,14 @@ export interface DesktopEditorProps {
 }
 
 function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
+  const { isDesktopApp, windowManager } = window.orvApp;
   return {
     onDownloadImage: (_editor, src) => downloadObjectToFile(src),
     onCreateDrawIoFrame: showDrawIoDialog,
     onCloseDrawIoFrame: closeDrawIoDialog,
     onEndInitDrawIo: endInitDrawIo,
-    onExecutePaste: () => window.orvApp.windowManager.executeCommand("paste"),
+    // A browser pastes only when it is told to by its own means.
+    onExecutePaste: isDesktopApp ? () => windowManager.executeCommand("paste") : undefined,
     onSaveImage: (_editor, image, fileName) => void saveImageToFile(image.src, fileName),
     ...createFileCallbacks(),
     ...linkClickCallbacks,
