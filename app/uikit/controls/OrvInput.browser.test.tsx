@@ -39,6 +39,14 @@ test("typing filters the list; arrows wrap; Enter chooses without submitting and
   expect(onEnterInput).toHaveBeenCalledTimes(1);
 });
 
+test("Enter submits at once what is in no entry of the list", async () => {
+  const onEnterInput = vi.fn();
+  renderPage(<Fruit autoComplete onEnterInput={onEnterInput} />);
+  await field.fill("fig");
+  await userEvent.keyboard("{Enter}");
+  expect(onEnterInput).toHaveBeenCalledTimes(1);
+});
+
 test("the dropdown button offers every item", async () => {
   renderPage(<Fruit selectable />);
   await page.getByRole("button").click();

@@ -109,7 +109,7 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
 
   const handleListKey = (event: KeyboardEvent) => {
     if (isComposingKey(event)) return;
-    if (event.key === "Enter" && dropdown.isOpen) {
+    if (event.key === "Enter" && hasEntries) {
       event.preventDefault();
       const item = items[dropdown.position];
       if (item !== undefined) props.onSelectItem?.(item);
@@ -122,7 +122,7 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
 
   const handleKeyDown: InputBaseProps["onKeyDown"] = (event) => {
     if (event.key === "Enter" && !isComposingKey(event)) {
-      if (dropdown.isOpen) return;
+      if (hasEntries) return;
       props.onEnterInput?.(event);
     }
     props.onKeyDown?.(event);
