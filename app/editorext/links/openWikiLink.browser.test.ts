@@ -35,6 +35,16 @@ test("a link that was pasted into another knowledge base leads to its note", asy
   expect(tabs.openNote).toHaveBeenCalledWith(expect.objectContaining({ docGuid }), expect.anything());
 });
 
+test("a link without an id leads to the notes of its name, also to a Markdown note", async () => {
+  const { device, store, tabs } = await setUp();
+  const open = (name: string) => openWikiLink(store, device.kb, { name, linkId: "", blockId: "" });
+  await addNote(device, { title: "Soup.md", type: "lite/markdown" });
+  await open("Soup");
+  await addNote(device, { title: "Soup" });
+  await open("Soup");
+  expect(tabs.openNotesInNewTab.mock.calls).toMatchObject([[[{ title: "Soup.md" }]], [[{ title: "Soup" }]]]);
+});
+
 test("a keyword keeps its id when it is clicked, and all links to it get a new one only after its note was deleted", async () => {
   const { device, store, tabs } = await setUp();
   const holder = await addNote(device);

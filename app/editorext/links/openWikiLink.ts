@@ -85,8 +85,11 @@ export async function openWikiLink(
   const { name, linkId, blockId } = link;
   const note = linkId ? await findLinkedNote(store, services, linkId) : null;
   if (note) return showNote(store, note, blockId);
-  const named = await docApi.getDocByTitle(name);
-  if (named.length > 0) return store.tabs.openNotesInNewTab(named);
+  // The title of a Markdown note ends like its file's name, and links to it mostly don't.
+  for (const title of [name, `${name}.md`]) {
+    const named = await docApi.getDocByTitle(title);
+    if (named.length > 0) return store.tabs.openNotesInNewTab(named);
+  }
 
   const keywordId = GUID.test(linkId) ? linkId : "";
   if (keywordId && note === undefined && editor && (await isInTrash(services, linkId))) {
