@@ -1,5 +1,5 @@
-import { describe, expect, inject, test, vi } from "vitest";
-import type { Disposer } from "../../../base/index.ts";
+import { describe, expect, inject, onTestFinished, test, vi } from "vitest";
+import { delay, type Disposer } from "../../../base/index.ts";
 import { addNote, carry, twoDevices } from "../../../sdk/testing/notes.ts";
 import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
 import type { AppStore } from "../../store/AppStore.ts";
@@ -85,6 +85,36 @@ test("a view whose note was protected elsewhere saves nothing before it has read
   await here.kb.docApi.decryptDoc(docGuid, PASSWORD);
   expect(await here.kb.docApi.getHtml(docGuid)).toContain("and more");
 });
+
+test.each([
+  { kind: "readable", longestUnsavedMs: 2500 },
+  { kind: "protected", longestUnsavedMs: 20_000 },
+])(
+  "even typing in a $kind note is saved in time, but not held up by slow saves",
+  async ({ kind, longestUnsavedMs }) => {
+    const { here, there, docGuid, protect } = await sharedNote();
+    if (kind === "protected") await protect();
+    await carry(there, here);
+    const { body } = await openBody(here, docGuid, PASSWORD);
+    await load(body);
+    const { docApi } = here.kb;
+    const saveHtml = docApi.saveHtml.bind(docApi);
+    vi.spyOn(docApi, "saveHtml").mockImplementation(async (...args) => {
+      await delay(1000);
+      return saveHtml(...args);
+    });
+    await body.save(toBody("<p>old, and more</p>"));
+
+    const save = vi.spyOn(body, "save").mockResolvedValue(true);
+    vi.useFakeTimers({ toFake: ["setTimeout"] });
+    onTestFinished(() => void vi.useRealTimers());
+    body.noteChange();
+    vi.advanceTimersByTime(longestUnsavedMs - 1);
+    expect(save).not.toHaveBeenCalled();
+    vi.advanceTimersByTime(longestUnsavedMs);
+    expect(save).toHaveBeenCalled();
+  },
+);
 
 describe("what two windows have written in one note", () => {
   test("is put together in the store, and in the view that saved too late", async () => {

@@ -26,6 +26,8 @@ export const RESOURCE_FOLDER = "index_files/";
 
 /** What a crash may cost of even typing, less the time that the writing takes. */
 const LONGEST_UNSAVED_MS = 2500;
+/** Each save of a protected note seals all its pictures anew, and keys wait meanwhile. */
+const RESTS_PER_SEALING = 20;
 
 /** The view of such a note, as its keeper needs it. */
 export interface BodyView {
@@ -60,6 +62,8 @@ export class BodyKeeper {
   private key: WrappedKey | undefined;
   /** Runs from the first change that isn't saved. */
   private deadline: ReturnType<typeof setTimeout> | undefined;
+  /** How long the next save may wait at least. */
+  private restMs = 0;
 
   constructor(
     private readonly store: AppStore,
@@ -110,7 +114,7 @@ export class BodyKeeper {
 
   /** Call for each change. However evenly somebody types, it isn't unsaved for long. */
   noteChange(): void {
-    this.deadline ??= setTimeout(this.saveNow, LONGEST_UNSAVED_MS);
+    this.deadline ??= setTimeout(this.saveNow, Math.max(LONGEST_UNSAVED_MS, this.restMs));
   }
 
   /** For when the person turns to another window, which may show the same note. */
@@ -184,8 +188,10 @@ export class BodyKeeper {
   private async write(): Promise<boolean> {
     const body = this.unconfirmed;
     if (!body) return true;
+    const start = Date.now();
     try {
       await this.storeBody(this.withKeptResources(body));
+      this.restMs = this.note.protected ? RESTS_PER_SEALING * (Date.now() - start) : 0;
     } catch (err) {
       Logger.error("saveHtml", { err });
       // A newer body is announced that can't be read now. This one waits where a crash can't take it, and joins it later.
