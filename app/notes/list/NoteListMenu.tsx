@@ -97,11 +97,12 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
       )}
       {anchorPosition && (popover.kind === "encrypt" || popover.kind === "decrypt") && (
         <ProtectNotes
+          key={`${popover.kind}${popover.target.docGuid}`}
           type={popover.kind}
           kb={getNoteKbServices(store, popover.target)}
           notes={popover.notes.filter(({ kbGuid }) => kbGuid === popover.target.kbGuid)}
           anchorPosition={anchorPosition}
-          onClose={closePopover}
+          onClose={() => setPopover((now) => (now === popover ? undefined : now))}
         />
       )}
       {anchorPosition && popover.kind === "password" && (
