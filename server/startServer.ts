@@ -49,7 +49,13 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   const folder = new DataFolder(dataDir);
   const services = folder.use(() => new Services(dataDir, log, testControls ? TEST_COST : undefined));
   const stopping = new AbortController();
-  const router = new Router(log, () => services.db.flushed(), onlyHere);
+  const { db, sessions } = services;
+  const router = new Router(
+    log,
+    () => db.flushed(),
+    (call) => sessions.of(call),
+    onlyHere,
+  );
   mountRoutes(services, router);
   const editing = folder.use(() => mountEditing(services, router));
   if (testControls) mountTestControls(services, router, stopping.signal);

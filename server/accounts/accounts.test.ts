@@ -104,6 +104,14 @@ describe("a session", () => {
   });
 });
 
+test("only who is signed in may send much", async () => {
+  const ann = await server.signUp();
+  const tags = Array.from({ length: 1000 }, () => ({ tagGuid: "t1", name: "a".repeat(100) }));
+  await ann.post(`/ks/tag/upload/${ann.kbGuid}`, tags);
+  await expect(visitor.post(`/ks/tag/upload/${ann.kbGuid}`, tags)).rejects.toMatchObject({ code: 301 });
+  await expect(visitor.post("/as/user/register", tags)).rejects.toMatchObject({ code: 301 });
+});
+
 test("guessing a password is stopped, also when the guesses come side by side", async () => {
   const { userId } = await server.signUp();
   const guesses = Array.from({ length: 12 }, () =>

@@ -5,6 +5,8 @@ import { isNestedDeeply } from "../../commons/index.ts";
 import { ApiError, CODE } from "./ApiError.ts";
 
 const DEFAULT_JSON_BYTES = 8 * 1024 * 1024;
+/** To read a long text keeps all others waiting, so only who is signed in may send one. */
+const MOST_STRANGER_BYTES = 64 * 1024;
 const FORM_FIELDS_BYTES = 64 * 1024;
 const HOST = /^(?:[\w.-]+|\[[\da-f:.]+\])(?::\d+)?$/i;
 
@@ -24,7 +26,11 @@ export class Call {
   private readonly search: URLSearchParams;
   private bodyRead: Promise<Buffer> | undefined;
 
-  constructor(readonly request: IncomingMessage) {
+  /** @param checkSession Throws when the caller isn't signed in. */
+  constructor(
+    readonly request: IncomingMessage,
+    private readonly checkSession: (call: Call) => unknown,
+  ) {
     const target = request.url ?? "/";
     const queryStart = target.includes("?") ? target.indexOf("?") : target.length;
     this.method = request.method ?? "GET";
@@ -77,7 +83,9 @@ export class Call {
 
   /** The body, checked against `schema`. An empty body reads as an empty record. */
   async json<Schema extends z.ZodType>(schema: Schema, maxBytes = DEFAULT_JSON_BYTES): Promise<z.output<Schema>> {
-    return parseJson((await this.body(maxBytes)).toString() || "{}", schema);
+    const body = await this.body(maxBytes);
+    if (body.length > MOST_STRANGER_BYTES) this.checkSession(this);
+    return parseJson(body.toString() || "{}", schema);
   }
 
   /** A multipart or URL-encoded form with at most one file, which is held in memory. */

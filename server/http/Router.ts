@@ -33,11 +33,13 @@ export class Router {
 
   /**
    * @param stored Resolves when what a handler has changed can't be lost any more.
+   * @param checkSession Throws when the caller isn't signed in.
    * @param servesOnlyHere Answer only under the names of this machine.
    */
   constructor(
     private readonly log: Log,
     private readonly stored: () => Promise<void>,
+    private readonly checkSession: (call: Call) => unknown,
     private readonly servesOnlyHere = false,
   ) {}
 
@@ -84,7 +86,7 @@ export class Router {
 
   /** Never rejects. */
   async handle(request: IncomingMessage, response: ServerResponse): Promise<void> {
-    const call = new Call(request);
+    const call = new Call(request, this.checkSession);
     allowDesktopPages(response);
     response.setTimeout(BODY_SILENCE_MS, () => {
       if (!request.complete) request.destroy();
@@ -105,7 +107,7 @@ export class Router {
 
   handleUpgrade(request: IncomingMessage, socket: Duplex, head: Buffer): void {
     socket.on("error", () => socket.destroy());
-    const call = new Call(request);
+    const call = new Call(request, this.checkSession);
     try {
       if (isForeignSite(call, this.servesOnlyHere)) throw ApiError.noRight("connect from another site");
       const handler = findHandler(this.upgrades, call);
