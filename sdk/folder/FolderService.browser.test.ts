@@ -33,6 +33,12 @@ describe("a folder", () => {
     expect(await locations(device)).toEqual(["/A0/", "/My Notes/", "/X/", "/X/B/"]);
   });
 
+  test("isn't made for a note that names thousands of levels", async () => {
+    const device = await deviceWithFolders();
+    await addNote(device, { category: `${"/a".repeat(5000)}/` });
+    expect(await service(device).recount(device.kbGuid, true)).toEqual([]);
+  });
+
   test("is renamed with its subtree, its notes and its counts, and not with its neighbour", async () => {
     const device = await deviceWithFolders();
     await upload(device);

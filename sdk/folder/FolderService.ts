@@ -11,7 +11,8 @@ import type { FolderList, FolderVersions } from "./FolderServer.ts";
 const ROOT = constants.rootFolderLocation;
 /** A name with "/" or "*" in it, or none, would break the list that all devices read. */
 const FOLDER_NAME = /^[^/*]+$/;
-const FOLDER_LOCATION = /^(\/[^/*]+)+\/$/;
+/** Of no more levels than anybody makes. No page could show the folders of a note that names thousands. */
+const FOLDER_LOCATION = /^(\/[^/*]+){1,100}\/$/;
 
 export interface FolderChanges {
   name?: string;

@@ -1,3 +1,4 @@
+import { pick } from "es-toolkit";
 import type { User } from "../accounts/Users.ts";
 import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
 import type { AttachmentFields } from "../notes/Attachments.ts";
@@ -162,12 +163,15 @@ export class Uploads {
 
   /** Checks the right again: it may have been lost while the files travelled. */
   private storeNote(target: Target, sent: SentFields, revision?: { writer: Writer; body: Body }): number {
-    const { db, notes, revisions, trash, deletions } = this.services;
+    const { db, notes, revisions, access, trash, deletions } = this.services;
     const { user, kbGuid, docGuid } = target;
     return db.transaction(() => {
       const stored = this.writableNote(target);
       if (revision) this.checkProtection(target, stored, sent);
       const fields = mergeFields(stored?.fields, sent);
+      // Where a note lies among its owner's others is not for a guest to say.
+      if (stored && !access.canManage(user, stored))
+        Object.assign(fields, pick(stored.fields, ["category", "tags", "markers"]));
       const bodyIsKnown = stored?.fields.dataMd5 === fields.dataMd5;
       if (stored?.trashed && bodyIsKnown && stored.fields.infoMd5 === fields.infoMd5) {
         // Only a repeat of what we had before the deletion: its sender has to hear of the deletion again.

@@ -145,11 +145,14 @@ test("what is over the limits is refused as too large", async () => {
   await expect(note.sendPart(key, "attachment", "big", Buffer.alloc(3_000_000), 1, 2)).rejects.toMatchObject(tooLarge);
 });
 
-test("a guest who may write a note neither encrypts it nor decrypts it", async () => {
+test("a guest who may write a note neither encrypts nor decrypts it, and leaves it in its place", async () => {
   const [owner, guest] = [await server.signUp(), await server.signUp()];
-  const note = await TestNote.create(owner, { html: "readable" });
+  const place = { category: "/Plans/", tags: "t1", markers: "Red" };
+  const note = await TestNote.create(owner, { html: "readable", ...place });
   await owner.post(`/ks/note/${note.path}/members`, { members: [guest.userId], permission: "w" });
-  await note.as(guest).upload({ html: "written by the guest" });
+  const elsewhere = { category: "/a".repeat(5000), tags: "t2", markers: "" };
+  await note.as(guest).upload({ html: "written by the guest", title: "new", ...elsewhere });
+  expect((await note.download()).info).toMatchObject({ title: "new", ...place });
   await expect(
     note.as(guest).upload({ protected: 1, withData: true, status: "localDataModified" }),
   ).rejects.toMatchObject({ code: 2005 });
