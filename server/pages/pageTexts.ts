@@ -21,7 +21,7 @@ const en = {
   privacy:
     "Your account and your notes are stored on the computer that runs this server. The server passes nothing on to anybody else.",
   privateServer:
-    "A private server is an Orvella server that you or your organisation run. Enter its address in the login form to keep your notes there.",
+    "A private server is an Orvella server that you or your organisation run. Enter its address in the login form to keep your notes there. If you have no account there yet, first open the address in a browser and sign up.",
   emailVerified: "Your email address is verified. You can close this window.",
   noOutsideAccounts: "This server is not connected to outside accounts, so none can be linked.",
   releaseNotes: "This server publishes no release notes. Ask whoever gave you Orvella what has changed.",
@@ -106,7 +106,8 @@ const simplified: PageTexts = {
   forgottenPassword: "此服务器不发送邮件，因此无法重置密码。仍处于登录状态的设备会保留你的全部笔记。",
   terms: "此服务器没有单独的服务条款，使用范围由服务器的运营者决定。",
   privacy: "你的账号和笔记保存在运行此服务器的计算机上，服务器不会向任何第三方传送数据。",
-  privateServer: "私有服务器是由你或你的组织运行的 Orvella 服务器。在登录界面输入它的地址，即可将笔记保存在那里。",
+  privateServer:
+    "私有服务器是由你或你的组织运行的 Orvella 服务器。在登录界面输入它的地址，即可将笔记保存在那里。如果你在那里还没有账号，请先在浏览器中打开该地址并注册。",
   emailVerified: "邮箱已验证，可以关闭此窗口。",
   noOutsideAccounts: "此服务器未连接第三方账号，因此无法绑定。",
   releaseNotes: "此服务器不发布更新日志，请向提供 Orvella 的人了解更新内容。",
@@ -185,7 +186,8 @@ const traditional: PageTexts = {
   forgottenPassword: "此伺服器不寄送郵件，因此無法重設密碼。仍處於登入狀態的裝置會保留你的所有筆記。",
   terms: "此伺服器沒有另訂服務條款，使用範圍由伺服器的營運者決定。",
   privacy: "你的帳號和筆記儲存在執行此伺服器的電腦上，伺服器不會將資料傳送給任何第三方。",
-  privateServer: "私有伺服器是由你或你的組織執行的 Orvella 伺服器。在登入畫面輸入它的位址，即可將筆記儲存在那裡。",
+  privateServer:
+    "私有伺服器是由你或你的組織執行的 Orvella 伺服器。在登入畫面輸入它的位址，即可將筆記儲存在那裡。如果你在那裡還沒有帳號，請先在瀏覽器中開啟該位址並註冊。",
   emailVerified: "信箱已驗證，可以關閉此視窗。",
   noOutsideAccounts: "此伺服器未連結第三方帳號，因此無法綁定。",
   releaseNotes: "此伺服器不發布更新記錄，請向提供 Orvella 的人詢問更新內容。",
