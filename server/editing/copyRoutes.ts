@@ -3,7 +3,7 @@ import { z } from "zod";
 import { removeComments, type DocData } from "../../commons/index.ts";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
-import { guidField, textField } from "../http/fields.ts";
+import { guidField, textField, toLine } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import { documentLines } from "../search/documentLines.ts";
 import type { Services } from "../Services.ts";
@@ -26,7 +26,8 @@ function withTitle(data: DocData, title: string): DocData {
   const { lines, startsWithTitle } = documentLines(data);
   const [first, ...rest] = data.blocks;
   if (!title || !first || !startsWithTitle) return data;
-  const [old = ""] = lines;
+  // The title is the record's, which may hold less of a long line.
+  const old = toLine(lines[0] ?? "");
   const at = title.indexOf(old);
   const run = (insert: string) => (insert ? [{ insert }] : []);
   const text =

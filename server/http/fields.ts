@@ -13,11 +13,23 @@ export const flagField = z
   .nullish()
   .transform((value) => (value ? 1 : 0));
 
-/** A text that may be absent or null, both of which read as empty. */
-export const textField = z
-  .string()
-  .nullish()
-  .transform((value) => value ?? "");
+/** Lists travel in pages of hundreds of records. With longer texts one writer could make a page that can't be sent. */
+const MAX_LINE_LENGTH = 10_000;
+/** More on one letter than any script has. Browsers stand still while they place thousands. */
+const EXTRA_ACCENTS = /(\p{M}{30})\p{M}+/gu;
+
+/** A text as records hold it, which others' lists show. It is cut, not refused: a client would offer it again for ever. */
+export function toLine(text: string): string {
+  return text
+    .slice(0, MAX_LINE_LENGTH)
+    .replace(EXTRA_ACCENTS, "$1")
+    .replace(/[\uD800-\uDBFF]$/, "");
+}
+
+export const lineField = z.string().transform(toLine);
+
+/** One that may be absent or null, both of which read as empty. */
+export const textField = lineField.nullish().transform((value) => value ?? "");
 
 export const nameField = z.string().trim().min(1).max(255);
 

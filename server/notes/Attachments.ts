@@ -1,5 +1,5 @@
 import { z } from "zod";
-import type { VersionPage } from "../http/fields.ts";
+import { lineField, type VersionPage } from "../http/fields.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import type { Deletions } from "../trash/Deletions.ts";
@@ -7,7 +7,7 @@ import { markField, timeField } from "./noteFields.ts";
 import type { Note, Notes } from "./Notes.ts";
 
 export const attachmentFields = z.object({
-  name: z.string(),
+  name: lineField,
   dataSize: z.number().nonnegative(),
   created: timeField,
   dataModified: timeField,

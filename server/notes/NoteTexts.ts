@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { toLine } from "../http/fields.ts";
 import type { Log } from "../Log.ts";
 import { documentLines } from "../search/documentLines.ts";
 import { markdownText } from "../search/markdownText.ts";
@@ -83,7 +84,8 @@ export class NoteTexts {
     const { id, kbGuid } = note;
     const { lines, startsWithTitle } = this.linesOf(note);
     const isPage = !isCoEdited(note.fields);
-    const title = (!isPage && startsWithTitle && lines[0]) || note.fields.title;
+    const heading = (!isPage && startsWithTitle && lines[0]) || note.fields.title;
+    const title = toLine(heading);
     const isOther = title !== note.fields.title;
     if (isOther && isSettled) {
       const version = this.kbs.nextVersion(kbGuid, "docVersion");
@@ -97,7 +99,7 @@ export class NoteTexts {
     const isStale = Number(isOther && !isSettled);
     this.db.run("UPDATE notes SET abstractText = ?, textStale = ? WHERE id = ?", abstractText, isStale, id);
     // The first heading of a page may be another than its title.
-    this.index.put(id, isSettled ? title : note.fields.title, isPage ? textOf(lines) : body);
+    this.index.put(id, isStale ? note.fields.title : heading, isPage ? textOf(lines) : body);
   }
 
   /** A co-edited note's text, a line per block, without the first block when that is the title. */

@@ -5,7 +5,7 @@ import { serveThisFile } from "../testing/serveThisFile.ts";
 const server = await serveThisFile();
 const ann = await server.signUp();
 
-const search = (query: string) => ann.get(`/ks/note/search/${ann.kbGuid}?ss=${encodeURIComponent(query)}`);
+const search = (query: string) => ann.get<object[]>(`/ks/note/search/${ann.kbGuid}?ss=${encodeURIComponent(query)}`);
 
 /** Filling a note from a template is the one way to write its document without a socket. */
 async function write({ kbGuid, docGuid }: TestNote, text: string, title = "Trip"): Promise<void> {
@@ -45,6 +45,16 @@ test("a record's title is what its document has in the end, whatever each device
   expect((await ann.changes("note", ann.kbGuid, version - 1)).map(({ title }) => title)).toEqual(["Trip"]);
   expect(await search("bergen")).toMatchObject([{ title: "Trip to Bergen" }]);
   expect(await ann.changes("note", ann.kbGuid, version)).toMatchObject([{ title: "Trip to Bergen" }]);
+});
+
+test("a title is cut where it would hold up a list, and found by all its words", async () => {
+  const title = `Trip e${"\u0301".repeat(5000)} Narvik`;
+  const note = new TestNote(ann);
+  await write(note, "By train", title);
+  await note.upload({ title, type: "collaboration" });
+  const [found] = await search("narvik train");
+  expect(found).toMatchObject({ title: `Trip e${"\u0301".repeat(30)} Narvik` });
+  expect(JSON.stringify(found).length).toBeLessThan(3000);
 });
 
 test("a copy keeps the title that it is given", async () => {

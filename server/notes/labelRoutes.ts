@@ -2,7 +2,7 @@ import { pick } from "es-toolkit";
 import { z } from "zod";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
-import { guidField, textField, versionPage } from "../http/fields.ts";
+import { guidField, lineField, textField, versionPage } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
@@ -12,13 +12,13 @@ const TAG_FIELDS = ["name", "parentTagGuid", "pos"] as const;
 const tagList = z.array(
   z.object({
     tagGuid: guidField,
-    name: z.string(),
+    name: lineField,
     parentTagGuid: textField.transform((guid) => guid || null),
     pos: z.number().catch(0),
     changedFields: z.array(z.string()).nullish(),
   }),
 );
-const paramList = z.array(z.object({ docGuid: guidField, name: z.string().min(1).max(255), value: z.string() }));
+const paramList = z.array(z.object({ docGuid: guidField, name: z.string().min(1).max(255), value: lineField }));
 
 type SentTag = z.output<typeof tagList>[number];
 

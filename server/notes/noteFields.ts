@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { difference, pick, union } from "es-toolkit";
 import { z } from "zod";
-import { flagField, textField } from "../http/fields.ts";
+import { flagField, lineField, textField } from "../http/fields.ts";
 
 /** A change mark says nothing about the content; it only differs from the one before. */
 export function freshMark(): string {
@@ -13,7 +13,7 @@ export const timeField = z.number().default(() => Date.now());
 
 /** What clients write of a note's record. Version, owner, cover and attachment count are the server's. */
 export const noteFields = z.object({
-  title: z.string(),
+  title: lineField,
   category: textField,
   tags: textField,
   markers: textField,

@@ -1,3 +1,4 @@
+import { toLine } from "../http/fields.ts";
 import type { Database } from "../store/Database.ts";
 import { APOSTROPHE, type Highlight, highlight } from "./highlight.ts";
 
@@ -49,7 +50,7 @@ export class SearchIndex {
     const byWords = terms.every((term) => JOINED_WORDS.test(term)) ? this.findWords(kbGuid, terms) : [];
     return (byWords.length > 0 ? byWords : this.scan(kbGuid, terms)).map(({ noteId }) => {
       const row = this.db.get<{ title: string; text: string }>("SELECT * FROM noteTexts WHERE noteId = ?", noteId);
-      return { noteId, highlight: highlight(row?.title ?? "", row?.text ?? "", terms) };
+      return { noteId, highlight: highlight(toLine(row?.title ?? ""), row?.text ?? "", terms) };
     });
   }
 

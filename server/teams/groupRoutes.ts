@@ -3,7 +3,7 @@ import { z } from "zod";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
-import { flagField, nameField, textField } from "../http/fields.ts";
+import { flagField, lineField, nameField, textField } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { type Kb, ROLE } from "./KnowledgeBases.ts";
@@ -33,7 +33,7 @@ const creation = z.object({
 });
 const change = inGroup.extend({
   kbName: nameField.optional(),
-  note: z.string().optional(),
+  note: lineField.optional(),
   offlineRead: z.union([z.boolean(), z.number()]).optional(),
 });
 const additions = inGroup.extend({

@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
-import { nameField, textField } from "../http/fields.ts";
+import { nameField, textField, toLine } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { roleField } from "./groupRoutes.ts";
@@ -10,7 +10,11 @@ import { type Team, TEAM_ROLE } from "./Teams.ts";
 
 const teamRole = roleField([TEAM_ROLE.admin, TEAM_ROLE.hr, TEAM_ROLE.member, TEAM_ROLE.guest]);
 const inTeam = z.object({ bizGuid: z.string() });
-const creation = z.object({ bizName: nameField, bizTel: textField, industry: z.coerce.string().optional() });
+const creation = z.object({
+  bizName: nameField,
+  bizTel: textField,
+  industry: z.coerce.string().transform(toLine).optional(),
+});
 const change = inTeam.extend({ bizName: nameField.optional(), url: z.string().max(255).optional() });
 const additions = inTeam.extend({ users: z.array(z.object({ userId: z.string(), userGroup: teamRole })) });
 const roleChanges = inTeam.extend({ bizUsers: z.array(z.object({ userGuid: z.string(), userGroup: teamRole })) });

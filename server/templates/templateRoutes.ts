@@ -2,7 +2,7 @@ import { z } from "zod";
 import { type DocData, removeComments } from "../../commons/index.ts";
 import { ApiError } from "../http/ApiError.ts";
 import { type Call, parseJson } from "../http/Call.ts";
-import { flagField, guidField, textField } from "../http/fields.ts";
+import { flagField, guidField, lineField, textField } from "../http/fields.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
@@ -13,12 +13,12 @@ import type { Template } from "./Templates.ts";
 
 const creation = z.object({
   kbGuid: z.string(),
-  title: z.string(),
+  title: lineField,
   description: textField,
   isTeam: flagField,
   isPublish: flagField,
   /** Without it the template is made from the note `docGuid`. */
-  templateData: textField,
+  templateData: z.string().nullish(),
   docGuid: textField,
 });
 const flagChange = z
@@ -27,8 +27,8 @@ const flagChange = z
   .optional();
 const change = z.object({
   templateGuid: z.string(),
-  title: z.string().optional(),
-  description: z.string().optional(),
+  title: lineField.optional(),
+  description: lineField.optional(),
   isTeam: flagChange,
   isPublish: flagChange,
 });
