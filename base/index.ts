@@ -26,6 +26,7 @@ export { ACTIVITY_CHANNEL, ACTIVITY_EVENTS, KEY_APP_LOCKED, reportActivity } fro
 export { logDb } from "./LogDb.ts";
 export { type LogFields, Logger } from "./Logger.ts";
 export { formatLogLine, LogLevel, type LogLevelName, type LogRecord } from "./LogRecord.ts";
+export { getMarkdownFromHtml, isLiteNote, markdownToHtml } from "./markdownPage.ts";
 export { type Language, matchLanguage } from "./matchLanguage.ts";
 export { contentTypeOf, extensionOf, mediaTypeOf } from "./mediaTypes.ts";
 export { newGuid, toGuid } from "./newGuid.ts";

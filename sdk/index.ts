@@ -30,7 +30,7 @@ export { SYNCING_KEY } from "./core/syncFlags.ts";
 export { WorkerMessageClient } from "./core/WorkerMessageClient.ts";
 export { isMessageOfType, PING_REQUEST, WORKER_PING, type WorkerPing } from "./core/workerPing.ts";
 export { DataEntity } from "./data/DataEntity.ts";
-export { mergeTexts } from "./data/mergeTexts.ts";
+export { mergePages } from "./data/mergePages.ts";
 export { DeletedApi } from "./deleted/DeletedApi.ts";
 export { DeletedEntity } from "./deleted/DeletedEntity.ts";
 export { DocApi } from "./doc/DocApi.ts";

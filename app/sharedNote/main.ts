@@ -1,11 +1,11 @@
 // The script of a note's web page, which the server makes for collaborators and for readers of a public note.
+import { getMarkdownFromHtml } from "../../base/index.ts";
 import { once } from "es-toolkit";
 import type { EditorAuth, EditorOptions } from "../../brindle/index.ts";
 import { createTextBlockData, type DocData } from "../../commons/index.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
-import { getMarkdownFromHtml } from "../store/notes/liteMarkdown.ts";
 import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
 

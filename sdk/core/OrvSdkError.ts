@@ -53,6 +53,7 @@ export const ServerExtern = {
   UploadFileExceedLimit: "OrvErrorUploadFileExceedLimit",
   ValueChanged: "OrvErrorValueChanged",
   NoteProtected: "OrvErrorNoteProtected",
+  NewerNoteData: "OrvErrorNewerNoteData",
 } as const;
 
 /** The plain form in which an error travels between the worker and the pages. */

@@ -4,6 +4,8 @@ export const constants = {
   rootTagGuid: "rootTagGuid",
   rootFolderLocation: "/",
   IndexHtml: "index.html",
+  /** Beside a page that was changed here: the one that the server had, from which it was made. */
+  BaseHtml: "index.base.html",
   /** A note's encrypted package. */
   IndexQmz: "index.qmz",
   DocCover: "doc_cover.png",
@@ -13,3 +15,9 @@ export const constants = {
   /** Bytes of the largest note page. */
   HtmlSizeLimit: 10_485_760,
 } as const;
+
+/** Whether the note's body is stored under this name, which no resource may have. */
+export function isBodyId(name: string): boolean {
+  const { IndexHtml, BaseHtml, IndexQmz } = constants;
+  return name === IndexHtml || name === BaseHtml || name === IndexQmz;
+}

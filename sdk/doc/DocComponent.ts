@@ -1,7 +1,7 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { constants } from "../core/constants.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
-import type { DataRow, NoteKey } from "../data/DataEntity.ts";
+import { newData, type DataRow, type NewData, type NoteKey } from "../data/DataEntity.ts";
 import type { DocEntity } from "./DocEntity.ts";
 import { DocRepository } from "./DocRepository.ts";
 import { DocServer } from "./DocServer.ts";
@@ -28,6 +28,15 @@ export abstract class DocComponent extends BaseInjectClass {
   /** The id of the object that is the note's body on the server. */
   protected bodyId(doc: DocEntity): string {
     return doc.protected ? constants.IndexQmz : constants.IndexHtml;
+  }
+
+  /**
+   * Store this with the first change of the body, made under the note's lock: when that goes up, others may have written in
+   * what the server has.
+   */
+  protected async copyBase(doc: DocEntity): Promise<NewData[]> {
+    const page = doc.status === "localDataModified" ? undefined : await this.data.open(doc, constants.IndexHtml);
+    return page ? [newData(doc, "html", constants.BaseHtml, page.data)] : [];
   }
 
   protected dataRows({ kbGuid, docGuid }: NoteKey): Promise<DataRow[]> {

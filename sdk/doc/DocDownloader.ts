@@ -1,4 +1,4 @@
-import { constants } from "../core/constants.ts";
+import { constants, isBodyId } from "../core/constants.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { contentHash } from "../data/contentHash.ts";
 import {
@@ -190,6 +190,7 @@ export class DocDownloader extends DocComponent {
 
     const listed = answer.resources && new Set(answer.resources.map(({ name }) => name));
     const isLeftOver = (row: DataRow, stored: DocEntity | undefined) => {
+      if (row.dataId === constants.BaseHtml) return true;
       // Once the record is replaced, no merge can tell any more that the cover has changed.
       if (row.dataType === "cover") return row.status === "normal" && stored?.coverImage !== answer.doc.coverImage;
       const bodyChanged = stored?.dataMd5 !== answer.doc.dataMd5;
@@ -218,6 +219,5 @@ async function isSameContent(stored: Blob | undefined, { size, hash }: Partial<R
 
 /** Whether a resource of this name would take the place of another kind of object. */
 function isReserved(name: string, stored?: DataRow): boolean {
-  if (stored && stored.dataType !== "resource") return true;
-  return name === constants.IndexHtml || name === constants.IndexQmz;
+  return isBodyId(name) || (stored !== undefined && stored.dataType !== "resource");
 }

@@ -4,6 +4,7 @@ import { constants } from "../core/constants.ts";
 import { OrvCrypto, type RsaKey } from "../core/OrvCrypto.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { newData, toBytes, type DataRow, type NewData, type NoteKey } from "../data/DataEntity.ts";
+import type { DropData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocDownloader } from "./DocDownloader.ts";
@@ -44,6 +45,7 @@ export class DocEncryption extends DocComponent {
    * @param change Further changes of the record, stored in the same transaction.
    */
   async encryptDoc(note: NoteKey, password: string, change?: (doc: DocEntity) => void): Promise<DocEntity> {
+    await this.readServerRecord(note);
     const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
     if (doc.isCollaboration) throw OrvSdkError.forbid("can not encrypt collaboration doc");
     await this.checkedCert(password);
@@ -60,7 +62,8 @@ export class DocEncryption extends DocComponent {
           stored.updateAbstract();
           change?.(stored);
         });
-      return this.data.change(["docs"], protect, [sealed]);
+      const base = await this.copyBase(await this.docs.ensure(note.kbGuid, note.docGuid));
+      return this.data.change(["docs"], protect, [sealed, ...base]);
     });
   }
 
@@ -115,17 +118,20 @@ export class DocEncryption extends DocComponent {
 
   /** Unlocks the note and gives up its package, so that it is uploaded as a page with resources again. */
   async unprotectDoc(note: NoteKey, password: string, change: (doc: DocEntity) => void): Promise<DocEntity> {
+    await this.readServerRecord(note);
     await this.decryptDoc(note, password);
-    return withNoteLock(note.docGuid, () =>
-      this.data.change(["docs"], async (drop) => {
+    return withNoteLock(note.docGuid, async () => {
+      const base = await this.copyBase(await this.docs.ensure(note.kbGuid, note.docGuid));
+      const unprotect = async (drop: DropData) => {
         await this.ensureRow(note, constants.IndexHtml);
         await drop((await this.dataRows(note)).filter((row) => row.dataType === "document"));
         return this.docs.modify(note, (stored) => {
           stored.setProtected(0);
           change(stored);
         });
-      }),
-    );
+      };
+      return this.data.change(["docs"], unprotect, base);
+    });
   }
 
   /** Locks the note again. */
@@ -151,6 +157,18 @@ export class DocEncryption extends DocComponent {
     const key = { n, e, d: await OrvCrypto.decryptD(d, password) };
     this.debug("cert d pass");
     return key;
+  }
+
+  /**
+   * Another device may have written in the note since the last sync. Without a network, what this one has is encrypted, and
+   * meets the other text when it goes up.
+   */
+  private async readServerRecord({ kbGuid, docGuid }: NoteKey): Promise<void> {
+    try {
+      await this.downloader.saveServerDocs([await this.docServer.getDoc(kbGuid, docGuid)]);
+    } catch (error) {
+      if (!OrvSdkError.isNetworkError(error) && !OrvSdkError.isRefusal(error)) throw error;
+    }
   }
 
   private async fetchBodyIfMissing(doc: DocEntity): Promise<void> {

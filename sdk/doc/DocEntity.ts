@@ -91,6 +91,11 @@ export class DocEntity extends entity("DocEntity", {
   markers: field.or(z.string(), ""),
   /** Of an unsent note: the fields that were changed here. A note that is new to the server has no such list. */
   changedFields: field.optional(z.array(z.enum([...INFO_FIELDS, "protected"]))),
+  /**
+   * Of an unsent body: the `dataMd5` of those from which it was made and which the server may have. Without a list, as of an
+   * earlier release, it replaces whatever is there.
+   */
+  basedOn: field.optional(z.array(z.string())),
   /** Of an unsent change of `tags` in a personal note: those that the server has had before. */
   tagsBefore: field.optional(z.string()),
   /** Of a search result only: texts in which each hit stands between "<em>" and "</em>". */
@@ -120,6 +125,7 @@ export class DocEntity extends entity("DocEntity", {
       owner: ownerUserId,
       attachmentCount: 0,
       status: "localDataModified",
+      basedOn: [],
     });
   }
 
@@ -189,6 +195,7 @@ export class DocEntity extends entity("DocEntity", {
   /** Call after a body change. */
   dataChanged(keepTime = false): void {
     this.beginChange();
+    if (this.status !== "localDataModified") this.basedOn = [this.dataMd5];
     this.dataMd5 = freshMark();
     if (!keepTime) this.dataModified = Date.now();
     this.setStatus("localDataModified");

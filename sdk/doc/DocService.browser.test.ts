@@ -228,7 +228,7 @@ describe("an upload", () => {
     {
       name: "a rename",
       change: (d: TestDevice, guid: string) => d.kb.docApi.updateDocInfo(guid, { title: "x" }),
-      left: { status: "localInfoModified", changedFields: ["title"] },
+      left: { status: "localInfoModified", changedFields: ["title"], basedOn: undefined },
     },
     {
       name: "a save",
@@ -238,7 +238,7 @@ describe("an upload", () => {
     {
       name: "a new abstract",
       change: (d: TestDevice, guid: string) => d.kb.docApi.updateAbstract(guid, "x"),
-      left: { status: "normal" },
+      left: { status: "normal", basedOn: undefined },
     },
   ])("keeps $name that was made while it ran", async ({ change, left }) => {
     const device = await newDevice(serverUrl);

@@ -1,15 +1,15 @@
 import { constants } from "../core/constants.ts";
-import { Code, OrvSdkError, ServerCode, ServerExtern } from "../core/OrvSdkError.ts";
+import { OrvSdkError, ServerExtern } from "../core/OrvSdkError.ts";
 import { contentHash } from "../data/contentHash.ts";
-import type { DataRow } from "../data/DataEntity.ts";
+import { newData } from "../data/DataEntity.ts";
 import type { StoredData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { haveSameMarks } from "./changeState.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
-import { DocEncryption, isReadable } from "./DocEncryption.ts";
 import { type DocEntity, INFO_FIELDS } from "./DocEntity.ts";
 import type { ResourceInfo } from "./DocServer.ts";
+import { OutgoingBodies } from "./OutgoingBodies.ts";
 import { RefusedUploads } from "./RefusedUploads.ts";
 import type { AnnounceNote, SendNotice, SyncEditorDoc } from "./syncCallbacks.ts";
 import { uploadEach } from "./uploadEach.ts";
@@ -18,13 +18,6 @@ const CONCURRENT_UPLOADS = 8;
 /** The first try, and two more after the server has asked for a body. */
 const MAX_TRIES = 3;
 
-/** A record and the body that belongs to it, read at one moment. */
-interface Outgoing {
-  doc: DocEntity;
-  body?: StoredData;
-  resources: StoredData[];
-}
-
 function externOf(error: unknown): string {
   return error instanceof OrvSdkError ? error.extern : "";
 }
@@ -32,6 +25,7 @@ function externOf(error: unknown): string {
 /** Sends the notes that were changed here. A note stays marked as changed until the server has all of it. */
 export class DocUploader extends DocComponent {
   private readonly refusals = this.container.get(RefusedUploads);
+  private readonly bodies = this.container.get(OutgoingBodies);
 
   /** @returns Whether any note was waiting. */
   async uploadDocuments(
@@ -68,23 +62,29 @@ export class DocUploader extends DocComponent {
     isDeleted = false,
   ): Promise<void> {
     let bodyWanted = false;
-    let wasEncrypted = false;
+    /** What the server's last refusal asks for. */
+    let prepare: ((doc: DocEntity) => Promise<void>) | undefined;
     for (let tries = 1; ; tries++) {
       try {
-        if (wasEncrypted) await this.protectUnsent(doc);
+        await prepare?.(doc);
+        prepare = undefined;
         return await this.uploadOnce(doc, bodyWanted, isDeleted);
       } catch (error) {
         const extern = externOf(error);
         const lacksBody = extern === ServerExtern.UploadNoteData || extern === ServerExtern.OssHasNoNoteData;
         const lacksEditorDoc = extern === ServerExtern.UploadEditorData;
+        const isOvertaken = extern === ServerExtern.NewerNoteData;
         if (tries < MAX_TRIES) {
           bodyWanted ||= lacksBody;
           if (lacksBody) continue;
-          wasEncrypted = extern === ServerExtern.NoteProtected;
-          if (wasEncrypted) continue;
+          if (extern === ServerExtern.NoteProtected) prepare = (note) => this.bodies.protect(note);
+          if (isOvertaken) prepare = (note) => this.bodies.takeInNewer(note);
+          if (prepare) continue;
           const mayRelay = lacksEditorDoc && doc.isCollaboration;
           if (mayRelay && (await syncEditorDoc(this.kb.kbServer, doc.kbGuid, doc.docGuid, true))) continue;
         }
+        // Somebody else goes on writing. The next sync tries again.
+        if (isOvertaken) return;
         const reason = lacksBody
           ? "server lacks the note data"
           : lacksEditorDoc
@@ -100,60 +100,13 @@ export class DocUploader extends DocComponent {
   }
 
   private async uploadOnce(queued: DocEntity, bodyWanted: boolean, isDeleted: boolean): Promise<void> {
-    const outgoing = await withNoteLock(queued.docGuid, () => this.readOutgoing(queued, bodyWanted, isDeleted));
+    const outgoing = await this.bodies.read(queued, bodyWanted, isDeleted);
     if (!outgoing) return;
     const { doc, body, resources } = outgoing;
     if (!body) await this.docServer.uploadDocInfo(doc.kbGuid, doc);
     else if (doc.protected) await this.sendPackage(doc, body);
     else await this.sendPage(doc, body, resources);
-    await this.markUploaded(doc);
-  }
-
-  /** Reads the note anew: while it waited for its turn it may have been changed, encrypted or deleted. */
-  private async readOutgoing(
-    queued: DocEntity,
-    bodyWanted: boolean,
-    isDeleted: boolean,
-  ): Promise<Outgoing | undefined> {
-    const doc = isDeleted ? queued.clone() : await this.docs.get(queued.kbGuid, queued.docGuid);
-    if (!doc?.localModified) return undefined;
-    if (doc.isCollaboration) doc.status = "localInfoModified";
-    else if (bodyWanted) doc.status = "localDataModified";
-    if (doc.status === "localInfoModified") return { doc, resources: [] };
-    const body = await this.data.ensure(doc, this.bodyId(doc));
-    return { doc, body, resources: doc.protected ? [] : await this.listResources(doc) };
-  }
-
-  /**
-   * Another device has encrypted the note since this page was written. Packing it needs no password, and leaves the note
-   * locked.
-   * @param queued Changed too: of a deleted note it is the only record.
-   */
-  private protectUnsent(queued: DocEntity): Promise<void> {
-    return withNoteLock(queued.docGuid, async () => {
-      const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
-      if (stored?.protected) return;
-      const page = await this.data.ensure(queued, constants.IndexHtml);
-      const resources: StoredData[] = [];
-      for (const resource of await this.listResources(queued)) {
-        const data = resource.status === "normal" ? resource.data : await this.fetchIfStillThere(resource);
-        if (data) resources.push({ ...resource, data });
-      }
-      const sealed = await this.container.get(DocEncryption).seal(page, resources, undefined);
-      const protect = (doc: DocEntity) => {
-        doc.setProtected(1);
-        doc.updateAbstract();
-      };
-      await this.data.change(
-        ["docs"],
-        async (drop) => {
-          await drop((await this.dataRows(queued)).filter(isReadable));
-          if (stored) await this.docs.modify(queued, protect);
-        },
-        [sealed],
-      );
-      protect(queued);
-    });
+    await this.markUploaded(doc, body);
   }
 
   private async sendPackage(doc: DocEntity, { data }: StoredData): Promise<void> {
@@ -172,7 +125,7 @@ export class DocUploader extends DocComponent {
     for (const [index, name] of wanted.entries()) {
       const resource = resources.find(({ dataId }) => dataId === name);
       if (!resource) throw OrvSdkError.notFound(name);
-      const data = resource.status === "normal" ? resource.data : await this.fetchIfStillThere(resource);
+      const data = resource.status === "normal" ? resource.data : await this.bodies.fetchIfStillThere(resource);
       // Another device has removed a picture that this one never fetched. The text must not wait for it for ever.
       if (!data)
         return this.sendPage(
@@ -185,45 +138,44 @@ export class DocUploader extends DocComponent {
     }
   }
 
-  private async fetchIfStillThere({ kbGuid, docGuid, dataId }: StoredData): Promise<Blob | undefined> {
-    try {
-      return new Blob([(await this.dataServer.downloadFile(kbGuid, docGuid, dataId, "resource")).data]);
-    } catch (error) {
-      const codes: number[] = [ServerCode.NotExistError, Code.NotFound];
-      if (error instanceof OrvSdkError && codes.includes(error.code)) return undefined;
-      throw error;
-    }
-  }
-
-  /** A resource whose bytes the browser has evicted is listed as a placeholder, or the server would drop it too. */
-  private async listResources({ kbGuid, docGuid }: DocEntity): Promise<StoredData[]> {
-    const open = async (row: DataRow): Promise<StoredData> =>
-      (await this.data.open(row, row.dataId)) ?? { ...row, status: "serverDataModified", data: new Blob() };
-    return Promise.all((await this.data.rows.query({ kbGuid, docGuid, dataType: "resource" })).map(open));
-  }
-
-  /** Writes the status alone, and only if the note is still what was sent. */
-  private markUploaded(sent: DocEntity): Promise<void> {
-    return this.data.change(["docs"], async () => {
-      const stored = await this.docs.get(sent.kbGuid, sent.docGuid);
-      if (!stored) return;
-      if (!haveSameMarks(stored, sent)) {
-        const changes: Partial<DocEntity> = {
-          changedFields: [...INFO_FIELDS, "protected" as const].filter((name) => stored[name] !== sent[name]),
-          tagsBefore: this.kb.personal && stored.tags !== sent.tags ? sent.tags : undefined,
-        };
-        // Renamed, moved or tagged meanwhile: the body has arrived, and sent again it would replace a newer one.
-        const hasSentBody = sent.status === "localDataModified" && stored.dataMd5 === sent.dataMd5;
-        if (hasSentBody) changes.status = "localInfoModified";
-        return this.docs.update(sent.kbGuid, sent.docGuid, changes);
-      }
-      // A note that was renamed before its body was ever fetched is still one for the offline download. Of a renamed
-      // co-edited note we can't tell whether its offline copy is current, so that is refreshed.
-      const hasBody = stored.isCollaboration
-        ? stored.status === "localDataModified"
-        : await this.data.rows.get(sent.kbGuid, sent.docGuid, this.bodyId(stored));
-      const status = hasBody ? "normal" : "serverDataModified";
-      await this.docs.update(sent.kbGuid, sent.docGuid, { status, changedFields: undefined, tagsBefore: undefined });
+  /** Writes what the upload has settled, and the status only if the note is still what was sent. */
+  private markUploaded(sent: DocEntity, body: StoredData | undefined): Promise<void> {
+    return withNoteLock(sent.docGuid, async () => {
+      const isWrittenOn = body && (await this.docs.get(sent.kbGuid, sent.docGuid))?.dataMd5 !== sent.dataMd5;
+      const base = isWrittenOn && !sent.protected ? [newData(sent, "html", constants.BaseHtml, body.data)] : [];
+      await this.data.change(
+        ["docs"],
+        async (drop) => {
+          const stored = await this.docs.get(sent.kbGuid, sent.docGuid);
+          if (!stored) return;
+          if (body && base.length === 0)
+            await drop((await this.dataRows(sent)).filter(({ dataId }) => dataId === constants.BaseHtml));
+          await this.docs.update(sent.kbGuid, sent.docGuid, await this.settle(stored, sent, body !== undefined));
+        },
+        base,
+      );
     });
+  }
+
+  private async settle(stored: DocEntity, sent: DocEntity, hasSentBody: boolean): Promise<Partial<DocEntity>> {
+    const isSameBody = stored.dataMd5 === sent.dataMd5;
+    const basedOn = !hasSentBody ? stored.basedOn : isSameBody ? undefined : [sent.dataMd5];
+    if (!haveSameMarks(stored, sent)) {
+      const changes: Partial<DocEntity> = {
+        basedOn,
+        changedFields: [...INFO_FIELDS, "protected" as const].filter((name) => stored[name] !== sent[name]),
+        tagsBefore: this.kb.personal && stored.tags !== sent.tags ? sent.tags : undefined,
+      };
+      // Renamed, moved or tagged meanwhile: the body has arrived, and sent again it would replace a newer one.
+      if (sent.status === "localDataModified" && isSameBody) changes.status = "localInfoModified";
+      return changes;
+    }
+    // A note that was renamed before its body was ever fetched is still one for the offline download. Of a renamed
+    // co-edited note we can't tell whether its offline copy is current, so that is refreshed.
+    const hasBody = stored.isCollaboration
+      ? stored.status === "localDataModified"
+      : await this.data.rows.get(sent.kbGuid, sent.docGuid, this.bodyId(stored));
+    const status = hasBody ? "normal" : "serverDataModified";
+    return { status, basedOn, changedFields: undefined, tagsBefore: undefined };
   }
 }

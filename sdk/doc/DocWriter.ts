@@ -1,5 +1,5 @@
 import { sumBy } from "es-toolkit";
-import { constants } from "../core/constants.ts";
+import { constants, isBodyId } from "../core/constants.ts";
 import { Code, Extern, OrvSdkError } from "../core/OrvSdkError.ts";
 import { OrvTools, type Bytes } from "../core/OrvTools.ts";
 import { newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
@@ -127,7 +127,7 @@ export class DocWriter extends DocComponent {
       checkTotalSize(doc, bytes.length + sumBy(resources, ({ data }) => data.size));
 
       const page = newData(note, "html", constants.IndexHtml, bytes);
-      const objects = [page];
+      const objects = [page, ...(await this.copyBase(doc))];
       const absent = resourceNames.filter((name) => !stored.some(({ dataId }) => dataId === name));
       // The page was read on a full disk. Without places for them, the upload would take its pictures from the server.
       if (!doc.protected && !(await this.data.rows.get(note.kbGuid, note.docGuid, constants.IndexHtml)))
@@ -150,7 +150,8 @@ export class DocWriter extends DocComponent {
             // Records are merged without the lock.
             if (options.basedOn !== undefined && options.basedOn !== current.dataMd5)
               throw OrvSdkError.error(Code.Conflict, "another body is stored");
-            // What goes up must be what was stored here, even if a sync has just brought another protection.
+            // What goes up must be what was stored here, even if a sync has just brought another body or protection.
+            current.dataMd5 = doc.dataMd5;
             current.protected = doc.protected;
             if (!doc.protected && options.type !== undefined) current.setInfo(this.kb, { type: options.type ?? "" });
             current.dataChanged(!doc.protected && options.ignoreDataModified);
@@ -167,7 +168,7 @@ export class DocWriter extends DocComponent {
     return withNoteLock(note.docGuid, async () => {
       const doc = await this.checkPermission(note.kbGuid, note.docGuid);
       const page = await this.data.ensure(note, constants.IndexHtml);
-      OrvSdkError.checkParam(name !== constants.IndexHtml && name !== constants.IndexQmz, `invalid name: ${name}`);
+      OrvSdkError.checkParam(!isBodyId(name), `invalid name: ${name}`);
       const others = (await this.data.openResources(note)).filter(({ dataId }) => dataId !== name);
       checkTotalSize(doc, page.data.size + file.size + sumBy(others, ({ data }) => data.size));
       await this.data.put(newData(note, "resource", name, file));

@@ -57,7 +57,7 @@ describe("a record from the server meets", () => {
       name: "an unsent rename and an older body",
       stored: { status: "localInfoModified", changedFields: ["title"], markers: "red" },
       server: { dataMd5: "new", category: "/B/", tags: "t", markers: "" },
-      record: { title: "here", category: "/B/", tags: "t", markers: "", dataMd5: "old", status: "localInfoModified" },
+      record: { title: "here", category: "/B/", tags: "t", markers: "", dataMd5: "new", status: "localInfoModified" },
       bodyOutdated: true,
     },
     {

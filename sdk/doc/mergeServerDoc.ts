@@ -30,7 +30,9 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
   // An unsent rename keeps its title, but not a page that the next save would upload over a newer one.
   if (stored.localModified) {
     const bodyOutdated = bodyDiffers && stored.status === "localInfoModified";
-    return { record: withServerInfo(stored, server), bodyOutdated, coverOutdated };
+    const unsent = withServerInfo(stored, server);
+    if (bodyOutdated) unsent.dataMd5 = server.dataMd5;
+    return { record: unsent, bodyOutdated, coverOutdated };
   }
   if (bodyDiffers) return { record, bodyOutdated: true, coverOutdated };
 

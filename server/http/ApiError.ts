@@ -30,6 +30,7 @@ export const EXTERN = {
   fileTooLarge: "OrvErrorUploadFileExceedLimit",
   valueChanged: "OrvErrorValueChanged",
   noteProtected: "OrvErrorNoteProtected",
+  newerNoteData: "OrvErrorNewerNoteData",
 } as const;
 
 /** A refusal that the client is meant to see. It travels in the envelope of an HTTP 200 answer. */

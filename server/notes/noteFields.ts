@@ -39,6 +39,8 @@ export type SentFields = NoteFields & {
   changedFields?: string[] | null | undefined;
   /** The tags from which the sender's were made; without them, the sender's replace the stored ones. */
   tagsBefore?: string | null | undefined;
+  /** The marks of the bodies from which the sender's was made. Without them, the sender's replaces any other. */
+  basedOn?: string[] | null | undefined;
 };
 
 function mergeTags(before: string, sent: string, stored: string): string {
@@ -51,7 +53,7 @@ function mergeTags(before: string, sent: string, stored: string): string {
 /** The record to store: the sender's, but for the fields that only other devices may have changed. */
 export function mergeFields(
   stored: NoteFields | undefined,
-  { changedFields, tagsBefore, ...fields }: SentFields,
+  { changedFields, tagsBefore, basedOn: _, ...fields }: SentFields,
 ): NoteFields {
   if (!stored || !changedFields) return fields;
   const unchanged = INFO_FIELDS.filter((name) => !changedFields.includes(name));

@@ -56,7 +56,10 @@ type Change =
   | { kind: "note"; fields: SentFields; writer: Writer; html: string | null; kept: Resource[] }
   | { kind: "attachment"; attGuid: string; fields: AttachmentFields };
 
-/** Takes notes and attachments in. Of two uploads the later one wins, also over a deletion. */
+/**
+ * Takes notes and attachments in. Of two uploads the later one wins, also over a deletion. Only a body that names those
+ * from which it was made replaces no other: its sender has to put the two together first.
+ */
 export class Uploads {
   private readonly pending: PendingUploads<Change>;
 
@@ -73,7 +76,7 @@ export class Uploads {
       return { key: "", resources: [], version: this.storeNote(target, this.withoutBody(target, fields, stored)) };
     }
 
-    this.checkProtection(target, stored, fields);
+    this.checkBody(target, stored, fields);
     const versionBefore = stored?.version ?? 0;
     if (fields.protected || html === undefined) {
       const change: Change = { kind: "note", fields, writer, html: null, kept: [] };
@@ -167,7 +170,7 @@ export class Uploads {
     const { user, kbGuid, docGuid } = target;
     return db.transaction(() => {
       const stored = this.writableNote(target);
-      if (revision) this.checkProtection(target, stored, sent);
+      if (revision) this.checkBody(target, stored, sent);
       const fields = mergeFields(stored?.fields, sent);
       // Where a note lies among its owner's others is not for a guest to say.
       if (stored && !access.canManage(user, stored))
@@ -207,6 +210,14 @@ export class Uploads {
     if (!note) kbs.require(user, kbGuid, ROLE.author);
     else if (!access.canEdit(user, note)) throw ApiError.noRight("edit this note");
     return note;
+  }
+
+  private checkBody(target: Target, stored: Note | undefined, sent: SentFields): void {
+    this.checkProtection(target, stored, sent);
+    if (!stored || stored.trashed || !sent.basedOn) return;
+    const known = [...sent.basedOn, sent.dataMd5];
+    if (!known.includes(stored.fields.dataMd5))
+      throw new ApiError(CODE.invalidParams, "The note's text has been changed meanwhile", EXTERN.newerNoteData);
   }
 
   /** An encrypted note has no readable history: a guest who may write it must not take that from its owner. */

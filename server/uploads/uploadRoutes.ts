@@ -25,6 +25,7 @@ const noteUpload = noteFields.extend({
   status: textField,
   changedFields: z.array(z.string()).nullish(),
   tagsBefore: z.string().nullish(),
+  basedOn: z.array(z.string()).nullish(),
   withData: flagField,
   html: z.string().nullish(),
   resources: z.array(listedResource).nullish(),

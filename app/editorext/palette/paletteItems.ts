@@ -1,3 +1,4 @@
+import { isLiteNote } from "../../../base/index.ts";
 import {
   AlignCenter,
   AlignLeft,
@@ -28,7 +29,7 @@ import {
 } from "lucide-react";
 import type { StyleCommandName } from "../../viewkit/executeStyleCommand.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
-import { isCoEditNote, isLiteNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
+import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";
 import type { NoteCommandStatus } from "../../store/slices/NoteViewsSlice.ts";
 import type { Tip } from "../toolbarKit/ToolbarTooltip.tsx";
 

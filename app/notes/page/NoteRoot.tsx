@@ -1,9 +1,10 @@
+import { isLiteNote } from "../../../base/index.ts";
 import { styled } from "@mui/material/styles";
 import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
 import { useCallback, useMemo, useRef, useState } from "react";
 import type { WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
-import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { NoteViewerContext, type NoteViewerHandle, placeholderHandle } from "../../viewkit/NoteViewerHandle.ts";

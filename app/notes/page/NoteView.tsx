@@ -1,4 +1,5 @@
-import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { isLiteNote } from "../../../base/index.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { LoadErrorPanel } from "../../viewers/LoadErrorPanel.tsx";
 import { LoadingBar } from "../../viewers/LoadingBar.tsx";
 import { CollabNoteEditor } from "../../viewers/editor/CollabNoteEditor.tsx";

@@ -1,12 +1,6 @@
+import { getMarkdownFromHtml, markdownToHtml } from "../../../base/index.ts";
 import { expect, test } from "vitest";
-import {
-  getMarkdownFromHtml,
-  getResourcesFromMarkdown,
-  isValidLiteMarkdownHtml,
-  markdownToHtml,
-  markdownToText,
-  replaceAddresses,
-} from "./liteMarkdown.ts";
+import { getResourcesFromMarkdown, isValidLiteMarkdownHtml, markdownToText, replaceAddresses } from "./liteMarkdown.ts";
 import { buildCoNoteResourceUrl, buildNormalNoteResourceUrl } from "./resourceUrls.ts";
 
 test("the page holds the text escaped on its eighth line, and gives any text back", () => {

@@ -1,36 +1,11 @@
-// A lite note is Markdown, but every stored body is a page: this is the frame around the text, and its readers.
+// What the application reads from the Markdown of a lite note.
 import { Lexer, type MarkedToken, type Token } from "marked";
+import { getMarkdownFromHtml } from "../../../base/index.ts";
 import { htmlDecode } from "../../../commons/index.ts";
-
-const PAGE_START = `<!DOCTYPE html>
-<html>
-  <head>
-    <meta charset="utf-8" >
-    <head></head>
-  </head>
-  <body>
-    <pre>`;
-
-const PAGE_END = `</pre>
-  </body>
-</html>`;
 
 /** Escapes come first: an escaped backquote opens no code, and must not hide the picture that follows it. */
 const ESCAPE_OR_CODE = /\\[\\`]|(?<fence>`{3,})[^]*?(?<!`)\k<fence>(?!`)|`[^\n]*?`/g;
 const OWN_ADDRESS = /\]\(\s*<?index_files\/([^)>]*)|\ssrc=["']?index_files\/([^"'>\s]*)/gi;
-
-export function markdownToHtml(markdown: string): string {
-  return PAGE_START + markdown.replaceAll("&", "&amp;").replaceAll("<", "&lt;").replaceAll(">", "&gt;") + PAGE_END;
-}
-
-/** Empty for a page without a `pre` element. */
-export function getMarkdownFromHtml(html: string): string {
-  const start = html.indexOf("<pre>");
-  const end = html.lastIndexOf("</pre>");
-  if (start < 0 || start > end) return "";
-  const escaped = html.slice(start + "<pre>".length, end);
-  return escaped.replaceAll("&gt;", ">").replaceAll("&lt;", "<").replaceAll("&amp;", "&");
-}
 
 /** The note's own pictures and files, each once, in the order of the text. Those quoted in code don't count. */
 export function getResourcesFromMarkdown(markdown = ""): { name: string }[] {

@@ -1,3 +1,5 @@
+import { isLiteNote } from "../../../base/index.ts";
+
 export const NoteType = {
   LiteMarkdown: 0,
   NormalMarkdown: 1,
@@ -18,10 +20,6 @@ export interface KindOfNote {
 /** Such a note is edited in the block editor, by several people at once. */
 export function isCoEditNote(type: string | undefined): boolean {
   return !!type?.startsWith("collaboration");
-}
-
-export function isLiteNote(type: string | undefined): boolean {
-  return type === "lite" || !!type?.startsWith("lite/");
 }
 
 export function isOutlineNote(type: string | undefined): boolean {

@@ -1,7 +1,7 @@
 import GlobalStyles from "@mui/material/GlobalStyles";
 import { styled } from "@mui/material/styles";
 import { useCallback, useEffect, useMemo, useRef, useState } from "react";
-import { Logger } from "../../../base/index.ts";
+import { isLiteNote, Logger } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { NoteContext, useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
@@ -10,7 +10,7 @@ import { PureLiteNoteView } from "../../viewers/pure/PureLiteNoteView.tsx";
 import { PureNormalNoteView } from "../../viewers/pure/PureNormalNoteView.tsx";
 import type { PureViewProps } from "../../viewers/pure/PureView.tsx";
 import { useText } from "../../texts/useText.ts";
-import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { ErrorPanel } from "../../uikit/feedback/ErrorPanel.tsx";

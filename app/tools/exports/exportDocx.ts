@@ -1,3 +1,4 @@
+import { isLiteNote } from "../../../base/index.ts";
 import {
   boxToText,
   createEmptyDoc,
@@ -12,7 +13,7 @@ import {
 import type { DocEntity } from "../../../sdk/index.ts";
 import { dataUrlToArrayBuffer } from "../../viewkit/uploadResource.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
-import { isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
 import { getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
 import { readLiteNote } from "../../viewers/lite/readLiteNote.ts";

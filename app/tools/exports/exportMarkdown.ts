@@ -1,10 +1,15 @@
-import { convertToValidFilename, extractFilePathWithSlash } from "../../../base/index.ts";
+import {
+  convertToValidFilename,
+  extractFilePathWithSlash,
+  getMarkdownFromHtml,
+  isLiteNote,
+} from "../../../base/index.ts";
 import { doc2markdown } from "../../../commons/index.ts";
 import type { SaveFileItem } from "../../../main/bridge/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
-import { getMarkdownFromHtml, getResourcesFromMarkdown } from "../../store/notes/liteMarkdown.ts";
-import { extractNoteTitle, isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { getResourcesFromMarkdown } from "../../store/notes/liteMarkdown.ts";
+import { extractNoteTitle, isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { buildNormalNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
 import { getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
 import { tellMissingPictures } from "./tellMissingPictures.ts";

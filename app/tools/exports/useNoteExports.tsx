@@ -1,7 +1,7 @@
 import { type ReactNode, useEffect, useState } from "react";
-import { convertToValidFilename } from "../../../base/index.ts";
+import { convertToValidFilename, isLiteNote } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { extractNoteTitle, isCoEditNote, isLiteNote } from "../../store/notes/noteKinds.ts";
+import { extractNoteTitle, isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { followExport } from "./followExport.ts";

@@ -1,6 +1,6 @@
+import { markdownToHtml } from "../../../base/index.ts";
 import { expect, inject, test } from "vitest";
 import { addNote, newDevice, upload } from "../../../sdk/testing/notes.ts";
-import { markdownToHtml } from "../../store/notes/liteMarkdown.ts";
 import "../../testing/renderPage.tsx";
 import { restoreVersion } from "./restoreVersion.ts";
 

@@ -1,7 +1,7 @@
+import { isLiteNote } from "../../../base/index.ts";
 import { delay } from "es-toolkit";
 import { toPlainText } from "../../../commons/index.ts";
 import type { KbServices, VersionEntity } from "../../../sdk/index.ts";
-import { isLiteNote } from "../../store/notes/noteKinds.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { readLiteNote } from "../../viewers/lite/readLiteNote.ts";
 

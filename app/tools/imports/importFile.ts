@@ -1,4 +1,10 @@
-import { extractFileName, extractFilePathWithSlash, extractFileTitle, getFileExt } from "../../../base/index.ts";
+import {
+  extractFileName,
+  extractFilePathWithSlash,
+  extractFileTitle,
+  getFileExt,
+  markdownToHtml,
+} from "../../../base/index.ts";
 import {
   doc2markdown,
   docData2TextWithoutTitle,
@@ -9,7 +15,7 @@ import {
   text2doc,
 } from "../../../commons/index.ts";
 import { type DocEntity, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
-import { markdownToHtml, replaceAddresses } from "../../store/notes/liteMarkdown.ts";
+import { replaceAddresses } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { curLang } from "../../texts/language.ts";
 import { processHtmlForMarkdown, TITLE_ELEMENT } from "../../viewers/lite/cleanHtml.ts";

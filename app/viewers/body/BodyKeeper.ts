@@ -1,4 +1,11 @@
-import { type Disposer, extractFileExtWithoutDot, LockManager, Logger, Owner } from "../../../base/index.ts";
+import {
+  type Disposer,
+  extractFileExtWithoutDot,
+  isLiteNote,
+  LockManager,
+  Logger,
+  Owner,
+} from "../../../base/index.ts";
 import {
   Code,
   type DocApi,
@@ -6,11 +13,11 @@ import {
   Extern,
   GuidTools,
   type KbServices,
+  mergePages,
   OrvSdkError,
   type WrappedKey,
 } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
-import { isLiteNote } from "../../store/notes/noteKinds.ts";
 import { formatText } from "../../texts/intl.ts";
 import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { showSnackbar } from "../../uikit/notices/bus.ts";
@@ -18,7 +25,6 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { isFinalRefusal, keepUnsentBody } from "../unsent/keepUnsentBody.ts";
 import { findUsedResources } from "./findUsedResources.ts";
-import { mergePages } from "./mergePages.ts";
 import { type NoteBody, readStoredPage, saveBody, type StoredPage } from "./saveBody.ts";
 import { forgetUnwrittenBody, leaveUnwrittenBody, storeUnwrittenBody } from "./unwrittenBodies.ts";
 

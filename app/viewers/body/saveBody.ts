@@ -1,12 +1,11 @@
-import { Code, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
+import { isLiteNote } from "../../../base/index.ts";
+import { Code, type KbServices, mergePages, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
-import { isLiteNote } from "../../store/notes/noteKinds.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
 import type { LostNote } from "../unsent/keepUnsentBody.ts";
 import { findUsedResources } from "./findUsedResources.ts";
-import { mergePages } from "./mergePages.ts";
 import { unlockAgain } from "./unlockedNotes.ts";
 
 /** What is stored of a note that is not collaborative. */

@@ -1,7 +1,7 @@
+import { isLiteNote, markdownToHtml } from "../../../base/index.ts";
 import type { Editor } from "../../../brindle/index.ts";
 import { docData2TextWithoutTitle, type DocData } from "../../../commons/index.ts";
-import { getResourcesFromMarkdown, isValidLiteMarkdownHtml, markdownToHtml } from "../../store/notes/liteMarkdown.ts";
-import { isLiteNote } from "../../store/notes/noteKinds.ts";
+import { getResourcesFromMarkdown, isValidLiteMarkdownHtml } from "../../store/notes/liteMarkdown.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
 import { closeCancelUpgradeSnackbar } from "../../store/notes/upgradeSnackbar.ts";
 import { BodyKeeper, type PageToShow } from "../body/BodyKeeper.ts";

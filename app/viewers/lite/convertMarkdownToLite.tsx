@@ -1,3 +1,4 @@
+import { markdownToHtml } from "../../../base/index.ts";
 import Button from "@mui/material/Button";
 import IconButton from "@mui/material/IconButton";
 import { X } from "lucide-react";
@@ -5,7 +6,7 @@ import { doc2markdown, escapeMarkdownText, html2Doc } from "../../../commons/ind
 import type { DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
-import { markdownToHtml, markdownToText } from "../../store/notes/liteMarkdown.ts";
+import { markdownToText } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { closeCancelUpgradeSnackbar, getSnackbarKey } from "../../store/notes/upgradeSnackbar.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";

@@ -1,5 +1,5 @@
+import { getMarkdownFromHtml } from "../../../base/index.ts";
 import { createTextBlockData } from "../../../commons/index.ts";
-import { getMarkdownFromHtml } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
 import { RESOURCE_FOLDER } from "../body/BodyKeeper.ts";

@@ -1,6 +1,5 @@
-import { mergeTexts } from "../../../sdk/index.ts";
-import { getMarkdownFromHtml, markdownToHtml } from "../../store/notes/liteMarkdown.ts";
-import { isLiteNote } from "../../store/notes/noteKinds.ts";
+import { getMarkdownFromHtml, isLiteNote, markdownToHtml } from "../../base/index.ts";
+import { mergeTexts } from "./mergeTexts.ts";
 
 /** Puts together what two have made of the same stored page. Around Markdown the page is only a frame. */
 export function mergePages(type: string, before: string, theirs: string, mine: string): string {

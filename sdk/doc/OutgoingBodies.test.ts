@@ -1,0 +1,102 @@
+import { describe, expect, inject, test } from "vitest";
+import { markdownToHtml } from "../../base/index.ts";
+import { addNote, beforeAnswer, carry, twoDevices, upload } from "../testing/notes.ts";
+import type { TestDevice } from "../testing/TestDevice.ts";
+
+const serverUrl = inject("serverUrl");
+const PASSWORD = "open sesame";
+
+const read = ({ kb }: TestDevice, docGuid: string) => kb.docApi.getHtml(docGuid);
+const save = ({ kb }: TestDevice, docGuid: string, html: string, resources: string[] = []) =>
+  kb.docApi.saveHtml(docGuid, html, "", resources, { password: PASSWORD });
+
+async function openNote(html = "<p>old</p>", type = "") {
+  const [here, there] = await twoDevices(serverUrl);
+  const { docGuid } = await addNote(there, { html, type });
+  await carry(there, here);
+  await read(here, docGuid);
+  return { here, there, docGuid };
+}
+
+describe("what two devices have written in one note", () => {
+  test.each([
+    { kind: "an HTML", type: "", write: (...lines: string[]) => lines.map((line) => `<p>${line}</p>`).join("") },
+    { kind: "a Markdown", type: "lite/markdown", write: (...lines: string[]) => markdownToHtml(lines.join("\n\n")) },
+  ])("without knowing of each other is put together: $kind note", async ({ type, write }) => {
+    const { here, there, docGuid } = await openNote(write("a < b", "old"), type);
+    await save(there, docGuid, write("a < b", "old", "theirs"));
+    await save(here, docGuid, write("a < b, mine", "old"));
+    await save(here, docGuid, write("a < b, mine too", "old"));
+    await upload(there);
+    await carry(here, there);
+    const merged = write("a < b, mine too", "old", "theirs");
+    expect(await read(here, docGuid)).toBe(merged);
+    expect(await read(there, docGuid)).toBe(merged);
+  });
+
+  test("stands once when they write on while they upload, and when an answer is lost", async () => {
+    const { here, there, docGuid } = await openNote();
+    await save(here, docGuid, "<p>old, one</p>");
+    beforeAnswer(here, "/ks/note/upload/", () => save(here, docGuid, "<p>old, one, two</p>"));
+    await upload(here);
+    beforeAnswer(here, "/ks/note/upload/", () => Promise.reject(new TypeError("Failed to fetch")));
+    await expect(upload(here)).rejects.toThrow();
+    await save(here, docGuid, "<p>old, one, two, three</p>");
+    await carry(here, there);
+    expect(await read(there, docGuid)).toBe("<p>old, one, two, three</p>");
+
+    beforeAnswer(here, "/ks/note/upload/", () => save(here, docGuid, "<p>old, one, two, three, four</p>"));
+    await save(here, docGuid, "<p>old, one, two, three!</p>");
+    await upload(here);
+    await save(there, docGuid, "<p>old, one, two, three</p><p>theirs</p>");
+    await upload(there);
+    await carry(here, there);
+    expect(await read(there, docGuid)).toBe("<p>old, one, two, three, four</p><p>theirs</p>");
+  });
+
+  test("keeps the pictures of both", async () => {
+    const { here, there, docGuid } = await openNote();
+    const add = async (device: TestDevice, name: string, html: string) => {
+      await device.kb.docApi.saveResource(docGuid, name, new Blob([name]));
+      await save(device, docGuid, html, [name]);
+    };
+    await add(there, "theirs.png", '<p>old</p><img src="index_files/theirs.png">');
+    await add(here, "mine.png", '<img src="index_files/mine.png"><p>old</p>');
+    await upload(there);
+    await carry(here, there);
+    expect(await read(there, docGuid)).toContain("mine");
+    const pictures = await there.kb.docApi.getAllResources(docGuid);
+    expect(pictures.map(({ buffer }) => new TextDecoder().decode(buffer)).sort()).toEqual(["mine.png", "theirs.png"]);
+  });
+
+  test("isn't taken for deleted by a device that has only renamed the note", async () => {
+    const { here, there, docGuid } = await openNote();
+    const { dataMd5: basedOn } = await here.kb.docApi.getDoc(docGuid);
+    await here.kb.docApi.updateDocInfo(docGuid, { title: "renamed" });
+    await save(there, docGuid, "<p>old</p><p>theirs</p>");
+    await carry(there, here);
+    await expect(here.kb.docApi.saveHtml(docGuid, "<p>old, mine</p>", "", [], { basedOn })).rejects.toThrow();
+  });
+});
+
+describe("encrypting a note", () => {
+  test.each([
+    { name: "fetches what another device has written", isUploaded: true },
+    { name: "joins what another device has written without a network", isUploaded: false },
+  ])("$name", async ({ isUploaded }) => {
+    const { here, there, docGuid } = await openNote();
+    await here.kb.certApi.initCert(PASSWORD);
+    await save(there, docGuid, "<p>old</p><p>theirs</p>");
+    if (isUploaded) await upload(there);
+    await here.kb.docApi.updateDocInfo(docGuid, { protected: 1, password: PASSWORD });
+    if (!isUploaded) await upload(there);
+    await carry(here, there);
+    await there.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    expect(await read(there, docGuid)).toBe("<p>old</p><p>theirs</p>");
+
+    await save(there, docGuid, "<p>old</p><p>theirs</p><p>more</p>");
+    await upload(there);
+    await here.kb.docApi.updateDocInfo(docGuid, { protected: 0, password: PASSWORD });
+    expect(await read(here, docGuid)).toBe("<p>old</p><p>theirs</p><p>more</p>");
+  });
+});

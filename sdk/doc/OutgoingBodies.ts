@@ -1,0 +1,149 @@
+import { isLiteNote } from "../../base/index.ts";
+import { constants, isBodyId } from "../core/constants.ts";
+import { Code, OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
+import { OrvTools } from "../core/OrvTools.ts";
+import { type DataRow, newData, type NewData, toBytes } from "../data/DataEntity.ts";
+import type { StoredData } from "../data/DataRepository.ts";
+import { mergePages } from "../data/mergePages.ts";
+import { withNoteLock } from "../data/withNoteLock.ts";
+import { DocComponent } from "./DocComponent.ts";
+import { DocEncryption, isReadable } from "./DocEncryption.ts";
+import type { DocEntity } from "./DocEntity.ts";
+import type { DownloadedDoc } from "./DocServer.ts";
+
+/** How many uploads without an answer a note remembers. */
+const MAX_TRIED = 20;
+
+/** A record and the body that belongs to it, read at one moment. */
+interface Outgoing {
+  doc: DocEntity;
+  body?: StoredData;
+  resources: StoredData[];
+}
+
+async function textOf({ data }: Pick<NewData, "data">): Promise<string> {
+  return OrvTools.arrayBufferToString(await toBytes(data));
+}
+
+/** The bodies that wait for upload, and what they become when others have changed the note meanwhile. */
+export class OutgoingBodies extends DocComponent {
+  /** Reads the note anew: while it waited for its turn it may have been changed, encrypted or deleted. */
+  read(queued: DocEntity, bodyWanted: boolean, isDeleted: boolean): Promise<Outgoing | undefined> {
+    return withNoteLock(queued.docGuid, async () => {
+      const doc = isDeleted ? queued.clone() : await this.docs.get(queued.kbGuid, queued.docGuid);
+      if (!doc?.localModified) return undefined;
+      if (doc.isCollaboration) doc.status = "localInfoModified";
+      else if (bodyWanted) doc.status = "localDataModified";
+      if (doc.status === "localInfoModified") return { doc, resources: [] };
+      const body = await this.data.ensure(doc, this.bodyId(doc));
+      if (doc.basedOn) {
+        // The answer may be lost, and then the next one replaces this one.
+        const [first, ...tried] = new Set([...doc.basedOn, doc.dataMd5]);
+        doc.basedOn = [first ?? doc.dataMd5, ...tried.slice(-MAX_TRIED)];
+        await this.docs.update(doc.kbGuid, doc.docGuid, { basedOn: doc.basedOn });
+      }
+      return { doc, body, resources: doc.protected ? [] : await this.listResources(doc) };
+    });
+  }
+
+  /**
+   * Another device has encrypted the note since this page was written. Packing it needs no password, and leaves the note
+   * locked.
+   * @param queued Changed too: of a deleted note it is the only record.
+   */
+  protect(queued: DocEntity): Promise<void> {
+    return withNoteLock(queued.docGuid, async () => {
+      const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
+      if (stored?.protected) return;
+      const page = await this.data.ensure(queued, constants.IndexHtml);
+      const sealed = await this.seal(page, await this.listResources(queued));
+      const protect = (doc: DocEntity) => {
+        doc.setProtected(1);
+        doc.updateAbstract();
+      };
+      await this.data.change(
+        ["docs"],
+        async (drop) => {
+          await drop((await this.dataRows(queued)).filter(isReadable));
+          if (stored) await this.docs.modify(queued, protect);
+        },
+        [sealed],
+      );
+      protect(queued);
+    });
+  }
+
+  /**
+   * Others have written in the note since this device had its body from the server. Puts both texts together here, for the
+   * next upload. Where that can't be done, as with encrypted texts, the next upload replaces theirs.
+   * @param queued Changed too: of a deleted note it is the only record.
+   */
+  async takeInNewer(queued: DocEntity): Promise<void> {
+    const server = await this.docServer.downloadDocData(queued.kbGuid, queued.docGuid);
+    await withNoteLock(queued.docGuid, async () => {
+      const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
+      const merged = await this.merge(stored ?? queued, server);
+      const change = (doc: DocEntity) => {
+        // By its new mark the views that show the note know that there is more to read.
+        if (merged?.hasTheirs) doc.dataChanged(true);
+        doc.basedOn = merged && [server.doc.dataMd5];
+      };
+      await this.data.change(
+        ["docs"],
+        async () => {
+          if (stored) await this.docs.modify(queued, change);
+        },
+        merged?.objects,
+      );
+      change(queued);
+    });
+  }
+
+  async fetchIfStillThere({ kbGuid, docGuid, dataId }: StoredData): Promise<Blob | undefined> {
+    try {
+      return new Blob([(await this.dataServer.downloadFile(kbGuid, docGuid, dataId, "resource")).data]);
+    } catch (error) {
+      const codes: number[] = [ServerCode.NotExistError, Code.NotFound];
+      if (error instanceof OrvSdkError && codes.includes(error.code)) return undefined;
+      throw error;
+    }
+  }
+
+  private async merge(
+    doc: DocEntity,
+    { doc: theirs, htmlEntity, resources = [] }: DownloadedDoc,
+  ): Promise<{ objects: NewData[]; hasTheirs: boolean } | undefined> {
+    const page = await this.data.open(doc, constants.IndexHtml);
+    if (!page || !htmlEntity || isLiteNote(theirs.type) !== isLiteNote(doc.type)) return undefined;
+    // The server was put back to a backup, and nobody has deleted what it lacks.
+    if (theirs.version < doc.version) return undefined;
+
+    const base = await this.data.open(doc, constants.BaseHtml);
+    const mine = await textOf(page);
+    const html = mergePages(doc.type, base ? await textOf(base) : "", await textOf(htmlEntity), mine);
+    const next = newData(doc, "html", constants.IndexHtml, new Blob([html]));
+    const listed = await this.listResources(doc);
+    const added = resources
+      .filter(({ name }) => !isBodyId(name) && !listed.some(({ dataId }) => dataId === name))
+      .map(({ name }) => ({ ...newData(doc, "resource", name, new Blob(), "serverDataModified"), data: new Blob() }));
+    const objects = [next, newData(doc, "html", constants.BaseHtml, htmlEntity.data), ...added];
+    if (doc.protected) objects.push(await this.seal(next, [...listed, ...added]));
+    return { objects, hasTheirs: html !== mine };
+  }
+
+  private async seal(page: NewData, listed: StoredData[]): Promise<NewData> {
+    const resources: StoredData[] = [];
+    for (const resource of listed) {
+      const data = resource.status === "normal" ? resource.data : await this.fetchIfStillThere(resource);
+      if (data) resources.push({ ...resource, data });
+    }
+    return this.container.get(DocEncryption).seal(page, resources, undefined);
+  }
+
+  /** A resource whose bytes the browser has evicted is listed as a placeholder, or the server would drop it too. */
+  private async listResources({ kbGuid, docGuid }: DocEntity): Promise<StoredData[]> {
+    const open = async (row: DataRow): Promise<StoredData> =>
+      (await this.data.open(row, row.dataId)) ?? { ...row, status: "serverDataModified", data: new Blob() };
+    return Promise.all((await this.data.rows.query({ kbGuid, docGuid, dataType: "resource" })).map(open));
+  }
+}
