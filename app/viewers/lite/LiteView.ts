@@ -30,12 +30,12 @@ export class LiteView extends CollabView {
     // Going back to the page from before the upgrade would now take away what others have written.
     if (this.doc) closeCancelUpgradeSnackbar(this.props.note);
     if (!isValidLiteMarkdownHtml(html)) return this.handOverToLegacyView();
-    this.source = readLiteNote(html, this.props.note.title);
+    this.source = readLiteNote(html, this.props.note.title, this.currentDoc());
     this.doc = this.source.doc;
     this.savedMarkdown = isStored ? this.source.write(this.doc) : undefined;
     this.isTouched = !isStored;
     if (!isStored) this.body.noteChange();
-    await this.loadedEditor?.loadLocalData(this.doc);
+    this.loadedEditor?.takeInLocalData(this.doc);
   }
 
   /** @returns False when storing fails. */

@@ -1,4 +1,4 @@
-import { dropRightWhile, isEqual } from "es-toolkit";
+import { dropRightWhile, isEqual, takeRightWhile } from "es-toolkit";
 import {
   doc2markdown,
   type DocBlock,
@@ -9,6 +9,7 @@ import {
   type TextOp,
 } from "../../../commons/index.ts";
 import { RESOURCE_FOLDER } from "../body/BodyKeeper.ts";
+import { adoptIds } from "./adoptIds.ts";
 import { carryEdit } from "./carryEdit.ts";
 
 /** A paragraph, list, table or the like as it was written, up to the start of the next. */
@@ -82,10 +83,14 @@ export class MarkdownSource {
   /** By their addresses as we write them. */
   private pictures: Map<string, string> | undefined;
 
-  /** @param titleBlock Goes in front unless the text begins with a heading of level 1. */
+  /**
+   * @param titleBlock Goes in front unless the text begins with a heading of level 1.
+   * @param older Another state of the text, whose blocks keep their ids.
+   */
   constructor(
     private readonly markdown: string,
     titleBlock: DocBlock,
+    older?: DocData,
   ) {
     /** What stands above the first passage. */
     const lead: Passage = { text: "", blocks: [], unseen: [] };
@@ -94,7 +99,6 @@ export class MarkdownSource {
         const blocks = read.map(withLinksAsFiles);
         const isBlank = text.trim() === "";
         if (!isBlank && blocks[0]) {
-          this.byFirstBlock.set(blocks[0].id, this.passages.length);
           const isLed = this.passages.length === 0 && lead.unseen.length > 0;
           return void this.passages.push({
             text: isLed ? lead.text + text : text,
@@ -115,6 +119,15 @@ export class MarkdownSource {
     // Empty lines above the heading are no reason for a second one.
     const blocks = this.passages.flatMap((passage) => passage.blocks);
     this.doc = { ...doc, blocks: blocks[0]?.heading === 1 ? blocks : [titleBlock, ...blocks] };
+    if (older) {
+      adoptIds(this.doc, older);
+      // Markdown has none at the end, where somebody is about to write.
+      const known = new Set(this.doc.blocks.map(({ id }) => id));
+      const last = takeRightWhile(older.blocks, isEmptyLine);
+      this.doc.blocks.push(...last.filter(({ id }) => !known.has(id)));
+    }
+    for (const [number, passage] of this.passages.entries())
+      if (passage.blocks[0]) this.byFirstBlock.set(passage.blocks[0].id, number);
   }
 
   write(doc: DocData): string {

@@ -227,6 +227,7 @@ export class Editor extends EditorState {
   readonly reload = this.forward(loading.reload);
   readonly redrawDocument = this.forward(loading.redrawDocument);
   readonly loadLocalData = this.forward(loading.loadLocalData);
+  readonly takeInLocalData = this.forward(loading.takeInLocalData);
   readonly loadLocalBlocks = this.forward(loading.loadLocalBlocks);
   readonly resetContent = this.forward(lifecycle.resetContent);
   readonly clearEditorPlugin = this.forward(lifecycle.clearEditorPlugin);

@@ -225,6 +225,16 @@ export function loadLocalData(editor: Editor, data: DocData): Promise<void> {
   return reload(editor);
 }
 
+/** Shows what somebody else has made of a local document. Caret and undo go on, as with others' edits of a shared one. */
+export function takeInLocalData(editor: Editor, data: DocData): void {
+  const present = editor.data();
+  const op = diffDocs(present, data);
+  if (!op) return;
+  editor.undoState.onForeignChange({ op, inverse: diffDocs(data, present) });
+  editor.applyOps(op);
+  editor.updateDocumentByRemoteOps(op, false);
+}
+
 export function loadLocalBlocks(editor: Editor, blocks: DocBlock[]): Promise<void> {
   const old = editor.data();
   return loadLocalData(editor, { ...old, blocks, meta: old.meta ?? {}, comments: old.comments ?? {} });

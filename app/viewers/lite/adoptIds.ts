@@ -1,0 +1,107 @@
+import { diffArrays } from "diff";
+import { type DocBlock, type DocData, getContainerBlocks } from "../../../commons/index.ts";
+
+const ID = /(?<=")_\w{8}/g;
+
+interface Described {
+  type: string;
+  /** Those of the block and of all that it contains, in the order of the text. */
+  ids: string[];
+  text: string;
+  /** The same for blocks that differ only in their ids. */
+  content: string;
+}
+
+function describe(doc: DocData, block: DocBlock): Described {
+  const ids: string[] = [];
+  let text = "";
+  const walk = ({ id, groupId, text: runs = [], children = [] }: DocBlock) => {
+    ids.push(id);
+    if (typeof groupId === "string") ids.push(groupId);
+    for (const { insert, attributes } of runs) {
+      text += insert;
+      if (typeof attributes?.id === "string") ids.push(attributes.id);
+    }
+    for (const key of children) {
+      ids.push(key);
+      getContainerBlocks(doc, key)?.forEach(walk);
+    }
+  };
+  walk(block);
+  const places = new Map(ids.map((id, index) => [id, String(index)]));
+  const content = JSON.stringify([block, (block.children ?? []).map((key) => doc[key])]);
+  return { type: block.type, ids, text, content: content.replace(ID, (id) => places.get(id) ?? id) };
+}
+
+/** Whether one is likely to be an edit of the other: half of the text is at the same ends. */
+function isAkin(a: Described, b: Described): boolean {
+  if (a.type !== b.type) return false;
+  const shorter = Math.min(a.text.length, b.text.length);
+  let start = 0;
+  while (start < shorter && a.text[start] === b.text[start]) start++;
+  let rest = 0;
+  while (rest < shorter - start && a.text.at(-1 - rest) === b.text.at(-1 - rest)) rest++;
+  return start + rest > 0 && 2 * (start + rest) >= shorter;
+}
+
+/** The blocks that have come from each other, in their order. */
+function findPairs(old: Described[], now: Described[]): [old: Described, now: Described][] {
+  const pairs: [Described, Described][] = [];
+  let removed: Described[] = [];
+  let [oldIndex, index] = [0, 0];
+  for (const { added, removed: isRemoved, value } of diffArrays(
+    old.map(({ content }) => content),
+    now.map(({ content }) => content),
+  )) {
+    const { length } = value;
+    if (isRemoved) removed = old.slice(oldIndex, (oldIndex += length));
+    else if (added) {
+      let rest = now.slice(index, (index += length));
+      for (const block of removed) {
+        const found = rest.findIndex((each) => isAkin(block, each));
+        if (found >= 0) pairs.push([block, rest[found] as Described]);
+        rest = rest.slice(found + 1);
+      }
+      removed = [];
+    } else {
+      for (let count = 0; count < length; count++)
+        pairs.push([old[oldIndex++] as Described, now[index++] as Described]);
+      removed = [];
+    }
+  }
+  return pairs;
+}
+
+/**
+ * Changes the ids of a document that was read anew into those that an older reading has for the same blocks. So what
+ * differs between the two is only what was edited.
+ */
+export function adoptIds(doc: DocData, older: DocData): void {
+  const describeAll = (each: DocData) => each.blocks.map((block) => describe(each, block));
+  const ids = new Map<string, string>();
+  const taken = new Set<string>();
+  for (const [from, to] of findPairs(describeAll(older), describeAll(doc))) {
+    for (const [index, id] of to.ids.entries()) {
+      const known = from.ids[index];
+      if (known === undefined || ids.has(id) || taken.has(known)) continue;
+      ids.set(id, known);
+      taken.add(known);
+    }
+  }
+  const rename = <Value>(value: Value) =>
+    JSON.parse(JSON.stringify(value).replace(ID, (id) => ids.get(id) ?? id)) as Value;
+  for (const key of Object.keys(doc)) {
+    const blocks = getContainerBlocks(doc, key);
+    if (!blocks) continue;
+    for (const block of blocks) {
+      const renamed = rename(block);
+      for (const field of Object.keys(block)) delete block[field];
+      Object.assign(block, renamed);
+    }
+    const known = ids.get(key);
+    if (known) {
+      delete doc[key];
+      doc[known] = blocks;
+    }
+  }
+}
