@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { ordinaryNoteStyles } from "../notePage/noteStyles.ts";
 import { mergeTexts } from "./mergeTexts.ts";
 
 test.each([
@@ -22,8 +23,62 @@ test.each([
     "one\ntwo more words\nthree",
     "one\ntwo more words\nthree",
   ],
+  [
+    "one paragraph of a section that the other has deleted",
+    "A\n\none\n\ntwo\n\nB",
+    "A\n\nB",
+    "A\n\none\n\ntwo more\n\nB",
+    "A\n\ntwo more\n\nB",
+  ],
+  [
+    "a line that the other has moved",
+    "- milk\n- eggs\n- bread",
+    "- bread\n- milk\n- eggs",
+    "- milk\n- eggs\n- bread and butter",
+    "- bread and butter\n- milk\n- eggs",
+  ],
+  ["a line that the other has split", "one two three", "one\ntwo three", "one two three four", "one\ntwo three four"],
+  ["two lines that the other has joined", "one\ntwo", "one two", "one\ntwo three", "one two three"],
+  [
+    "words of one line, with a word of both",
+    "buy",
+    "buy a red apple",
+    "buy a green apple",
+    "buy a red apple a green apple",
+  ],
+  ["a corrected word", "teh cat sat", "the cat sat", "the dog sat", "the dog sat"],
+  ["a time", "at 12:30", "at 12:45", "at 13:30", "at 12:45 13:30"],
+  [
+    "the cells of a table",
+    "| a | b |\n|---|---|\n| 1 | 2 |",
+    "| a | b | c |\n|---|---|---|\n| 1 | 2 | 3 |",
+    "| a | b |\n|---|---|\n| 1 | 8 |",
+    "| a | b | c |\n|---|---|---|\n| 1 | 8 | 3 |",
+  ],
+  [
+    "a numbered list",
+    "1. a\n2. b\n3. c",
+    "1. a\n2. new\n3. b\n4. c",
+    "1. a\n2. b\n3. c\n\nEnd",
+    "1. a\n2. new\n3. b\n4. c\n\nEnd",
+  ],
+  [
+    "indented code",
+    "```\nif a:\n    b\n```",
+    "```\nif a:\n    x\n    b\n```",
+    "```\nif a:\n    b + c\n```",
+    "```\nif a:\n    x\n    b + c\n```",
+  ],
   ["text without spaces", "我喜欢苹果", "我喜欢红苹果", "我喜欢苹果派", "我喜欢红苹果派"],
   ["an entity", "a &lt; b", "a &gt; b", "a &lt; b c", "a &gt; b c"],
+  ["a bold word", "<p>Call Ann</p>", "<p>Call <b>Ann</b></p>", "<p>Call Ann now</p>", "<p>Call <b>Ann</b> now</p>"],
+  [
+    "a list that the other has deleted",
+    "<p>x</p><ul><li>a</li><li>b</li></ul><p>y</p>",
+    "<p>x</p><p>y</p>",
+    "<p>x</p><ul><li>a</li><li>b two</li></ul><p>y</p>",
+    "<p>x</p><ul><li>b two</li></ul><p>y</p>",
+  ],
   [
     "a page, which both have written anew",
     "<p>Go home</p><p>Yours</p>",
@@ -43,37 +98,86 @@ test("a long page stands once when both have also written all of its tags in ano
   expect(merged.match(/line 700\b/g)).toHaveLength(1);
 });
 
+test("the first edits of an older page are put together below the styles that both have added", () => {
+  const write = (text: string) =>
+    `<!DOCTYPE html><html><head>${ordinaryNoteStyles(16)}</head><body class="orv-editor-body"><div>${text}</div></body></html>`;
+  const before = "<html><body><div>Apples</div></body></html>";
+  expect(mergeTexts(before, write("Apples one"), write("Apples two"))).toBe(write("Apples one two"));
+});
+
 describe("of two people's random edits", () => {
-  test.each([1, 2, 3, 4, 5, 6, 7, 8])("every new word stays, and all else that both have kept, seed %i", (seed) => {
+  type Line = { word: string; isBold: boolean }[];
+
+  const formats: Record<string, (lines: Line[]) => string> = {
+    Markdown: (lines) => lines.map((line) => line.map(({ word }) => word).join(" ")).join("\n\n"),
+    HTML: (lines) => {
+      const write = (line: Line) => line.map(({ word, isBold }) => (isBold ? `<b>${word}</b>` : word)).join(" ");
+      return `<!DOCTYPE html><html><body>${lines.map((line) => `<div>${write(line)}</div>`).join("")}</body></html>`;
+    },
+  };
+  const wordsOf = (text: string): string[] => text.replace(/<[^>]*>/g, " ").match(/\S+/g) ?? [];
+
+  test.each([1, 2, 3, 4, 5, 6, 7, 8])("every word that must stay is there once, seed %i", (seed) => {
     let state = seed * 7919;
-    const random = (limit: number) => (state = (state * 48271) % 2147483647) % limit;
-    const words = (lines: string[]) => lines.join("\n").split(/\s+/).filter(Boolean);
-    for (let round = 0; round < 100; round++) {
-      const before = Array.from({ length: 1 + random(6) }, (_, line) =>
-        Array.from({ length: 1 + random(5) }, (__, word) => `old${line}x${word}`).join(" "),
-      );
-      const edit = (name: string) => {
-        const lines = before.slice();
-        for (let count = 1 + random(4); count > 0; count--) {
-          const index = random(lines.length);
-          const line = (lines[index] ?? "").split(" ");
-          const added = `${name}${round}x${count}`;
-          if (random(4) === 0) lines.splice(index, 1);
-          else if (random(3) === 0) lines.splice(index, 0, added);
-          else lines[index] = line.toSpliced(random(line.length + 1), random(2), added).join(" ");
-        }
-        return lines;
-      };
-      const [theirs, mine] = [edit("their"), edit("my")];
-      const merged = words([mergeTexts(before.join("\n"), theirs.join("\n"), mine.join("\n"))]);
-      const [others, own] = [words(theirs), words(mine)];
-      const expected = [...others, ...own].filter(
-        (word) => !word.startsWith("old") || (others.includes(word) && own.includes(word)),
-      );
-      expect(
-        expected.filter((word) => !merged.includes(word)),
-        JSON.stringify({ before, theirs, mine }),
-      ).toEqual([]);
+    const random = (limit: number) => ((state = (state * 48271) % 2147483647) >> 3) % limit;
+    const createWord = (name: string) => ({
+      word: name + (["", "_1_", "-a", ".5", "'s", ":30"][random(6)] ?? ""),
+      isBold: random(5) === 0,
+    });
+    const edit = (before: Line[], name: string): Line[] => {
+      const lines = before.map((line) => [...line]);
+      for (let count = 1 + random(4); count > 0; count--) {
+        const index = random(lines.length);
+        const line = lines[index] ?? [];
+        const place = random(line.length + 1);
+        const added = createWord(`${name}${count}`);
+        const next: (() => Line[])[] = [
+          () => [line.toSpliced(place, random(3), added)],
+          () => [line.toSpliced(place, 1)],
+          () => [[added], line],
+          () => [line.slice(0, place), line.slice(place)],
+          () => [line.concat(lines.splice(index + 1, 1).flat())],
+          () => [],
+        ];
+        lines.splice(index, 1, ...(next[random(next.length)]?.() ?? []).filter((each) => each.length > 0));
+        if (lines.length === 0) lines.push([createWord(`${name}${count}end`)]);
+      }
+      return lines;
+    };
+    for (const [format, write] of Object.entries(formats)) {
+      for (let round = 0; round < 150; round++) {
+        const lines = Array.from({ length: 1 + random(6) }, (_, line) =>
+          Array.from({ length: 1 + random(5) }, (__, word) => createWord(`old${line}x${word}`)),
+        );
+        const [before, theirs, mine] = [lines, edit(lines, "their"), edit(lines, "my")].map(write) as [
+          string,
+          string,
+          string,
+        ];
+        const merged = mergeTexts(before, theirs, mine);
+        const hint = JSON.stringify({ format, before, theirs, mine, merged });
+        const [old, others, own] = [before, theirs, mine].map((text) => new Set(wordsOf(text)));
+        const expected = [...new Set([...(others ?? []), ...(own ?? [])])].filter(
+          (word) => !old?.has(word) || (others?.has(word) && own?.has(word)),
+        );
+        const found = wordsOf(merged);
+        expect(
+          expected.filter((word) => !found.includes(word)),
+          hint,
+        ).toEqual([]);
+        expect(
+          found.filter((word, index) => found.indexOf(word) !== index),
+          hint,
+        ).toEqual([]);
+        expect(
+          found.filter((word) => !others?.has(word) && !own?.has(word)),
+          hint,
+        ).toEqual([]);
+        // Each element ends where the browser would end it.
+        let rest = merged.replace(/<!DOCTYPE html>|[^<>]+(?=<|$)/g, "");
+        for (let last = ""; rest !== last;) [rest, last] = [rest.replace(/<(\w+)><\/\1>/g, ""), rest];
+        expect(rest, hint).toBe("");
+      }
     }
   });
 });

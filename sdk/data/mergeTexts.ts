@@ -1,133 +1,79 @@
-import { diffArrays } from "diff";
-
-/** Beyond so many differences a comparison takes seconds, and the whole stretch counts as rewritten. */
-const MAX_EDITS = 1000;
+import { alignMoves, type Lines } from "./alignMoves.ts";
+import { mergeWords } from "./mergeWords.ts";
+import { findLostWords } from "./readWords.ts";
 
 /**
- * A line ends with its line break, and before or after a tag that begins or ends one on the screen. Empty lines belong to
- * the one above: in a comparison each could stand for any other.
+ * A line begins with its line break, and before or after a tag that begins or ends one on the screen. Empty lines belong to
+ * the one below: in a comparison each could stand for any other.
  */
-const LINE_ENDS =
-  /(?<=\n)(?!\n)|(?=<(?:p|div|li|tr|h[1-6]|pre|blockquote|table|[uo]l)\b)|(?<=<\/(?:p|div|li|tr|h[1-6]|pre|blockquote|table|[uo]l)>)/i;
+const LINE_STARTS =
+  /(?<!\n)(?=\n)|(?<!\s)(?=<(?:p|div|li|tr|h[1-6]|pre|blockquote|table|[uo]l)\b)|(?<=<\/(?:p|div|li|tr|h[1-6]|pre|blockquote|table|[uo]l)>)/i;
 
-const END = /\n*$/;
+const PAGE_START = /^\s*<(?:!doctype|html)\b[^]*?<body(?=[\s>])(?:"[^"]*"|'[^']*'|[^"'>])*>/i;
+const PAGE_END = /\s*<\/body>\s*<\/html>\s*$/i;
 
-/** Tags, entities, words and blanks stay whole. Scripts without spaces go by the character. */
-const WORDS =
-  /<[a-z/!](?:"[^"]*"|'[^']*'|[^"'>])*>|&#?\w+;|[\p{sc=Latin}\p{sc=Cyrillic}\p{sc=Greek}\d]+|\n+|[^\S\n]+|./gisu;
+function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
+  const all = before.join("");
+  const hasLost = { theirs: findLostWords(all, theirs.lines.join("")), mine: findLostWords(all, mine.lines.join("")) };
 
-/** A stretch of the older text, from one item to before another, and what has taken its place. */
-interface Change {
-  start: number;
-  end: number;
-  items: string[];
+  const merge = (old: string, other: string, self: string): string => {
+    if (other === old || other === self) return self;
+    if (self === old) return other;
+    return mergeWords(old, other, self, hasLost);
+  };
+
+  const parts: string[] = [];
+  let [start, otherStart, ownStart] = [0, 0, 0];
+  const mergeUpTo = (end: number, otherEnd: number, ownEnd: number) => {
+    const [old, other, self] = [
+      before.slice(start, end),
+      theirs.lines.slice(otherStart, otherEnd),
+      mine.lines.slice(ownStart, ownEnd),
+    ].map((lines) => lines.join("")) as [string, string, string];
+    parts.push(merge(old, other, self));
+    [start, otherStart, ownStart] = [end, otherEnd, ownEnd];
+  };
+  before.forEach((_, index) => {
+    const [place = -1, ownPlace = -1] = [theirs.places[index], mine.places[index]];
+    if (place < 0 || ownPlace < 0) return;
+    mergeUpTo(index, place, ownPlace);
+    mergeUpTo(index + 1, place + 1, ownPlace + 1);
+  });
+  mergeUpTo(before.length, theirs.lines.length, mine.lines.length);
+  return parts.join("");
 }
 
-function findChanges(before: string[], after: string[]): Change[] | undefined {
-  const parts = diffArrays(before, after, { maxEditLength: MAX_EDITS });
-  if (!parts) return undefined;
-  const changes: Change[] = [];
-  let index = 0;
-  let open: Change | undefined;
-  for (const { value, added, removed } of parts) {
-    if (!added) index += value.length;
-    if (!added && !removed) open = undefined;
-    else {
-      if (!open) changes.push((open = { start: removed ? index - value.length : index, end: index, items: [] }));
-      if (removed) open.end = index;
-      else open.items = open.items.concat(value);
-    }
-  }
-  return changes;
+function mergeAll(...texts: [before: string, theirs: string, mine: string]): string {
+  if (texts[1] === texts[0] || texts[1] === texts[2]) return texts[2];
+  if (texts[2] === texts[0]) return texts[1];
+  const [before = [], theirs = [], mine = []] = texts.map((text) => text.split(LINE_STARTS));
+  return mergeLines(...alignMoves(before, theirs, mine));
 }
 
-function findCommon(theirs: string[], mine: string[]): string[] {
-  const parts = diffArrays(theirs, mine, { maxEditLength: MAX_EDITS }) ?? [];
-  return parts.flatMap(({ added, removed, value }) => (added || removed ? [] : value));
-}
-
-/** A stretch that was changed without a gap, with what each side has done to it. */
-interface Stretch {
-  start: number;
-  end: number;
-  theirs: Change[];
-  mine: Change[];
-}
-
-function findStretches(theirs: Change[], mine: Change[]): Stretch[] {
-  const stretches: Stretch[] = [];
-  const changes = [...theirs, ...mine].toSorted((a, b) => a.start - b.start || a.end - b.end);
-  const own = new Set(mine);
-  let last: Stretch | undefined;
-  for (const change of changes) {
-    const { start, end } = change;
-    // Two additions at the same place meet as well.
-    if (!last || (start >= last.end && start > last.start))
-      stretches.push((last = { start, end, theirs: [], mine: [] }));
-    last.end = Math.max(last.end, end);
-    last[own.has(change) ? "mine" : "theirs"].push(change);
-  }
-  return stretches;
-}
-
-/** What one side has made of a stretch. */
-function readSide(base: string[], { start, end }: Stretch, changes: Change[]): string[] {
-  const parts: string[][] = [];
-  let index = start;
-  for (const change of changes) {
-    parts.push(base.slice(index, change.start), change.items);
-    index = change.end;
-  }
-  return [...parts, base.slice(index, end)].flat();
-}
-
-/** @param settle Gives what becomes of a stretch that both have changed, each in another way. */
-function mergeItems(
-  base: string[],
-  theirs: string[],
-  mine: string[],
-  settle: (base: string[], theirs: string[], mine: string[]) => string[],
-): string[] {
-  const changes = [theirs, mine].map((side) => findChanges(base, side));
-  if (!changes[0] && !changes[1]) {
-    // A page's first edit writes all of it in the browser's way. What both have alike must not stand twice.
-    const common = findCommon(theirs, mine);
-    if (common.length > 0) return mergeItems(common, theirs, mine, settle);
-  }
-  const rewrite = (items: string[]): Change[] => [{ start: 0, end: base.length, items }];
-  const parts: string[][] = [];
-  let index = 0;
-  for (const stretch of findStretches(changes[0] ?? rewrite(theirs), changes[1] ?? rewrite(mine))) {
-    parts.push(base.slice(index, stretch.start));
-    index = stretch.end;
-    const [others, own] = [readSide(base, stretch, stretch.theirs), readSide(base, stretch, stretch.mine)];
-    if (stretch.theirs.length === 0) parts.push(own);
-    else if (stretch.mine.length === 0 || others.join("") === own.join("")) parts.push(others);
-    else parts.push(settle(base.slice(stretch.start, stretch.end), others, own));
-  }
-  return [...parts, base.slice(index)].flat();
-}
-
-const isWord = (text = "") => /^[\p{L}\p{N}]/u.test(text);
-
-/** Both texts stay, and two words don't become one. */
-function keepBoth(_base: string[], theirs: string[], mine: string[]): string[] {
-  return isWord(theirs.at(-1)) && isWord(mine[0]) ? [...theirs, " ", ...mine] : [...theirs, ...mine];
-}
-
-function mergeLines(...lines: [base: string[], theirs: string[], mine: string[]]): string[] {
-  if (lines[0].length === 0) return lines.flat();
-  const [base = [], theirs = [], mine = []] = lines.map((side) => side.join("").match(WORDS) ?? []);
-  return mergeItems(base, theirs, mine, keepBoth);
+function findTextEnd(text: string): number {
+  let end = text.length;
+  while (text[end - 1] === "\n") end--;
+  return end;
 }
 
 /**
- * Puts together what two have made of the same Markdown or HTML, without losing a word that either has written: what
- * one has changed and the other deleted stays, and where both have written, one text follows the other.
+ * Puts together what two have made of the same Markdown or HTML, without losing or doubling a word that either has
+ * written: what one has changed and the other deleted stays, and where both have written, one text follows the other.
  */
 export function mergeTexts(before: string, theirs: string, mine: string): string {
-  // The last line has to be the same when another follows it.
-  const toLines = (text: string) => text.replace(END, "\n").split(LINE_ENDS);
-  const merged = mergeItems(toLines(before), toLines(theirs), toLines(mine), mergeLines).join("");
-  return merged.replace(END, END.exec(mine)?.[0] ?? "");
+  if (theirs === before || theirs === mine) return mine;
+  if (mine === before) return theirs;
+  const texts = [before, theirs, mine];
+  const [start = "", otherStart, ownStart] = texts.map((text) => PAGE_START.exec(text)?.[0]);
+  if (otherStart && ownStart) {
+    // The first edit of a page adds styles to its head, beside which all of the page would seem to be new.
+    const bodies = texts.map((text) => text.replace(PAGE_START, "").replace(PAGE_END, ""));
+    const [base = "", others = "", own = ""] = bodies;
+    return mergeAll(start, otherStart, ownStart) + mergeAll(base, others, own) + (PAGE_END.exec(mine)?.[0] ?? "");
+  }
+  // The first line has to be the same when another comes before it.
+  const ends = texts.map(findTextEnd);
+  const [base = "", others = "", own = ""] = texts.map((text, index) => `\n${text.slice(0, ends[index])}`);
+  const [end, otherEnd, ownEnd] = texts.map((text, index) => text.slice(ends[index]));
+  return mergeAll(base, others, own).replace(/^\n/, "") + (ownEnd === end ? otherEnd : ownEnd);
 }

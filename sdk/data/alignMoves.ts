@@ -1,0 +1,118 @@
+import { groupBy, range } from "es-toolkit";
+import { matchLines, toLetters } from "./matchLines.ts";
+
+/** So many pairs of lines are compared to find those that were changed. */
+const MAX_PAIRS = 10_000;
+
+/** The lines of a text, and for each line of the text before its place there, or -1. */
+export interface Lines {
+  lines: string[];
+  places: number[];
+}
+
+interface Move {
+  line: number;
+  /** It comes behind this one; -1 stands for the start. */
+  behind: number;
+}
+
+const wordsOf = (line: string) => line.replace(/<[^>]*>/g, " ").match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+
+/** The lines with words that are in only one of these places, by their letters. */
+function findSingleLines(lines: string[], places: number[]): Map<string, number> {
+  const found = new Map<string, number>();
+  for (const place of places) {
+    const letters = toLetters(lines[place] ?? "");
+    found.set(letters, found.has(letters) || !letters ? -1 : place);
+  }
+  return found;
+}
+
+/** The lines that a side has elsewhere, by their places there. */
+function findMovedLines(before: string[], { lines, places }: Lines): Map<number, number> {
+  const taken = new Set(places);
+  const removed = [...places.keys()].filter((line) => places[line] === -1);
+  const added = findSingleLines(
+    lines,
+    [...lines.keys()].filter((place) => !taken.has(place)),
+  );
+  const pairs = [...findSingleLines(before, removed)].map(
+    ([letters, line]) => [added.get(letters) ?? -1, line] as const,
+  );
+  return new Map(pairs.filter((pair) => Math.min(...pair) >= 0).toSorted(([a], [b]) => a - b));
+}
+
+/** Adds the places of lines that a side has changed, to those that it has kept. */
+function findChangedLines(before: string[], { lines, places }: Lines): number[] {
+  const found = [...places];
+  let [start, otherStart] = [0, 0];
+  for (let end = 0; end <= places.length; end++) {
+    const otherEnd = end < places.length ? (places[end] ?? -1) : lines.length;
+    if (otherEnd < 0) continue;
+    const others =
+      (end - start) * (otherEnd - otherStart) > MAX_PAIRS
+        ? []
+        : lines.slice(otherStart, otherEnd).map((line) => new Set(wordsOf(line)));
+    for (let line = start; others.length > 0 && line < end; line++) {
+      const words = wordsOf(before[line] ?? "");
+      const counts = others.map((other) => words.filter((word) => other.has(word)).length);
+      const most = Math.max(...counts);
+      if (most * 2 > words.length) found[line] = otherStart + counts.indexOf(most);
+    }
+    [start, otherStart] = [end + 1, otherEnd + 1];
+  }
+  return found;
+}
+
+function moveLines(lines: string[], moves: Move[]): string[] {
+  const moved = new Set(moves.map(({ line }) => line));
+  const groups = groupBy(moves, ({ behind }) => behind);
+  const order = range(-1, lines.length).flatMap((index) => [
+    ...(index < 0 || moved.has(index) ? [] : [index]),
+    ...(groups[index] ?? []).map(({ line }) => line),
+  ]);
+  return order.map((line) => lines[line] ?? "");
+}
+
+/** Makes the moves of one side in the text before and in the other's. */
+function followMoves(before: string[], mover: Lines, other: Lines): [before: string[], other: string[]] | undefined {
+  const moved = findMovedLines(before, mover);
+  if (moved.size === 0) return undefined;
+  const origins = new Map(findChangedLines(before, mover).map((place, line) => [place, line]));
+  const moves = [...moved].map(([place, line]): Move => {
+    let previous = place - 1;
+    while (previous >= 0 && (moved.has(previous) || !origins.has(previous))) previous--;
+    return { line, behind: previous < 0 ? -1 : (origins.get(previous) ?? -1) };
+  });
+
+  const places = findChangedLines(before, other);
+  for (const [place, line] of findMovedLines(before, other)) places[line] = place;
+  const otherMoves = new Map<number, Move>();
+  for (const { line, behind } of moves) {
+    const place = places[line] ?? -1;
+    let target = behind;
+    while (target >= 0 && places[target] === -1) target--;
+    if (place >= 0 && !otherMoves.has(place)) otherMoves.set(place, { line: place, behind: places[target] ?? -1 });
+  }
+  return [moveLines(before, moves), moveLines(other.lines, [...otherMoves.values()])];
+}
+
+/**
+ * Matches both sides with the text before. The lines that one side has moved move in the other texts as well, so that they
+ * take along what was written in them.
+ */
+export function alignMoves(before: string[], theirs: string[], mine: string[]): [string[], Lines, Lines] {
+  const match = (lines: string[]): Lines => ({ lines, places: matchLines(before, lines) });
+  let [others, own] = [match(theirs), match(mine)];
+  const myMoves = followMoves(before, own, others);
+  if (myMoves) {
+    [before, theirs] = myMoves;
+    [others, own] = [match(theirs), match(mine)];
+  }
+  const theirMoves = followMoves(before, others, own);
+  if (theirMoves) {
+    [before, mine] = theirMoves;
+    [others, own] = [match(theirs), match(mine)];
+  }
+  return [before, others, own];
+}

@@ -1,0 +1,88 @@
+import { once } from "es-toolkit";
+
+const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]`;
+const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}_])+`;
+
+/** Signs within a word or number belong to it. Other signs, and scripts without spaces, go by the character. */
+const TOKENS = new RegExp(
+  String.raw`\s+|<[a-z/!](?:"[^"]*"|'[^']*'|[^"'>])*>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS})*|[^]\p{M}*`,
+  "giu",
+);
+/** In code, "<" and ">" may have anything between them. */
+const TAG_END = String.raw`(?:\s*/?>|\s[^>]*=)`;
+const LINE_TAGS = "p|div|[uod]l|li|d[dt]|table|t(?:head|body|foot|[rdh])|h[1-6]|blockquote|pre|br";
+const LOOK_TAGS = "[abiusq]|em|strong|span|font|code|su[bp]|mark|small|big|del|ins|strike|kbd";
+const GAP = new RegExp(`^(?:\\s|&nbsp;|</?(?:${LINE_TAGS})${TAG_END})`, "i");
+const LOOK = new RegExp(`^</?(?:${LOOK_TAGS})${TAG_END}`, "i");
+const UNSPACED_START = new RegExp(`^${UNSPACED}`, "u");
+
+/** A word, a sign or a picture, with what is around it. */
+export interface Word {
+  text: string;
+  /** What stands before it: blanks, line breaks, and the tags that begin or end a line. */
+  gap: string;
+  /** The opening tags that give it its look, the outermost first. */
+  look: string[];
+}
+
+export const isWord = (text = ""): boolean => /^[\p{L}\p{N}_]/u.test(text);
+
+export const isBreak = (gap = ""): boolean => /[\n<]/.test(gap);
+
+/** Whether its script parts words by spaces, if it is a word. */
+export const isSpaced = (text: string): boolean => !UNSPACED_START.test(text);
+
+const nameOf = (tag = "") => /\w+/.exec(tag)?.[0].toLowerCase();
+
+/** Takes Markdown or HTML apart. The last word is empty, and has what stands at the end before it. */
+export function readWords(text: string): Word[] {
+  const tokens = text.match(TOKENS) ?? [];
+  const open: number[] = [];
+  // A tag that begins in one line and ends in another belongs to neither line's words.
+  const paired = new Set<number>();
+  tokens.forEach((token, index) => {
+    if (!LOOK.test(token)) return;
+    const opening = open.at(-1) ?? -1;
+    if (!token.startsWith("</")) open.push(index);
+    else if (nameOf(tokens[opening]) === nameOf(token)) {
+      open.pop();
+      paired.add(opening).add(index);
+    }
+  });
+  const words: Word[] = [];
+  let gap = "";
+  let look: string[] = [];
+  tokens.forEach((token, index) => {
+    if (paired.has(index)) look = token.startsWith("</") ? look.slice(0, -1) : [...look, token];
+    else if (GAP.test(token) || LOOK.test(token)) gap += token;
+    else {
+      words.push({ text: token, gap, look });
+      gap = "";
+    }
+  });
+  return [...words, { text: "", gap, look: [] }];
+}
+
+export function writeWords(words: Word[]): string {
+  const parts: string[] = [];
+  let open: string[] = [];
+  for (const { text, gap, look } of words) {
+    let shared = 0;
+    while (!isBreak(gap) && shared < open.length && open[shared] === look[shared]) shared++;
+    const closing = open.slice(shared).map((tag) => `</${nameOf(tag)}>`);
+    parts.push(...closing.reverse(), gap, ...look.slice(shared), text);
+    open = look;
+  }
+  return parts.join("");
+}
+
+/** Tells which words a text has less often than the one before. */
+export function findLostWords(before: string, after: string): (word: string) => boolean {
+  const countLost = once(() => {
+    const counts = new Map<string, number>();
+    for (const word of before.match(TOKENS) ?? []) counts.set(word, (counts.get(word) ?? 0) + 1);
+    for (const word of after.match(TOKENS) ?? []) counts.set(word, (counts.get(word) ?? 0) - 1);
+    return counts;
+  });
+  return (word) => (countLost().get(word) ?? 0) > 0;
+}
