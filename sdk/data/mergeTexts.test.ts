@@ -16,6 +16,7 @@ test.each([
   ["new items in the middle", "Buy\n\nEnd", "Buy\n25\n\nEnd", "Buy\n30\n\nEnd", "Buy\n25\n30\n\nEnd"],
   ["one number", "Buy\n5", "Buy\n6", "Buy\n7", "Buy\n6 7"],
   ["the same", "teh cat", "the cat", "the cat", "the cat"],
+  ["a text whose origin nobody knows", undefined, "a\nb\nc\nd", "a\nc\nd\ne", "a\nb\nc\nd\ne"],
   [
     "a line that the other has deleted",
     "one\ntwo words\nthree",

@@ -1,4 +1,5 @@
 import { alignMoves, type Lines } from "./alignMoves.ts";
+import { matchLines } from "./matchLines.ts";
 import { mergeWords } from "./mergeWords.ts";
 import { findLostWords } from "./readWords.ts";
 
@@ -56,11 +57,19 @@ function findTextEnd(text: string): number {
   return end;
 }
 
+function findCommonLines(theirs: string, mine: string): string {
+  const lines = theirs.split(LINE_STARTS);
+  const places = matchLines(lines, mine.split(LINE_STARTS));
+  return lines.filter((_, index) => (places[index] ?? -1) >= 0).join("");
+}
+
 /**
  * Puts together what two have made of the same Markdown or HTML, without losing or doubling a word that either has
  * written: what one has changed and the other deleted stays, and where both have written, one text follows the other.
+ * @param before What both were made from. When nobody knows any more, it is what they have in common.
  */
-export function mergeTexts(before: string, theirs: string, mine: string): string {
+export function mergeTexts(before: string | undefined, theirs: string, mine: string): string {
+  if (before === undefined) return mergeTexts(findCommonLines(theirs, mine), theirs, mine);
   if (theirs === before || theirs === mine) return mine;
   if (mine === before) return theirs;
   const texts = [before, theirs, mine];

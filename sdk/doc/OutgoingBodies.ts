@@ -120,7 +120,7 @@ export class OutgoingBodies extends DocComponent {
 
     const base = await this.data.open(doc, constants.BaseHtml);
     const mine = await textOf(page);
-    const html = mergePages(doc.type, base ? await textOf(base) : "", await textOf(htmlEntity), mine);
+    const html = mergePages(doc.type, base && (await textOf(base)), await textOf(htmlEntity), mine);
     const next = newData(doc, "html", constants.IndexHtml, new Blob([html]));
     const listed = await this.listResources(doc);
     const added = resources

@@ -80,7 +80,7 @@ export async function saveBody(
       const stored = await readStoredPage(kb, note.docGuid, password);
       if (isLiteNote(stored.type) !== isLiteNote(note.type)) throw err;
       const base = bases.find((page) => page.html === stored.html) ?? bases[0];
-      html = mergePages(note.type, base?.html ?? "", stored.html, body.html);
+      html = mergePages(note.type, base?.html, stored.html, body.html);
       if (html === stored.html) return stored;
       resourceNames = [...new Set([...body.resourceNames, ...findUsedResources(html, stored.names)])];
       basedOn = stored.dataMd5;

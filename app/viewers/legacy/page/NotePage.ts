@@ -93,9 +93,12 @@ export class NotePage {
   }
 
   show(html: string, isStored: boolean): void {
-    replacePage(html);
-    if (this.isOutline) startOutline();
-    this.history?.clear();
+    if (this.history)
+      this.history.letPass(() => {
+        replacePage(html);
+        startOutline();
+      });
+    else replacePage(html);
     void this.showNote();
     if (isStored) this.savedRevision = this.revision;
     else this.markModified();

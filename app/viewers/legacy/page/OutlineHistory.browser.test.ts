@@ -48,12 +48,31 @@ test("typing, levels, ticks, headings and split rows are taken back in their tur
     expect(look()).toBe(after);
   }
   expect(history.redo()).toBe(false);
+});
 
-  // Another window's text has come in while somebody types.
-  edit(() => exec("insertText", "a"), "insertText");
-  history.clear();
-  const before = look();
-  edit(() => exec("insertText", "b"), "insertText");
-  expect(history.undo()).toBe(true);
-  expect(look()).toBe(before);
+test("what somebody else has written meanwhile isn't taken back, and one's own words beside it are", () => {
+  document.body.contentEditable = "true";
+  document.body.innerHTML = "<div>one</div><div>two</div>";
+  const rows = () => Array.from(document.body.children, (row) => row.textContent).join("|");
+  const history = new OutlineHistory();
+  const type = (row: number, text: string) => {
+    getSelection()?.selectAllChildren(document.body.children[row] ?? document.body);
+    getSelection()?.collapseToEnd();
+    history.begin("insertText");
+    exec("insertText", text);
+    history.end();
+  };
+  const receive = (row: number, text: string) =>
+    history.letPass(() => {
+      const next = document.createElement("div");
+      next.textContent = text;
+      document.body.children[row]?.replaceWith(next);
+    });
+  type(0, " mine");
+  type(1, " mine");
+  receive(0, "one, theirs");
+  type(1, " too");
+  expect([history.undo(), rows()]).toEqual([true, "one, theirs|two mine"]);
+  expect([history.undo(), rows()]).toEqual([true, "one, theirs|two"]);
+  expect([history.undo(), rows()]).toEqual([false, "one, theirs|two"]);
 });

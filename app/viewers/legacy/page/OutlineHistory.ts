@@ -83,11 +83,18 @@ export class OutlineHistory {
     this.caretAfter = readCaret();
   }
 
-  /** For when the page holds another text, in which the steps have no place. */
-  clear(): void {
-    this.observer.takeRecords();
-    this.done.length = 0;
-    this.undone.length = 0;
+  /** Passes over what somebody else has changed. A step in a row that this has replaced can't go back, nor any before it. */
+  letPass(change: () => void): void {
+    this.flush();
+    change();
+    const replaced = this.observer.takeRecords().flatMap(({ removedNodes }) => [...removedNodes]);
+    const isLost = ({ changes }: Step) =>
+      changes.some(({ target, addedNodes, removedNodes, nextSibling }) =>
+        replaced.some((row) =>
+          [target, nextSibling, ...addedNodes, ...removedNodes].some((node) => row.contains(node)),
+        ),
+      );
+    for (const steps of [this.done, this.undone]) steps.splice(0, steps.findLastIndex(isLost) + 1);
     // The next letter has no step that it could go on with.
     this.lastInput = "";
   }

@@ -71,6 +71,9 @@ export function removeShadowingNames(page: Document): void {
   }
 }
 
+const isSameFrame = (a: Node | undefined, b: Node | undefined) =>
+  a instanceof Element && b instanceof Element && a.cloneNode().isEqualNode(b.cloneNode());
+
 /** Nodes at both ends that are the same stay, and with them the caret and the browser's undo. */
 function replaceNodes(parent: Element, next: Element): void {
   const old = [...parent.childNodes].filter((node) => !(node instanceof Element && node.matches(UNSAVED)));
@@ -81,8 +84,13 @@ function replaceNodes(parent: Element, next: Element): void {
   let rest = 0;
   while (rest < Math.min(old.length, now.length) - start && isSame(old.at(-1 - rest), now.at(-1 - rest))) rest++;
   const behind = old[old.length - rest] ?? null;
-  for (const node of old.slice(start, old.length - rest)) node.remove();
-  for (const node of now.slice(start, now.length - rest)) parent.insertBefore(node, behind);
+  const [removed, added] = [old.slice(start, old.length - rest), now.slice(start, now.length - rest)];
+  const [only, other] = [removed[0], added[0]];
+  // Many pages have one element around all their text.
+  if (removed.length === 1 && added.length === 1 && isSameFrame(only, other))
+    return replaceNodes(only as Element, other as Element);
+  for (const node of removed) node.remove();
+  for (const node of added) parent.insertBefore(node, behind);
 }
 
 /** Puts another version of the note into the page. The caret stays beside the same words. */

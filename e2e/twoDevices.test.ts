@@ -1,0 +1,72 @@
+// One note that isn't co-edited, open on two devices of one person.
+import type { Page } from "playwright-core";
+import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { markdownToHtml } from "../base/index.ts";
+import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
+import { expectSoon } from "./testing/expectSoon.ts";
+import { syncNow } from "./testing/leftPane.ts";
+import { activePane, editAtEnd, noteLines, noteRow } from "./testing/notes.ts";
+import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
+import { createAccount, signIn } from "./testing/signIn.ts";
+
+const serverUrl = inject("serverUrl");
+let here: BrowserClient;
+let there: BrowserClient;
+
+const notes = [
+  { title: "Shopping.md", type: "lite/markdown", html: markdownToHtml("# Shopping\n\nBread\n\nMilk") },
+  { title: "Letter", type: "", html: "<p>Bread</p><p>Milk</p>" },
+  { title: "Plan", type: "outline", html: "<div>Bread</div><div>Milk</div>" },
+];
+
+const pageOf = (page: Page) => activePane(page).frameLocator("iframe").locator("body");
+
+async function edit(page: Page, title: string): Promise<void> {
+  await noteRow(page, title).click();
+  if (title.endsWith(".md")) return editAtEnd(page);
+  await activePane(page).getByRole("button", { name: /^Edit/ }).click();
+  await pageOf(page).and(page.locator("[contenteditable=true]:focus")).waitFor();
+  await page.keyboard.press("Control+End");
+}
+
+/** The last two lines. */
+async function read(page: Page, title: string): Promise<string[]> {
+  const lines = title.endsWith(".md") ? await noteLines(page) : (await pageOf(page).innerText()).split(/\n+/);
+  return lines.filter(Boolean).slice(-2);
+}
+
+beforeAll(async () => {
+  const account = await createAccount();
+  const device = await signInDevice({ ...account, serverUrl });
+  const place = { kbGuid: device.kbGuid, category: "/My Notes/" };
+  for (const note of notes) await device.kb.docApi.createDoc({ ...place, ...note });
+  const ignore = () => Promise.resolve();
+  await device.container.get("doc.service").uploadDocuments(device.kbGuid, ignore, ignore, async () => false);
+  [here, there] = await Promise.all([openBrowserClient(serverUrl), openBrowserClient(serverUrl)]);
+  for (const { page } of [here, there]) {
+    await signIn(page, account);
+    await syncNow(page);
+  }
+});
+
+afterAll(() => Promise.all([here.dispose(), there.dispose()]));
+
+test.each(notes)("what the other device has written in $title comes in while one writes on", async ({ title }) => {
+  await edit(here.page, title);
+  await edit(there.page, title);
+  await there.page.keyboard.type(" tea");
+  await there.page.keyboard.press("ArrowUp");
+  await there.page.keyboard.press("End");
+  await there.page.keyboard.type(" rolls");
+  await syncNow(there.page);
+
+  await here.page.keyboard.type(", cold");
+  await expectSoon(() => read(here.page, title), ["Bread rolls", "Milk tea, cold"]);
+  await here.page.keyboard.type("!");
+  await expectSoon(async () => {
+    for (const { page } of [here, there]) await syncNow(page);
+    return read(there.page, title);
+  }, ["Bread rolls", "Milk tea, cold!"]);
+  await there.page.keyboard.press("Control+z");
+  await expectSoon(() => read(there.page, title), ["Bread", "Milk tea, cold!"]);
+});
