@@ -8,6 +8,7 @@ import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.t
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
 import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
+import { showUnsentTexts } from "./showUnsentTexts.ts";
 
 /** A public note comes as its content: a document, or the stored page of a lite or of an older Markdown note. */
 type PublicStart = { filesPath: string } & (
@@ -21,6 +22,10 @@ interface MemberStart {
   /** What to say when the token is no longer taken, and when words are left that it would have been needed for. */
   ended: string;
   unsent: string;
+  /** For who may no longer write, and beside text that the note didn't take. */
+  mayRead: string;
+  setAside: string;
+  close: string;
 }
 
 const VISITOR: EditorAuth = {
@@ -64,23 +69,40 @@ function showContent(host: HTMLElement, start: PublicStart): void {
   window.Brindle.createEditor(host, options, VISITOR);
 }
 
-function connect(host: HTMLElement, { auth, ended, unsent }: MemberStart): void {
+function connect(host: HTMLElement, start: MemberStart): void {
+  const { auth } = start;
+  // Each visitor has their own unsent text, and the application of the same browser leaves it to this page.
+  const offlineOwner = `page-${auth.userId}`;
+  const showUnsent = () => void showUnsentTexts(editor, offlineOwner, COMMON, start);
   const options: EditorOptions = {
     ...COMMON,
     titleInEditor: true,
     serverUrl: getServerUrl({ kbServer: location.origin }),
+    offlineOwner,
     disableAutoCreateDoc: true,
     disableMarker: true,
     readonly: auth.permission !== "w",
     callbacks: {
-      // The page has one token. Being asked for another means that the service no longer takes it.
-      onReauth() {
+      onLoad: showUnsent,
+      // Of the whole document, and so also when another tab has set text aside.
+      onRevertVersion: showUnsent,
+      onError(_editor, error) {
+        if (typeof error === "object" && error.code === "WriteForbidden") header?.lastChild?.replaceWith(start.mayRead);
+        else console.error(error);
+      },
+      // The page has one token. Where the service doesn't take it any more, all is over; else it still serves for reading.
+      async onReauth() {
+        const headers = { [window.Brindle.TOKEN_HEADER_KEY]: auth.token };
+        const { status } = await fetch(`${editor.apiServer()}/auth`, { headers });
+        if (status !== 403) return auth.token;
         end();
-        return Promise.reject(new Error(ended));
+        throw new Error(start.ended);
       },
     },
   };
+  const header = document.querySelector("header");
   const editor = window.Brindle.createEditor(host, options, auth);
+  window.Brindle.onTextSetAside(showUnsent);
   const end = once(() => {
     const hasUnsent = editor.isDirty();
     if (hasUnsent) editor.setReadOnly(true);
@@ -88,9 +110,9 @@ function connect(host: HTMLElement, { auth, ended, unsent }: MemberStart): void 
       editor.destroy();
       host.replaceChildren();
     }
-    const notice = { role: "alert", className: "bar", textContent: hasUnsent ? unsent : ended };
+    const notice = { role: "alert", className: "bar", textContent: hasUnsent ? start.unsent : start.ended };
     // In place of the line that says what the user may do.
-    document.querySelector("header")?.replaceWith(Object.assign(document.createElement("div"), notice));
+    header?.replaceWith(Object.assign(document.createElement("div"), notice));
   });
 }
 

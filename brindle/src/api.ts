@@ -67,6 +67,7 @@ export const doc2Text = {
 
 export { onTextSetAside } from "./ot/offline/setAside.ts";
 export {
+  dropSetAsideDoc,
   getOfflineDocData,
   getSetAsideDocs,
   giveUpOfflineDoc,

@@ -52,11 +52,8 @@ export function mountNotePage(services: Services, router: Router): void {
     const bar = html`<header class="bar">
       <span>${displayName}</span>${auth.permission === "w" ? page.texts.mayEdit : page.texts.mayRead}
     </header>`;
-    return page.editorReply(fields.title, bar, {
-      auth,
-      ended: page.texts.accessEnded,
-      unsent: page.texts.textNotTaken,
-    });
+    const { accessEnded: ended, textNotTaken: unsent, mayRead, textSetAside: setAside, close } = page.texts;
+    return page.editorReply(fields.title, bar, { auth, ended, unsent, mayRead, setAside, close });
   }
 
   function publicView(page: Page, note: Note): Reply {

@@ -68,6 +68,11 @@ export function releaseSetAsideDoc(
   );
 }
 
+/** For when its writer has taken what they need, where no note can be made for it. */
+export function dropSetAsideDoc({ appId, docId }: SetAsideDoc, owner?: string): Promise<void> {
+  return withOfflineDb((db) => db.dropSetAside(toCopyId(appId, docId, owner)));
+}
+
 /** For a note that the user can never open again. */
 export function giveUpOfflineDoc(appId: string, docId: string, owner?: string): Promise<void> {
   return withOfflineDb((db) => giveUpCopy(toCopyId(appId, docId, owner), browserHost, db));

@@ -105,6 +105,11 @@ export class OfflineDb {
     });
   }
 
+  /** Its writer doesn't need it any more. */
+  dropSetAside(id: string): Promise<void> {
+    return this.db.transaction("rw", this.docs, this.ops, () => this.remove(id));
+  }
+
   /** Sets aside what the service has not confirmed, and forgets the document. */
   giveUp(id: string, reason: string): Promise<void> {
     return this.db.transaction("rw", this.docs, this.ops, async () => {
