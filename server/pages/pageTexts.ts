@@ -21,7 +21,7 @@ const en = {
   privacy:
     "Your account and your notes are stored on the computer that runs this server. The server passes nothing on to anybody else.",
   privateServer:
-    "A private server is an Orvella server that you or your organisation run. Enter its address in the login form to keep your notes there. If you have no account there yet, first open the address in a browser and sign up.",
+    "A private server is an Orvella server that you or your organisation run. Enter its address in the login form to keep your notes there. If you have no account there yet, first open the address in a browser and sign up. Your present notes come along when the new server starts with a copy of the folder “server” from the Orvella folder.",
   emailVerified: "Your email address is verified. You can close this window.",
   noOutsideAccounts: "This server is not connected to outside accounts, so none can be linked.",
   releaseNotes: "This server publishes no release notes. Ask whoever gave you Orvella what has changed.",
@@ -69,7 +69,8 @@ const en = {
     "The note can't be shown any more: your permission has changed, or this page has expired. Please open it again.",
   textNotTaken:
     "The note doesn't take your latest text: your permission has changed, or this page has expired. Copy the text from here before you open the note again.",
-  textSetAside: "The note doesn't take this text of yours. Copy it before you close it here, as it is kept nowhere else.",
+  textSetAside:
+    "The note doesn't take this text of yours. Copy it before you close it here, as it is kept nowhere else.",
   close: "Close",
   sharedNote: "Shared note",
   linkPassword: "Password of the link",
@@ -109,7 +110,7 @@ const simplified: PageTexts = {
   terms: "此服务器没有单独的服务条款，使用范围由服务器的运营者决定。",
   privacy: "你的账号和笔记保存在运行此服务器的计算机上，服务器不会向任何第三方传送数据。",
   privateServer:
-    "私有服务器是由你或你的组织运行的 Orvella 服务器。在登录界面输入它的地址，即可将笔记保存在那里。如果你在那里还没有账号，请先在浏览器中打开该地址并注册。",
+    "私有服务器是由你或你的组织运行的 Orvella 服务器。在登录界面输入它的地址，即可将笔记保存在那里。如果你在那里还没有账号，请先在浏览器中打开该地址并注册。若要带上现有的笔记，请复制 Orvella 文件夹中的“server”文件夹，并让新服务器使用这份副本。",
   emailVerified: "邮箱已验证，可以关闭此窗口。",
   noOutsideAccounts: "此服务器未连接第三方账号，因此无法绑定。",
   releaseNotes: "此服务器不发布更新日志，请向提供 Orvella 的人了解更新内容。",
@@ -191,7 +192,7 @@ const traditional: PageTexts = {
   terms: "此伺服器沒有另訂服務條款，使用範圍由伺服器的營運者決定。",
   privacy: "你的帳號和筆記儲存在執行此伺服器的電腦上，伺服器不會將資料傳送給任何第三方。",
   privateServer:
-    "私有伺服器是由你或你的組織執行的 Orvella 伺服器。在登入畫面輸入它的位址，即可將筆記儲存在那裡。如果你在那裡還沒有帳號，請先在瀏覽器中開啟該位址並註冊。",
+    "私有伺服器是由你或你的組織執行的 Orvella 伺服器。在登入畫面輸入它的位址，即可將筆記儲存在那裡。如果你在那裡還沒有帳號，請先在瀏覽器中開啟該位址並註冊。若要帶上現有的筆記，請複製 Orvella 資料夾中的「server」資料夾，並讓新伺服器使用這份副本。",
   emailVerified: "信箱已驗證，可以關閉此視窗。",
   noOutsideAccounts: "此伺服器未連結第三方帳號，因此無法綁定。",
   releaseNotes: "此伺服器不發布更新記錄，請向提供 Orvella 的人詢問更新內容。",

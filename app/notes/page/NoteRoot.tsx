@@ -3,9 +3,11 @@ import { styled } from "@mui/material/styles";
 import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
 import { useCallback, useMemo, useRef, useState } from "react";
+import { OrvSdkError } from "../../../sdk/index.ts";
 import type { WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
+import { useText } from "../../texts/useText.ts";
 import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { NoteViewerContext, type NoteViewerHandle, placeholderHandle } from "../../viewkit/NoteViewerHandle.ts";
 import { MOBILE_HEADER_PX } from "../toolbar/MobileBar.tsx";
@@ -36,6 +38,7 @@ interface NoteRootProps {
 /** Lays out the view of the context's note with what stands beside it, and gives the tools the view's handle. */
 export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra, disabledSidebar }: NoteRootProps) {
   const { tabs } = useAppStore();
+  const text = useText();
   const note = useCurrentNote();
   const { docGuid } = note;
   const [handle, setHandle] = useState<NoteViewerHandle | null>(null);
@@ -50,6 +53,8 @@ export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra
   const showsExtra = !disabledExtra || (onlyExtraToc && extraData.type === "toc");
   const extraType = showsExtra ? extraData.type : "none";
   const isLegacy = !isCoEditNote(note.type) && !isLiteNote(note.type);
+  // A co-edited note comes with the sync, whatever the settings say.
+  const isUndownloaded = !isCoEditNote(note.type) && OrvSdkError.isNetworkError(error);
   const showsSidebar = !disabledSidebar && note.type !== "collaboration/template" && !window.orvApp.isMobile;
 
   return (
@@ -58,7 +63,7 @@ export const NoteRoot = observer(function NoteRoot({ onlyExtraToc, disabledExtra
       <Root className="orvella-note-root">
         {isLoading && !error && <LoadingBar />}
         {error ? (
-          <LoadErrorPanel error={error} />
+          <LoadErrorPanel error={error} advice={isUndownloaded ? text("error.notDownloaded") : undefined} />
         ) : (
           <ExtraSplit type={extraType}>
             <NoteView

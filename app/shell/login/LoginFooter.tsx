@@ -35,6 +35,7 @@ export function LoginFooter({ privateServer }: { privateServer: boolean }) {
           <ProxySettingsDialog open={proxyOpen} onClose={() => setProxyOpen(false)} />
         </>
       )}
+      {privateServer && <p>{text("login.privateAccount")}</p>}
       <p dangerouslySetInnerHTML={{ __html: notice }} />
     </Footer>
   );

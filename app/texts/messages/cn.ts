@@ -182,6 +182,8 @@ export const cn: typeof en = {
   "error.moveFolder.syncing": "请等待本次同步完成后再移动文件夹。",
   "error.networkError": "网络错误",
   "error.noPermission": "没有操作权限",
+  "error.notDownloaded":
+    "此设备尚未下载该笔记，目前也无法下载。可在设置的“同步”中选择要下载哪些笔记，以便在没有网络时阅读。",
   "error.notValidDocument": "笔记中发现了一些错误，即将修复",
   "error.pasteTooLong": "这段文字太长，一篇笔记放不下。请分成几部分，粘贴到多篇笔记中。",
   "error.oldPassword.empty": "原密码不能为空",
@@ -383,6 +385,7 @@ export const cn: typeof en = {
   "login.orvella": "Orvella",
   "login.otherAccounts": "其他登录方式",
   "login.passwordMismatch": "两次输入的密码不一致",
+  "login.privateAccount": "在那里还没有账号？请在浏览器中打开服务器的地址并注册。",
   "login.privateServer": "私有服务器",
   "login.proxySettings": "代理设置",
   "login.remind":
@@ -536,6 +539,7 @@ export const cn: typeof en = {
   "note.originUrl": "来源网址：",
   "note.permission": "权限",
   "note.protected": "已加密",
+  "note.publicLinkReads": "仅持有链接的人只能阅读，不能编辑。",
   "note.publicShare": "公开分享",
   "note.publicShareText": "已开启，获得链接的人可以阅读此笔记",
   "note.readPermission": "阅读权限",

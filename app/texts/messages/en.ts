@@ -187,6 +187,8 @@ export const en = {
   "error.moveFolder.syncing": "Please wait for this synchronization to complete before you move folder.",
   "error.networkError": "Network error",
   "error.noPermission": "No operation permission",
+  "error.notDownloaded":
+    "This device hasn't downloaded the note yet, and can't do so now. Choose under “Sync” in the settings which notes it keeps for reading without a network.",
   "error.notValidDocument": "Some errors was found in note and will be fixed",
   "error.pasteTooLong": "This text is too long for one note. Paste it in parts, into several notes.",
   "error.oldPassword.empty": "Old password cannot be null",
@@ -394,6 +396,7 @@ export const en = {
   "login.orvella": "Orvella",
   "login.otherAccounts": "Or log in with",
   "login.passwordMismatch": "Password does not match",
+  "login.privateAccount": "No account there yet? Open the server's address in a browser and sign up.",
   "login.privateServer": "Private Server",
   "login.proxySettings": "Proxy settings",
   "login.remind":
@@ -552,6 +555,7 @@ export const en = {
   "note.originUrl": "Origin Url:",
   "note.permission": "Permission",
   "note.protected": "Encrypted",
+  "note.publicLinkReads": "Whoever has only the link can read the note, not edit it.",
   "note.publicShare": "Public Share",
   "note.publicShareText": "Turned on, only people who get link can read this note",
   "note.readPermission": "Read permission",

@@ -182,6 +182,8 @@ export const tw: typeof en = {
   "error.moveFolder.syncing": "請等待本次同步完成後再移動資料夾。",
   "error.networkError": "網路錯誤",
   "error.noPermission": "沒有操作權限",
+  "error.notDownloaded":
+    "此裝置尚未下載這篇筆記，目前也無法下載。可在設定的「同步」中選擇要下載哪些筆記，以便在沒有網路時閱讀。",
   "error.notValidDocument": "筆記中發現了一些錯誤，即將修復",
   "error.pasteTooLong": "這段文字太長，一篇筆記放不下。請分成幾部分，貼到多篇筆記中。",
   "error.oldPassword.empty": "原密碼不能為空",
@@ -383,6 +385,7 @@ export const tw: typeof en = {
   "login.orvella": "Orvella",
   "login.otherAccounts": "其他登入方式",
   "login.passwordMismatch": "兩次輸入的密碼不一致",
+  "login.privateAccount": "在那裡還沒有帳號？請在瀏覽器中開啟伺服器的位址並註冊。",
   "login.privateServer": "私有伺服器",
   "login.proxySettings": "代理設定",
   "login.remind":
@@ -536,6 +539,7 @@ export const tw: typeof en = {
   "note.originUrl": "來源網址：",
   "note.permission": "權限",
   "note.protected": "已加密",
+  "note.publicLinkReads": "僅持有連結的人只能閱讀，不能編輯。",
   "note.publicShare": "公開分享",
   "note.publicShareText": "已開啟，獲得連結的人可以閱讀此筆記",
   "note.readPermission": "閱讀權限",

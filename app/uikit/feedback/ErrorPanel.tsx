@@ -16,12 +16,22 @@ const Panel = styled("div")(({ theme }) => ({
   height: "100%",
   fontSize: 14,
   "& .summary": { display: "flex", alignItems: "center", gap: 4 },
+  "& .advice": {
+    maxWidth: 420,
+    margin: 0,
+    paddingInline: 24,
+    color: theme.color.noteListSecondary,
+    textAlign: "center",
+    textWrap: "balance",
+  },
   "& .details": { maxWidth: 300, color: theme.color.error, overflowWrap: "anywhere", userSelect: "text" },
   "& pre": { maxHeight: 240, overflow: "auto", fontSize: 12 },
 }));
 
 interface ErrorPanelProps {
   message: ReactNode;
+  /** What the person can do about it. */
+  advice?: string;
   error?: unknown;
   /** The address of a picture. */
   image?: string;
@@ -31,7 +41,7 @@ interface ErrorPanelProps {
 }
 
 /** Says that something failed, and why on request. */
-export function ErrorPanel({ message, error, image, closable, onClose, className }: ErrorPanelProps) {
+export function ErrorPanel({ message, advice, error, image, closable, onClose, className }: ErrorPanelProps) {
   const text = useText();
   const [expanded, setExpanded] = useState(false);
   return (
@@ -46,6 +56,7 @@ export function ErrorPanel({ message, error, image, closable, onClose, className
         {message}
         {!!error && <DetailsToggle expanded={expanded} onChange={setExpanded} />}
       </div>
+      {advice && <p className="advice">{advice}</p>}
       <Collapse in={expanded} unmountOnExit className="details">
         {toErrorMessage(error)}
         {error instanceof Error && <pre>{error.stack}</pre>}
