@@ -27,9 +27,16 @@ describe("the date box", () => {
     await userEvent.selectOptions(await shown("select.calendar-control"), "30minutes");
     await userEvent.fill(await shown("input.calendar-control"), "07:45");
     await userEvent.click(await shown("#calendar-grid .today"));
-    expect(due()).toMatchObject({ date: new Date().setHours(7, 45, 0, 0), time: true, reminder: "30minutes" });
+    const today = { date: new Date().setHours(7, 45, 0, 0), time: true };
+    expect(due()).toMatchObject({ ...today, reminder: "30minutes" });
+    const allDay = { date: Date.UTC(2025, 0, 15, 10), time: false, reminder: "no-time-1day" };
     await page.getByText("Set Time:").click();
-    expect(due()).toMatchObject({ time: false, reminder: "no-time-1day" });
+    expect(due()).toMatchObject(allDay);
+    await page.getByText("Set Time:").click();
+    expect(due()).toMatchObject({ ...today, reminder: "on-time" });
+    await page.getByText("Set Time:").click();
+    await userEvent.click(await shown("#calendar-grid .today"));
+    expect(due()).toMatchObject(allDay);
     await page.getByText("Remind:").click();
     expect(due()?.reminder).toBe("none");
     expect(document.querySelector(".box-calendar.error.active")).not.toBeNull();

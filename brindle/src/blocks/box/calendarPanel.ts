@@ -7,7 +7,15 @@ import { readBlockText } from "../blockData.ts";
 import { canChangeBox } from "./boxActions.ts";
 import { isBoxData } from "./boxData.ts";
 import { createPanel } from "./boxPanel.ts";
-import { type DueDate, getFirstReminder, getReminders, NO_REMINDER, readDueDate } from "./dueDate.ts";
+import {
+  createDueDate,
+  type DueDate,
+  getFirstReminder,
+  getReminders,
+  momentOfDay,
+  NO_REMINDER,
+  readDueDate,
+} from "./dueDate.ts";
 import { asText } from "./storedFields.ts";
 
 const SELECTABLE_YEARS = 100;
@@ -49,7 +57,14 @@ export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: s
     refresh();
   };
 
-  hasTime.addEventListener("change", () => change((due) => withTime(due, hasTime.checked)));
+  /** Of the last due date with a time. A day without one doesn't keep it. */
+  let clock = read().time ? read().date : createDueDate().date;
+  hasTime.addEventListener("change", () =>
+    change((due) => {
+      if (due.time) clock = due.date;
+      return withTime(due, hasTime.checked, clock);
+    }),
+  );
   reminds.addEventListener("change", () =>
     change((due) => ({ reminder: reminds.checked ? getFirstReminder(due.time) : NO_REMINDER })),
   );
@@ -60,7 +75,7 @@ export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: s
     if (minutes !== undefined) change((due) => ({ date: new Date(due.date).setHours(hours, minutes) }));
   });
   calendar.setCallback((day) =>
-    change(({ date }) => ({ date: new Date(day).setHours(new Date(date).getHours(), new Date(date).getMinutes(), 0) })),
+    change(({ date, time: counts }) => ({ date: counts ? atClock(day.getTime(), date) : momentOfDay(day.getTime()) })),
   );
 
   refresh();
@@ -73,9 +88,18 @@ export function createCalendarPanel(editor: Editor, block: HTMLElement, boxId: s
   return panel;
 }
 
+/** On the day of the one and at the time of the other. */
+function atClock(day: number, clock: number): number {
+  return new Date(day).setHours(new Date(clock).getHours(), new Date(clock).getMinutes(), 0, 0);
+}
+
 /** Days with and without a time have different reminders. */
-function withTime({ reminder }: DueDate, time: boolean): Partial<DueDate> {
-  return { time, reminder: reminder === NO_REMINDER ? reminder : getFirstReminder(time) };
+function withTime({ date, reminder }: DueDate, time: boolean, clock: number): Partial<DueDate> {
+  return {
+    time,
+    date: time ? atClock(date, clock) : momentOfDay(date),
+    reminder: reminder === NO_REMINDER ? reminder : getFirstReminder(time),
+  };
 }
 
 function createRow<Tag extends "input" | "select">(panel: HTMLElement, className: string, label: string, tag: Tag) {

@@ -1,5 +1,5 @@
-import { expect, test } from "vitest";
-import { createDueDate, formatDueDate, getUrgency } from "./dueDate.ts";
+import { expect, test, vi } from "vitest";
+import { createDueDate, formatDueDate, getUrgency, momentOfDay } from "./dueDate.ts";
 
 const at = (day: number, hours: number, minutes = 0, seconds = 0) =>
   new Date(2025, 5, day, hours, minutes, seconds).getTime();
@@ -18,4 +18,25 @@ test.each([
 ])("$date is $urgency and reads $text", ({ date, urgency, text = new Date(date).toLocaleDateString() }) => {
   const due = { date, time: false, reminder: "none" };
   expect([getUrgency(due, NOW), formatDueDate(due, NOW)]).toEqual([urgency, text]);
+});
+
+test("a day without a time is the same day for readers in nearly all zones, and always for its writer", () => {
+  const zones = ["Pacific/Honolulu", "America/New_York", "Europe/London", "Asia/Tokyo", "Pacific/Auckland"];
+  const [WESTMOST, EASTMOST] = ["Pacific/Niue", "Pacific/Kiritimati"];
+  const inZone = <Result>(zone: string, act: () => Result) => {
+    vi.stubEnv("TZ", zone);
+    try {
+      return act();
+    } finally {
+      vi.unstubAllEnvs();
+    }
+  };
+  // In January it is summer in New Zealand, and its clocks are an hour further.
+  for (const month of [0, 6])
+    for (const writer of [...zones, WESTMOST, EASTMOST])
+      for (const hour of [0, 23]) {
+        const stored = inZone(writer, () => momentOfDay(new Date(2027, month, 15, hour, 59).getTime()));
+        for (const reader of zones.includes(writer) ? zones : [writer])
+          expect([writer, reader, inZone(reader, () => new Date(stored).getDate())]).toEqual([writer, reader, 15]);
+      }
 });

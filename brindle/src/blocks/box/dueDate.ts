@@ -1,12 +1,15 @@
 /** The rules of a due date, free of the page. */
+import { clamp } from "es-toolkit";
 import { i18n } from "../../locale/i18n.ts";
 import type { BoxFields } from "./BoxClass.ts";
 
 const DAY_MS = 86_400_000;
+/** In UTC. All zones from Hawaii to New Zealand have the same day then. */
+const SHARED_HOUR = 10;
 export const NO_REMINDER = "none";
 
 export type DueDate = {
-  /** In ms since 1970. */
+  /** In ms since 1970. Without a time it only stands for the day that it falls on, see `momentOfDay`. */
   date: number;
   /** The time of day counts and is shown. */
   time: boolean;
@@ -48,6 +51,14 @@ export function createDueDate(now = Date.now()): DueDate {
   return { date: date.getTime(), time: true, reminder: getFirstReminder(true) };
 }
 
+/** Stored for a day without a time, so that readers in other zones see that day as well. */
+export function momentOfDay(dateMs: number): number {
+  const date = new Date(dateMs);
+  const [year, month, day] = [date.getFullYear(), date.getMonth(), date.getDate()];
+  const [start, end] = [new Date(year, month, day), new Date(year, month, day + 1)];
+  return clamp(Date.UTC(year, month, day, SHARED_HOUR), start.getTime(), end.getTime() - 1);
+}
+
 /** A stored date that is none counts as the beginning of time: overdue, and open to correction. */
 export function readDueDate({ date, time, reminder }: BoxFields): DueDate {
   return {
@@ -57,8 +68,9 @@ export function readDueDate({ date, time, reminder }: BoxFields): DueDate {
   };
 }
 
-export function getUrgency({ date }: DueDate, now = Date.now()): "error" | "warning" | null {
-  const daysLeft = (date - now) / DAY_MS;
+/** A day without a time is due from its beginning, as its reader has it. */
+export function getUrgency({ date, time }: DueDate, now = Date.now()): "error" | "warning" | null {
+  const daysLeft = ((time ? date : new Date(date).setHours(0, 0, 0, 0)) - now) / DAY_MS;
   if (daysLeft < 1) return "error";
   return daysLeft < 7 ? "warning" : null;
 }
