@@ -1,4 +1,4 @@
-import { describe, expect, onTestFinished, test } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import { DocEntity } from "../../../sdk/index.ts";
 import { snackbarBus } from "../../uikit/notices/bus.ts";
 import type { AppStore } from "../AppStore.ts";
@@ -92,6 +92,22 @@ describe("the strip", () => {
     await action(tabs);
     await expect.poll(shown).toBe(after);
   });
+});
+
+test("a web page is loaded anew when it is chosen while it shows, or a day later", async () => {
+  vi.useFakeTimers();
+  onTestFinished(() => void vi.useRealTimers());
+  const { tabs } = openTabs("[a]!");
+  const open = async (url: string) => {
+    await tabs.openLink({ key: "message", title: "Plan", url });
+    return tabs.activeTab?.link?.url;
+  };
+  expect([await open("/1"), await open("/2")]).toEqual(["/1", "/2"]);
+  tabs.setActiveTab(tab("a"));
+  expect(await open("/3")).toBe("/2");
+  tabs.setActiveTab(tab("a"));
+  vi.advanceTimersByTime(25 * 3_600_000);
+  expect(await open("/4")).toBe("/4");
 });
 
 test("pins are stored in their order, also over a damaged list and when they come in a burst", async () => {

@@ -30,6 +30,8 @@ interface OpenTabOptions {
   openInNewTab?: boolean;
 }
 
+/** After that time a server's page may have expired. */
+const PAGE_LIFE_MS = 86_400_000;
 const NO_EXTRA: TabExtraData = { type: "none" };
 const TOC_EXTRA: TabExtraData = { type: "toc" };
 
@@ -84,7 +86,7 @@ export class TabsSlice implements StoreSlice {
 
   openLink(link: TabLink, options?: OpenTabOptions): Promise<void> {
     toggleActivePane(PaneType.NODE_VIEWER);
-    return this.openTab({ link }, options);
+    return this.openTab({ link: { ...link, opened: Date.now() } }, options);
   }
 
   openTabsInNewTab(tabs: TabList): void {
@@ -214,8 +216,14 @@ export class TabsSlice implements StoreSlice {
   }
 
   private showOpenTab(index: number, tab: OpenedTab): void {
-    if (tab.keyword) this.openedTabs = this.openedTabs.with(index, tab);
+    if (tab.keyword || (tab.link && this.mayHaveExpired(tab))) this.openedTabs = this.openedTabs.with(index, tab);
     this.activeKey = tabKey(tab);
+  }
+
+  /** Whoever chooses a web page that they see already has found it expired, too. The new address holds a fresh token. */
+  private mayHaveExpired(tab: OpenedTab): boolean {
+    const opened = this.openedTabs[this.indexOfTabs(tab)]?.link?.opened ?? Date.now();
+    return this.activeKey === tabKey(tab) || Date.now() - opened > PAGE_LIFE_MS;
   }
 
   private dropTab(tab: OpenedTab): void {

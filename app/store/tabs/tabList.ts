@@ -8,6 +8,8 @@ export interface TabLink {
   url: string;
   title: string;
   key: string;
+  /** In ms since 1970. */
+  opened?: number;
 }
 
 /** The target of a wiki link for which no note exists yet. */
