@@ -8,6 +8,7 @@ import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.t
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
 import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
+import { avatarOf, createGuestCallbacks, type Person } from "./createGuestCallbacks.ts";
 import { showUnsentTexts } from "./showUnsentTexts.ts";
 
 /** A public note comes as its content: a document, or the stored page of a lite or of an older Markdown note. */
@@ -19,6 +20,7 @@ type PublicStart = { filesPath: string } & (
 
 interface MemberStart {
   auth: EditorAuth;
+  people: Person[];
   /** What to say when the token is no longer taken, and when words are left that it would have been needed for. */
   ended: string;
   unsent: string;
@@ -70,7 +72,7 @@ function showContent(host: HTMLElement, start: PublicStart): void {
 }
 
 function connect(host: HTMLElement, start: MemberStart): void {
-  const { auth } = start;
+  const auth = { ...start.auth, avatarUrl: avatarOf(start.auth.userId) };
   // Each visitor has their own unsent text, and the application of the same browser leaves it to this page.
   const offlineOwner = `page-${auth.userId}`;
   const showUnsent = () => void showUnsentTexts(editor, offlineOwner, COMMON, start);
@@ -83,6 +85,7 @@ function connect(host: HTMLElement, start: MemberStart): void {
     disableMarker: true,
     readonly: auth.permission !== "w",
     callbacks: {
+      ...createGuestCallbacks(start.people),
       onLoad: showUnsent,
       // Of the whole document, and so also when another tab has set text aside.
       onRevertVersion: showUnsent,

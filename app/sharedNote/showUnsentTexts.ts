@@ -1,4 +1,4 @@
-import type { Editor, EditorOptions, SetAsideDoc } from "../../brindle/index.ts";
+import type { Editor, EditorOptions } from "../../brindle/index.ts";
 import { findUnsent } from "./findUnsent.ts";
 
 interface Texts {

@@ -5,7 +5,7 @@ import type { NoteGrant } from "../notes/NoteTokens.ts";
 import type { Services } from "../Services.ts";
 import type { NoteKey } from "./DocStorage.ts";
 
-const TOKEN_HEADER = "x-brindle-token";
+export const TOKEN_HEADER = "x-brindle-token";
 const COOKIE = "brindle-session";
 const TOKEN_PURPOSE = "editor-resources";
 /** No shorter than an editor token lives: an open editor authenticates again only when that has expired. */

@@ -55,8 +55,8 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 .unsent { flex: none; border-bottom: 4px double light-dark(#dfe3ea, #555); }
 .unsent > .bar { align-items: center; }
 .unsent button { font: inherit; }
-.unsent > .editor-main { max-width: 960px; max-height: 30vh; margin: 0 auto; overflow: auto; background: none; }
-.unsent > .editor-main > * > .root-container { padding: 12px min(56px, 6vw) 24px; }
+.unsent .editor-main { max-width: 960px; max-height: 30vh; margin: 0 auto; overflow: auto; background: none; }
+.unsent .editor-main > * > .root-container { padding: 12px min(56px, 6vw) 24px; }
 #note { flex: 1; display: flex; justify-content: center; align-items: start; overflow: hidden auto; }
 #note > .editor-main { flex: 1; min-width: 0; max-width: 960px; min-height: 100%; margin: 0; background: none; }
 #note > .editor-main > * > .root-container { padding: 32px min(56px, 6vw) 96px; }

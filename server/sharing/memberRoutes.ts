@@ -1,15 +1,17 @@
-import { uniqBy } from "es-toolkit";
+import { isEqual, uniqBy, uniqWith } from "es-toolkit";
 import { z } from "zod";
 import { contactOf, type User, userIdField } from "../accounts/Users.ts";
+import { TOKEN_HEADER } from "../editing/Admission.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import type { Router } from "../http/Router.ts";
 import { MESSAGE_TYPE } from "../messages/Messages.ts";
+import { freshMark } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import { pageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
-import { notePagePath } from "./notePageRoutes.ts";
+import { NOTE_PAGE, notePagePath } from "./notePageRoutes.ts";
 
 const MEMBERS = "/ks/note/:kbGuid/:docGuid/members";
 /** Marks a mention that opens a link instead of a note. */
@@ -23,9 +25,13 @@ const mention = z.object({
   receiverIds: z.array(z.string()).max(1000),
 });
 
+const report = z.object({
+  mentions: z.array(z.object({ receiverId: z.string(), inComment: z.boolean() })).max(1000),
+});
+
 /** The members of single notes, requests to become one, and mentions. */
 export function mountNoteMembers(services: Services, router: Router): void {
-  const { db, sessions, users, kbs, notes, params, access, noteMembers, messages } = services;
+  const { db, sessions, users, kbs, notes, params, access, noteMembers, noteTokens, messages } = services;
 
   /** Outside its knowledge base a note opens in its web page. The link has no host: each reader knows their own. */
   function callTo(note: Note, sender: User, receiver: User, type: number): void {
@@ -45,6 +51,16 @@ export function mountNoteMembers(services: Services, router: Router): void {
         if (isNewcomer) callTo(note, user, member, MESSAGE_TYPE.mention);
       }
       if (body.messageId) messages.answerRequest(user, body.messageId, "member_apply_agree");
+    });
+  }
+
+  function tellMentioned(user: User, note: Note, { messageType, receiverIds }: z.output<typeof mention>): void {
+    db.transaction(() => {
+      // A member who was only invited has no account yet, and one who has may be named by id and by guid.
+      const receivers = receiverIds.flatMap((receiverId) => users.find(receiverId) ?? []);
+      for (const receiver of uniqBy(receivers, ({ userGuid }) => userGuid)) {
+        if (access.canRead(receiver, note)) callTo(note, user, receiver, messageType);
+      }
     });
   }
 
@@ -88,13 +104,24 @@ export function mountNoteMembers(services: Services, router: Router): void {
   });
 
   router.post(`${MEMBERS}/messages`, async (call) => {
-    const { messageType, receiverIds } = await call.json(mention);
+    const told = await call.json(mention);
     const { user, note } = access.open(call, "read");
+    tellMentioned(user, note, told);
+  });
+
+  // The note's web page has no session, only a token for the note, and sends no record as the application does.
+  router.post(`${NOTE_PAGE}/written`, async (call) => {
+    const { mentions } = await call.json(report);
+    const [kbGuid, docGuid] = [call.param("kbGuid"), call.param("docGuid")];
+    const grant = noteTokens.verify(call.header(TOKEN_HEADER), kbGuid, docGuid);
+    if (grant?.permission !== "w") throw ApiError.noRight("edit this note");
+    const user = users.ensure(grant.userGuid);
+    const note = access.read(user, kbGuid, docGuid);
     db.transaction(() => {
-      // A member who was only invited has no account yet, and one who has may be named by id and by guid.
-      const receivers = receiverIds.flatMap((receiverId) => users.find(receiverId) ?? []);
-      for (const receiver of uniqBy(receivers, ({ userGuid }) => userGuid)) {
-        if (access.canRead(receiver, note)) callTo(note, user, receiver, messageType);
+      notes.save(user, kbGuid, docGuid, { ...note.fields, dataModified: Date.now(), dataMd5: freshMark() });
+      for (const { receiverId, inComment } of uniqWith(mentions, isEqual)) {
+        const messageType = MESSAGE_TYPE[inComment ? "mentionInComment" : "mention"];
+        tellMentioned(user, note, { messageType, receiverIds: [receiverId] });
       }
     });
   });

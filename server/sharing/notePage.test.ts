@@ -88,3 +88,37 @@ test("a collaborator is told once, and the page gives them their permission unti
   await ann.post(`${members}/delete`, [bob.userId]);
   expect(await permission()).toBeUndefined();
 });
+
+test("a guest learns the names of those who work on the note, and what they write there changes its date", async () => {
+  const { note, visit } = await createNote();
+  const cat = await server.signUp();
+  const members = `/ks/note/${note.path}/members`;
+  await ann.post(members, { permission: "w", members: [bob.userId, "nobody@example.com"] });
+  const start = /data-start="([^"]*)"/.exec(await visit(bob))?.[1]?.replaceAll("&#34;", '"') ?? "";
+  const { auth, people } = JSON.parse(start) as { auth: { token: string }; people: { userGuid: string }[] };
+  expect(people.map(({ userGuid }) => userGuid)).toEqual([ann.userGuid, bob.userGuid]);
+  expect(start).not.toContain("@");
+
+  const before = Date.now();
+  const mentions = [ann, ann, cat].map(({ userGuid }) => ({ receiverId: userGuid, inComment: false }));
+  const report = async () =>
+    (
+      await server.visitor.fetch(
+        "POST",
+        `/share-plus/note/${note.path}/written`,
+        { mentions },
+        { "x-brindle-token": auth.token },
+      )
+    ).json();
+  expect(await report()).toMatchObject({ returnCode: 200 });
+  const [record] = (await ann.changes("note")).filter(({ docGuid }) => docGuid === note.docGuid);
+  expect(record?.dataModified).toBeGreaterThanOrEqual(before);
+  const told = async (user: Client) =>
+    (await user.get<{ document_guid: string }[]>("/orvmessage/messages?version=0")).filter(
+      (message) => message.document_guid === note.docGuid,
+    );
+  expect([await told(ann), await told(cat)].map((messages) => messages.length)).toEqual([1, 0]);
+
+  await ann.post(`${members}/update`, { permission: "r", members: [bob.userId] });
+  expect(await report()).toMatchObject({ returnCode: 2005 });
+});

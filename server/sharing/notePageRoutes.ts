@@ -14,7 +14,7 @@ import { signInFields, signInVisitor } from "../pages/signInVisitor.ts";
 import type { Services } from "../Services.ts";
 import { publicContent } from "./publicContent.ts";
 
-const NOTE_PAGE = "/share-plus/note/:kbGuid/:docGuid";
+export const NOTE_PAGE = "/share-plus/note/:kbGuid/:docGuid";
 
 export function notePagePath({ kbGuid, docGuid }: Note): string {
   return `/share-plus/note/${encodeURIComponent(kbGuid)}/${encodeURIComponent(docGuid)}`;
@@ -25,7 +25,7 @@ export function notePagePath({ kbGuid, docGuid }: Note): string {
  * the present content of a public note, without its comments, its authors or its history.
  */
 export function mountNotePage(services: Services, router: Router): void {
-  const { db, sessions, users, notes, documents, access, noteTokens, files } = services;
+  const { db, sessions, users, notes, documents, access, noteTokens, noteMembers, files } = services;
   const resources = new Resources(db);
 
   function noteOf(call: Call): Note | undefined {
@@ -36,6 +36,16 @@ export function mountNotePage(services: Services, router: Router): void {
   function contentOf(note: Note): DocData | undefined {
     const stored = isCoEdited(note.fields) && (documents.read(note.kbGuid, note.docGuid) as DocData | undefined);
     return stored ? publicContent(stored) : undefined;
+  }
+
+  /** Whom a visitor may mention: the people who work on this very note, by the names that its page shows anyway. */
+  function peopleOf(note: Note): { userGuid: string; name: string }[] {
+    const owner = users.ensure(note.ownerGuid);
+    const members = noteMembers.of(note).map(({ memberGuid, displayName: name }) => ({ userGuid: memberGuid, name }));
+    // Who was invited without having an account is known by their address only.
+    const known = members.filter(({ userGuid }) => userGuid && userGuid !== owner.userGuid);
+    // The author of a group's note may have left it.
+    return access.canRead(owner, note) ? [{ userGuid: owner.userGuid, name: owner.displayName }, ...known] : known;
   }
 
   function memberView(page: Page, note: Note, user: User, sessionId: string | undefined): Reply {
@@ -53,7 +63,15 @@ export function mountNotePage(services: Services, router: Router): void {
       <span>${displayName}</span>${auth.permission === "w" ? page.texts.mayEdit : page.texts.mayRead}
     </header>`;
     const { accessEnded: ended, textNotTaken: unsent, mayRead, textSetAside: setAside, close } = page.texts;
-    return page.editorReply(fields.title, bar, { auth, ended, unsent, mayRead, setAside, close });
+    return page.editorReply(fields.title, bar, {
+      auth,
+      people: peopleOf(note),
+      ended,
+      unsent,
+      mayRead,
+      setAside,
+      close,
+    });
   }
 
   function publicView(page: Page, note: Note): Reply {

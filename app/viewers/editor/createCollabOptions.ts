@@ -36,6 +36,8 @@ function createCallbacks(view: CollabView): EditorCallbacks {
     ...view.mentions.callbacks,
     ...createLinkCallbacks(store, note.kbGuid),
     onReauth: () => view.renewToken(),
+    // Comments from a note's web page once came without a portrait.
+    onBuildUserAvatarUrl: (_editor, userId) => store.requireUser().userApi.getUserAvatar(userId),
     onError: (_editor, error) => view.handleError(error),
     onLoad: (editor) => view.handleLoad(editor),
     onTitleChanged: (_editor, _docGuid, title) => view.handleTitle(title),

@@ -6,10 +6,10 @@ import type { AppStore } from "../../../store/AppStore.ts";
 import type { UnsentMention } from "../../../store/localStore.ts";
 import { formatText } from "../../../texts/intl.ts";
 import { SharePageContent } from "../../../editorext/toolbarKit/SharePageContent.ts";
-import { fuzzyFilter } from "../../../uikit/inputs/fuzzyFilter.ts";
 import { toast } from "../../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../../viewkit/noteKb.ts";
 import type { NoteKey } from "../noteUpdates.ts";
+import { findMembers, isNameOf } from "./findMembers.ts";
 import { COUNTDOWN_SECONDS, type MentionNoticeEntry, MentionNotices } from "./MentionNotices.ts";
 import { forgetMentions, keepMentions, sendMentions } from "./unsentMentions.ts";
 import "./mentionList.css";
@@ -23,19 +23,6 @@ interface Member {
   userGuid: string;
   pinyin: string;
   mobile?: string;
-}
-
-/** By name first, then by its sound, then by user id. */
-function findMembers(members: readonly Member[], query: string): readonly Member[] {
-  if (!query) return members;
-  const fields = ["alias", "pinyin", "userId"] as const;
-  return [...new Set(fields.flatMap((field) => fuzzyFilter(members, query, (member) => member[field])))];
-}
-
-/** "ask@Bob" means Bob, but "ann@example.com" nobody, though all members may have such an address. */
-function isNameOf({ alias, pinyin }: Member, query: string): boolean {
-  const typed = query.toLowerCase();
-  return [...alias.split(/\s+/), alias, pinyin].some((name) => name.toLowerCase().startsWith(typed));
 }
 
 function getMentions({ comments: _, ...content }: CommentData): BoxData[] {
