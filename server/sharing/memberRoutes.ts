@@ -114,9 +114,11 @@ export function mountNoteMembers(services: Services, router: Router): void {
     const { mentions } = await call.json(report);
     const [kbGuid, docGuid] = [call.param("kbGuid"), call.param("docGuid")];
     const grant = noteTokens.verify(call.header(TOKEN_HEADER), kbGuid, docGuid);
-    if (grant?.permission !== "w") throw ApiError.noRight("edit this note");
+    if (!grant) throw ApiError.noRight("edit this note");
     const user = users.ensure(grant.userGuid);
     const note = access.read(user, kbGuid, docGuid);
+    // A token may be older than the present rights.
+    if (!access.canEdit(user, note)) throw ApiError.noRight("edit this note");
     db.transaction(() => {
       notes.save(user, kbGuid, docGuid, { ...note.fields, dataModified: Date.now(), dataMd5: freshMark() });
       for (const { receiverId, inComment } of uniqWith(mentions, isEqual)) {
