@@ -1,6 +1,6 @@
 // One note that isn't co-edited, open on two devices of one person.
 import type { Page } from "playwright-core";
-import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { afterAll, beforeAll, inject, test } from "vitest";
 import { markdownToHtml } from "../base/index.ts";
 import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";

@@ -141,7 +141,9 @@ export class DocUploader extends DocComponent {
   /** Writes what the upload has settled, and the status only if the note is still what was sent. */
   private markUploaded(sent: DocEntity, body: StoredData | undefined): Promise<void> {
     return withNoteLock(sent.docGuid, async () => {
-      const isWrittenOn = body && (await this.docs.get(sent.kbGuid, sent.docGuid))?.dataMd5 !== sent.dataMd5;
+      const current = await this.docs.get(sent.kbGuid, sent.docGuid);
+      if (!current) return;
+      const isWrittenOn = body && current.dataMd5 !== sent.dataMd5;
       const base = isWrittenOn && !sent.protected ? [newData(sent, "html", constants.BaseHtml, body.data)] : [];
       await this.data.change(
         ["docs"],
@@ -158,11 +160,10 @@ export class DocUploader extends DocComponent {
   }
 
   private async settle(stored: DocEntity, sent: DocEntity, hasSentBody: boolean): Promise<Partial<DocEntity>> {
-    const isSameBody = stored.dataMd5 === sent.dataMd5;
-    const basedOn = !hasSentBody ? stored.basedOn : isSameBody ? undefined : [sent.dataMd5];
     if (!haveSameMarks(stored, sent)) {
+      const isSameBody = stored.dataMd5 === sent.dataMd5;
       const changes: Partial<DocEntity> = {
-        basedOn,
+        basedOn: hasSentBody && !isSameBody ? [sent.dataMd5] : stored.basedOn,
         changedFields: [...INFO_FIELDS, "protected" as const].filter((name) => stored[name] !== sent[name]),
         tagsBefore: this.kb.personal && stored.tags !== sent.tags ? sent.tags : undefined,
       };
@@ -176,6 +177,6 @@ export class DocUploader extends DocComponent {
       ? stored.status === "localDataModified"
       : await this.data.rows.get(sent.kbGuid, sent.docGuid, this.bodyId(stored));
     const status = hasBody ? "normal" : "serverDataModified";
-    return { status, basedOn, changedFields: undefined, tagsBefore: undefined };
+    return { status, basedOn: undefined, changedFields: undefined, tagsBefore: undefined };
   }
 }
