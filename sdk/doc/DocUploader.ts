@@ -163,7 +163,7 @@ export class DocUploader extends DocComponent {
     if (!haveSameMarks(stored, sent)) {
       const isSameBody = stored.dataMd5 === sent.dataMd5;
       const changes: Partial<DocEntity> = {
-        basedOn: hasSentBody && !isSameBody ? [sent.dataMd5] : stored.basedOn,
+        basedOn: !hasSentBody ? stored.basedOn : isSameBody ? undefined : [sent.dataMd5],
         changedFields: [...INFO_FIELDS, "protected" as const].filter((name) => stored[name] !== sent[name]),
         tagsBefore: this.kb.personal && stored.tags !== sent.tags ? sent.tags : undefined,
       };

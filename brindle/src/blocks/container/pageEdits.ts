@@ -141,7 +141,8 @@ export function remoteUpdateBlockText(container: HTMLElement, index: number, cha
   // The caret stays with what was typed at it. Else two people who write at one place would mix their letters.
   const offset = RichTextType.transformCursor(startOffset, change.ops, false);
   const isInStep = startBlock === block && getStoredBlocks(container)[index]?.id === block.id;
-  showText(block, change, isInStep && editor.undoState.hasWritten({ key: getContainerKey(container), index, offset }));
+  const hasWritten = () => editor.undoState.hasWritten({ key: getContainerKey(container), index, offset });
+  showText(block, change, isInStep && (editor.isLocal() || hasWritten()));
 }
 
 /** A press below a last block without text appends a line to write in. True when it did. */
