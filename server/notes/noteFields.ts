@@ -34,6 +34,9 @@ export type NoteFields = z.output<typeof noteFields>;
 /** What users change of a record, perhaps on several devices at once. */
 const INFO_FIELDS = ["title", "category", "tags", "markers", "type", "url"] as const;
 
+/** What changes of a record when somebody writes in the note. */
+export const TEXT_FIELDS = ["title", "dataModified", "infoModified", "dataMd5", "infoMd5"] as const;
+
 /** A record as it comes from a client. An older client doesn't say which of the fields its user has changed. */
 export type SentFields = NoteFields & {
   changedFields?: string[] | null | undefined;

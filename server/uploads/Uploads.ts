@@ -2,7 +2,7 @@ import { pick } from "es-toolkit";
 import type { User } from "../accounts/Users.ts";
 import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
 import type { AttachmentFields } from "../notes/Attachments.ts";
-import { isCoEdited, mergeFields, type SentFields } from "../notes/noteFields.ts";
+import { isCoEdited, mergeFields, type SentFields, TEXT_FIELDS } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import type { Body, Resource, Writer } from "../notes/Revisions.ts";
 import type { Services } from "../Services.ts";
@@ -171,10 +171,10 @@ export class Uploads {
     return db.transaction(() => {
       const stored = this.writableNote(target);
       if (revision) this.checkBody(target, stored, sent);
-      const fields = mergeFields(stored?.fields, sent);
-      // Where a note lies among its owner's others is not for a guest to say.
-      if (stored && !access.canManage(user, stored))
-        Object.assign(fields, pick(stored.fields, ["category", "tags", "markers"]));
+      const merged = mergeFields(stored?.fields, sent);
+      // A guest writes the text. Of which kind a note is, and where it lies among its owner's others, isn't theirs to say.
+      const isGuest = stored && !access.canManage(user, stored);
+      const fields = isGuest ? { ...stored.fields, ...pick(merged, TEXT_FIELDS) } : merged;
       const bodyIsKnown = stored?.fields.dataMd5 === fields.dataMd5;
       if (stored?.trashed && bodyIsKnown && stored.fields.infoMd5 === fields.infoMd5) {
         // Only a repeat of what we had before the deletion: its sender has to hear of the deletion again.

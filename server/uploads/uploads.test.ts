@@ -147,10 +147,10 @@ test("what is over the limits is refused as too large", async () => {
 
 test("a guest who may write a note neither encrypts nor decrypts it, and leaves it in its place", async () => {
   const [owner, guest] = [await server.signUp(), await server.signUp()];
-  const place = { category: "/Plans/", tags: "t1", markers: "Red" };
+  const place = { category: "/Plans/", tags: "t1", markers: "Red", type: "markdown", url: "https://example.com/" };
   const note = await TestNote.create(owner, { html: "readable", ...place });
   await owner.post(`/ks/note/${note.path}/members`, { members: [guest.userId], permission: "w" });
-  const elsewhere = { category: "/a".repeat(5000), tags: "t2", markers: "" };
+  const elsewhere = { category: "/a".repeat(5000), tags: "t2", markers: "", type: "lite/markdown", url: "" };
   await note.as(guest).upload({ html: "written by the guest", title: "new", ...elsewhere });
   expect((await note.download()).info).toMatchObject({ title: "new", ...place });
   await expect(
