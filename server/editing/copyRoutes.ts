@@ -3,7 +3,7 @@ import { z } from "zod";
 import { removeComments, type DocData } from "../../commons/index.ts";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
-import { guidField, textField, toLine } from "../http/fields.ts";
+import { guidField, guidsField, textField, toLine } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import { documentLines } from "../search/documentLines.ts";
 import type { Services } from "../Services.ts";
@@ -16,7 +16,8 @@ const copyRequest = z.object({
   destKbGuid: guidField.optional(),
   sourceDocGuid: guidField,
   withComments: z.boolean().default(false),
-  doc: z.object({ title: textField, category: textField, tags: textField, markers: textField }),
+  /** The title is whole: it goes into the document too, where no line is cut. */
+  doc: z.object({ title: z.string().nullish(), category: textField, tags: guidsField, markers: textField }),
 });
 
 const templateRequest = z.object({ templateGuid: guidField, doc: z.object({ docGuid: guidField }) });
@@ -26,8 +27,9 @@ function withTitle(data: DocData, title: string): DocData {
   const { lines, startsWithTitle } = documentLines(data);
   const [first, ...rest] = data.blocks;
   if (!title || !first || !startsWithTitle) return data;
-  // The title is the record's, which may hold less of a long line.
-  const old = toLine(lines[0] ?? "");
+  const [line = ""] = lines;
+  // The old title is a record's, which may hold less of a long line.
+  const old = title.includes(line) ? line : toLine(line);
   const at = title.indexOf(old);
   const run = (insert: string) => (insert ? [{ insert }] : []);
   const text =
@@ -51,6 +53,7 @@ export function mountCopyRoutes(
   router.post("/ks/copy/:kbGuid", async (call) => {
     const user = sessions.user(call);
     const { destKbGuid = call.param("kbGuid"), sourceDocGuid, withComments, doc } = await call.json(copyRequest);
+    const title = doc.title ?? "";
     const [kbGuid, docGuid] = [call.param("kbGuid"), sourceDocGuid];
     // A new note's document is here some seconds before its record.
     const isNew = !notes.find(kbGuid, docGuid) && access.permission(user, kbGuid, docGuid) === "w";
@@ -60,8 +63,8 @@ export function mountCopyRoutes(
     if (!data) throw ApiError.missing("The note's document");
     const copy = { kbGuid: destKbGuid, docGuid: randomUUID() };
     services.db.transaction(() => {
-      fill(user, copy, { kbGuid, docGuid }, withTitle(withComments ? data : removeComments(data), doc.title));
-      notes.createCoEdited(user, copy.kbGuid, { ...doc, docGuid: copy.docGuid });
+      fill(user, copy, { kbGuid, docGuid }, withTitle(withComments ? data : removeComments(data), title));
+      notes.createCoEdited(user, copy.kbGuid, { ...doc, title, docGuid: copy.docGuid });
     });
     return copy.docGuid;
   });

@@ -5,7 +5,7 @@ import { isNestedDeeply } from "../../commons/index.ts";
 import { ApiError, CODE } from "./ApiError.ts";
 
 const DEFAULT_JSON_BYTES = 8 * 1024 * 1024;
-/** To read a long text keeps all others waiting, so only who is signed in may send one. */
+/** To keep and to read a long text is at everybody's cost, so only who is signed in may send one. */
 const MOST_STRANGER_BYTES = 64 * 1024;
 const FORM_FIELDS_BYTES = 64 * 1024;
 const HOST = /^(?:[\w.-]+|\[[\da-f:.]+\])(?::\d+)?$/i;
@@ -83,8 +83,16 @@ export class Call {
 
   /** The body, checked against `schema`. An empty body reads as an empty record. */
   async json<Schema extends z.ZodType>(schema: Schema, maxBytes = DEFAULT_JSON_BYTES): Promise<z.output<Schema>> {
-    const body = await this.body(maxBytes);
-    if (body.length > MOST_STRANGER_BYTES) this.checkSession(this);
+    let refusal: unknown;
+    try {
+      this.checkSession(this);
+    } catch (error) {
+      refusal = error;
+    }
+    const body = await this.body(refusal ? MOST_STRANGER_BYTES : maxBytes).catch((error: unknown) => {
+      // Somebody whose session has ended learns so, and sends the text again.
+      throw refusal ?? error;
+    });
     return parseJson(body.toString() || "{}", schema);
   }
 

@@ -13,23 +13,47 @@ export const flagField = z
   .nullish()
   .transform((value) => (value ? 1 : 0));
 
-/** Lists travel in pages of hundreds of records. With longer texts one writer could make a page that can't be sent. */
+/**
+ * Lists travel in pages, and clients take one with fewer records than they asked for as the last. So a page can't end
+ * where it grows too long to be sent: it is the records that stay short.
+ */
 const MAX_LINE_LENGTH = 10_000;
-/** More on one letter than any script has. Browsers stand still while they place thousands. */
-const EXTRA_ACCENTS = /(\p{M}{30})\p{M}+/gu;
+/** Enough for a thousand guids. */
+const MAX_GUIDS_LENGTH = 50_000;
+/** More on one letter than any script has. Browsers stand still while they place thousands, also with signs between. */
+const EXTRA_ACCENTS = /([\p{M}\p{Default_Ignorable_Code_Point}]{30})[\p{M}\p{Default_Ignorable_Code_Point}]+/gu;
+/** Of any calendar. Pages can't write a later one. */
+const MAX_TIME_MS = Date.UTC(9999, 11, 31);
+
+export function withoutExtraAccents(text: string): string {
+  return text.replace(EXTRA_ACCENTS, "$1");
+}
 
 /** A text as records hold it, which others' lists show. It is cut, not refused: a client would offer it again for ever. */
 export function toLine(text: string): string {
-  return text
-    .slice(0, MAX_LINE_LENGTH)
-    .replace(EXTRA_ACCENTS, "$1")
-    .replace(/[\uD800-\uDBFF]$/, "");
+  return withoutExtraAccents(text.slice(0, MAX_LINE_LENGTH)).replace(/[\uD800-\uDBFF]$/, "");
+}
+
+/** For guids that are joined by "*" or ",". None is cut in two. */
+export function toGuids(text: string): string {
+  return text.length > MAX_GUIDS_LENGTH ? text.slice(0, MAX_GUIDS_LENGTH + 1).replace(/[,*][^,*]*$/, "") : text;
 }
 
 export const lineField = z.string().transform(toLine);
 
 /** One that may be absent or null, both of which read as empty. */
 export const textField = lineField.nullish().transform((value) => value ?? "");
+
+export const guidsField = z
+  .string()
+  .nullish()
+  .transform((guids) => toGuids(guids ?? ""));
+
+/** In ms since 1970. One that can't be is taken for now. */
+export const timeField = z
+  .number()
+  .transform((time) => (Math.abs(time) <= MAX_TIME_MS ? time : Date.now()))
+  .default(() => Date.now());
 
 export const nameField = z.string().trim().min(1).max(255);
 

@@ -1,9 +1,9 @@
 import { z } from "zod";
-import { lineField, type VersionPage } from "../http/fields.ts";
+import { lineField, timeField, type VersionPage } from "../http/fields.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import type { Deletions } from "../trash/Deletions.ts";
-import { markField, timeField } from "./noteFields.ts";
+import { markField } from "./noteFields.ts";
 import type { Note, Notes } from "./Notes.ts";
 
 export const attachmentFields = z.object({

@@ -1,5 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { toLine } from "../http/fields.ts";
+import { isEqual } from "es-toolkit";
 import type { Log } from "../Log.ts";
 import { documentLines } from "../search/documentLines.ts";
 import { markdownText } from "../search/markdownText.ts";
@@ -8,7 +8,7 @@ import type { SearchIndex } from "../search/SearchIndex.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import type { Documents } from "./Documents.ts";
-import { isCoEdited, type NoteFields } from "./noteFields.ts";
+import { isCoEdited, type NoteFields, noteFields } from "./noteFields.ts";
 import type { Revisions } from "./Revisions.ts";
 
 const ABSTRACT_LENGTH = 128;
@@ -85,12 +85,12 @@ export class NoteTexts {
     const { lines, startsWithTitle } = this.linesOf(note);
     const isPage = !isCoEdited(note.fields);
     const heading = (!isPage && startsWithTitle && lines[0]) || note.fields.title;
-    const title = toLine(heading);
-    const isOther = title !== note.fields.title;
+    // Also cuts what was stored before the texts of records had a limit.
+    const fields = noteFields.parse({ ...note.fields, title: heading });
+    const isOther = !isEqual(fields, note.fields);
     if (isOther && isSettled) {
       const version = this.kbs.nextVersion(kbGuid, "docVersion");
-      const fields = JSON.stringify({ ...note.fields, title });
-      this.db.run("UPDATE notes SET fields = ?, version = ? WHERE id = ?", fields, version, id);
+      this.db.run("UPDATE notes SET fields = ?, version = ? WHERE id = ?", JSON.stringify(fields), version, id);
     } else if (isOther) this.readSoon();
 
     const textOf = (wanted: string[]) => wanted.join(" ").slice(0, MAX_INDEXED_LENGTH).replaceAll(/\s+/g, " ").trim();

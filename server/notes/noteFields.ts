@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { difference, pick, union } from "es-toolkit";
 import { z } from "zod";
-import { flagField, lineField, textField } from "../http/fields.ts";
+import { flagField, guidsField, lineField, textField, timeField, toGuids } from "../http/fields.ts";
 
 /** A change mark says nothing about the content; it only differs from the one before. */
 export function freshMark(): string {
@@ -9,13 +9,12 @@ export function freshMark(): string {
 }
 
 export const markField = z.string().max(64).default(freshMark);
-export const timeField = z.number().default(() => Date.now());
 
 /** What clients write of a note's record. Version, owner, cover and attachment count are the server's. */
 export const noteFields = z.object({
   title: lineField,
   category: textField,
-  tags: textField,
+  tags: guidsField,
   markers: textField,
   type: textField,
   fileType: textField,
@@ -50,7 +49,7 @@ function mergeTags(before: string, sent: string, stored: string): string {
   const split = (tags: string) => tags.split(/[,*]/).filter(Boolean);
   const removed = difference(split(before), split(sent));
   const added = difference(split(sent), split(before));
-  return union(difference(split(stored), removed), added).join("*");
+  return toGuids(union(difference(split(stored), removed), added).join("*"));
 }
 
 /** The record to store: the sender's, but for the fields that only other devices may have changed. */

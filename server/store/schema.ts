@@ -301,6 +301,22 @@ ALTER TABLE sessions ADD deviceName TEXT NOT NULL DEFAULT '?';
 ALTER TABLE sessions ADD ip TEXT NOT NULL DEFAULT '';
 ALTER TABLE sessions ADD lastLoginTime INTEGER NOT NULL DEFAULT 0;`;
 
+/** Texts that others' lists show had no limit. Of notes, reading them anew cuts it, and tells the devices that have them. */
+const LIMIT_TEXTS = `
+UPDATE notes SET textStale = 1 WHERE length(fields) > 2000;
+UPDATE attachments SET fields = json_set(fields, '$.name', substr(fields ->> 'name', 1, 10000))
+  WHERE length(fields) > 10000;
+UPDATE messages SET record = json_set(record,
+    '$.title', substr(record ->> 'title', 1, 10000), '$.message_body', substr(record ->> 'message_body', 1, 20000))
+  WHERE length(record) > 10000;
+UPDATE kbs SET note = substr(note, 1, 10000) WHERE length(note) > 10000;
+UPDATE teams SET tel = substr(tel, 1, 10000), industry = substr(industry, 1, 10000)
+  WHERE length(tel) + length(industry) > 10000;
+UPDATE tags SET name = substr(name, 1, 10000) WHERE length(name) > 10000;
+UPDATE params SET value = substr(value, 1, 10000) WHERE length(value) > 10000;
+UPDATE templates SET title = substr(title, 1, 10000), description = substr(description, 1, 10000)
+  WHERE length(title) + length(description) > 10000;`;
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
 export const SCHEMA_STEPS = [
   ACCOUNTS,
@@ -312,6 +328,7 @@ export const SCHEMA_STEPS = [
   READ_MARKDOWN,
   SESSION_ORIGINS,
   READ_MARKDOWN,
+  LIMIT_TEXTS,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */

@@ -1,9 +1,8 @@
 import { z } from "zod";
 import { type Call, validate } from "../http/Call.ts";
-import { guidField, textField, versionPage } from "../http/fields.ts";
+import { guidField, textField, timeField, versionPage } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import { attachmentRecord } from "../notes/Attachments.ts";
-import { timeField } from "../notes/noteFields.ts";
 import { noteRecord } from "../notes/Notes.ts";
 import type { Services } from "../Services.ts";
 import type { Deletion } from "./Deletions.ts";
