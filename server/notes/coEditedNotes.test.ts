@@ -57,6 +57,24 @@ test("a title is cut where it would hold up a list, and found by all its words",
   expect(JSON.stringify(found).length).toBeLessThan(3000);
 });
 
+test("a copy of a note whose first line is longer than a title keeps the whole line", async () => {
+  const line = `${"word ".repeat(3000)}end`;
+  const note = new TestNote(ann);
+  await write(note, "Swim", line);
+  await note.upload({ title: line, type: "collaboration" });
+  // A device may have the title as it was typed, or as the record has it.
+  for (const title of [line, line.slice(0, 10_000)]) {
+    const doc = { title: `[Duplicate] ${title}` };
+    const copyGuid = await ann.post<string>(`/ks/copy/${ann.kbGuid}`, { sourceDocGuid: note.docGuid, doc });
+    const { editorToken } = await new TestNote(ann, ann.kbGuid, copyGuid).token();
+    const headers = { "x-brindle-token": editorToken };
+    const path = `/editor/${ann.kbGuid}/${copyGuid}/versions/latest`;
+    const { data } = (await (await ann.fetch("GET", path, undefined, headers)).json()) as { data: string };
+    const [first] = (JSON.parse(data) as { blocks: { text: { insert: string }[] }[] }).blocks;
+    expect(first?.text.map(({ insert }) => insert).join("")).toBe(`[Duplicate] ${line}`);
+  }
+});
+
 test("a copy keeps the title that it is given", async () => {
   const note = new TestNote(ann);
   await write(note, "Climb", "Hills");

@@ -1,0 +1,44 @@
+import { join } from "node:path";
+import { expect, onTestFinished, test } from "vitest";
+import { TestNote } from "../testing/TestNote.ts";
+import { TestServer } from "../testing/TestServer.ts";
+import { Database } from "./Database.ts";
+
+test("records from before their texts had a limit are cut, and the devices that have a long one get the short", async () => {
+  const server = await TestServer.start();
+  onTestFinished(() => server.close());
+  const [ann, bob] = [await server.signUp(), await server.signUp()];
+  const kbGuid = await ann.createGroup([[bob, 1000]]);
+  const note = await TestNote.create(ann, { title: "Plan" }, kbGuid);
+  await note.attach("plan.txt");
+  await note.setParam("color", "red");
+  await ann.post(`/ks/tag/upload/${kbGuid}`, [{ tagGuid: "t1", name: "Tag" }]);
+  const version = (await bob.changes("note", kbGuid)).at(-1)?.version;
+
+  const long = "a".repeat(2_000_000);
+  await server.restart(async () => {
+    const db = new Database(join(server.dataDir, "orvella.db"));
+    db.run("UPDATE notes SET fields = json_set(fields, '$.title', ?, '$.created', 1e300)", long);
+    db.run("UPDATE attachments SET fields = json_set(fields, '$.name', ?)", long);
+    db.run("UPDATE messages SET record = json_set(record, '$.title', ?, '$.message_body', ?)", long, long);
+    db.run("UPDATE tags SET name = ?", long);
+    db.run("UPDATE params SET value = ?", long);
+    db.run("UPDATE kbs SET note = ?", long);
+    db.run("UPDATE migrations SET steps = steps - 1 WHERE area = 'server'");
+    await db.close();
+  });
+  await bob.get(`/ks/note/search/${kbGuid}?ss=none`); // Reads the notes at once.
+  expect(await bob.changes("note", kbGuid, version)).toMatchObject([{ title: long.slice(0, 10_000) }]);
+  const lists = [
+    bob.changes("note", kbGuid),
+    bob.changes("attachment", kbGuid),
+    bob.changes("tag", kbGuid),
+    bob.changes("param", kbGuid),
+    bob.get<object[]>("/as/user/groups"),
+    bob.get<object[]>("/orvmessage/messages?version=0&pageSize=200"),
+  ];
+  for (const list of await Promise.all(lists)) {
+    expect(list).toHaveLength(1);
+    expect(JSON.stringify(list).length).toBeLessThan(40_000);
+  }
+});
