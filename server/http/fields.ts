@@ -18,8 +18,10 @@ export const flagField = z
  * where it grows too long to be sent: it is the records that stay short.
  */
 const MAX_LINE_LENGTH = 10_000;
-/** Enough for a thousand guids. */
-const MAX_GUIDS_LENGTH = 50_000;
+/** Of what the application writes, and nobody types. */
+const MAX_CODE_LENGTH = 255;
+/** Enough for some 500 guids. */
+const MAX_GUIDS_LENGTH = 20_000;
 /** More on one letter than any script has. Browsers stand still while they place thousands, also with signs between. */
 const EXTRA_ACCENTS = /([\p{M}\p{Default_Ignorable_Code_Point}]{30})[\p{M}\p{Default_Ignorable_Code_Point}]+/gu;
 /** Of any calendar. Pages can't write a later one. */
@@ -30,8 +32,8 @@ export function withoutExtraAccents(text: string): string {
 }
 
 /** A text as records hold it, which others' lists show. It is cut, not refused: a client would offer it again for ever. */
-export function toLine(text: string): string {
-  return withoutExtraAccents(text.slice(0, MAX_LINE_LENGTH)).replace(/[\uD800-\uDBFF]$/, "");
+export function toLine(text: string, maxLength = MAX_LINE_LENGTH): string {
+  return withoutExtraAccents(text.slice(0, maxLength)).replace(/[\uD800-\uDBFF]$/, "");
 }
 
 /** For guids that are joined by "*" or ",". None is cut in two. */
@@ -39,10 +41,15 @@ export function toGuids(text: string): string {
   return text.length > MAX_GUIDS_LENGTH ? text.slice(0, MAX_GUIDS_LENGTH + 1).replace(/[,*][^,*]*$/, "") : text;
 }
 
-export const lineField = z.string().transform(toLine);
+export const lineField = z.string().transform((text) => toLine(text));
 
 /** One that may be absent or null, both of which read as empty. */
 export const textField = lineField.nullish().transform((value) => value ?? "");
+
+export const codeField = z
+  .string()
+  .nullish()
+  .transform((code) => toLine(code ?? "", MAX_CODE_LENGTH));
 
 export const guidsField = z
   .string()

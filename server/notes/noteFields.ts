@@ -1,7 +1,7 @@
 import { randomBytes } from "node:crypto";
 import { difference, pick, union } from "es-toolkit";
 import { z } from "zod";
-import { flagField, guidsField, lineField, textField, timeField, toGuids } from "../http/fields.ts";
+import { codeField, flagField, guidsField, lineField, textField, timeField, toGuids } from "../http/fields.ts";
 
 /** A change mark says nothing about the content; it only differs from the one before. */
 export function freshMark(): string {
@@ -15,11 +15,11 @@ export const noteFields = z.object({
   title: lineField,
   category: textField,
   tags: guidsField,
-  markers: textField,
-  type: textField,
-  fileType: textField,
+  markers: codeField,
+  type: codeField,
+  fileType: codeField,
   url: textField,
-  styleGuid: textField,
+  styleGuid: codeField,
   protected: flagField,
   created: timeField,
   dataModified: timeField,

@@ -2,7 +2,7 @@ import { z } from "zod";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
-import { nameField, textField, toLine } from "../http/fields.ts";
+import { lineField, nameField, textField } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import type { Services } from "../Services.ts";
 import { roleField } from "./groupRoutes.ts";
@@ -13,7 +13,7 @@ const inTeam = z.object({ bizGuid: z.string() });
 const creation = z.object({
   bizName: nameField,
   bizTel: textField,
-  industry: z.coerce.string().transform(toLine).optional(),
+  industry: z.coerce.string().pipe(lineField).optional(),
 });
 const change = inTeam.extend({ bizName: nameField.optional(), url: z.string().max(255).optional() });
 const additions = inTeam.extend({ users: z.array(z.object({ userId: z.string(), userGroup: teamRole })) });

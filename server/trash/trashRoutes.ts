@@ -7,6 +7,9 @@ import { noteRecord } from "../notes/Notes.ts";
 import type { Services } from "../Services.ts";
 import type { Deletion } from "./Deletions.ts";
 
+/** More than the trash of many years. The rest shows when the newest have gone. */
+const MAX_LISTED_LENGTH = 50_000_000;
+
 const guidList = z.array(z.string());
 const deletionList = z.array(
   z.object({
@@ -32,7 +35,7 @@ export function mountTrash(
     return attachment ? attachmentRecord(attachment) : {};
   }
 
-  function entryOf(deletion: Deletion): object {
+  function entryOf(deletion: Deletion) {
     const { clientTime: _, docGuid, ...entry } = deletion;
     return { ...entry, docGuid: docGuid ?? undefined, content: JSON.stringify(contentOf(deletion)) };
   }
@@ -52,10 +55,16 @@ export function mountTrash(
   );
 
   router.get("/ks/deleted/list/:kbGuid", (call) => {
-    const kbGuid = readableKb(call);
-    return deletions
-      .recoverable(kbGuid, validate(call.query("objType"), z.enum(["document", "attachment"])))
-      .map(entryOf);
+    const objType = validate(call.query("objType"), z.enum(["document", "attachment"]));
+    const entries: object[] = [];
+    let length = 0;
+    for (const deletion of deletions.recoverable(readableKb(call), objType)) {
+      const entry = entryOf(deletion);
+      length += entry.content.length;
+      if (length > MAX_LISTED_LENGTH) break;
+      entries.push(entry);
+    }
+    return entries;
   });
 
   router.post("/ks/deleted/recycle/:kbGuid", async (call) =>
