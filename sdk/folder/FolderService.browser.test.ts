@@ -33,10 +33,18 @@ describe("a folder", () => {
     expect(await locations(device)).toEqual(["/A0/", "/My Notes/", "/X/", "/X/B/"]);
   });
 
-  test("isn't made for a note that names thousands of levels", async () => {
+  test("isn't made for a note that names far too many levels, and those that were made go with the next sync", async () => {
     const device = await deviceWithFolders();
-    await addNote(device, { category: `${"/a".repeat(5000)}/` });
+    const category = `${"/a".repeat(200)}/`;
+    await addNote(device, { category });
     expect(await service(device).recount(device.kbGuid, true)).toEqual([]);
+
+    await service(device).createFolderP(device.kbGuid, category);
+    const tree = JSON.stringify(await device.kb.folderApi.getTreeFolders());
+    expect(tree.match(/"name":"a"/g)).toHaveLength(100);
+    await service(device).uploadFolders(device.kbGuid);
+    expect(await locations(device)).toHaveLength(ALL.length + 100);
+    expect(await cursor(device)).toBeGreaterThan(0);
   });
 
   test("is renamed with its subtree, its notes and its counts, and not with its neighbour", async () => {

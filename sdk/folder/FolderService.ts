@@ -4,15 +4,13 @@ import { DOC_REMOVAL_TABLES, DocRemover } from "../doc/DocRemover.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
 import { SharedListService } from "../kb/SharedListService.ts";
 import { FolderEntity } from "./FolderEntity.ts";
-import { type FolderPositions, withParents } from "./folderList.ts";
+import { type FolderPositions, isFolderLocation, withParents } from "./folderList.ts";
 import { FolderRepository } from "./FolderRepository.ts";
 import type { FolderList, FolderVersions } from "./FolderServer.ts";
 
 const ROOT = constants.rootFolderLocation;
 /** A name with "/" or "*" in it, or none, would break the list that all devices read. */
 const FOLDER_NAME = /^[^/*]+$/;
-/** Of no more levels than anybody makes. No page could show the folders of a note that names thousands. */
-const FOLDER_LOCATION = /^(\/[^/*]+){1,100}\/$/;
 
 export interface FolderChanges {
   name?: string;
@@ -149,7 +147,7 @@ export class FolderService extends SharedListService<number, FolderVersions> {
     const emptied = folders.filter((folder) => folder.madeFor && folder.noteCount === 0);
     if (emptied.length > 0) await this.removeEmptied(kbGuid, emptied);
     const known = new Set(folders.map((folder) => folder.location));
-    const missing = [...counts.keys()].filter((category) => !known.has(category) && FOLDER_LOCATION.test(category));
+    const missing = [...counts.keys()].filter((category) => !known.has(category) && isFolderLocation(category));
     return mayRepair && missing.length > 0 ? this.repair(kbGuid, missing, hasAllNotes) : [];
   }
 

@@ -12,9 +12,12 @@ interface TreeShape<Node> {
 
 const collator = new Intl.Collator();
 
+/** More than anybody makes. Others may write thousands, with which no page would open any more. */
+export const MAX_LEVELS = 100;
+
 /**
  * Links folders or tags to the tree below `rootId`, in place: fills `children`, sorted by position and then by name,
- * and raises each `noteCount` by those of the descendants.
+ * and raises each `noteCount` by those of the descendants. What lies deeper than `MAX_LEVELS` is left out.
  */
 export function buildTree<Node extends TreeNode<Node>>(nodes: Node[], rootId: string, shape: TreeShape<Node>): Node[] {
   const levels = new Map<string, Node[]>();
@@ -24,13 +27,13 @@ export function buildTree<Node extends TreeNode<Node>>(nodes: Node[], rootId: st
     else levels.set(shape.parentId(node), [node]);
   }
 
-  const buildLevel = (parentId: string): Node[] => {
-    const level = levels.get(parentId) ?? [];
+  const buildLevel = (parentId: string, depth: number): Node[] => {
+    const level = (depth <= MAX_LEVELS && levels.get(parentId)) || [];
     for (const node of level) {
-      node.children = buildLevel(shape.id(node));
+      node.children = buildLevel(shape.id(node), depth + 1);
       for (const child of node.children) node.noteCount += child.noteCount;
     }
     return level.sort((a, b) => shape.position(a) - shape.position(b) || collator.compare(a.name, b.name));
   };
-  return buildLevel(rootId);
+  return buildLevel(rootId, 1);
 }

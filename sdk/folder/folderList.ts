@@ -1,4 +1,5 @@
 import { OrvSdkError } from "../core/OrvSdkError.ts";
+import { MAX_LEVELS } from "./buildTree.ts";
 
 /** The two key-value entries in which the server keeps the folders of a knowledge base. */
 interface FolderTexts {
@@ -32,10 +33,22 @@ export function readFolderList({ folders, positions }: FolderTexts): FolderPosit
   return withParents(new Map(read));
 }
 
-/** A folder can't be shown without its parent, which another client or device may have left out or deleted. */
+/** Whether a folder may be made for a note that names this location as its category. */
+export function isFolderLocation(category: string): boolean {
+  return /^(?:\/[^/*]+)+\/$/.test(category) && levelOf(category) <= MAX_LEVELS;
+}
+
+function levelOf(location: string): number {
+  return location.split("/").length - 2;
+}
+
+/**
+ * A folder can't be shown without its parent, which another client or device may have left out or deleted. One that
+ * lies too deep to be shown is dropped.
+ */
 export function withParents(list: FolderPositions): FolderPositions {
-  const complete = new Map(list);
-  for (const location of list.keys()) {
+  const complete = new Map([...list].filter(([location]) => levelOf(location) <= MAX_LEVELS));
+  for (const location of [...complete.keys()]) {
     for (let end = location.indexOf("/", 1); end < location.length - 1; end = location.indexOf("/", end + 1)) {
       const parent = location.slice(0, end + 1);
       if (!complete.has(parent)) complete.set(parent, 1);
