@@ -22,6 +22,8 @@ export const MAX_LEVELS = 100;
 export function buildTree<Node extends TreeNode<Node>>(nodes: Node[], rootId: string, shape: TreeShape<Node>): Node[] {
   const levels = new Map<string, Node[]>();
   for (const node of nodes) {
+    // Another client may have made a tag that passes for the root, and would lie below itself.
+    if (shape.id(node) === rootId) continue;
     const level = levels.get(shape.parentId(node));
     if (level) level.push(node);
     else levels.set(shape.parentId(node), [node]);

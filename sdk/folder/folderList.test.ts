@@ -20,6 +20,7 @@ test("a tree is sorted by position and name, and sums its counts", () => {
     ["a", "top", 1],
     ["a1", "a", 0],
     ["a2", "a1", 0],
+    ["top", "top", 0],
   ] as const;
   const nodes = rows.map(([name, parent, position]) => ({ name, parent, position, noteCount: 1 }));
   const tree = buildTree(nodes, "top", {
