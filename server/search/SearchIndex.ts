@@ -13,8 +13,9 @@ const UNSPACED_RUN = new RegExp(UNSPACED, "gu");
 /** Quotation marks, brackets and the signs of a sentence around a word. "C++" and "#1" keep theirs. */
 const AROUND_WORD = /^[\p{Ps}\p{Pe}\p{Pi}\p{Pf}"'¿¡]+|[\p{Ps}\p{Pe}\p{Pi}\p{Pf}"'.,:;!?…、。，：；！？]+$/gu;
 const DASH = /^\p{Pd}+$/u;
-/** The index has the words that a dash or an apostrophe joins, and finds them side by side. */
-const JOINED_WORDS = /^[\p{L}\p{N}]+(?:['’\p{Pd}][\p{L}\p{N}]+)*$/u;
+/** One word, or several that signs join, as in "and/or": the index has them side by side. */
+const JOINED_WORDS = /^[\p{L}\p{N}](?:.*[\p{L}\p{M}\p{N}])?$/u;
+const JOINING_SIGNS = /[^\p{L}\p{M}\p{N}]+/gu;
 /** A word of its own that no query holds. It ends a run, so that a phrase is not found across a comma. */
 const RUN_END = "\uE000";
 
@@ -45,8 +46,8 @@ export class SearchIndex {
     const terms = [...new Set(words.length > 0 ? words : typed)].slice(0, MAX_TERMS);
     if (terms.length === 0) return [];
 
-    // The index knows neither other signs ("C++") nor the inside of words. Those need a pass over the texts, for which
-    // only plain Latin letters are the same in upper and lower case.
+    // The index knows neither signs at an end ("C++") nor the inside of words. Those need a pass over the texts, for
+    // which only plain Latin letters are the same in upper and lower case.
     const byWords = terms.every((term) => JOINED_WORDS.test(term)) ? this.findWords(kbGuid, terms) : [];
     return (byWords.length > 0 ? byWords : this.scan(kbGuid, terms)).map(({ noteId }) => {
       const row = this.db.get<{ title: string; text: string }>("SELECT * FROM noteTexts WHERE noteId = ?", noteId);
@@ -55,7 +56,7 @@ export class SearchIndex {
   }
 
   private findWords(kbGuid: string, terms: string[]): { noteId: number }[] {
-    const phrases = terms.map((term) => `"${term.replaceAll(UNSPACED_RUN, characters)}"*`);
+    const phrases = terms.map((term) => `"${term.replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, characters)}"*`);
     const sql = `SELECT id AS noteId FROM noteWords CROSS JOIN notes ON id = noteWords.rowid
       WHERE noteWords MATCH ? AND kbGuid = ? AND NOT trashed
       ORDER BY bm25(noteWords, ${TITLE_WEIGHT}, 1), version DESC LIMIT ${MAX_HITS}`;

@@ -16,7 +16,7 @@ const PAGES = {
   Garden: "<p>Plant ap<b>ple</b>s at the café, 100% sure</p>",
   城市: "<p>适合步行的街道，要短。Learn C++ too</p>",
   Chores: "<p>Anna’s turn, don't wait</p>",
-  "Öl-Wechsel": "<p>Кое-что à l’École</p>",
+  "Öl-Wechsel": "<p>Кое-что à l’École, И/Или, Ä&amp;Ö</p>",
   Markup: "<p>Write &lt;em&gt;stress&lt;/em&gt;</p><script>hidden()</script>",
 };
 for (const [title, html] of Object.entries(PAGES)) await TestNote.create(ann, { title, html });
@@ -55,6 +55,9 @@ test.each([
   ["plant – apples", ["Garden"]],
   ["öl-wechsel", ["Öl-Wechsel"]],
   ["кое-что l'école", ["Öl-Wechsel"]],
+  ["и/или ä&ö", ["Öl-Wechsel"]],
+  ['ä"ö', ["Öl-Wechsel"]],
+  ["e\u0301cole", ["Öl-Wechsel"]],
   ['" OR *', []],
   ["hidden", []],
   ["bold plans", ["Trip.md"]],
