@@ -3,6 +3,7 @@ import { join } from "node:path";
 import { describe, expect, test } from "vitest";
 import { Client, type Fields, PASSWORD, type SignedIn } from "../testing/Client.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
+import { hashPassword, isPassword } from "./passwords.ts";
 
 const server = await serveThisFile();
 const { url, visitor } = server;
@@ -110,6 +111,16 @@ test("only who is signed in may send much", async () => {
   await ann.post(`/ks/tag/upload/${ann.kbGuid}`, tags);
   await expect(visitor.post(`/ks/tag/upload/${ann.kbGuid}`, tags)).rejects.toMatchObject({ code: 301 });
   await expect(visitor.post("/as/user/register", tags)).rejects.toMatchObject({ code: 301 });
+});
+
+test("a flood of sign-ups keeps nobody from signing in", async () => {
+  const cost = { N: 2 ** 12, r: 8, p: 1 };
+  const hash = await hashPassword(PASSWORD, cost);
+  let made = 0;
+  const flood = Promise.all(Array.from({ length: 40 }, () => hashPassword(PASSWORD, cost).then(() => made++)));
+  expect(await isPassword(PASSWORD, hash)).toBe(true);
+  expect(made).toBeLessThan(20);
+  await flood;
 });
 
 test("guessing a password is stopped, also when the guesses come side by side", async () => {
