@@ -48,7 +48,7 @@ function levelOf(location: string): number {
  */
 export function withParents(list: FolderPositions): FolderPositions {
   const complete = new Map([...list].filter(([location]) => levelOf(location) <= MAX_LEVELS));
-  for (const location of [...complete.keys()]) {
+  for (const location of complete.keys()) {
     for (let end = location.indexOf("/", 1); end < location.length - 1; end = location.indexOf("/", end + 1)) {
       const parent = location.slice(0, end + 1);
       if (!complete.has(parent)) complete.set(parent, 1);

@@ -56,7 +56,9 @@ export class SearchIndex {
   }
 
   private findWords(kbGuid: string, terms: string[]): { noteId: number }[] {
-    const phrases = terms.map((term) => `"${term.replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, characters)}"*`);
+    const phrases = terms.map(
+      (term) => `"${term.replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, characters)}"*`,
+    );
     const sql = `SELECT id AS noteId FROM noteWords CROSS JOIN notes ON id = noteWords.rowid
       WHERE noteWords MATCH ? AND kbGuid = ? AND NOT trashed
       ORDER BY bm25(noteWords, ${TITLE_WEIGHT}, 1), version DESC LIMIT ${MAX_HITS}`;

@@ -55,10 +55,11 @@ export function mountTrash(
   );
 
   router.get("/ks/deleted/list/:kbGuid", (call) => {
+    const kbGuid = readableKb(call);
     const objType = validate(call.query("objType"), z.enum(["document", "attachment"]));
     const entries: object[] = [];
     let length = 0;
-    for (const deletion of deletions.recoverable(readableKb(call), objType)) {
+    for (const deletion of deletions.recoverable(kbGuid, objType)) {
       const entry = entryOf(deletion);
       length += entry.content.length;
       if (length > MAX_LISTED_LENGTH) break;
