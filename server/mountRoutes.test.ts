@@ -31,6 +31,8 @@ const OPEN_ROUTES = [
   "POST /share/s/:shareId",
   "GET /view/:ticket/index.html",
   "GET /view/:ticket/index_files/:name",
+  // For a note's web page, which has a token for the note alone.
+  "POST /share-plus/note/:kbGuid/:docGuid/written",
   // For notes that are public.
   "GET /share-plus/note/:kbGuid/:docGuid/resources/:name",
 ];
