@@ -1,6 +1,7 @@
 import { debounce, type DebouncedFunction } from "es-toolkit";
 import { type Disposer, Emitter, Owner } from "../../../base/index.ts";
 import type { BoxData, TextAttributes } from "../../../commons/index.ts";
+import type { OldLink } from "../blocks/link/typedLabel.ts";
 import type { SelectionDetail } from "../blocks/selection/SelectionDetail.ts";
 import type { DocContainer } from "../ot/DocContainer.ts";
 import type { CompositionLock } from "./compositionLock.ts";
@@ -59,6 +60,8 @@ export class EditorState {
   updateSelectionCounter = 0;
   /** Styles for the text that is typed next. */
   waitingCommand: TextAttributes | null = null;
+  /** The link that text was last typed over. */
+  oldLink: OldLink | null = null;
 
   hoverBlock: HTMLElement | null = null;
   hoverComplexBlock: HTMLElement | null = null;

@@ -165,22 +165,39 @@ describe("text typed over a selection looks like the first letter that goes", ()
   ]);
 
   test.each<[string, string, string, string]>([
-    ["other words for a link", "[«the plan»](http://a.b/) c", "our new plan", "[our new plan](http://a.b/)‸ c"],
-    ["a word of a link", "[the «plan»](http://a.b/)", "list", "[the list](http://a.b/)‸"],
+    ["another word", "see [«here»](http://a.b/)", "there", "see [there](http://a.b/)‸"],
+    ["a name", "ask [«Ann»](http://a.b/)", "Dr. Smith", "ask [Dr. Smith](http://a.b/)‸"],
+    ["a part of the label", "[the «plan»](http://a.b/)", "list of tasks", "[the list of tasks](http://a.b/)‸"],
     [
-      "a sentence that goes on behind a link",
-      "see [«here»](http://a.b/)",
-      "there. Then",
-      "see [there](http://a.b/). Then‸",
+      "any number of words before others",
+      "see [«here»](http://a.b/) for more",
+      "the minutes of our last meeting",
+      "see [the minutes of our last meeting](http://a.b/)‸ for more",
     ],
-    ["an address for another", "[«http://a.b/»](http://a.b/)", "http://c.d/ e", "[http://c.d/](http://c.d/) e‸"],
-    ["an address for a label", "[«here»](http://a.b/) f", "http://c.d/ e", "[http://c.d/](http://c.d/) e‸ f"],
-    ["text for an address", "[«http://a.b/»](http://a.b/)", "milk", "milk‸"],
-    ["text for a link and more", "[«here](http://a.b/) it» is", "milk", "milk‸ is"],
-  ])("but a link leads only from its label: %s", async (_name, before, typed, after) => {
+    [
+      "a word, after which the line goes on",
+      "see [«here»](http://a.b/).",
+      "there and then we go",
+      "see [there](http://a.b/) and then we go‸.",
+    ],
+    ["an address", "[«here»](http://a.b/) f", "http://c.d/ e", "[http://c.d/](http://c.d/) e‸ f"],
+    ["what begins like an address", "[«here»](http://a.b/)", "x.community", "[x.community](http://a.b/)‸"],
+    ["a part of an address", "[http://«a».b/](http://a.b/)", "cd", "[http://cd‸.b/](http://cd.b/)"],
+    ["a part of a mail's address", "[ann@«a».org](mailto:ann@a.org)", "b", "[ann@b‸.org](mailto:ann@b.org)"],
+    [
+      "an address in place of another",
+      "[«http://a.b/»](http://a.b/)",
+      "http://c.d/ e",
+      "[http://c.d/](http://c.d/) e‸",
+    ],
+    ["a word in place of an address", "[«http://a.b/»](http://a.b/)", "milk", "milk‸"],
+    ["a word in place of a link and more", "[«here](http://a.b/) it» is", "milk", "milk‸ is"],
+  ])("and a link leads where its new text says: %s", async (_name, before, typed, after) => {
     const e = await openEditor([before]);
     await e.type(typed);
     await expect.poll(() => e.lines()).toEqual([after]);
+    while (e.editor.undoState.canUndo()) e.editor.undo();
+    expect(e.texts()).toEqual([before.replaceAll(/[«»]/g, "")]);
   });
 
   test("also when an input method writes it", async () => {

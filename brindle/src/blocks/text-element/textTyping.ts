@@ -2,11 +2,12 @@
 import { assert, type TextAttributes } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { getEditor } from "../../editor/registry.ts";
+import type { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { withStyle } from "../../text/textStyles.ts";
 import { readBlockText } from "../blockData.ts";
 import { isTextTypeBlock } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
-import { findLinkInText } from "../link/linkAddress.ts";
+import { relink } from "../link/typedLabel.ts";
 import { insertBlockText, writeBlockText } from "../selection/blockTextEdits.ts";
 import { getSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
@@ -20,7 +21,8 @@ export function handleInputWithAttributes(
   waiting: Record<string, unknown>,
 ): boolean {
   if (!event.data) return false;
-  const detail = getSelectionDetail(getEditor(textElement));
+  const editor = getEditor(textElement);
+  const detail = getSelectionDetail(editor);
   assert(hasBlocks(detail) && detail.startBlock.contains(textElement), "the caret is in another block");
   const { startBlock: block, startOffset: end } = detail;
   const start = end - event.data.length;
@@ -29,33 +31,29 @@ export function handleInputWithAttributes(
     (text, [style, value]) => withStyle(text, start, end, style, value),
     readBlockText(block),
   );
+  const text = waiting.link ? relink(styled, end, editor.oldLink) : styled;
   // The change that is drawn holds the typed text once more, and carries the caret over it.
   selectBlock(block, start);
-  writeBlockText(block, styled, end, event.data.length);
+  writeBlockText(block, text, end, event.data.length);
   selectBlock(block, end);
   return true;
 }
 
 /**
  * The browser writes behind a link, not into its end. So a link that text was typed into goes on waiting, also behind a
- * letter that was taken back, until the caret is moved, the link is gone, or what is typed is no label any more.
+ * letter that was taken back, until the caret is moved or the link ends before it.
  */
 export function keepWaitingLink(editor: Editor, waiting: TextAttributes | null, typed: string): void {
-  const { startBlock, startOffset = 0 } = editor.getSelectionDetail();
-  if (!waiting?.link || !startBlock || !isTextTypeBlock(startBlock)) return;
-  const text = readBlockText(startBlock);
-  const [before, after] = text.getOpAt(startOffset);
-  if (before?.attributes?.link !== waiting.link) return;
-  const { end } = text.getOpRange(before);
-  const isInside = end > startOffset || after?.attributes?.link === waiting.link;
-  const labelEnd = isInside || !typed ? -1 : findLabelEnd(before.insert);
-  if (labelEnd < 0) return editor.addWaitingCommand(waiting);
-  writeBlockText(startBlock, withStyle(text, end - before.insert.length + labelEnd, end, "link", false), end);
-}
-
-/** Where an address begins, which leads to itself, or a sentence ends, as a link's words hardly do. */
-function findLabelEnd(label: string): number {
-  return findLinkInText(label)?.start ?? label.search(/(?:[.!?]\s|[。！？])$/);
+  const { startBlock: block, startOffset = 0 } = editor.getSelectionDetail();
+  if (!waiting?.link || !block || !isTextTypeBlock(block)) return;
+  const getLink = (text: RichTextDocument) => text.getOpAt(startOffset)[0]?.attributes?.link;
+  const text = readBlockText(block);
+  // Where a deletion has taken the whole link, another may stand before it.
+  if (!typed && getLink(text) !== waiting.link) return;
+  const linked = relink(text, startOffset, editor.oldLink);
+  writeBlockText(block, linked, startOffset);
+  const link = getLink(linked);
+  if (link) editor.addWaitingCommand({ ...waiting, link });
 }
 
 /** Inline code at the end of a text leaves no place for plain text, so the Right arrow makes one. */
