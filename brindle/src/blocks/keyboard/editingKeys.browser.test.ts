@@ -164,6 +164,12 @@ describe("text typed over a selection looks like the first letter that goes", ()
     ["but not once the link is gone", ["a [«two»](http://a.b/)"], "x Backspace z", ["a z‸"]],
   ]);
 
+  test("but code doesn't stay where it was the whole line, so that this can become a list", async () => {
+    const e = await openEditor(["`«two»`"]);
+    await e.type("1. x");
+    expect(e.lines()).toEqual(["1. x‸"]);
+  });
+
   test.each<[string, string, string, string]>([
     ["another word", "see [«here»](http://a.b/)", "there", "see [there](http://a.b/)‸"],
     ["a name", "ask [«Ann»](http://a.b/)", "Dr. Smith", "ask [Dr. Smith](http://a.b/)‸"],

@@ -1,7 +1,7 @@
 import { mapValues, pickBy } from "es-toolkit";
 import type { TextAttributes } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
-import { readBlockText } from "../blockData.ts";
+import { isEmptyTextBlock, readBlockText } from "../blockData.ts";
 import { isCodeLineBlock, isTextTypeBlock } from "../blockKinds.ts";
 import { isBoxData } from "../box/boxData.ts";
 import { findOldLink } from "../link/typedLabel.ts";
@@ -28,6 +28,8 @@ export function keepingLook(editor: Editor, detail: BlockSelection, clear: () =>
   if (!first || isBoxData(first) || !hasBlocks(caret) || !takesStyles(caret.startBlock)) return;
   const look = getLook(first.attributes);
   if (!editor.oldLink) delete look.link;
+  // An empty line may become a list or a heading, which code never does.
+  if (isEmptyTextBlock(caret.startBlock)) delete look["style-code"];
   // What the browser would go on with.
   const before = getLook(readBlockText(caret.startBlock).getOpAt(caret.startOffset)[0]?.attributes);
   editor.clearWaitingCommand();
