@@ -108,7 +108,7 @@ function showsAtLineEnd(selection: Selection): boolean {
   return true;
 }
 
-function isLineBreakAt(block: HTMLElement, index: number): boolean {
+export function isLineBreakAt(block: HTMLElement, index: number): boolean {
   const child = findChildAt(getTextElement(block), index)?.child;
   if (child instanceof Element && isBox(child)) return getBoxType(child) === BOX_TYPE.BR;
   return getUnitText(block, index) === "\n";
@@ -120,7 +120,7 @@ function getUnitText(block: HTMLElement, index: number): string {
   return found && !isBox(found.child) ? (found.child.textContent?.charAt(index - found.start) ?? "") : "";
 }
 
-function getUnitRect(block: HTMLElement, index: number): DOMRect | undefined {
+export function getUnitRect(block: HTMLElement, index: number): DOMRect | undefined {
   const found = findChildAt(getTextElement(block), index);
   if (!found) return undefined;
   const { child, start } = found;

@@ -224,6 +224,19 @@ describe("a selection by the pointer takes nothing in below the line", () => {
   });
 });
 
+test.each<[string, string, number, string[]]>([
+  ["the word whose right half of the last letter it hits", "one two‸", -2, ["one «two»", "next"]],
+  ["the last word of a line from just behind it", "one two‸", 8, ["one «two»", "next"]],
+  ["the word before a line break", "one two‸⟦br⟧three", -2, ["one «two»⟦br⟧three", "next"]],
+  ["nothing far behind a line", "one two‸", 60, ["one two‸", "next"]],
+])("a double click selects %s", async (_name, line, distancePx, after) => {
+  const e = await openEditor([line, "next"]);
+  const point = pointAt(e.block(0), 7);
+  await clickOn({ ...point, x: point.x + distancePx }, "left", 2);
+  await e.settle();
+  expect(e.lines()).toEqual(after);
+});
+
 async function openWithPlayer(content: (string | DocBlock)[], sound: string) {
   const onBuildResourceUrl = () => `data:audio/wav;base64,${sound}`;
   const e = await openEditor(content, { callbacks: { onBuildResourceUrl } });

@@ -10,6 +10,7 @@ import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
 import { openAddress } from "../../blocks/link/linkAddress.ts";
 import { leaveUnreachedBlocks } from "../../blocks/selection/leaveUnreachedBlocks.ts";
 import { getRange } from "../../blocks/selection/readSelection.ts";
+import { selectLastWord } from "../../blocks/selection/selectLastWord.ts";
 import { getBoxOffsetInBlock } from "../../blocks/text-element/TextRange.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { isSafari } from "../../utils/browser.ts";
@@ -19,8 +20,13 @@ import { takeOwnSelection } from "../ownSelection.ts";
 import { isFormField, pointOf, rememberEvent } from "./inputEvents.ts";
 
 const RIGHT_BUTTON = 2;
-/** Further from the press, a click is the end of a drag. */
+/** Further from the press, a release is the end of a drag. */
 const CLICK_TOLERANCE_PX = 5;
+
+function isClick(press: MouseEvent, release: MouseEvent): boolean {
+  const [x, y] = [release.clientX - press.clientX, release.clientY - press.clientY];
+  return Math.max(Math.abs(x), Math.abs(y)) < CLICK_TOLERANCE_PX;
+}
 
 function elementOf(event: Event): Element | null {
   return event.target instanceof Element ? event.target : null;
@@ -82,7 +88,9 @@ export function handleMouseUp(editor: Editor, event: MouseEvent): void {
   }
   editor.autoSuggest.handleMouseUp(event);
   editor.mouseDown = false;
-  if (editor.selectingPress) leaveUnreachedBlocks(editor.getSelectionDetail(), editor.selectingPress, event);
+  const press = editor.selectingPress;
+  if (press) leaveUnreachedBlocks(editor.getSelectionDetail(), press, event);
+  if (press && event.detail === 2 && isClick(press, event)) selectLastWord(editor.getSelectionDetail(), event);
   editor.broadcastCaretPos();
   if (editor.isReadOnly()) {
     editor.updateTextToolbar(true);
@@ -142,8 +150,7 @@ export function handleClick(editor: Editor, event: MouseEvent): void {
 
   if (isEntireSelected(block)) cancelEntireSelected(block);
   const press = editor.lastEvent instanceof MouseEvent ? editor.lastEvent : event;
-  const movedPx = Math.max(Math.abs(event.clientX - press.clientX), Math.abs(event.clientY - press.clientY));
-  if (movedPx < CLICK_TOLERANCE_PX) handleBlockClicked(block, event);
+  if (isClick(press, event)) handleBlockClicked(block, event);
 }
 
 export function handleWheel(editor: Editor, event: WheelEvent): void {
