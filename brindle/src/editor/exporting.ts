@@ -12,7 +12,9 @@ import { filterForTextToHtml } from "../utils/dom.ts";
 import type { Editor } from "./Editor.ts";
 import { convertFragmentClass } from "./html.ts";
 
-const NOT_CONTENT = `.${EDITOR_CLASS.BLOCK_TOOLS}, .editor-code-config, .fake-caret, .editor-image-error`;
+/** Stand in place of a picture that failed to load, or that nobody has chosen yet. */
+const NO_PICTURE = ".editor-image-error, .image-empty-container";
+const NOT_CONTENT = `.${EDITOR_CLASS.BLOCK_TOOLS}, .editor-code-config, .fake-caret, ${NO_PICTURE}`;
 
 export function toMarkdown(editor: Editor, options: { keepImageSize?: boolean; keepComments?: boolean } = {}): string {
   return doc2markdown(editor.data(), {

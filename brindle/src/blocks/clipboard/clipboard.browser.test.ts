@@ -150,10 +150,11 @@ describe("a copy", () => {
     expect(copy()["text/plain"]).toBe("so $x^2$\nPlans");
   });
 
-  test("has a picture that failed to load, and not what is shown in its place", async () => {
-    const note = await openMediaEditor(["one", picture("missing.svg"), "two"]);
+  test("has a picture that failed to load, and not what is shown in its place or that of a missing one", async () => {
+    const note = await openMediaEditor(["one", picture("missing.svg"), picture("empty"), "two"]);
     await expect.poll(() => note.block(1).querySelector(".editor-image-error")).not.toBeNull();
-    await note.select(0, 0, 2, 3);
+    expect(note.block(2).textContent).toContain("Add image");
+    await note.select(0, 0, 3, 3);
     const copied = htmlToFragment(copy()["text/html"] ?? "");
     expect([copied.textContent, copied.querySelectorAll("img").length]).toEqual(["onetwo", 1]);
   });
