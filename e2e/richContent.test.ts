@@ -6,6 +6,7 @@ import { launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { activePane, noteLines, writeNewNote } from "./testing/notes.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, signIn } from "./testing/signIn.ts";
 
@@ -64,4 +65,20 @@ describe("in a note of the application", () => {
     await page.keyboard.type(" and $a^2$");
     await expectSoon(formulas, 2);
   });
+});
+
+test("the context menu pastes a part of a note also in a browser", async (context) => {
+  const permissions = ["clipboard-read", "clipboard-write"];
+  const { page } = await opened(context, openBrowserClient(inject("serverUrl"), { permissions }));
+  await signIn(page, await createAccount());
+  const formulas = activePane(page).locator(".box-math > svg");
+  await writeNewNote(page, "Physics", "so $E=mc^2$");
+  await expectSoon(() => formulas.count(), 1);
+  await page.keyboard.press("Shift+Home");
+  await page.keyboard.press("Control+c");
+  await page.keyboard.press("End");
+  await page.keyboard.type(" and ");
+  await activePane(page).locator(".editor-block", { hasText: "and" }).click({ button: "right" });
+  await page.locator(".menu-item", { hasText: /^Paste/ }).click();
+  await expectSoon(() => formulas.count(), 2);
 });

@@ -43,14 +43,13 @@ export interface DesktopEditorProps {
 }
 
 function withHostCallbacks(callbacks: EditorCallbacks = {}): EditorCallbacks {
-  const { isDesktopApp, windowManager } = window.orvApp;
   return {
     onDownloadImage: (_editor, src) => downloadObjectToFile(src),
     onCreateDrawIoFrame: showDrawIoDialog,
     onCloseDrawIoFrame: closeDrawIoDialog,
     onEndInitDrawIo: endInitDrawIo,
-    // A browser pastes only when it is told to by its own means.
-    onExecutePaste: isDesktopApp ? () => windowManager.executeCommand("paste") : undefined,
+    // On other pages a browser keeps the clipboard to itself.
+    onExecutePaste: isSecureContext ? () => window.orvApp.windowManager.executeCommand("paste") : undefined,
     onSaveImage: (_editor, image, fileName) => void saveImageToFile(image.src, fileName),
     ...createFileCallbacks(),
     ...linkClickCallbacks,

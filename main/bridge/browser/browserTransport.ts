@@ -6,6 +6,7 @@ import { rsaDecrypt, rsaEncrypt, rsaGenerate } from "../rsa.ts";
 import type { Transport } from "../Transport.ts";
 import { download, downloadAndReport } from "./download.ts";
 import { loadCredentialKey } from "./loadCredentialKey.ts";
+import { pasteClipboard } from "./pasteClipboard.ts";
 
 const SETTINGS_PREFIX = "orv-setting.";
 const CLOSED_CHECK_MS = 1000;
@@ -52,6 +53,7 @@ const handlers: Record<string, (...args: never[]) => unknown> = {
   "window.closeWindow": closeWindow,
   "window.endOthers": () => true,
   "app.locked": () => {},
+  executeCommand: (command: string) => (command === "paste" ? pasteClipboard() : undefined),
   openInNewWindow: (category: string, kbGuid: string, docGuid: string) =>
     void window.open(`/index.html${noteWindowQuery(category, kbGuid, docGuid)}`, "_blank", "noopener"),
   gotoThirdpartyAuth: (url: string, options: { successCallback?: string }) =>
