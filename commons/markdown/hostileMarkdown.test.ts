@@ -32,8 +32,14 @@ test.each([
   expect(await measureGrowth(read, part)).toBeLessThan(4),
 );
 
-test("so does that for thousands of definitions of one label", async () =>
-  expect(await measureGrowth(read, "[a]: b\n", 8000)).toBeLessThan(4));
+test.each(["[a]: b\n", "[a#]\n\n[a#]: http://b.c\n\n"])(
+  "so does the time for thousands of definitions like %j, numbered at #",
+  async (part) => {
+    let count = 0;
+    const readNumbered = (text: string) => read(text.replaceAll("#", () => String(count++ >> 1)));
+    expect(await measureGrowth(readNumbered, part, 12_000)).toBeLessThan(4);
+  },
+);
 
 test("what is nested too deeply is text", () => {
   const { blocks } = read(`${"> ".repeat(5000)}kept\n\nafter`);

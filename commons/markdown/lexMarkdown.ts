@@ -1,5 +1,5 @@
 import { MAX_NESTING } from "../doc/isNestedDeeply.ts";
-import { Lexer, type Token, Tokenizer, type Tokens, type TokensList } from "marked";
+import { Lexer, type Links, type Token, Tokenizer, type Tokens, type TokensList } from "marked";
 import { isFormula } from "./markdownSyntax.ts";
 import { hide, hidePlainSigns, isHiding, type MarkupRules, show } from "./plainSigns.ts";
 
@@ -114,9 +114,6 @@ function ours<Expected>(token: DialectToken): Expected {
   return token as Expected;
 }
 
-/** No link can have it. */
-const UNUSED_LABEL = "\n";
-
 class DialectTokenizer extends Tokenizer {
   constructor(private readonly isDefinition: MarkupRules["isDefinition"]) {
     super();
@@ -125,14 +122,9 @@ class DialectTokenizer extends Tokenizer {
   override def(source: string): Tokens.Def | undefined {
     const token = super.def(source);
     if (!token) return undefined;
-    const { links } = this.lexer.tokens;
     const isDefinition = this.isDefinition(token.tag, token.raw);
-    if (!isDefinition || links[token.tag]) {
-      // The lexer drops a second definition of a label, text and all. It compares each text with all labels, so these
-      // share one.
-      delete links[UNUSED_LABEL];
-      token.tag = UNUSED_LABEL;
-    }
+    // The lexer drops a second definition of a label, text and all, so it gets a label that no link has.
+    if (!isDefinition || this.lexer.tokens.links[token.tag]) token.tag += `\n${source.length}`;
     // Nothing else may be left of a list's item.
     if (isDefinition && this.lexer.state.top) return token;
     return ours({ ...token, type: "plainDefinition", tokens: this.lexer.inline(token.raw.trimEnd()) });
@@ -181,6 +173,10 @@ class DialectTokenizer extends Tokenizer {
     return upToLink === undefined ? undefined : super.link(upToLink);
   }
 
+  private isDefined(label: string): boolean {
+    return label.toLowerCase().replace(/\s+/g, " ") in this.lexer.tokens.links;
+  }
+
   /** Code and links are hidden from the search for the closing mark here, and only when the search could meet any. */
   override emStrong(source: string, masked: string, previousChar?: string): Tokens.Em | Tokens.Strong | undefined {
     if (source[0] !== "*" && source[0] !== "_") return undefined;
@@ -188,7 +184,13 @@ class DialectTokenizer extends Tokenizer {
     if (raw) return { type: mark === "*" ? "em" : "strong", raw, text, tokens: this.lexer.inlineTokens(text) };
     // The lexer has hidden escapes and references, but takes a backslash in code for an escape too.
     const rest = source.includes("`") ? coverCode(source) : masked.slice(-source.length);
-    return super.emStrong(source, rest.replace(Lexer.rules.inline.gfm.blockSkip, cover), previousChar);
+    const { blockSkip, reflinkSearch } = Lexer.rules.inline.gfm;
+    const covered = rest
+      .replace(blockSkip, cover)
+      .replace(reflinkSearch, (link, _text, label?: string, alone = "") =>
+        this.isDefined(label ?? String(alone)) ? cover(link) : link,
+      );
+    return super.emStrong(source, covered, previousChar);
   }
 
   override url(): undefined {
@@ -246,6 +248,8 @@ class DialectLexer extends Lexer {
       return super.blockTokens(source, tokens, lastParagraphClipped);
     } finally {
       this.nesting--;
+      // For each text the lexer would list all labels. It lists none that are inherited, but still finds them.
+      if (this.nesting === 0) this.tokens.links = Object.create(this.tokens.links) as Links;
     }
   }
 
