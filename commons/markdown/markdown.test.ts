@@ -143,6 +143,7 @@ describe("reading", () => {
     ["a $x$\n$$\ny\n$$", ["a ‹math x›", "math \ny"]],
     ["$f:\\mathbb{R}\\to\\R$ on $]0,1[$", ["‹math f:\\mathbb{R}\\to\\R› on ‹math ]0,1[›"]],
     ["D:\\\\photos\\_old **bread /** wine **/ beer**", ["D:\\photos_old ‹bold|bread /› wine ‹bold|/ beer›"]],
+    [`"__a__" and 'b __c__' in f(x, "__d__")`, [`"‹bold|a›" and 'b ‹bold|c›' in f(x, "__d__")`]],
     ["3. a\n   * b\n4. c\n\n   more", ["L1:3 a", "L2:• b", "L1:4 c", "more"]],
     ["- [X] a\n- [ ]", ["L1:checked a", "L1:unchecked "]],
     ["[![x](//h/a|b.png =300x200)](http://link)", ["image https://h/a%7Cb.png,300"]],

@@ -69,9 +69,14 @@ export function writeCodeSpan(code: string): string {
   return fence + pad + code + pad + fence;
 }
 
-/** Prices and variables are none: "$5 and $6", "5$, 6$", "$HOME/bin:$PATH", "${a}${b}". But "$n$th" and "$]0, 1[$" are. */
+/** How no formula begins: "5$, 6$", "$HOME/bin:$PATH", "^a$|^b$", "grep 'a$' b | sed 's/$/;/'". But "$]0, 1[$" is one. */
+const NO_FORMULA = /^(?:[\s,;:)/'"]|\. |\|\^|\](?![-+(\\\w][^,;[\]]*[,;][^[\]]+[[\]]))/;
+/** "$5 and US$ 6", "$5 per item, 10$ in total". But "$2 sin x$" is a formula. */
+const PRICE = /^\d[\d.,]* \p{L}{2,} \p{L}[\p{L}:]/u;
+
+/** Prices and variables are none: "$5 and $6", "${a}${b}". But "$n$th" is one. */
 export function isFormula(tex: string, next: string): boolean {
-  if (/^[\s,;:)/]|^\](?![-+(\\\w][^,;[\]]*[,;][^[\]]+[[\]])|^\. |[\s\\]$/.test(tex) || /[\d{]/.test(next)) return false;
+  if (NO_FORMULA.test(tex) || PRICE.test(tex) || /[\s\\]$/.test(tex) || /[\d{]/.test(next)) return false;
   return !/[a-z_(]/i.test(next) || !/^[a-z]{2}|[^\w)}\]'|!]$/i.test(tex);
 }
 
