@@ -1,6 +1,7 @@
 // The ways in which web pages show code. Each rule makes a fence.
 import type TurndownService from "turndown";
 import { writeFence } from "../markdown/markdownSyntax.ts";
+import { isElement } from "./fragments.ts";
 
 function holdsOnlySpans(element: HTMLElement): boolean {
   return [...element.children].every((child) => child.nodeName === "SPAN" || child.nodeName === "BR");
@@ -24,11 +25,12 @@ function linesOf(element: HTMLElement, selector: string): string {
   return Array.from(element.querySelectorAll(selector), (line) => line.textContent.replace(/\n$/, "")).join("\n");
 }
 
-/** Whether all of the code is in an element of its own, beside a label or a button that copies it. */
+/** Whether all of the code is in an element of its own, beside a label. A prompt is no label. */
 function isLabelledCode(pre: HTMLElement): boolean {
-  const [code, ...others] = pre.querySelectorAll<HTMLElement>(":scope > code");
-  const hasOwnText = [...pre.childNodes].some((node) => node.nodeName === "#text" && node.textContent?.trim());
-  return code !== undefined && others.length === 0 && holdsOnlySpans(code) && !hasOwnText;
+  const codes = pre.querySelectorAll(":scope > code");
+  const others = [...pre.childNodes].filter((node) => node !== codes[0] && node.nodeType !== Node.COMMENT_NODE);
+  const isLabel = (node: Node) => isElement(node) && !/[$#>%]\s*$/.test(node.textContent);
+  return codes.length === 1 && others.every((node) => !node.textContent?.trim() || isLabel(node));
 }
 
 function codeRule(
@@ -73,8 +75,9 @@ export const codeRules: Record<string, TurndownService.Rule> = {
   codeOnlyBlockToCode: codeRule(
     (element) =>
       element.nodeName === "CODE" &&
-      holdsOnlySpans(element) &&
-      (element.parentNode?.nodeName === "PRE" || standsAlone(element) || hasLines(element)),
+      (element.parentNode?.nodeName === "PRE" ||
+        (holdsOnlySpans(element) && standsAlone(element)) ||
+        (!element.querySelector(PARTS) && hasLines(element))),
   ),
   preCodeBlockToCode: codeRule((element) => element.nodeName === "PRE" && element.firstChild?.nodeName === "CODE"),
   codeMirrorToCode: codeRule((element) => element.matches("div.CodeMirror"), editorLines, containerMode),

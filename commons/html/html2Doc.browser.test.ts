@@ -46,8 +46,8 @@ describe("web pages", () => {
       ["Use ‹code|a*b›.", "‹code,underline|c› d.", "Next *e*", "‹code|f›"],
     ],
     [
-      '<p><code><a href="http://h">f_1()</a></code></p><p><code><a href="http://h">Map</a>&lt;<a href="http://i">T</a>&gt;</code></p><pre><a href="http://h">c</a></pre>',
-      ["‹code,http://h|f_1()›", "‹code|Map<T>›", "code(Plain Text) c"],
+      '<p><code> <a href="http://h">f_1()</a> </code></p><p>a <code>f <a href="http://h">Map</a>&lt;<b><a href="http://i">T</a></b>&gt; </code>b</p>',
+      ["‹code,http://h|f_1()›", "a ‹code|f ›‹code,http://h|Map›‹code|<›‹code,http://i|T›‹code|>› b"],
     ],
     ["<details><summary>a</summary>b</details>", ["a", "b"]],
     ["<p>a<br><br><b>b<br>c</b></p>", ["a", "‹bold|b›⏎‹bold|c›"]],
@@ -58,8 +58,16 @@ describe("web pages", () => {
     ['<ul><li><input type="checkbox" checked> a</li><li><code>c</code></li></ul>', ["L1:checked a", "L1:• ‹code|c›"]],
     ["<pre><code><span>a</span>\n  ```<br>b\n</code></pre>", ["code(Plain Text) a¶  ```¶b"]],
     [
-      "<pre><button>Copy</button><code>npm install\nnpm test</code></pre>",
-      ["Copy", "code(Plain Text) npm install¶npm test"],
+      '<pre><button>Copy</button><code>a</code></pre><pre><i>bash</i><code>a\n<a href="http://h">b</a></code></pre><pre><i>$ </i><code>a</code></pre>',
+      ["code(Plain Text) a", "bash", "code(Plain Text) a¶b", "code(Plain Text) $ a"],
+    ],
+    [
+      '<pre>Hi Ann,\n\nthis is a page for you:\n  <a href="http://h">http://h</a></pre>',
+      ["Hi Ann,", "this is a page for you:⏎  ‹http://h|http://h›"],
+    ],
+    [
+      '<pre># this is a page for you: <a href="http://h">http://h</a>\nif (a) {</pre><pre>see the other page <a href="http://h">f(1)</a></pre>',
+      ["code(Plain Text) # this is a page for you: http://h¶if (a) {", "code(Plain Text) see the other page f(1)"],
     ],
     ['<div><span class="hljs-keyword">if</span> x</div>', ["code(Plain Text) if x"]],
     [

@@ -12,11 +12,11 @@ import type { OfficeOptions } from "./officeParagraph.ts";
 import { MARKS } from "./pageMarks.ts";
 
 /**
- * Line numbers and copy buttons of code viewers, ends of lines in online documents, the second copy of a formula, and
+ * Line numbers and buttons of code viewers, ends of lines in online documents, the second copy of a formula, and
  * what a page does not show.
  */
 const CLUTTER =
-  "td.js-line-number, div.copy-button, div.code-copy-button, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr";
+  "td.js-line-number, div.copy-button, div.code-copy-button, pre button, :has(> pre) > button, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr";
 
 const HIGHLIGHTED =
   "div:has(> :is(.hljs-function, .hljs-params, .hljs-string, .hljs-keyword, .hljs-attr)):not(:has(> :not(span)))";
@@ -67,6 +67,31 @@ function preformatCode(fragment: DocumentFragment): void {
   }
 }
 
+/** Four words in a row, or four letters of a script that has no small ones. */
+const PROSE = /(?<!\p{L})(?:\p{L}{2,},?\s+){3}\p{L}{2}|\p{Lo}{4}/u;
+const CODE_LINE = /^[$%] |[;{}][ \t]*$/m;
+const ADDRESS = /^\s*(?:https?:|www\.|mailto:|[^\s@]+@[^\s@]+$)/i;
+
+/** A mail that was sent as plain text stands in a page as it was, but for the addresses, which have become links. */
+function isMail(pre: HTMLElement): boolean {
+  const links = [...pre.querySelectorAll("a[href]")];
+  if (links.length === 0 || !links.every(({ textContent }) => ADDRESS.test(textContent))) return false;
+  const isHighlighted = [...pre.querySelectorAll("code, span[class]")].some(({ textContent }) =>
+    /\w/.test(textContent),
+  );
+  return !isHighlighted && PROSE.test(pre.textContent) && !CODE_LINE.test(pre.textContent);
+}
+
+function showMailsAsText(fragment: DocumentFragment): void {
+  for (const pre of fragment.querySelectorAll("pre")) {
+    if (!isMail(pre)) continue;
+    const text = fragment.ownerDocument.createElement("div");
+    text.style.whiteSpace = "pre-wrap";
+    text.append(...pre.childNodes);
+    pre.replaceWith(text);
+  }
+}
+
 function replaceHljsFragmentToCode(fragment: DocumentFragment): void {
   for (const div of fragment.querySelectorAll(HIGHLIGHTED)) {
     const pre = fragment.ownerDocument.createElement("pre");
@@ -87,6 +112,7 @@ function convertWebHtml(html: string, isCell = false): DocData {
   replaceTablesByCarriers(fragment);
   replaceHljsFragmentToCode(fragment);
   preformatCode(fragment);
+  showMailsAsText(fragment);
   return readMarkdown(htmlToMarkdown(fragment, isCell), {}, pageTools);
 }
 

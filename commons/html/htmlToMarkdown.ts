@@ -79,15 +79,23 @@ function partParagraphs(root: HTMLElement): void {
   for (const br of further) br.remove();
 }
 
-/** A code span holds nothing but text, so a link that is all of it goes around it. */
+/** A code span holds nothing but text. So it is parted where links begin and end, and they go around their parts. */
 function putLinksAroundCode(root: HTMLElement): void {
-  for (const code of root.querySelectorAll("code")) {
-    const link = code.querySelector("a[href]");
-    const text = link?.textContent.trim();
-    if (!link || !text || text !== code.textContent.trim() || code.closest("pre")) continue;
-    link.replaceWith(...link.childNodes);
-    code.replaceWith(link);
-    link.append(code);
+  for (const code of root.querySelectorAll<HTMLElement>("code:has(a[href])")) {
+    if (code.closest("pre") || code.querySelector("br")) continue;
+    for (const inner of code.querySelectorAll(":not(a[href])")) inner.replaceWith(...inner.childNodes);
+    code.normalize();
+    const parts = Array.from(code.childNodes, (part) => {
+      let text = (part.textContent ?? "").replace(/\s+/g, BLANK_GUARD);
+      // The blanks around all of the code belong to the line.
+      if (!part.previousSibling) text = text.replace(/^\ufdd1/, " ");
+      if (!part.nextSibling) text = text.replace(/\ufdd1$/, " ");
+      const span = code.cloneNode() as HTMLElement;
+      span.textContent = text;
+      if (isElement(part)) part.replaceChildren(span);
+      return isElement(part) ? part : span;
+    });
+    code.replaceWith(...parts);
   }
 }
 
@@ -133,7 +141,8 @@ const rules: Record<string, TurndownService.Rule> = {
   code: {
     filter: "code",
     // The separator keeps the next code span apart.
-    replacement: (_content, element) => writeCodeSpan(element.textContent.trim().replace(/\s+/g, " ")) + SEPARATOR,
+    replacement: (_content, element) =>
+      writeCodeSpan(removeGuards(element.textContent.trim().replace(/\s+/g, " "))) + SEPARATOR,
   },
   formula: {
     filter: (element) => element.matches("math:has(annotation[encoding='application/x-tex'])"),
