@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { describe, expect, test } from "vitest";
 import { createTextBlockData, type DocBlock, type DocData, imageKey } from "../../../commons/index.ts";
 import { MarkdownSource } from "./MarkdownSource.ts";
 
@@ -201,6 +201,50 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "# T\n\n[Bill.pdf](index_files/1.pdf)",
   ],
 ])("%s", (_name, markdown, change, expected) => expect(edit(markdown, change)).toBe(expected));
+
+const FRONT_MATTER = `---
+# for the web page
+title:   "Trip: *Rome*"
+date created: 2024-05-12 10:30
+tags:
+- a_b
+- [c,  d]
+
+about: >
+  \tTwo
+  lines
+--- 
+
+`;
+
+describe("front matter", () => {
+  test.each<[string, string, Parameters<typeof edit>[1], string]>([
+    ["stays above a title that is added", `${FRONT_MATTER}text`, () => {}, `${FRONT_MATTER}# Title\n\ntext`],
+    [
+      "stays above the text's own title, also when that and the text change",
+      `${FRONT_MATTER}# T\n\n_a_`,
+      (blocks) => (blocks.splice(0, 1, line("New", { heading: 1 })), blocks.splice(1, 0, line("b"))),
+      `${FRONT_MATTER}# New\nb\n\n_a_`,
+    ],
+    ["may be all there is", "---\nlayout: x\n---", () => {}, "---\nlayout: x\n---\n# Title"],
+    ["may be empty", "---\n---\n# T", () => {}, "---\n---\n# T"],
+    [
+      "takes an edit as it is written",
+      "---\na: b\n---\n# T",
+      (blocks, doc) => (doc[blocks[1]?.children?.[0] ?? ""] = [line("a: *c*"), line("d: 1")]),
+      "---\na: *c*\nd: 1\n---\n# T",
+    ],
+    ["can be deleted", "---\na: b\n---\n# T", (blocks) => blocks.splice(1, 1), "# T"],
+  ])("%s", (_name, markdown, change, expected) => expect(edit(markdown, change)).toBe(expected));
+
+  test.each([
+    "---\n\na: b\n\n---\nc",
+    "---\nWe met.\n---\na",
+    "---\na: b\nWe met.\n\n---",
+    "+++\na = 1\n+++\nb",
+    "---\na: b\n...\nc",
+  ])("is none of %j", (markdown) => expect(edit(markdown, () => {})).toBe(`# Title\n\n${markdown}`));
+});
 
 test("the links to the note's own files are files again, and are written as they were", () => {
   const markdown =

@@ -11,6 +11,7 @@ import {
 import { RESOURCE_FOLDER } from "../body/BodyKeeper.ts";
 import { adoptIds } from "./adoptIds.ts";
 import { carryEdit } from "./carryEdit.ts";
+import { FrontMatter } from "./FrontMatter.ts";
 
 /** A paragraph, list, table or the like as it was written, up to the start of the next. */
 interface Passage {
@@ -76,6 +77,9 @@ function withMarkersOf(source: string, written: string): string {
 export class MarkdownSource {
   /** Never change it: it is what later documents are compared with. */
   readonly doc: DocData;
+  private readonly frontMatter: FrontMatter;
+  /** All below the front matter. */
+  private readonly markdown: string;
   private readonly passages: Passage[] = [];
   /** The editor replaces a block's record and never changes it, so each needs to be compared only once. */
   private readonly unchanged = new WeakMap<DocBlock, DocBlock>();
@@ -87,14 +91,12 @@ export class MarkdownSource {
    * @param titleBlock Goes in front unless the text begins with a heading of level 1.
    * @param older Another state of the text, whose blocks keep their ids.
    */
-  constructor(
-    private readonly markdown: string,
-    titleBlock: DocBlock,
-    older?: DocData,
-  ) {
+  constructor(source: string, titleBlock: DocBlock, older?: DocData) {
+    this.frontMatter = new FrontMatter(source);
+    this.markdown = source.slice(this.frontMatter.text.length);
     /** What stands above the first passage. */
     const lead: Passage = { text: "", blocks: [], unseen: [] };
-    const doc = markdown2Doc(markdown, {
+    const doc = markdown2Doc(this.markdown, {
       onStretch: (text, read) => {
         const blocks = read.map(withLinksAsFiles);
         const isBlank = text.trim() === "";
@@ -118,7 +120,8 @@ export class MarkdownSource {
     if (lead.unseen.length > 0) this.passages.push({ ...lead, blocks: [] });
     // Empty lines above the heading are no reason for a second one.
     const blocks = this.passages.flatMap((passage) => passage.blocks);
-    this.doc = { ...doc, blocks: blocks[0]?.heading === 1 ? blocks : [titleBlock, ...blocks] };
+    const titled = blocks[0]?.heading === 1 ? blocks : [titleBlock, ...blocks];
+    this.doc = this.frontMatter.addTo({ ...doc, blocks: titled });
     if (older) {
       adoptIds(this.doc, older);
       // Markdown has none at the end, where somebody is about to write.
@@ -131,6 +134,13 @@ export class MarkdownSource {
   }
 
   write(doc: DocData): string {
+    const [frontMatter, blocks] = this.frontMatter.takeFrom(doc);
+    const text = this.writePassages({ ...doc, blocks });
+    const isOpen = text !== "" && /[^\n]$/.test(frontMatter);
+    return frontMatter + (isOpen ? "\n" : "") + text;
+  }
+
+  private writePassages(doc: DocData): string {
     const { blocks } = doc;
     const kept = new Set<Passage>();
     let markdown = "";

@@ -12,6 +12,7 @@ import { closeCancelUpgradeSnackbar, getSnackbarKey } from "../../store/notes/up
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { tellOtherWindows } from "../body/saveBody.ts";
 import { processHtmlForMarkdown } from "./cleanHtml.ts";
+import { FrontMatter } from "./FrontMatter.ts";
 import { showSnackbar } from "../../uikit/notices/bus.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { TransitionUp } from "../../uikit/notices/transitions.tsx";
@@ -22,10 +23,13 @@ function htmlToMarkdown(html: string): string | undefined {
   return doc && doc2markdown(doc, { keepImageSize: true });
 }
 
-function withHeading(markdown: string, title: string): string {
+function withHeading(source: string, title: string): string {
+  const { text: frontMatter } = new FrontMatter(source);
+  const markdown = source.slice(frontMatter.length);
   const heading = `# ${escapeMarkdownText(title)}`;
   const [first = "", ...rest] = markdown.trim().split("\n");
-  return first.trimEnd().endsWith(heading) ? [heading, ...rest].join("\n") : `${heading}\n${markdown}`;
+  const hasHeading = first.trimEnd().endsWith(heading);
+  return frontMatter + (hasHeading ? [heading, ...rest].join("\n") : `${heading}\n${markdown}`);
 }
 
 function offerUndo(note: DocEntity, undo: () => Promise<void>): void {
