@@ -182,6 +182,7 @@ describe("the way there and back", () => {
     [[text("<div> &lt; 3~5, 7~9 a<1 ", run("b", "bold"), " c>")]],
     [[text("1) a", br, "# b", br, "+\tc", br, "===", br, br, "|-|"), text("\td")]],
     [[text("a  ", br, " b")]],
+    [[text("D:_old D:\\_old")]],
     [[text("1. #a and #b")]],
     [[text(run("\\", "code"), run("!", "bold"), run("a`", "code"))]],
     [[item("#a", { text: [run("#a"), br, run("b\tc")] })]],

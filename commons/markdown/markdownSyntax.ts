@@ -20,7 +20,9 @@ const BLOCK_MARKS =
   /^([ \t]*)(?:(?=[-=>]|\+(?:[ \t]|$)|#{1,6}(?:\s|$)|[|:][|: \t]*-[-|: \t]*$)|(\d+)(?=[.)](?:[ \t]|$)))/gm;
 
 export function escapeInline(text: string): string {
-  return text.replace(INLINE_MARKS, (mark) => (mark.length > 1 ? mark : `\\${mark}`));
+  const escaped = text.replace(INLINE_MARKS, (mark) => (mark.length > 1 ? mark : `\\${mark}`));
+  // With a backslash "D:_old" would be read as a path.
+  return escaped.replace(/(?<=\b[a-z]:)\\_/gi, "&#95;");
 }
 
 export function escapeLineStarts(markdown: string): string {
