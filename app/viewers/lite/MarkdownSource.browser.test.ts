@@ -189,6 +189,12 @@ test.each<[string, string, Parameters<typeof edit>[1], string]>([
     "# T\n\nb\n\n[r]: http://h/\n[r]: http://i/\n",
   ],
   [
+    "the links of an edited list stay defined below it",
+    "# T\n\n * [a page][p]\n * [a post][q]\n\n[p]: https://a.example\n[q]: http://b.example/c/\n",
+    (blocks) => Object.assign(blocks[2]?.text?.[0] ?? {}, { insert: "a mail" }),
+    "# T\n\n * [a page][p]\n * [a mail][q]\n\n[p]: https://a.example\n[q]: http://b.example/c/\n",
+  ],
+  [
     "a file becomes a link",
     "# T",
     (blocks) =>

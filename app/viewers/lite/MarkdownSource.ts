@@ -204,8 +204,12 @@ export class MarkdownSource {
     const old = after ? blocks : dropRightWhile(blocks, isEmptyLine);
     const written = this.withPictures(writeAnew(this.doc, old));
     const changed = this.withPictures(writeAnew(doc, edited));
-    const text = carryEdit(withMarkersOf(source, written), withMarkersOf(source, changed), source);
-    if (text === undefined) return undefined;
+    // The addresses in the definitions below would be taken for those of the text's own links.
+    const [unseen] = passages.at(-1)?.unseen ?? [];
+    const own = (unseen && source.slice(0, source.lastIndexOf(unseen))) || source;
+    const carried = carryEdit(withMarkersOf(own, written), withMarkersOf(own, changed), own);
+    if (carried === undefined) return undefined;
+    const text = carried + source.slice(own.length);
     const read = this.readPart((before?.text ?? "") + text + (after?.text ?? ""));
     const expected = [...(before?.blocks ?? []), ...edited, ...(after?.blocks ?? [])];
     return writeAnew(read, read.blocks).trimEnd() === writeAnew(doc, expected).trimEnd() ? text : undefined;
