@@ -16,7 +16,7 @@ import { MARKS } from "./pageMarks.ts";
  * what a page does not show.
  */
 const CLUTTER =
-  "td.js-line-number, div.copy-button, div.code-copy-button, pre button, :has(> pre) > button, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr";
+  "td.js-line-number, div.copy-button, div.code-copy-button, pre button, :has(> pre) > button, :is(div:has(+ pre), pre + div) button, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr";
 
 const HIGHLIGHTED =
   "div:has(> :is(.hljs-function, .hljs-params, .hljs-string, .hljs-keyword, .hljs-attr)):not(:has(> :not(span)))";
@@ -69,17 +69,17 @@ function preformatCode(fragment: DocumentFragment): void {
 
 /** Four words in a row, or four letters of a script that has no small ones. */
 const PROSE = /(?<!\p{L})(?:\p{L}{2,},?\s+){3}\p{L}{2}|\p{Lo}{4}/u;
-const CODE_LINE = /^[$%] |[;{}][ \t]*$/m;
-const ADDRESS = /^\s*(?:https?:|www\.|mailto:|[^\s@]+@[^\s@]+$)/i;
+const CODE_LINE = /^\s*(?:[$%#] |[\w.-]+ ?=)|[;{}]\s*$/;
+const ADDRESS = /^\s*(?:https?:|www\.|[^\s@]+@[^\s@]+$)/i;
 
 /** A mail that was sent as plain text stands in a page as it was, but for the addresses, which have become links. */
 function isMail(pre: HTMLElement): boolean {
   const links = [...pre.querySelectorAll("a[href]")];
-  if (links.length === 0 || !links.every(({ textContent }) => ADDRESS.test(textContent))) return false;
-  const isHighlighted = [...pre.querySelectorAll("code, span[class]")].some(({ textContent }) =>
-    /\w/.test(textContent),
-  );
-  return !isHighlighted && PROSE.test(pre.textContent) && !CODE_LINE.test(pre.textContent);
+  const isAddress = (link: Element) => link.matches("[href^='mailto:']") || ADDRESS.test(link.textContent);
+  if (links.length === 0 || !links.every(isAddress) || !PROSE.test(pre.textContent)) return false;
+  if ([...pre.querySelectorAll("code, span[class]")].some(({ textContent }) => /\w/.test(textContent))) return false;
+  const lines = pre.textContent.split("\n").filter((line) => line.trim());
+  return lines.filter((line) => CODE_LINE.test(line)).length < lines.length / 5;
 }
 
 function showMailsAsText(fragment: DocumentFragment): void {
