@@ -8,6 +8,7 @@ import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.t
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
 import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
+import { FrontMatter } from "../viewers/lite/FrontMatter.ts";
 import { avatarOf, createGuestCallbacks, type Person } from "./createGuestCallbacks.ts";
 import { showUnsentTexts } from "./showUnsentTexts.ts";
 
@@ -49,7 +50,11 @@ const COMMON: EditorOptions = {
 function readContent(start: PublicStart): DocData {
   if ("doc" in start) return start.doc;
   const { markdown2Doc } = window.Brindle;
-  if ("litePage" in start) return markdown2Doc(getMarkdownFromHtml(start.litePage));
+  if ("litePage" in start) {
+    const markdown = getMarkdownFromHtml(start.litePage);
+    // What stands above the title is for programs.
+    return markdown2Doc(markdown.slice(new FrontMatter(markdown).text.length));
+  }
   const { body } = new DOMParser().parseFromString(start.sourcePage, "text/html");
   const doc = markdown2Doc(readMarkdown(body));
   const title = { ...createTextBlockData(extractNoteTitle(start)), heading: 1 };
