@@ -62,6 +62,10 @@ describe("web pages", () => {
       ["code(Plain Text) a", "bash", "code(Plain Text) a¶b", "code(Plain Text) $ a"],
     ],
     [
+      "<div><p>Press <button>Run</button>:</p><i>js</i><button>Copy</button></div><pre>a</pre>",
+      ["Press Run:", "‹italic|js›", "code(Plain Text) a"],
+    ],
+    [
       '<pre>Hi Ann,\n\nthis is a page for you:\n  <a href="http://h">http://h</a></pre>',
       ["Hi Ann,", "this is a page for you:⏎  ‹http://h|http://h›"],
     ],

@@ -11,12 +11,15 @@ import { isOfficeHtml, officeHtml2Doc } from "./officeHtml2Doc.ts";
 import type { OfficeOptions } from "./officeParagraph.ts";
 import { MARKS } from "./pageMarks.ts";
 
+/** They copy or run the code beside them. In a sentence a button is a word. */
+const CODE_BUTTONS =
+  "pre button, :has(> pre) > button, :is(div:has(+ pre), pre + div) button:not(p *, li *), div.copy-button, div.code-copy-button";
+
 /**
  * Line numbers and buttons of code viewers, ends of lines in online documents, the second copy of a formula, and
  * what a page does not show.
  */
-const CLUTTER =
-  "td.js-line-number, div.copy-button, div.code-copy-button, pre button, :has(> pre) > button, :is(div:has(+ pre), pre + div) button, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr";
+const CLUTTER = `${CODE_BUTTONS}, td.js-line-number, .TextRun ~ .EOP, .katex-html, .MJX_Assistive_MathML, [hidden], input[type=hidden], noscript, style, script, title, meta, link, base, source, track, wbr`;
 
 const HIGHLIGHTED =
   "div:has(> :is(.hljs-function, .hljs-params, .hljs-string, .hljs-keyword, .hljs-attr)):not(:has(> :not(span)))";
