@@ -104,9 +104,17 @@ test("a new note is listed, selected and opened", async () => {
     .waitFor({ state: "attached" });
   await list.root.getByRole("button", { name: "New Note" }).click();
   // The first keys come before the editor has loaded.
-  await list.page.keyboard.type("Packing list\nTwo pairs of boots");
+  await list.page.keyboard.type("Packing list\n- Two pairs of boots");
   await expect.poll(() => noteLines(list.page)).toEqual(["Packing list", "Two pairs of boots"]);
   await expect.poll(() => list.titles()).toEqual(["Packing list", "<Untitled Note>", LISBON]);
+  await list.root.getByRole("button", { name: "New Note" }).click();
+  await list.page.keyboard.type("Call Ann");
+  // The outline takes its tab, perhaps before there is an editor.
+  await list.root.getByRole("button", { name: "Choose the kind of note" }).click();
+  await list.page.getByRole("menuitem", { name: "New Outline Note" }).click();
+  await list.page.keyboard.type("Tent\n");
+  await list.page.frameLocator(".active iframe").getByText("Tent").waitFor();
+  await expect.poll(() => list.titles()).toContain("Call Ann");
   await list.show("Recipes");
   await expect.poll(() => list.titles()).toEqual([BREAD]);
   expect(await list.selectedTitles()).toEqual([]);

@@ -5,6 +5,7 @@ import { styled } from "@mui/material/styles";
 import { ChevronDown, Plus } from "lucide-react";
 import { observer } from "mobx-react-lite";
 import { type MouseEvent, useState } from "react";
+import { flushSync } from "react-dom";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
@@ -48,9 +49,12 @@ export const NewNoteButton = observer(function NewNoteButton(props: { disabled?:
   const [waitingForPassword, setWaitingForPassword] = useState<NewNoteKind>();
 
   const create = (kind: NewNoteKind) => {
-    setMenuAnchor(null);
     const needsPassword = !!kb?.isEncrypt && !store.getCertPassword(kb.kbGuid);
-    setWaitingForPassword(needsPassword ? kind : undefined);
+    // Menu and dialog give the focus back when they close, which mustn't take it from the new note.
+    flushSync(() => {
+      setMenuAnchor(null);
+      setWaitingForPassword(needsPassword ? kind : undefined);
+    });
     if (!needsPassword) toastOnError(createNewNote(store, kind));
   };
 

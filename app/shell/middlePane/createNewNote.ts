@@ -8,7 +8,6 @@ import { createNote } from "../../store/notes/createNote.ts";
 import { NoteTitleType } from "../../store/settings/displaySettings.ts";
 import { clearFocusedItem } from "../../uikit/list/clearFocusedItem.ts";
 import { toast } from "../../uikit/notices/toast.ts";
-import { catchEarlyKeys } from "../../viewkit/earlyKeys.ts";
 
 export type NewNoteKind = "collaboration" | "outline";
 
@@ -23,8 +22,6 @@ export async function createNewNote(store: AppStore, kind: NewNoteKind): Promise
     void toast.error(formatText("error.noPermission"));
     return;
   }
-  // The button would take a blank for one more press.
-  catchEarlyKeys();
   const title = dateTitle(store.display.noteTitleType);
   if (kind === "outline") await createNote(store, kind, formatText("newNote.outlineTitle"));
   else if (title) await createNote(store, kind, title, undefined, text2doc("", title));

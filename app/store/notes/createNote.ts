@@ -1,10 +1,17 @@
 import type { DocData } from "../../../commons/index.ts";
-import { type CreateDocParams, GuidTools, OrvSdkError, type TemplateEntity } from "../../../sdk/index.ts";
+import {
+  type CreateDocParams,
+  type DocEntity,
+  GuidTools,
+  OrvSdkError,
+  type TemplateEntity,
+} from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { type CategoryItem, ROOT_TAG_ITEM_ID } from "../categoryItem.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { isValidLocation } from "./isValidLocation.ts";
 import { getNoteTemplate } from "./legacyNotes.ts";
+import { EarlyKeys } from "./EarlyKeys.ts";
 import { isCoEditNote } from "./noteKinds.ts";
 import { OfflineDocs } from "./OfflineDocs.ts";
 import { enableInitEdit } from "./openFlags.ts";
@@ -36,21 +43,14 @@ function placeNewNote(store: AppStore): { category: string; tags: string } {
   return { category, tags };
 }
 
-/**
- * Makes a note in the current knowledge base and opens it for editing. An encrypted knowledge base gets a protected
- * page in place of a collaborative note; ask for its password first.
- *
- * @param extra Fields that win over all others.
- * @param docData The first document of a collaborative note.
- */
-export async function createNote(
+async function storeNewNote(
   store: AppStore,
   type: string,
-  title = "New Title",
+  title: string,
   extra?: Partial<CreateDocParams>,
   docData?: DocData,
   template?: TemplateEntity,
-): Promise<void> {
+): Promise<DocEntity> {
   const user = store.requireUser();
   const { kb, docApi } = store.requireKb();
   const { kbGuid } = kb;
@@ -75,9 +75,34 @@ export async function createNote(
     });
     note.title = template.title;
   }
-  if (store.user !== user) return;
+  return note;
+}
+
+/**
+ * Makes a note in the current knowledge base and opens it for editing. An encrypted knowledge base gets a protected
+ * page in place of a collaborative note; ask for its password first.
+ *
+ * @param extra Fields that win over all others.
+ * @param docData The first document of a collaborative note.
+ */
+export async function createNote(
+  store: AppStore,
+  type: string,
+  title = "New Title",
+  extra?: Partial<CreateDocParams>,
+  docData?: DocData,
+  template?: TemplateEntity,
+): Promise<void> {
+  const { user } = store;
+  const keys = new EarlyKeys();
+  const note = await storeNewNote(store, type, title, extra, docData, template).catch((err: unknown) => {
+    keys.drop();
+    throw err;
+  });
+  if (store.user !== user) return keys.drop();
 
   enableInitEdit(note);
+  keys.keepFor(note.docGuid);
   store.noteList.setWaitForSelectNotes([note]);
   const openInNewTab = store.display.openNoteInNewTabAlways;
   logFailure(store.tabs.openTab({ note }, { openInNewTab }), "Failed to open the new note");

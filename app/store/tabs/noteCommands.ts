@@ -1,5 +1,6 @@
 // How the rest of the page speaks to the view that shows a note.
 import type { DocEntity } from "../../../sdk/index.ts";
+import { EarlyKeys } from "../notes/EarlyKeys.ts";
 import { isCoEditNote } from "../notes/noteKinds.ts";
 import type { Disposer } from "../../../base/index.ts";
 
@@ -24,7 +25,8 @@ async function dispatch(...command: Parameters<NoteCommandListener>): Promise<bo
   return true;
 }
 
-export function queryNoteCloseable(docGuid: string): Promise<boolean> {
+export async function queryNoteCloseable(docGuid: string): Promise<boolean> {
+  await EarlyKeys.of(docGuid)?.whenTaken();
   return dispatch(docGuid, "close");
 }
 

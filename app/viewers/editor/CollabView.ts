@@ -8,12 +8,13 @@ import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { finishUploads } from "../../store/tabs/runningUploads.ts";
+import { EarlyKeys } from "../../store/notes/EarlyKeys.ts";
 import { isCustomStyleNote, loadCustomDataFromDoc } from "../../store/notes/customStyle.ts";
 import { clearInitEdit, clearNoteInitPosition, getNoteInitPosition, isInitEdit } from "../../store/notes/openFlags.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
+import { typeInto, type Typing } from "../../uikit/inputs/typeInto.ts";
 import { toast } from "../../uikit/notices/toast.ts";
-import { readEarlyText } from "../../viewkit/earlyKeys.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
@@ -35,6 +36,19 @@ const STORING_TIMEOUT_MS = 3000;
 const MENTIONS_TIMEOUT_MS = 1000;
 /** What the editor reports of a note that opens all the same. */
 const NOT_FATAL = new Set(["DocumentRepaired", "NotStored", "WriteForbidden"]);
+
+/** For somebody who writes elsewhere by now: typing would take the caret from them. */
+function addAtStart(editor: Editor, typing: Typing): void {
+  const text = typing.map((part) => (typeof part === "string" ? part : part.getData("text/plain"))).join("");
+  if (!text) return;
+  const root = editor.rootContainer();
+  const [title = "", ...lines] = text.split(/\r\n?|\n/);
+  editor.inUndoGroup(() => {
+    const first = editor.getBlockByIndex(root, 0);
+    if (first) editor.insertBlockText(first, 0, title);
+    lines.forEach((line, index) => editor.insertTextBlock(root, index + 1, line, null, { focusToBlock: false }));
+  });
+}
 
 /**
  * Ties the block editor of one collaborative note to the application. It lives as long as the view and draws nothing,
@@ -168,16 +182,27 @@ export class CollabView {
     });
     this.reportText();
 
-    if (isInitEdit(this.openedAs) && !editor.isReadOnly()) {
-      const typed = readEarlyText();
-      editor.focus();
-      if (typed) editor.pastePlainText(typed);
-    } else if (!this.props.isExtra && this.store.tabs.isActiveNote(this.openedAs.docGuid) && isFocusLost())
-      this.focus();
+    if (isInitEdit(this.openedAs) && !editor.isReadOnly()) void this.startWriting(editor);
+    else if (this.mayTakeFocus()) this.focus();
     clearInitEdit(this.openedAs);
     const blockId = getNoteInitPosition(this.openedAs);
     clearNoteInitPosition(this.openedAs);
     if (blockId) editor.later(() => this.gotoBlock(blockId), GOTO_BLOCK_DELAY_MS);
+  }
+
+  private mayTakeFocus(): boolean {
+    return !this.props.isExtra && this.store.tabs.isActiveNote(this.openedAs.docGuid) && isFocusLost();
+  }
+
+  private async startWriting(editor: Editor): Promise<void> {
+    const keys = EarlyKeys.of(this.openedAs.docGuid);
+    if (!keys) return editor.focus();
+    const typing = await keys.end();
+    if (!editor.isValid()) return;
+    if (this.mayTakeFocus()) {
+      editor.focus();
+      typeInto(editor.rootContainer(), typing);
+    } else addAtStart(editor, typing);
   }
 
   handleError(error: EditorError | string): void {

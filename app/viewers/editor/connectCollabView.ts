@@ -2,6 +2,7 @@ import { reaction } from "mobx";
 import { type Disposer, Owner } from "../../../base/index.ts";
 import { addNoteTocOpenListener, toggleNoteTocPosition } from "../../editorext/toolbarKit/toolbarBuses.ts";
 import { addNoteCommandListener, type NoteCommand } from "../../store/tabs/noteCommands.ts";
+import { EarlyKeys } from "../../store/notes/EarlyKeys.ts";
 import { finishUploads, guardUploads } from "../../store/tabs/runningUploads.ts";
 import type { CollabView } from "./CollabView.ts";
 
@@ -57,6 +58,7 @@ export function connectCollabView(view: CollabView): Disposer {
   );
 
   owner.own(guardUploads(view));
+  owner.own(() => EarlyKeys.of(note.docGuid)?.drop());
   if (!isExtra) {
     owner.own(addNoteTocOpenListener((docGuid, open) => docGuid === note.docGuid && followReadingPosition(view, open)));
     owner.own(

@@ -7,6 +7,7 @@ import { formatText } from "../../texts/intl.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { getAvatarBase64, parseIncludeResourcesForHtml } from "../../store/notes/legacyNotes.ts";
 import { extractNoteTitle, getNoteType, NoteType } from "../../store/notes/noteKinds.ts";
+import { EarlyKeys } from "../../store/notes/EarlyKeys.ts";
 import { clearInitEdit, isInitEdit } from "../../store/notes/openFlags.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
 import { addNoteCommandListener, type NoteCommand } from "../../store/tabs/noteCommands.ts";
@@ -91,6 +92,7 @@ export class LegacyView {
     clearInitEdit(note);
     const owner = new Owner();
     owner.own(this.body.watch());
+    owner.own(() => EarlyKeys.of(note.docGuid)?.drop());
     owner.own(this.autosave.cancel);
     owner.own(this.reportText.cancel);
     owner.own(
@@ -161,11 +163,18 @@ export class LegacyView {
     });
     this.sendSettings();
     this.reportMode();
+    const keys = EarlyKeys.of(note.docGuid);
+    if (keys) return void this.begin(keys);
     if (isExtra || !this.store.tabs.isActiveNote(note.docGuid)) return;
     if (this.isReadOnly || this.pageNumber > 1) {
       if (isFocusLost()) this.focus();
     } else if (!this.title || this.titleField === document.activeElement) this.titleField?.focus();
     else this.focus();
+  }
+
+  private async begin(keys: EarlyKeys): Promise<void> {
+    const typing = await keys.end();
+    this.page?.begin(typing, this.store.tabs.isActiveNote(this.props.note.docGuid) && isFocusLost());
   }
 
   /** @param focusesPage Otherwise the caret goes into the title. */

@@ -50,9 +50,9 @@ export const TemplatesDialog = observer(function TemplatesDialog(props: Template
   useEffect(() => void gallery.open(), [gallery]);
 
   const apply = (template: TemplateEntity) => {
+    onClose(true);
     if (onUseTemplate) onUseTemplate(template);
     else createNoteFromTemplate(store, template);
-    onClose(true);
   };
   const edit = (template: TemplateEntity) => {
     editTemplate(store, template, fromDocGuid);

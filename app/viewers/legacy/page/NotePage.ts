@@ -1,4 +1,5 @@
 import { debounce } from "es-toolkit";
+import { typeInto, type Typing } from "../../../uikit/inputs/typeInto.ts";
 import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { reveal, startOutline, tidyOutline } from "./outline.ts";
@@ -54,9 +55,21 @@ export class NotePage {
     window.focus();
     if (this.isReadOnly) return;
     document.body.focus({ preventScroll: true });
-    if (range && !atStart) return select(range);
+    if (range && !atStart) select(range);
+    else this.goToStart();
+  }
+
+  private goToStart(): void {
     getSelection()?.collapse(document.body.firstElementChild ?? document.body, 0);
     if (document.body.firstChild instanceof Text) getSelection()?.modify("move", "backward", "documentboundary");
+  }
+
+  /** Begins a new note with what was typed before its page was there. */
+  begin(typing: Typing, takesFocus: boolean): void {
+    this.setReadOnly(false);
+    if (takesFocus) this.focus(true);
+    else this.goToStart();
+    typeInto(document.body, typing);
   }
 
   markModified(): void {

@@ -1,5 +1,6 @@
 // All that the page of a legacy note and the view around it say to each other: each message's type with its data.
 import type { NoteCommandStatus } from "../../../store/slices/NoteViewsSlice.ts";
+import type { Typing } from "../../../uikit/inputs/typeInto.ts";
 
 type Nothing = Record<string, never>;
 
@@ -99,6 +100,7 @@ export type PageWindow = Window & {
     readUnsaved(): PageContent | undefined;
     /** Takes a page over that has been made safe. */
     show(html: string, isStored: boolean): void;
+    begin(typing: Typing, takesFocus: boolean): void;
   };
 };
 
