@@ -31,8 +31,8 @@ export interface UserServices {
   readonly messageClient: RendererMessageClient;
   /** Asks the worker for a full sync now. */
   sync(): void;
-  /** For a sign-out: whoever used somebody else's computer may never come back to what has stayed there. */
-  sendUnsent(): Promise<void>;
+  /** Has the worker send what was changed here, in every knowledge base, and waits for it so long at most. */
+  sendUnsent(patienceMs: number): Promise<void>;
   getKbService(kb: KbEntity): KbServices;
   getPersonalKbService(): Promise<KbServices>;
 }
@@ -53,7 +53,7 @@ export function getUserService(context: ContainerHelper, account: AccountEntity)
     templateApi: container.get(TemplateApi),
     messageClient,
     sync: () => messageClient.request(Action.Worker.StartSync),
-    sendUnsent: () => container.get(UnsentChanges).send(),
+    sendUnsent: (patienceMs) => container.get(UnsentChanges).send(patienceMs),
     getKbService: (kb) => getKbService(context, records.currentAccount(), kb),
     async getPersonalKbService() {
       const kb = await kbApi.getPersonalKb();

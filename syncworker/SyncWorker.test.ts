@@ -5,6 +5,8 @@ import { DocRelays } from "./editor/DocRelays.ts";
 import { LruCache } from "./editor/LruCache.ts";
 import { createNote, duringRequest, openClient, type TestClient, watchRequests } from "./testing/testClient.ts";
 
+const PATIENCE_MS = 60_000;
+
 afterEach(() => void vi.useRealTimers());
 
 function request({ page, worker }: TestClient, action: string, data: object = {}, userId = page.login.userId) {
@@ -51,22 +53,29 @@ describe("a page's request", () => {
 
 test("what was changed a moment before a sign-out is sent first, in every knowledge base", async () => {
   const client = await openClient();
-  const { page, worker } = client;
-  const { bizGuid } = await page.user.bizApi.createBiz("Team", "", "");
-  await page.user.bizApi.createKb(bizGuid, "Group", true, false);
-  await worker.syncAll();
-  worker.listen();
+  const { user, machine } = client.page;
+  const { bizGuid } = await user.bizApi.createBiz("Team", "", "");
+  await user.bizApi.createKb(bizGuid, "Group", true, false);
+  await client.worker.syncAll();
+  client.worker.listen();
   const requests = watchRequests(client);
-  await page.user.sendUnsent();
+  await user.sendUnsent(PATIENCE_MS);
   expect(requests).toEqual([]);
 
-  const kbs = (await page.user.kbApi.getKbs()).map((kb) => page.user.getKbService(kb));
+  const kbs = (await user.kbApi.getKbs()).map((kb) => user.getKbService(kb));
   const written = kbs.map(({ kb: { kbGuid } }) => expect.stringMatching(`^/ks/note/upload/${kbGuid}`));
   expect(written).toHaveLength(2);
   const fields = { title: "Last words", category: "", html: "" };
   for (const { kb, docApi } of kbs) await docApi.createDoc({ kbGuid: kb.kbGuid, ...fields });
-  await page.user.sendUnsent();
-  expect(requests).toEqual(expect.arrayContaining(written));
+  await kbs[0]?.tagApi.createTag("last");
+  await user.sendUnsent(PATIENCE_MS);
+  expect(requests).toEqual(expect.arrayContaining([...written, expect.stringMatching("^/ks/tag")]));
+
+  machine.online = false;
+  await kbs[0]?.tagApi.createTag("later");
+  const start = Date.now();
+  await user.sendUnsent(PATIENCE_MS);
+  expect(Date.now() - start).toBeLessThan(PATIENCE_MS);
 });
 
 test("a new worker clears the flag of the one that was stopped, and syncs unasked", async () => {

@@ -1,8 +1,11 @@
-import { Logger } from "../../base/index.ts";
 import type { AppStore } from "../store/AppStore.ts";
 import { didUserLogout } from "../store/eventBus.ts";
 import { KEY_SIGNED_OUT, LocalStore } from "../store/localStore.ts";
 import { pushRoute } from "../store/route.ts";
+import { sendUnsent } from "./sendUnsent.ts";
+
+/** Of a server that doesn't answer. */
+const PATIENCE_MS = 5000;
 
 /**
  * Signs the user out and leaves for the login page, with or without a network. The user's other windows end first.
@@ -14,11 +17,11 @@ export async function signOut(store: AppStore, isCertain = false): Promise<void>
   const answer = (await window.pageEnding?.mayEnd()) ?? "yes";
   if (answer !== "yes" && !isCertain) return;
   const userGuid = store.user?.account.userGuid ?? "";
-  if (!isCertain)
-    await store.user?.sendUnsent().catch((err: unknown) => Logger.error("Failed to send what was changed", { err }));
-  // It takes a moment, in which the user may have asked again.
-  if (!store.user) return;
-  await store.logout();
+  const end = Date.now() + PATIENCE_MS;
+  if (!isCertain) await sendUnsent(store, PATIENCE_MS);
+  // The user may have asked again meanwhile.
+  if (!store.user || store.isSignedOut) return;
+  await store.logout(Math.max(0, end - Date.now()));
   store.clear();
   LocalStore.set(KEY_SIGNED_OUT, { userGuid, time: Date.now() });
   didUserLogout();

@@ -184,11 +184,11 @@ export class AppStore {
   }
 
   /** Signs the account out. Callers go on with `clear` and leave for the login page. */
-  async logout(): Promise<void> {
+  async logout(patienceMs?: number): Promise<void> {
     const { account } = this.requireUser();
     this.isSignedOut = true;
     try {
-      await rendererSdk.accountApi.logout(account);
+      await rendererSdk.accountApi.logout(account, false, patienceMs);
       this.sync.stopKeepAliveTimer();
     } catch (err) {
       Logger.error("Failed to logout", { err });

@@ -46,8 +46,9 @@ export class AccountApi extends BaseInjectClass {
     return this.withOldData(await this.accounts.login(new AuthParam(userId, password, serverUrl, options), deviceId));
   }
 
-  logout(account: AccountEntity, skipServer = false): Promise<void> {
-    return this.accounts.logout(account, skipServer);
+  /** @param patienceMs How long to wait for the server at most. */
+  logout(account: AccountEntity, skipServer = false, patienceMs?: number): Promise<void> {
+    return this.accounts.logout(account, skipServer, patienceMs);
   }
 
   async autoLoginWithCookie(serverUrl: string, frontLang?: string): Promise<AccountEntity> {

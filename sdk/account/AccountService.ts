@@ -74,7 +74,7 @@ export class AccountService extends BaseInjectClass {
   }
 
   /** Forgets token and credential and ends the account's services. Its row and its notes, also unsent ones, stay. */
-  async logout(account: AccountEntity, localOnly = false): Promise<void> {
+  async logout(account: AccountEntity, localOnly = false, patienceMs = Infinity): Promise<void> {
     const { userGuid } = account;
     const stored = await this.accountRepository.get(userGuid);
     if (!localOnly) {
@@ -83,7 +83,7 @@ export class AccountService extends BaseInjectClass {
         // Signing out must work without a network; the session then runs out on the server.
       });
       // It must not wait long for a server that is silent either.
-      await Promise.race([ending, delay(LONGEST_LOGOUT_MS)]);
+      await Promise.race([ending, delay(Math.min(patienceMs, LONGEST_LOGOUT_MS))]);
     }
     if (!stored) throw OrvSdkError.notFound("no account");
     await this.accountRepository.update(userGuid, { current: 0, password: AccountEntity.OrvLogoutPassword, token: "" });

@@ -29,19 +29,23 @@ export class ReplaceableTasks<Task extends ReplaceableTask> {
   start({ busyInterval, idleInterval }: { busyInterval?: number; idleInterval?: number } = {}): void {
     const pollAfter = (ms: number | undefined) => setTimeout(() => void poll(), ms || DEFAULT_INTERVAL_MS);
     const poll = async () => {
-      let pauseMs = idleInterval;
-      for (let task = this.peekOne(); task; task = this.peekOne()) {
-        pauseMs = busyInterval;
-        await this.executeTask(task).catch((err: unknown) => Logger.error("a delayed task failed", { err }));
-      }
-      pollAfter(pauseMs);
+      pollAfter((await this.runDue()) ? busyInterval : idleInterval);
     };
     pollAfter(busyInterval);
   }
 
+  /** @param now A later time brings later tasks forward. @returns Whether there were any. */
+  async runDue(now?: number): Promise<boolean> {
+    let hasRun = false;
+    for (let task = this.peekOne(now); task; task = this.peekOne(now)) {
+      hasRun = true;
+      await this.executeTask(task).catch((err: unknown) => Logger.error("a delayed task failed", { err }));
+    }
+    return hasRun;
+  }
+
   /** Takes the first task that is due out of the queue. */
-  peekOne(): Task | undefined {
-    const now = Date.now();
+  peekOne(now = Date.now()): Task | undefined {
     const task = [...this.tasks.values()].find(({ executeAfter }) => executeAfter <= now);
     if (task) this.tasks.delete(task.key);
     return task;

@@ -39,6 +39,11 @@ export function startNoteUpdates(): void {
   );
 }
 
+/** Without waiting for a pause in the typing. */
+export async function writeNoteUpdates(): Promise<void> {
+  await updates.runDue(Infinity);
+}
+
 /** It is the step from "localDataModified" to "normal" that uploads the record. */
 export function updateNoteStatus(note: NoteKey, status: CollaborationStatus): void {
   const { docGuid } = note;

@@ -1,7 +1,7 @@
 // Edits reach the editing service through an open editor. These functions send those whose editor has gone.
 import { Logger } from "../../../base/index.ts";
 import { docData2TextWithoutTitle } from "../../../commons/index.ts";
-import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
+import { type DocEntity, type KbEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
@@ -42,16 +42,20 @@ function readRecord(store: AppStore, note: NoteKey): Promise<DocEntity | undefin
     .catch(() => undefined);
 }
 
+/** @throws OrvSdkError At once when the server can't be reached, and when the user may not even read the note. */
+async function uploadIfKnown(store: AppStore, kb: KbEntity, note: NoteKey): Promise<void> {
+  const { permission } = await new OfflineDocs(store.requireUser()).authenticate(note);
+  // A note without a record that may be written was deleted here before the server had it.
+  if ((await readRecord(store, note)) || permission !== "w") await uploadOfflineEdits(store, kb.kbServer, note);
+}
+
 /** The editor's database also holds notes that were deleted, and those of knowledge bases that the user has left. */
 async function uploadIfLeftBehind(store: AppStore, key: NoteKey): Promise<void> {
   const kb = store.kbs?.getKb(key.kbGuid);
   const docs = new OfflineDocs(store.requireUser());
   try {
     if (!kb) return await docs.giveUp(key);
-    const { permission } = await docs.authenticate(key);
-    const note = await readRecord(store, key);
-    // A note without a record that may be written was deleted here before the server had it.
-    if (note || permission !== "w") await uploadOfflineEdits(store, kb.kbServer, key);
+    await uploadIfKnown(store, kb, key);
   } catch (err) {
     if (!OrvSdkError.isRefusal(err)) throw err;
     await docs.giveUp(key);
@@ -69,12 +73,28 @@ async function closeIfGone(store: AppStore, note: DocEntity): Promise<void> {
   }
 }
 
+/** "kbGuid:docGuid" of each note with edits that are still to be sent to it. */
+async function readUnsentIds(docs: OfflineDocs): Promise<string[]> {
+  const setAside = (await docs.readSetAside()).map(({ appId, docId }) => `${appId}:${docId}`);
+  return (await docs.readUnconfirmedIds()).filter((id) => !setAside.includes(id));
+}
+
+/** Those of open notes too, for when their editors are about to end. What fails stays on this device. */
+export async function uploadAllEdits(store: AppStore): Promise<void> {
+  const ids = await readUnsentIds(new OfflineDocs(store.requireUser()));
+  const upload = async (id: string) => {
+    const [kbGuid = "", docGuid = ""] = id.split(":");
+    const kb = store.kbs?.getKb(kbGuid);
+    if (kb) await uploadIfKnown(store, kb, { kbGuid, docGuid });
+  };
+  await Promise.allSettled(ids.map(upload));
+}
+
 /** For each of the user's notes that has unsent edits, or an unsent report of them, and no tab. Call it after a sync. */
 export async function uploadEditsOfClosedNotes(store: AppStore): Promise<void> {
   const docs = new OfflineDocs(store.requireUser());
   const report = (err: unknown) => Logger.error("syncOfflineDoc", { err });
-  const setAside = (await docs.readSetAside()).map(({ appId, docId }) => `${appId}:${docId}`);
-  const unconfirmed = (await docs.readUnconfirmedIds()).filter((id) => !setAside.includes(id));
+  const unconfirmed = await readUnsentIds(docs);
   for (const id of new Set([...unconfirmed, ...readUnreportedIds()])) {
     const [kbGuid = "", docGuid = ""] = id.split(":");
     const getOpenNote = () => findNoteTab(store.tabs.openedTabs, docGuid)?.note;
