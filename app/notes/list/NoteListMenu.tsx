@@ -24,6 +24,15 @@ interface MenuRequest {
   position: ContextMenuPosition;
 }
 
+interface ProtectionRequest extends MenuRequest {
+  key: string;
+  type: "encrypt" | "decrypt";
+}
+
+function placeBelow({ position: { left, top } }: MenuRequest): ContextMenuPosition {
+  return { left, top: top + POPOVER_DROP_PX };
+}
+
 interface NoteListMenuProps {
   /** Nothing while the menu is closed. */
   request?: MenuRequest;
@@ -37,10 +46,12 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
   const store = useAppStore();
   const text = useText();
   // It keeps its notes: a sync that changes the list doesn't close what the user is filling in.
-  const [popover, setPopover] = useState<MenuRequest & { kind: "move" | "password" | "encrypt" | "decrypt" }>();
+  const [popover, setPopover] = useState<MenuRequest & { kind: "move" | "password" }>();
+  // Each goes on, and may still have to ask, while the menu is used for other notes.
+  const [protections, setProtections] = useState<readonly ProtectionRequest[]>([]);
   const exports = useNoteExports({ pdf: "onNoteListPrintToPDFProgress", word: "onNoteListPrintToWordProgress" });
   const closePopover = () => setPopover(undefined);
-  const anchorPosition = popover && { left: popover.position.left, top: popover.position.top + POPOVER_DROP_PX };
+  const anchorPosition = popover && placeBelow(popover);
 
   const duplicate = async (note: DocEntity, password?: string) => {
     const { noteList } = store;
@@ -80,7 +91,7 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
               onDuplicate={() => startDuplicate(request)}
               exports={exports}
               onMove={() => setPopover({ ...request, kind: "move" })}
-              onProtect={(kind) => setPopover({ ...request, kind })}
+              onProtect={(type) => setProtections((all) => [...all, { ...request, type, key: crypto.randomUUID() }])}
             />
           )}
         </ContextMenu>
@@ -95,16 +106,16 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
           onClose={closePopover}
         />
       )}
-      {anchorPosition && (popover.kind === "encrypt" || popover.kind === "decrypt") && (
+      {protections.map((asked) => (
         <ProtectNotes
-          key={`${popover.kind}${popover.target.docGuid}`}
-          type={popover.kind}
-          kb={getNoteKbServices(store, popover.target)}
-          notes={popover.notes.filter(({ kbGuid }) => kbGuid === popover.target.kbGuid)}
-          anchorPosition={anchorPosition}
-          onClose={() => setPopover((now) => (now === popover ? undefined : now))}
+          key={asked.key}
+          type={asked.type}
+          kb={getNoteKbServices(store, asked.target)}
+          notes={asked.notes.filter(({ kbGuid }) => kbGuid === asked.target.kbGuid)}
+          anchorPosition={placeBelow(asked)}
+          onClose={() => setProtections((all) => all.filter((each) => each !== asked))}
         />
-      )}
+      ))}
       {anchorPosition && popover.kind === "password" && (
         <CertPasswordPrompt
           open
