@@ -223,6 +223,12 @@ describe("an imported note is exported", () => {
   test("as one picture in the chosen width and colours", async () => {
     await startExport("Plan.md", "Export as Photo");
     const dialog = page.getByRole("dialog", { name: "Export Photo" });
+    await dialog.getByRole("button", { name: "Export Photo" }).click();
+    await dialog.getByRole("button", { name: "Cancel" }).click();
+    await dialog.waitFor({ state: "detached" });
+    await expectSoon(async () => desktop.context.pages().length, 1);
+
+    await startExport("Plan.md", "Export as Photo");
     await dialog.getByText("Paragraph 79").waitFor();
     // The editor's sign for a line break is none of the note's.
     expect(await dialog.locator(".editor-box-br img").evaluate((sign) => getComputedStyle(sign).opacity)).toBe("0");

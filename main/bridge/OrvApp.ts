@@ -101,6 +101,8 @@ interface WindowManager {
   bindQQ(url: string, options: { size: { width: number; height: number }; resultCallback?: string }): void;
   exportPdf(category: string, kbGuid: string, docGuid: string, title: string, options?: ExportOptions): void;
   exportPhoto(category: string, kbGuid: string, docGuid: string, title: string, options?: ExportOptions): void;
+  /** Of the note whose PDF or picture is being made. Its progress function is told. */
+  cancelExport(docGuid: string): void;
   exportMarkdown(title: string, markdownText: string, docGuid: string, options?: ExportOptions): void;
   saveFile(fileName: string, data: Uint8Array, id1: string, id2: string, callbackName: string): void;
   /** Gives the release that the update feed offers, else the running one. */

@@ -75,6 +75,7 @@ export function createOrvApp(transport: Transport, switches: readonly string[]):
         start("exportPdf", category, kbGuid, docGuid, title, options),
       exportPhoto: (category, kbGuid, docGuid, title, options = {}) =>
         start("exportPhoto", category, kbGuid, docGuid, title, options),
+      cancelExport: (docGuid) => start("cancelExport", docGuid),
       exportMarkdown: (title, markdownText, docGuid, options = {}) =>
         start("exportMarkdown", title, markdownText, docGuid, options),
       saveFile: (fileName, data, id1, id2, callbackName) => start("saveFile", fileName, data, id1, id2, callbackName),

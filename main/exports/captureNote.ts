@@ -9,10 +9,14 @@ const WAIT_FOR_PAINT = `new Promise((done) => {
   setTimeout(done, 500);
 })`;
 
-/** Scrolls through the export page and joins its screens into one PNG, at the screen's pixel ratio. */
+/**
+ * Scrolls through the export page and joins its screens into one PNG, at the screen's pixel ratio.
+ * @param onScreen Is told which part of them, up to 1, has been taken.
+ */
 export async function captureNote(
   window: Pick<ShellWindow, "evaluate" | "capture">,
   heightPx: number,
+  onScreen?: (part: number) => void,
 ): Promise<Buffer> {
   const { PNG } = await import("pngjs");
   // A page that the user has zoomed sees less of itself in the same window.
@@ -35,6 +39,7 @@ export async function captureNote(
     const top = Math.round(offset * scale);
     const rows = Math.min(screen.height, picture.height - top);
     PNG.bitblt(screen, picture, 0, 0, picture.width, rows, 0, top);
+    onScreen?.((page + 1) / pageCount);
   }
   if (!picture) throw new Error("the note has no height");
   const encoded = new PassThrough();

@@ -46,6 +46,8 @@ class ExportJob {
       if (path) this.context.shell.showItemInFolder(path);
       this.report(path ? ExportProgressCode.Done : ExportProgressCode.Cancelled);
     } catch (error) {
+      if (error instanceof DOMException && error.name === "AbortError")
+        return this.report(ExportProgressCode.Cancelled);
       this.context.log.error("failed to export: ", error);
       this.sender.evaluate(`console.error(${JSON.stringify(toErrorMessage(error))})`).catch(() => {
         // The page is gone, and the file log has the failure.
@@ -70,7 +72,13 @@ function toPrintOptions({ pageSize = "A4", marginsType = 0, landscape, printBack
   };
 }
 
-function exportNote(context: MainContext, sender: ShellWindow | undefined, ext: "pdf" | "png", request: NoteRequest) {
+function exportNote(
+  context: MainContext,
+  sender: ShellWindow | undefined,
+  ext: "pdf" | "png",
+  request: NoteRequest,
+  signal: AbortSignal,
+): Promise<void> {
   const [category, kbGuid, docGuid, title, options] = request;
   const job = new ExportJob(context, sender, options.progressCallback, (code) => [code, docGuid]);
   const isPdf = ext === "pdf";
@@ -82,25 +90,39 @@ function exportNote(context: MainContext, sender: ShellWindow | undefined, ext: 
         systemTheme: options.systemTheme ?? "light",
       } as const);
   const width = isPdf ? PDF_WIDTH_PX : (options.width ?? PHOTO_WIDTH_PX);
+  const save = async (window: ShellWindow, heightPx: number) => {
+    job.report(ExportProgressCode.NoteLoaded);
+    const path = await job.askForPath(title, ext);
+    if (!path) return "";
+    // The last percent is the file's.
+    const reportScreen = (part: number) => job.report(Math.floor(10 + 89 * part));
+    const bytes = await (isPdf
+      ? window.printToPdf(toPrintOptions(options))
+      : captureNote(window, heightPx, reportScreen));
+    signal.throwIfAborted();
+    await writeWholeFile(path, bytes);
+    return path;
+  };
   job.report(ExportProgressCode.Started);
-  void job.run((parent) =>
-    withExportView(context, parent, { category, docGuid, kbGuid, ...look }, width, async (window, heightPx) => {
-      job.report(ExportProgressCode.NoteLoaded);
-      const path = await job.askForPath(title, ext);
-      if (!path) return "";
-      await writeWholeFile(
-        path,
-        await (isPdf ? window.printToPdf(toPrintOptions(options)) : captureNote(window, heightPx)),
-      );
-      return path;
-    }),
+  return job.run((parent) =>
+    withExportView(context, parent, { category, docGuid, kbGuid, ...look }, width, signal, save),
   );
 }
 
 /** Exports answer at once, and report through a function of the page. "Done" means that the whole file is on disk. */
 export function registerExportChannels(context: MainContext): void {
-  handleApi(context, "exportPdf", (sender, ...request: NoteRequest) => exportNote(context, sender, "pdf", request));
-  handleApi(context, "exportPhoto", (sender, ...request: NoteRequest) => exportNote(context, sender, "png", request));
+  /** By note. */
+  const running = new Map<string, AbortController>();
+  const start = (ext: "pdf" | "png", sender: ShellWindow | undefined, request: NoteRequest) => {
+    const [, , docGuid] = request;
+    const ending = new AbortController();
+    const exporting = exportNote(context, sender, ext, request, ending.signal);
+    running.set(docGuid, ending);
+    void exporting.finally(() => running.delete(docGuid));
+  };
+  handleApi(context, "exportPdf", (sender, ...request: NoteRequest) => start("pdf", sender, request));
+  handleApi(context, "exportPhoto", (sender, ...request: NoteRequest) => start("png", sender, request));
+  handleApi(context, "cancelExport", (_sender, docGuid: string) => running.get(docGuid)?.abort());
 
   handleApi(
     context,

@@ -21,13 +21,14 @@ interface ExportView {
 
 /**
  * Renders a note in a window that nobody sees, and hands that window to `work` with the note's height. Fails when the
- * page closes itself, as it does when it cannot show the note, or when the requesting window is closed.
+ * page closes itself, as it does when it cannot show the note, when the requesting window is closed, or by the signal.
  */
 export async function withExportView<Result>(
   context: MainContext,
   parent: ShellWindow,
   view: ExportView,
   width: number,
+  signal: AbortSignal,
   work: (window: ShellWindow, heightPx: number) => Promise<Result>,
 ): Promise<Result> {
   const window = await openPageWindow(context, {
@@ -40,7 +41,13 @@ export async function withExportView<Result>(
   const open = new Owner();
   open.own(() => window.close());
   open.own(parent.events.on("closed", () => window.close()));
-  try {
+  const aborted = new Promise<never>((_resolve, reject) => {
+    const abort = () => reject(signal.reason as Error);
+    signal.addEventListener("abort", abort);
+    open.own(() => signal.removeEventListener("abort", abort));
+    if (signal.aborted) abort();
+  });
+  const show = async () => {
     const heightPx = await new Promise<number>((resolve, reject) => {
       const giveUp = () => reject(new Error("the note did not load in time"));
       let timer = setTimeout(giveUp, SHOW_TIMEOUT_MS);
@@ -55,7 +62,10 @@ export async function withExportView<Result>(
       const query = new URLSearchParams({ page: "view", ...view }).toString().replaceAll("+", "%20");
       window.load(resolveHtmlPath(`index.html?${query}`)).catch(reject);
     });
-    return await work(window, heightPx);
+    return work(window, heightPx);
+  };
+  try {
+    return await Promise.race([aborted, show()]);
   } finally {
     open.dispose();
   }

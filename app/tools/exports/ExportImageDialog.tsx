@@ -1,13 +1,16 @@
 import ButtonBase from "@mui/material/ButtonBase";
+import LinearProgress from "@mui/material/LinearProgress";
 import MenuItem from "@mui/material/MenuItem";
 import { styled } from "@mui/material/styles";
 import { Check } from "lucide-react";
 import { useId, useState } from "react";
+import { ExportProgressCode } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 import { DialogCloseButton, DialogFrame } from "../../uikit/dialogs/DialogFrame.tsx";
+import { DialogCancelButton } from "../../uikit/dialogs/dialogKit.tsx";
 import { OrvSelect } from "../../uikit/inputs/OrvSelect.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { type ColorThemeName, getThemeSettings } from "../../uikit/theme/getThemeSettings.ts";
@@ -62,17 +65,22 @@ export function ExportImageDialog({ open, note, onClose }: ExportImageDialogProp
   const id = useId();
   const [width, setWidth] = useState<number>(DESKTOP_WIDTH_PX);
   const [theme, setTheme] = useState<ColorThemeName>("lightWhite");
-  const [isBusy, setBusy] = useState(false);
+  /** Of the export that is under way. */
+  const [percent, setPercent] = useState<number>();
+  const isBusy = percent !== undefined;
+  // Before that nobody knows how long it takes.
+  const hasLoaded = isBusy && percent > ExportProgressCode.NoteLoaded;
   const { category, kbGuid, docGuid } = note;
   const close = isBusy ? undefined : onClose;
 
   const startExport = () => {
-    setBusy(true);
-    const saving = followExport("onExportPhotoDialogProgress", docGuid, (progressCallback) => {
+    setPercent(0);
+    const start = (progressCallback: string) => {
       const options = { progressCallback, width, theme, systemTheme: store.display.theme };
       window.orvApp.windowManager.exportPhoto(category, kbGuid, docGuid, extractNoteTitle(note), options);
-    });
-    toastOnError(saving.finally(() => setBusy(false)).then(onClose), "export.fail");
+    };
+    const saving = followExport("onExportPhotoDialogProgress", docGuid, start, setPercent);
+    toastOnError(saving.finally(() => setPercent(undefined)).then(onClose), "export.fail");
   };
 
   return (
@@ -111,6 +119,19 @@ export function ExportImageDialog({ open, note, onClose }: ExportImageDialogProp
               </Swatch>
             ))}
           </div>
+          {isBusy && (
+            <>
+              <LinearProgress
+                aria-label={text("dialog.export.png.title")}
+                variant={hasLoaded ? "determinate" : "indeterminate"}
+                value={percent}
+              />
+              <DialogCancelButton
+                id="dialog.cancel"
+                onClick={() => window.orvApp.windowManager.cancelExport(docGuid)}
+              />
+            </>
+          )}
           <NormalButton fullWidth loading={isBusy} onClick={startExport}>
             {text("button.export.photo")}
           </NormalButton>

@@ -1,13 +1,22 @@
 import { ExportProgressCode } from "../../../base/index.ts";
 
-/** The exports under way, by the name of their progress function and the note, the oldest first. */
-const running: { name: string; docGuid: string; end: (code: number) => void }[] = [];
+interface Export {
+  /** Of its progress function. */
+  name: string;
+  docGuid: string;
+  end: (code: number) => void;
+  onPercent?: (percent: number) => void;
+}
+
+/** Under way, the oldest first. */
+const running: Export[] = [];
 
 /** Saving a file reports (note, knowledge base, code); the other exports report (code, note). */
 function onProgress(name: string, args: [number, string] | [string, string, number]): void {
   const [code, docGuid] = args.length === 3 ? [args[2], args[0]] : args;
   const index = running.findIndex((each) => each.name === name && each.docGuid === docGuid);
-  if (code < 0 && index >= 0) running.splice(index, 1)[0]?.end(code);
+  if (code >= 0) running[index]?.onPercent?.(code);
+  else if (index >= 0) running.splice(index, 1)[0]?.end(code);
 }
 
 /**
@@ -16,14 +25,19 @@ function onProgress(name: string, args: [number, string] | [string, string, numb
  *
  * @returns Whether it is written.
  */
-export function followExport(name: string, docGuid: string, start: (callbackName: string) => void): Promise<boolean> {
+export function followExport(
+  name: string,
+  docGuid: string,
+  start: (callbackName: string) => void,
+  onPercent?: (percent: number) => void,
+): Promise<boolean> {
   Reflect.set(window, name, (...args: Parameters<typeof onProgress>[1]) => onProgress(name, args));
   return new Promise((resolve, reject) => {
     const end = (code: number) =>
       code === ExportProgressCode.Failed
         ? reject(new Error("the export failed"))
         : resolve(code === ExportProgressCode.Done);
-    running.push({ name, docGuid, end });
+    running.push({ name, docGuid, end, onPercent });
     start(name);
   });
 }

@@ -29,6 +29,7 @@ async function importFiles(paths: string[], target: ImportTarget): Promise<void>
     key,
     anchorOrigin,
     variant: "default",
+    className: "lasting",
     persist: true,
   });
 
