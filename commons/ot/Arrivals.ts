@@ -94,13 +94,7 @@ function findPart(whole: string, part: string): number {
 }
 
 /** The longest beginning of `text`, in whole words, of `least` to `most` letters, that is in one of the texts. */
-function findBeginning(
-  text: string,
-  texts: readonly Received[],
-  least: number,
-  most: number,
-  hasCome: (received: Received) => boolean,
-): Beginning | undefined {
+function findBeginning(text: string, texts: readonly Received[], least: number, most: number): Beginning | undefined {
   let best: Beginning | undefined;
   let longer = text.slice(0, findEdge(text, least - 1, 1));
   for (const received of texts) {
@@ -120,9 +114,7 @@ function findBeginning(
     if (at < 0) continue;
     const isBeginning = !isInWord(whole, at);
     const isWhole = !cutsNumber(whole, at + length) && (isBeginning || !isInWord(whole, at + length));
-    // A new "teapot" holds no "tea" from elsewhere, but in a line that has come here somebody may write on.
-    const mayEnd = () => !isInWord(whole, at + length) || hasCome(received);
-    const isRest = length === text.length && (isWhole || isSure(text)) && mayEnd();
+    const isRest = length === text.length && (isWhole || isSure(text));
     while (length > 0 && !isRest && !(isWordEdge(text, length) && !isInWord(whole, at + length))) length--;
     if (length > longest && (isBeginning || isRest || isSure(text.slice(0, length)))) {
       best = { length, received, at };
@@ -165,6 +157,26 @@ function withShortWords(text: string, pieces: readonly Piece[]): Piece[] {
   return all;
 }
 
+function textOf({ received, at, length }: Piece): string {
+  return received.text.slice(at, at + length);
+}
+
+/** Whether a piece holds too many letters in whole words to stand there by chance. */
+function isSure({ received: { text }, at, length }: Piece): boolean {
+  const end = at + length;
+  return (isInWord(text, end) ? findEdge(text, end, -1) : end) - at >= SURE_LENGTH;
+}
+
+/** Whether all of a text stands elsewhere, in words of their own. */
+function standsWhole(text: string, pieces: readonly Piece[]): boolean {
+  let end = 0;
+  for (const { start, length, received, at } of pieces) {
+    if (text.slice(end, start).trim() || isInWord(received.text, at + length)) return false;
+    end = start + length;
+  }
+  return !text.slice(end).trim();
+}
+
 /** All that somebody has put into blocks. What others have lost is found here again. */
 export class Arrivals {
   private readonly whole = new Map<string, Received[]>();
@@ -194,10 +206,9 @@ export class Arrivals {
 
   /**
    * Empty when the text was deleted. Its new place may have been changed since, and may be several.
-   * @param ownLine Where it stood.
    * @param lineAbove The line to which its own was joined if that is what happened to it.
    */
-  findPieces(text: string, ownLine: string, lineAbove?: string): Piece[] {
+  findPieces(text: string, lineAbove?: string): Piece[] {
     // An empty line is deleted here and added there all the time.
     if (!text.trim() || this.all.length === 0) return [];
     const copy = this.whole.has(text) ? undefined : this.copies.get(text)?.pop();
@@ -206,44 +217,40 @@ export class Arrivals {
       return keptParts.map((part) => ({ ...part, received: copy }));
 
     const pieces: Piece[] = [];
-    /** With its line, which was moved, or joined to the one above. */
-    const hasCome = ({ line, original }: Received) =>
-      line === lineAbove || (original !== undefined && findWords(original.text, text.trim()) >= 0);
+    /** Whether a line was moved to here, or joined to the one above. It may have been changed before and after. */
+    const isLine = ({ line, original }: Received) => line === lineAbove || !!original?.text;
     /** Few letters can be anywhere by chance, but not those of such a line. */
     const isShortWord = (word: string, received: Received) =>
-      // Who writes on in a line sends its last letter once more.
-      (word === received.text.trim() && received.line !== ownLine) ||
+      word === received.text.trim() ||
       hasBox(word) ||
-      (word === text.trim() && findWords(received.text, word) >= 0 && hasCome(received));
-    let kept = 0;
+      (word === text.trim() && findWords(received.text, word) >= 0 && isLine(received));
     for (let start = 0; start < text.length;) {
       const last = pieces.at(-1);
       // A blank stands everywhere, and belongs to the word before it.
       const isLoose = start > 0 && isBlank(text, start) && last?.start !== start - (last?.length ?? 0);
-      const piece =
-        isWordEdge(text, start) && !isLoose ? this.find(text.slice(start), isShortWord, hasCome) : undefined;
+      const piece = isWordEdge(text, start) && !isLoose ? this.find(text.slice(start), isShortWord) : undefined;
       // Two words may end with the blank that only one of them has left.
       const isTaken =
         last && last.received === piece?.received && last.at <= piece.at && piece.at < last.at + last.length;
       if (piece && !isTaken) {
         pieces.push({ ...piece, start });
-        kept += piece.length;
         start += piece.length;
       } else start++;
     }
+    const found = withShortWords(text, pieces);
+    if (standsWhole(text, found)) return found;
+    // Few words that merely begin alike, or are among others, were typed there.
+    const likely = pieces.filter((piece) => isLine(piece.received) || hasBox(textOf(piece)) || isSure(piece));
     // Or its new place is made of it: the mover may have known, or left, only a part.
     let arrived = 0;
-    for (const { text: whole, original } of new Set(pieces.map(({ received }) => received)))
+    for (const { text: whole, original } of new Set(likely.map(({ received }) => received)))
       arrived += Math.min(whole.length, original?.text.length ?? Infinity);
-    if (kept >= Math.min(text.length, arrived) * LEAST_SHARE) return withShortWords(text, pieces);
-    return pieces.filter(({ start, length }) => hasBox(text.slice(start, start + length)));
+    const kept = sumBy(likely, ({ length }) => length);
+    if (kept >= Math.min(text.length, arrived) * LEAST_SHARE) return withShortWords(text, likely);
+    return likely.filter((piece) => hasBox(textOf(piece)));
   }
 
-  private find(
-    text: string,
-    isShortWord: (word: string, received: Received) => boolean,
-    hasCome: (received: Received) => boolean,
-  ): Beginning | undefined {
+  private find(text: string, isShortWord: (word: string, received: Received) => boolean): Beginning | undefined {
     // Most lines arrive as they were.
     const equals = (text.length >= SURE_LENGTH && this.whole.get(text)) || [];
     while (equals.length > 0 && equals.at(-1)?.text !== text) equals.pop();
@@ -256,7 +263,7 @@ export class Arrivals {
       const texts = this.indexOf(least).get(beginning) ?? [];
       const likely =
         least < SHORTEST_PIECE ? texts.filter((received) => isShortWord(beginning.trim(), received)) : texts;
-      const best = findBeginning(text, likely, least, most, hasCome);
+      const best = findBeginning(text, likely, least, most);
       if (best && best.length >= least) return best;
       most = findEdge(text, least, -1);
     }

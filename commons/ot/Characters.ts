@@ -26,8 +26,8 @@ export interface ChangedBlock {
   block: DocBlock;
   /** None for one that was put in, perhaps in the place of another with the same id. */
   previous: DocBlock | undefined;
-  /** Where in its text there is something that was put in. */
-  runs: { start: number; end: number }[];
+  /** Where in its text there is something that was put in; `repeated` letters of it only take their own place again. */
+  runs: { start: number; end: number; repeated?: number }[];
   /** Of a new block. */
   original?: Original;
 }
@@ -91,15 +91,25 @@ export function textOf({ text = [] }: DocBlock): string {
     .join("");
 }
 
+/**
+ * How much of what a step puts into `text` at `at` only takes its own place again: who writes on behind a letter of their
+ * own sends that once more (`repeatLetter`). It stays the letter that it was.
+ */
+function countRepeated(text: string, at: number, [step, next]: readonly TextChangeOp[]): number {
+  const letter = String.fromCodePoint(text.codePointAt(at) ?? 0);
+  return next?.delete === letter.length && step?.insert?.startsWith(letter) ? letter.length : 0;
+}
+
 /** @param writing What was done to the text of a block after that was put in. */
 function readOriginal(text: string, writing: readonly TextChangeOp[]): Original {
   const parts: Original["parts"] = [];
   let [start, at] = [0, 0];
-  for (const { insert = "", retain = 0, delete: removed = 0 } of [...writing, { retain: Infinity }] as TextChangeOp[]) {
-    const length = Math.min(retain, text.length - start);
+  for (const [index, step] of [...writing, { retain: Infinity }].entries()) {
+    const { insert = "", retain = 0, delete: removed = 0 }: TextChangeOp = step;
+    const length = Math.min(retain, text.length - start) + countRepeated(text, start, writing.slice(index, index + 2));
     if (length > 0) parts.push({ start, length, at });
-    start += length + removed;
-    at += length + insert.length;
+    start += retain + removed;
+    at += retain + insert.length;
   }
   return { text, parts };
 }
@@ -182,22 +192,26 @@ export class Characters {
       if (oldBlocks.has(block)) continue;
       const former = oldById.get(block.id);
       const previous = putIn.has(block) ? undefined : former;
-      const change = previous ? (edits.get(block) ?? []) : [{ insert: textOf(block) }];
+      const change: TextChangeOp[] = previous ? (edits.get(block) ?? []) : [{ insert: textOf(block) }];
+      const text = previous ? textOf(previous) : "";
       const runs: ChangedBlock["runs"] = [];
       const numbers = previous ? this.of(previous) : [];
       let result: number[] = [];
       let at = 0;
-      for (const { insert, retain = 0, delete: removed = 0 } of change as TextChangeOp[]) {
+      for (const [index, step] of change.entries()) {
+        const { insert, retain = 0, delete: removed = 0 } = step;
+        const repeated = insert ? countRepeated(text, at, change.slice(index, index + 2)) : 0;
+        const known = numbers.slice(at, at + (insert ? repeated : retain));
         const added = insert
-          ? (put?.(insert.length, block.id, former) ?? this.next(insert.length))
-          : numbers.slice(at, at + retain);
-        if (insert) runs.push({ start: result.length, end: result.length + added.length });
+          ? (put?.(insert.length, block.id, former) ?? [...known, ...this.next(insert.length - repeated)])
+          : known;
+        if (insert) runs.push({ start: result.length, end: result.length + added.length, repeated });
         result = result.concat(added);
         at += retain + removed;
       }
       this.numbers.set(block, result.concat(numbers.slice(at)));
-      const text = putIn.get(block);
-      const original = text === undefined ? undefined : readOriginal(text, edits.get(block) ?? []);
+      const copy = putIn.get(block);
+      const original = copy === undefined ? undefined : readOriginal(copy, edits.get(block) ?? []);
       changed.set(block, { block, previous, runs, original });
     }
     // Or it is shown again, with the table that holds it.
@@ -226,7 +240,8 @@ export class Characters {
     const present = new CharacterSet(this.count);
     for (const { previous, block } of after) if (previous) for (const number of this.of(block)) present.add(number);
     const all = after.flatMap(({ block, runs, original }) =>
-      runs.map(({ start, end }): Received => {
+      runs.map(({ start: from, end, repeated = 0 }): Received => {
+        const start = from + repeated;
         return { numbers: this.of(block), start, text: textOf(block).slice(start, end), line: block.id, original };
       }),
     );
@@ -255,7 +270,7 @@ export class Characters {
     // A short word may be one of a longer text.
     const [short, long] = partition(parts, ({ text }) => text.length < SHORTEST_PIECE);
     for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...long, ...short]) {
-      const found = mayHaveMoved ? arrivals.findPieces(text, block.id, linesAbove.get(block)) : [];
+      const found = mayHaveMoved ? arrivals.findPieces(text, linesAbove.get(block)) : [];
       // Words that go from the middle of a text were deleted, unless several together are elsewhere.
       const pieces = isAtEdge || sumBy(found, ({ length }) => length) === text.length ? found : [];
       for (const { start, received, at, length } of pieces) {

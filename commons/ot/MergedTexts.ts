@@ -99,8 +99,16 @@ export class MergedTexts {
     const late = this.readLines(base);
     for (const cell of late) {
       if (cell.isGone) continue;
-      if (!this.where[cell.number]) this.where[cell.number] = cell;
-      else cell.isGone = (cell.line as MergedLine).isDoubled = true;
+      const twin = this.where[cell.number];
+      const [isMoved, isTwinMoved] = [mine, theirs].map(({ carried }) => carried.has(cell.number));
+      if (twin && isTwinMoved) {
+        cell.isGone = true;
+        if (isMoved) (cell.line as MergedLine).isDoubled = true;
+      } else if (!twin || isMoved) {
+        // In the letter's old place others may have sent it once more.
+        if (twin) twin.isGone = true;
+        this.where[cell.number] = cell;
+      }
     }
     for (const cell of this.where)
       if (cell && (mine.struckOut.has(cell.number) || theirs.struckOut.has(cell.number))) cell.isGone = true;
@@ -227,23 +235,55 @@ export class MergedTexts {
     return undefined;
   }
 
-  /** Whether words would become one with what others have put behind `left`, and stand alone before `right`. */
-  private isTornBehind(left: Cell, run: readonly Cell[], right: Cell): boolean {
-    if (left.line !== right.line) return false;
-    const present = left.line.cells.filter((cell) => !cell.isGone);
-    const [behind, before] = [present[present.indexOf(left) + 1], present[present.indexOf(right) - 1]];
-    const joins = (one?: Cell, other?: Cell) => !!one && !!other && isInWord(one.insert + other.insert, 1);
-    return joins(run.at(-1), behind) && !joins(before, run[0]) && !joins(run.at(-1), right);
+  /**
+   * Where a run goes that was written between `left` and `right`, as far as these are still there: close to `near`, or
+   * past what others have put there if it would cut a word or grow together with one.
+   */
+  private findGap(
+    other: Branch,
+    run: readonly Cell[],
+    near: Cell,
+    isBehind: boolean,
+    left?: Cell,
+    right?: Cell,
+  ): number {
+    const { cells } = near.line;
+    const joins = (one?: Cell, next?: Cell) => !!one && !!next && isInWord(one.insert + next.insert, 1);
+    const readSides = (place: number) => {
+      let [before, behind] = [place - 1, place];
+      while (cells[before]?.isGone) before--;
+      while (cells[behind]?.isGone) behind++;
+      return [cells[before], cells[behind]] as const;
+    };
+    const isFree = (place: number) => {
+      const [before, behind] = readSides(place);
+      const fitsLeft = before === left || !(joins(before, run[0]) || joins(left, run[0]));
+      const fitsRight = behind === right || !(joins(run.at(-1), behind) || joins(run.at(-1), right));
+      return fitsLeft && fitsRight && !joins(before, behind);
+    };
+    const close = cells.indexOf(near) + (isBehind ? 1 : 0);
+    // What the run followed is gone, and may have been written anew.
+    const isReplaced = isBehind && !left;
+    let far = close;
+    if (left && left.line === right?.line) far = cells.indexOf(right);
+    else
+      for (let cell = near; ; far += isBehind ? 1 : -1) {
+        cell = cells[isBehind ? far : far - 1] as Cell;
+        if (!cell || !(cell.isGone || other.typed.has(cell.number))) break;
+        if (!isReplaced && !joins(...readSides(far))) break;
+      }
+    const places = isReplaced ? [far, close] : [close, far];
+    return places.find(isFree) ?? close;
   }
 
-  /** Where the letters of a line would be that were deleted from it. */
-  private findTrace(line: DocBlock | undefined): Cell | undefined {
+  /** Where the letters of a line would be that `own` has deleted from it. */
+  private findTrace(own: Branch, line: DocBlock | undefined): Cell | undefined {
     return (
       line &&
       this.characters
         .of(line)
         .map((number) => this.where[number])
-        .find((cell) => cell && "key" in cell.line)
+        .find((cell) => cell && "key" in cell.line && own.gone.has(cell.number))
     );
   }
 
@@ -280,12 +320,11 @@ export class MergedTexts {
     const text = this.characters.of(block);
     const run = this.read(block, undefined, start, end);
     const [left, right] = [this.find(text[start - 1]), this.find(text[end])];
-    const isBeforeRight = right && (!left || this.isTornBehind(left, run, right));
-    const before = isBeforeRight ? undefined : (left ?? this.findNext(text, start - 1, -1));
-    const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(own.before.get(block.id));
+    const before = left ?? (right ? undefined : this.findNext(text, start - 1, -1));
+    const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(own, own.before.get(block.id));
     const line = neighbour?.line ?? this.findEmptyCopy(own, other, block.id);
     if (line) {
-      this.insert(line, neighbour ? line.cells.indexOf(neighbour) + (before ? 1 : 0) : 0, run);
+      this.insert(line, neighbour ? this.findGap(other, run, neighbour, !!before, left, right) : 0, run);
       this.left.set(block.id, other.doc);
     } else if (isLast) {
       const isNewLine = !own.before.has(block.id);

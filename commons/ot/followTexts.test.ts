@@ -158,6 +158,30 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     lines: "one|two|big |three |",
   },
   {
+    name: "a deletion of the last word, whose last letter comes once more with what is written behind it,",
+    arranging: [edit(2, { retain: 3 }, { delete: 6 })],
+    writing: [edit(2, { retain: 8 }, { insert: "e we go" }, { delete: 1 })],
+    lines: "one|two|big we go|",
+  },
+  {
+    name: "a deletion of a line that is split behind new words",
+    arranging: [remove(1)],
+    writing: [edit(1, { insert: "not" }, { delete: 3 }), insert(2, " two")],
+    lines: "one|not| two|big three|",
+  },
+  {
+    name: "a move of a line whose last word then goes on",
+    arranging: [...moveUp, edit(0, { retain: 3 }, { insert: "fold, again" })],
+    writing: [edit(1, { retain: 3 }, { insert: " more" })],
+    lines: "twofold more, again|one|big three|",
+  },
+  {
+    name: "a move of a line in which the last word was replaced",
+    arranging: [insert(0, "big bang"), remove(3)],
+    writing: [edit(2, { retain: 9 }, { insert: "!" })],
+    lines: "big bang!|one|two|",
+  },
+  {
     name: "words that were deleted at a line's end while the same were typed elsewhere",
     arranging: [edit(1, { retain: 2 }, { delete: 1 }), edit(2, { retain: 9 }, { insert: " of us" })],
     writing: [edit(1, { retain: 3 }, { insert: "!" })],
@@ -201,14 +225,29 @@ test("a short line that one moves and extends stands once, whether another rewri
 });
 
 test("what others write in a short line that goes tears no new word that begins like it", () => {
-  const join = [edit(0, { retain: 3 }, { insert: " tomorrow" }), remove(1)];
-  for (const [short, arranging, lines] of [
-    ["to", [insert(0, "today we go"), remove(2)], "today we go|one|Bern|big three|"],
-    ["to", join, "one tomorrow|Bern|big three|"],
-    ["tea", [insert(0, "teapot"), remove(2)], "teapot|one|Bern|big three|"],
+  const from = DocType.apply(base, edit(1, { insert: "to" }, { delete: 3 }));
+  const writing = edit(1, { retain: 2 }, { insert: " Bern" });
+  for (const [arranging, lines] of [
+    [composeOps([insert(0, "today we go"), remove(2)]), "today we go|one|Bern|big three|"],
+    [composeOps([edit(0, { retain: 3 }, { insert: " tomorrow" }), remove(1)]), "one tomorrow|Bern|big three|"],
   ] as const) {
-    const from = DocType.apply(base, edit(1, { insert: short }, { delete: 3 }));
-    const writing = edit(1, { retain: short.length }, { insert: " Bern" });
+    expect(read(meet(arranging, writing, from))).toBe(lines);
+    expect(read(meet(writing, arranging, from))).toBe(lines);
+  }
+});
+
+test.each([
+  ["tea", "teapot"],
+  ["Lunch 25", "Lunch 250"],
+  ["Call Ann", "Call Anna tomorrow"],
+  ["Call Ann", "Call Tom"],
+])("what others write in %j, which goes, tears no new line %j", (short, long) => {
+  const from = DocType.apply(base, edit(1, { insert: short }, { delete: 3 }));
+  const writing = edit(1, { retain: short.length }, { insert: " Bern" });
+  for (const [arranging, lines] of [
+    [[insert(0, ""), edit(0, { insert: long }), remove(2)], `${long}|one|Bern|big three|`],
+    [[edit(3, { insert: long }), remove(1)], `one|Bern|big three|${long}`],
+  ] as const) {
     expect(read(meet(composeOps(arranging), writing, from))).toBe(lines);
     expect(read(meet(writing, composeOps(arranging), from))).toBe(lines);
   }
