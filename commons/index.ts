@@ -73,6 +73,7 @@ export { takesContent } from "./ot/takesContent.ts";
 export { withoutAdditions } from "./ot/withoutAdditions.ts";
 export { amendOp } from "./ot/amendOp.ts";
 export { diffDocs } from "./ot/diffDocs.ts";
+export { followPlace } from "./ot/followPlace.ts";
 export { followTexts } from "./ot/followTexts.ts";
 export { carryDiscussions } from "./ot/keepDiscussions.ts";
 export { invertOp, invertText, readInserted } from "./ot/invertOp.ts";

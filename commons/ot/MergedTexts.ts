@@ -100,12 +100,12 @@ export class MergedTexts {
     for (const cell of late) {
       if (cell.isGone) continue;
       const twin = this.where[cell.number];
-      const [isMoved, isTwinMoved] = [mine, theirs].map(({ carried }) => carried.has(cell.number));
-      if (twin && isTwinMoved) {
+      const isMoved = mine.carried.has(cell.number);
+      if (twin && theirs.carried.has(cell.number)) {
         cell.isGone = true;
         if (isMoved) (cell.line as MergedLine).isDoubled = true;
       } else if (!twin || isMoved) {
-        // In the letter's old place others may have sent it once more.
+        // Where the letter was they may have sent it once more.
         if (twin) twin.isGone = true;
         this.where[cell.number] = cell;
       }
@@ -264,14 +264,12 @@ export class MergedTexts {
     const close = cells.indexOf(near) + (isBehind ? 1 : 0);
     // What the run followed is gone, and may have been written anew.
     const isReplaced = isBehind && !left;
+    const isOthers = (cell?: Cell) => !!cell && (cell.isGone || other.typed.has(cell.number));
     let far = close;
     if (left && left.line === right?.line) far = cells.indexOf(right);
     else
-      for (let cell = near; ; far += isBehind ? 1 : -1) {
-        cell = cells[isBehind ? far : far - 1] as Cell;
-        if (!cell || !(cell.isGone || other.typed.has(cell.number))) break;
-        if (!isReplaced && !joins(...readSides(far))) break;
-      }
+      while (isOthers(cells[isBehind ? far : far - 1]) && (isReplaced || joins(...readSides(far))))
+        far += isBehind ? 1 : -1;
     const places = isReplaced ? [far, close] : [close, far];
     return places.find(isFree) ?? close;
   }

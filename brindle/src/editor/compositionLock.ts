@@ -115,7 +115,7 @@ function applyRemoteOpsForComposition(editor: Editor, lock: CompositionLock, tex
   if (input || !isAndroid) repairDamagedRange(editor, lock);
   editor.compositionLockData = null;
   // As one: a new table is built from the present document, and would get the later edits of its cells twice.
-  if (lock.remoteOps.length > 0) editor.updateDocumentByRemoteOps(composeOps(lock.remoteOps), false);
+  if (lock.remoteOps.length > 0) editor.updateDocumentByRemoteOps(composeOps(lock.remoteOps), false, lock.doc);
   if (isAndroid && !input) return true;
 
   const block = place && editor.getBlockById(place.blockId);

@@ -155,7 +155,7 @@ function listenToDocument(editor: Editor, doc: DocContainer): void {
       if (!isOwn && undoState.hasActions()) undoState.onForeignChange({ op, inverse: invertOp(op, before) });
       if (isOwn) editor.presence.caretLayer.updateRemoteCaret();
       else if (ignoresOthers(editor)) editor.missedRemoteOps = true;
-      else editor.updateDocumentByRemoteOps(op, false);
+      else editor.updateDocumentByRemoteOps(op, false, before);
     }),
   );
   doc.onDelete(whileOpen(() => clearPage(editor)));

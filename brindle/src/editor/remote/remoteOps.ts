@@ -1,15 +1,13 @@
 // What other users did, brought onto the page. The document has the operation already; nothing here records an undo
 // step, and only the refilling of an emptied container submits anything.
-import { once } from "es-toolkit";
-import type { DocOp } from "../../../../commons/index.ts";
-import { getBlockPlainText, storedToBlockData } from "../../blocks/blockData.ts";
+import { type DocData, type DocOp, followPlace } from "../../../../commons/index.ts";
+import { storedToBlockData } from "../../blocks/blockData.ts";
 import { getBlockId, getBlockRichText } from "../../blocks/blockElement.ts";
 import { getBlockTextLength } from "../../blocks/blockText.ts";
 import { handleBlockInserted } from "../../blocks/blockEvents.ts";
-import { isComplexBlock, isTextTypeBlock } from "../../blocks/blockKinds.ts";
+import { isTextTypeBlock } from "../../blocks/blockKinds.ts";
 import { getFirstVisibleBlock } from "../../blocks/container/deepNavigation.ts";
 import {
-  getAllBlocksInComplexBlock,
   getBlockByIndex,
   getBlockCount,
   getBlockIndex,
@@ -22,7 +20,6 @@ import { hasBlocks } from "../../blocks/selection/SelectionDetail.ts";
 import { toError } from "../../interface/errors.ts";
 import { processOps, type PageLookups, type RemoteOpHandlers } from "../../ot/processOps.ts";
 import { withoutRepeatedLetter } from "../../text/repeatedLetter.ts";
-import type { RichTextOperations } from "../../text/RichTextOperations.ts";
 import { getScrollContainer } from "../../utils/dom.ts";
 import type { Editor } from "../Editor.ts";
 import { markTitleBlock, redrawDocument } from "../loading.ts";
@@ -45,35 +42,28 @@ function rebuildBlock(editor: Editor, block: HTMLElement): void {
   if (selection) editor.restoreSelectionState(selection);
 }
 
-/** Text that has come into a line. */
-interface Words {
-  line: HTMLElement;
-  start: number;
-  text: string;
-}
-
 /** What an operation did to the page. */
 interface PageChanges {
   /** The containers that lost a block. */
   shrunk: Set<HTMLElement>;
   inserted: HTMLElement[];
-  /** What lines that stay have got. */
-  received: Words[];
   /** Any block was drawn anew. */
   hasNewBlocks: boolean;
-  /** As it was before anything went. */
-  readSelection: () => ReturnType<typeof readSelection>;
+  /** As it was before anything went; nothing when all has its place. */
+  selected?: Selected | null;
 }
 
 function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): RemoteOpHandlers<HTMLElement> {
+  const keepSelection = () => {
+    if (!isOwn && changes.selected === undefined) changes.selected = readSelection(editor);
+  };
   return {
     onUpdateBlockText(container, index, change) {
       const block = getBlockByIndex(container, index);
       const shown = withoutRepeatedLetter(getBlockRichText(block), change);
-      if (shown.ops.some((op) => op.delete)) changes.readSelection();
+      if (shown.ops.some((op) => op.delete)) keepSelection();
       editor.presence.remoteCaretPos.followTextChange(getBlockId(block), shown);
       page.remoteUpdateBlockText(container, index, shown);
-      changes.received.push(...getReceivedWords(block, shown));
       if (editor.isComposing()) editor.broadcastCaretPos();
     },
     onUpdateBlockData(container, index, fields) {
@@ -84,7 +74,7 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
       changes.hasNewBlocks ||= isStructural || "children" in fields;
     },
     onDeleteBlocks(container, indexes) {
-      changes.readSelection();
+      keepSelection();
       page.remoteDeleteBlocksAt(editor, container, indexes);
       changes.shrunk.add(container);
     },
@@ -102,63 +92,28 @@ function createHandlers(editor: Editor, changes: PageChanges, isOwn: boolean): R
   };
 }
 
-function getReceivedWords(line: HTMLElement, { ops }: RichTextOperations): Words[] {
-  const received: Words[] = [];
-  let [start, last] = [0, undefined as Words | undefined];
-  for (const { insert, retain = 0 } of ops) {
-    // Each look has an insert of its own.
-    if (insert && last) last.text += insert;
-    else if (insert) received.push((last = { line, start, text: insert }));
-    else last = undefined;
-    start += retain + (insert?.length ?? 0);
-  }
-  return received;
-}
-
 interface Edge {
   line: HTMLElement;
-  offset: number;
   id: string;
-  text: string;
+  offset: number;
 }
 
-/** The caret, or the ends of a selection. Their lines may be about to go. */
-function readSelection(editor: Editor): { start: Edge; end: Edge; direction: number } | null {
+/** The caret, or the ends of a selection. */
+interface Selected {
+  start: Edge;
+  end: Edge;
+  direction: number;
+}
+
+function readSelection(editor: Editor): Selected | null {
   const detail = editor.getSelectionDetail();
   if (!hasBlocks(detail) || !editor.hasFocus()) return null;
   const read = (line: HTMLElement, at: number): Edge => {
-    const offset = at < 0 ? getBlockTextLength(line) : at;
-    return { line, offset, id: getBlockId(line), text: getBlockPlainText(line) };
+    return { line, id: getBlockId(line), offset: at < 0 ? getBlockTextLength(line) : at };
   };
   const start = read(detail.startBlock, detail.startOffset);
   const end = detail.collapsed ? start : read(detail.endBlock, detail.endOffset);
   return { start, end, direction: detail.direction };
-}
-
-/** Where an edge has gone; nothing if its words are still in its line, or nowhere else. */
-function findPlace(edge: Edge, { inserted, received }: PageChanges, takesNext: boolean): [HTMLElement, number] | null {
-  const { line, id, text, offset } = edge;
-  const left = line.isConnected ? getBlockPlainText(line) : "";
-  const isLeft = offset < left.length || (offset === left.length && !takesNext);
-  if (line.isConnected && (isLeft || !text.startsWith(left))) return null;
-  const lines = inserted.flatMap((block) => (isComplexBlock(block) ? getAllBlocksInComplexBlock(block) : [block]));
-  const same = lines.find((each) => getBlockId(each) === id);
-  if (same) return [same, offset];
-  const places = lines.filter(isTextTypeBlock).map((each) => ({ line: each, start: 0, text: getBlockPlainText(each) }));
-  // A line that stays gets the end of the other one, perhaps behind a blank. Anything else was written there.
-  const ends = received.flatMap((words) => {
-    if (text.endsWith(words.text)) return words;
-    const before = words.text.length - text.length;
-    return words.text.endsWith(text) ? { ...words, start: words.start + before, text } : [];
-  });
-  const parts = [...places, ...ends].flatMap((place) => {
-    const start = text.lastIndexOf(place.text, offset);
-    const isHere = place.text && start >= left.length && offset <= start + place.text.length;
-    return isHere ? { ...place, offset: place.start + offset - start } : [];
-  });
-  const longest = Math.max(...parts.map((part) => part.text.length));
-  const [found, ...others] = parts.filter((part) => part.text.length === longest);
-  return found && others.length === 0 ? [found.line, found.offset] : null;
 }
 
 /**
@@ -166,12 +121,16 @@ function findPlace(edge: Edge, { inserted, received }: PageChanges, takesNext: b
  * does so with the second, and words stay in a line of their own when theirs is removed. Caret and selection go along, so
  * that the next key acts where the last ones did.
  */
-function followSelection(selected: ReturnType<typeof readSelection>, changes: PageChanges): void {
-  if (!selected) return;
-  const { start, end, direction } = selected;
-  const first = findPlace(start, changes, start !== end);
-  const last = start === end ? first : findPlace(end, changes, false);
-  if (!first || !last) return;
+function followSelection(editor: Editor, { start, end, direction }: Selected, before: DocData, op: DocOp): void {
+  const find = (edge: Edge, isStart: boolean): [HTMLElement, number] | null => {
+    const place = followPlace(before, op, edge, isStart) ?? edge;
+    const line = editor.getBlockById(place.id);
+    return line && isTextTypeBlock(line) ? [line, Math.min(place.offset, getBlockTextLength(line))] : null;
+  };
+  const first = find(start, start !== end);
+  const last = start === end ? first : find(end, false);
+  // In its own line the selection has followed already.
+  if (!first || !last || (first[0] === start.line && last[0] === end.line)) return;
   const isReversed = first[0].compareDocumentPosition(last[0]) & Node.DOCUMENT_POSITION_PRECEDING;
   if (!isReversed) selectBlocksWithDirect(...first, ...last, direction);
 }
@@ -186,22 +145,17 @@ function keepingView(editor: Editor, work: () => void): void {
   if (movedPx !== 0) scroller.scrollTop += movedPx;
 }
 
-export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: boolean): void {
+/** @param before The document without the operation, by which the caret finds its words again. */
+export function updateDocumentByRemoteOps(editor: Editor, op: DocOp, local: boolean, before?: DocData): void {
   if (local) return;
   if (editor.compositionLockData) editor.compositionLockData.remoteOps.push(op);
-  else showOp(editor, op, false);
+  else showOp(editor, op, false, before);
 }
 
 /** @param isOwn The user has undone or redone a step. */
-export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
+export function showOp(editor: Editor, op: DocOp, isOwn: boolean, before?: DocData): void {
   const hadFocus = editor.hasFocus();
-  const changes: PageChanges = {
-    shrunk: new Set(),
-    inserted: [],
-    received: [],
-    hasNewBlocks: false,
-    readSelection: once(() => readSelection(editor)),
-  };
+  const changes: PageChanges = { shrunk: new Set(), inserted: [], hasNewBlocks: false };
   keepingView(editor, () => {
     try {
       processOps(createLookups(editor), op, createHandlers(editor, changes, isOwn));
@@ -215,8 +169,7 @@ export function showOp(editor: Editor, op: DocOp, isOwn: boolean): void {
     }
   });
 
-  if (!isOwn && changes.inserted.length + changes.received.length > 0)
-    followSelection(changes.readSelection(), changes);
+  if (changes.selected && before) followSelection(editor, changes.selected, before, op);
 
   // Two people can each delete one of the last two blocks.
   for (const container of changes.shrunk) {
