@@ -206,19 +206,23 @@ export class Arrivals {
 
   /**
    * Empty when the text was deleted. Its new place may have been changed since, and may be several.
-   * @param lineAbove The line to which its own was joined if that is what happened to it.
+   * @param ownLines The line in which it stood, and the one above if that has gone.
    */
-  findPieces(text: string, lineAbove?: string): Piece[] {
-    // An empty line is deleted here and added there all the time.
-    if (!text.trim() || this.all.length === 0) return [];
+  findPieces(text: string, ownLines: readonly (string | undefined)[]): Piece[] {
+    if (this.all.length === 0) return [];
     const copy = this.whole.has(text) ? undefined : this.copies.get(text)?.pop();
     const keptParts = copy?.original?.parts ?? [];
     if (copy && keptParts.every(({ start, length, at }) => copy.text.startsWith(text.slice(start, start + length), at)))
       return keptParts.map((part) => ({ ...part, received: copy }));
 
     const pieces: Piece[] = [];
-    /** Whether a line was moved to here, or joined to the one above. It may have been changed before and after. */
-    const isLine = ({ line, original }: Received) => line === lineAbove || !!original?.text;
+    /** Whether this is the text's line still, in which it was joined to the one above, or moved. It may have changed. */
+    const isLine = ({ line, original }: Received) => ownLines.includes(line) || !!original?.text;
+    if (!text.trim()) {
+      // A blank is deleted here and put in there all the time, but not with a line.
+      const received = this.whole.get(text)?.find((each) => each.text === text && isLine(each));
+      return received ? [{ start: 0, length: text.length, received, at: 0 }] : [];
+    }
     /** Few letters can be anywhere by chance, but not those of such a line. */
     const isShortWord = (word: string, received: Received) =>
       word === received.text.trim() ||

@@ -270,7 +270,7 @@ export class Characters {
     // A short word may be one of a longer text.
     const [short, long] = partition(parts, ({ text }) => text.length < SHORTEST_PIECE);
     for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...long, ...short]) {
-      const found = mayHaveMoved ? arrivals.findPieces(text, linesAbove.get(block)) : [];
+      const found = mayHaveMoved ? arrivals.findPieces(text, [block.id, linesAbove.get(block)]) : [];
       // Words that go from the middle of a text were deleted, unless several together are elsewhere.
       const pieces = isAtEdge || sumBy(found, ({ length }) => length) === text.length ? found : [];
       for (const { start, received, at, length } of pieces) {

@@ -312,6 +312,14 @@ test("a link alone has a line of its own when somebody removes the one in which 
       expect(merged.blocks.filter(({ text = [] }) => text.some(({ attributes }) => attributes?.name))).toHaveLength(1);
 });
 
+test("who writes on behind a blank goes on in the new line when somebody splits theirs before that blank", () => {
+  const from = DocType.apply(base, edit(1, { retain: 3 }, { insert: " " }));
+  const splitting = composeOps([edit(1, { retain: 3 }, { delete: 1 }), insert(2, " ")]);
+  const writing = edit(1, { retain: 3 }, { insert: " more" }, { delete: 1 });
+  expect(read(meet(splitting, writing, from))).toBe("one|two| more|big three|");
+  expect(read(meet(writing, splitting, from))).toBe("one|two| more|big three|");
+});
+
 test("a line that two people split at once is split once, also when a third has written on at its end", () => {
   const joined = DocType.apply(base, edit(2, { insert: "all " }, { retain: 9 }, { insert: " of us" }));
   const split = composeOps([edit(2, { retain: 4 }, { delete: 9 }), insert(3, "big three")]);
