@@ -232,7 +232,7 @@ export function takeInLocalData(editor: Editor, data: DocData): void {
   if (!op) return;
   editor.undoState.onForeignChange({ op, inverse: diffDocs(data, present) });
   editor.applyOps(op);
-  editor.updateDocumentByRemoteOps(op, false);
+  editor.updateDocumentByRemoteOps(op, false, present);
 }
 
 export function loadLocalBlocks(editor: Editor, blocks: DocBlock[]): Promise<void> {
