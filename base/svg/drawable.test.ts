@@ -87,6 +87,26 @@ describe("too much to draw:", () => {
       "a step that looks far around",
       svg(`<filter id="f"><feMorphology radius="100"/></filter>${'<path filter="url(#f)"/>'.repeat(50)}`),
     ],
+    [
+      "a step that reckons with many dots",
+      svg(`<filter id="f"><feConvolveMatrix order="16"/></filter>${'<path filter="url(#f)"/>'.repeat(20)}`),
+    ],
+    ["filters that move", svg(`<filter id="f"/>${'<path filter="url(#f)"><animate/></path>'.repeat(200)}`)],
+    [
+      "filters that move by a rule",
+      svg(
+        `<style>.a{animation:a 1s infinite}</style><g class="a">${'<path style="filter:blur(1px)"/>'.repeat(200)}</g>`,
+      ),
+    ],
+    [
+      "filters of pictures that move",
+      svg(
+        `<image href="${toAddress(svg("<path><animate/></path>"))}"/>${'<path style="filter:blur(1px)"/>'.repeat(200)}`,
+      ),
+    ],
+    ["a moving part between many", svg(`<path><animate/></path>${"<path/>".repeat(50_000)}`)],
+    ["thousands of accents", svg(`<text>e${`<tspan>${"\u0301".repeat(20)}</tspan>`.repeat(100)}</text>`)],
+    ["accents in codes", svg(`<text>e${"&#x301;".repeat(1000)}</text>`)],
     ["a filter for each of many", svg('<path style="filter:blur(50px) blur(50px)"/>'.repeat(500))],
     [
       "columns",
@@ -104,6 +124,13 @@ describe("too much to draw:", () => {
         '<style>@import "data:text/\\a css;base64,cHtjb2x1bW5zOjFweH0=";</style><foreignObject><p>a</p></foreignObject>',
       ),
     ],
+    [
+      "columns by one whose type looks like none",
+      svg(
+        '<style>@import "data:application/x-unknown-content-type,p{columns:1px}";</style><foreignObject><p>a</p></foreignObject>',
+      ),
+    ],
+    ["columns behind a harmless width", svg('<foreignObject><p style="columns:auto 1px">a</p></foreignObject>')],
     ["wide cells", svg(`<foreignObject><table>${'<tr><td rowspan="60000"/></tr>'.repeat(9)}</table></foreignObject>`)],
     ["circles", svg(times(9, (n) => `<g id="a${n}">${times(9, (m) => `<use href="#a${m}"/>`)}</g>`))],
     ["a drawing in a drawing", svg(`<image href="${toAddress(uses())}"/>`)],
@@ -174,8 +201,32 @@ describe("drawn:", () => {
       ),
     ],
     [
+      "a moving diagram with shadows",
+      svg(
+        `<filter id="f"><feDropShadow/></filter>${'<g><rect filter="url(#f)"/><path><animate/></path></g>'.repeat(40)}`,
+      ),
+    ],
+    [
+      "shadows beside a movement that no part has",
+      svg(
+        `<style>@keyframes dash{to{stroke-dashoffset:0}}.fast{animation:dash 1s infinite}rect{filter:drop-shadow(1px 1px 1px #000)}</style>${"<rect/>".repeat(200)}`,
+      ),
+    ],
+    [
+      "a moving part on a photo",
+      svg(`<path><animate/></path><image href="data:image/png;base64,${"A".repeat(5_000_000)}"/>`),
+    ],
+    [
+      "a page with all its styles",
+      svg(
+        '<marker id="m"/><path marker-end="url(#m)" style="d:none;clip-path:path(\'M0 0\')"/><foreignObject><p style="columns: auto; column-width: auto">a</p></foreignObject>',
+      ),
+    ],
+    [
       "words that mean something in a style",
-      svg('<marker id="m"/><path marker-end="url(#m)"/><text>Columns: id, name</text><text>+ path(): string</text>'),
+      svg(
+        '<marker id="m"/><path marker-end="url(#m)" data-label="Columns: d: id"/><text>Columns: id, name</text><text>+ path(): string</text>',
+      ),
     ],
   ])("%s", (_, markup) => {
     expect(isDrawable(markup)).toBe(true);

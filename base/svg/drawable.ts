@@ -1,4 +1,12 @@
-import { FILTER_FUNCTION, findReferences, readSvg, type SvgMarkup, type SvgPart, type SvgWeight } from "./readSvg.ts";
+import {
+  ANIMATION,
+  FILTER_FUNCTION,
+  findReferences,
+  readSvg,
+  type SvgMarkup,
+  type SvgPart,
+  type SvgWeight,
+} from "./readSvg.ts";
 
 /** What references may add. A browser takes about half a second for as many shapes. */
 const MOST_ADDED = 20_000;
@@ -7,8 +15,14 @@ const MOST_REPEATED = 10;
 /** What they draw takes the place of a colour or a corner, so it is drawn once for each shape below. */
 const INHERITED = /^(?:marker|pattern)$/;
 
+/** What moves is drawn anew for each frame, all of it. So little leaves the window time for the next key. */
+const MOST_MOVING = 30_000;
+const MOVER = /^(?:animate.*|set)$/;
+
 /** It works on each dot of what it is for. */
 const FILTER_WEIGHT = 50;
+/** A shape that stays as it is costs little from the second frame on, but no filter. */
+const MOVING_FILTER_WEIGHT = 700;
 
 /** Everybody waits while a server looks up what names what. */
 const MOST_LOOKS = 2_000_000;
@@ -60,8 +74,13 @@ class Expansion {
   private readonly known = new Map<SvgPart, number>();
   private readonly active = new Set<SvgPart>();
   private looks = 0;
+  readonly moves: boolean;
+  private readonly filterWeight: number;
 
-  constructor(private readonly markup: SvgMarkup) {
+  constructor(
+    private readonly markup: SvgMarkup,
+    isPage: boolean,
+  ) {
     this.rules = readRules(markup.styles);
     const parts = [...markup.roots];
     // The list grows while it is walked.
@@ -70,7 +89,13 @@ class Expansion {
       if (namesakes) namesakes.push(part);
       else if (part.id) this.byId.set(part.id, [part]);
       for (const child of part.children) parts.push(child);
+      part.references.push(...this.findRuleReferences(part));
     }
+    // Of a page only the part that moves is drawn anew.
+    this.moves =
+      !isPage &&
+      (markup.moves || parts.some(({ name, references }) => MOVER.test(name) || references.includes(ANIMATION)));
+    this.filterWeight = this.moves ? MOVING_FILTER_WEIGHT : FILTER_WEIGHT;
   }
 
   count(): number {
@@ -86,13 +111,13 @@ class Expansion {
     let weight = part.weight;
     for (const child of part.children) weight += this.weigh(child, ownHolder);
     let inherited = 0;
-    for (const id of this.referencesOf(part)) {
-      if (id === FILTER_FUNCTION) weight += FILTER_WEIGHT;
+    for (const id of part.references) {
+      if (id === FILTER_FUNCTION) weight += this.filterWeight;
       const found = this.byId.get(id) ?? [];
       this.look(found.length);
       const added = found.reduce((most, target) => Math.max(most, this.weighTarget(target, ownHolder)), 0);
       if (found.some(({ name }) => INHERITED.test(name))) inherited += added;
-      else weight += added + (found[0]?.name === "filter" ? FILTER_WEIGHT : 0);
+      else weight += added + (found[0]?.name === "filter" ? this.filterWeight : 0);
     }
     weight *= 1 + inherited;
     this.active.delete(part);
@@ -111,22 +136,25 @@ class Expansion {
     if (this.looks > MOST_LOOKS) throw new Error("too many names");
   }
 
-  private referencesOf({ name, id, classes, references }: SvgPart): string[] {
-    if (this.rules.size === 0) return references;
+  private findRuleReferences({ name, id, classes }: SvgPart): string[] {
+    if (this.rules.size === 0) return [];
     const names = [name, `#${id.toLowerCase()}`, ...classes.map((className) => `.${className.toLowerCase()}`)];
     const near = [undefined, ...names].flatMap((first) => this.rules.get(first) ?? []);
     this.look(near.length);
     const fitting = near.filter((rule) => rule.names.every((each) => names.includes(each)));
-    return [...references, ...fitting.flatMap((rule) => rule.references)];
+    return fitting.flatMap((rule) => rule.references);
   }
 }
 
 /** @throws Error when it can't be told, or is far too much. */
 function weighSvg(markup: string, isPage = false, depth = 0): SvgWeight {
   const read = readSvg(markup, isPage, depth, (inner) => weighSvg(inner, false, depth + 1));
-  const weight = read.weight + new Expansion(read).count();
-  if (!(weight <= MOST_ADDED + MOST_REPEATED * read.size)) throw new Error("too much to draw");
-  return { size: read.size, weight };
+  const expansion = new Expansion(read, isPage);
+  const { moves } = expansion;
+  const weight = read.weight + expansion.count();
+  const most = moves ? MOST_MOVING : MOST_ADDED + MOST_REPEATED * read.size;
+  if (!(weight <= most)) throw new Error("too much to draw");
+  return { size: read.size, weight, moves };
 }
 
 /**

@@ -1,6 +1,7 @@
 // Reads markup as far as it counts for what a browser builds of it. It runs where there is no page, and never expands
 // anything. Whatever it can't follow for sure, it refuses.
 
+import { hasExtraMarks } from "../extraMarks.ts";
 import { readDrawing } from "./readDrawing.ts";
 
 export interface SvgPart {
@@ -24,6 +25,8 @@ export interface SvgMarkup {
   size: number;
   /** Of pictures outside all parts, as in a style. */
   weight: number;
+  /** Whether a picture in it is drawn anew again and again. */
+  moves: boolean;
 }
 
 export interface SvgWeight {
@@ -31,6 +34,8 @@ export interface SvgWeight {
   size: number;
   /** Of all that the browser builds and draws. */
   weight: number;
+  /** Whether it does so again and again. */
+  moves: boolean;
 }
 
 const VOID = /^(?:area|base|br|col|embed|hr|img|input|link|meta|param|source|track|wbr)$/;
@@ -58,21 +63,22 @@ const NAMESPACE_DEFAULT = /<!ATTLIST\s+[^\s>]+\s+xmlns[^<>]*>/g;
 const ENTITY = /<!ENTITY\s+([^\s%]+)\s+(?:"([^"<&%]*)"|'([^'<&%]*)')\s*>/g;
 /** Its head is short, or it is none that we follow. */
 const SVG_ADDRESS = /data:\s*image\/svg[^,]{0,200}(,?)/gi;
+/** However long, it is one picture. */
+const PHOTO_ADDRESS = /^\s*data:\s*image\/(?!svg)/i;
 /** What may part a word of a drawing's style sheet, and isn't there for a browser. */
 const SEAM = /<!--[^]*?-->|<\?[^]*?\?>|<!\[CDATA\[|\]\]>/g;
 const STYLE_COMMENT = /\/\*[^]*?(?:\*\/|$)/g;
 /** What a style sheet can draw with. */
 const RESOURCE = /<(?:[^\s<>:]*:)?(?:clippath|filter|marker|mask|pattern)[\s>]/i;
-/** A box of one pixel's width cuts a few bytes into millions of columns. */
-const COLUMNS = /column(?:s|-count|-width)\s*(?::|\/\*)/i;
-/** It holds text that flows, and tables. */
-const PAGE_PART = /<(?:[^\s<>:]*:)?foreignobject[\s>]/i;
-/** They can give corners to any shape, the second those of a label. */
-const PATH_IN_STYLE = /\b(?:path|attr)\(/i;
+/** A box of one pixel's width cuts a few bytes into millions of columns. Who writes all of a box's styles writes "auto". */
+const COLUMNS = /column(?:s|-count|-width)\s*(?::(?!\s*auto\s*(?:[;"'}]|$))|\/\*)/i;
+/** The corners of any shape. */
+const PATH_IN_STYLE = /(?<![\w.#-])d\s*(?::(?!\s*none\b)|\/\*)/i;
 /** All parts below would inherit it. */
 const PART_IN_VARIABLE = /[;{"'>](?=[^:;{}<>"']*--)[^:;{}<>"']*:[^;{}<>"']*url\(\s*["']?#/i;
 const CLASS_ANIMATION = /attributeName\s*=\s*["']\s*class/i;
-const STYLE_ADDRESS = /data:\s*text\/css|<\?xml-stylesheet[^<>]*data:/i;
+/** The second is a type that browsers also take for a style sheet's. */
+const STYLE_ADDRESS = /data:\s*(?:text\/css|application\/x-unknown)|<\?xml-stylesheet[^<>]*data:/i;
 const DEEPEST_PART = 1000;
 /** Drawings in drawings. Honest ones hold a few icons. */
 const DEEPEST_PICTURE = 4;
@@ -96,6 +102,8 @@ const CLEAR_TAG =
 const PICTURE_WEIGHT = 50;
 /** What `findReferences` gives for a filter that a style names by a function. */
 export const FILTER_FUNCTION = ">filter";
+/** The same for a movement. */
+export const ANIMATION = ">animation";
 
 export class Unreadable extends Error {}
 
@@ -127,17 +135,24 @@ function withoutLineEnds(text: string): string {
 }
 
 export function findReferences(value: string): string[] {
-  if (!/[#%\\(]/.test(value)) return [];
+  if (!/[#%\\(]|animation/i.test(value)) return [];
   const plain = withoutLineEnds(decodePercents(decodeEscapes(value)));
   return [
     ...Array.from(plain.matchAll(/#([^\s"'()<>,;#]+)/g), ([, id = ""]) => id),
     ...Array.from(plain.matchAll(/(?:blur|drop-shadow)\(/gi), () => FILTER_FUNCTION),
+    ...(/animation(?:-name)?\s*(?::|\/\*)/i.test(plain) ? [ANIMATION] : []),
   ];
 }
 
 /** Of a step that looks at all dots around each dot. */
 function weighRadius(radius: string): number {
   return Math.max(0, ...(radius.match(/[\d.]+(?:e\d+)?/gi) ?? []).map(Number)) ** 2 / 10;
+}
+
+/** Of a step that reckons with so many dots for each dot: one number, or two. */
+function weighKernel(order: string): number {
+  const [columns = 3, rows = columns] = (order.match(/\d+/g) ?? []).map(Number);
+  return columns * rows * 20;
 }
 
 /** At most so many, whatever way the numbers are written in: each command takes some, and a closing one none. */
@@ -164,7 +179,7 @@ function endOfTag(markup: string, start: number): number {
 }
 
 class Reader {
-  readonly result: SvgMarkup = { roots: [], styles: "", size: 0, weight: 0 };
+  readonly result: SvgMarkup = { roots: [], styles: "", size: 0, weight: 0, moves: false };
   private readonly open: SvgPart[] = [];
   private readonly entities = new Map([
     ["amp", "&"],
@@ -205,9 +220,10 @@ class Reader {
     // A comment can part a value; and what looks like one outside a style would hide all up to the next.
     const hasPartInVariable = () => [text, text.replace(STYLE_COMMENT, "")].some((each) => PART_IN_VARIABLE.test(each));
     const hasStyleAddress = STYLE_ADDRESS.test(withoutLineEnds(text));
+    if (!this.isPage && hasStyleAddress) throw new Unreadable("a style that is elsewhere");
     if (RESOURCE.test(markup) && (hasStyleAddress || CLASS_ANIMATION.test(text) || hasPartInVariable()))
       throw new Unreadable("parts that are named elsewhere");
-    if (!this.isPage && hasStyleAddress && PAGE_PART.test(markup)) throw new Unreadable("a style that is elsewhere");
+    if (!this.isPage && hasExtraMarks(text)) throw new Unreadable("thousands of accents");
     for (let at = 0, end = 0; (at = markup.indexOf("<", end)) >= 0;) {
       this.addData((at - end) / TEXT_PER_SHAPE);
       if (markup.startsWith("<!--", at)) end = this.skipUnseen("-->", at, at + 4);
@@ -222,7 +238,7 @@ class Reader {
     return this.result;
   }
 
-  /** Of a style sheet or an attribute. In a text the same words only say something to a person. */
+  /** Of a style sheet or an element's style. Anywhere else the same words only say something to a person. */
   private checkStyle(css: string): void {
     const plain = decodeEscapes(this.decode(css));
     if (!this.isPage && COLUMNS.test(plain)) throw new Unreadable("columns");
@@ -340,7 +356,6 @@ class Reader {
       return close < 0 ? markup.length : this.skip(">", end + close);
     }
     if (open.length === 0 && name !== "svg") {
-      this.checkStyle(tag);
       this.result.weight += this.weighPictures(tag);
       return end + 1;
     }
@@ -393,10 +408,12 @@ class Reader {
     const part: SvgPart = { name, id: "", result: "", classes: [], references: [], children: [], weight: 1 };
     const inputs: string[] = [];
     let corners = 0;
+    let { length } = attributes;
     for (const [, fullKey = "", quoted, apostrophed, bare] of attributes.matchAll(ATTRIBUTE)) {
       const key = fullKey.replace(/^.*:/, "").toLowerCase();
       const value = quoted ?? apostrophed ?? bare ?? "";
-      if (!LABEL.test(key)) this.checkStyle(value);
+      if (PHOTO_ADDRESS.test(value)) length -= value.length;
+      if (key === "style") this.checkStyle(value);
       if (this.hasMarkers && GEOMETRY.test(key)) corners += countCorners(this.decode(value));
       // Of two ids a browser takes the first, and none with a prefix.
       const ownName = this.isPage ? fullKey.toLowerCase() : fullKey;
@@ -406,13 +423,14 @@ class Reader {
       else if (key === "in" || key === "in2") inputs.push(value);
       else if (CELL_SPAN.test(key)) part.weight += Math.abs(Number.parseInt(this.decode(value), 10)) || 0;
       else if (key === "radius") part.weight += weighRadius(this.decode(value));
+      else if (key === "order") part.weight += weighKernel(this.decode(value));
       else if (!LABEL.test(key) && !(key === "href" && POINTER.test(name))) {
         const pictures = this.weighPictures(value);
         part.weight += pictures;
         if (!pictures) part.references.push(...findReferences(this.decodeName(value)));
       }
     }
-    const data = corners + attributes.length / DATA_PER_SHAPE;
+    const data = corners + length / DATA_PER_SHAPE;
     part.weight += data;
     this.result.size += 1 + data;
     part.references.push(...this.findInputs(name, inputs));
@@ -433,8 +451,9 @@ class Reader {
       const inner = readDrawing(head, plain.slice(start, end < 0 ? undefined : end));
       this.innerLength += inner.length;
       if (this.innerLength > 2 * this.markup.length) throw new Unreadable("drawings that overlap");
-      const { size, weight: added } = this.weighInner(inner);
+      const { size, weight: added, moves } = this.weighInner(inner);
       this.result.size += size;
+      this.result.moves ||= moves;
       weight += PICTURE_WEIGHT + added;
     }
     return weight;
