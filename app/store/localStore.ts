@@ -18,6 +18,8 @@ export const KEY_UNWRITTEN_BODY = "unwrittenBody:";
 export const KEY_UNREADABLE_BODY = "unreadableBody:";
 /** Followed by the docGuid of a note with custom styles: up to which version the server called it the user's alone. */
 export const KEY_OWN_VERSION = "ownVersion:";
+/** Guids of the notes that a window is opening, or was when it ended. */
+export const KEY_OPENING_NOTES = "openingNotes";
 /** When a window last closed. Writing it tells the others. */
 export const KEY_WINDOW_CLOSED = "windowClosed";
 
@@ -44,6 +46,7 @@ export interface UnsentMention {
 
 interface LocalValues {
   [KEY_WINDOW_CLOSED]: number;
+  [KEY_OPENING_NOTES]: string[];
   [KEY_UNLOCKED_NOTES]: string[];
   [body: `${typeof KEY_UNWRITTEN_BODY}${string}`]: LeftText;
   [body: `${typeof KEY_UNREADABLE_BODY}${string}`]: LeftText;

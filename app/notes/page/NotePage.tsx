@@ -1,5 +1,6 @@
-import { memo } from "react";
+import { memo, useEffect } from "react";
 import type { DocEntity } from "../../../sdk/index.ts";
+import { watchOpening } from "../../store/tabs/openingNotes.ts";
 import { NoteGate } from "./NoteGate.tsx";
 import { NoteRoot } from "./NoteRoot.tsx";
 
@@ -11,6 +12,7 @@ interface NotePageProps {
 
 /** The body of one open note, in a tab or in a window of its own. Key it by the note's guid. */
 export const NotePage = memo(function NotePage({ note, disabledExtra, disabledSidebar }: NotePageProps) {
+  useEffect(() => watchOpening(note.docGuid), [note.docGuid]);
   const isDeleted = note.deletedInfo !== undefined;
   return (
     <NoteGate note={note}>

@@ -6,6 +6,7 @@ import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { closeCancelUpgradeSnackbar } from "../notes/upgradeSnackbar.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 import { queryNoteCloseable } from "../tabs/noteCommands.ts";
+import { hasEndedWindow } from "../tabs/openingNotes.ts";
 import { type PinnedNote, readPinnedNotes, storePins } from "../tabs/pinnedNotes.ts";
 import { reloadAllTabNotes, updateAllTabs, warnIfTrashed } from "../tabs/reloadTabs.ts";
 import {
@@ -156,9 +157,10 @@ export class TabsSlice implements StoreSlice {
     await storePins(this.store.requireUser(), [open.note], !open.isPinned);
   }
 
-  /** Opens the tabs that were pinned when the user left. */
+  /** Opens the tabs that were pinned when the user left, but no note that may stop this start as it did the last one. */
   async setPinnedNotes(): Promise<void> {
-    for (const pinned of await readPinnedNotes(this.store.requireUser())) {
+    const notes = await readPinnedNotes(this.store.requireUser());
+    for (const pinned of notes.filter(({ docGuid }) => !hasEndedWindow(docGuid))) {
       logFailure(this.reopenPinned(pinned), `Failed to reopen pinned note ${pinned.docGuid}`);
     }
   }
