@@ -4,6 +4,7 @@ export { base64ToBytes, bytesToBase64 } from "./base64.ts";
 export { delay } from "./delay.ts";
 export { Emitter } from "./Emitter.ts";
 export { ExportProgressCode } from "./ExportProgressCode.ts";
+export { findExtraMarks, withoutExtraMarks } from "./extraMarks.ts";
 export {
   convertToValidFilename,
   cutFileName,

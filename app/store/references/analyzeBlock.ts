@@ -1,3 +1,4 @@
+import { withoutExtraMarks } from "../../../base/index.ts";
 import type { DocBlock, DocData } from "../../../commons/index.ts";
 
 /** A note that a wiki link names; it may not exist. */
@@ -17,7 +18,8 @@ interface BlockAnalysis {
 }
 
 const holdsText = ({ type }: DocBlock) => type === "text" || type === "list";
-const textOf = (value: unknown) => (typeof value === "string" ? value : "");
+/** For lists, not for writing it back. */
+const textOf = (value: unknown) => (typeof value === "string" ? withoutExtraMarks(value) : "");
 
 function analyzeText(block: DocBlock): BlockAnalysis {
   let text = "";

@@ -1,4 +1,5 @@
 import { debounce } from "es-toolkit";
+import { withoutExtraMarks } from "../../../base/index.ts";
 import type { DocApi } from "../../../sdk/index.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { NoteKey } from "./noteUpdates.ts";
@@ -27,7 +28,7 @@ export class TitleWriter {
   ) {}
 
   write(title: string): void {
-    this.latest = title;
+    this.latest = withoutExtraMarks(title);
     if (!this.isWriting) logFailure(this.writeAll(), "Failed to store the note's title");
   }
 

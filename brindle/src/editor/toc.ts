@@ -1,4 +1,5 @@
 import { once } from "es-toolkit";
+import { withoutExtraMarks } from "../../../base/index.ts";
 import { getListNumber } from "../../../commons/index.ts";
 import { getBlockPlainText } from "../blocks/blockData.ts";
 import { getBlockContent, getBlockId, getBlockType } from "../blocks/blockElement.ts";
@@ -30,7 +31,7 @@ function isTextHeading(block: HTMLElement): boolean {
 }
 
 function toEntry(block: HTMLElement): TocEntry {
-  const text = getBlockPlainText(block) && getBlockContent(block).textContent;
+  const text = getBlockPlainText(block) && withoutExtraMarks(getBlockContent(block).textContent);
   const entry = {
     blockId: getBlockId(block),
     text,

@@ -14,6 +14,7 @@ export const EDITOR_CLASS = {
   HISTORY: "history",
   COMPOSITION: "editor-composition",
   COMPOSITING: "editor-compositing",
+  EXTRA_MARKS: "editor-extra-marks",
 
   // States of an element
   ACTIVE: "active",

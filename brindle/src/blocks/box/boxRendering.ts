@@ -1,4 +1,5 @@
 /** From the data of a box to its element. The way back goes through the editor's box data, never the content. */
+import { withoutExtraMarks } from "../../../../base/index.ts";
 import { assert, type BoxData, type TextOp } from "../../../../commons/index.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { BLOCK_ATTR, NODE_TYPE } from "../../interface/enums.ts";
@@ -73,7 +74,7 @@ function createChild(child: BoxNodeChild): VirtualElement {
   const common = { class: child.classes?.join(" "), ...child.attributes };
   switch (child.type) {
     case "text":
-      return virtualElement("span", common, [child.text]);
+      return virtualElement("span", common, [withoutExtraMarks(child.text)]);
     case "image":
       return virtualElement("img", { src: child.src, alt: "", ...common });
     case "br":
@@ -81,7 +82,7 @@ function createChild(child: BoxNodeChild): VirtualElement {
     case "a": {
       const { id, download, text = "" } = child;
       const href = isOpenableAddress(child.href) ? child.href : undefined;
-      return virtualElement("a", { id, download, target: "_blank", ...common, href }, [text]);
+      return virtualElement("a", { id, download, target: "_blank", ...common, href }, [withoutExtraMarks(text)]);
     }
     case "input":
       return createInput(child);

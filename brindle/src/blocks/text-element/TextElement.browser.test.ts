@@ -55,6 +55,28 @@ test("a change keeps the nodes that it doesn't touch, and carries the selection"
   expect([element.lastChild?.textContent, document.getSelection()?.toString()]).toEqual(["cyd", "c"]);
 });
 
+test("thousands of accents on a letter stop nobody who writes beside it, and stay", async () => {
+  const words = "नमस्ते שָׁל֖וֹם ที่นี่ tiê\u0301ng 👩🏽‍❤️‍👩🏻 ";
+  const piled = `${words}e${"\u0301".repeat(100_000)}`;
+  const coloured = Array.from({ length: 1000 }, (_, i) => ({
+    insert: "🏻".repeat(20),
+    attributes: { "inline-style-color": i % 2 ? "#f00" : "#00f" },
+  }));
+  const start = performance.now();
+  const { e, element } = await openText({ insert: piled }, ...coloured);
+  const hidden = () => [...element.querySelectorAll(".editor-extra-marks")].map((run) => run.textContent).join("");
+  expect(element.textContent.replace(hidden(), "")).toBe(`${words}e${"\u0301".repeat(30)}🏻`);
+  await e.select(0, -1);
+  await e.press("x", "y", "Backspace", "ArrowLeft", "ArrowLeft", "z");
+  // Placed together, they take a minute.
+  expect(performance.now() - start).toBeLessThan(15_000);
+  const typed = [{ insert: `${words}ze${"\u0301".repeat(100_000)}` }, ...coloured.slice(0, -1)];
+  expect(e.stored(0).text?.slice(0, -1)).toEqual(typed);
+  const offsets = [0, words.length + 2, words.length + 50, getTextElementLength(element)];
+  const ranges = offsets.map((offset) => createRange(element, offset));
+  expect(ranges.map((range) => getTextCaretPos(element, range.startContainer, range.startOffset))).toEqual(offsets);
+});
+
 describe("with another user's caret in the text", () => {
   async function openWithCaret(offset: number, ...text: TextOp[]) {
     const opened = await openText(...text);

@@ -1,5 +1,6 @@
 /** From a rich text to the children of a text element, and back. */
 import { pickBy } from "es-toolkit";
+import { findExtraMarks } from "../../../../base/index.ts";
 import type { TextAttributes, TextOp } from "../../../../commons/index.ts";
 import { FILL_CHAR } from "../../constant/characters.ts";
 import type { Editor } from "../../editor/Editor.ts";
@@ -7,6 +8,7 @@ import { getEditor } from "../../editor/registry.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { BOX_TYPE } from "../../interface/enums.ts";
 import { type CaretRecord, RichTextDocument } from "../../text/RichTextDocument.ts";
+import { RichTextOperations } from "../../text/RichTextOperations.ts";
 import { createRun } from "../../text/textRuns.ts";
 import { createBoxData, isBoxData } from "../box/boxData.ts";
 import { getBoxId, getBoxType, isBox } from "../box/boxElement.ts";
@@ -34,7 +36,8 @@ export function createVirtualNodeFromData(
     ...caret,
     offset: caret.offset < 0 ? length : Math.min(caret.offset, length),
   }));
-  const nodes = text.splitByCarets(placed).flatMap((piece) => {
+  const shown = withHiddenMarks(text);
+  const nodes = shown.splitByCarets(placed).flatMap((piece) => {
     if (piece instanceof RichTextDocument) return piece.ops.flatMap((run) => createNodeOfRun(editor, run));
     if (piece.userId) return createRemoteCaretNode(editor, piece);
     return createRunNode(FILL_CHAR, pickBy(piece.attributes ?? {}, Boolean));
@@ -54,6 +57,17 @@ export function patchTextElement(editor: Editor, textElement: HTMLElement, child
     const updating = findBoxClass(getBoxType(child))?.updateBox?.(editor, editor.getBoxData(getBoxId(child)), child);
     updating?.catch(console.error);
   }
+}
+
+/** Thousands of accents on a letter stay in the text, but the page shows no more than can be placed. */
+function withHiddenMarks(text: RichTextDocument): RichTextDocument {
+  const extra = findExtraMarks(text.toPlainText());
+  if (extra.length === 0) return text;
+  const hiding = extra.flatMap(({ start, end }, index) => [
+    { retain: start - (extra[index - 1]?.end ?? 0) },
+    { retain: end - start, attributes: { [EDITOR_CLASS.EXTRA_MARKS]: true } },
+  ]);
+  return text.clone().compose(new RichTextOperations(hiding));
 }
 
 /** Reads the direct children only; markup nested in a run counts as that run's text. */

@@ -16,7 +16,7 @@ export function createRunNode(
   hasThread?: (groupId: string) => boolean,
 ): VirtualElement {
   if (!attributes) return { tag: "span", attributes: { class: PLAIN_RUN_CLASS }, children: [text], run: {} };
-  const { [EDITOR_CLASS.COMPOSITION]: composing, ...run } = attributes;
+  const { [EDITOR_CLASS.COMPOSITION]: composing, [EDITOR_CLASS.EXTRA_MARKS]: isHidden, ...run } = attributes;
   const classes: string[] = [];
   const shown: Record<string, string | undefined> = { style: getInlineDeclarations(run).join(";") || undefined };
   let tag = "span";
@@ -43,6 +43,7 @@ export function createRunNode(
   }
   if (tag === "span" && classes.includes(EDITOR_CLASS.COMMENT)) shown.role = "mark";
   if (Object.keys(run).length === 0) classes.push(PLAIN_RUN_CLASS);
+  if (isHidden) classes.push(EDITOR_CLASS.EXTRA_MARKS);
   if (composing) classes.push(EDITOR_CLASS.COMPOSITION);
   return { ...virtualElement(tag, { class: classes.join(" "), ...shown }, [text]), run };
 }
