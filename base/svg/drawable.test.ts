@@ -203,7 +203,7 @@ describe("drawn:", () => {
     [
       "a moving diagram with shadows",
       svg(
-        `<filter id="f"><feDropShadow/></filter>${'<g><rect filter="url(#f)"/><path><animate/></path></g>'.repeat(40)}`,
+        `<filter id="f"><feDropShadow/></filter>${'<g><rect filter="url(#f)"/><path><animate/></path></g>'.repeat(60)}`,
       ),
     ],
     [

@@ -16,13 +16,13 @@ const MOST_REPEATED = 10;
 const INHERITED = /^(?:marker|pattern)$/;
 
 /** What moves is drawn anew for each frame, all of it. So little leaves the window time for the next key. */
-const MOST_MOVING = 30_000;
+const MOST_MOVING = 40_000;
 const MOVER = /^(?:animate.*|set)$/;
 
 /** It works on each dot of what it is for. */
 const FILTER_WEIGHT = 50;
 /** A shape that stays as it is costs little from the second frame on, but no filter. */
-const MOVING_FILTER_WEIGHT = 700;
+const MOVING_FILTER_WEIGHT = 600;
 
 /** Everybody waits while a server looks up what names what. */
 const MOST_LOOKS = 2_000_000;
