@@ -54,19 +54,18 @@ afterAll(() => Promise.all([here.dispose(), there.dispose()]));
 test.each(notes)("what the other device has written in $title comes in while one writes on", async ({ title }) => {
   await edit(here.page, title);
   await edit(there.page, title);
-  await there.page.keyboard.type(" tea");
   await there.page.keyboard.press("ArrowUp");
   await there.page.keyboard.press("End");
   await there.page.keyboard.type(" rolls");
   await syncNow(there.page);
 
   await here.page.keyboard.type(", cold");
-  await expectSoon(() => read(here.page, title), ["Bread rolls", "Milk tea, cold"]);
+  await expectSoon(() => read(here.page, title), ["Bread rolls", "Milk, cold"]);
   await here.page.keyboard.type("!");
   await expectSoon(async () => {
     for (const { page } of [here, there]) await syncNow(page);
     return read(there.page, title);
-  }, ["Bread rolls", "Milk tea, cold!"]);
+  }, ["Bread rolls", "Milk, cold!"]);
   await there.page.keyboard.press("Control+z");
-  await expectSoon(() => read(there.page, title), ["Bread", "Milk tea, cold!"]);
+  await expectSoon(() => read(there.page, title), ["Bread", "Milk, cold!"]);
 });

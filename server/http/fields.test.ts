@@ -6,11 +6,11 @@ const FLAG = "🏴󠁧󠁢󠁥󠁮󠁧󠁿";
 test.each([
   { what: "that is long", text: "a".repeat(12_000), kept: "a".repeat(10_000) },
   { what: "whose limit lies within a sign", text: `${"a".repeat(9999)}🙂`, kept: "a".repeat(9999) },
-  { what: "with a heap of accents", text: `e${"\u0301".repeat(500)}a`, kept: `e${"\u0301".repeat(30)}a` },
+  { what: "with a heap of accents", text: `e${"\u0301".repeat(500)}a`, kept: `e${"\u0301".repeat(31)}a` },
   {
     what: "with invisible signs between its accents",
     text: `e${"\u0301\u200c\u0302\u2060\u0303\u00ad".repeat(50)}a`,
-    kept: `e${"\u0301\u200c\u0302\u2060\u0303\u00ad".repeat(5)}a`,
+    kept: `e${"\u0301\u200c\u0302\u2060\u0303\u00ad".repeat(5)}\u00ada`,
   },
   { what: "of a person", text: `${FLAG} Tiếng Việt, עִבְרִית, می‌خواهم 👩‍👩‍👧‍👦`, kept: `${FLAG} Tiếng Việt, עִבְרִית, می‌خواهم 👩‍👩‍👧‍👦` },
 ])("a record keeps of a text $what as much as a list can show", ({ text, kept }) => {

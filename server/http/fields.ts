@@ -1,4 +1,5 @@
 import { z } from "zod";
+import { withoutExtraMarks } from "../../base/index.ts";
 import type { Call } from "./Call.ts";
 
 const MAX_PAGE_SIZE = 1000;
@@ -22,18 +23,12 @@ const MAX_LINE_LENGTH = 10_000;
 const MAX_CODE_LENGTH = 255;
 /** Enough for some 500 guids. */
 const MAX_GUIDS_LENGTH = 20_000;
-/** More on one letter than any script has. Browsers stand still while they place thousands, also with signs between. */
-const EXTRA_ACCENTS = /([\p{M}\p{Default_Ignorable_Code_Point}]{30})[\p{M}\p{Default_Ignorable_Code_Point}]+/gu;
 /** Of any calendar. Pages can't write a later one. */
 const MAX_TIME_MS = Date.UTC(9999, 11, 31);
 
-export function withoutExtraAccents(text: string): string {
-  return text.replace(EXTRA_ACCENTS, "$1");
-}
-
 /** A text as records hold it, which others' lists show. It is cut, not refused: a client would offer it again for ever. */
 export function toLine(text: string, maxLength = MAX_LINE_LENGTH): string {
-  return withoutExtraAccents(text.slice(0, maxLength)).replace(/[\uD800-\uDBFF]$/, "");
+  return withoutExtraMarks(text.slice(0, maxLength)).replace(/[\uD800-\uDBFF]$/, "");
 }
 
 /** For guids that are joined by "*" or ",". None is cut in two. */

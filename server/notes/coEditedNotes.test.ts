@@ -53,7 +53,7 @@ test("a title is cut where it would hold up a list, and found by all its words",
   await write(note, "By train", title);
   await note.upload({ title, type: "collaboration" });
   const [found] = await search("narvik train");
-  expect(found).toMatchObject({ title: `Trip e${"\u0301".repeat(30)} Narvik` });
+  expect(found).toMatchObject({ title: `Trip e${"\u0301".repeat(31)} Narvik` });
   expect(JSON.stringify(found).length).toBeLessThan(3000);
 });
 

@@ -1,14 +1,14 @@
 import { z } from "zod";
+import { withoutExtraMarks } from "../../base/index.ts";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
-import { withoutExtraAccents } from "../http/fields.ts";
 import type { Router } from "../http/Router.ts";
 import { MESSAGE_TYPE } from "../messages/Messages.ts";
 import type { Services } from "../Services.ts";
 import type { Note } from "./Notes.ts";
 
 const addition = z.object({
-  body: z.string().trim().min(1).max(20_000).transform(withoutExtraAccents),
+  body: z.string().trim().min(1).max(20_000).transform(withoutExtraMarks),
   parentSN: z.coerce.number().nullish(),
 });
 
