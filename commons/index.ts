@@ -75,6 +75,7 @@ export { amendOp } from "./ot/amendOp.ts";
 export { diffDocs } from "./ot/diffDocs.ts";
 export { followPlace } from "./ot/followPlace.ts";
 export { followTexts } from "./ot/followTexts.ts";
+export { ENCRYPT_TEXT, findOverruledTexts, keepPasswords } from "./ot/encryptedTexts.ts";
 export { carryDiscussions } from "./ot/keepDiscussions.ts";
 export { invertOp, invertText, readInserted } from "./ot/invertOp.ts";
 export { type LetterPlace, traceLetter } from "./ot/letterPlace.ts";

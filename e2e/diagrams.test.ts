@@ -97,10 +97,16 @@ test("a text under a password is never in the note again, and opens only with it
   await typeInto("input", "pw\nmy hint\n");
   await typeInto("textarea", " please");
   await page.keyboard.press("Escape");
-  // Takes the whole block out and brings it back, locked.
+  // What is written there is no step, so neither is the block that holds it any more.
   await page.keyboard.press("Control+z");
+  expect(await storedNote()).toContain("encrypt-text");
+  // It comes back locked.
+  await page.evaluate(`{
+    const editor = ${LAST_EDITOR};
+    editor.deleteBlock(editor.rootContainer().querySelector(".encrypt-text-embed"), { localAction: true });
+  }`);
   expect(await storedNote()).not.toMatch(/sesame|encrypt-text/);
-  await page.keyboard.press("Control+Shift+z");
+  await page.keyboard.press("Control+z");
   expect(await storedNote()).not.toMatch(/sesame|please/);
 
   await page.locator(".editor-encrypt-text-locked").click();

@@ -1,6 +1,7 @@
 import type { DocData } from "../doc/DocData.ts";
 import { Characters } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { settleEncryptedTexts } from "./encryptedTexts.ts";
 import { keepDiscussions } from "./keepDiscussions.ts";
 import { followMergedCells } from "./mergedCells.ts";
 import { MergedTexts } from "./MergedTexts.ts";
@@ -14,7 +15,11 @@ export function followTexts(base: DocData, mineOp: DocOp, theirOp: DocOp, mergin
   const characters = new Characters();
   const [own, others] = [characters.follow(base, mineOp), characters.follow(base, theirOp)];
   const shared = new Set([...own.touched].filter((id) => others.touched.has(id)));
-  const keep = (merge: () => DocData) => keepDiscussions(base, [own.doc, others.doc], merge);
+  const keep = (merge: () => DocData) =>
+    composeOps([
+      keepDiscussions(base, [own.doc, others.doc], merge),
+      settleEncryptedTexts(base, own.doc, others.doc, merge),
+    ]);
   if (shared.size === 0) return keep(() => DocType.apply(others.doc, merging));
 
   const [mine, theirs] = [characters.findMoves(own, shared), characters.findMoves(others, shared)];

@@ -32,9 +32,8 @@ export function changeCopy(before: DocBlock, after: DocBlock, target: DocBlock):
 function describe({ type, children, embedType, embedData }: DocBlock): string | undefined {
   // A table that is moved keeps its cells.
   if (children) return JSON.stringify([type, children]);
-  return embedType === undefined
-    ? undefined
-    : JSON.stringify([type, embedType, (embedData as Fields | undefined)?.src ?? embedData]);
+  const { src, id } = (embedData ?? {}) as Fields;
+  return embedType === undefined ? undefined : JSON.stringify([type, embedType, src ?? id ?? embedData]);
 }
 
 /** Where somebody has the blocks of the common document: in their place, or moved, which puts in a copy. */

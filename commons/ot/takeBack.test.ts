@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DocBlock, DocData } from "../doc/DocData.ts";
-import { deleteBlockOp, editTextOp, updateBlockOp } from "./blockOps.ts";
-import { DocType, type DocOp } from "./DocType.ts";
+import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
+import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { takeBack } from "./takeBack.ts";
 
 const line = (id: string, insert: string): DocBlock => ({ id, type: "text", text: [{ insert }] });
@@ -22,5 +22,36 @@ test("a new line that another has made a list item and then written in loses its
   expect(DocType.apply(doc, back).blocks).toEqual([
     line("_first", "to buy"),
     { ...item, text: [{ insert: "and milk" }] },
+  ]);
+});
+
+test("an encrypted text that has been written since stays when its insertion is undone, and is as it was when a move is", () => {
+  const first = line("_first", "to buy");
+  const secret = (id: string, embedData: object): DocBlock => ({
+    id,
+    type: "embed",
+    embedType: "encrypt-text",
+    embedData: { id: "own", ownerId: "ann", ...embedData },
+  });
+  const undo = (blocks: DocBlock[], back: DocOp, changes: object) => {
+    const doc: DocData = { blocks, comments: {} };
+    const old = blocks[1] as DocBlock;
+    const since = updateBlockOp("blocks", 1, old, secret(old.id, changes));
+    const present = DocType.apply(doc, since);
+    return DocType.apply(present, takeBack(doc, back, since, present).op).blocks;
+  };
+  const insertion = [first, secret("_new", {})];
+  const written = { realText: "0123", hasPassword: true, height: 200 };
+  expect(undo(insertion, deleteBlockOp("blocks", 1), { height: 200 })).toEqual([first]);
+  expect(undo(insertion, deleteBlockOp("blocks", 1), written)).toEqual([first, secret("_new", written)]);
+
+  const moveBack = composeOps([
+    deleteBlockOp("blocks", 1),
+    insertBlockOp("blocks", 0, secret("_old", { height: 160 })),
+  ]);
+  const { height: _, ...text } = written;
+  expect(undo([first, secret("_moved", { height: 160 })], moveBack, { height: 160, ...text })).toEqual([
+    secret("_old", { height: 160, ...text }),
+    first,
   ]);
 });

@@ -9,6 +9,7 @@ import { mergeTables, type TableFields } from "../doc/mergeTables.ts";
 import { insertContainerOp, updateBlockOp } from "./blockOps.ts";
 import { textOf } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { removesWrittenText } from "./encryptedTexts.ts";
 import { SHORTEST_PIECE } from "./Arrivals.ts";
 import { followTexts } from "./followTexts.ts";
 import { childrenOf, findTouched, GentleRemoval, isBlankCell } from "./gentleRemoval.ts";
@@ -115,6 +116,8 @@ export function takeBack(base: DocData, back: DocOp, since: DocOp, present: DocD
     return { op: DocType.transform(back, since, "right"), others: DocType.transform(since, back, "left") };
   const touched = findTouched(base, present);
   const way = new GentleRemoval(base, back, touched);
+  const leave = (): TakenBack => ({ op: null, others: DocType.compose(invertOp(back, base), since) });
+  if (removesWrittenText(base, way.target, present)) return leave();
   const crossed = DocType.transform(way.op, since, "right");
   const ops = [crossed];
   const others = [way.kept, DocType.transform(since, way.op, "left")];
@@ -129,7 +132,7 @@ export function takeBack(base: DocData, back: DocOp, since: DocOp, present: DocD
     if (stages.before.type !== "table") add(followEmbedData(stages));
     else if (!hasSameGrid(stages.before, stages.after)) {
       const reshaped = reshapeTable(stages, present, touched);
-      if (!reshaped) return { op: null, others: DocType.compose(invertOp(back, base), since) };
+      if (!reshaped) return leave();
       for (const cell of reshaped.cells) add(insertContainerOp(cell, [createTextBlockData()]));
       add(updateBlockOp(ROOT_CONTAINER, stages.index, stages.merged ?? reshaped.table, reshaped.table));
     }

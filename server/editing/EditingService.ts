@@ -7,6 +7,7 @@ import {
   DocType,
   followTexts,
   isSoundDocument,
+  keepPasswords,
   MERGE_RULES,
   MOST_FOLLOWED_EDITS,
   takesContent,
@@ -87,7 +88,9 @@ export class EditingService {
       const { mergeRules = MERGE_RULES } = agent.custom;
       if (ops.length > 0 && mergeRules !== MERGE_RULES) return refusal("ERR_OTHER_RULES", "Others were first");
       custom.dataBefore = op.create ? undefined : snapshot.data;
-      const added = [this.follow(submission), this.nameAuthors(submission)].filter((fixup) => fixup !== null);
+      const added = [this.follow(submission), this.nameAuthors(submission), this.keepPasswords(submission)].filter(
+        (fixup) => fixup !== null,
+      );
       if (op.op && added.length > 0)
         fixups.set(
           op.op,
@@ -152,7 +155,8 @@ export class EditingService {
     if (!data) return undefined;
     const present = this.storage.read(note).data;
     const kept = present ? withLaterDiscussions(data, present) : data;
-    this.replace(note, { ...kept, meta: { ...data.meta, revertedBy: author } }, author);
+    const reverted = present ? DocType.apply(kept, keepPasswords(present, kept)) : kept;
+    this.replace(note, { ...reverted, meta: { ...data.meta, revertedBy: author } }, author);
     return this.versions.create(note, { tag: "", published: false, createdBy: author, source: { restore: version } });
   }
 
@@ -200,18 +204,22 @@ export class EditingService {
     const { op, agent, snapshot, collection, id } = submission;
     const { author } = agent.custom;
     if (!author || op.del || (op.op && !changesComments(op.op))) return null;
-    let after: DocData | undefined;
-    try {
-      after = op.create ? op.create.data : snapshot.data && DocType.apply(snapshot.data, op.op ?? null);
-    } catch {
-      // The library refuses it in a moment, and says why.
-      return null;
-    }
+    const after = dataAfter(submission);
     const before = op.create ? undefined : snapshot.data;
     const note = { kbGuid: collection, docGuid: id };
     const corrected = after && this.commentAuthors.correct(note, before, after, author, snapshot.v === 0);
     if (corrected) submission.$fixup(corrected);
     return corrected ?? null;
+  }
+
+  /** A write takes no password off an encrypted text, whatever its writer has merged. */
+  private keepPasswords(submission: Submission): DocOp {
+    const { op, snapshot } = submission;
+    if (!snapshot.data || !takesContent(op.op)) return null;
+    const after = dataAfter(submission);
+    const kept = after ? keepPasswords(snapshot.data, after) : null;
+    if (kept) submission.$fixup(kept);
+    return kept;
   }
 
   /** `step` refuses the write by returning the reason. */
@@ -228,6 +236,15 @@ export class EditingService {
       }
       next(refused);
     });
+  }
+}
+
+/** Undefined for a write that does not fit. The library refuses it in a moment, and says why. */
+function dataAfter({ op, snapshot }: Submission): DocData | undefined {
+  try {
+    return op.create ? op.create.data : snapshot.data && DocType.apply(snapshot.data, op.op ?? null);
+  } catch {
+    return undefined;
   }
 }
 

@@ -3,7 +3,17 @@ import { rm } from "node:fs/promises";
 import { join } from "node:path";
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { afterAll, beforeAll, describe, expect, test } from "vitest";
-import { editTextOp, MERGE_RULES, replaceBlockOp, type DocBlock, type DocData } from "../../commons/index.ts";
+import {
+  type DocBlock,
+  type DocData,
+  deleteBlockOp,
+  editTextOp,
+  ENCRYPT_TEXT,
+  insertBlockOp,
+  MERGE_RULES,
+  replaceBlockOp,
+  updateBlockOp,
+} from "../../commons/index.ts";
 import { ROLE } from "../teams/KnowledgeBases.ts";
 import { Client } from "../testing/Client.ts";
 import { TestServer } from "../testing/TestServer.ts";
@@ -291,6 +301,34 @@ test("a comment has its real author: whoever says it first, and then also when o
   });
   const { c1, c2 } = (await dataOf(note)).comments;
   expect([c1?.userId, c2?.userId]).toEqual([ann.userGuid, bob.userGuid]);
+});
+
+test("a password stays on an encrypted text, whatever a client writes, and when an earlier version comes back", async () => {
+  const secretOf = (embedData: object): DocBlock => ({
+    id: "_secret",
+    type: "embed",
+    embedType: ENCRYPT_TEXT,
+    embedData: { id: "own", ownerId: ann.userGuid, height: 160, ...embedData },
+  });
+  const open = secretOf({ realText: "pin" });
+  const locked = secretOf({ realText: "0123", hasPassword: true });
+  const note = await createNote({ blocks: [open, ...docOf("text").blocks], comments: {} });
+  await note.json("/versions", { tag: "open" });
+  const change = (before: DocBlock, after: DocBlock) => ({ op: updateBlockOp("blocks", 0, before, after) });
+  expect(await note.write(1, change(open, locked))).not.toHaveProperty("fixup");
+  expect(await note.write(2, change(locked, secretOf({ realText: "pin!", height: 200 })))).toHaveProperty("fixup");
+  const kept = secretOf({ realText: "0123", hasPassword: true, height: 200 });
+  expect((await dataOf(note)).blocks[0]).toEqual(kept);
+  expect(JSON.stringify(await note.json("/versions/before/3?withOp=true&from=2"))).not.toContain("pin!");
+
+  // A copy of the block has the same record, and may go without a password.
+  const copy = { ...open, id: "_copy" };
+  await note.write(3, { op: insertBlockOp("blocks", 1, copy) });
+  expect(await note.write(4, { op: deleteBlockOp("blocks", 0) })).not.toHaveProperty("fixup");
+  expect((await dataOf(note)).blocks[0]).toEqual(copy);
+  await note.write(5, { op: replaceBlockOp("blocks", 0, kept) });
+  await note.json("/versions/revert/1", {});
+  expect((await dataOf(note)).blocks).toEqual([locked, ...docOf("text").blocks]);
 });
 
 describe("versions", () => {

@@ -1,7 +1,6 @@
 // The record of an encrypted-text block. In the page it lives in the attributes of the embed's element.
 import type { EmbedData } from "../../../commons/index.ts";
 
-export const ENCRYPT_TEXT = "encrypt-text";
 export const ENCRYPT_TEXT_INIT_HEIGHT = 160;
 export const ENCRYPT_TEXT_MIN_HEIGHT = 96;
 export const ENCRYPT_TEXT_MAX_HEIGHT = 480;

@@ -1,10 +1,10 @@
 // The block that holds a text under a password, as a plug-in of the editor, and what a host can ask of such a block.
 import type { Editor, EmbedClass } from "../../../brindle/index.ts";
-import { assert } from "../../../commons/index.ts";
+import { assert, ENCRYPT_TEXT } from "../../../commons/index.ts";
 import { add, ICONS, text } from "./elements.ts";
 import styles from "./encryptText.css?inline";
 import { EncryptedText } from "./EncryptedText.ts";
-import { ENCRYPT_TEXT, readData } from "./EncryptTextData.ts";
+import { readData } from "./EncryptTextData.ts";
 import { encryptTextMessages } from "./encryptTextMessages.ts";
 import type { PasswordChoice } from "./showSetPasswordDialog.ts";
 

@@ -1,15 +1,9 @@
 import type { Editor } from "../../../brindle/index.ts";
-import { type EmbedData, isEmbedDocBlock } from "../../../commons/index.ts";
+import { type EmbedData, ENCRYPT_TEXT, isEmbedDocBlock } from "../../../commons/index.ts";
 import { decryptText, encryptText, genKey } from "./cipher.ts";
 import { createResizeSplitter, processDrag } from "./dragging.ts";
 import { add, ICONS, keepFocusOnPress, text } from "./elements.ts";
-import {
-  ENCRYPT_TEXT,
-  ENCRYPT_TEXT_INIT_HEIGHT,
-  type EncryptTextData,
-  readData,
-  writeData,
-} from "./EncryptTextData.ts";
+import { ENCRYPT_TEXT_INIT_HEIGHT, type EncryptTextData, readData, writeData } from "./EncryptTextData.ts";
 import { keepPointInView, measureText, MOBILE_PANE_CLASS } from "./mobileText.ts";
 import { type PasswordChoice, showSetPasswordDialog } from "./showSetPasswordDialog.ts";
 import { type BlockView, showEditView, showUnlockView } from "./views.ts";

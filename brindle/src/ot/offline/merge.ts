@@ -2,7 +2,10 @@ import { isEqual } from "es-toolkit";
 import {
   carryDiscussions,
   composeOps,
+  createTextBlockData,
+  type DocBlock,
   DocType,
+  findOverruledTexts,
   fingerprintOf,
   type DocData,
   type DocOp,
@@ -53,6 +56,8 @@ interface Walk {
   others: DocOp;
   createdOnline: boolean;
   base: CopyState["base"];
+  /** The encrypted texts that others' edits have overruled, or ours theirs. */
+  overruled: DocBlock[];
 }
 
 const CREATED_ANEW = "the document was created anew on the server";
@@ -102,6 +107,7 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   let createdOnline = false;
   let base = baseOf(state);
   let mine = state.data;
+  const overruled: DocBlock[] = [];
 
   let edits: DocOp[] = [];
   /** @param answer Confirms the first `count` steps. */
@@ -127,6 +133,9 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
     if (fixup) meet(fixup);
     const crossed = crossSteps(unsent, composeOps(toUnsent));
     const crossing = { ...crossed, steps: [...waiting, ...crossed.steps] };
+    const [common, shown] = [base, mine];
+    if (common && shown && reached && other)
+      overruled.push(...(attempt(() => findOverruledTexts(common, shown, reached)) ?? []));
     const isOver = reached === undefined || steps.length === count;
     const theirs = isOver ? undefined : attempt(() => applySteps(reached, [...confirmed, { data: fixup }]));
     // With a fixup the service has brought along the words that it has confirmed.
@@ -166,18 +175,25 @@ function walkHistory(state: CopyState, records: readonly OpRecord[]): Walk {
   }
   meetEdits();
   const steps = [...sent, ...unsent.filter(({ data }) => data !== null)];
-  return { steps, recreated, others, createdOnline, base };
+  return { steps, recreated, others, createdOnline, base, overruled };
+}
+
+/** Such a text is no part of the note any more, and is kept under the note's title. */
+function setTextsAside(data: DocData | null, overruled: DocBlock[]): SetAside | undefined {
+  if (overruled.length === 0) return undefined;
+  const title = { ...createTextBlockData(), text: data?.blocks[0]?.text ?? [] };
+  return { data: { blocks: [title, ...overruled], comments: {} }, reason: "an encrypted text was written elsewhere" };
 }
 
 /** Takes in consecutive records that begin at the state's `syncVer`. Throws when they do not fit its data. */
 export function takeInRecords(state: CopyState, records: readonly OpRecord[]): Transition {
-  const { steps, recreated, others, createdOnline, base } = walkHistory(state, records);
+  const { steps, recreated, others, createdOnline, base, overruled } = walkHistory(state, records);
   const data = applySteps(recreated ?? state.data, [{ data: others }]);
   return {
     state: { data, syncVer: state.syncVer + records.length, steps, base },
     change: recreated ? "replaced" : others,
     createdOnline,
-    setAside: recreated && setAside(state.data, data, CREATED_ANEW, state.steps),
+    setAside: recreated ? setAside(state.data, data, CREATED_ANEW, state.steps) : setTextsAside(state.data, overruled),
   };
 }
 
@@ -256,7 +272,7 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
   // The next try would meet the same operations, so the copy would never be in step again.
   if (!walk && head.data) return adopt(state, head, "the edits do not fit the server's history", state.steps);
   if (!walk) throw new Error("the edits do not fit the history of a deleted document");
-  const { steps, recreated, others, createdOnline } = walk;
+  const { steps, recreated, others, createdOnline, overruled } = walk;
   const [first] = steps;
   const isRefused = isSameWrite(first, refused);
   // Without a document of the service to fall back on, ours is kept whatever happens.
@@ -280,6 +296,6 @@ export function mergeWithServer(state: CopyState, input: MergeInput, mayReplace:
     state: { data: canFollow ? followed : data, syncVer: head.v, steps, base: head.data },
     change: canFollow ? others : data && "replaced",
     createdOnline,
-    setAside: recreated && setAside(shown, data, CREATED_ANEW, state.steps),
+    setAside: recreated ? setAside(shown, data, CREATED_ANEW, state.steps) : setTextsAside(shown, overruled),
   };
 }

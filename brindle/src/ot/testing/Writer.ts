@@ -28,6 +28,8 @@ export class Service {
 /** Somebody's copy of the note, who sends and receives only when told to. */
 export class Writer<Note extends Service = Service> {
   copy: CopyState;
+  /** What the note has gone on without. */
+  readonly setAside: DocData[] = [];
   private sentCount = 0;
 
   constructor(
@@ -43,7 +45,10 @@ export class Writer<Note extends Service = Service> {
 
   receive(): void {
     const news = this.note.records.slice(this.copy.syncVer);
-    if (news.length > 0) this.copy = takeInRecords(this.copy, news).state;
+    if (news.length === 0) return;
+    const { state, setAside } = takeInRecords(this.copy, news);
+    this.copy = state;
+    if (setAside) this.setAside.push(setAside.data);
   }
 
   send(): void {

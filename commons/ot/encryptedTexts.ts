@@ -1,0 +1,104 @@
+// An encrypted text is written in a field of its own, and stored whole without a step of the undo history. A merge can't
+// follow its letters, so one side's text stays as it is.
+import { isEqual, omit, pick } from "es-toolkit";
+import { blocksInOrder } from "../doc/commentThreads.ts";
+import { type DocBlock, type DocData, type EmbedData, isEmbedDocBlock } from "../doc/DocData.ts";
+import { updateBlockOp } from "./blockOps.ts";
+import { composeOps, type DocOp } from "./DocType.ts";
+
+/** The embed type of a text that its owner may put under a password. */
+export const ENCRYPT_TEXT = "encrypt-text";
+
+const TEXT_FIELDS = ["realText", "hasPassword", "prompt", "showPromptForAll"];
+
+interface EncryptedText {
+  key: string;
+  index: number;
+  block: DocBlock;
+  data: EmbedData;
+}
+
+type EncryptedTexts = ReadonlyMap<string, EncryptedText>;
+
+/** By the ids of their blocks. */
+function readEncryptedTexts(doc: DocData): EncryptedTexts {
+  const texts = new Map<string, EncryptedText>();
+  for (const { key, index, block } of blocksInOrder(doc)) {
+    if (!isEmbedDocBlock(block) || block.embedType !== ENCRYPT_TEXT) continue;
+    texts.set(block.id, { key, index, block, data: block.embedData });
+  }
+  return texts;
+}
+
+/** Where a text of `from` is in another state. A move gives it a new block, and so does a copy, but then both are there. */
+function findText({ block, data }: EncryptedText, from: EncryptedTexts, to: EncryptedTexts): EncryptedText | undefined {
+  const isMoved = (other: EncryptedText) => other.data.id === data.id && !from.has(other.block.id);
+  return to.get(block.id) ?? (data.id === undefined ? undefined : [...to.values()].find(isMoved));
+}
+
+function isSameText({ data: one }: EncryptedText, { data: other }: EncryptedText): boolean {
+  return (one.realText ?? "") === (other.realText ?? "") && !one.hasPassword === !other.hasPassword;
+}
+
+/** Gives a text of the document the content and the password of another state. */
+function takeTextOp({ key, index, block, data }: EncryptedText, { data: wanted }: EncryptedText): DocOp {
+  const embedData = { ...omit(data, TEXT_FIELDS), ...pick(wanted, TEXT_FIELDS) };
+  return isEqual(embedData, data) ? null : updateBlockOp(key, index, block, { ...block, embedData });
+}
+
+/** Of two who have written in one text: a password stays on, and else the text stays that was there first. */
+function isMineKept(mine: EncryptedText, theirs: EncryptedText): boolean {
+  return Boolean(mine.data.hasPassword) && !theirs.data.hasPassword;
+}
+
+/** What has to be done after a merge so that each encrypted text is the one that stays. */
+export function settleEncryptedTexts(base: DocData, mine: DocData, theirs: DocData, merge: () => DocData): DocOp {
+  const texts = readEncryptedTexts(base);
+  if (texts.size === 0) return null;
+  const states = [mine, theirs, merge()].map(readEncryptedTexts);
+  return composeOps(
+    Array.from(texts.values(), (before) => {
+      const [self, other, present] = states.map((state) => findText(before, texts, state));
+      if (!self || !other || !present) return null;
+      const isMine = isSameText(other, before) || (!isSameText(self, before) && isMineKept(self, other));
+      return takeTextOp(present, isMine ? self : other);
+    }),
+  );
+}
+
+/** The texts that a merge gives up although somebody has written them. */
+export function findOverruledTexts(base: DocData, mine: DocData, theirs: DocData): DocBlock[] {
+  const texts = readEncryptedTexts(base);
+  const states = texts.size > 0 ? [mine, theirs].map(readEncryptedTexts) : [];
+  return Array.from(texts.values()).flatMap((before) => {
+    const [self, other] = states.map((state) => findText(before, texts, state));
+    if (!self || isSameText(self, before)) return [];
+    if (!other) return [self.block];
+    if (isSameText(other, before) || isSameText(self, other)) return [];
+    return [isMineKept(self, other) ? other.block : self.block];
+  });
+}
+
+/** Puts the passwords on again that texts have lost since `before`. */
+export function keepPasswords(before: DocData, after: DocData): DocOp {
+  const texts = readEncryptedTexts(before);
+  const locked = Array.from(texts.values()).filter(({ data }) => data.hasPassword);
+  const present = locked.length > 0 ? readEncryptedTexts(after) : texts;
+  return composeOps(
+    locked.map((text) => {
+      const now = findText(text, texts, present);
+      return now && !now.data.hasPassword ? takeTextOp(now, text) : null;
+    }),
+  );
+}
+
+/** Whether going from `base` to `target` would take away an encrypted text that has been written by now. */
+export function removesWrittenText(base: DocData, target: DocData, present: DocData): boolean {
+  const texts = readEncryptedTexts(base);
+  if (texts.size === 0) return false;
+  const [left, now] = [readEncryptedTexts(target), readEncryptedTexts(present)];
+  return Array.from(texts.values()).some((text) => {
+    const written = findText(text, texts, now);
+    return written !== undefined && !isSameText(written, text) && !findText(text, texts, left);
+  });
+}
