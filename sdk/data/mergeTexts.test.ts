@@ -47,6 +47,23 @@ test.each([
     "buy a green apple",
     "buy a red apple a green apple",
   ],
+  ["one place, where one text is a part of the other", "Task", "Task done", "Task not done", "Task done not done"],
+  [
+    "a text that has come from here before",
+    "a",
+    "a\n\nmy long new wor\n\ntheirs",
+    "a\n\nmy long new word",
+    "a\n\nmy long new word\n\ntheirs",
+  ],
+  ["an empty list item", "- a\n- ", "- a\n- milk", "- a\n- eggs", "- a\n- milk\n- eggs"],
+  ["the end of a line, going on in the next", "Buy", "Buy milk\nCall Ann", "Buy eggs", "Buy milk eggs\nCall Ann"],
+  [
+    "a line that the other has split before a word",
+    "one two three",
+    "one\ntwo three",
+    "one deux three",
+    "one\ndeux three",
+  ],
   ["a corrected word", "teh cat sat", "the cat sat", "the dog sat", "the dog sat"],
   ["a time", "at 12:30", "at 12:45", "at 13:30", "at 12:45 13:30"],
   [

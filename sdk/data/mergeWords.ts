@@ -1,134 +1,13 @@
-import { matchItems } from "./matchItems.ts";
-import { isBreak, isSpaced, isWord, readWords, type Word, writeWords } from "./readWords.ts";
+import { type Addition, readSides, type Side } from "./readSides.ts";
+import { isBreak, isSpaced, isWord, type Word, writeWords } from "./readWords.ts";
 
-/** Some words of a text. */
-interface Span {
-  start: number;
-  end: number;
-}
+const EMPTY_ITEM = /^\s*(?:[-*+]|\d+[.)])(?:\s+\[.\])?\s*$/;
 
-/** Words that a side has put into the base. */
-interface Addition extends Span {
-  /** They have taken the place of the base's words from here on… */
-  from: number;
-  /** …to before this one. */
-  at: number;
-}
+const invert = (places: number[]) => new Map(places.map((place, index) => [place, index]));
 
-/** What one side has made of the base. */
-interface Side {
-  words: Word[];
-  /** Where it has each word of the base, or -1. */
-  places: number[];
-  /** In the order of the text. */
-  additions: Addition[];
-  /** Where the other side has a word that both have added. */
-  twins: Map<number, number>;
-}
-
-function readSide(base: Word[], text: string): Side {
-  const words = readWords(text);
-  const [before = [], after = []] = [base, words].map((side) => side.slice(0, -1).map((word) => word.text));
-  const places = [...matchItems(before, after), after.length];
-  // Signs alone don't tie a text that was written anew to the one before.
-  let start = 0;
-  for (let index = 1; index <= before.length; index++) {
-    const [last = -1, place = -1] = [places[index - 1], places[index]];
-    if (last >= 0 && place === last + 1) continue;
-    const isBetween = places[start - 1] === -1 && place === -1;
-    if (isBetween && !before.slice(start, index).some(isWord)) places.fill(-1, start, index);
-    start = index;
-  }
-  const additions: Addition[] = [];
-  let [from, next] = [0, 0];
-  places.forEach((place, at) => {
-    if (place < 0) return;
-    if (place > next) additions.push({ from, at, start: next, end: place });
-    [from, next] = [at + 1, place + 1];
-  });
-  return { words, places, additions, twins: new Map() };
-}
-
-/** Brings back the lines that one side has deleted, and not moved, and in which the other has written. */
-function restoreLines(
-  base: Word[],
-  deleter: Side,
-  writer: Side,
-  hasLost: (word: string) => boolean,
-  restored: Set<number>,
-): void {
-  const added = new Set<number>();
-  for (const { start, end } of writer.additions) for (let place = start; place < end; place++) added.add(place);
-  const isWritten = (places: number[]) => {
-    let [first = 0, last = 0] = [places[0], places.at(-1)];
-    while (first > 0 && !isBreak(writer.words[first]?.gap)) first--;
-    while (last + 2 < writer.words.length && !isBreak(writer.words[last + 1]?.gap)) last++;
-    for (let place = first; place <= last; place++) if (added.has(place)) return true;
-    return false;
-  };
-  for (let start = 0, end = 1; end < base.length; end++) {
-    if (end < base.length - 1 && !isBreak(base[end]?.gap)) continue;
-    const places = writer.places.slice(start, end).filter((place) => place >= 0);
-    const isGone = deleter.places.slice(start, end).every((place) => place < 0);
-    if (isGone && places.length > 0 && isWritten(places)) {
-      const lost = base.slice(start, end).filter((word) => hasLost(word.text));
-      if (lost.length * 2 > end - start) for (let index = start; index < end; index++) restored.add(index);
-    }
-    start = end;
-  }
-  for (const addition of deleter.additions) {
-    for (let index = addition.from; index < addition.at; index++) if (restored.has(index)) addition.at = index;
-  }
-}
-
-/** @returns Where some words of one side stand among those of the other, or -1. */
-function findWords(words: Word[], { start, end }: Span, part: Word[], { start: first, end: last }: Span): number {
-  for (let place = start; place + last - first <= end; place++) {
-    let count = 0;
-    while (first + count < last && words[place + count]?.text === part[first + count]?.text) count++;
-    if (first + count === last) return place;
-  }
-  return -1;
-}
-
-/** What both have added at one place stays once, also when one has added more there. */
-function joinTwins(one: Side, other: Side): void {
-  let first = 0;
-  other.additions = other.additions.filter((addition) => {
-    while ((one.additions[first]?.at ?? Infinity) < addition.from) first++;
-    for (let index = first; index < one.additions.length; index++) {
-      const twin = one.additions[index] as Addition;
-      if (twin.from > addition.at) break;
-      const place = findWords(one.words, twin, other.words, addition);
-      if (place < 0) continue;
-      for (let own = addition.start; own < addition.end; own++) one.twins.set(place + own - addition.start, own);
-      return false;
-    }
-    return true;
-  });
-}
-
-/** Where both have put something in place of the same words, a beginning that is the same stays once. */
-function joinBeginnings(theirs: Side, mine: Side): void {
-  const others = new Map(theirs.additions.map((addition) => [addition.from, addition]));
-  for (const addition of mine.additions) {
-    const twin = others.get(addition.from);
-    if (!twin || addition.from === Math.min(addition.at, twin.at)) continue;
-    const [[first, one], [last, other]] =
-      twin.at <= addition.at
-        ? [
-            [twin, theirs],
-            [addition, mine],
-          ]
-        : [
-            [addition, mine],
-            [twin, theirs],
-          ];
-    for (let place = first.start; place < first.end && last.start < last.end; place++, last.start++) {
-      if (one.words[place]?.text !== other.words[last.start]?.text) break;
-      one.twins.set(place, last.start);
-    }
-  }
+/** How many more elements there are behind a gap than before it. */
+function depthOf(gap: string): number {
+  return (gap.match(/<(?!\/|br)/gi) ?? []).length - (gap.match(/<\//g) ?? []).length;
 }
 
 /** What stands between two words of a side, less the words there. */
@@ -149,6 +28,8 @@ function readGap({ words }: Side, left: number, right: number): string {
 
 /** A word of the result, by where it stands in each text. A text that lacks it has NaN. */
 interface Place {
+  /** The word of the base that it is, or in whose place it has come. */
+  origin: number;
   base: number;
   theirs: number;
   mine: number;
@@ -157,37 +38,37 @@ interface Place {
 /**
  * Puts together what two have made of the same lines. Each word that somebody has added or both have kept is there once,
  * and between two words is what stood between them.
- * @param hasLost Whether a side has a word less often than before, in all of its text.
  */
-export function mergeWords(
-  before: string,
-  others: string,
-  own: string,
-  hasLost: { theirs: (word: string) => boolean; mine: (word: string) => boolean },
-): string {
-  const base = readWords(before);
-  const [theirs, mine] = [readSide(base, others), readSide(base, own)];
-  if (base.length === 1) {
-    // New lines stay apart.
-    joinTwins(theirs, mine);
-    joinTwins(mine, theirs);
-    return (theirs.additions.length > 0 ? others : "") + (mine.additions.length > 0 ? own : "") || own;
-  }
-  const restored = new Set<number>();
-  restoreLines(base, theirs, mine, hasLost.theirs, restored);
-  restoreLines(base, mine, theirs, hasLost.mine, restored);
-  joinTwins(theirs, mine);
-  joinTwins(mine, theirs);
-  joinBeginnings(theirs, mine);
+export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof readSides>): string {
+  const { base, theirs, mine, restored, hasShared } = readSides(before, others, own, hasLost);
+  // What both have written in an empty line becomes a line for each.
+  if (base.length === 1 || (!hasShared && EMPTY_ITEM.test(before))) return others + own;
 
   const merged: Word[] = [];
-  let last: Place = { base: -1, theirs: -1, mine: -1 };
+  let last: Place = { origin: -1, base: -1, theirs: -1, mine: -1 };
   let lastShared = last;
+  const [added, written] = [theirs, mine].map((side) => new Map(side.additions.map((each) => [each.at, each]))) as [
+    Map<number, Addition>,
+    Map<number, Addition>,
+  ];
 
-  /** What a side has made of the gap before a word of the base. */
-  const readChange = ({ words, places }: Side, index: number) => {
-    const [place = -1, previous = -1] = [places[index], places[index - 1]];
-    return place === previous + 1 && (previous >= 0 || index === 0) ? words[place]?.gap : undefined;
+  /** The line break that a side has put before a word of the base, whatever has become of that word since. */
+  const findBreak = (index: number): string | undefined => {
+    const isOwn = ({ places }: Side, additions: Map<number, Addition>) =>
+      index === 0 || (places[index - 1] ?? -1) >= 0 || additions.has(index);
+    const breaks = [isOwn(mine, written) && mine, isOwn(theirs, added) && theirs].map(
+      (side) => side && side.words[side.places[index] ?? -1]?.gap,
+    );
+    return breaks.find((gap) => gap && isBreak(gap) && gap !== base[index]?.gap) || undefined;
+  };
+
+  const origins = { theirs: invert(theirs.places), mine: invert(mine.places) };
+  /** What a side has added to the blanks behind one of its words. */
+  const readBlank = (side: "theirs" | "mine", place: number): string => {
+    const index = origins[side].get(place + 1);
+    const [old = "", gap = ""] =
+      index === undefined ? [] : [base[index]?.gap, (side === "mine" ? mine : theirs).words[place + 1]?.gap];
+    return isBreak(old) || isBreak(gap) ? "" : gap.slice(old.length);
   };
 
   const findGap = (place: Place): string => {
@@ -195,12 +76,8 @@ export function mergeWords(
     const [other = "", self = ""] = [theirs.words[place.theirs]?.gap, mine.words[place.mine]?.gap];
     if (isNext.theirs && isNext.mine)
       return place.base === last.base + 1 && self === base[place.base]?.gap ? other : self;
-    if (isNext.theirs || isNext.mine) {
-      const [side, another, gap] = isNext.mine ? [mine, theirs, self] : [theirs, mine, other];
-      const next = place.base >= 0 ? place.base : side.places[last.base + 1] === -1 ? last.base + 1 : NaN;
-      const change = readChange(another, next);
-      return change && isBreak(change) && gap === base[next]?.gap ? change : gap;
-    }
+    if (isNext.mine) return self;
+    if (isNext.theirs) return other;
     if (place.mine > last.mine) return readGap(mine, last.mine, place.mine);
     if (place.theirs > last.theirs) return readGap(theirs, last.theirs, place.theirs);
     // No text has both. Whether they share a line shows at the word before them that all have.
@@ -217,43 +94,54 @@ export function mergeWords(
     const { text = "", look = [] } = self ?? other ?? {};
     const previous = merged.at(-1)?.text;
     let gap = findGap(place);
+    // Who has typed a blank goes on behind it.
+    for (const side of ["theirs", "mine"] as const)
+      if (Number.isNaN(place[side])) gap = readBlank(side, last[side]) + gap;
+    const change = !isBreak(gap) || gap === base[place.origin]?.gap ? findBreak(place.origin) : undefined;
+    if (change && depthOf(change) === depthOf(gap)) gap = change;
     // Two texts that met here had nothing to part them.
-    const isFirst = place.mine === 0 || place.theirs === 0;
-    if (
-      !gap &&
-      previous &&
-      text &&
-      isSpaced(previous) &&
-      isSpaced(text) &&
-      (isFirst || (isWord(previous) && isWord(text)))
-    )
-      gap = " ";
+    const isParted = !previous || !text || gap || !isSpaced(previous) || !isSpaced(text);
+    if (!isParted && (place.mine === 0 || place.theirs === 0 || (isWord(previous) && isWord(text)))) gap = " ";
     merged.push({ text, gap, look: old && other && look.join("") === old.look.join("") ? other.look : look });
     last = place;
     if (place.theirs >= 0 && place.mine >= 0) lastShared = place;
   };
-  const addFrom = (side: Side, addition: Addition | undefined) => {
-    for (let place = addition?.start ?? 0; place < (addition?.end ?? 0); place++) {
-      const twin = side.twins.get(place) ?? NaN;
-      add(side === mine ? { base: NaN, theirs: twin, mine: place } : { base: NaN, theirs: place, mine: twin });
+  const addAll = (side: "theirs" | "mine", { from, at, start, end }: Addition, first = start, behind = end) => {
+    for (let place = first; place < behind; place++) {
+      const origin = place === start && from < at ? from : NaN;
+      add({ origin, base: NaN, theirs: NaN, mine: NaN, [side]: place });
     }
   };
-  const startsLine = ({ words }: Side, { start }: Addition) => start > 0 && isBreak(words[start]?.gap);
+  const startsLine = ({ words }: Side, place: number) => place > 0 && isBreak(words[place]?.gap);
 
-  const [added, written] = [theirs, mine].map((side) => new Map(side.additions.map((each) => [each.at, each])));
   base.forEach((_, index) => {
-    const [other, self] = [added?.get(index), written?.get(index)];
-    // What stands in place of a word comes before what was added behind it, and what goes on with a line before a new one.
-    const isMineFirst =
-      other &&
-      self &&
-      (self.from === other.from ? startsLine(theirs, other) && !startsLine(mine, self) : self.from < other.from);
-    if (isMineFirst) addFrom(mine, self);
-    addFrom(theirs, other);
-    if (!isMineFirst) addFrom(mine, self);
+    const [other, self] = [added.get(index), written.get(index)];
+    if (other && self) {
+      // What stands in place of a word comes before what was added behind it, and what goes on with a line before a new one.
+      const isMineFirst =
+        self.from === other.from
+          ? startsLine(theirs, other.start) && !startsLine(mine, self.start)
+          : self.from < other.from;
+      const [[first, one, side], [second, another, otherSide]] = isMineFirst
+        ? ([
+            [self, mine, "mine"],
+            [other, theirs, "theirs"],
+          ] as const)
+        : ([
+            [other, theirs, "theirs"],
+            [self, mine, "mine"],
+          ] as const);
+      let cut = first.start + 1;
+      while (cut < first.end && (startsLine(another, second.start) || !startsLine(one, cut))) cut++;
+      addAll(side, first, first.start, cut);
+      addAll(otherSide, second);
+      addAll(side, first, cut);
+    } else if (other) addAll("theirs", other);
+    else if (self) addAll("mine", self);
     const [place = -1, ownPlace = -1] = [theirs.places[index], mine.places[index]];
     const isKept = restored.has(index) ? Math.max(place, ownPlace) >= 0 : Math.min(place, ownPlace) >= 0;
-    if (isKept) add({ base: index, theirs: place < 0 ? NaN : place, mine: ownPlace < 0 ? NaN : ownPlace });
+    if (isKept)
+      add({ origin: index, base: index, theirs: place < 0 ? NaN : place, mine: ownPlace < 0 ? NaN : ownPlace });
   });
   return writeWords(merged);
 }
