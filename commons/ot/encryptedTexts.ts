@@ -79,11 +79,16 @@ export function findOverruledTexts(base: DocData, mine: DocData, theirs: DocData
   });
 }
 
-/** Puts the passwords on again that texts have lost since `before`. */
-export function keepPasswords(before: DocData, after: DocData): DocOp {
+/**
+ * Puts the passwords on again that texts have lost since `before`.
+ * @param readAfter Only called when there are any.
+ */
+export function keepPasswords(before: DocData, readAfter: () => DocData | undefined): DocOp {
   const texts = readEncryptedTexts(before);
   const locked = Array.from(texts.values()).filter(({ data }) => data.hasPassword);
-  const present = locked.length > 0 ? readEncryptedTexts(after) : texts;
+  const after = locked.length > 0 ? readAfter() : undefined;
+  if (!after) return null;
+  const present = readEncryptedTexts(after);
   return composeOps(
     locked.map((text) => {
       const now = findText(text, texts, present);

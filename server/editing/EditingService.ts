@@ -155,7 +155,12 @@ export class EditingService {
     if (!data) return undefined;
     const present = this.storage.read(note).data;
     const kept = present ? withLaterDiscussions(data, present) : data;
-    const reverted = present ? DocType.apply(kept, keepPasswords(present, kept)) : kept;
+    const reverted = present
+      ? DocType.apply(
+          kept,
+          keepPasswords(present, () => kept),
+        )
+      : kept;
     this.replace(note, { ...reverted, meta: { ...data.meta, revertedBy: author } }, author);
     return this.versions.create(note, { tag: "", published: false, createdBy: author, source: { restore: version } });
   }
@@ -216,8 +221,7 @@ export class EditingService {
   private keepPasswords(submission: Submission): DocOp {
     const { op, snapshot } = submission;
     if (!snapshot.data || !takesContent(op.op)) return null;
-    const after = dataAfter(submission);
-    const kept = after ? keepPasswords(snapshot.data, after) : null;
+    const kept = keepPasswords(snapshot.data, () => dataAfter(submission));
     if (kept) submission.$fixup(kept);
     return kept;
   }
