@@ -6,7 +6,7 @@
 import type { RichTextDocument, TextSpan } from "../../text/RichTextDocument.ts";
 import { splitWords } from "../../text/splitWords.ts";
 import { withStyle } from "../../text/textStyles.ts";
-import { findLinkInText } from "./linkAddress.ts";
+import { findLinkInSentence, findLinkInText } from "./linkAddress.ts";
 
 /** A link as it was before its label changed. */
 export interface OldLink {
@@ -18,6 +18,9 @@ export interface OldLink {
 
 /** So much longer a new label may be than the old one. */
 const MORE_WORDS = 3;
+
+/** What a sign joins to the word before it, as in "follow-up" and "10:30". */
+const JOINED_WORDS = /^(?:[!-/:-@_]+[\p{L}\p{N}]+)+/u;
 
 const findWords = (text: string) => splitWords(text).filter(({ isWordLike }) => isWordLike);
 
@@ -56,11 +59,19 @@ export function relink(text: RichTextDocument, caret: number, old: OldLink | nul
 
   const plain = text.toPlainText();
   const label = plain.slice(start, end);
-  const address = label.trimEnd();
-  const scheme = /\s/.test(address) ? undefined : (old.scheme ?? findScheme(address));
-  if (scheme !== undefined) return linkFirst(address.length, scheme + address);
+  const typed = label.trimEnd();
+  const scheme = /\s/.test(typed) ? undefined : (old.scheme ?? findScheme(typed));
+  if (scheme !== undefined) {
+    // Once a blank follows, the last sign is the sentence's.
+    const found = typed === label ? null : findLinkInSentence(typed);
+    const address = found?.start === 0 ? found.link : typed;
+    return linkFirst(address.length, scheme + address);
+  }
+  const next = label.search(/\s+https?:/);
+  if (next > 0) return linkFirst(next, old.link);
   const words = findWords(label);
   const last = words[old.wordCount - 1];
   const goesOn = words.length > old.wordCount + MORE_WORDS && findWords(plain.slice(caret)).length === 0;
-  return linkFirst(last && goesOn ? last.index + last.segment.length : label.length, old.link);
+  const wordEnd = last && goesOn ? last.index + last.segment.length : label.length;
+  return linkFirst(wordEnd + (JOINED_WORDS.exec(label.slice(wordEnd))?.[0].length ?? 0), old.link);
 }
