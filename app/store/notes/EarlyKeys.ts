@@ -53,6 +53,11 @@ export class EarlyKeys {
     keysByNote.set(docGuid, this);
   }
 
+  /** For when the note's page has been pressed, which can't take keys yet. */
+  takeFocus(): void {
+    this.field.focus();
+  }
+
   /**
    * Gives what was typed, and sets the focus free if it is still here. A word that is being composed is waited for: an
    * input method would tear it.

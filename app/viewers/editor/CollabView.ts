@@ -15,6 +15,7 @@ import { getKbReferences } from "../../store/references/KbReferences.ts";
 import type { NoteViewState } from "../../store/slices/NoteViewsSlice.ts";
 import { typeInto, type Typing } from "../../uikit/inputs/typeInto.ts";
 import { toast } from "../../uikit/notices/toast.ts";
+import { isFocusFree } from "../../viewkit/isFocusFree.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
@@ -132,6 +133,10 @@ export class CollabView {
     };
     root.addEventListener("focusin", onFocusIn);
     this.whileHeld.own(() => root.removeEventListener("focusin", onFocusIn));
+    // The press that brings the focus isn't over yet.
+    const onEarlyFocus = () => editor.later(() => this.hasLoaded || EarlyKeys.of(props.note.docGuid)?.takeFocus());
+    editor.editorElement.addEventListener("focusin", onEarlyFocus);
+    this.whileHeld.own(() => editor.editorElement.removeEventListener("focusin", onEarlyFocus));
     this.whileHeld.own(followLinkNames(editor, props.note.kbGuid));
     this.whileHeld.own(this.reportText.cancel);
     this.whileHeld.own(this.mentions.notices.clear);
@@ -183,15 +188,15 @@ export class CollabView {
     this.reportText();
 
     if (isInitEdit(this.openedAs) && !editor.isReadOnly()) void this.startWriting(editor);
-    else if (this.mayTakeFocus()) this.focus();
+    else if (this.isActive && isFocusLost()) this.focus();
     clearInitEdit(this.openedAs);
     const blockId = getNoteInitPosition(this.openedAs);
     clearNoteInitPosition(this.openedAs);
     if (blockId) editor.later(() => this.gotoBlock(blockId), GOTO_BLOCK_DELAY_MS);
   }
 
-  private mayTakeFocus(): boolean {
-    return !this.props.isExtra && this.store.tabs.isActiveNote(this.openedAs.docGuid) && isFocusLost();
+  private get isActive(): boolean {
+    return !this.props.isExtra && this.store.tabs.isActiveNote(this.openedAs.docGuid);
   }
 
   private async startWriting(editor: Editor): Promise<void> {
@@ -199,7 +204,7 @@ export class CollabView {
     if (!keys) return editor.focus();
     const typing = await keys.end();
     if (!editor.isValid()) return;
-    if (this.mayTakeFocus()) {
+    if (this.isActive && isFocusFree()) {
       editor.focus();
       typeInto(editor.rootContainer(), typing);
     } else addAtStart(editor, typing);

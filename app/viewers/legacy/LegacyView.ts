@@ -15,6 +15,7 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { BodyKeeper } from "../body/BodyKeeper.ts";
 import type { NoteBody } from "../body/saveBody.ts";
 import { TitleWriter } from "../editor/TitleWriter.ts";
+import { isFocusFree } from "../../viewkit/isFocusFree.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { canEditOwnNote } from "../../viewkit/noteKb.ts";
 import type { NoteViewProps } from "../../viewkit/NoteViewProps.ts";
@@ -174,7 +175,7 @@ export class LegacyView {
 
   private async begin(keys: EarlyKeys): Promise<void> {
     const typing = await keys.end();
-    this.page?.begin(typing, this.store.tabs.isActiveNote(this.props.note.docGuid) && isFocusLost());
+    this.page?.begin(typing, this.store.tabs.isActiveNote(this.props.note.docGuid) && isFocusFree());
   }
 
   /** @param focusesPage Otherwise the caret goes into the title. */

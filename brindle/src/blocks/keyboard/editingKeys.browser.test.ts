@@ -188,7 +188,12 @@ describe("text typed over a selection looks like the first letter that goes", ()
     ],
     ["an address", "[«here»](http://a.b/) f", "http://c.d/ e", "[http://c.d/](http://c.d/) e‸ f"],
     ["an address in a sentence", "[«here»](http://a.b/)", "http://c.d/e, f", "[http://c.d/e](http://c.d/e), f‸"],
-    ["words and an address", "[«here»](http://a.b/)", "at http://c.d/ e", "[at](http://a.b/) [http://c.d/](http://c.d/) e‸"],
+    [
+      "words and an address",
+      "[«here»](http://a.b/)",
+      "at http://c.d/ e",
+      "[at](http://a.b/) [http://c.d/](http://c.d/) e‸",
+    ],
     ["a time", "[«here»](http://a.b/)", "10:30 we meet at the pier", "[10:30](http://a.b/) we meet at the pier‸"],
     ["what begins like an address", "[«here»](http://a.b/)", "x.community", "[x.community](http://a.b/)‸"],
     ["a part of an address", "[http://«a».b/](http://a.b/)", "cd", "[http://cd‸.b/](http://cd.b/)"],
