@@ -89,8 +89,13 @@ function differsOnPurpose(step: Step, { lines, column, selection: { start, end, 
   const isRange = isBefore(start, end);
   // The field moves selected text with the pointer; a note leaves that to the handles of its blocks.
   if (step.kind === "drag") return isRange && !isBefore(step.at, start) && !isBefore(end, step.at);
-  // In its empty last line, the field takes the line above.
-  if (step.kind === "click") return step.times > 1 && step.at.line === lines.length - 1 && lengthOf(step.at.line) === 0;
+  if (step.kind === "click" && step.times > 1) {
+    const length = lengthOf(step.at.line);
+    // In its empty last line, the field takes the line above.
+    if (length === 0) return step.at.line === lines.length - 1;
+    // Of several lines, the field takes the break behind the last word. A note takes the word, as a field of one line does.
+    return step.times === 2 && step.at.column === length;
+  }
   if (step.kind !== "key") return false;
   if (VERTICAL_KEY.test(step.key)) {
     const next = focus.line + (step.key.endsWith("Up") ? -1 : 1);
