@@ -15,8 +15,12 @@ beforeAll(async () => {
 });
 
 test.each(["page", "\ufeffpage"])("the package of %j has the stored layout and one byte-order mark", async (page) => {
-  const content = { page: bytesOf(page), resources: new Map([["a.png", bytesOf("picture")]]) };
-  const sealed = new Uint8Array(await (await sealNote(content, key, log)).arrayBuffer());
+  const files = new Map([
+    ["a.png", new Blob(["picture"])],
+    ["b.png", new Blob()],
+    ["c.png", new Blob(["another"])],
+  ]);
+  const sealed = new Uint8Array(await (await sealNote(bytesOf(page), files, key, log)).arrayBuffer());
   expect([...sealed.subarray(0, 12), ...sealed.subarray(140, 156)]).toEqual([...HEAD, ...new Uint8Array(16)]);
   const noteKey = await OrvCrypto.decryptRandomKey(sealed.slice(12, 140), key);
   expect(noteKey).toHaveLength(72);
@@ -24,6 +28,8 @@ test.each(["page", "\ufeffpage"])("the package of %j has the stored layout and o
     "index.html": bytesOf("\ufeffpage"),
     "index_files/": new Uint8Array(),
     "index_files/a.png": bytesOf("picture"),
+    "index_files/b.png": new Uint8Array(),
+    "index_files/c.png": bytesOf("another"),
   });
 });
 

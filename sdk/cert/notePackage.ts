@@ -41,19 +41,24 @@ function withUtf8Mark(page: Bytes): Bytes {
 }
 
 /** Encrypts a note's body with a new note key, and that key with the certificate's public one. */
-export async function sealNote({ page, resources }: NoteContent, publicKey: RsaKey, log: PackageLog): Promise<Blob> {
+export async function sealNote(
+  page: Bytes,
+  resources: ReadonlyMap<string, Bytes | ArrayBuffer | Blob>,
+  publicKey: RsaKey,
+  log: PackageLog,
+): Promise<Blob> {
   const archive = new Qmz();
   archive.addFile(constants.IndexHtml, withUtf8Mark(page));
   archive.addFolder(RESOURCE_FOLDER);
-  for (const [name, bytes] of resources) archive.addFile(RESOURCE_FOLDER + name, bytes);
-  const plain = archive.zip();
+  for (const [name, content] of resources) archive.addFile(RESOURCE_FOLDER + name, content);
+  const plain = await archive.zip();
   log.debug("qmz pass");
 
   const noteKey = GuidTools.gen() + GuidTools.gen();
   const encryptedKey = await OrvCrypto.encryptRandomKey(noteKey, publicKey);
   if (encryptedKey.length !== KEY_BYTES) throw damaged("error key length");
   log.debug("aes key pass");
-  const body = await OrvCrypto.aesEncrypt(plain, noteKey);
+  const body = await OrvCrypto.aesEncryptFile(plain, noteKey);
   log.debug("encrypt data pass");
 
   const header = new Uint8Array(BODY_OFFSET);
@@ -91,7 +96,7 @@ export async function openNote(sealed: Bytes, privateKey: Required<RsaKey>, log:
 
   let page: Bytes | undefined;
   const resources = new Map<string, Bytes>();
-  for (const { name: path, dir, bytes } of new Qmz().load(plain).values()) {
+  for (const { name: path, dir, bytes } of new Qmz().load(plain)) {
     if (dir) continue;
     const name = path.slice(path.lastIndexOf("/") + 1);
     log.debug(`note file: ${name}, length: ${bytes.length}`);

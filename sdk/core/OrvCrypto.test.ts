@@ -2,6 +2,7 @@ import { expect, test } from "vitest";
 import { installTestBridge } from "../testing/installTestBridge.ts";
 import { GuidTools } from "./GuidTools.ts";
 import { OrvCrypto } from "./OrvCrypto.ts";
+import { OrvTools } from "./OrvTools.ts";
 import { orvPinyin } from "./orvPinyin.ts";
 import { Qmz } from "./Qmz.ts";
 
@@ -10,6 +11,16 @@ test("the cipher of stored certificates is the one that OpenSSL computes from th
   expect(await OrvCrypto.decryptD("2bRhDo51p3d586OBU4tfaA==", "pässword")).toBe("12345");
   await expect(OrvCrypto.decryptD("2bRhDo51p3d586OBU4tfaA==", "another")).rejects.toThrow();
 });
+
+test.each([0, 15, 512 * 1024, 1_300_000])(
+  "the pieces in which a file of %i bytes is encrypted are as of one",
+  async (size) => {
+    const file = new Uint8Array(size).map((_byte, index) => index % 251);
+    const inPieces = await (await OrvCrypto.aesEncryptFile(new Blob([file]), "key")).arrayBuffer();
+    const inOneGo = await OrvCrypto.aesEncrypt(file, "key");
+    expect(OrvTools.arrayBufferToString(inPieces, "base64")).toBe(OrvTools.arrayBufferToString(inOneGo, "base64"));
+  },
+);
 
 test("a new RSA key is decimal and opens what it has sealed", async () => {
   installTestBridge();
@@ -31,11 +42,11 @@ test("guids are of version 4, and what is no short id gives none", () => {
   expect(["0".repeat(23), `+${"0".repeat(23)}`].map(GuidTools.sid2guid)).toEqual([null, null]);
 });
 
-test("a package gives back its files and folders", () => {
+test("a package gives back its files and folders", async () => {
   const qmz = new Qmz();
   qmz.addFolder("index_files");
   qmz.addFile("index_files/图 1.png", Uint8Array.of(1, 2));
-  expect([...new Qmz().load(qmz.zip()).values()]).toEqual([
+  expect(new Qmz().load(new Uint8Array(await (await qmz.zip()).arrayBuffer()))).toEqual([
     { name: "index_files/", dir: true, bytes: new Uint8Array() },
     { name: "index_files/图 1.png", dir: false, bytes: Uint8Array.of(1, 2) },
   ]);

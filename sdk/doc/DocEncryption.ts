@@ -32,10 +32,10 @@ export class DocEncryption extends DocComponent {
     const { n, e } = await (password === undefined
       ? this.container.get("cert.service").ensureCert(this.kb.bizGuid)
       : this.checkedCert(password));
-    const content: NoteContent = { page: await toBytes(page.data), resources: new Map() };
-    for (const { dataId, data } of resources) content.resources.set(dataId, await toBytes(data));
+    const html = await toBytes(page.data);
     this.debug("html pass");
-    const sealed = await sealNote(content, { n, e }, this.log);
+    const files = new Map(resources.map(({ dataId, data }) => [dataId, data]));
+    const sealed = await sealNote(html, files, { n, e }, this.log);
     this.debug("end encrypt");
     return newData(page, "document", constants.IndexQmz, sealed);
   }
