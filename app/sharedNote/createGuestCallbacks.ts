@@ -30,14 +30,20 @@ export function createGuestCallbacks(people: readonly Person[]): EditorCallbacks
   let untold: Mention[] = [];
   let hasWritten = false;
 
-  const report = debounce(({ auth, data }: Editor) => {
-    const stored = JSON.stringify(data());
+  const report = debounce(async (editor: Editor) => {
+    const stored = JSON.stringify(editor.data());
     const [mentions, others] = partition(untold, ({ boxId }) => stored.includes(`"${boxId}"`));
     untold = others;
     hasWritten = false;
-    const headers = { [window.Brindle.TOKEN_HEADER_KEY]: auth.token };
+    const headers = { [window.Brindle.TOKEN_HEADER_KEY]: editor.auth.token };
     const body = JSON.stringify({ mentions });
-    void fetch(`${location.pathname}/written`, { method: "POST", headers, body, keepalive: true });
+    try {
+      await fetch(`${location.pathname}/written`, { method: "POST", headers, body, keepalive: true });
+    } catch {
+      // The network went right after the text had gone up.
+      untold.push(...mentions);
+      addEventListener("online", () => report(editor), { once: true });
+    }
   }, REPORT_DELAY_MS);
   addEventListener("pagehide", report.flush);
 
