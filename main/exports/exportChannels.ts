@@ -118,7 +118,8 @@ export function registerExportChannels(context: MainContext): void {
     const ending = new AbortController();
     const exporting = exportNote(context, sender, ext, request, ending.signal);
     running.set(docGuid, ending);
-    void exporting.finally(() => running.delete(docGuid));
+    // A later export of the note may run still.
+    void exporting.finally(() => running.get(docGuid) === ending && running.delete(docGuid));
   };
   handleApi(context, "exportPdf", (sender, ...request: NoteRequest) => start("pdf", sender, request));
   handleApi(context, "exportPhoto", (sender, ...request: NoteRequest) => start("png", sender, request));
