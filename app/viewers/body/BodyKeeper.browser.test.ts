@@ -88,7 +88,7 @@ test("a view whose note was protected elsewhere saves nothing before it has read
 
 test.each([
   { kind: "readable", longestUnsavedMs: 2500 },
-  { kind: "protected", longestUnsavedMs: 20_000 },
+  { kind: "protected", longestUnsavedMs: 5000 },
 ])(
   "even typing in a $kind note is saved in time, but not held up by slow saves",
   async ({ kind, longestUnsavedMs }) => {

@@ -32,8 +32,8 @@ export const RESOURCE_FOLDER = "index_files/";
 
 /** What a crash may cost of even typing, less the time that the writing takes. */
 const LONGEST_UNSAVED_MS = 2500;
-/** Each save of a protected note seals all its pictures anew, and keys wait meanwhile. */
-const RESTS_PER_SEALING = 20;
+/** Each save of a protected note seals and writes all its pictures anew. */
+const RESTS_PER_SEALING = 5;
 
 /** The view of such a note, as its keeper needs it. */
 export interface BodyView {
