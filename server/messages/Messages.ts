@@ -1,5 +1,6 @@
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
+import { toLine } from "../http/fields.ts";
 import type { Note } from "../notes/Notes.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
@@ -21,6 +22,9 @@ export interface Content {
   note?: object;
 }
 
+/** Lists show a line of it. Anybody may send thousands, and each device reads them all before it reads its notes. */
+const MAX_TEXT_LENGTH = 1000;
+
 interface Row {
   id: number;
   version: number;
@@ -41,9 +45,9 @@ export class Messages {
   send(sender: User, receiver: User, title: string, { type, body, note }: Content, subject = {}): void {
     const record = {
       ...subject,
-      title,
+      title: toLine(title, MAX_TEXT_LENGTH),
       message_type: type,
-      message_body: body,
+      message_body: toLine(body, MAX_TEXT_LENGTH),
       dt_created: Date.now(),
       sender_guid: sender.userGuid,
       sender_id: sender.userId,

@@ -56,6 +56,10 @@ test("a mention makes one message for each receiver who may read the note", asyn
     { message_type: 0, title: "Plan", note: "" },
   ]);
   expect(await outsider.get("/orvmessage/messages?version=0")).toEqual([]);
+
+  const long = await TestNote.create(ann, { title: "a".repeat(10_000) });
+  await ann.post(`/ks/note/${long.path}/members`, { members: [outsider.userId], permission: "r" });
+  expect(JSON.stringify(await outsider.get("/orvmessage/messages?version=0")).length).toBeLessThan(3000);
 });
 
 test("a share link keeps its address and holds to its password, friends, reading limit and expiry", async () => {

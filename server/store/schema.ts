@@ -307,8 +307,8 @@ UPDATE notes SET textStale = 1 WHERE length(fields) > 2000;
 UPDATE attachments SET fields = json_set(fields, '$.name', substr(fields ->> 'name', 1, 10000))
   WHERE length(fields) > 10000;
 UPDATE messages SET record = json_set(record,
-    '$.title', substr(record ->> 'title', 1, 10000), '$.message_body', substr(record ->> 'message_body', 1, 20000))
-  WHERE length(record) > 10000;
+    '$.title', substr(record ->> 'title', 1, 1000), '$.message_body', substr(record ->> 'message_body', 1, 1000))
+  WHERE length(record) > 2000;
 UPDATE kbs SET note = substr(note, 1, 10000) WHERE length(note) > 10000;
 UPDATE teams SET tel = substr(tel, 1, 10000), industry = substr(industry, 1, 10000)
   WHERE length(tel) + length(industry) > 10000;
