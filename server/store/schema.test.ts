@@ -9,6 +9,7 @@ test("records from before their texts had a limit are cut, and the devices that 
   onTestFinished(() => server.close());
   const [ann, bob] = [await server.signUp(), await server.signUp()];
   const kbGuid = await ann.createGroup([[bob, 1000]]);
+  await TestNote.create(ann, { title: "Short" }, kbGuid);
   const note = await TestNote.create(ann, { title: "Plan" }, kbGuid);
   await note.attach("plan.txt");
   await note.setParam("color", "red");
@@ -18,7 +19,8 @@ test("records from before their texts had a limit are cut, and the devices that 
   const long = "a".repeat(2_000_000);
   await server.restart(async () => {
     const db = new Database(join(server.dataDir, "orvella.db"));
-    db.run("UPDATE notes SET fields = json_set(fields, '$.title', ?, '$.created', 1e300)", long);
+    db.run("UPDATE notes SET fields = json_set(fields, '$.title', ?) WHERE docGuid = ?", long, note.docGuid);
+    db.run("UPDATE notes SET fields = json_set(fields, '$.created', 1e300) WHERE docGuid != ?", note.docGuid);
     db.run("UPDATE attachments SET fields = json_set(fields, '$.name', ?)", long);
     db.run("UPDATE messages SET record = json_set(record, '$.title', ?, '$.message_body', ?)", long, long);
     db.run("UPDATE tags SET name = ?", long);
@@ -28,9 +30,11 @@ test("records from before their texts had a limit are cut, and the devices that 
     await db.close();
   });
   await bob.get(`/ks/note/search/${kbGuid}?ss=none`); // Reads the notes at once.
-  expect(await bob.changes("note", kbGuid, version)).toMatchObject([{ title: long.slice(0, 10_000) }]);
+  const notes = await bob.changes("note", kbGuid, version);
+  expect(notes).toMatchObject([{ title: "Short" }, { title: long.slice(0, 10_000) }]);
+  expect(notes[0]?.created).toBeLessThanOrEqual(Date.now());
   const lists = [
-    bob.changes("note", kbGuid),
+    bob.changes("note", kbGuid, notes[0]?.version),
     bob.changes("attachment", kbGuid),
     bob.changes("tag", kbGuid),
     bob.changes("param", kbGuid),

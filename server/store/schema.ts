@@ -301,9 +301,13 @@ ALTER TABLE sessions ADD deviceName TEXT NOT NULL DEFAULT '?';
 ALTER TABLE sessions ADD ip TEXT NOT NULL DEFAULT '';
 ALTER TABLE sessions ADD lastLoginTime INTEGER NOT NULL DEFAULT 0;`;
 
-/** Texts that others' lists show had no limit. Of notes, reading them anew cuts it, and tells the devices that have them. */
+/**
+ * Texts and times that others' lists show had no limit (of times, the last day of the year 9999). Reading a note anew
+ * puts its record right, and tells the devices that have it.
+ */
 const LIMIT_TEXTS = `
-UPDATE notes SET textStale = 1 WHERE length(fields) > 2000;
+UPDATE notes SET textStale = 1 WHERE length(fields) > 2000
+  OR max(abs(fields ->> 'created'), abs(fields ->> 'dataModified'), abs(fields ->> 'infoModified')) > 253402214400000;
 UPDATE attachments SET fields = json_set(fields, '$.name', substr(fields ->> 'name', 1, 10000))
   WHERE length(fields) > 10000;
 UPDATE messages SET record = json_set(record,
