@@ -79,20 +79,23 @@ function followMoves(before: string[], mover: Lines, other: Lines): [before: str
   const moved = findMovedLines(before, mover);
   if (moved.size === 0) return undefined;
   const origins = new Map(findChangedLines(before, mover).map((place, line) => [place, line]));
-  const moves = [...moved].map(([place, line]): Move => {
-    let previous = place - 1;
-    while (previous >= 0 && (moved.has(previous) || !origins.has(previous))) previous--;
-    return { line, behind: previous < 0 ? -1 : (origins.get(previous) ?? -1) };
-  });
+  const moves: Move[] = [];
+  let behind = -1;
+  for (const place of mover.lines.keys()) {
+    const line = moved.get(place);
+    if (line === undefined) behind = origins.get(place) ?? behind;
+    else moves.push({ line, behind });
+  }
 
   const places = findChangedLines(before, other);
   for (const [place, line] of findMovedLines(before, other)) places[line] = place;
+  /** The last line up to each that the other side still has. */
+  const lastPlaces: number[] = [];
+  for (const place of places) lastPlaces.push(place < 0 ? (lastPlaces.at(-1) ?? -1) : place);
   const otherMoves = new Map<number, Move>();
-  for (const { line, behind } of moves) {
+  for (const { line, behind: target } of moves) {
     const place = places[line] ?? -1;
-    let target = behind;
-    while (target >= 0 && places[target] === -1) target--;
-    if (place >= 0 && !otherMoves.has(place)) otherMoves.set(place, { line: place, behind: places[target] ?? -1 });
+    if (place >= 0 && !otherMoves.has(place)) otherMoves.set(place, { line: place, behind: lastPlaces[target] ?? -1 });
   }
   return [moveLines(before, moves), moveLines(other.lines, [...otherMoves.values()])];
 }
