@@ -1,4 +1,5 @@
 import { describe, expect, test } from "vitest";
+import { measureGrowth } from "../../base/testing/measureGrowth.ts";
 import { ordinaryNoteStyles } from "../notePage/noteStyles.ts";
 import { mergeTexts } from "./mergeTexts.ts";
 
@@ -114,6 +115,11 @@ test("a long page stands once when both have also written all of its tags in ano
   const merged = mergeTexts(write("P"), write("p", { 5: " theirs" }), write("p", { 900: " mine" }));
   expect(merged.match(/line \d+ (?:theirs|mine)/g)).toEqual(["line 5 theirs", "line 900 mine"]);
   expect(merged.match(/line 700\b/g)).toHaveLength(1);
+});
+
+test("the time for one line of code with thousands of open tags follows its length", async () => {
+  const merge = (text: string) => mergeTexts(text, `x ${text}`, `${text} end`);
+  expect(await measureGrowth(merge, "if a <b and c ", 20_000)).toBeLessThan(4);
 });
 
 test("the first edits of an older page are put together below the styles that both have added", () => {
