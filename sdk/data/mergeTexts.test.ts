@@ -89,6 +89,7 @@ test.each([
     "```\nif a:\n    x\n    b + c\n```",
   ],
   ["text without spaces", "我喜欢苹果", "我喜欢红苹果", "我喜欢苹果派", "我喜欢红苹果派"],
+  ["bold Markdown", "Call Ann", "**Call Ann**", "Call Ann now", "**Call Ann** now"],
   ["an entity", "a &lt; b", "a &gt; b", "a &lt; b c", "a &gt; b c"],
   ["a bold word", "<p>Call Ann</p>", "<p>Call <b>Ann</b></p>", "<p>Call Ann now</p>", "<p>Call <b>Ann</b> now</p>"],
   [

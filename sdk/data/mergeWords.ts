@@ -99,8 +99,9 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
       if (Number.isNaN(place[side])) gap = readBlank(side, last[side]) + gap;
     const change = !isBreak(gap) || gap === base[place.origin]?.gap ? findBreak(place.origin) : undefined;
     if (change && depthOf(change) === depthOf(gap)) gap = change;
-    // Two texts that met here had nothing to part them.
-    const isParted = !previous || !text || gap || !isSpaced(previous) || !isSpaced(text);
+    // Two texts that met here had nothing to part them. But signs such as "**" stand beside their word in one of them.
+    const isBeside = place.mine === last.mine + 1 || place.theirs === last.theirs + 1;
+    const isParted = isBeside || !previous || !text || gap || !isSpaced(previous) || !isSpaced(text);
     if (!isParted && (place.mine === 0 || place.theirs === 0 || (isWord(previous) && isWord(text)))) gap = " ";
     merged.push({ text, gap, look: old && other && look.join("") === old.look.join("") ? other.look : look });
     last = place;
