@@ -260,6 +260,13 @@ describe("front matter", () => {
   ])("is none of %j", (markdown) => expect(edit(markdown, () => {})).toBe(`# Title\n\n${markdown}`));
 });
 
+test("an empty item, in which somebody is about to write, stays the same when the text is read anew", () => {
+  const { doc } = new MarkdownSource("# T\n\n- a", line("T"));
+  const item = { ...doc.blocks[1], ...line(""), type: "list", created: 1 };
+  const next = new MarkdownSource("# T\n\n- new\n- a\n-\n", line("T"), { ...doc, blocks: [...doc.blocks, item] });
+  expect(next.doc.blocks.at(-1)?.id).toBe(item.id);
+});
+
 test("the links to the note's own files are files again, and are written as they were", () => {
   const markdown =
     "# T\n[Bill.pdf](index_files/1.pdf)\n\nsee [a](index_files/2.txt), [b](http://h)\n\n* [c](index_files/3.txt)";

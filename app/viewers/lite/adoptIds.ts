@@ -36,6 +36,8 @@ function describe(doc: DocData, block: DocBlock): Described {
 /** Whether one is likely to be an edit of the other: half of the text is at the same ends. */
 function isAkin(a: Described, b: Described): boolean {
   if (a.type !== b.type) return false;
+  // The caret may stand in an empty item, of which the editor's fields differ from those that were read.
+  if (!a.text && !b.text) return a.type === "text" || a.type === "list";
   const shorter = Math.min(a.text.length, b.text.length);
   let start = 0;
   while (start < shorter && a.text[start] === b.text[start]) start++;
