@@ -43,7 +43,7 @@ function findMovedLines(before: string[], { lines, places }: Lines): Map<number,
 }
 
 /** Adds the places of lines that a side has changed, to those that it has kept. */
-function findChangedLines(before: string[], { lines, places }: Lines): number[] {
+export function findChangedLines(before: string[], { lines, places }: Lines): number[] {
   const found = [...places];
   let [start, otherStart] = [0, 0];
   for (let end = 0; end <= places.length; end++) {

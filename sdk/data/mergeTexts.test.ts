@@ -18,6 +18,7 @@ test.each([
   ["one number", "Buy\n5", "Buy\n6", "Buy\n7", "Buy\n6 7"],
   ["the same", "teh cat", "the cat", "the cat", "the cat"],
   ["a text whose origin nobody knows", undefined, "a\nb\nc\nd", "a\nc\nd\ne", "a\nb\nc\nd\ne"],
+  ["lines whose origin nobody knows", undefined, "buy red apples\nx", "buy apples now\nx", "buy red apples now\nx"],
   [
     "a line that the other has deleted",
     "one\ntwo words\nthree",

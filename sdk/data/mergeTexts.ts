@@ -1,7 +1,8 @@
-import { alignMoves, type Lines } from "./alignMoves.ts";
+import { alignMoves, findChangedLines, type Lines } from "./alignMoves.ts";
+import { matchItems } from "./matchItems.ts";
 import { matchLines } from "./matchLines.ts";
 import { mergeWords } from "./mergeWords.ts";
-import { findLostWords } from "./readWords.ts";
+import { findLostWords, readWords, writeWords } from "./readWords.ts";
 
 /**
  * A line begins with its line break, and before or after a tag that begins or ends one on the screen. Empty lines belong to
@@ -57,10 +58,21 @@ function findTextEnd(text: string): number {
   return end;
 }
 
-function findCommonLines(theirs: string, mine: string): string {
-  const lines = theirs.split(LINE_STARTS);
-  const places = matchLines(lines, mine.split(LINE_STARTS));
-  return lines.filter((_, index) => (places[index] ?? -1) >= 0).join("");
+/** The lines of both and, of those that only one side has changed or each in its way, the words. */
+function findCommonText(theirs: string, mine: string): string {
+  const [others, lines] = [theirs.split(LINE_STARTS), mine.split(LINE_STARTS)];
+  const places = matchLines(others, lines);
+  const changed = findChangedLines(others, { lines, places });
+  const common = others.map((line, index) => {
+    if ((places[index] ?? -1) >= 0) return line;
+    const words = readWords(line);
+    const kept = matchItems(
+      words.map(({ text }) => text),
+      readWords(lines[changed[index] ?? -1] ?? "").map(({ text }) => text),
+    );
+    return (changed[index] ?? -1) < 0 ? "" : writeWords(words.filter((_, word) => (kept[word] ?? -1) >= 0));
+  });
+  return common.join("");
 }
 
 /**
@@ -69,7 +81,7 @@ function findCommonLines(theirs: string, mine: string): string {
  * @param before What both were made from. When nobody knows any more, it is what they have in common.
  */
 export function mergeTexts(before: string | undefined, theirs: string, mine: string): string {
-  if (before === undefined) return mergeTexts(findCommonLines(theirs, mine), theirs, mine);
+  if (before === undefined) return mergeTexts(findCommonText(theirs, mine), theirs, mine);
   if (theirs === before || theirs === mine) return mine;
   if (mine === before) return theirs;
   const texts = [before, theirs, mine];
