@@ -6,6 +6,8 @@ export const constants = {
   IndexHtml: "index.html",
   /** Beside a page that was changed here: the one that the server had, from which it was made. */
   BaseHtml: "index.base.html",
+  /** Beside a page that was changed since it was sent: the one that went out, while nobody knows whether it has arrived. */
+  SentHtml: "index.sent.html",
   /** A note's encrypted package. */
   IndexQmz: "index.qmz",
   DocCover: "doc_cover.png",
@@ -18,6 +20,6 @@ export const constants = {
 
 /** Whether the note's body is stored under this name, which no resource may have. */
 export function isBodyId(name: string): boolean {
-  const { IndexHtml, BaseHtml, IndexQmz } = constants;
-  return name === IndexHtml || name === BaseHtml || name === IndexQmz;
+  const { IndexHtml, BaseHtml, SentHtml, IndexQmz } = constants;
+  return [IndexHtml, BaseHtml, SentHtml, IndexQmz].some((id) => id === name);
 }

@@ -19,6 +19,9 @@ const GAP = new RegExp(`^(?:\\s|&nbsp;|</?(?:${LINE_TAGS})${TAG_END})`, "i");
 const LOOK = new RegExp(`^</?(?:${LOOK_TAGS})${TAG_END}`, "i");
 const UNSPACED_START = new RegExp(`^${UNSPACED}`, "u");
 
+/** Fewer may be in two texts by chance. */
+const TELLING_LETTERS = 10;
+
 /** A word, a sign or a picture, with what is around it. */
 export interface Word {
   text: string;
@@ -88,4 +91,11 @@ export function findLostWords(before: string, after: string): (word: string) => 
     return counts;
   });
   return (word) => (countLost().get(word) ?? 0) > 0;
+}
+
+/** Whether a text was made from `sent`, as far as its words tell: it has all that came into that since `before`. */
+export function goesOnFrom(sent: string, before: string, text: string): boolean {
+  const [isNew, isMissing] = [findLostWords(sent, before), findLostWords(sent, text)];
+  const added = new Set(readWords(sent).flatMap((word) => (isNew(word.text) ? word.text : [])));
+  return [...added].join("").length >= TELLING_LETTERS && ![...added].some(isMissing);
 }

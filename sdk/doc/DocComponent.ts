@@ -31,12 +31,14 @@ export abstract class DocComponent extends BaseInjectClass {
   }
 
   /**
-   * Store this with the first change of the body, made under the note's lock: when that goes up, others may have written in
-   * what the server has.
+   * Store this with each change of the body, made under the note's lock: when that goes up, others may have written in what
+   * the server has. It has the page from before the first change or, if that one has arrived, the page that was sent last.
    */
   protected async copyBase(doc: DocEntity): Promise<NewData[]> {
-    const page = doc.status === "localDataModified" ? undefined : await this.data.open(doc, constants.IndexHtml);
-    return page ? [newData(doc, "html", constants.BaseHtml, page.data)] : [];
+    const isFirst = doc.status !== "localDataModified";
+    if (!isFirst && !doc.basedOn?.includes(doc.dataMd5)) return [];
+    const page = await this.data.open(doc, constants.IndexHtml);
+    return page ? [newData(doc, "html", isFirst ? constants.BaseHtml : constants.SentHtml, page.data)] : [];
   }
 
   protected dataRows({ kbGuid, docGuid }: NoteKey): Promise<DataRow[]> {

@@ -190,7 +190,7 @@ export class DocDownloader extends DocComponent {
 
     const listed = answer.resources && new Set(answer.resources.map(({ name }) => name));
     const isLeftOver = (row: DataRow, stored: DocEntity | undefined) => {
-      if (row.dataId === constants.BaseHtml) return true;
+      if (row.dataId === constants.BaseHtml || row.dataId === constants.SentHtml) return true;
       // Once the record is replaced, no merge can tell any more that the cover has changed.
       if (row.dataType === "cover") return row.status === "normal" && stored?.coverImage !== answer.doc.coverImage;
       const bodyChanged = stored?.dataMd5 !== answer.doc.dataMd5;

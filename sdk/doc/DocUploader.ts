@@ -1,7 +1,7 @@
 import { constants } from "../core/constants.ts";
 import { OrvSdkError, ServerExtern } from "../core/OrvSdkError.ts";
 import { contentHash } from "../data/contentHash.ts";
-import { newData } from "../data/DataEntity.ts";
+import { type DataRow, newData } from "../data/DataEntity.ts";
 import type { StoredData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { haveSameMarks } from "./changeState.ts";
@@ -150,8 +150,9 @@ export class DocUploader extends DocComponent {
         async (drop) => {
           const stored = await this.docs.get(sent.kbGuid, sent.docGuid);
           if (!stored) return;
-          if (body && base.length === 0)
-            await drop((await this.dataRows(sent)).filter(({ dataId }) => dataId === constants.BaseHtml));
+          const isSettled = ({ dataId }: DataRow) =>
+            dataId === constants.SentHtml || (dataId === constants.BaseHtml && base.length === 0);
+          if (body) await drop((await this.dataRows(sent)).filter(isSettled));
           await this.docs.update(sent.kbGuid, sent.docGuid, await this.settle(stored, sent, body !== undefined));
         },
         base,

@@ -1,6 +1,6 @@
 import { describe, expect, inject, test } from "vitest";
 import { markdownToHtml } from "../../base/index.ts";
-import { addNote, beforeAnswer, carry, twoDevices, upload } from "../testing/notes.ts";
+import { addNote, beforeAnswer, carry, download, twoDevices, upload } from "../testing/notes.ts";
 import type { TestDevice } from "../testing/TestDevice.ts";
 
 const serverUrl = inject("serverUrl");
@@ -52,6 +52,19 @@ describe("what two devices have written in one note", () => {
     await upload(there);
     await carry(here, there);
     expect(await read(there, docGuid)).toBe("<p>old, one, two, three, four</p><p>theirs</p>");
+  });
+
+  test("stands once when the other has gone on from an upload whose answer was lost", async () => {
+    const { here, there, docGuid } = await openNote();
+    await save(here, docGuid, "<p>old</p><p>eggs butter</p>");
+    beforeAnswer(here, "/ks/note/upload/", () => Promise.reject(new TypeError("Failed to fetch")));
+    await expect(upload(here)).rejects.toThrow();
+    await save(here, docGuid, "<p>old</p><p>eggs and butter</p>");
+    await download(there);
+    await save(there, docGuid, "<p>old</p><p>bread</p><p>eggs, butter</p>");
+    await upload(there);
+    await carry(here, there);
+    expect(await read(there, docGuid)).toBe("<p>old</p><p>bread</p><p>eggs, and butter</p>");
   });
 
   test("keeps the pictures of both", async () => {

@@ -5,6 +5,7 @@ import { OrvTools } from "../core/OrvTools.ts";
 import { type DataRow, newData, type NewData, toBytes } from "../data/DataEntity.ts";
 import type { StoredData } from "../data/DataRepository.ts";
 import { mergePages } from "../data/mergePages.ts";
+import { goesOnFrom } from "../data/readWords.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocEncryption, isReadable } from "./DocEncryption.ts";
@@ -90,7 +91,8 @@ export class OutgoingBodies extends DocComponent {
       };
       await this.data.change(
         ["docs"],
-        async () => {
+        async (drop) => {
+          await drop((await this.dataRows(queued)).filter(({ dataId }) => dataId === constants.SentHtml));
           if (stored) await this.docs.modify(queued, change);
         },
         merged?.objects,
@@ -118,9 +120,8 @@ export class OutgoingBodies extends DocComponent {
     // The server was put back to a backup, and nobody has deleted what it lacks.
     if (theirs.version < doc.version) return undefined;
 
-    const base = await this.data.open(doc, constants.BaseHtml);
-    const mine = await textOf(page);
-    const html = mergePages(doc.type, base && (await textOf(base)), await textOf(htmlEntity), mine);
+    const [mine, others] = [await textOf(page), await textOf(htmlEntity)];
+    const html = mergePages(doc.type, await this.findBase(doc, others), others, mine);
     const next = newData(doc, "html", constants.IndexHtml, new Blob([html]));
     const listed = await this.listResources(doc);
     const added = resources
@@ -129,6 +130,17 @@ export class OutgoingBodies extends DocComponent {
     const objects = [next, newData(doc, "html", constants.BaseHtml, htmlEntity.data), ...added];
     if (doc.protected) objects.push(await this.seal(next, [...listed, ...added]));
     return { objects, hasTheirs: html !== mine };
+  }
+
+  /** What the server's page and ours were both made from, if it is still known. */
+  private async findBase(doc: DocEntity, others: string): Promise<string | undefined> {
+    const [base, sent] = await Promise.all(
+      [constants.BaseHtml, constants.SentHtml].map(async (dataId) => {
+        const page = await this.data.open(doc, dataId);
+        return page && textOf(page);
+      }),
+    );
+    return sent !== undefined && goesOnFrom(sent, base ?? "", others) ? sent : base;
   }
 
   private async seal(page: NewData, listed: StoredData[]): Promise<NewData> {
