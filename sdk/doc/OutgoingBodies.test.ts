@@ -112,4 +112,20 @@ describe("encrypting a note", () => {
     await here.kb.docApi.updateDocInfo(docGuid, { protected: 0, password: PASSWORD });
     expect(await read(here, docGuid)).toBe("<p>old</p><p>theirs</p><p>more</p>");
   });
+
+  test("keeps a picture that another device has added meanwhile, also when one writes on", async () => {
+    const { here, there, docGuid } = await openNote();
+    await here.kb.certApi.initCert(PASSWORD);
+    await here.kb.docApi.updateDocInfo(docGuid, { protected: 1, password: PASSWORD });
+    const html = '<p>old</p><img src="index_files/a.png">';
+    await there.kb.docApi.saveResource(docGuid, "a.png", new Blob(["a picture"]));
+    await save(there, docGuid, html, ["a.png"]);
+    await upload(there);
+    await upload(here);
+    await save(here, docGuid, `${html}<p>more</p>`, ["a.png"]);
+    await carry(here, there);
+    await there.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    const [picture] = await there.kb.docApi.getAllResources(docGuid);
+    expect(new TextDecoder().decode(picture?.buffer)).toBe("a picture");
+  });
 });

@@ -124,9 +124,11 @@ export class OutgoingBodies extends DocComponent {
     const html = mergePages(doc.type, await this.findBase(doc, others), others, mine);
     const next = newData(doc, "html", constants.IndexHtml, new Blob([html]));
     const listed = await this.listResources(doc);
-    const added = resources
+    const lacking = resources
       .filter(({ name }) => !isBodyId(name) && !listed.some(({ dataId }) => dataId === name))
       .map(({ name }) => ({ ...newData(doc, "resource", name, new Blob(), "serverDataModified"), data: new Blob() }));
+    // An encrypted note's files are nowhere else, and the next save packs them from here.
+    const added = doc.protected ? await this.fetchAbsent(lacking) : lacking;
     const objects = [next, newData(doc, "html", constants.BaseHtml, htmlEntity.data), ...added];
     if (doc.protected) objects.push(await this.seal(next, [...listed, ...added]));
     return { objects, hasTheirs: html !== mine };
@@ -144,12 +146,17 @@ export class OutgoingBodies extends DocComponent {
   }
 
   private async seal(page: NewData, listed: StoredData[]): Promise<NewData> {
+    return this.container.get(DocEncryption).seal(page, await this.fetchAbsent(listed), undefined);
+  }
+
+  /** Another device may have removed some of the resources that this one has only listed. */
+  private async fetchAbsent(listed: StoredData[]): Promise<StoredData[]> {
     const resources: StoredData[] = [];
     for (const resource of listed) {
       const data = resource.status === "normal" ? resource.data : await this.fetchIfStillThere(resource);
-      if (data) resources.push({ ...resource, data });
+      if (data) resources.push({ ...resource, status: "normal", data });
     }
-    return this.container.get(DocEncryption).seal(page, resources, undefined);
+    return resources;
   }
 
   /** A resource whose bytes the browser has evicted is listed as a placeholder, or the server would drop it too. */
