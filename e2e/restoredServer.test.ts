@@ -49,12 +49,14 @@ test("after the server was put back to an older backup, all devices have what an
     return { kbGuid: group.kbGuid, docs: page.context.getKbContainer(page.account, group).get("doc.service") };
   };
   const plan = await createNote(desk, "Plan");
+  const { docGuid: letter } = await createNote(desk, "Letter", { html: "<p>Dear Ann</p>" });
   await sync(desk, laptop);
   await server?.close();
   await cp(dataDir, backup, { recursive: true });
   await start();
 
   await desk.page.kb.docApi.saveHtml(plan.docGuid, "<p>Plan, changed after the backup</p>", "", []);
+  await desk.page.kb.docApi.saveHtml(letter, "<p>Dear Ann</p><p>sent</p>", "", []);
   await createNote(desk, "Only on the desk");
   await createNote(desk, "Bread", { kbGuid: (await recipesOf(desk)).kbGuid });
   await desk.page.kb.tagApi.createTag("Work");
@@ -69,16 +71,24 @@ test("after the server was put back to an older backup, all devices have what an
     desk.worker.worker.resources.editorFetchEventListener(new Request(url, init));
   expect(await (await ask(files, { method: "POST", body: form }))?.json()).toEqual([`${hash}.png`]);
   await sync(desk);
+  await desk.page.kb.docApi.saveHtml(letter, "<p>Dear Ann</p><p>sent</p><p>unsent</p>", "", []);
   await server?.close();
   await rm(dataDir, { recursive: true });
   await cp(backup, dataDir, { recursive: true });
   await start();
 
   await createNote(laptop, "Written since");
+  await laptop.page.kb.docApi.saveHtml(letter, "<p>Dear Ann, hello</p>", "", []);
+  await sync(laptop);
   await desk.worker.syncKb(desk.page.kbGuid); // The other knowledge base must not be forgotten over this one.
   await sync(laptop, desk, laptop, desk, laptop);
   expect(await contentOf(desk)).toEqual({
-    notes: ["<p>Only on the desk</p>", "<p>Plan, changed after the backup</p>", "<p>Written since</p>"],
+    notes: [
+      "<p>Dear Ann, hello</p><p>sent</p><p>unsent</p>",
+      "<p>Only on the desk</p>",
+      "<p>Plan, changed after the backup</p>",
+      "<p>Written since</p>",
+    ],
     folders: expect.arrayContaining(["/Later/"]),
     tags: ["Work"],
   });

@@ -1,9 +1,14 @@
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
+import { constants } from "../core/constants.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
 import { DocParamRepository } from "../param/DocParamRepository.ts";
 import { TagRepository } from "../tag/TagRepository.ts";
 import type { VersionRange } from "./KbVersionEntity.ts";
+
+function isLost(version: number, { after, before }: VersionRange): boolean {
+  return version > after && version < before;
+}
 
 /**
  * What this device knows of a knowledge base and the server does not, because it was put back to an older state. It
@@ -16,10 +21,11 @@ export class UnknownRecords extends BaseInjectClass {
   private readonly params = this.container.get(DocParamRepository);
 
   /** Call before the server's records are read again: what we can't send gives way to them, though they are older. */
-  release(kbGuid: string, range: VersionRange): Promise<void> {
-    return this.change(kbGuid, range, (record, isSendable) => {
+  async release(kbGuid: string, range: VersionRange): Promise<void> {
+    await this.change(kbGuid, range, (record, isSendable) => {
       if (!isSendable) record.version = 0;
     });
+    await this.forgetBases(kbGuid, range);
   }
 
   /** Call after that. The next upload sends what this marks as changed. */
@@ -29,14 +35,23 @@ export class UnknownRecords extends BaseInjectClass {
     });
   }
 
+  /** Others write on in older texts. What those lack of the ones from which our unsent texts were made, nobody has deleted. */
+  private async forgetBases(kbGuid: string, range: VersionRange): Promise<void> {
+    const { dataRepository } = this.container.get("data.service");
+    const unsent = await this.docs.query({ kbGuid, status: "localDataModified" });
+    const rows = await dataRepository.rows.queryNotes(unsent.filter(({ version }) => isLost(version, range)));
+    const bases: string[] = [constants.BaseHtml, constants.SentHtml];
+    await dataRepository.change([], (drop) => drop(rows.filter(({ dataId }) => bases.includes(dataId))));
+  }
+
   private change(
     kbGuid: string,
-    { after, before }: VersionRange,
+    range: VersionRange,
     change: (record: { version: number; status: string }, isSendable: boolean, changed: string) => void,
   ): Promise<void> {
     // What was sent and has not come back yet has no version.
     const isUnknown = ({ version, status }: { version: number; status: string }) =>
-      (version <= 0 || (version > after && version < before)) && !status.startsWith("local");
+      (version <= 0 || isLost(version, range)) && !status.startsWith("local");
     const action = async () => {
       const notes = await this.docs.query({ kbGuid });
       const editable = new Set<string>();
