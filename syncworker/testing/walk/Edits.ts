@@ -117,9 +117,13 @@ export class Edits {
     const note = given ?? (await this.pickNote());
     if (!note) return undefined;
     const html = await this.open(note);
-    this.judge.check(unit.body(this.kbGuid, note.docGuid), this.device.name, html);
+    // A page that two devices have changed holds the pictures of both.
+    const names = [...html.matchAll(/(?<=index_files\/)\w+/g)].map(([name]) => name);
+    const body = unit.body(this.kbGuid, note.docGuid);
+    for (const name of names) this.judge.check(body, this.device.name, name, (made) => made?.includes(name) ?? false);
     const pictures = await this.kb.docApi.getAllResources(note.docGuid);
-    expect(pictures.map(({ name }) => pageWith(name).html)).toEqual([html]);
+    expect(names.length).toBeGreaterThan(0);
+    expect(pictures.map(({ name }) => name).sort()).toEqual(names.sort());
     expect(pictures.map(({ buffer }) => new TextDecoder().decode(buffer))).toEqual(pictures.map(({ name }) => name));
     return this.kb.docApi.getDoc(note.docGuid);
   }

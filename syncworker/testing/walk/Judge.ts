@@ -5,6 +5,8 @@ export interface Unit {
   name: string;
   /** It belongs to a note. Null is one of its values, and no deletion. */
   isPart?: true;
+  /** What several devices have made of it at once is put together. */
+  isMerged?: true;
 }
 
 /** Null stands for "doesn't exist". */
@@ -16,11 +18,13 @@ interface Change {
   madeAt: number;
   /** When its device first said that it had synced after making it. It has reached the server in between. */
   sentBy: number;
+  /** What others had sent by then, its device knew. */
+  knewAll: number;
   /** It may have been dropped with a deleted object, so it is no proof that an older value is gone. */
   doubtful: boolean;
 }
 
-const NEVER_MADE: Change = { device: "", value: null, madeAt: 0, sentBy: 0, doubtful: false };
+const NEVER_MADE: Change = { device: "", value: null, madeAt: 0, sentBy: 0, knewAll: 0, doubtful: false };
 
 /**
  * A list of all that was changed, which knows nothing of the code under test. It allows a device to show any value
@@ -39,12 +43,14 @@ export class Judge {
   record(unit: Unit, device: string, value: Value, doubtful = false): void {
     const entry = this.entry(unit);
     doubtful ||= entry.doubtful && (value !== null || unit.isPart === true);
-    entry.changes.push({ device, value, madeAt: this.now(), sentBy: Infinity, doubtful });
+    const knewAll = this.caughtUpTo(device, unit);
+    entry.changes.push({ device, value, madeAt: this.now(), sentBy: Infinity, knewAll, doubtful });
   }
 
   /** For a change that was made on the server itself. */
   recordOnServer(unit: Unit, value: Value): void {
-    this.entry(unit).changes.push({ device: "server", value, madeAt: this.now(), sentBy: this.now(), doubtful: false });
+    const [madeAt, sentBy] = [this.now(), this.now()];
+    this.entry(unit).changes.push({ device: "server", value, madeAt, sentBy, knewAll: madeAt, doubtful: false });
   }
 
   /** A deletion is about: every unsent and every later change of the unit may go with it. */
@@ -88,19 +94,30 @@ export class Judge {
     return [...this.units.values()].map(({ unit }) => unit).filter((unit) => unit.scope === scope);
   }
 
-  /** @throws When the device must not show this value. */
-  check(unit: Unit, device: string, value: Value): void {
+  /**
+   * @param isFrom Whether a change may have brought the value.
+   * @throws When the device must not show this value.
+   */
+  check(unit: Unit, device: string, value: Value, isFrom = (made: Value) => made === value): void {
     const { changes, mayVanish } = this.entry(unit);
     if (mayVanish && value === null) return;
     const proofs = changes.filter((change) => !change.doubtful && !(mayVanish && change.value === null));
-    const caughtUp = this.caughtUp.get(`${device} ${unit.scope}`) ?? 0;
+    const caughtUp = this.caughtUpTo(device, unit);
     const known = proofs.filter((change) => change.device === device || change.sentBy < caughtUp);
+    // Of a line that one device has replaced while another wrote in it, all may stay.
+    const isAlone = ({ device: writer, knewAll, sentBy }: Change) =>
+      !changes.some((other) => other.device !== writer && other.sentBy > knewAll && other.madeAt < sentBy);
+    const certain = unit.isMerged ? known.filter(isAlone) : known;
     const isReplaced = (old: Change) =>
-      known.some((change) => change.madeAt > (change.device === old.device ? old.madeAt : old.sentBy));
-    if ([NEVER_MADE, ...changes].some((change) => change.value === value && !isReplaced(change))) return;
+      certain.some((change) => change.madeAt > (change.device === old.device ? old.madeAt : old.sentBy));
+    if ([NEVER_MADE, ...changes].some((change) => isFrom(change.value) && !isReplaced(change))) return;
 
     const history = changes.map((change) => JSON.stringify(change)).join("\n");
     throw new Error(`${device}, caught up to ${caughtUp}, shows ${value} as ${unit.name} after:\n${history}`);
+  }
+
+  private caughtUpTo(device: string, { scope }: Unit): number {
+    return this.caughtUp.get(`${device} ${scope}`) ?? 0;
   }
 
   private entry(unit: Unit) {

@@ -23,7 +23,7 @@ export const unit = {
     name: `tagOfNote ${docGuid} ${tagGuid}`,
     isPart: true,
   }),
-  body: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `body ${docGuid}` }),
+  body: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `body ${docGuid}`, isMerged: true }),
   top: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `top ${docGuid}` }),
   tag: (kbGuid: string, tagGuid: string): Unit => ({ scope: kbGuid, name: `tag ${tagGuid}` }),
   attachment: (kbGuid: string, attGuid: string): Unit => ({ scope: kbGuid, name: `attachment ${attGuid}` }),
