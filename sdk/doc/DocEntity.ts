@@ -1,5 +1,6 @@
 import { difference, union } from "es-toolkit";
 import { z } from "zod";
+import { isLiteNote } from "../../base/index.ts";
 import type { AccountEntity } from "../account/AccountEntity.ts";
 import { entity } from "../core/BaseEntity.ts";
 import { field } from "../core/field.ts";
@@ -176,6 +177,12 @@ export class DocEntity extends entity("DocEntity", {
       this.tagsBefore = this.tags;
     for (const name of changed) this[name] = fields[name] ?? "";
     if (this.changedFields) this.changedFields = [...new Set([...this.changedFields, ...changed])];
+  }
+
+  /** Another device may have turned the note into Markdown. A body that waits here isn't any, and would be read as empty. */
+  keepKind(server: DocEntity): void {
+    const isOther = this.status === "localDataModified" && isLiteNote(this.type) !== isLiteNote(server.type);
+    if (isOther && this.changedFields) this.changedFields = union(this.changedFields, ["type"]);
   }
 
   /** Call when the body is stored in the form that belongs to it. */

@@ -82,6 +82,23 @@ describe("what two devices have written in one note", () => {
     expect(pictures.map(({ buffer }) => new TextDecoder().decode(buffer)).sort()).toEqual(["mine.png", "theirs.png"]);
   });
 
+  test.each([
+    { order: "before", prepare: download },
+    { order: "while", prepare: upload },
+  ])(
+    "stays HTML when one of them learns $order it uploads that the other has made Markdown of it",
+    async ({ prepare }) => {
+      const { here, there, docGuid } = await openNote();
+      await there.kb.docApi.saveHtml(docGuid, markdownToHtml("old"), "", [], { type: "lite/markdown" });
+      await save(here, docGuid, "<p>old, mine</p>");
+      await upload(there);
+      await prepare(here);
+      await carry(here, there);
+      expect(await read(there, docGuid)).toBe("<p>old, mine</p>");
+      expect((await there.kb.docApi.getDoc(docGuid)).type).toBe("");
+    },
+  );
+
   test("isn't taken for deleted by a device that has only renamed the note", async () => {
     const { here, there, docGuid } = await openNote();
     const { dataMd5: basedOn } = await here.kb.docApi.getDoc(docGuid);

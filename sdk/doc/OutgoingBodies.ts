@@ -88,6 +88,7 @@ export class OutgoingBodies extends DocComponent {
         // By its new mark the views that show the note know that there is more to read.
         if (merged?.hasTheirs) doc.dataChanged(true);
         doc.basedOn = merged && [server.doc.dataMd5];
+        doc.keepKind(server.doc);
       };
       await this.data.change(
         ["docs"],

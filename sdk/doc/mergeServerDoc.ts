@@ -44,7 +44,8 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
 /** An unsent record, with the server's values in all fields that weren't changed here. */
 function withServerInfo(stored: DocEntity, server: DocEntity): DocEntity {
   const record = stored.clone();
-  const { changedFields } = stored;
+  record.keepKind(server);
+  const { changedFields } = record;
   const unchanged = changedFields ? INFO_FIELDS.filter((name) => !changedFields.includes(name)) : [];
   Object.assign(record, pick(server, [...unchanged, "version", "coverImage"]));
   if (stored.tagsBefore !== undefined) {
