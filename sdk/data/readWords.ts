@@ -4,11 +4,12 @@ const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}
 const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}_])+`;
 
 /**
- * Signs within a word or number belong to it. Other signs, and scripts without spaces, go by the character. A tag ends before
- * the next "<": in code, where nothing closes it, each search for its end would go through all of the text.
+ * Signs within a word or number belong to it. Other signs, and scripts without spaces, go by the character. A picture or
+ * file of a Markdown note is one word, or two of them could share an address. A tag ends before the next "<": in code, where
+ * nothing closes it, each search for its end would go through all of the text.
  */
 const TOKENS = new RegExp(
-  String.raw`\s+|<[a-z/!](?:"[^"<]*"|'[^'<]*'|[^"'<>])*>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS})*|[^]\p{M}*`,
+  String.raw`\s+|(?:!\[[^[\]\n]*\]\(|\[[^[\]\n]*\]\(index_files/)[^()\n]*\)|<[a-z/!](?:"[^"<]*"|'[^'<]*'|[^"'<>])*>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS})*|[^]\p{M}*`,
   "giu",
 );
 /** In code, "<" and ">" may have anything between them. */
