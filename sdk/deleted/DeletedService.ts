@@ -1,9 +1,10 @@
-import { uniqBy } from "es-toolkit";
+import { uniq, uniqBy } from "es-toolkit";
 import { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
 import type { BaseEntity } from "../core/BaseEntity.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { DocEntity } from "../doc/DocEntity.ts";
 import { hasUnsentBody } from "../doc/DocRemover.ts";
+import { DocRepository } from "../doc/DocRepository.ts";
 import type { SendNotice, SyncEditorDoc } from "../doc/syncCallbacks.ts";
 import type { TagEntity } from "../tag/TagEntity.ts";
 import { DeletedEntity, type DeletedType } from "./DeletedEntity.ts";
@@ -42,16 +43,20 @@ export class DeletedService extends BaseInjectClass {
     return this.logDeleted("tag", tags, (tag) => tag.tagGuid);
   }
 
-  /** An entry leaves the log only when the server has accepted its batch. What was never sent goes up first. */
+  /**
+   * An entry leaves the log only when the server has accepted its batch. What was never sent goes up first.
+   * @returns Whether it sent any note, or the deletion of one.
+   */
   async uploadDeleted(
     kbGuid: string,
     batchSize: number,
     onDocDeleted: OnDocDeleted,
     send: SendNotice,
     editors: { syncEditorDoc: SyncEditorDoc; sendFiles(kbGuid: string, docGuid: string): Promise<void> },
-  ): Promise<void> {
+  ): Promise<boolean> {
     const docs = this.container.get("doc.service");
     const attachments = this.container.get("attachment.service");
+    let sentNote = false;
     let logged: DeletedEntity[];
     do {
       logged = await this.log.query(kbGuid, batchSize);
@@ -65,11 +70,16 @@ export class DeletedService extends BaseInjectClass {
       const batch = logged.filter(({ deletedGuid }) => !kept.has(deletedGuid));
       const notes = readContents(batch, "document", readDoc);
       const files = readContents(batch, "attachment", readAttachment).filter(({ localModified }) => localModified);
-      // The server takes no file for a note that it has never seen, and that may be in a later batch.
-      const owners = await this.log.getMany(files.map(({ docGuid }) => [kbGuid, docGuid]));
-      const withOwners = [...notes, ...readContents(owners, "document", readDoc)];
+      // The server takes no file for a note that it has never seen. That may be in a later batch, or not deleted at all.
+      const owners = uniq(files.map(({ docGuid }) => docGuid)).map((docGuid): [string, string] => [kbGuid, docGuid]);
+      const withOwners = [...notes, ...readContents(await this.log.getMany(owners), "document", readDoc)];
       for (const note of uniqBy(withOwners, ({ docGuid }) => docGuid))
         await docs.uploadDeletedDocument(note, send, editors.syncEditorDoc);
+      for (const note of await this.container.get(DocRepository).getMany(owners)) {
+        if (note?.version !== 0 || !note.localModified) continue;
+        await docs.uploadDocument(note, send, editors.syncEditorDoc);
+        sentNote = true;
+      }
       // Nobody adds a file to a note that is in the trash.
       for (const note of notes) if (note.isCollaboration) await editors.sendFiles(kbGuid, note.docGuid);
       for (const file of files) await attachments.uploadAttachment(file, send, true);
@@ -78,9 +88,12 @@ export class DeletedService extends BaseInjectClass {
       for (const file of files) if (file.hasUnsentFile) await attachments.forgetFile(file);
       for (const { type, deletedGuid } of batch) {
         await this.log.delete(kbGuid, deletedGuid);
-        if (type === "document") await onDocDeleted(kbGuid, deletedGuid);
+        if (type !== "document") continue;
+        await onDocDeleted(kbGuid, deletedGuid);
+        sentNote = true;
       }
     } while (logged.length === batchSize);
+    return sentNote;
   }
 
   /** Applies one page of the server's deletions. */

@@ -266,6 +266,22 @@ test("a note that is deleted here takes its unsent attachments to the trash and 
   expect(await Promise.all(guids.map(read))).toEqual([["draft", "figures"], ["figures"]]);
 });
 
+test("an attachment that is deleted before its new note was ever sent goes to the trash and back", async () => {
+  const client = await openClient();
+  const { page, worker } = client;
+  const { docGuid } = await createNote(client, "Plan");
+  const file = await page.kb.attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
+  await page.kb.attachmentApi.deleteAttachment(file);
+  await worker.syncAll();
+  expect(worker.notices.filter(({ action }) => action === "syncError")).toEqual([]);
+  expect((await page.kb.docApi.getDoc(docGuid)).version).toBeGreaterThan(0);
+
+  await page.kb.deletedApi.recoverDeleted(file.attGuid);
+  await worker.syncAll();
+  const { data } = await page.kb.attachmentApi.getAttachmentData(docGuid, file.attGuid);
+  expect(new TextDecoder().decode(data)).toBe("figures");
+});
+
 test("an attachment that arrives after its note was deleted here goes when that deletion is sent", async () => {
   const { desk, laptop, note, docGuid } = await twoClients();
   await desk.page.kb.attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));

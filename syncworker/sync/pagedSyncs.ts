@@ -64,14 +64,8 @@ export class DeletedSync extends PagedSync {
   private readonly deleted = this.container.get("deleted.service");
 
   /** With a note the server also deletes the attachments that came here after the note had gone. */
-  protected async upload(kbGuid: string): Promise<boolean> {
-    let sentNote = false;
-    const onDocDeleted = (_: string, docGuid: string) => {
-      sentNote = true;
-      return this.relays.deleteDoc(kbGuid, docGuid);
-    };
-    await this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, onDocDeleted, this.forward, this.relays);
-    return sentNote;
+  protected upload(kbGuid: string): Promise<boolean> {
+    return this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, this.relays.deleteDoc, this.forward, this.relays);
   }
 
   protected download(kbGuid: string, version: number, count: number): Page {
