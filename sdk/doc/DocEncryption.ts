@@ -119,6 +119,9 @@ export class DocEncryption extends DocComponent {
   /** Unlocks the note and gives up its package, so that it is uploaded as a page with resources again. */
   async unprotectDoc(note: NoteKey, password: string, change: (doc: DocEntity) => void): Promise<DocEntity> {
     await this.readServerRecord(note);
+    // Another device has been faster.
+    if (!(await this.docs.ensure(note.kbGuid, note.docGuid)).protected)
+      return this.data.change(["docs"], () => this.docs.modify(note, change));
     await this.decryptDoc(note, password);
     return withNoteLock(note.docGuid, async () => {
       const base = await this.copyBase(await this.docs.ensure(note.kbGuid, note.docGuid));

@@ -338,6 +338,23 @@ test.each([{ place: "the note" }, { place: "the trash" }])(
   },
 );
 
+test("a note's encryption can be taken off after another device has done so", async () => {
+  const { desk, laptop, docGuid } = await twoClients();
+  const password = "certificate password";
+  await desk.page.kb.certApi.initCert(password, "");
+  await desk.page.kb.docApi.updateDocInfo(docGuid, { protected: 1, password });
+  for (const client of [desk, laptop]) await client.worker.syncAll();
+  await desk.page.kb.docApi.updateDocInfo(docGuid, { protected: 0, password });
+  await desk.worker.syncAll();
+  const html = await desk.page.kb.docApi.getHtml(docGuid);
+  await laptop.page.kb.docApi.updateDocInfo(docGuid, { protected: 0, password, title: "Open" });
+  for (const client of [laptop, desk]) await client.worker.syncAll();
+  for (const { page } of [desk, laptop]) {
+    expect(await page.kb.docApi.getDoc(docGuid)).toMatchObject({ protected: 0, title: "Open" });
+    expect(await page.kb.docApi.getHtml(docGuid)).toBe(html);
+  }
+});
+
 test("a note that the server fails to take doesn't keep those of others away", async () => {
   const { desk, laptop } = await twoClients();
   await createNote(desk, "From the desk");
