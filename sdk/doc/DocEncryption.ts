@@ -49,6 +49,9 @@ export class DocEncryption extends DocComponent {
     const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
     if (doc.isCollaboration) throw OrvSdkError.forbid("can not encrypt collaboration doc");
     await this.checkedCert(password);
+    // Another device has been faster.
+    if (doc.protected && !(await this.data.open(note, constants.IndexHtml)))
+      return this.data.change(["docs"], () => this.docs.modify(note, (stored) => change?.(stored)));
     // The package becomes the only copy, so whatever is still on the server must be in it.
     if (!doc.protected) await this.fetchBodyIfMissing(doc);
     await this.downloader.completeResources(note);

@@ -338,20 +338,22 @@ test.each([{ place: "the note" }, { place: "the trash" }])(
   },
 );
 
-test("a note's encryption can be taken off after another device has done so", async () => {
+test("a note can be encrypted, and decrypted, after another device has done so", async () => {
   const { desk, laptop, docGuid } = await twoClients();
   const password = "certificate password";
   await desk.page.kb.certApi.initCert(password, "");
-  await desk.page.kb.docApi.updateDocInfo(docGuid, { protected: 1, password });
-  for (const client of [desk, laptop]) await client.worker.syncAll();
-  await desk.page.kb.docApi.updateDocInfo(docGuid, { protected: 0, password });
-  await desk.worker.syncAll();
   const html = await desk.page.kb.docApi.getHtml(docGuid);
-  await laptop.page.kb.docApi.updateDocInfo(docGuid, { protected: 0, password, title: "Open" });
-  for (const client of [laptop, desk]) await client.worker.syncAll();
-  for (const { page } of [desk, laptop]) {
-    expect(await page.kb.docApi.getDoc(docGuid)).toMatchObject({ protected: 0, title: "Open" });
-    expect(await page.kb.docApi.getHtml(docGuid)).toBe(html);
+  for (const isProtected of [1, 0] as const) {
+    const title = `Protected: ${isProtected}`;
+    await desk.page.kb.docApi.updateDocInfo(docGuid, { protected: isProtected, password });
+    await desk.worker.syncAll();
+    await laptop.page.kb.docApi.updateDocInfo(docGuid, { protected: isProtected, password, title });
+    for (const client of [laptop, desk]) await client.worker.syncAll();
+    for (const { page } of [desk, laptop]) {
+      expect(await page.kb.docApi.getDoc(docGuid)).toMatchObject({ protected: isProtected, title });
+      if (isProtected) await page.kb.docApi.decryptDoc(docGuid, password);
+      expect(await page.kb.docApi.getHtml(docGuid)).toBe(html);
+    }
   }
 });
 
