@@ -11,6 +11,8 @@ import { TEAM_ROLE } from "./Teams.ts";
 
 /** We are the only storage server, so a knowledge base never moves. */
 const SERVER_GUID = "00000000-0000-4000-8000-000000000001";
+/** Of all descriptions in somebody's list of groups. Anybody can put them into more, and each sync reads that list. */
+const MAX_LISTED_NOTES_LENGTH = 1_000_000;
 const ROLE_STATE = { outside: 0, active: 1 };
 
 /** One of `roles`, as a number or as decimal text. */
@@ -63,7 +65,12 @@ export function mountGroups(
 
   router.get("/as/user/groups", (call) => {
     const user = sessions.user(call);
-    return kbs.of(user).flatMap((kb) => (kb.type === "person" ? [] : [record(call, user, kb)]));
+    let length = 0;
+    return kbs.of(user).flatMap((kb) => {
+      length += kb.note.length;
+      const listed = length > MAX_LISTED_NOTES_LENGTH ? { ...kb, note: "" } : kb;
+      return kb.type === "person" ? [] : [record(call, user, listed)];
+    });
   });
 
   router.get("/as/user/groups/:kbGuid", (call) => {

@@ -49,6 +49,17 @@ test("joining a team's group joins the team, and leaving the team leaves its gro
   await expect(member.changes("note", kbGuid)).rejects.toMatchObject(NO_RIGHT);
 });
 
+test("somebody's list of groups can be sent however many they are put into", async () => {
+  const [ann, bob] = [await server.signUp(), await server.signUp()];
+  const note = "a".repeat(10_000);
+  for (let count = 0; count < 110; count++) {
+    const { kbGuid } = await ann.post<{ kbGuid: string }>("/as/groups/create", { kbName: "Group", note });
+    await ann.post("/as/groups/add_users", { kbGuid, users: [{ userId: bob.userId, userGroup: 1000 }] });
+  }
+  const groups = await bob.get<{ note: string }[]>("/as/user/groups");
+  expect([groups.length, groups.filter((group) => group.note === note).length]).toEqual([110, 100]);
+});
+
 test("an ordinary member administers nothing, and nobody deposes an owner", async () => {
   const { owner, member, bizGuid, kbGuid } = await teamOfTwo();
   const promotion = (userGuid: string) => ({ bizGuid, bizUsers: [{ userGuid, userGroup: "10" }] });
