@@ -1,4 +1,3 @@
-import { isLiteNote } from "../../../base/index.ts";
 import {
   AlignCenter,
   AlignLeft,
@@ -27,6 +26,7 @@ import {
   Underline,
   Workflow,
 } from "lucide-react";
+import { isLiteNote } from "../../../base/index.ts";
 import type { StyleCommandName } from "../../viewkit/executeStyleCommand.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { isCoEditNote, isOutlineNote } from "../../store/notes/noteKinds.ts";

@@ -1,6 +1,6 @@
 import { observer } from "mobx-react-lite";
 import { useState } from "react";
-import { Logger } from "../../../base/index.ts";
+import { Logger, newGuid } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -91,7 +91,7 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
               onDuplicate={() => startDuplicate(request)}
               exports={exports}
               onMove={() => setPopover({ ...request, kind: "move" })}
-              onProtect={(type) => setProtections((all) => [...all, { ...request, type, key: crypto.randomUUID() }])}
+              onProtect={(type) => setProtections((all) => [...all, { ...request, type, key: newGuid() }])}
             />
           )}
         </ContextMenu>

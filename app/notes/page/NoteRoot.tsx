@@ -1,8 +1,8 @@
-import { isLiteNote } from "../../../base/index.ts";
 import { styled } from "@mui/material/styles";
 import { computed } from "mobx";
 import { observer } from "mobx-react-lite";
 import { useCallback, useMemo, useRef, useState } from "react";
+import { isLiteNote } from "../../../base/index.ts";
 import { OrvSdkError } from "../../../sdk/index.ts";
 import type { WordCounterHandle } from "../../editorext/wordCounter/WordCounter.tsx";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";

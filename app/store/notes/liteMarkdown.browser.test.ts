@@ -1,5 +1,5 @@
-import { getMarkdownFromHtml, markdownToHtml } from "../../../base/index.ts";
 import { expect, test } from "vitest";
+import { getMarkdownFromHtml, markdownToHtml } from "../../../base/index.ts";
 import { getResourcesFromMarkdown, isValidLiteMarkdownHtml, markdownToText, replaceAddresses } from "./liteMarkdown.ts";
 import { buildCoNoteResourceUrl, buildNormalNoteResourceUrl } from "./resourceUrls.ts";
 

@@ -1,5 +1,5 @@
-import { markdownToHtml } from "../../../base/index.ts";
 import { expect, inject, test } from "vitest";
+import { markdownToHtml } from "../../../base/index.ts";
 import { addNote, newDevice, upload } from "../../../sdk/testing/notes.ts";
 import "../../testing/renderPage.tsx";
 import { restoreVersion } from "./restoreVersion.ts";

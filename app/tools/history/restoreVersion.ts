@@ -1,5 +1,5 @@
-import { isLiteNote } from "../../../base/index.ts";
 import { delay } from "es-toolkit";
+import { isLiteNote } from "../../../base/index.ts";
 import { toPlainText } from "../../../commons/index.ts";
 import type { KbServices, VersionEntity } from "../../../sdk/index.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
