@@ -32,6 +32,7 @@ export { type Language, matchLanguage } from "./matchLanguage.ts";
 export { contentTypeOf, extensionOf, mediaTypeOf } from "./mediaTypes.ts";
 export { newGuid, toGuid } from "./newGuid.ts";
 export { type Disposer, Owner } from "./Owner.ts";
+export { rsaDecrypt, rsaEncrypt, rsaGenerate, type RsaKey } from "./rsa.ts";
 export { servedType } from "./servedType.ts";
 export { isDrawable, LOST_ID, withoutReferences } from "./svg/drawable.ts";
 export { isDrawableBlob, isDrawableFile, toDrawableAddress } from "./svg/drawablePictures.ts";

@@ -1,9 +1,4 @@
-/** Big integers as decimal text or as Base64 of their big-endian bytes. Only decryption needs `d`. */
-export interface RsaKey {
-  n: string;
-  e: string;
-  d?: string;
-}
+import type { RsaKey } from "../../base/index.ts";
 
 export interface CorsFetchRequest {
   url: string;

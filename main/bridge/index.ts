@@ -1,2 +1,2 @@
 // What pages see of the desktop shell. Types only: the values arrive at run time as `window.orvApp`.
-export type { BridgeCrypto, FileStat, MainEventMessage, MainEvents, OrvApp, RsaKey, SaveFileItem } from "./OrvApp.ts";
+export type { BridgeCrypto, FileStat, MainEventMessage, MainEvents, OrvApp, SaveFileItem } from "./OrvApp.ts";

@@ -1,5 +1,5 @@
 import { createCipheriv, createDecipheriv } from "node:crypto";
-import { rsaDecrypt, rsaEncrypt, rsaGenerate } from "../bridge/rsa.ts";
+import { rsaDecrypt, rsaEncrypt, rsaGenerate } from "../../base/index.ts";
 import type { Secrets } from "../settings/Secrets.ts";
 import type { Shell } from "../shell/Shell.ts";
 

@@ -1,6 +1,6 @@
 import { md5 as md5Digest } from "@noble/hashes/legacy.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
-import type { RsaKey } from "../../main/bridge/index.ts";
+import { type RsaKey, rsaEncrypt as encryptWithKey } from "../../base/index.ts";
 import { findBridge } from "./findBridge.ts";
 import { OrvSdkError } from "./OrvSdkError.ts";
 import { OrvTools, type Bytes } from "./OrvTools.ts";
@@ -49,8 +49,8 @@ function rsa() {
   return bridge.crypto;
 }
 
-async function rsaEncrypt({ n, e }: RsaKey, data: Bytes): Promise<Bytes> {
-  return rsa().rsaEncrypt(data, { n, e });
+async function rsaEncrypt(key: RsaKey, data: Bytes): Promise<Bytes> {
+  return encryptWithKey(data, key);
 }
 
 async function rsaDecrypt({ n, e, d }: Required<RsaKey>, data: Bytes): Promise<Bytes> {
@@ -61,7 +61,10 @@ function base64ToDecimal(base64: string): string {
   return BigInt(`0x${bytesToHex(toBytes(base64, "base64"))}`).toString();
 }
 
-/** The ciphers of certificates and encrypted notes. RSA goes through the bridge, so it works in pages only. */
+/**
+ * The ciphers of certificates and encrypted notes. What needs a private RSA key goes through the bridge, so it works in pages
+ * only. The sync worker can still encrypt.
+ */
 export const OrvCrypto = {
   md5,
   aesEncrypt: (data: BufferSource, password: string): Promise<Bytes> => aes("encrypt", data, password),

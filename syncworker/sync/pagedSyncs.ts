@@ -28,16 +28,16 @@ abstract class PagedSync extends BaseInjectClass {
   protected readonly relays = this.context.getGlobalContainer().get(DocRelays);
 
   async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: KbRun): Promise<void> {
-    let refusal: OrvSdkError | undefined;
+    let failure: OrvSdkError | undefined;
     try {
       if (await this.upload(kbGuid)) run.serverMoved = true;
     } catch (error) {
-      // What others wrote must not wait for an object that the server fails to take.
-      if (!(error instanceof OrvSdkError && error.server)) throw error;
-      refusal = error;
+      // What others wrote must not wait for an object that can't be sent, whatever the reason.
+      if (OrvSdkError.isNetworkError(error) || OrvSdkError.isAccountNotMatchError(error)) throw error;
+      failure = OrvSdkError.from(error);
     }
     if (server[this.cursor] > local[this.cursor] || run.serverMoved) await this.downloadPages(kbGuid, local, server);
-    if (refusal) throw refusal;
+    if (failure) throw failure;
   }
 
   private async downloadPages(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {

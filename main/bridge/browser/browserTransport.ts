@@ -1,8 +1,7 @@
-import { matchLanguage } from "../../../base/index.ts";
+import { matchLanguage, rsaDecrypt, rsaEncrypt, rsaGenerate } from "../../../base/index.ts";
 import { noteWindowQuery } from "../addresses.ts";
 import { fetchForPage } from "../fetchForPage.ts";
 import { type LoginChannel, loginChannelOf } from "../loginRelay.ts";
-import { rsaDecrypt, rsaEncrypt, rsaGenerate } from "../rsa.ts";
 import type { Transport } from "../Transport.ts";
 import { download, downloadAndReport } from "./download.ts";
 import { loadCredentialKey } from "./loadCredentialKey.ts";

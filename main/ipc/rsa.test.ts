@@ -1,6 +1,6 @@
 import { constants, createPublicKey, publicEncrypt } from "node:crypto";
 import { expect, test } from "vitest";
-import { rsaDecrypt, rsaEncrypt, rsaGenerate } from "./rsa.ts";
+import { rsaDecrypt, rsaEncrypt, rsaGenerate } from "../../base/index.ts";
 
 const key = await rsaGenerate();
 const decimal = (text: string) => BigInt(`0x${Buffer.from(text, "base64url").toString("hex")}`).toString();

@@ -1,7 +1,13 @@
 // RSA with PKCS#1 v1.5 padding on plain numbers. Stored keys hold no primes, and neither Node nor WebCrypto
 // decrypts with such a key or this padding, so the power is computed here.
-import { base64ToBytes } from "../../base/index.ts";
-import type { RsaKey } from "./OrvApp.ts";
+import { base64ToBytes } from "./base64.ts";
+
+/** Big integers as decimal text or as Base64 of their big-endian bytes. Only decryption needs `d`. */
+export interface RsaKey {
+  n: string;
+  e: string;
+  d?: string;
+}
 
 /** Two leading bytes, at least eight random ones and the zero that ends them. */
 const MIN_PADDING_BYTES = 11;
