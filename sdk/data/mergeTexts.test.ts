@@ -71,6 +71,21 @@ test.each([
     "a\n\nmy long new word",
     "a\n\nmy long new word\n\ntheirs",
   ],
+  [
+    "a ticked item below a new one",
+    "- [ ] milk\n- [ ] red apples",
+    "- [ ] milk\n- [ ] butter\n- [ ] red apples",
+    "- [ ] milk\n- [x] red apples",
+    "- [ ] milk\n- [ ] butter\n- [x] red apples",
+  ],
+  ["items of a numbered list", "1. a\n2. b", "1. a\n2. b\n3. c", "1. a\n2. d\n3. b", "1. a\n2. d\n3. b\n3. c"],
+  [
+    "an item that both delete",
+    "- [ ] a\n- [ ] b\n- [ ] c",
+    "- [ ] a\n- [ ] c",
+    "- [ ] a\n- [ ] c!",
+    "- [ ] a\n- [ ] c!",
+  ],
   ["an empty list item", "- a\n- ", "- a\n- milk", "- a\n- eggs", "- a\n- milk\n- eggs"],
   ["the end of a line, going on in the next", "Buy", "Buy milk\nCall Ann", "Buy eggs", "Buy milk eggs\nCall Ann"],
   [

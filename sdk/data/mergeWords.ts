@@ -35,6 +35,28 @@ interface Place {
   mine: number;
 }
 
+/** The sign of the list's item in which a word stands. */
+function findMark(words: Word[], place: number): string {
+  let start = place;
+  while (start > 0 && !isBreak(words[start]?.gap)) start--;
+  return words[start]?.mark ?? "";
+}
+
+/** Gives each line one sign: that which a side has changed, as by a tick, and in a new line that of its writer. */
+function withItemMarks(merged: Word[], places: Place[], texts: Record<"base" | "theirs" | "mine", Word[]>): Word[] {
+  const readMark = (start: number): string => {
+    let end = start + 1;
+    while (end < merged.length && !isBreak(merged[end]?.gap)) end++;
+    const line = places.slice(start, end);
+    // The end of the text is in no line.
+    const shared = line.find((each) => each.base < texts.base.length - 1 && each.theirs >= 0 && each.mine >= 0);
+    if (!shared) return merged[start]?.mark ?? "";
+    const [old, other, self] = (["base", "theirs", "mine"] as const).map((text) => findMark(texts[text], shared[text]));
+    return (self === old ? other : self) ?? "";
+  };
+  return merged.map((word, index) => ({ ...word, mark: index === 0 || isBreak(word.gap) ? readMark(index) : "" }));
+}
+
 /**
  * Puts together what two have made of the same lines. Each word that somebody has added or both have kept is there once,
  * and between two words is what stood between them.
@@ -45,6 +67,7 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
   if (base.length === 1 || (!hasShared && EMPTY_ITEM.test(before))) return others + own;
 
   const merged: Word[] = [];
+  const places: Place[] = [];
   let last: Place = { origin: -1, base: -1, theirs: -1, mine: -1 };
   let lastShared = last;
   const [added, written] = [theirs, mine].map((side) => new Map(side.additions.map((each) => [each.at, each]))) as [
@@ -91,7 +114,7 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
 
   const add = (place: Place) => {
     const [old, other, self] = [base[place.base], theirs.words[place.theirs], mine.words[place.mine]];
-    const { text = "", look = [] } = self ?? other ?? {};
+    const { text = "", look = [], mark = "" } = self ?? other ?? {};
     const previous = merged.at(-1)?.text;
     let gap = findGap(place);
     // Who has typed a blank goes on behind it.
@@ -103,7 +126,8 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     const isBeside = place.mine === last.mine + 1 || place.theirs === last.theirs + 1;
     const isParted = isBeside || !previous || !text || gap || !isSpaced(previous) || !isSpaced(text);
     if (!isParted && (place.mine === 0 || place.theirs === 0 || (isWord(previous) && isWord(text)))) gap = " ";
-    merged.push({ text, gap, look: old && other && look.join("") === old.look.join("") ? other.look : look });
+    merged.push({ text, gap, mark, look: old && other && look.join("") === old.look.join("") ? other.look : look });
+    places.push(place);
     last = place;
     if (place.theirs >= 0 && place.mine >= 0) lastShared = place;
   };
@@ -144,5 +168,5 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     if (isKept)
       add({ origin: index, base: index, theirs: place < 0 ? NaN : place, mine: ownPlace < 0 ? NaN : ownPlace });
   });
-  return writeWords(merged);
+  return writeWords(withItemMarks(merged, places, { base, theirs: theirs.words, mine: mine.words }));
 }

@@ -3,13 +3,16 @@ import { once } from "es-toolkit";
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]`;
 const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}_])+`;
 
+/** What makes a line of Markdown an item of a list. */
+const ITEM_MARK = String.raw`(?<=(?:^|\n)[ \t]*)(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[[ x]\][ \t]+)?`;
+
 /**
  * Signs within a word or number belong to it. Other signs, and scripts without spaces, go by the character. A picture or
  * file of a Markdown note is one word, or two of them could share an address. A tag ends before the next "<": in code, where
  * nothing closes it, each search for its end would go through all of the text.
  */
 const TOKENS = new RegExp(
-  String.raw`\s+|(?:!\[[^[\]\n]*\]\(|\[[^[\]\n]*\]\(index_files/)[^()\n]*\)|<[a-z/!](?:"[^"<]*"|'[^'<]*'|[^"'<>])*>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS})*|[^]\p{M}*`,
+  String.raw`${ITEM_MARK}|\s+|(?:!\[[^[\]\n]*\]\(|\[[^[\]\n]*\]\(index_files/)[^()\n]*\)|<[a-z/!](?:"[^"<]*"|'[^'<]*'|[^"'<>])*>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS})*|[^]\p{M}*`,
   "giu",
 );
 /** In code, "<" and ">" may have anything between them. */
@@ -20,6 +23,8 @@ const GAP = new RegExp(`^(?:\\s|&nbsp;|</?(?:${LINE_TAGS})${TAG_END})`, "i");
 const LOOK = new RegExp(`^</?(?:${LOOK_TAGS})${TAG_END}`, "i");
 const UNSPACED_START = new RegExp(`^${UNSPACED}`, "u");
 
+const IS_ITEM_MARK = /^(?:[-*+]|\d+[.)])[ \t]/;
+
 /** Fewer may be in two texts by chance. */
 const TELLING_LETTERS = 10;
 
@@ -28,6 +33,8 @@ export interface Word {
   text: string;
   /** What stands before it: blanks, line breaks, and the tags that begin or end a line. */
   gap: string;
+  /** The sign of a list's item, if it is the first word there. */
+  mark: string;
   /** The opening tags that give it its look, the outermost first. */
   look: string[];
 }
@@ -57,27 +64,29 @@ export function readWords(text: string): Word[] {
     }
   });
   const words: Word[] = [];
-  let gap = "";
+  let [gap, mark] = ["", ""];
   let look: string[] = [];
   tokens.forEach((token, index) => {
     if (paired.has(index)) look = token.startsWith("</") ? look.slice(0, -1) : [...look, token];
-    else if (GAP.test(token) || LOOK.test(token)) gap += token;
+    else if (IS_ITEM_MARK.test(token)) [gap, mark] = [gap + mark, token];
+    // An item without a word.
+    else if (GAP.test(token) || LOOK.test(token)) [gap, mark] = [gap + mark + token, ""];
     else {
-      words.push({ text: token, gap, look });
-      gap = "";
+      words.push({ text: token, gap, mark, look });
+      gap = mark = "";
     }
   });
-  return [...words, { text: "", gap, look: [] }];
+  return [...words, { text: "", gap: gap + mark, mark: "", look: [] }];
 }
 
 export function writeWords(words: Word[]): string {
   const parts: string[] = [];
   let open: string[] = [];
-  for (const { text, gap, look } of words) {
+  for (const { text, gap, mark, look } of words) {
     let shared = 0;
     while (!isBreak(gap) && shared < open.length && open[shared] === look[shared]) shared++;
     const closing = open.slice(shared).map((tag) => `</${nameOf(tag)}>`);
-    parts.push(...closing.reverse(), gap, ...look.slice(shared), text);
+    parts.push(...closing.reverse(), gap, mark, ...look.slice(shared), text);
     open = look;
   }
   return parts.join("");
