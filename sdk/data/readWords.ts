@@ -28,6 +28,9 @@ const IS_ITEM_MARK = /^(?:[-*+]|\d+[.)])[ \t]/;
 /** Fewer may be in two texts by chance. */
 const TELLING_LETTERS = 10;
 
+/** Tags in each other. Nobody needs more, and each word has a list of its own. */
+const MOST_LOOKS = 100;
+
 /** A word, a sign or a picture, with what is around it. */
 export interface Word {
   text: string;
@@ -57,8 +60,9 @@ export function readWords(text: string): Word[] {
   tokens.forEach((token, index) => {
     if (!LOOK.test(token)) return;
     const opening = open.at(-1) ?? -1;
-    if (!token.startsWith("</")) open.push(index);
-    else if (nameOf(tokens[opening]) === nameOf(token)) {
+    if (!token.startsWith("</")) {
+      if (open.length < MOST_LOOKS) open.push(index);
+    } else if (nameOf(tokens[opening]) === nameOf(token)) {
       open.pop();
       paired.add(opening).add(index);
     }

@@ -1,4 +1,4 @@
-import { isLiteNote } from "../../base/index.ts";
+import { isLiteNote, toErrorMessage } from "../../base/index.ts";
 import { constants, isBodyId } from "../core/constants.ts";
 import { Code, OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
 import { OrvTools } from "../core/OrvTools.ts";
@@ -122,7 +122,14 @@ export class OutgoingBodies extends DocComponent {
     if (theirs.version < doc.version) return undefined;
 
     const [mine, others] = [await textOf(page), await textOf(htmlEntity)];
-    const html = mergePages(doc.type, await this.findBase(doc, others), others, mine);
+    let html: string;
+    try {
+      html = mergePages(doc.type, await this.findBase(doc, others), others, mine);
+    } catch (error) {
+      // Nothing that somebody has written may hold up the sync of all other notes. Theirs stays in the history.
+      this.logger.error(`a note can't be merged: ${toErrorMessage(error)}`);
+      return undefined;
+    }
     const next = newData(doc, "html", constants.IndexHtml, new Blob([html]));
     const listed = await this.listResources(doc);
     const lacking = resources
