@@ -54,7 +54,14 @@ export class DocParamService extends BaseInjectClass {
     await this.params.putDirect(params);
     const stored = await this.docs.getMany(params.map((param) => [param.kbGuid, param.docGuid]));
     const docs = new Map(stored.filter((doc) => doc !== undefined).map((doc) => [doc.docGuid, doc]));
-    for (const { docGuid, name, value } of params) docs.get(docGuid)?.setParam(name, value);
+    // One by one, thousands of them would take minutes.
+    const values = new Map<string, Record<string, string>>();
+    for (const { docGuid, name, value } of params) {
+      const known = values.get(docGuid);
+      if (known) known[name] = value;
+      else values.set(docGuid, { [name]: value });
+    }
+    for (const doc of docs.values()) doc.params = { ...doc.params, ...values.get(doc.docGuid) };
     await this.docs.putDirect([...docs.values()]);
   }
 
