@@ -46,6 +46,8 @@ export function mountHistory({ access, notes, revisions, users }: Services, rout
     const { revertVersion } = await call.json(z.object({ revertVersion: z.coerce.number() }));
     const { user, note } = access.open(call, "edit");
     const revision = revisionOf(note, revertVersion);
+    // Its readable history, the present text included, would go.
+    if (revision.packageHash && !note.fields.protected) throw ApiError.invalid("Encrypt the note first");
     const fields = {
       ...note.fields,
       type: revision.type,
