@@ -14,11 +14,11 @@ const INLINE = new RegExp(
     String.raw`!\[[^[\]]*\]${ADDRESS}`,
     String.raw`\[(?=!\[|[^[\]]*\]\()`,
     String.raw`\]${ADDRESS}`,
-    String.raw`</?([a-z][\w-]*)[^<>]*>`,
+    String.raw`</?([a-z][\w-]*)(?![\w-])[^<>]*>`,
     // One that nothing closes is a part of a name, as in "/_next/".
     String.raw`(?<![\p{L}\p{N}_])_+(?=[^\s_][^_]*(?:(?<=[\p{L}\p{N}])_+(?=[\p{L}\p{N}])[^_]*)*(?<=\S)_+(?![\p{L}\p{N}_]))`,
     String.raw`(?<=\S)_+(?![\p{L}\p{N}])`,
-    String.raw`\*+(?=[^\s*])|(?<=[^\s*])\*+|~~`,
+    String.raw`(?<!\*)\*+(?=[^\s*])|(?<=[^\s*])\*+|~~`,
   ].join("|"),
   "giu",
 );
