@@ -20,6 +20,22 @@ interface EncryptedText {
 
 type EncryptedTexts = ReadonlyMap<string, EncryptedText>;
 
+/** By the ids of the texts, which copies share. */
+const byTextId = new WeakMap<EncryptedTexts, Map<unknown, EncryptedText[]>>();
+
+function textsOf(texts: EncryptedTexts, id: unknown): EncryptedText[] {
+  let known = byTextId.get(texts);
+  if (!known) {
+    byTextId.set(texts, (known = new Map()));
+    for (const text of texts.values()) {
+      const same = known.get(text.data.id);
+      if (same) same.push(text);
+      else known.set(text.data.id, [text]);
+    }
+  }
+  return known.get(id) ?? [];
+}
+
 /** By the ids of their blocks. */
 function readEncryptedTexts(doc: DocData): EncryptedTexts {
   const texts = new Map<string, EncryptedText>();
@@ -32,8 +48,8 @@ function readEncryptedTexts(doc: DocData): EncryptedTexts {
 
 /** Where a text of `from` is in another state. A move gives it a new block, and so does a copy, but then both are there. */
 function findText({ block, data }: EncryptedText, from: EncryptedTexts, to: EncryptedTexts): EncryptedText | undefined {
-  const isMoved = (other: EncryptedText) => other.data.id === data.id && !from.has(other.block.id);
-  return to.get(block.id) ?? (data.id === undefined ? undefined : [...to.values()].find(isMoved));
+  const isMoved = (other: EncryptedText) => !from.has(other.block.id);
+  return to.get(block.id) ?? (data.id === undefined ? undefined : textsOf(to, data.id).find(isMoved));
 }
 
 function isSameText({ data: one }: EncryptedText, { data: other }: EncryptedText): boolean {
