@@ -14,7 +14,7 @@ import {
 } from "../doc/DocData.ts";
 import { hashOf } from "../support/hashOf.ts";
 import { FILL_CHAR } from "../text/richText.ts";
-import { Arrivals, isWordEdge, type Original, type Received, SHORTEST_PIECE } from "./Arrivals.ts";
+import { Arrivals, isInWord, isWordEdge, type Original, type Received, SHORTEST_PIECE } from "./Arrivals.ts";
 import { DocType, type DocOp } from "./DocType.ts";
 import { readHolders, trim } from "./shown.ts";
 
@@ -97,7 +97,11 @@ export function textOf({ text = [] }: DocBlock): string {
  */
 function countRepeated(text: string, at: number, [step, next]: readonly TextChangeOp[]): number {
   const letter = String.fromCodePoint(text.codePointAt(at) ?? 0);
-  return next?.delete === letter.length && step?.insert?.startsWith(letter) ? letter.length : 0;
+  if (!next?.delete || !step?.insert?.startsWith(letter)) return 0;
+  // What followed it may have gone as well, as with an Enter. A word that is typed anew may begin with the same letter.
+  const end = at + letter.length;
+  const isWordEnd = isInWord(text, at) && !isInWord(text, end);
+  return next.delete === letter.length || isWordEnd ? letter.length : 0;
 }
 
 /** @param writing What was done to the text of a block after that was put in. */
