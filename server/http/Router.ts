@@ -97,10 +97,12 @@ export class Router {
       if (call.method !== "GET" && call.method !== "HEAD") await this.stored();
       await reply.send(request, response);
     } catch (error) {
-      if (request.socket.destroyed) return; // The client has gone; it will ask again.
+      // A request has none any more when its body couldn't be stored.
+      const socket = request.socket as Duplex | null;
+      if (socket?.destroyed) return; // The client has gone; it will ask again.
       // Not the address itself: it may hold a token.
       this.log.error(`${call.method} ${call.route} failed with 500`, error);
-      if (response.headersSent) response.destroy();
+      if (response.headersSent || !socket) response.destroy();
       else await failed(error).send(request, response);
     }
   }
