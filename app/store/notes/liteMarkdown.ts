@@ -5,7 +5,7 @@ import { htmlDecode } from "../../../commons/index.ts";
 
 /** Escapes come first: an escaped backquote opens no code, and must not hide the picture that follows it. */
 const ESCAPE_OR_CODE = /\\[\\`]|(?<fence>`{3,})[^]*?(?<!`)\k<fence>(?!`)|`[^\n]*?`/g;
-const OWN_ADDRESS = /\]\(\s*<?index_files\/([^)>]*)|\ssrc=["']?index_files\/([^"'>\s]*)/gi;
+const OWN_ADDRESS = /(?:\]\(|^ {0,3}\[[^[\]\n]+\]:)\s*<?index_files\/([^)>\n]*)|\ssrc=["']?index_files\/([^"'>\s]*)/gim;
 
 /** The note's own pictures and files, each once, in the order of the text. Those quoted in code don't count. */
 export function getResourcesFromMarkdown(markdown = ""): { name: string }[] {
