@@ -19,6 +19,8 @@ export class DeletedEntity extends entity("DeletedEntity", {
   operatorGuid: z.string(),
   clientType: field.or(z.string(), "OrvellaDesktop"),
   ext: field.optional(z.string()),
+  /** The folder with which it was deleted. What has left that meanwhile stays. */
+  folder: field.optional(z.string()),
   /** How long the server keeps the object in the trash. */
   retainDays: field.optional(z.number()),
   status: field.or(z.string(), "localDataModified"),

@@ -31,12 +31,12 @@ export class DeletedService extends BaseInjectClass {
   private readonly log = this.container.get(DeletedRepository);
   private readonly server = this.container.get(DeletedServer);
 
-  logDeleteDoc(docs: DocEntity[]): Promise<void> {
-    return this.logDeleted("document", docs, (doc) => doc.docGuid);
+  logDeleteDoc(docs: DocEntity[], folder?: string): Promise<void> {
+    return this.logDeleted("document", docs, (doc) => doc.docGuid, folder);
   }
 
-  logDeleteAtt(attachments: AttachmentEntity[]): Promise<void> {
-    return this.logDeleted("attachment", attachments, (attachment) => attachment.attGuid);
+  logDeleteAtt(attachments: AttachmentEntity[], folder?: string): Promise<void> {
+    return this.logDeleted("attachment", attachments, (attachment) => attachment.attGuid, folder);
   }
 
   logDeleteTag(tags: TagEntity[]): Promise<void> {
@@ -141,6 +141,7 @@ export class DeletedService extends BaseInjectClass {
     type: DeletedType,
     records: Deleted[],
     guidOf: (record: Deleted) => string,
+    folder?: string,
   ): Promise<void> {
     const entries = records.map((record) =>
       DeletedEntity.fromPlain({
@@ -150,6 +151,7 @@ export class DeletedService extends BaseInjectClass {
         content: JSON.stringify(record.toPlain()),
         operatorGuid: this.userGuid,
         created: Date.now(),
+        folder,
       }),
     );
     return this.log.putDirect(entries);

@@ -28,12 +28,12 @@ export class DocRemover extends DocComponent {
    * Deletes the notes and logs that for upload, inside the caller's transaction over `DOC_REMOVAL_TABLES`. Bodies and
    * attachments that were never sent stay until the trash has them.
    */
-  async deleteDocs(docs: DocEntity[], drop: DropData): Promise<void> {
+  async deleteDocs(docs: DocEntity[], drop: DropData, folder?: string): Promise<void> {
     for (const doc of docs) this.checkEditable(doc);
     const log = this.container.get("deleted.service");
     const attachments = await this.attachments.queryNotes(docs);
-    await log.logDeleteAtt(attachments);
-    await log.logDeleteDoc(docs);
+    await log.logDeleteAtt(attachments, folder);
+    await log.logDeleteDoc(docs, folder);
     const unsent = new Map(docs.filter(hasUnsentBody).map((doc) => [doc.docGuid, doc]));
     await this.remove(docs, attachments, drop, (row) => {
       const doc = unsent.get(row.docGuid);

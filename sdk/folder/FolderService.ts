@@ -98,7 +98,9 @@ export class FolderService extends SharedListService<number, FolderVersions> {
     return dataRepository.change([...DOC_REMOVAL_TABLES, "folders", "kbVersions"], async (drop) => {
       checkNotSystem(await this.ensureFolder(kbGuid, location));
       await this.markChanged(kbGuid);
-      await this.container.get(DocRemover).deleteDocs(await this.docs.queryFolderTree(kbGuid, location), drop);
+      await this.container
+        .get(DocRemover)
+        .deleteDocs(await this.docs.queryFolderTree(kbGuid, location), drop, location);
       await this.folders.deleteTree(kbGuid, location);
     });
   }

@@ -11,7 +11,10 @@ const TOGETHER_MS = 5000;
 
 type Needs = Pick<Services, "db" | "kbs" | "notes" | "attachments" | "tags" | "params" | "deletions" | "access">;
 
-type DeletionRequest = Pick<Deletion, "kbGuid" | "deletedGuid" | "type" | "clientType" | "clientTime">;
+type DeletionRequest = Pick<Deletion, "kbGuid" | "deletedGuid" | "type" | "clientType" | "clientTime"> & {
+  /** Of what was deleted with its folder. */
+  folder?: string;
+};
 
 /** Deleting, recovering, and deleting for good. Tags have no trash. */
 export class Trash {
@@ -92,7 +95,7 @@ export class Trash {
     const { notes, access, deletions, params } = this.services;
     const note = notes.find(request.kbGuid, request.deletedGuid);
     if (!note || note.trashed) return true;
-    if (!access.canManage(user, note)) {
+    if (!access.canManage(user, note) || hasLeft(note, request)) {
       notes.announce(note);
       params.announce(note);
       return false;
@@ -108,7 +111,7 @@ export class Trash {
     const attachment = attachments.find(request.kbGuid, request.deletedGuid);
     if (!attachment || attachment.trashed) return true;
     const note = notes.byId(attachment.noteId);
-    if (!access.canEdit(user, note)) {
+    if (!access.canEdit(user, note) || (!note.trashed && hasLeft(note, request))) {
       this.restoreAttachment(note, attachment);
       return false;
     }
@@ -152,4 +155,9 @@ export class Trash {
       }
     });
   }
+}
+
+/** Another device has taken the note out of the folder before that was deleted. */
+function hasLeft({ fields }: Note, { folder = "" }: DeletionRequest): boolean {
+  return !fields.category.startsWith(folder);
 }

@@ -17,6 +17,7 @@ const deletionList = z.array(
     type: z.enum(["document", "attachment", "tag"]),
     clientType: textField,
     created: timeField,
+    folder: textField,
   }),
 );
 
