@@ -161,6 +161,11 @@ export class StrandedNotes extends DocComponent {
         else await this.docs.delete(kbGuid, docGuid);
       };
       await this.data.change(["docs", "attachments"], change, [...body, ...packages]);
+      // Whoever is let in again has to read from the start, or would lack the note for good.
+      if (!(await this.findKb(kbGuid)))
+        await this.container
+          .get("kb.version.service")
+          .updateKbVersion(kbGuid, { docVersion: 0, attVersion: 0, paramVersion: 0 });
       return heir;
     });
   }
