@@ -51,6 +51,15 @@ function addAtStart(editor: Editor, typing: Typing): void {
   });
 }
 
+/** A new note that has its title already, the date, is begun in the empty line below it; any other at its start. */
+function beginNote(editor: Editor): void {
+  const [title, body] = editor.data().blocks;
+  const isBegun = title?.text?.length && body?.type === "text" && !body.text?.length;
+  const line = isBegun && editor.getBlockById(body.id);
+  if (line) editor.selectBlock(line, 0);
+  editor.focus();
+}
+
 /**
  * Ties the block editor of one collaborative note to the application. It lives as long as the view and draws nothing,
  * so that neither a key nor a refreshed record renders a component or makes a new editor.
@@ -201,11 +210,11 @@ export class CollabView {
 
   private async startWriting(editor: Editor): Promise<void> {
     const keys = EarlyKeys.of(this.openedAs.docGuid);
-    if (!keys) return editor.focus();
+    if (!keys) return beginNote(editor);
     const typing = await keys.end();
     if (!editor.isValid()) return;
     if (this.isActive && isFocusFree()) {
-      editor.focus();
+      beginNote(editor);
       typeInto(editor.rootContainer(), typing);
     } else addAtStart(editor, typing);
   }
