@@ -160,8 +160,8 @@ function writeEmbed({ embedType, embedData }: EmbedDocBlock, options: MarkdownOp
   if (embedType === "toc") return "[toc]";
   const src = textOf(embedData.src);
   if (embedType !== "image") {
-    const link = toFileLink({ src, fileName: textOf(embedData.fileName) || embedType }, options);
-    return src ? richTextToMarkdown([link], true) : `[${embedType}]`;
+    if (!src) return `[${embedType}]`;
+    return richTextToMarkdown([toFileLink({ src, fileName: textOf(embedData.fileName) || embedType }, options)], true);
   }
   const sources = Array.isArray(embedData.src) ? (embedData.src as string[]) : src.split("|");
   return sources
