@@ -5,7 +5,7 @@ import { getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
 import { moveBlocksAfter } from "../darg/movedBlocks.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
-const TABLE = "<table><tr><td>c</td></tr></table>";
+const TABLE = "<table><tr><td>c</td><td>d</td></tr></table>";
 
 test("a paste follows what is written while it waits, and its undo takes back nothing else", async () => {
   const note = await SharedNote.create(["one two", "end"]);
