@@ -18,6 +18,8 @@ import { getMarkTags, markTexts } from "./pageMarks.ts";
 
 /** Stands for a leading blank, which the converter would collapse and trim. */
 const BLANK_GUARD = "\ufdd1";
+/** Indented code is copied as lines of a page, where a tab is as wide as it likes. */
+const TAB = "    ";
 
 const BLOCKS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, pre, blockquote, hr, section, article, figure";
 /** What says how its white space shows. */
@@ -34,7 +36,9 @@ function protectLeadingBlanks(root: HTMLElement): void {
     const text = parent.firstChild;
     const startsLine = !parent.previousSibling || parent.previousSibling.nodeName === "BR";
     if (!startsLine || text?.nodeType !== Node.TEXT_NODE || parent.closest("pre, code")) continue;
-    text.nodeValue = text.nodeValue?.replace(/^ +(?![ \r\n])/, (blanks) => BLANK_GUARD.repeat(blanks.length)) ?? "";
+    const blanks = parent.closest("[style*='white-space: pre']") ? /^[ \t]+(?![ \t\r\n])/ : /^ +(?![ \r\n])/;
+    text.nodeValue =
+      text.nodeValue?.replace(blanks, (found) => BLANK_GUARD.repeat(found.replaceAll("\t", TAB).length)) ?? "";
   }
 }
 
