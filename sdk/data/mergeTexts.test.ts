@@ -105,6 +105,13 @@ test.each([
     "| a | b | c |\n|---|---|---|\n| 1 | 8 | 3 |",
   ],
   [
+    "new tables at one place",
+    "x",
+    "x\n\n| a | b |\n|---|---|\n| 1 | 2 |",
+    "x\n\n| c | d |\n|---|---|\n| 3 | 4 |",
+    "x\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n| c | d |\n|---|---|\n| 3 | 4 |",
+  ],
+  [
     "a numbered list",
     "1. a\n2. b\n3. c",
     "1. a\n2. new\n3. b\n4. c",

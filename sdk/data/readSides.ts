@@ -97,9 +97,9 @@ function findShared(theirs: Side, mine: Side): Map<number, Word[]> {
       for (end = start + 1; places[end] === place + end - start;) end++;
       const count = end - start;
       const isFirst = start === 0 && place === 0;
-      if (count < LEAST_SHARED && !(isFirst && (isReplacement || count === Math.max(words.length, own.length))))
-        continue;
       const run = words.slice(start, end);
+      const isTelling = count >= LEAST_SHARED && run.some(({ text }) => isWord(text));
+      if (!isTelling && !(isFirst && (isReplacement || count === Math.max(words.length, own.length)))) continue;
       // Of a word that was still being typed at its line's end one side has the beginning.
       const [next, ownNext] = [words[end], own[place + count]];
       const endsLine = (list: Word[], index: number) => index === list.length - 1 || isBreak(list[index + 1]?.gap);
