@@ -16,7 +16,7 @@ interface Move {
   behind: number;
 }
 
-const wordsOf = (line: string) => line.replace(/<[^<>]*>/g, " ").match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+export const wordsOf = (line: string) => line.replace(/<[^<>]*>/g, " ").match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 /** The lines with words that are in only one of these places, by their letters. */
 function findSingleLines(lines: string[], places: number[]): Map<string, number> {

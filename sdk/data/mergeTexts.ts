@@ -1,6 +1,7 @@
 import { alignMoves, findChangedLines, type Lines } from "./alignMoves.ts";
 import { matchItems } from "./matchItems.ts";
 import { matchLines } from "./matchLines.ts";
+import { mergeTables } from "./mergeTables.ts";
 import { mergeWords } from "./mergeWords.ts";
 import { findLostWords, readWords, writeWords } from "./readWords.ts";
 
@@ -96,5 +97,7 @@ export function mergeTexts(before: string | undefined, theirs: string, mine: str
   const ends = texts.map(findTextEnd);
   const [base = "", others = "", own = ""] = texts.map((text, index) => `\n${text.slice(0, ends[index])}`);
   const [end, otherEnd, ownEnd] = texts.map((text, index) => text.slice(ends[index]));
-  return mergeAll(base, others, own).replace(/^\n/, "") + (ownEnd === end ? otherEnd : ownEnd);
+  const mergeCell = (...cells: [string, string, string]) => mergeTexts(...cells).replaceAll("\n", " ");
+  const merged = mergeAll(...mergeTables([base, others, own], mergeCell));
+  return merged.replace(/^\n/, "") + (ownEnd === end ? otherEnd : ownEnd);
 }
