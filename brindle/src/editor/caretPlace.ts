@@ -1,11 +1,12 @@
 import { followGap } from "../../../base/index.ts";
-import { getBlockRichText } from "../blocks/blockElement.ts";
+import { getBlockId, getBlockRichText } from "../blocks/blockElement.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getAllBlocks, getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
 import type { Editor } from "./Editor.ts";
 
-/** The caret's place among the texts of the page, whatever the ids of their blocks. */
+/** The caret's place among the texts of the page. */
 interface CaretPlace {
+  ids: string[];
   texts: string[];
   index: number;
   offset: number;
@@ -25,14 +26,22 @@ export function getCaretPlace(editor: Editor): CaretPlace | undefined {
   const { startBlock, startOffset: offset = 0 } = editor.getSelectionDetail();
   const blocks = getTextBlocks(editor);
   const index = startBlock ? blocks.indexOf(startBlock) : -1;
-  return index < 0 ? undefined : { texts: readTexts(blocks), index, offset };
+  return index < 0 ? undefined : { ids: blocks.map(getBlockId), texts: readTexts(blocks), index, offset };
 }
 
-/** Puts the caret where the same words are now. It enters the first text, which may be a title, only if it was there. */
-export function restoreCaretPlace(editor: Editor, { texts, index, offset }: CaretPlace): void {
+/**
+ * Puts the caret where the same words are now, or at the end of the nearest line above if its own is gone. It enters the
+ * first text, which may be a title, only if it was there or nothing else is left.
+ */
+export function restoreCaretPlace(editor: Editor, { ids, texts, index, offset }: CaretPlace): void {
   const blocks = getTextBlocks(editor);
   const found = readTexts(blocks);
-  const place = index === 0 ? 0 : Math.max(followGap(texts, found, index + 1) - 1, 1);
+  const above = new Set(ids.slice(0, index + 1));
+  const left = blocks.findLastIndex((block) => above.has(getBlockId(block)));
+  const near = left < 0 ? followGap(texts, found, index + 1) - 1 : left;
+  const place = index === 0 ? 0 : Math.min(Math.max(near, 1), blocks.length - 1);
   const block = blocks[place];
-  if (block) editor.selectBlock(block, followGap(texts[index] ?? "", found[place] ?? "", offset));
+  if (!block) return;
+  if (left < 0) editor.selectBlock(block, followGap(texts[index] ?? "", found[place] ?? "", offset));
+  else editor.selectBlock(block, place === left ? -1 : 0);
 }

@@ -184,11 +184,12 @@ function renderRecreatedDocument(editor: Editor): void {
 /** Draws all blocks anew from the document, and keeps the selection where it can. */
 export function redrawDocument(editor: Editor): void {
   const selection = editor.hasFocus() ? editor.saveSelectionState() : null;
+  const caretPlace = selection && getCaretPlace(editor);
   editor.loaded = false;
   clearPage(editor);
   renderDocument(editor);
   editor.loaded = true;
-  if (selection) editor.restoreSelectionState(selection);
+  if (selection && !editor.restoreSelectionState(selection) && caretPlace) restoreCaretPlace(editor, caretPlace);
   editor.updateCommentsCore();
   editor.updateCommandStatus();
   autoShowHideTemplates(editor);

@@ -395,6 +395,22 @@ describe("the whole document", () => {
     await note.expectEverywhere([ann, bob], ["old again"]);
   });
 
+  test.each([
+    { line: 1, lines: ["title", "!one"] },
+    { line: 2, lines: ["title", "one!"] },
+  ])("may lack line $line then: who writes there goes on beside it, never in the title", async ({ line, lines }) => {
+    const note = await SharedNote.create(["title", "one"]);
+    const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+    const { version } = await ann.editor.createVersion("", false);
+    bob.editor.insertTextBlock(bob.editor.rootContainer(), line, "new");
+    await note.expectEverywhere([ann, bob], ["title", "one"].toSpliced(line, 0, "new"));
+    await bob.select(line, 1);
+    await ann.editor.revertVersion(version);
+    await note.expectEverywhere([bob, ann], ["title", "one"]);
+    await bob.type("!");
+    await note.expectEverywhere([bob, ann], lines);
+  });
+
   test("is created by the first editor that opens it, unless that is forbidden", async () => {
     const note = await SharedNote.create();
     await expect(note.open("bob", { disableAutoCreateDoc: true })).rejects.toMatchObject({ code: "DocNotExists" });
