@@ -2,9 +2,10 @@ import { difference, isEqual, isNil, omitBy, union } from "es-toolkit";
 import { getContainerBlocks } from "../doc/DocData.ts";
 import type { DocBlock, DocData, TextAttributes, TextChangeOp, TextOp } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
+import { genId } from "../doc/genId.ts";
 import { isInWord } from "./Arrivals.ts";
-import { deleteBlockOp, editTextOp, updateBlockOp } from "./blockOps.ts";
-import { textOf, type Branch, type ChangedBlock, type Characters, type Result } from "./Characters.ts";
+import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
+import { type Branch, type ChangedBlock, type Characters, CharacterSet, type Result, textOf } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
 import { hasWord, insertLinesOp, nameSavedLine, takeOutOp } from "./rescuedLines.ts";
@@ -23,6 +24,12 @@ interface Cell {
 
 interface Line {
   cells: Cell[];
+  /** Its end, which somebody has put into a new line. */
+  next?: NextLine;
+}
+
+interface NextLine extends Line {
+  block: DocBlock;
 }
 
 /** A line that the merge has left changed. */
@@ -179,6 +186,8 @@ export class MergedTexts {
       this.place(mine, theirs, isLast);
       this.place(theirs, mine, isLast);
     }
+    this.keepBreaks(mine, theirs);
+    this.keepBreaks(theirs, mine);
     this.keepDroppedCells();
     this.joinTwins();
     this.followFormats();
@@ -224,6 +233,30 @@ export class MergedTexts {
         if (origin === "nowhere" || (origin && !this.isInPlace(own, other, text, start, end)))
           this.move(own, other, block, start, end, isLast);
       }
+    }
+  }
+
+  /** Where somebody has split a line, a new one begins, also when others have split, moved or joined that line. */
+  private keepBreaks(own: Branch, other: Branch): void {
+    /** What stood behind the beginning of a line that is still there. */
+    const ends = new CharacterSet(this.characters.count);
+    for (const { previous } of own.after)
+      if (previous) for (const number of this.characters.of(previous).slice(1)) ends.add(number);
+    for (const { block, previous } of own.after) {
+      const text = this.characters.of(block);
+      const end = text.find((number) => own.carried.has(number));
+      if (previous || end === undefined || !ends.has(end)) continue;
+      const first = this.find(text.find((number) => this.find(number)));
+      if (!first || "writer" in first.line) continue;
+      const { line } = first;
+      const at = line.cells.indexOf(first);
+      // Two who split a line at one place make one new line, unless both write there.
+      const isParted = (cell: Cell) =>
+        !cell.isGone && isVisible(cell) && (own.typed.has(first.number) || !other.typed.has(cell.number));
+      if (!line.cells.slice(0, at).some(isParted)) continue;
+      const rest = line.cells.slice(at).filter(({ isGone }) => !isGone);
+      line.next = { block, cells: [], next: line.next };
+      this.insert(line.next, 0, rest);
     }
   }
 
@@ -435,7 +468,6 @@ export class MergedTexts {
 
   private toOp(): DocOp {
     const edits: DocOp[] = [];
-    const removals: DocOp[] = [];
     // From the last to the first, so that the places hold.
     const lines = [...this.ourLines.values(), ...this.theirLines.values()].toSorted(
       (one, other) => other.index - one.index,
@@ -443,10 +475,16 @@ export class MergedTexts {
     for (const line of lines) {
       const { key, index, block, wanted, cells, isDoubled } = line;
       const isOnlyLine = getContainerBlocks(this.merged.doc, key)?.length === 1;
-      if (isDoubled && !isOnlyLine && cells.every(({ isGone }) => isGone)) removals.push(deleteBlockOp(key, index));
+      for (let { next } = line, at = index + 1; next; { next } = next, at++) {
+        const isCode = block.type === "code-line" || next.block.type === "code-line";
+        // Comments on the line stay with its beginning, or find a place of their own (`keepDiscussions`).
+        const { comments, ...fields } = { ...next.block, id: genId(), type: isCode ? block.type : next.block.type };
+        edits.push(insertBlockOp(key, at, { ...fields, text: changeOf(next.cells) as TextOp[] }));
+      }
+      if (isDoubled && !isOnlyLine && cells.every(({ isGone }) => isGone)) edits.push(deleteBlockOp(key, index));
       else edits.push(editTextOp(key, index, changeOf(cells)), updateBlockOp(key, index, block, wanted));
     }
-    const settled = composeOps([...edits, ...removals]);
+    const settled = composeOps(edits);
     const result = DocType.apply(this.merged.doc, settled);
     const homeless = this.rescued.map(({ writer, id, block, cells }) => {
       return { writer, id, line: block.text ? { ...block, text: changeOf(cells) as TextOp[] } : block };
