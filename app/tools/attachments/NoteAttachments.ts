@@ -65,11 +65,16 @@ export class NoteAttachments {
     await window.orvApp.utils.shell.openFile(await this.bytesOf(attachment), extensionOf(name), name);
   }
 
-  /** The edit goes on when the panel closes. */
+  /** The edit goes on when the panel closes. A file that was replaced or deleted meanwhile gets the edited one beside it. */
   async editOutside(attachment: AttachmentEntity): Promise<void> {
-    const { name, attGuid } = attachment;
+    const { name, attGuid, dataMd5 } = attachment;
     const read = async () => ({ bytes: await this.bytesOf(attachment), ext: extensionOf(name), fileName: name });
-    await editFileOutside(attGuid, read, (file) => this.save(file, attGuid));
+    const takeBack = async (file: File) => {
+      const stored = await this.kb.attachmentApi.getDocAttachments(this.docGuid);
+      const isSame = stored.some((one) => one.attGuid === attGuid && one.dataMd5 === dataMd5);
+      await this.save(file, isSame ? attGuid : undefined);
+    };
+    await editFileOutside(attGuid, read, takeBack);
   }
 
   private setProcess(attGuid: string, process: number | "loading"): void {
