@@ -4,14 +4,13 @@ import { DocType, type DocData, type DocOp } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
 import { fixups } from "./fixups.ts";
 import { EDITING_SCHEMA } from "./editingSchema.ts";
+import { MAX_NOTE_LENGTH } from "./maxNoteLength.ts";
 
 /** Any version of a document is at most this many operations away from a stored state. */
 const STATE_OPS = 500;
 /** Who writes has seen all but the last few edits, as a rule. */
 const REMEMBERED_VERSIONS = 20;
 const FASTEST = 1;
-/** Whoever opens a note has all others wait while it is read: edit by edit, it must not grow without a bound. */
-const MAX_LENGTH = 30_000_000;
 /** Of notes that nobody has open. As text; in memory they take some times as much. */
 const MAX_CACHED_LENGTH = 50_000_000;
 
@@ -259,9 +258,9 @@ export class DocStorage extends ShareDB.DB {
     const entry = this.cache.get(noteId(note));
     if (!entry) return;
     const sum = entry.length + growth;
-    const length = sum > MAX_LENGTH ? JSON.stringify(data ?? null).length : sum;
+    const length = sum > MAX_NOTE_LENGTH ? JSON.stringify(data ?? null).length : sum;
     // One that has been too large already can still be made smaller.
-    if (length > Math.max(MAX_LENGTH, entry.length))
+    if (length > Math.max(MAX_NOTE_LENGTH, entry.length))
       throw Object.assign(new Error("The note is too large"), { code: "ERR_OT_OP_NOT_APPLIED" });
     this.cachedLength += length - entry.length;
     entry.length = length;

@@ -1,5 +1,6 @@
 import { unzipSync, zipSync } from "fflate";
 import { type DocData, text2doc } from "../../commons/index.ts";
+import { MAX_NOTE_LENGTH } from "../editing/maxNoteLength.ts";
 import { ApiError } from "../http/ApiError.ts";
 import { describeWordParts } from "./describeWordParts.ts";
 import { type StorePicture, WordConverter, type WordDocument } from "./WordConverter.ts";
@@ -76,7 +77,10 @@ export async function readWordFile(bytes: Buffer, title: string, storePicture: S
   const content = await (isZip(bytes) ? parseDocx(bytes) : readDocText(bytes)).catch((error: unknown) => {
     throw error instanceof ApiError ? error : ApiError.invalid("The file is no Word document that can be read");
   });
-  return typeof content === "string"
-    ? text2doc(content, title)
-    : new WordConverter(storePicture).convert(content, title);
+  const data =
+    typeof content === "string"
+      ? text2doc(content, title)
+      : await new WordConverter(storePicture).convert(content, title);
+  if (JSON.stringify(data).length > MAX_NOTE_LENGTH) throw ApiError.tooLarge("The text");
+  return data;
 }
