@@ -2,7 +2,10 @@
 import { appendFile, readFile } from "node:fs/promises";
 import type { Locator, Page } from "playwright-core";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
+import { markdownToHtml } from "../base/index.ts";
 import type {} from "../brindle/index.ts";
+import { addNote, upload } from "../sdk/testing/notes.ts";
+import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
@@ -20,6 +23,9 @@ let browser: BrowserClient;
 
 beforeAll(async () => {
   const account = await createAccount();
+  const device = await signInDevice({ ...account, serverUrl: inject("serverUrl") });
+  await addNote(device, { title: "Shot.md", type: "lite/markdown", html: markdownToHtml("# Shot\n\nTaken") });
+  await upload(device);
   cable = await NetworkCable.to(inject("serverUrl"));
   [laptop, browser] = await Promise.all([launchDesktop(), openBrowserClient(inject("serverUrl"))]);
   await Promise.all([signIn(laptop.page, account, cable.url), signIn(browser.page, account)]);
@@ -107,6 +113,24 @@ test("a picture that is on its way at a crash is there when its note is edited a
   await openNote(laptop.page, "Crash");
   await editAtEnd(laptop.page);
   await expectPicture(laptop.page, 77);
+});
+
+test("a picture that a Markdown note is still storing is there after the system has ended the application", async () => {
+  await noteRow(laptop.page, "Shot.md").click();
+  await editAtEnd(laptop.page);
+  await laptop.page.evaluate(() => {
+    const { put } = Cache.prototype;
+    Cache.prototype.put = async function (...args) {
+      await new Promise((resolve) => setTimeout(resolve, 3000));
+      return put.apply(this, args);
+    };
+  });
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="66" height="9"/>';
+  await pasteFile(laptop.page, "shot.svg", "image/svg+xml", picture);
+  await laptop.restart();
+  await waitForMainLayout(laptop.page);
+  await noteRow(laptop.page, "Shot.md").click();
+  await expectPicture(laptop.page, 66);
 });
 
 test("a file is edited in another program and goes back into its note", async () => {

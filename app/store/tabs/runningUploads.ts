@@ -5,11 +5,20 @@ import { toast } from "../../uikit/notices/toast.ts";
 import { formatText } from "../../texts/intl.ts";
 
 const PATIENCE_MS = 1500;
+/** Leaves the ending page time for its last words. */
+const KEEPING_MS = 5000;
 
 const views = new Set<{ readonly editor: Editor | undefined }>();
 
 export function isUploadingFiles(): boolean {
   return [...views].some(({ editor }) => editor?.isUploading());
+}
+
+/** For a page that ends in any case: the next start goes on with the uploads whose files this device has. */
+export async function keepUploads(): Promise<void> {
+  const editors = [...views].flatMap(({ editor }) => editor ?? []);
+  const keeping = Promise.all(editors.map((editor) => editor.keepUploads()));
+  await Promise.race([keeping, delay(KEEPING_MS)]);
 }
 
 function tellOfUpload(): void {

@@ -5,7 +5,7 @@ import type { AppStore } from "../../store/AppStore.ts";
 import { KEY_UNWRITTEN_BODY, KEY_WINDOW_CLOSED, LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
-import { isUploadingFiles } from "../../store/tabs/runningUploads.ts";
+import { isUploadingFiles, keepUploads } from "../../store/tabs/runningUploads.ts";
 import type { NoteKey } from "../editor/noteUpdates.ts";
 import { followOtherWindows } from "./saveBody.ts";
 import { listUnlockedNotes, lockForGood, lockUnlessShown } from "./unlockedNotes.ts";
@@ -64,6 +64,7 @@ export function startBodyCleanUp(store: AppStore): void {
       return isUploadingFiles() ? "busy" : "yes";
     },
     end: async () => {
+      await keepUploads();
       await saveOpenNotes();
       await lockForGood();
     },

@@ -549,6 +549,7 @@ export class Editor extends EditorState {
   readonly runUpload = <Result>(work: () => Promise<Result>): Promise<Result> => runningUploads.runUpload(this, work);
   readonly isUploading = this.forward(runningUploads.isUploading);
   readonly waitForUploads = this.forward(runningUploads.waitForUploads);
+  readonly keepUploads = this.forward(runningUploads.keepUploads);
   readonly getAccepts = this.forward(uploads.getAccepts);
   readonly verifyUploadFile = this.forward(uploads.verifyUploadFile);
   readonly uploadResource = this.forward(uploads.uploadResource);

@@ -18,6 +18,7 @@ interface FileRow {
 }
 
 const inMemory = new Map<string, File>();
+const writes = new Set<Promise<unknown>>();
 let rows: Table<FileRow, string> | undefined;
 
 function keyOf(editor: Editor, uploadId: string): string {
@@ -47,7 +48,14 @@ export function keepFile(editor: Editor, uploadId: string, file: File): void {
   const key = keyOf(editor, uploadId);
   inMemory.set(key, file);
   // The host of a local document stores its files itself, perhaps encrypted.
-  if (!editor.isLocal()) void onDisk((table) => table.put({ key, file, addedMs: Date.now() }));
+  if (editor.isLocal()) return;
+  const write = onDisk((table) => table.put({ key, file, addedMs: Date.now() })).finally(() => writes.delete(write));
+  writes.add(write);
+}
+
+/** Until a later start can finish the uploads of all editors but local ones. */
+export async function whenFilesKept(): Promise<void> {
+  await Promise.all(writes);
 }
 
 /** Nothing for an upload of another user or device. */

@@ -1,4 +1,5 @@
 import type { Editor } from "../Editor.ts";
+import { whenFilesKept } from "./keptFiles.ts";
 
 const running = new WeakMap<Editor, Set<Promise<unknown>>>();
 
@@ -19,4 +20,9 @@ export function isUploading(editor: Editor): boolean {
 export async function waitForUploads(editor: Editor): Promise<void> {
   const uploads = running.get(editor);
   while (uploads?.size) await Promise.allSettled(uploads);
+}
+
+/** Until this device has the files that are on their way, so that the page may end. */
+export function keepUploads(editor: Editor): Promise<void> {
+  return editor.isLocal() ? waitForUploads(editor) : whenFilesKept();
 }
