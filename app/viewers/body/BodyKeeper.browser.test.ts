@@ -4,6 +4,7 @@ import { addNote, carry, twoDevices } from "../../../sdk/testing/notes.ts";
 import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import "../../testing/renderPage.tsx";
+import { snackbarBus } from "../../uikit/notices/bus.ts";
 import { BodyKeeper, type PageToShow } from "./BodyKeeper.ts";
 import type { NoteBody } from "./saveBody.ts";
 
@@ -202,6 +203,17 @@ test("what is typed into a note that was deleted elsewhere goes on in one note o
   const heir = notes[0]?.docGuid ?? "";
   expect(await here.kb.docApi.getHtml(heir)).toContain("<p>2</p>");
   expect((await here.kb.docApi.getResource(heir, picture.name)).buffer).toEqual(picture.buffer);
+});
+
+test("a picture that would make the note too large is refused with that reason", async () => {
+  const { here, docGuid } = await sharedNote();
+  const { body } = await openBody(here, docGuid);
+  await load(body);
+  const notices: unknown[] = [];
+  onTestFinished(snackbarBus.on("showSnackbar", (content) => notices.push(content)));
+  const picture = Object.defineProperty(new File(["a cake"], "cake.png"), "size", { value: 2 ** 30 });
+  await expect(body.saveResource(picture)).rejects.toThrow();
+  expect(notices).toContain("Failed to save the note: It is too large");
 });
 
 describe("what a closing window leaves of a protected note", () => {

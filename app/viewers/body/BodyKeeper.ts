@@ -49,6 +49,10 @@ export interface PageToShow {
   isStored: boolean;
 }
 
+function tellOfFailure(err: unknown): void {
+  void toast.error(formatText("error.failedToSaveNote", { message: describeFailure(err) }));
+}
+
 /**
  * Loads and saves the body of a note that is not collaborative, for the life of one view. Such a body is stored whole,
  * and any window or device may replace it. So the keeper remembers from which stored page the view's text was made; when
@@ -141,6 +145,7 @@ export class BodyKeeper {
     } catch (err) {
       this.resourceNames.delete(name);
       void showSnackbar(`image[ ${file.name} ] upload error.`);
+      if (OrvSdkError.from(err).extern === Extern.TooLarge) tellOfFailure(err);
       throw err;
     }
     return RESOURCE_FOLDER + name;
@@ -202,7 +207,7 @@ export class BodyKeeper {
       Logger.error("saveHtml", { err });
       // A newer body is announced that can't be read now. This one waits where a crash can't take it, and joins it later.
       if (OrvSdkError.isNetworkError(err) && this.leave(body)) return true;
-      void toast.error(formatText("error.failedToSaveNote", { message: describeFailure(err) }));
+      tellOfFailure(err);
       return false;
     }
     if (this.unconfirmed === body) {
