@@ -86,8 +86,11 @@ export class AttachmentTransfer extends BaseInjectClass {
       ...(await this.attachments.query({ kbGuid, status: "localInfoModified" })),
       ...(await this.attachments.query({ kbGuid, status: "localDataModified" })),
     ];
-    await uploadEach(changed, 1, (attachment) => this.uploadAttachment(attachment, send));
-    return changed.length > 0;
+    // The server takes no file for a note that it has never seen. That note may be one that can't be sent.
+    const notes = await this.container.get(DocRepository).getMany(changed.map((each) => [kbGuid, each.docGuid]));
+    const ready = changed.filter((_, index) => notes[index]?.version !== 0 || !notes[index]?.localModified);
+    await uploadEach(ready, 1, (attachment) => this.uploadAttachment(attachment, send));
+    return ready.length > 0;
   }
 
   /**

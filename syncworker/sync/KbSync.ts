@@ -43,7 +43,7 @@ export class KbSync extends SyncComponent {
   /** By knowledge base. */
   private readonly countRestsUntil = new Map<string, number>();
 
-  /** Stops at the first step that fails. After a success the notes are counted in the background. */
+  /** Stops at the first step that fails, but for single notes and files. After a success the notes are counted in the background. */
   async syncKbCore(
     kbGuid: string,
     local: KbVersionEntity,
@@ -90,6 +90,7 @@ export class KbSync extends SyncComponent {
       if (notice) await this.notifyKb(notice, kbGuid);
       if (progress) await report(progress);
     }
+    if (run.failure) throw run.failure;
   }
 
   /**

@@ -357,16 +357,24 @@ test("a note can be encrypted, and decrypted, after another device has done so",
   }
 });
 
-test("a note that the server fails to take doesn't keep those of others away", async () => {
+test("a note that the server fails to take doesn't keep away what others wrote and attached", async () => {
   const { desk, laptop } = await twoClients();
-  await createNote(desk, "From the desk");
+  const { docGuid } = await createNote(desk, "From the desk");
+  await desk.page.kb.attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
+  await desk.page.kb.docApi.switchTop(docGuid);
   await desk.worker.syncAll();
-  await createNote(laptop, "Unlucky");
+  const unlucky = await createNote(laptop, "Unlucky");
+  await laptop.page.kb.attachmentApi.saveAttachment({ docGuid: unlucky.docGuid }, new File(["figures"], "own.txt"));
   await laptop.page.control("fail", { path: "/ks/note/upload", code: 500 });
   await laptop.worker.syncAll();
-  const titles = (await laptop.page.kb.docApi.getCategoryDocs()).map(({ title }) => title);
-  expect(titles).toContain("From the desk");
-  expect(laptop.worker.notices.find(({ action }) => action === "syncKbEnd")?.data.err).toMatchObject({ code: 500 });
+  expect(await laptop.page.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "From the desk", top: true });
+  expect(await laptop.page.kb.attachmentApi.getDocAttachments(docGuid)).toMatchObject([{ name: "budget.txt" }]);
+  const failures = laptop.worker.notices.flatMap(({ action, data }) => (data.err ? [[action, data.err.code]] : []));
+  expect(failures).toEqual([["syncKbEnd", 500]]);
+
+  await laptop.worker.syncAll();
+  await desk.worker.syncAll();
+  expect(await desk.page.kb.attachmentApi.getDocAttachments(unlucky.docGuid)).toMatchObject([{ name: "own.txt" }]);
 });
 
 test("a rename that made a download pass over a note doesn't leave its old page as the current one", async () => {

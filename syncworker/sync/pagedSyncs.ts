@@ -21,10 +21,14 @@ export interface KbRun {
    * deletion brings its attachments and parameters back from the trash.
    */
   serverMoved: boolean;
+  /** Why a note or a file can't be sent. The sync fails with that when all else is done. */
+  failure?: OrvSdkError;
 }
 
 abstract class PagedSync extends BaseInjectClass {
   protected abstract readonly cursor: Cursor;
+  /** Whether the later steps rely on what this one sends. */
+  protected readonly isNeeded: boolean = true;
   protected readonly relays = this.context.getGlobalContainer().get(DocRelays);
 
   async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: KbRun): Promise<void> {
@@ -35,9 +39,12 @@ abstract class PagedSync extends BaseInjectClass {
       // What others wrote must not wait for an object that can't be sent, whatever the reason.
       if (OrvSdkError.isNetworkError(error) || OrvSdkError.isAccountNotMatchError(error)) throw error;
       failure = OrvSdkError.from(error);
+      // Others may have gone up.
+      run.serverMoved = true;
     }
     if (server[this.cursor] > local[this.cursor] || run.serverMoved) await this.downloadPages(kbGuid, local, server);
-    if (failure) throw failure;
+    if (failure && this.isNeeded) throw failure;
+    run.failure ??= failure;
   }
 
   private async downloadPages(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
@@ -88,6 +95,7 @@ export class TagSync extends PagedSync {
 
 export class DocumentSync extends PagedSync {
   protected readonly cursor = "docVersion";
+  protected override readonly isNeeded = false;
   private readonly docs = this.container.get("doc.service");
 
   protected upload(kbGuid: string): Promise<boolean> {
@@ -101,6 +109,7 @@ export class DocumentSync extends PagedSync {
 
 export class AttachmentSync extends PagedSync {
   protected readonly cursor = "attVersion";
+  protected override readonly isNeeded = false;
   private readonly attachments = this.container.get("attachment.service");
 
   protected upload(kbGuid: string): Promise<boolean> {
