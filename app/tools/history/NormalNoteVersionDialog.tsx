@@ -15,7 +15,7 @@ import { diffHtml } from "./diffHtml.ts";
 import { NoteVersionPanel } from "./NoteVersionPanel.tsx";
 import { NoteVersionTree } from "./NoteVersionTree.tsx";
 import { restoreVersion } from "./restoreVersion.ts";
-import { toVersionNodes, type VersionNode } from "./versionNodes.ts";
+import { isRestorable, toVersionNodes, type VersionNode } from "./versionNodes.ts";
 
 const Viewer = styled("div")({
   position: "relative",
@@ -98,7 +98,7 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
       versionCount={nodes.length}
       list={<NoteVersionTree nodes={nodes} selected={selected} onSelect={setSelected} />}
       loading={isBusy}
-      revertable={selected?.isCurrent === false && canEditOwnNote(store, note)}
+      revertable={selected !== undefined && isRestorable(selected, note) && canEditOwnNote(store, note)}
       onRevertVersion={() => selected && toastOnError(revert(selected.record), "noteVersion.revertError")}
       onClose={onClose}
     >

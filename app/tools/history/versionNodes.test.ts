@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { VersionEntity } from "../../../sdk/index.ts";
-import { toVersionNodes } from "./versionNodes.ts";
+import { isRestorable, toVersionNodes } from "./versionNodes.ts";
 
 function record(version: number, ...minors: number[]): VersionEntity {
   const writer = { editorGuid: "", clientType: "", clientVersion: "", objGuid: "", objType: "document" };
@@ -21,4 +21,12 @@ test("a group is compared with the state before it, a minor version with the ste
     ["child/5", 4, false],
     ["child/4", undefined, false],
   ]);
+});
+
+test("a readable note goes back to readable versions only", () => {
+  const nodes = toVersionNodes([record(9), { ...record(8), encryption: 1 }, record(7)]);
+  const restorable = ([0, 1] as const).map((isProtected) =>
+    nodes.flatMap((node) => (isRestorable(node, { protected: isProtected }) ? node.record.version : [])),
+  );
+  expect(restorable).toEqual([[7], [8, 7]]);
 });

@@ -1,4 +1,4 @@
-import type { VersionEntity } from "../../../sdk/index.ts";
+import type { DocEntity, VersionEntity } from "../../../sdk/index.ts";
 
 /** One entry of the list of versions. */
 export interface VersionNode {
@@ -27,4 +27,9 @@ export function toVersionNodes(versions: readonly VersionEntity[]): VersionNode[
     const id = `${minors.length > 0 ? "root" : "child"}/${record.version}`;
     return { id, record, isCurrent: index === 0, older, children };
   });
+}
+
+/** An encrypted version would take all that is readable out of the note's history. Whoever wants it encrypts the note first. */
+export function isRestorable({ isCurrent, record }: VersionNode, note: Pick<DocEntity, "protected">): boolean {
+  return !isCurrent && (!record.encryption || note.protected === 1);
 }
