@@ -292,6 +292,24 @@ test("an attachment that arrives after its note was deleted here goes when that 
   expect(await laptop.page.kb.attachmentApi.getDocAttachments(docGuid)).toEqual([]);
 });
 
+test("a deleted folder takes a note along that was just put in, and leaves one that another device has taken out", async () => {
+  const { desk, laptop, docGuid } = await twoClients();
+  const folder = await desk.page.kb.folderApi.createFolder("Old", 1);
+  const left = await createNote(desk, "Left", { category: folder.location });
+  await desk.page.kb.attachmentApi.saveAttachment({ docGuid: left.docGuid }, new File(["figures"], "budget.txt"));
+  for (const client of [desk, laptop]) await client.worker.syncAll();
+  await laptop.page.kb.docApi.updateDocInfo(left.docGuid, { category: "/My Notes/" });
+  await laptop.worker.syncAll();
+  await desk.page.kb.docApi.updateDocInfo(docGuid, { category: folder.location });
+  await desk.page.kb.folderApi.deleteFolder(folder);
+  for (const client of [desk, laptop]) await client.worker.syncAll();
+  for (const { page } of [desk, laptop]) {
+    expect(await page.kb.docApi.getCategoryDocs()).toMatchObject([{ title: "Left", category: "/My Notes/" }]);
+    expect(await page.kb.attachmentApi.getDocAttachments(left.docGuid)).toMatchObject([{ name: "budget.txt" }]);
+  }
+  expect(await desk.page.kb.deletedApi.getDeletedDocs()).toMatchObject([{ title: "Plan" }]);
+});
+
 test("a note renamed while its text goes up doesn't send that text again over a newer one", async () => {
   const { desk, laptop, docGuid } = await twoClients();
   await desk.page.kb.docApi.saveHtml(docGuid, "<p>Desk</p>", "", []);
