@@ -11,7 +11,14 @@ import {
   toDisplayRows,
 } from "./listRules.ts";
 
-const plainList: ListState = { type: "normal", count: 0, filtered: false, loading: false, synced: true };
+const plainList: ListState = {
+  type: "normal",
+  count: 0,
+  filtered: false,
+  loading: false,
+  synced: true,
+  isGroup: false,
+};
 
 test.each<[Partial<ListState>, string]>([
   [{ count: 199 }, "199 notes"],
@@ -33,6 +40,7 @@ test.each([
   [{ filtered: true, type: "searchResult" }, "folder", "No notes that match the filter"],
   [{ type: "searchResult", synced: false }, "folder", "No notes found"],
   [{}, "tag", "No tagged notes"],
+  [{ isGroup: true }, "tag", "This list has no notes"],
   [{ synced: false }, "folder", ""],
 ] as const)("the empty list %j of a %s reads %j", (changes, type, expected) => {
   const id = placeholderTextId({ ...plainList, ...changes }, { type, id: "" });

@@ -42,6 +42,8 @@ export interface ListState {
   loading: boolean;
   /** The account has been synchronised at least once. */
   synced: boolean;
+  /** There the tags serve as folders. */
+  isGroup: boolean;
 }
 
 export function countTextId({ type, count, filtered, loading, synced }: ListState): MessageId | undefined {
@@ -65,7 +67,8 @@ const emptyTextIds: Partial<Record<CategoryItem["type"], MessageId>> = {
 export function placeholderTextId(list: ListState, category: CategoryItem | null): MessageId | undefined {
   if (list.filtered) return "noteList.filter.placeholder";
   if (list.type === "searchResult") return "search.placeholder";
-  return list.synced && category ? emptyTextIds[category.type] : undefined;
+  if (!list.synced || !category) return undefined;
+  return emptyTextIds[list.isGroup && category.type === "tag" ? "folder" : category.type];
 }
 
 export interface SortKey {
