@@ -80,6 +80,15 @@ describe("finding", () => {
     expect(e.block(399).querySelector(".editor-highlight.active .editor-highlight-child")).not.toBeNull();
   });
 
+  test("Tab leads on to the replacement, and back past the buttons for the matches", async () => {
+    const e = await openEditor(["a cat"]);
+    await search(e, "cat");
+    await e.press("Tab");
+    await expectFocusOn('[placeholder="Replace to"]');
+    await e.press("Shift+Tab");
+    await expectFocusOn('[aria-label="Next match"]');
+  });
+
   test("takes the selected text, and marks exactly it", async () => {
     const e = await openEditor(["İİ «needle» x"]);
     const text = getSelection()?.getRangeAt(0).getBoundingClientRect();

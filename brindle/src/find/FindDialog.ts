@@ -1,7 +1,7 @@
 import type { Disposer } from "../../../base/index.ts";
 import { getParentBlock } from "../blocks/container/navigation.ts";
 import { cancelEvent } from "../blocks/keyboard/cancelEvent.ts";
-import { hasCtrlOrCmdOnly, isEnterOnly, isEscape } from "../blocks/keyboard/keyboardTypes.ts";
+import { hasCtrlOrCmdOnly, isControlEvent, isEnterOnly, isEscape } from "../blocks/keyboard/keyboardTypes.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { findAgain } from "../editor/selection.ts";
 import type { SelectionState } from "../editor/SelectionState.ts";
@@ -117,9 +117,14 @@ export class FindDialog {
 
   private handleKey(event: KeyboardEvent): void {
     const shortcut = hasCtrlOrCmdOnly(event) && event.key.toLowerCase();
+    const { findField, replaceField } = this.panel;
+    const isTab = event.key === "Tab" && !isControlEvent(event);
     if (isEscape(event)) this.hide();
-    else if (isEnterOnly(event) && event.target === this.panel.findField) this.findNext();
-    else if (shortcut === "f") focusField(this.panel.findField);
+    // The buttons between the two fields have their turn on the way back.
+    else if (isTab && event.target === findField && replaceField.matches(":enabled") && replaceField.checkVisibility())
+      focusField(replaceField);
+    else if (isEnterOnly(event) && event.target === findField) this.findNext();
+    else if (shortcut === "f") focusField(findField);
     else if (shortcut === "h") this.showReplace();
     else return;
     cancelEvent(event);
