@@ -94,7 +94,9 @@ export function LoginForm({
           <AppLogo />
           {text("login.orvella")}
         </Title>
-        <p role="alert">{text("login.needsHttps")}</p>
+        <p role="alert">
+          {text("login.needsHttps", { address: `http://localhost${location.port && `:${location.port}`}` })}
+        </p>
       </Form>
     );
 

@@ -377,7 +377,8 @@ export const cn: typeof en = {
   "login.forgetPassword": "忘记密码？",
   "login.get.captcha": "获取验证码",
   "login.loginText": "登录",
-  "login.needsHttps": "此页面只能通过 HTTPS 使用。请打开以 https:// 开头的地址，或向服务器的管理员索取。",
+  "login.needsHttps":
+    "此页面只能通过 HTTPS 使用，请打开以 https:// 开头的地址。如果没有这样的地址，请在服务器所在的计算机上打开 {address} 注册，然后在客户端登录。若要在其他设备的浏览器中使用，服务器需要 HTTPS 代理，README 中有示例。",
   "login.noConfirmPassword": "请再次输入密码",
   "login.noPassword": "请输入密码",
   "login.noServerUrl": "请输入服务器地址",

@@ -388,7 +388,7 @@ export const en = {
   "login.get.captcha": "Get code",
   "login.loginText": "Login",
   "login.needsHttps":
-    "This page works only over HTTPS. Please open its address that begins with https://, or ask whoever runs this server for it.",
+    "This page works only over HTTPS. Please open its address that begins with https://. If it has none, sign up on the server's own computer, at {address}, and log in with the application. For browsers elsewhere, the server needs a proxy with HTTPS, as its README shows.",
   "login.noConfirmPassword": "No confirm password",
   "login.noPassword": "No password",
   "login.noServerUrl": "No server url",
