@@ -54,6 +54,8 @@ export const ServerExtern = {
   ValueChanged: "OrvErrorValueChanged",
   NoteProtected: "OrvErrorNoteProtected",
   NewerNoteData: "OrvErrorNewerNoteData",
+  /** The message lists the sign-in ids that nobody has. */
+  NoAccount: "OrvErrorNoAccount",
 } as const;
 
 /** The plain form in which an error travels between the worker and the pages. */

@@ -1,6 +1,6 @@
 import { randomUUID } from "node:crypto";
 import { z } from "zod";
-import { ApiError, CODE } from "../http/ApiError.ts";
+import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
 import { AttemptLimit } from "./AttemptLimit.ts";
@@ -70,6 +70,12 @@ export class Users {
     const user = this.find(guidOrId);
     if (!user) throw ApiError.missing(`The account ${guidOrId}`);
     return user;
+  }
+
+  /** Names all of them that have no account at once, for whoever invites them. */
+  ensureAll(people: { userId: string }[]): void {
+    const strangers = people.filter(({ userId }) => !this.find(userId)).map(({ userId }) => userId);
+    if (strangers.length > 0) throw new ApiError(CODE.missing, strangers.join(", "), EXTERN.noAccount);
   }
 
   /** Makes the account together with its personal knowledge base. */

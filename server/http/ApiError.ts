@@ -31,6 +31,8 @@ export const EXTERN = {
   valueChanged: "OrvErrorValueChanged",
   noteProtected: "OrvErrorNoteProtected",
   newerNoteData: "OrvErrorNewerNoteData",
+  /** The message lists the sign-in ids that nobody has. */
+  noAccount: "OrvErrorNoAccount",
 } as const;
 
 /** A refusal that the client is meant to see. It travels in the envelope of an HTTP 200 answer. */

@@ -152,6 +152,7 @@ export function mountGroups(
     const body = await call.json(additions);
     const kb = membership.administeredGroup(user, body.kbGuid);
     db.transaction(() => {
+      users.ensureAll(body.users);
       for (const { userId, userGroup, alias } of body.users) {
         const member = users.ensure(userId);
         const team = kb.bizGuid ? teams.get(kb.bizGuid) : undefined;

@@ -76,6 +76,7 @@ export function mountTeams({ db, users, sessions, teams, certs }: Services, rout
   router.post("/as/biz/add_users", async (call) => {
     const { body, team } = await administer(call, additions);
     db.transaction(() => {
+      users.ensureAll(body.users);
       for (const { userId, userGroup } of body.users) teams.add(team.bizGuid, users.ensure(userId).userGuid, userGroup);
     });
   });

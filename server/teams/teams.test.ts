@@ -83,6 +83,20 @@ test("an ordinary member administers nothing, and nobody deposes an owner", asyn
   expect(outcomes).toEqual(attempts.map(() => 2005));
 });
 
+test("an invitation names everybody who has no account, and adds nobody", async () => {
+  const { owner, bizGuid, kbGuid } = await teamOfTwo();
+  const guest = await server.signUp();
+  const users = ["zoe@example.com", guest.userId, "bo@example.com"].map((userId) => ({ userId, userGroup: 1000 }));
+  const refusal = {
+    code: 2004,
+    extern: "OrvErrorNoAccount",
+    message: expect.stringContaining("zoe@example.com, bo@example.com"),
+  };
+  await expect(owner.post("/as/biz/add_users", { bizGuid, users })).rejects.toMatchObject(refusal);
+  await expect(owner.post("/as/groups/add_users", { kbGuid, users })).rejects.toMatchObject(refusal);
+  expect(await guest.get("/as/user/bizs")).toEqual([]);
+});
+
 test("a team is handed over, and deleted only when its groups are gone", async () => {
   const { owner, member, bizGuid, kbGuid } = await teamOfTwo();
   await (await TestNote.create(member, {}, kbGuid)).attach("plan.txt");

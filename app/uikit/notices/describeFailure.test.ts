@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { OrvSdkError, ServerCode } from "../../../sdk/index.ts";
+import { OrvSdkError, ServerCode, ServerExtern } from "../../../sdk/index.ts";
 import { describeFailure } from "./describeFailure.ts";
 
 const { Code, Extern } = OrvSdkError;
@@ -8,6 +8,11 @@ test.each([
   ["a refusal of this device", OrvSdkError.forbid("can not edit"), "No operation permission"],
   ["the server's", OrvSdkError.error(ServerCode.Permission, "You have no right", "", true), "No operation permission"],
   ["a code that means more with its kind", OrvSdkError.forbid("syncing", Extern.Sync), /^Please wait/],
+  [
+    "an invitation of strangers",
+    OrvSdkError.error(ServerCode.NotExistError, "zoe@example.com", ServerExtern.NoAccount, true),
+    "There is no account yet for zoe@example.com",
+  ],
   ["a failure nobody has words for", new Error("The disk is full"), "The disk is full"],
   ["a kind nobody has words for", OrvSdkError.forbid("cert already exists", Extern.Encrypt), "cert already exists"],
 ])("%s is told in the person's language", (_name, failure, reason) => {

@@ -20,6 +20,7 @@ const REASONS_BY_KIND: Record<string, TextsByCode> = {
   [Extern.Exists]: { [Code.Forbidden]: "folder.duplicationOfName" },
   [Extern.Sync]: { [Code.Forbidden]: "error.changeFolder.syncing" },
   [Extern.TooLarge]: { [Code.InvalidParams]: "error.tooLarge" },
+  [ServerExtern.NoAccount]: { [ServerCode.NotExistError]: "error.noAccount" },
   [ServerExtern.RateLimit]: { [ServerCode.TooOften]: "error.tooManyLogins" },
 };
 
@@ -33,6 +34,7 @@ export function describeFailure(failure: unknown, otherId?: MessageId, known: Te
   if (fullText) return formatText(fullText);
 
   const reason = REASONS_BY_KIND[extern]?.[code] ?? REASONS[code];
-  const message = reason ? formatText(reason) : toErrorMessage(failure);
+  const ownMessage = toErrorMessage(failure);
+  const message = reason ? formatText(reason, { message: ownMessage }) : ownMessage;
   return otherId ? formatText(otherId, { message }) : message;
 }
