@@ -16,6 +16,7 @@ const KEY_CODES: Record<string, number> = {
   ArrowRight: 39,
   ArrowDown: 40,
   Delete: 46,
+  F10: 121,
 };
 
 export function sendToBrowser(method: string, params: object = {}): Promise<unknown> {

@@ -1,5 +1,5 @@
 // The only file that knows the positioning library.
-import tippy, { followCursor, type Instance, type Placement, type Props } from "tippy.js";
+import tippy, { followCursor, type Instance, type Placement, type Props, type ReferenceElement } from "tippy.js";
 import type { Editor } from "../editor/Editor.ts";
 
 export { tippy };
@@ -30,6 +30,11 @@ export function createPopup(anchor: Element, props: PopupProps): Popup {
 /** The box of the innermost popup that holds the element. */
 export function closestPopupBox(element: Element): HTMLElement | null {
   return element.closest(POPUP_ROOT);
+}
+
+/** By its anchor or its box. */
+export function getPopupAt(element: Element | null): Popup | undefined {
+  return (element as ReferenceElement | null)?._tippy;
 }
 
 export function hasNestedPopup(popup: Popup): boolean {

@@ -89,6 +89,23 @@ test("a key closes the menu with its sub menu; Escape does no more, a letter is 
   expect(e.lines()).toEqual(["ox‸ne", "two"]);
 });
 
+test("the context menu of a key has all keys until it closes, also in its sub menu", async () => {
+  const onClick = vi.fn();
+  const subItems = [
+    { id: "", text: "One" },
+    { id: "", text: "Two", onClick },
+  ];
+  const onGetBlockCommand = () => [{ id: "", text: "Mine", subItems }];
+  const e = await openEditor(["a «b» c", "two"], { callbacks: { onGetBlockCommand } });
+  await e.press("Shift+F10");
+  await row("Mine");
+  await e.press("ArrowUp", "x", "ArrowRight", "Enter");
+  expect(onClick).toHaveBeenCalledOnce();
+  await expectNoPopup();
+  await e.press("Shift+F10", "ArrowDown", "Escape", "ArrowRight", "y");
+  expect(e.lines()).toEqual(["a by‸ c", "two"]);
+});
+
 test("which entries a block gets", async () => {
   const lock = { userId: "bob", displayName: "Bob", locked: 1 };
   const blockMenuItems = [

@@ -3,8 +3,10 @@ import type { CommandItem } from "../../interface/CommandItem.ts";
 import { createMenuContainer } from "../item/ItemContainer.ts";
 import { HOVER_TRIGGER, type PopoverOptions } from "../Popover.ts";
 import { PopoverWidget } from "../PopoverWidget.ts";
+import { workByKeys } from "./workByKeys.ts";
 
 const DEFAULT_Z_INDEX = 1850;
+const RIGHT_BUTTON = 2;
 
 type AutoHideMenuOptions = Pick<PopoverOptions, "autoHide" | "autoShow" | "trigger" | "showMask">;
 
@@ -59,8 +61,11 @@ export class Menu extends PopoverWidget {
     });
   }
 
-  createContextMenu({ clientX, clientY }: MouseEvent, rootContainer: HTMLElement, items: CommandItem[]): void {
-    this.create(items, {
+  createContextMenu(event: MouseEvent, rootContainer: HTMLElement, items: CommandItem[]): void {
+    const { clientX, clientY, button, ctrlKey } = event;
+    // A click names the right button, or on a Mac Control is held.
+    const isAskedByKey = button !== RIGHT_BUTTON && !ctrlKey;
+    const content = this.create(items, {
       commandTarget: rootContainer,
       popoverTarget: rootContainer,
       hideOnClick: true,
@@ -70,16 +75,20 @@ export class Menu extends PopoverWidget {
       offset: [0, 5],
       zIndex: getZIndex(rootContainer),
       getReferenceClientRect: () => new DOMRect(clientX, clientY, 0, 0),
+      hideOnKey: !isAskedByKey,
     });
+    if (isAskedByKey) workByKeys(content, () => this.hide(true));
   }
 
-  private create(items: CommandItem[], options: Omit<PopoverOptions, "content">): void {
+  private create(items: CommandItem[], options: Omit<PopoverOptions, "content">): HTMLElement {
     const content = createMenuContainer(options.commandTarget, items, (event, item) => {
       hideCurrentPopover();
       this.hide(true);
       item.onClick?.(event, item);
     });
     const overflow = findEditor(options.popoverTarget)?.options.popover;
-    this.popover.create({ ...overflow, ...options, content, interactive: true, hideOnKey: !options.parentPopover });
+    const hideOnKey = !options.parentPopover;
+    this.popover.create({ hideOnKey, ...overflow, ...options, content, interactive: true });
+    return content;
   }
 }
