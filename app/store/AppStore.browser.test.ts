@@ -52,6 +52,14 @@ test("display settings survive a restart, and of a burst the last value wins", a
   expect(await store.requireUser().settingsApi.get("autoUpate.closeNotify")).toBe("1");
 });
 
+test("a window begins in the theme of whoever was here last", async () => {
+  const store = await bindNewUser();
+  store.display.setTheme("dark");
+  expect(new AppStore().display.theme).toBe("dark");
+  expect((await bindNewUser()).display.theme).toBe("auto");
+  expect(new AppStore().display.theme).toBe("auto");
+});
+
 test("damaged settings give their defaults instead of locking the user out", async () => {
   const store = await bindNewUser();
   const stored = {

@@ -1,6 +1,8 @@
 import { makeAutoObservable, observableStruct, runInAction, toJS } from "mobx";
+import { KEY_LAST_THEME } from "../../../base/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { didLeftPaneSizeChanged } from "../eventBus.ts";
+import { LocalStore } from "../localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { updateAllEditorBlockIcons } from "../notes/customStyle.ts";
 import {
@@ -39,7 +41,7 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
   noteListShowTitleOnly = defaults.noteListShowTitleOnly;
   noteListShowAbstract = defaults.noteListShowAbstract;
   noteListShowCoverImage = defaults.noteListShowCoverImage;
-  theme = defaults.theme;
+  theme = LocalStore.get(KEY_LAST_THEME) ?? defaults.theme;
   editorStyle = defaults.editorStyle;
   quickInsertMenuTrigger = defaults.quickInsertMenuTrigger;
   openNoteInNewTabAlways = defaults.openNoteInNewTabAlways;
@@ -73,7 +75,9 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
   async loadUser(): Promise<void> {
     const settings = this.store.requireSettings();
     const stored = await settings.all();
-    if (this.store.userSettings === settings) runInAction(() => Object.assign(this, readDisplaySettings(stored)));
+    if (this.store.userSettings !== settings) return;
+    runInAction(() => Object.assign(this, readDisplaySettings(stored)));
+    LocalStore.set(KEY_LAST_THEME, this.theme);
   }
 
   setNoteListShowTitleOnly(flag: boolean): void {
@@ -178,6 +182,7 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
     Object.assign(this, { [name]: value });
     if (name === "showBlockIcon") updateAllEditorBlockIcons(this.showBlockIcon);
     else if (name === "showSubfolderNotes") this.store.category.refreshNotes();
+    else if (name === "theme") LocalStore.set(KEY_LAST_THEME, this.theme);
     else if (name === "leftPaneSize") didLeftPaneSizeChanged(this.leftPaneSize);
   }
 }

@@ -1,5 +1,5 @@
 // "bridge.js": gives the pages of the browser deployment the `orvApp` that the desktop shell would give them.
-import { KEY_OPEN_DESKTOP_ALWAYS } from "../../../base/index.ts";
+import { KEY_LAST_THEME, KEY_OPEN_DESKTOP_ALWAYS } from "../../../base/index.ts";
 import { createOrvApp } from "../createOrvApp.ts";
 import { exposeOrvApp } from "../exposeOrvApp.ts";
 import { browserTransport } from "./browserTransport.ts";
@@ -25,6 +25,10 @@ function chooseLayout(): "desktop" | "mobile" {
   if (isPhone) document.querySelector("meta[name=viewport]")?.setAttribute("content", viewport);
   return "desktop";
 }
+
+// The application loads for a while, and a white page would dazzle.
+const [theme] = /dark|light/.exec(localStorage.getItem(KEY_LAST_THEME) ?? "") ?? [];
+if (theme) document.documentElement.style.colorScheme = theme;
 
 if (!Object.hasOwn(window, "orvApp")) {
   let isMainWindow = false;
