@@ -3,6 +3,7 @@ import { expect, onTestFinished, test } from "vitest";
 import { TestNote } from "../testing/TestNote.ts";
 import { TestServer } from "../testing/TestServer.ts";
 import { Database } from "./Database.ts";
+import { LIMIT_TEXTS } from "./schema.ts";
 
 test("records from before their texts had a limit are cut, and the devices that have a long one get the short", async () => {
   const server = await TestServer.start();
@@ -26,7 +27,7 @@ test("records from before their texts had a limit are cut, and the devices that 
     db.run("UPDATE tags SET name = ?", long);
     db.run("UPDATE params SET value = ?", long);
     db.run("UPDATE kbs SET note = ?", long);
-    db.run("UPDATE migrations SET steps = steps - 1 WHERE area = 'server'");
+    db.migrate("again", [LIMIT_TEXTS]);
     await db.close();
   });
   await bob.get(`/ks/note/search/${kbGuid}?ss=none`); // Reads the notes at once.

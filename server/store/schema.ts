@@ -305,7 +305,7 @@ ALTER TABLE sessions ADD lastLoginTime INTEGER NOT NULL DEFAULT 0;`;
  * Texts and times that others' lists show had no limit (of times, the last day of the year 9999). Reading a note anew
  * puts its record right, and tells the devices that have it.
  */
-const LIMIT_TEXTS = `
+export const LIMIT_TEXTS = `
 UPDATE notes SET textStale = 1 WHERE length(fields) > 2000
   OR max(abs(fields ->> 'created'), abs(fields ->> 'dataModified'), abs(fields ->> 'infoModified')) > 253402214400000;
 UPDATE attachments SET fields = json_set(fields, '$.name', substr(fields ->> 'name', 1, 10000))
