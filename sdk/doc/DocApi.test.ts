@@ -1,7 +1,8 @@
 import { describe, expect, inject, test } from "vitest";
 import { MessageType } from "../message/MessageType.ts";
-import { addNote, carry, newDevice, twoDevices, upload } from "../testing/notes.ts";
+import { addNote, carry, download, newDevice, twoDevices, upload } from "../testing/notes.ts";
 import type { TestDevice } from "../testing/TestDevice.ts";
+import { INFO_FIELDS } from "./DocEntity.ts";
 
 const serverUrl = inject("serverUrl");
 
@@ -114,4 +115,17 @@ test("a mention reaches its receiver's message centre", async () => {
     { title: "Plan" }, // The invitation.
     { type: MessageType.AT, title: "Plan", kbGuid, docGuid, senderId: sender.login.userId },
   ]);
+});
+
+test("each field of a record that users change reaches the other device, whose older record takes none of them back", async () => {
+  const [here, there] = await twoDevices(serverUrl);
+  const { docGuid } = await addNote(here);
+  await carry(here, there);
+  const changes = Object.fromEntries(INFO_FIELDS.map((name) => [name, `new ${name}`]));
+  await here.kb.docApi.updateDocInfo(docGuid, changes);
+  await there.kb.docApi.updateDocInfo(docGuid, {});
+  await upload(here);
+  await carry(there, here);
+  await download(there);
+  for (const { kb } of [here, there]) expect(await kb.docApi.getDoc(docGuid, "local")).toMatchObject(changes);
 });
