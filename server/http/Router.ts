@@ -97,12 +97,10 @@ export class Router {
       if (call.method !== "GET" && call.method !== "HEAD") await this.stored();
       await reply.send(request, response);
     } catch (error) {
-      // A request has none any more when its body couldn't be stored.
-      const socket = request.socket as Duplex | null;
-      if (socket?.destroyed) return; // The client has gone; it will ask again.
+      if (response.destroyed) return; // The client has gone; it will ask again.
       // Not the address itself: it may hold a token.
       this.log.error(`${call.method} ${call.route} failed with 500`, error);
-      if (response.headersSent || !socket) response.destroy();
+      if (response.headersSent) response.destroy();
       else await failed(error).send(request, response);
     }
   }

@@ -2,6 +2,8 @@ import { createHash, randomUUID } from "node:crypto";
 import { createReadStream, existsSync, mkdirSync, rmSync, statSync } from "node:fs";
 import { mkdir, open, readdir, readFile, rename, rm } from "node:fs/promises";
 import { basename, dirname, join } from "node:path";
+import { Readable } from "node:stream";
+import { finished } from "node:stream/promises";
 import type { Database } from "./Database.ts";
 import { syncFolder } from "./syncFolder.ts";
 
@@ -40,11 +42,12 @@ export class FileStore {
     return readFile(this.path(hash));
   }
 
-  /** Resolves when the file is on disk. */
-  async put(content: Uint8Array | AsyncIterable<Uint8Array>): Promise<StoredFile> {
+  /** Resolves when the file is on disk. What can't be stored is read to its end all the same: its sender waits for that. */
+  async put(content: Uint8Array | Readable): Promise<StoredFile> {
     const draftPath = join(this.folder, DRAFT + randomUUID());
+    const chunks = content instanceof Uint8Array ? [content] : content.iterator({ destroyOnReturn: false });
     try {
-      const stored = await writeDurably(draftPath, content instanceof Uint8Array ? [content] : content);
+      const stored = await writeDurably(draftPath, chunks);
       const path = this.path(stored.hash);
       if (await mkdir(dirname(path), { recursive: true })) await syncFolder(this.folder);
       await rename(draftPath, path);
@@ -53,13 +56,14 @@ export class FileStore {
       return stored;
     } catch (error) {
       await rm(draftPath, { force: true });
+      if (content instanceof Readable) await finished(content.resume()).catch(() => {}); // Its sender may have gone.
       throw error;
     }
   }
 
   /** Stores the given files as one, without holding them in memory. */
   join(hashes: string[]): Promise<StoredFile> {
-    return this.put(readInTurn(hashes.map((hash) => this.path(hash))));
+    return this.put(Readable.from(readInTurn(hashes.map((hash) => this.path(hash)))));
   }
 
   /** Declares a query whose column `hash` names files that are in use. */
