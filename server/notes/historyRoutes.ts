@@ -46,15 +46,10 @@ export function mountHistory({ access, notes, revisions, users }: Services, rout
     const { revertVersion } = await call.json(z.object({ revertVersion: z.coerce.number() }));
     const { user, note } = access.open(call, "edit");
     const revision = revisionOf(note, revertVersion);
-    // Its readable history, the present text included, would go.
-    if (revision.packageHash && !note.fields.protected) throw ApiError.invalid("Encrypt the note first");
-    const fields = {
-      ...note.fields,
-      type: revision.type,
-      protected: revision.packageHash ? 1 : 0,
-      dataMd5: freshMark(),
-      dataModified: Date.now(),
-    } as const;
+    // An encrypted version would take all readable ones along, the present text included.
+    if (Boolean(revision.packageHash) !== Boolean(note.fields.protected))
+      throw ApiError.invalid("Encrypt or decrypt the note first");
+    const fields = { ...note.fields, type: revision.type, dataMd5: freshMark(), dataModified: Date.now() };
     notes.save(user, note.kbGuid, note.docGuid, fields, (id) => revisions.add(id, writerOf(call, user), revision));
   });
 }

@@ -168,6 +168,29 @@ test("a revert makes an earlier page the present one, with its pictures and a ne
   expect(reverted.info.dataMd5).not.toBe("second");
 });
 
+test("what a note was while it was encrypted takes away nothing that has been written since", async () => {
+  const note = await TestNote.create(admin);
+  const seal = { protected: 1, withData: true, status: "localDataModified" };
+  await note.sendPart((await note.upload(seal)).key, "document", note.docGuid, "QMZR");
+  for (const html of ["decrypted", "written since"]) await note.upload({ html });
+  await admin.post(`/ks/note/${note.path}/members`, { members: [outsider.userId], permission: "w" });
+
+  const readHistory = () =>
+    admin.get<{ versionInfos: { version: number; encryption: number }[] }>(`/ks/history/list/${note.path}`);
+  const history = await readHistory();
+  expect(history.versionInfos.map(({ encryption }) => encryption)).toEqual([0, 0, 1]);
+  for (const writer of [admin, outsider]) {
+    const revertVersion = history.versionInfos.at(-1)?.version;
+    await expect(writer.post(`/ks/history/revert/${note.path}`, { revertVersion })).rejects.toMatchObject({
+      code: 2000,
+    });
+    // From a device that has not heard of the decryption.
+    await expect(note.as(writer).upload({ ...seal, changedFields: [] })).rejects.toMatchObject({ code: 2005 });
+  }
+  expect(await readHistory()).toEqual(history);
+  expect((await note.download()).html).toBe("written since");
+});
+
 test("comments tell those concerned, and replies outlive the comment that they answer", async () => {
   const note = await TestNote.create(author, { title: "Plan" }, await createGroup());
   await editor.put("/as/users/update_info", { displayName: "Edith" });

@@ -224,9 +224,9 @@ export class Uploads {
   private checkProtection({ user }: Target, stored: Note | undefined, sent: SentFields): void {
     const { access } = this.services;
     if (!stored || stored.fields.protected === sent.protected) return;
-    // A text from before the encryption must not take that off. Its sender can still encrypt it.
-    if (stored.fields.protected && sent.changedFields?.includes("protected") === false)
-      throw new ApiError(CODE.noRight, "The note has been encrypted meanwhile", EXTERN.noteProtected);
+    // A text from before the note was encrypted or decrypted must not undo that. Its sender can still do the same to it.
+    if (sent.changedFields?.includes("protected") === false)
+      throw new ApiError(CODE.noRight, "The note was encrypted or decrypted meanwhile", EXTERN.noteProtected);
     if (!access.canManage(user, stored)) throw ApiError.noRight("encrypt this note, or decrypt it");
   }
 

@@ -188,6 +188,8 @@ export const en = {
   "error.moveFolder.syncing": "Please wait for this synchronization to complete before you move folder.",
   "error.networkError": "Network error",
   "error.noPermission": "No operation permission",
+  "error.noteDecrypted":
+    "Its encryption was canceled on another device. Cancel it here too, and what you have written here is added",
   "error.notDownloaded":
     "This device hasn't downloaded the note yet, and can't do so now. Choose under “Sync” in the settings which notes it keeps for reading without a network.",
   "error.notValidDocument": "Some errors was found in note and will be fixed",
@@ -620,6 +622,8 @@ export const en = {
   "notes.count": "{count} notes",
   "notes.trash.count": "Trash has {count} notes",
   "noteVersion.goBlackNote": "Go Black",
+  "noteVersion.isEncrypted":
+    "To revert to this version, encrypt the note first. That deletes the versions that aren't encrypted.",
   "noteVersion.lastVersion": "Latest",
   "noteVersion.play": "Play",
   "noteVersion.revertError": "Revert Fail",

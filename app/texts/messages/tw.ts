@@ -183,6 +183,7 @@ export const tw: typeof en = {
   "error.moveFolder.syncing": "請等待本次同步完成後再移動資料夾。",
   "error.networkError": "網路錯誤",
   "error.noPermission": "沒有操作權限",
+  "error.noteDecrypted": "該筆記已在其他裝置上取消加密。請在此裝置上也取消加密，您在這裡寫的內容就會合併進去",
   "error.notDownloaded":
     "此裝置尚未下載這篇筆記，目前也無法下載。可在設定的「同步」中選擇要下載哪些筆記，以便在沒有網路時閱讀。",
   "error.notValidDocument": "筆記中發現了一些錯誤，即將修復",
@@ -603,6 +604,7 @@ export const tw: typeof en = {
   "notes.count": "{count} 篇筆記",
   "notes.trash.count": "垃圾桶中有 {count} 篇筆記",
   "noteVersion.goBlackNote": "返回",
+  "noteVersion.isEncrypted": "要恢復到此版本，請先加密筆記。加密後，未加密的歷史版本將被刪除。",
   "noteVersion.lastVersion": "最新",
   "noteVersion.play": "播放",
   "noteVersion.revertError": "恢復失敗",

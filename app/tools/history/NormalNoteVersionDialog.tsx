@@ -15,7 +15,7 @@ import { diffHtml } from "./diffHtml.ts";
 import { NoteVersionPanel } from "./NoteVersionPanel.tsx";
 import { NoteVersionTree } from "./NoteVersionTree.tsx";
 import { restoreVersion } from "./restoreVersion.ts";
-import { isRestorable, toVersionNodes, type VersionNode } from "./versionNodes.ts";
+import { needsEncryption, toVersionNodes, type VersionNode } from "./versionNodes.ts";
 
 const Viewer = styled("div")({
   position: "relative",
@@ -81,6 +81,8 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
 
   if (!nodes || !kb) return null;
   const isEncrypted = Boolean(selected?.record.encryption);
+  const revertable = selected?.isCurrent === false && canEditOwnNote(store, note);
+  const obstacle = revertable && needsEncryption(selected, note) ? text("noteVersion.isEncrypted") : undefined;
   const revert = async (version: VersionEntity) => {
     setBusy(true);
     try {
@@ -98,7 +100,8 @@ export function NormalNoteVersionDialog({ onClose }: { onClose: () => void }) {
       versionCount={nodes.length}
       list={<NoteVersionTree nodes={nodes} selected={selected} onSelect={setSelected} />}
       loading={isBusy}
-      revertable={selected !== undefined && isRestorable(selected, note) && canEditOwnNote(store, note)}
+      revertable={revertable}
+      obstacle={obstacle}
       onRevertVersion={() => selected && toastOnError(revert(selected.record), "noteVersion.revertError")}
       onClose={onClose}
     >

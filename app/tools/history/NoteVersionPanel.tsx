@@ -2,7 +2,7 @@ import Button from "@mui/material/Button";
 import Dialog from "@mui/material/Dialog";
 import { styled } from "@mui/material/styles";
 import { ChevronLeft } from "lucide-react";
-import type { ReactNode } from "react";
+import { type ReactNode, useId } from "react";
 import { useText } from "../../texts/useText.ts";
 import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 
@@ -27,12 +27,21 @@ const Columns = styled("div")(({ theme }) => ({
   "& > aside > h2": { margin: "0 12px", fontSize: 16, fontWeight: 400, lineHeight: "48px" },
 }));
 
+const Obstacle = styled("p")(({ theme }) => ({
+  margin: "4px 0 0 auto",
+  fontSize: 14,
+  textAlign: "end",
+  color: theme.color.infoText,
+}));
+
 interface NoteVersionPanelProps {
   versionCount: number;
   list: ReactNode;
   /** A version is being restored. */
   loading: boolean;
   revertable: boolean;
+  /** Why a version that could be restored can't be yet. */
+  obstacle: string | undefined;
   onRevertVersion: () => void;
   onClose: () => void;
   /** The chosen version. */
@@ -41,8 +50,9 @@ interface NoteVersionPanelProps {
 
 /** The frame of a note's history. It fills the window. */
 export function NoteVersionPanel(props: NoteVersionPanelProps) {
-  const { loading, onClose } = props;
+  const { loading, obstacle, onClose } = props;
   const text = useText();
+  const obstacleId = useId();
   return (
     <Dialog open fullScreen onClose={onClose} slotProps={{ paper: { "aria-label": text("noteVersion.title") } }}>
       <Columns>
@@ -53,13 +63,15 @@ export function NoteVersionPanel(props: NoteVersionPanelProps) {
             </Button>
             <NormalButton
               variant="outlined"
-              disabled={!props.revertable}
+              aria-describedby={obstacle && obstacleId}
+              disabled={!props.revertable || obstacle !== undefined}
               loading={loading}
               onClick={props.onRevertVersion}
             >
               {text("noteVersion.revertVersion")}
             </NormalButton>
           </header>
+          {obstacle && <Obstacle id={obstacleId}>{obstacle}</Obstacle>}
           {props.children}
         </main>
         <aside>

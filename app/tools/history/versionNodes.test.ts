@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import type { VersionEntity } from "../../../sdk/index.ts";
-import { isRestorable, toVersionNodes } from "./versionNodes.ts";
+import { needsEncryption, toVersionNodes } from "./versionNodes.ts";
 
 function record(version: number, ...minors: number[]): VersionEntity {
   const writer = { editorGuid: "", clientType: "", clientVersion: "", objGuid: "", objType: "document" };
@@ -23,10 +23,10 @@ test("a group is compared with the state before it, a minor version with the ste
   ]);
 });
 
-test("a readable note goes back to readable versions only", () => {
+test("a note has to be encrypted before it goes back to an encrypted version", () => {
   const nodes = toVersionNodes([record(9), { ...record(8), encryption: 1 }, record(7)]);
-  const restorable = ([0, 1] as const).map((isProtected) =>
-    nodes.flatMap((node) => (isRestorable(node, { protected: isProtected }) ? node.record.version : [])),
+  const barred = ([0, 1] as const).map((isProtected) =>
+    nodes.flatMap((node) => (needsEncryption(node, { protected: isProtected }) ? node.record.version : [])),
   );
-  expect(restorable).toEqual([[7], [8, 7]]);
+  expect(barred).toEqual([[8], []]);
 });

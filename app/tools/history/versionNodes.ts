@@ -29,7 +29,7 @@ export function toVersionNodes(versions: readonly VersionEntity[]): VersionNode[
   });
 }
 
-/** An encrypted version would take all that is readable out of the note's history. Whoever wants it encrypts the note first. */
-export function isRestorable({ isCurrent, record }: VersionNode, note: Pick<DocEntity, "protected">): boolean {
-  return !isCurrent && (!record.encryption || note.protected === 1);
+/** An encrypted version would take all that is readable out of the history of a note that isn't. */
+export function needsEncryption({ isCurrent, record }: VersionNode, note: Pick<DocEntity, "protected">): boolean {
+  return !isCurrent && record.encryption !== 0 && !note.protected;
 }

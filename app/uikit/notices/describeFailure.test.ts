@@ -13,6 +13,11 @@ test.each([
     OrvSdkError.error(ServerCode.NotExistError, "zoe@example.com", ServerExtern.NoAccount, true),
     "There is no account yet for zoe@example.com",
   ],
+  [
+    "a text from before its note was decrypted",
+    OrvSdkError.error(ServerCode.Permission, "decrypted meanwhile", ServerExtern.NoteProtected, true),
+    /^Its encryption was canceled/,
+  ],
   ["a failure nobody has words for", new Error("The disk is full"), "The disk is full"],
   ["a kind nobody has words for", OrvSdkError.forbid("cert already exists", Extern.Encrypt), "cert already exists"],
 ])("%s is told in the person's language", (_name, failure, reason) => {

@@ -20,6 +20,8 @@ const REASONS_BY_KIND: Record<string, TextsByCode> = {
   [Extern.Exists]: { [Code.Forbidden]: "folder.duplicationOfName" },
   [Extern.Sync]: { [Code.Forbidden]: "error.changeFolder.syncing" },
   [Extern.TooLarge]: { [Code.InvalidParams]: "error.tooLarge" },
+  // One that was encrypted meanwhile takes the text in by itself.
+  [ServerExtern.NoteProtected]: { [ServerCode.Permission]: "error.noteDecrypted" },
   [ServerExtern.NoAccount]: { [ServerCode.NotExistError]: "error.noAccount" },
   [ServerExtern.RateLimit]: { [ServerCode.TooOften]: "error.tooManyLogins" },
 };
