@@ -21,6 +21,7 @@ export const cn: typeof en = {
   "attachment.list.null": "没有附件",
   "AttachmentModal.attachment": "附件",
   "AttachmentModal.downloadFailed": "下载失败",
+  "AttachmentModal.keptBoth": "“{name}”已在别处被修改，因此保留了两个版本",
   "AttachmentModal.menuDeleteAll": "全部删除",
   "AttachmentModal.menuItem.edit": "编辑",
   "AttachmentModal.menuItem.preview": "预览",

@@ -19,6 +19,7 @@ export const en = {
   "attachment.list.null": "Nothing Attachments",
   "AttachmentModal.attachment": "Attachment",
   "AttachmentModal.downloadFailed": "Download Failed",
+  "AttachmentModal.keptBoth": "“{name}” was changed elsewhere meanwhile, so both versions are kept",
   "AttachmentModal.menuDeleteAll": "Delete All",
   "AttachmentModal.menuItem.edit": "Edit",
   "AttachmentModal.menuItem.preview": "Preview",

@@ -21,6 +21,7 @@ export const tw: typeof en = {
   "attachment.list.null": "沒有附件",
   "AttachmentModal.attachment": "附件",
   "AttachmentModal.downloadFailed": "下載失敗",
+  "AttachmentModal.keptBoth": "「{name}」已在別處被修改，因此保留了兩個版本",
   "AttachmentModal.menuDeleteAll": "全部刪除",
   "AttachmentModal.menuItem.edit": "編輯",
   "AttachmentModal.menuItem.preview": "預覽",

@@ -2,6 +2,8 @@ import { makeAutoObservable, observableRef, runInAction } from "mobx";
 import type { AttachmentEntity, KbServices } from "../../../sdk/index.ts";
 import { editFileOutside } from "../../editorext/files/fileRequests.ts";
 import type { AppStore } from "../../store/AppStore.ts";
+import { formatText } from "../../texts/intl.ts";
+import { toast } from "../../uikit/notices/toast.ts";
 import { extensionOf } from "./fileKinds.ts";
 
 /** What the shell reports of a file that it saves, besides the percentages. */
@@ -31,7 +33,7 @@ export class NoteAttachments {
 
   /** Adds the file or, with a guid, puts it in that attachment's place. */
   async save(file: File, attGuid?: string): Promise<void> {
-    await this.kb.attachmentApi.saveAttachment({ docGuid: this.docGuid, attGuid, name: file.name }, file);
+    await this.kb.attachmentApi.saveAttachment({ docGuid: this.docGuid, attGuid }, file);
     await this.changed();
   }
 
@@ -65,14 +67,22 @@ export class NoteAttachments {
     await window.orvApp.utils.shell.openFile(await this.bytesOf(attachment), extensionOf(name), name);
   }
 
-  /** The edit goes on when the panel closes. A file that was replaced or deleted meanwhile gets the edited one beside it. */
-  async editOutside(attachment: AttachmentEntity): Promise<void> {
-    const { name, attGuid, dataMd5 } = attachment;
-    const read = async () => ({ bytes: await this.bytesOf(attachment), ext: extensionOf(name), fileName: name });
+  /** The edit goes on when the panel closes. If somebody else replaces or deletes the file meanwhile, both versions stay. */
+  async editOutside({ attGuid }: AttachmentEntity): Promise<void> {
+    const { attachmentApi } = this.kb;
+    let editedMd5 = "";
+    const read = async () => {
+      // The panel may have read its list before a sync.
+      const attachment = await attachmentApi.getAttachment(this.docGuid, attGuid);
+      editedMd5 = attachment.dataMd5;
+      const { name } = attachment;
+      return { bytes: await this.bytesOf(attachment), ext: extensionOf(name), fileName: name };
+    };
     const takeBack = async (file: File) => {
-      const stored = await this.kb.attachmentApi.getDocAttachments(this.docGuid);
-      const isSame = stored.some((one) => one.attGuid === attGuid && one.dataMd5 === dataMd5);
-      await this.save(file, isSame ? attGuid : undefined);
+      const stored = (await attachmentApi.getDocAttachments(this.docGuid)).find((each) => each.attGuid === attGuid);
+      if (stored?.dataMd5 === editedMd5) return this.save(file, attGuid);
+      await this.save(file);
+      if (stored) void toast.warn(formatText("AttachmentModal.keptBoth", { name: stored.name }));
     };
     await editFileOutside(attGuid, read, takeBack);
   }

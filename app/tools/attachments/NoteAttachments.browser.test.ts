@@ -1,0 +1,66 @@
+import { expect, inject, onTestFinished, test, vi } from "vitest";
+import { addNote, bytesOf, carry, textOf, twoDevices } from "../../../sdk/testing/notes.ts";
+import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
+import { outsideEdits } from "../../editorext/files/fileRequests.ts";
+import type { AppStore } from "../../store/AppStore.ts";
+import { NoteAttachments } from "./NoteAttachments.ts";
+
+/** Another program, with which each file is edited. @returns what saves the file there. */
+function openProgram() {
+  const stat = { size: 1, mtime: new Date() };
+  const editFile = (_bytes: Uint8Array, _ext: string, fileName: string) => Promise.resolve({ fileName, stat });
+  let content = "";
+  const loadWatchedFile = () => Promise.resolve(bytesOf(content));
+  const watchFile = { watchFile: () => Promise.resolve("key"), unwatchFile: () => Promise.resolve(), loadWatchedFile };
+  vi.stubGlobal("orvApp", { utils: { shell: { editFile }, watchFile } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  return (text: string) => (content = text);
+}
+
+type Change = (device: TestDevice, file: { docGuid: string; attGuid: string }) => Promise<unknown>;
+
+test.each<{ name: string; change: Change; files: string[] }>([
+  { name: "left alone", change: () => Promise.resolve(), files: ["plan.txt: third"] },
+  {
+    name: "renamed",
+    change: ({ kb }, file) => kb.attachmentApi.saveAttachment({ ...file, name: "map.txt" }),
+    files: ["map.txt: third"],
+  },
+  {
+    name: "saved anew",
+    change: ({ kb }, file) => kb.attachmentApi.saveAttachment(file, new File(["theirs"], "plan.txt")),
+    files: ["plan.txt: theirs", "plan.txt: third"],
+  },
+  {
+    name: "deleted",
+    change: ({ kb, kbGuid }, file) => kb.attachmentApi.deleteAttachment({ kbGuid, ...file }),
+    files: ["plan.txt: third"],
+  },
+])("an attachment that is $name elsewhere while it is out for its third edit", async ({ change, files }) => {
+  const [here, elsewhere] = await twoDevices(inject("serverUrl"));
+  const { docGuid } = await addNote(here);
+  const { attachmentApi } = here.kb;
+  const original = await attachmentApi.saveAttachment({ docGuid }, new File(["original"], "plan.txt"));
+  await carry(here, elsewhere);
+
+  const write = openProgram();
+  const store = { noteList: { updateNote: () => {} } } as unknown as AppStore;
+  const attachments = new NoteAttachments(store, here.kb, docGuid);
+  for (const text of ["first", "second", "third"]) {
+    // As the panel has listed it before the edits.
+    await attachments.editOutside(original);
+    if (text === "third") {
+      await carry(here, elsewhere);
+      await change(elsewhere, { docGuid, attGuid: original.attGuid });
+      await carry(elsewhere, here);
+    }
+    write(text);
+    await outsideEdits[0]?.finish();
+  }
+
+  await carry(here, elsewhere);
+  const stored = await elsewhere.kb.attachmentApi.getDocAttachments(docGuid);
+  const read = async ({ attGuid, name }: (typeof stored)[0]) =>
+    `${name}: ${textOf((await elsewhere.kb.attachmentApi.getAttachmentData(docGuid, attGuid)).data)}`;
+  expect((await Promise.all(stored.map(read))).toSorted()).toEqual(files);
+});
