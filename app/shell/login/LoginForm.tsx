@@ -94,7 +94,7 @@ export function LoginForm({
           <AppLogo />
           {text("login.orvella")}
         </Title>
-        <p role="alert">
+        <p role="alert" style={{ margin: 0, whiteSpace: "pre-line" }}>
           {text("login.needsHttps", { address: `http://localhost${location.port && `:${location.port}`}` })}
         </p>
       </Form>

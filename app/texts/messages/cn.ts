@@ -381,7 +381,7 @@ export const cn: typeof en = {
   "login.get.captcha": "获取验证码",
   "login.loginText": "登录",
   "login.needsHttps":
-    "此页面只能通过 HTTPS 使用，请打开以 https:// 开头的地址。如果没有这样的地址，请在服务器所在的计算机上打开 {address} 注册，然后在客户端登录。若要在其他设备的浏览器中使用，服务器需要 HTTPS 代理，README 中有示例。",
+    "此页面只能通过 HTTPS 使用，请打开以 https:// 开头的地址。\n\n如果没有这样的地址，请在服务器所在的计算机上打开 {address} 注册账号，之后即可在任何设备的客户端登录。\n\n若要在其他设备的浏览器中使用，需要由服务器的管理者配置 HTTPS，方法见 README。",
   "login.noConfirmPassword": "请再次输入密码",
   "login.noPassword": "请输入密码",
   "login.noServerUrl": "请输入服务器地址",

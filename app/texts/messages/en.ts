@@ -392,7 +392,7 @@ export const en = {
   "login.get.captcha": "Get code",
   "login.loginText": "Login",
   "login.needsHttps":
-    "This page works only over HTTPS. Please open its address that begins with https://. If it has none, sign up on the server's own computer, at {address}, and log in with the application. For browsers elsewhere, the server needs a proxy with HTTPS, as its README shows.",
+    "This page works only over HTTPS. Please open its address that begins with https://.\n\nIf it has none, create your account on the server's own computer, at {address}. Then log in with it in the application, on any device.\n\nFor browsers on other devices, whoever runs the server can add HTTPS, as its README shows.",
   "login.noConfirmPassword": "No confirm password",
   "login.noPassword": "No password",
   "login.noServerUrl": "No server url",

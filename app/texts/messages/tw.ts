@@ -381,7 +381,7 @@ export const tw: typeof en = {
   "login.get.captcha": "獲取驗證碼",
   "login.loginText": "登入",
   "login.needsHttps":
-    "此頁面只能透過 HTTPS 使用，請開啟以 https:// 開頭的位址。如果沒有這樣的位址，請在伺服器所在的電腦上開啟 {address} 註冊，然後在用戶端登入。若要在其他裝置的瀏覽器中使用，伺服器需要 HTTPS 代理，README 中有範例。",
+    "此頁面只能透過 HTTPS 使用，請開啟以 https:// 開頭的位址。\n\n如果沒有這樣的位址，請在伺服器所在的電腦上開啟 {address} 註冊帳號，之後即可在任何裝置的用戶端登入。\n\n若要在其他裝置的瀏覽器中使用，需要由伺服器的管理者設定 HTTPS，方法見 README。",
   "login.noConfirmPassword": "請再次輸入密碼",
   "login.noPassword": "請輸入密碼",
   "login.noServerUrl": "請輸入伺服器地址",
