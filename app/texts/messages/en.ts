@@ -190,7 +190,7 @@ export const en = {
   "error.networkError": "Network error",
   "error.noPermission": "No operation permission",
   "error.noteDecrypted":
-    "Its encryption was canceled on another device. Cancel it here too, and what you have written here is added",
+    "It isn't encrypted on other devices. Cancel its encryption here too, and what you have written here is added",
   "error.notDownloaded":
     "This device hasn't downloaded the note yet, and can't do so now. Choose under “Sync” in the settings which notes it keeps for reading without a network.",
   "error.notValidDocument": "Some errors was found in note and will be fixed",

@@ -16,7 +16,7 @@ test.each([
   [
     "a text from before its note was decrypted",
     OrvSdkError.error(ServerCode.Permission, "decrypted meanwhile", ServerExtern.NoteProtected, true),
-    /^Its encryption was canceled/,
+    /^It isn't encrypted on other/,
   ],
   ["a failure nobody has words for", new Error("The disk is full"), "The disk is full"],
   ["a kind nobody has words for", OrvSdkError.forbid("cert already exists", Extern.Encrypt), "cert already exists"],
