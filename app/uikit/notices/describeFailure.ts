@@ -20,7 +20,7 @@ const REASONS_BY_KIND: Record<string, TextsByCode> = {
   [Extern.Exists]: { [Code.Forbidden]: "folder.duplicationOfName" },
   [Extern.Sync]: { [Code.Forbidden]: "error.changeFolder.syncing" },
   [Extern.TooLarge]: { [Code.InvalidParams]: "error.tooLarge" },
-  // One that was encrypted meanwhile takes the text in by itself.
+  // Of a note that was encrypted meanwhile nobody hears: its text is encrypted here, and sent again.
   [ServerExtern.NoteProtected]: { [ServerCode.Permission]: "error.noteDecrypted" },
   [ServerExtern.NoAccount]: { [ServerCode.NotExistError]: "error.noAccount" },
   [ServerExtern.RateLimit]: { [ServerCode.TooOften]: "error.tooManyLogins" },
