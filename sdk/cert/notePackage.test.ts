@@ -1,7 +1,6 @@
 import { unzipSync, zipSync } from "fflate";
 import { beforeAll, expect, test } from "vitest";
 import { OrvCrypto, type RsaKey } from "../core/OrvCrypto.ts";
-import { installTestBridge } from "../testing/installTestBridge.ts";
 import { bytesOf, textOf } from "../testing/notes.ts";
 import { openNote, sealNote } from "./notePackage.ts";
 
@@ -10,7 +9,6 @@ const HEAD = [0x51, 0x4d, 0x5a, 0x52, 1, 0, 0, 0, 128, 0, 0, 0];
 let key: Required<RsaKey>;
 
 beforeAll(async () => {
-  installTestBridge();
   key = await OrvCrypto.rsaGenerate();
 });
 

@@ -1,5 +1,4 @@
 import { expect, test } from "vitest";
-import { installTestBridge } from "../testing/installTestBridge.ts";
 import { GuidTools } from "./GuidTools.ts";
 import { OrvCrypto } from "./OrvCrypto.ts";
 import { orvPinyin } from "./orvPinyin.ts";
@@ -24,7 +23,6 @@ test.each([0, 15, 512 * 1024, 600_000])(
 );
 
 test("a new RSA key is decimal and opens what it has sealed", async () => {
-  installTestBridge();
   const key = await OrvCrypto.rsaGenerate();
   expect(key).toEqual({ n: expect.stringMatching(/^\d{308,309}$/), e: "65537", d: expect.stringMatching(/^\d+$/) });
   expect(await OrvCrypto.decryptRandomKey(await OrvCrypto.encryptRandomKey("钥匙", key), key)).toBe("钥匙");

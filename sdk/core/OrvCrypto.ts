@@ -1,8 +1,6 @@
 import { md5 as md5Digest } from "@noble/hashes/legacy.js";
 import { bytesToHex } from "@noble/hashes/utils.js";
-import { type RsaKey, rsaEncrypt as encryptWithKey } from "../../base/index.ts";
-import { findBridge } from "./findBridge.ts";
-import { OrvSdkError } from "./OrvSdkError.ts";
+import { rsaDecrypt, rsaEncrypt, rsaGenerate, type RsaKey } from "../../base/index.ts";
 import { OrvTools, type Bytes } from "./OrvTools.ts";
 
 export type { RsaKey };
@@ -43,28 +41,11 @@ async function aesEncryptFile(file: Blob, password: string): Promise<Blob> {
   return new Blob(pieces);
 }
 
-function rsa() {
-  const bridge = findBridge();
-  OrvSdkError.assert(bridge, "no orv app on window");
-  return bridge.crypto;
-}
-
-async function rsaEncrypt(key: RsaKey, data: Bytes): Promise<Bytes> {
-  return encryptWithKey(data, key);
-}
-
-async function rsaDecrypt({ n, e, d }: Required<RsaKey>, data: Bytes): Promise<Bytes> {
-  return rsa().rsaDecrypt(data, { n, e, d });
-}
-
 function base64ToDecimal(base64: string): string {
   return BigInt(`0x${bytesToHex(toBytes(base64, "base64"))}`).toString();
 }
 
-/**
- * The ciphers of certificates and encrypted notes. What needs a private RSA key goes through the bridge, so it works in pages
- * only. The sync worker can still encrypt.
- */
+/** The ciphers of certificates and encrypted notes. They work without the bridge, as the sync worker has none. */
 export const OrvCrypto = {
   md5,
   aesEncrypt: (data: BufferSource, password: string): Promise<Bytes> => aes("encrypt", data, password),
@@ -80,11 +61,11 @@ export const OrvCrypto = {
     toText(await aes("decrypt", toBytes(base64, "base64"), password)),
 
   rsaGenerate: async (): Promise<Required<RsaKey>> => {
-    const { n, e, d } = await rsa().rsaGenerate();
+    const { n, e, d } = await rsaGenerate();
     return { n: base64ToDecimal(n), e: base64ToDecimal(e), d: base64ToDecimal(d) };
   },
-  rsaEncrypt,
-  rsaDecrypt,
-  encryptRandomKey: (text: string, key: RsaKey): Promise<Bytes> => rsaEncrypt(key, toBytes(text)),
-  decryptRandomKey: async (data: Bytes, key: Required<RsaKey>): Promise<string> => toText(await rsaDecrypt(key, data)),
+  rsaEncrypt: async ({ n, e }: RsaKey, data: Bytes): Promise<Bytes> => rsaEncrypt(data, { n, e }),
+  rsaDecrypt: async (key: Required<RsaKey>, data: Bytes): Promise<Bytes> => rsaDecrypt(data, key),
+  encryptRandomKey: async (text: string, key: RsaKey): Promise<Bytes> => rsaEncrypt(toBytes(text), key),
+  decryptRandomKey: async (data: Bytes, key: Required<RsaKey>): Promise<string> => toText(rsaDecrypt(data, key)),
 };

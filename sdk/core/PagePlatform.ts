@@ -1,5 +1,5 @@
 import { delay } from "../../base/index.ts";
-import { findBridge } from "./findBridge.ts";
+import type { OrvApp } from "../../main/bridge/index.ts";
 import { OrvSdkError } from "./OrvSdkError.ts";
 import type { Platform } from "./Platform.ts";
 
@@ -57,7 +57,7 @@ export class PagePlatform implements Platform {
 }
 
 async function importCredentialKey(): Promise<CryptoKey> {
-  const bridge = findBridge();
+  const bridge = (globalThis as { orvApp?: OrvApp }).orvApp;
   OrvSdkError.assert(bridge, "no orv app on window");
   const key = await bridge.crypto.getCredentialKey();
   return key instanceof CryptoKey ? key : crypto.subtle.importKey("raw", key, "AES-GCM", false, ["encrypt", "decrypt"]);

@@ -2,7 +2,6 @@ import { ContainerHelper } from "../core/ContainerHelper.ts";
 import type { Platform } from "../core/Platform.ts";
 import { sdkServiceRegistry } from "../sdkServiceRegistry.ts";
 import { deviceStorage } from "./deviceStorage.ts";
-import { installTestBridge } from "./installTestBridge.ts";
 
 export type Network = Platform["fetch"];
 
@@ -24,7 +23,6 @@ export class TestMachine {
 
   /** The containers of a newly opened page. */
   openPage(): ContainerHelper {
-    installTestBridge();
     return new ContainerHelper(this.platform(), sdkServiceRegistry);
   }
 
