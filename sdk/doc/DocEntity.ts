@@ -97,6 +97,8 @@ export class DocEntity extends entity("DocEntity", {
    * earlier release, it replaces whatever is there.
    */
   basedOn: field.optional(z.array(z.string())),
+  /** Of an unsent body: the note was only encrypted or decrypted here. What others write meanwhile is the newer text. */
+  hasServerText: field.optional(z.boolean()),
   /** Of an unsent change of `tags` in a personal note: those that the server has had before. */
   tagsBefore: field.optional(z.string()),
   /** Of a search result only: texts in which each hit stands between "<em>" and "</em>". */
@@ -136,6 +138,11 @@ export class DocEntity extends entity("DocEntity", {
 
   get localModified(): boolean {
     return isUnsent(this.status);
+  }
+
+  /** Made here, and unknown to the server. */
+  get isNew(): boolean {
+    return this.version === 0 && this.localModified;
   }
 
   /** A co-edited note has no page: its body lives in the editing service. */
@@ -187,7 +194,9 @@ export class DocEntity extends entity("DocEntity", {
 
   /** Call when the body is stored in the form that belongs to it. */
   setProtected(value: 0 | 1): void {
+    const hasServerText = this.status !== "localDataModified" || this.hasServerText;
     this.dataChanged();
+    this.hasServerText = hasServerText;
     this.protected = value;
     if (this.changedFields) this.changedFields = [...new Set([...this.changedFields, "protected" as const])];
   }
@@ -204,6 +213,7 @@ export class DocEntity extends entity("DocEntity", {
     this.beginChange();
     if (this.status !== "localDataModified") this.basedOn = [this.dataMd5];
     this.dataMd5 = freshMark();
+    this.hasServerText = undefined;
     if (!keepTime) this.dataModified = Date.now();
     this.setStatus("localDataModified");
   }

@@ -54,7 +54,7 @@ export class DocUploader extends DocComponent {
       await syncEditorDoc(this.kb.kbServer, doc.kbGuid, doc.docGuid, true);
   }
 
-  /** A refusal that concerns only this note is reported through `send`; other failures are thrown. */
+  /** Tells of a failure through `send`, and throws it if a later try may succeed. */
   async uploadDocument(
     doc: DocEntity,
     send: SendNotice,
@@ -104,14 +104,9 @@ export class DocUploader extends DocComponent {
     if (!outgoing) return;
     const { doc, body, resources } = outgoing;
     if (!body) await this.docServer.uploadDocInfo(doc.kbGuid, doc);
-    else if (doc.protected) await this.sendPackage(doc, body);
+    else if (doc.protected) await this.bodies.sendPackage(doc, body);
     else await this.sendPage(doc, body, resources);
     await this.markUploaded(doc, body);
-  }
-
-  private async sendPackage(doc: DocEntity, { data }: StoredData): Promise<void> {
-    const { key = "" } = await this.docServer.uploadDocInfo(doc.kbGuid, doc);
-    await this.dataServer.uploadFile(doc.kbGuid, doc.docGuid, doc.docGuid, "document", key, data, constants.IndexQmz);
   }
 
   private async sendPage(doc: DocEntity, page: StoredData, resources: StoredData[]): Promise<void> {

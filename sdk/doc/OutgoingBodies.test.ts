@@ -145,4 +145,53 @@ describe("encrypting a note", () => {
     const [picture] = await there.kb.docApi.getAllResources(docGuid);
     expect(new TextDecoder().decode(picture?.buffer)).toBe("a picture");
   });
+
+  const gestures = [{ isProtected: 1 }, { isProtected: 0 }] as const;
+  const PAGE = "<p>old</p><p>theirs</p>";
+
+  /** One device changes the note's protection while the other, without knowing of that, writes. */
+  async function protectWhileOtherWrites(isProtected: 0 | 1, html?: string) {
+    const { here, there, docGuid } = await openNote();
+    const { docApi, certApi } = here.kb;
+    await certApi.initCert(PASSWORD);
+    if (!isProtected) {
+      await docApi.updateDocInfo(docGuid, { protected: 1, password: PASSWORD });
+      await carry(here, there);
+      await there.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    }
+    await docApi.updateDocInfo(docGuid, { protected: isProtected, password: PASSWORD });
+    if (html) await save(here, docGuid, html);
+    if (isProtected) await docApi.encryptDoc(docGuid);
+    await save(there, docGuid, PAGE);
+    await upload(there);
+    for (const device of [here, there]) await carry(device, device);
+    const readLocked = async (device: TestDevice) => {
+      expect(await device.kb.docApi.getDoc(docGuid)).toMatchObject({ protected: 1 });
+      await device.kb.docApi.decryptDoc(docGuid, PASSWORD);
+      return read(device, docGuid);
+    };
+    return { here, there, docGuid, readLocked };
+  }
+
+  test.each(gestures)(
+    "or decrypting it leaves the newer text of another device: $isProtected",
+    async ({ isProtected }) => {
+      const { here, there, readLocked } = await protectWhileOtherWrites(isProtected);
+      expect([await readLocked(here), await readLocked(there)]).toEqual([PAGE, PAGE]);
+    },
+  );
+
+  test.each(gestures)(
+    "or decrypting it leaves another text in the history if the two can't be joined: $isProtected",
+    async ({ isProtected }) => {
+      const { there, docGuid, readLocked } = await protectWhileOtherWrites(isProtected, "<p>old, mine</p>");
+      expect(await readLocked(there)).toBe("<p>old, mine</p>");
+
+      const { historyApi } = there.kb;
+      const [live, earlier] = (await historyApi.getHistory(docGuid, docGuid, "document")).versionInfos;
+      await historyApi.revertVersion(docGuid, live?.minorVersions?.[1] ?? earlier ?? expect.unreachable());
+      await download(there);
+      expect(await readLocked(there)).toBe(PAGE);
+    },
+  );
 });

@@ -2,7 +2,7 @@ import { isLiteNote, toErrorMessage } from "../../base/index.ts";
 import { constants, isBodyId } from "../core/constants.ts";
 import { Code, OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
 import { OrvTools } from "../core/OrvTools.ts";
-import { type DataRow, newData, type NewData, toBytes } from "../data/DataEntity.ts";
+import { type DataRow, newData, type NewData, type NoteKey, toBytes } from "../data/DataEntity.ts";
 import type { StoredData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { mergePages } from "../merge/mergePages.ts";
@@ -10,7 +10,7 @@ import { goesOnFrom } from "../merge/readWords.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocEncryption, isReadable } from "./DocEncryption.ts";
 import type { DocEntity } from "./DocEntity.ts";
-import type { DownloadedDoc } from "./DocServer.ts";
+import type { DownloadedDoc, ResourceInfo } from "./DocServer.ts";
 
 /** How many uploads without an answer a note remembers. */
 const MAX_TRIED = 20;
@@ -24,6 +24,13 @@ interface Outgoing {
 
 async function textOf({ data }: Pick<NewData, "data">): Promise<string> {
   return OrvTools.arrayBufferToString(await toBytes(data));
+}
+
+/** Placeholders for the resources of a note that the server has. */
+function listAbsent(note: NoteKey, resources: Pick<ResourceInfo, "name">[]): StoredData[] {
+  return resources
+    .filter(({ name }) => !isBodyId(name))
+    .map(({ name }) => ({ ...newData(note, "resource", name, new Blob(), "serverDataModified"), data: new Blob() }));
 }
 
 /** The bodies that wait for upload, and what they become when others have changed the note meanwhile. */
@@ -47,6 +54,12 @@ export class OutgoingBodies extends DocComponent {
     });
   }
 
+  async sendPackage(doc: DocEntity, sealed: Pick<NewData, "data">): Promise<void> {
+    const { key = "" } = await this.docServer.uploadDocInfo(doc.kbGuid, doc);
+    const data = new Blob([sealed.data]);
+    await this.dataServer.uploadFile(doc.kbGuid, doc.docGuid, doc.docGuid, "document", key, data, constants.IndexQmz);
+  }
+
   /**
    * Another device has encrypted the note since this page was written. Packing it needs no password, and leaves the note
    * locked.
@@ -55,7 +68,7 @@ export class OutgoingBodies extends DocComponent {
   protect(queued: DocEntity): Promise<void> {
     return withNoteLock(queued.docGuid, async () => {
       const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
-      if (stored?.protected) return;
+      if ((stored ?? queued).protected) return;
       const page = await this.data.ensure(queued, constants.IndexHtml);
       const sealed = await this.seal(page, await this.listResources(queued));
       const protect = (doc: DocEntity) => {
@@ -81,12 +94,20 @@ export class OutgoingBodies extends DocComponent {
    */
   async takeInNewer(queued: DocEntity): Promise<void> {
     const server = await this.docServer.downloadDocData(queued.kbGuid, queued.docGuid);
+    if (server.doc.protected) {
+      if (await this.giveWay(queued, server.doc)) return;
+      // The encryption was taken off here. Only an encrypted note can go back to an encrypted text.
+      await this.protect(queued);
+    }
     await withNoteLock(queued.docGuid, async () => {
       const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
       const merged = await this.merge(stored ?? queued, server);
+      if (!merged && (stored ?? queued).protected) await this.keepInHistory(server);
       const change = (doc: DocEntity) => {
         // By its new mark the views that show the note know that there is more to read.
+        const { hasServerText } = doc;
         if (merged?.hasTheirs) doc.dataChanged(true);
+        doc.hasServerText = hasServerText;
         doc.basedOn = merged && [server.doc.dataMd5];
         doc.keepKind(server.doc);
       };
@@ -99,6 +120,26 @@ export class OutgoingBodies extends DocComponent {
         merged?.objects,
       );
       change(queued);
+    });
+  }
+
+  /** For a newer text that is encrypted, when this device has written none: then there is nothing to send but the record. */
+  private giveWay(queued: DocEntity, { dataMd5 }: DocEntity): Promise<boolean> {
+    return withNoteLock(queued.docGuid, async () => {
+      const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
+      if (!(stored ?? queued).hasServerText) return false;
+      const change = (doc: DocEntity) => {
+        const changedFields = doc.changedFields?.filter((name) => name !== "protected");
+        const settled = { basedOn: undefined, hasServerText: undefined, status: "localInfoModified" } as const;
+        Object.assign(doc, { protected: 1, dataMd5, changedFields, ...settled });
+        doc.updateAbstract();
+      };
+      await this.data.change(["docs"], async (drop) => {
+        await drop((await this.dataRows(queued)).filter((row) => isReadable(row) || row.dataType === "document"));
+        if (stored) await this.docs.modify(queued, change);
+      });
+      change(queued);
+      return true;
     });
   }
 
@@ -117,9 +158,13 @@ export class OutgoingBodies extends DocComponent {
     { doc: theirs, htmlEntity, resources = [] }: DownloadedDoc,
   ): Promise<{ objects: NewData[]; hasTheirs: boolean } | undefined> {
     const page = await this.data.open(doc, constants.IndexHtml);
-    if (!page || !htmlEntity || isLiteNote(theirs.type) !== isLiteNote(doc.type)) return undefined;
+    if (!htmlEntity || isLiteNote(theirs.type) !== isLiteNote(doc.type)) return undefined;
     // The server was put back to a backup, and nobody has deleted what it lacks.
     if (theirs.version < doc.version) return undefined;
+    if (!page) {
+      if (!doc.hasServerText) return undefined;
+      return { objects: [await this.seal(htmlEntity, listAbsent(doc, resources))], hasTheirs: true };
+    }
 
     const [mine, others] = [await textOf(page), await textOf(htmlEntity)];
     let html: string;
@@ -132,14 +177,23 @@ export class OutgoingBodies extends DocComponent {
     }
     const next = newData(doc, "html", constants.IndexHtml, new Blob([html]));
     const listed = await this.listResources(doc);
-    const lacking = resources
-      .filter(({ name }) => !isBodyId(name) && !listed.some(({ dataId }) => dataId === name))
-      .map(({ name }) => ({ ...newData(doc, "resource", name, new Blob(), "serverDataModified"), data: new Blob() }));
+    const lacking = listAbsent(doc, resources).filter(
+      ({ dataId }) => !listed.some((resource) => resource.dataId === dataId),
+    );
     // An encrypted note's files are nowhere else, and the next save packs them from here.
     const added = doc.protected ? await this.fetchAbsent(lacking) : lacking;
     const objects = [next, newData(doc, "html", constants.BaseHtml, htmlEntity.data), ...added];
     if (doc.protected) objects.push(await this.seal(next, [...listed, ...added]));
     return { objects, hasTheirs: html !== mine };
+  }
+
+  /** An encrypted note has no readable history: a text that gives way to one would be gone. So it is encrypted first. */
+  private async keepInHistory({ doc, htmlEntity, resources = [] }: DownloadedDoc): Promise<void> {
+    if (!htmlEntity) return;
+    const sealed = await this.seal(htmlEntity, listAbsent(doc, resources));
+    const record = doc.clone();
+    record.setProtected(1);
+    await this.sendPackage(record, sealed);
   }
 
   /** What the server's page and ours were both made from, if it is still known. */
