@@ -146,6 +146,8 @@ test("a note that could not be sent is named until a sync has sent it", async ()
   await notify(store, "syncOneKbStart", { kbGuid: "another" });
   await notify(store, "syncOneKbEnd", { kbGuid: "another" });
   expect(named()).toEqual(["film"]);
+  await notify(store, "syncError", { err, kbGuid, title: "a tag" });
+  expect(named()).toEqual(["film", "a tag"]);
   await notify(store, "syncOneKbStart", { kbGuid });
   await notify(store, "syncOneKbEnd", { kbGuid });
   expect(named()).toEqual([]);

@@ -88,7 +88,7 @@ export class AttachmentTransfer extends BaseInjectClass {
     ];
     // The server takes no file for a note that it has never seen. That note may be one that can't be sent.
     const notes = await this.container.get(DocRepository).getMany(changed.map((each) => [kbGuid, each.docGuid]));
-    const ready = changed.filter((_, index) => notes[index]?.version !== 0 || !notes[index]?.localModified);
+    const ready = changed.filter((_, index) => !notes[index]?.isNew);
     await uploadEach(ready, 1, (attachment) => this.uploadAttachment(attachment, send));
     return ready.length > 0;
   }
@@ -108,7 +108,7 @@ export class AttachmentTransfer extends BaseInjectClass {
   }
 
   /**
-   * A refusal that concerns only this attachment is reported through `send`; other failures are thrown.
+   * Tells of a failure through `send`, and throws it if a later try may succeed.
    * @param isDeleted Its record is no longer stored, see `DocRemover`.
    */
   async uploadAttachment(queued: AttachmentEntity, send: SendNotice, isDeleted = false): Promise<void> {

@@ -40,7 +40,8 @@ export class DocCovers extends DocComponent {
       try {
         await this.uploadCover(row);
       } catch (error) {
-        const upload = { kind: "cover", note: row, guid: row.docGuid, title: row.dataId } as const;
+        const { title = "" } = (await this.docs.get(kbGuid, row.docGuid)) ?? {};
+        const upload = { kind: "cover", note: row, guid: row.docGuid, title } as const;
         await this.container.get(RefusedUploads).skip(error, upload, send);
       }
     });

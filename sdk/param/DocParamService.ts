@@ -2,6 +2,9 @@ import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import type { NoteKey } from "../data/DataEntity.ts";
 import type { DocParam } from "../doc/DocEntity.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
+import { RefusedUploads } from "../doc/RefusedUploads.ts";
+import type { SendNotice } from "../doc/syncCallbacks.ts";
+import { uploadTogether } from "../doc/uploadEach.ts";
 import { DocParamEntity } from "./DocParamEntity.ts";
 import { DocParamRepository } from "./DocParamRepository.ts";
 import { DocParamServer } from "./DocParamServer.ts";
@@ -11,6 +14,7 @@ export class DocParamService extends BaseInjectClass {
   private readonly params = this.container.get(DocParamRepository);
   private readonly docs = this.container.get(DocRepository);
   private readonly server = this.container.get(DocParamServer);
+  private readonly refusals = this.container.get(RefusedUploads);
 
   /** @param uploadNow Send it at once and store it only then. Otherwise the call may join a transaction. */
   async saveDocParams(fields: NoteKey & DocParam, uploadNow = false): Promise<void> {
@@ -24,9 +28,19 @@ export class DocParamService extends BaseInjectClass {
   }
 
   /** A parameter that was saved again while the request ran stays unsent. */
-  async uploadDocParams(kbGuid: string): Promise<void> {
-    const sent = await this.params.query({ kbGuid, status: "localDataModified" });
-    if (sent.length === 0) return;
+  async uploadDocParams(kbGuid: string, send: SendNotice): Promise<void> {
+    const changed = await this.params.query({ kbGuid, status: "localDataModified" });
+    await uploadTogether(
+      changed,
+      (part) => this.upload(kbGuid, part),
+      async (param, error) => {
+        const { title = "" } = (await this.docs.get(kbGuid, param.docGuid)) ?? {};
+        await this.refusals.skip(error, { kind: "param", note: param, guid: param.docGuid, title }, send);
+      },
+    );
+  }
+
+  private async upload(kbGuid: string, sent: DocParamEntity[]): Promise<void> {
     await this.server.uploadDocParams(kbGuid, sent);
     await this.params.transaction(async () => {
       const stored = await this.params.getStored(sent);

@@ -5,6 +5,9 @@ import { GuidTools } from "../core/GuidTools.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
+import { RefusedUploads } from "../doc/RefusedUploads.ts";
+import type { SendNotice } from "../doc/syncCallbacks.ts";
+import { uploadTogether } from "../doc/uploadEach.ts";
 import { settleParents } from "./settleParents.ts";
 import { TAG_FIELDS, type TagChanges, TagEntity } from "./TagEntity.ts";
 import { TagRepository } from "./TagRepository.ts";
@@ -45,6 +48,7 @@ export class TagService extends BaseInjectClass {
   private readonly docs = this.container.get(DocRepository);
   private readonly deletions = this.container.get(DeletedRepository);
   private readonly server = this.container.get(TagServer);
+  private readonly refusals = this.container.get(RefusedUploads);
   private readonly db = this.container.get("common.repository");
 
   /** The tags as a tree shows them. */
@@ -78,9 +82,16 @@ export class TagService extends BaseInjectClass {
   }
 
   /** A tag that was changed again while the request ran stays unsent. */
-  async uploadTags(kbGuid: string): Promise<void> {
-    const sent = await this.tags.query({ kbGuid, status: "localDataModified" });
-    if (sent.length === 0) return;
+  async uploadTags(kbGuid: string, send: SendNotice): Promise<void> {
+    await uploadTogether(
+      await this.tags.query({ kbGuid, status: "localDataModified" }),
+      (part) => this.upload(kbGuid, part),
+      (tag, error) =>
+        this.refusals.skip(error, { kind: "tag", note: { kbGuid }, guid: tag.tagGuid, title: tag.name }, send),
+    );
+  }
+
+  private async upload(kbGuid: string, sent: TagEntity[]): Promise<void> {
     await this.server.uploadTags(kbGuid, sent);
     await this.tags.transaction(async () => {
       const stored = (await this.tags.getStored(sent)).flatMap((tag, index) => {

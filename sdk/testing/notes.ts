@@ -11,11 +11,11 @@ export async function upload({ container, kbGuid }: TestDevice): Promise<Message
   const send = ({ message }: { message: MessageData }) => void refusals.push(message);
   await container
     .get("deleted.service")
-    .uploadDeleted(kbGuid, 100, ignore, send, { syncEditorDoc: ignore, sendFiles: async () => {} });
-  await container.get("tag.service").uploadTags(kbGuid);
+    .uploadDeleted(100, { onDocDeleted: ignore, send, syncEditorDoc: ignore, sendFiles: async () => {} });
+  await container.get("tag.service").uploadTags(kbGuid, send);
   await container.get("doc.service").uploadDocuments(kbGuid, send, ignore, ignore);
   await container.get("attachment.service").uploadAttachments(kbGuid, send);
-  await container.get("doc.param.service").uploadDocParams(kbGuid);
+  await container.get("doc.param.service").uploadDocParams(kbGuid, send);
   return refusals;
 }
 

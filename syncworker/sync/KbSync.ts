@@ -7,12 +7,13 @@ import {
   LIST_CHANGED,
   UnknownRecords,
 } from "../../sdk/index.ts";
+import { SyncRun } from "./SyncRun.ts";
 import { FolderSync, KbMemberSync } from "./listSyncs.ts";
-import { AttachmentSync, DeletedSync, DocParamSync, DocumentSync, type KbRun, TagSync } from "./pagedSyncs.ts";
+import { AttachmentSync, DeletedSync, DocParamSync, DocumentSync, TagSync } from "./pagedSyncs.ts";
 import { SyncComponent } from "./SyncComponent.ts";
 
 interface ObjectSync {
-  sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: KbRun): Promise<void>;
+  sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: SyncRun): Promise<void>;
 }
 
 interface Step {
@@ -43,7 +44,10 @@ export class KbSync extends SyncComponent {
   /** By knowledge base. */
   private readonly countRestsUntil = new Map<string, number>();
 
-  /** Stops at the first step that fails, but for single notes and files. After a success the notes are counted in the background. */
+  /**
+   * Stops at the first step that can't read what others wrote. Something here that can't be sent fails the sync too, but
+   * only when all else is done. The notes are then counted in the background.
+   */
   async syncKbCore(
     kbGuid: string,
     local: KbVersionEntity,
@@ -57,32 +61,34 @@ export class KbSync extends SyncComponent {
       this.debug(`sync kb start, kbGuid: ${kbGuid}, name: ${kb.name}`);
       await report(0);
       await this.releaseLost(kb, container, local);
-      await this.runSteps(container, local, server, report);
+      const run = new SyncRun();
+      await this.runSteps(container, local, server, run, report);
       if (local.unknown) {
         await container.get(UnknownRecords).claim(kbGuid, local.unknown);
         const versions = container.get("kb.version.service");
-        await this.runSteps(container, await versions.getLocalKbVersion(kbGuid), server, report);
+        await this.runSteps(container, await versions.getLocalKbVersion(kbGuid), server, run, report);
         await versions.updateKbVersion(kbGuid, { unknown: undefined });
       }
       await this.updateKb(kbGuid, { lastSync: Date.now() });
       await report(100);
+      void this.count(kbGuid, !run.failure);
+      if (run.failure) throw run.failure;
     } catch (failure) {
       this.debug(`sync kb end, kbGuid: ${kbGuid}, err: ${toErrorMessage(failure)}`);
       this.error(`sync kb error: ${kbGuid}`, failure);
       throw failure;
     }
     this.debug(`sync kb end, kbGuid: ${kbGuid}, err: `);
-    void this.count(kbGuid, true);
   }
 
   private async runSteps(
     container: Container,
     local: KbVersionEntity,
     server: KbVersionEntity,
+    run: SyncRun,
     report: (percent: number) => Promise<void>,
   ): Promise<void> {
     const { kbGuid } = local;
-    const run: KbRun = { serverMoved: false };
     for (const { name, service, notice, progress } of STEPS) {
       this.debug(`begin ${name}`);
       await container.get(service).sync(kbGuid, local, server, run);
@@ -90,7 +96,6 @@ export class KbSync extends SyncComponent {
       if (notice) await this.notifyKb(notice, kbGuid);
       if (progress) await report(progress);
     }
-    if (run.failure) throw run.failure;
   }
 
   /**

@@ -46,8 +46,8 @@ test("a knowledge base's failure is its own, while the account server's fails th
   const client = await openClient();
   const endOf = (action: string) => client.worker.notices.find((notice) => notice.action === action)?.data;
   await client.page.kb.tagApi.createTag("Work");
-
-  await client.page.control("fail", { path: "/ks/tag/upload", code: 2006 });
+  await client.worker.syncAll();
+  await client.page.control("fail", { path: "/ks/tag/list", code: 2006 });
   await client.worker.syncAll();
   expect(endOf("syncKbEnd")).toMatchObject({ progress: 30, err: { code: 2006, server: true } });
   expect(endOf("syncEnd")).toEqual({});
@@ -375,24 +375,58 @@ test("a note can be encrypted, and decrypted, after another device has done so",
   }
 });
 
-test("a note that the server fails to take doesn't keep away what others wrote and attached", async () => {
-  const { desk, laptop } = await twoClients();
-  const { docGuid } = await createNote(desk, "From the desk");
-  await desk.page.kb.attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
-  await desk.page.kb.docApi.switchTop(docGuid);
+test("what can't be sent is named, and holds back neither what others did nor the rest of what was done here", async () => {
+  const { desk, laptop, docGuid: planGuid } = await twoClients();
+  const { docApi, attachmentApi, tagApi, deletedApi } = laptop.page.kb;
+  const { docGuid: oldGuid } = await createNote(desk, "Old");
   await desk.worker.syncAll();
-  const unlucky = await createNote(laptop, "Unlucky");
-  await laptop.page.kb.attachmentApi.saveAttachment({ docGuid: unlucky.docGuid }, new File(["figures"], "own.txt"));
-  await laptop.page.control("fail", { path: "/ks/note/upload", code: 500 });
   await laptop.worker.syncAll();
-  expect(await laptop.page.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "From the desk", top: true });
-  expect(await laptop.page.kb.attachmentApi.getDocAttachments(docGuid)).toMatchObject([{ name: "budget.txt" }]);
-  const failures = laptop.worker.notices.flatMap(({ action, data }) => (data.err ? [[action, data.err.code]] : []));
-  expect(failures).toEqual([["syncKbEnd", 500]]);
+  const { docGuid: newsGuid } = await createNote(desk, "News");
+  await desk.page.kb.attachmentApi.saveAttachment({ docGuid: newsGuid }, new File(["figures"], "budget.txt"));
+  await desk.page.kb.docApi.switchTop(newsGuid);
+  await desk.worker.syncAll();
 
+  const [unlucky, lucky] = [await createNote(laptop, "Unlucky note"), await createNote(laptop, "Lucky note")];
+  for (const { docGuid } of [unlucky, lucky]) {
+    await docApi.switchTop(docGuid);
+    await attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "own.txt"));
+  }
+  const [unluckyTag] = [await tagApi.createTag("Unlucky tag"), await tagApi.createTag("Lucky tag")];
+  await docApi.saveHtml(planGuid, "<p>Last words</p>", "", []);
+  for (const docGuid of [planGuid, oldGuid]) await docApi.deleteDoc(await docApi.getDoc(docGuid));
+  const { machine } = laptop.page;
+  const refused = [unlucky.docGuid, unluckyTag.tagGuid, planGuid];
+  machine.network = async (url, init) =>
+    init.method === "POST" && refused.some((guid) => JSON.stringify([url, init.body]).includes(guid))
+      ? Response.json({ returnCode: 500, returnMessage: "A fault that only this object brings out" })
+      : fetch(url, init);
   await laptop.worker.syncAll();
+  expect(await docApi.getDoc(newsGuid)).toMatchObject({ title: "News", top: true });
+  expect(await attachmentApi.getDocAttachments(newsGuid)).toMatchObject([{ name: "budget.txt" }]);
+  const failures = laptop.worker.notices.flatMap(({ action, data }) => (data.err ? `${action} ${data.title}` : []));
+  expect([...new Set(failures)].sort()).toEqual(["syncError Plan", "syncError Unlucky note", "syncError Unlucky tag"]);
+
+  const { kb } = desk.page;
+  const read = async () => ({
+    notes: (await kb.docApi.getCategoryDocs("/")).map(({ title, top }) => `${title}${top ? ", pinned" : ""}`).sort(),
+    files: (await kb.attachmentApi.getDocAttachments(lucky.docGuid)).length,
+    tags: (await kb.tagApi.getTreeTags()).map(({ name }) => name).sort(),
+  });
   await desk.worker.syncAll();
-  expect(await desk.page.kb.attachmentApi.getDocAttachments(unlucky.docGuid)).toMatchObject([{ name: "own.txt" }]);
+  expect(await read()).toEqual({
+    notes: ["Lucky note, pinned", "News, pinned", "Plan"],
+    files: 1,
+    tags: ["Lucky tag"],
+  });
+
+  machine.network = fetch;
+  for (const client of [laptop, desk]) await client.worker.syncAll();
+  const notes = ["Lucky note, pinned", "News, pinned", "Unlucky note, pinned"];
+  expect(await read()).toEqual({ notes, files: 1, tags: ["Lucky tag", "Unlucky tag"] });
+  expect(await kb.attachmentApi.getDocAttachments(unlucky.docGuid)).toMatchObject([{ name: "own.txt" }]);
+  await deletedApi.recoverDeleted(planGuid);
+  await desk.worker.syncAll();
+  expect(await kb.docApi.getHtml(planGuid)).toBe("<p>Last words</p>");
 });
 
 test("a rename that made a download pass over a note doesn't leave its old page as the current one", async () => {

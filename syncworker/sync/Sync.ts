@@ -13,6 +13,7 @@ import { FavoriteSync } from "./listSyncs.ts";
 import { MessageSync } from "./MessageSync.ts";
 import { OfflineSync } from "./OfflineSync.ts";
 import { KBS_AT_ONCE, SyncComponent } from "./SyncComponent.ts";
+import { SyncRun } from "./SyncRun.ts";
 import { Watchdog } from "./Watchdog.ts";
 
 const { User } = Action;
@@ -49,9 +50,11 @@ export class Sync extends SyncComponent {
     const start = Date.now();
     await this.sendSyncAllProgress(User.SyncStart);
     const failure = await failureOf(async () => {
-      const jobs = (await this.syncAccountServer(doCount === 0)).map((work) => () => this.syncListedKb(work));
+      const run = new SyncRun();
+      const jobs = (await this.syncAccountServer(doCount === 0, run)).map((work) => () => this.syncListedKb(work));
       await new ConcurrentExecutor(jobs, KBS_AT_ONCE).start();
       await this.updateAccount({ lastSync: Date.now() });
+      if (run.failure) throw run.failure;
     });
 
     await this.sendSyncAllProgress(User.SyncEnd, withFailure({}, failure));
@@ -80,7 +83,7 @@ export class Sync extends SyncComponent {
     if (failure) throw failure;
   }
 
-  private async syncAccountServer(signInFirst: boolean): Promise<KbWork[]> {
+  private async syncAccountServer(signInFirst: boolean, run: SyncRun): Promise<KbWork[]> {
     const progress = (percent: number) => this.sendSyncAllProgress(User.SyncAsProgress, { progress: percent });
     await progress(0);
     this.debug("begin as");
@@ -100,7 +103,7 @@ export class Sync extends SyncComponent {
     await this.notifyUser(User.RefreshKbList);
 
     await progress(50);
-    await this.container.get(MessageSync).sync();
+    await this.container.get(MessageSync).sync(run);
     await this.notifyUser(User.RefreshMessageList);
 
     await progress(70);
@@ -108,7 +111,7 @@ export class Sync extends SyncComponent {
 
     await progress(90);
     const { kbGuid } = this.account;
-    await this.container.get(FavoriteSync).sync(kbGuid, known(local.get(kbGuid)), known(server.get(kbGuid)));
+    await this.container.get(FavoriteSync).sync(kbGuid, known(local.get(kbGuid)), known(server.get(kbGuid)), run);
 
     await progress(100);
     await this.updateAccount({ lastAsSync: Date.now() });

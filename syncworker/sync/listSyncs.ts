@@ -1,12 +1,13 @@
 // The lists that travel whole. Going up they are merged with the server's, so that nothing is left to come down.
 import { BaseInjectClass, type KbVersionEntity, LIST_CHANGED } from "../../sdk/index.ts";
+import type { SyncRun } from "./SyncRun.ts";
 
 /** One list a user, kept with the personal knowledge base. */
 export class FavoriteSync extends BaseInjectClass {
   private readonly favorites = this.container.get("favorite.service");
 
-  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
-    if (local.favoriteVersion === LIST_CHANGED) await this.favorites.uploadFavorites(kbGuid);
+  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: SyncRun): Promise<void> {
+    if (local.favoriteVersion === LIST_CHANGED) await run.send(() => this.favorites.uploadFavorites(kbGuid));
     else if (server.favoriteVersion > local.favoriteVersion) await this.favorites.getFavorites(kbGuid, true);
   }
 }
@@ -15,10 +16,10 @@ export class FavoriteSync extends BaseInjectClass {
 export class FolderSync extends BaseInjectClass {
   private readonly folders = this.container.get("folder.service");
 
-  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
+  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: SyncRun): Promise<void> {
     if (!this.kb.personal) return;
     const held = [local.folderVersion, local.folderPositionVersion] as const;
-    if (held.includes(LIST_CHANGED)) await this.folders.uploadFolders(kbGuid);
+    if (held.includes(LIST_CHANGED)) await run.send(() => this.folders.uploadFolders(kbGuid));
     else if (server.folderVersion > held[0] || server.folderPositionVersion > held[1])
       await this.folders.getFolders(kbGuid, true);
   }

@@ -5,46 +5,21 @@ import {
   type Cursor,
   type KbVersionEntity,
   type MessageData,
-  OrvSdkError,
   WorkerMessageClient,
 } from "../../sdk/index.ts";
 import { DocRelays } from "../editor/DocRelays.ts";
 import { followCursor, type VersionedKind } from "./followCursor.ts";
+import type { SyncRun } from "./SyncRun.ts";
 
 const DELETIONS_PER_UPLOAD = 100;
 
-/** What the steps of one sync of a knowledge base tell the steps after them. */
-export interface KbRun {
-  /**
-   * The server's versions, read before the sync, no longer say whether there is something to download. A record that
-   * goes up alone is joined with a body that this device may have passed over, and a note that goes up after its
-   * deletion brings its attachments and parameters back from the trash.
-   */
-  serverMoved: boolean;
-  /** Why a note or a file can't be sent. The sync fails with that when all else is done. */
-  failure?: OrvSdkError;
-}
-
 abstract class PagedSync extends BaseInjectClass {
   protected abstract readonly cursor: Cursor;
-  /** Whether the later steps rely on what this one sends. */
-  protected readonly isNeeded: boolean = true;
   protected readonly relays = this.context.getGlobalContainer().get(DocRelays);
 
-  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: KbRun): Promise<void> {
-    let failure: OrvSdkError | undefined;
-    try {
-      if (await this.upload(kbGuid)) run.serverMoved = true;
-    } catch (error) {
-      // What others wrote must not wait for an object that can't be sent, whatever the reason.
-      if (OrvSdkError.isNetworkError(error) || OrvSdkError.isAccountNotMatchError(error)) throw error;
-      failure = OrvSdkError.from(error);
-      // Others may have gone up.
-      run.serverMoved = true;
-    }
+  async sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: SyncRun): Promise<void> {
+    await run.send(() => this.upload(kbGuid));
     if (server[this.cursor] > local[this.cursor] || run.serverMoved) await this.downloadPages(kbGuid, local, server);
-    if (failure && this.isNeeded) throw failure;
-    run.failure ??= failure;
   }
 
   private async downloadPages(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity): Promise<void> {
@@ -71,8 +46,10 @@ export class DeletedSync extends PagedSync {
   private readonly deleted = this.container.get("deleted.service");
 
   /** With a note the server also deletes the attachments that came here after the note had gone. */
-  protected upload(kbGuid: string): Promise<boolean> {
-    return this.deleted.uploadDeleted(kbGuid, DELETIONS_PER_UPLOAD, this.relays.deleteDoc, this.forward, this.relays);
+  protected upload(): Promise<boolean> {
+    const { deleteDoc: onDocDeleted, syncEditorDoc, sendFiles } = this.relays;
+    const relays = { onDocDeleted, syncEditorDoc, sendFiles, send: this.forward };
+    return this.deleted.uploadDeleted(DELETIONS_PER_UPLOAD, relays);
   }
 
   protected download(kbGuid: string, version: number, count: number): Page {
@@ -85,7 +62,7 @@ export class TagSync extends PagedSync {
   private readonly tags = this.container.get("tag.service");
 
   protected upload(kbGuid: string): Promise<void> {
-    return this.tags.uploadTags(kbGuid);
+    return this.tags.uploadTags(kbGuid, this.forward);
   }
 
   protected download(kbGuid: string, version: number, count: number): Page {
@@ -95,7 +72,6 @@ export class TagSync extends PagedSync {
 
 export class DocumentSync extends PagedSync {
   protected readonly cursor = "docVersion";
-  protected override readonly isNeeded = false;
   private readonly docs = this.container.get("doc.service");
 
   protected upload(kbGuid: string): Promise<boolean> {
@@ -109,7 +85,6 @@ export class DocumentSync extends PagedSync {
 
 export class AttachmentSync extends PagedSync {
   protected readonly cursor = "attVersion";
-  protected override readonly isNeeded = false;
   private readonly attachments = this.container.get("attachment.service");
 
   protected upload(kbGuid: string): Promise<boolean> {
@@ -126,7 +101,7 @@ export class DocParamSync extends PagedSync {
   private readonly params = this.container.get("doc.param.service");
 
   protected upload(kbGuid: string): Promise<void> {
-    return this.params.uploadDocParams(kbGuid);
+    return this.params.uploadDocParams(kbGuid, this.forward);
   }
 
   /** The service also writes each page into the `params` of its notes, in the same transaction. */

@@ -32,7 +32,7 @@ export class SyncSlice implements StoreSlice {
   currentSyncingKbGuid: string | null = null;
   /** The full sync under `WHOLE_SYNC`, and each knowledge base that it has finished under its guid. */
   readonly currentSyncStatus = new Map<string, SyncStatus>();
-  /** What could not be sent, by the note's guid. Each sync tries again, and until it has, its notice stands. */
+  /** What could not be sent, by the note's guid, or by the title of what belongs to no note. Each sync tries again, and until it has, its notice stands. */
   readonly refusals = new Map<string, EventMessageEntity>();
   /** The running or last sync of a single knowledge base. */
   currentSyncingSingleKbStatus: SingleKbSyncStatus | null = null;
@@ -99,7 +99,8 @@ export class SyncSlice implements StoreSlice {
         this.currentSyncingSingleKbStatus = null;
       },
       syncError: (notice) => {
-        if (notice.data.docGuid) this.refusals.set(notice.data.docGuid, notice);
+        const { docGuid, title } = notice.data;
+        this.refusals.set(docGuid ?? title ?? "", notice);
       },
       // The account fills the first half of the progress, the personal knowledge base the second.
       syncProgress: ({ data: { progress } }) => {
