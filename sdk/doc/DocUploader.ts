@@ -173,6 +173,6 @@ export class DocUploader extends DocComponent {
       ? stored.status === "localDataModified"
       : await this.data.rows.get(sent.kbGuid, sent.docGuid, this.bodyId(stored));
     const status = hasBody ? "normal" : "serverDataModified";
-    return { status, basedOn: undefined, changedFields: undefined, tagsBefore: undefined };
+    return { status, basedOn: undefined, hasServerText: undefined, changedFields: undefined, tagsBefore: undefined };
   }
 }

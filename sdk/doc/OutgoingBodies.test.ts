@@ -146,11 +146,17 @@ describe("encrypting a note", () => {
     expect(new TextDecoder().decode(picture?.buffer)).toBe("a picture");
   });
 
-  const gestures = [{ isProtected: 1 }, { isProtected: 0 }] as const;
   const PAGE = "<p>old</p><p>theirs</p>";
 
+  interface Gesture {
+    isProtected: 0 | 1;
+    /** What is written in the note before it is locked. */
+    html?: string;
+    isShownAgain?: boolean;
+  }
+
   /** One device changes the note's protection while the other, without knowing of that, writes. */
-  async function protectWhileOtherWrites(isProtected: 0 | 1, html?: string) {
+  async function protectWhileOtherWrites({ isProtected, html, isShownAgain }: Gesture) {
     const { here, there, docGuid } = await openNote();
     const { docApi, certApi } = here.kb;
     await certApi.initCert(PASSWORD);
@@ -162,6 +168,7 @@ describe("encrypting a note", () => {
     await docApi.updateDocInfo(docGuid, { protected: isProtected, password: PASSWORD });
     if (html) await save(here, docGuid, html);
     if (isProtected) await docApi.encryptDoc(docGuid);
+    if (isShownAgain) await docApi.decryptDoc(docGuid, PASSWORD);
     await save(there, docGuid, PAGE);
     await upload(there);
     for (const device of [here, there]) await carry(device, device);
@@ -173,19 +180,20 @@ describe("encrypting a note", () => {
     return { here, there, docGuid, readLocked };
   }
 
-  test.each(gestures)(
-    "or decrypting it leaves the newer text of another device: $isProtected",
-    async ({ isProtected }) => {
-      const { here, there, readLocked } = await protectWhileOtherWrites(isProtected);
+  test.each<Gesture>([{ isProtected: 1 }, { isProtected: 1, isShownAgain: true }, { isProtected: 0 }])(
+    "or decrypting it leaves the newer text of another device: %j",
+    async (gesture) => {
+      const { here, there, readLocked } = await protectWhileOtherWrites(gesture);
       expect([await readLocked(here), await readLocked(there)]).toEqual([PAGE, PAGE]);
     },
   );
 
-  test.each(gestures)(
-    "or decrypting it leaves another text in the history if the two can't be joined: $isProtected",
-    async ({ isProtected }) => {
-      const { there, docGuid, readLocked } = await protectWhileOtherWrites(isProtected, "<p>old, mine</p>");
-      expect(await readLocked(there)).toBe("<p>old, mine</p>");
+  test.each<Gesture>([{ isProtected: 1 }, { isProtected: 0 }])(
+    "or decrypting it leaves another text in the history if the two can't be joined: %j",
+    async (gesture) => {
+      const html = "<p>old, mine</p>";
+      const { there, docGuid, readLocked } = await protectWhileOtherWrites({ ...gesture, html });
+      expect(await readLocked(there)).toBe(html);
 
       const { historyApi } = there.kb;
       const [live, earlier] = (await historyApi.getHistory(docGuid, docGuid, "document")).versionInfos;

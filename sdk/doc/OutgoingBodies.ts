@@ -169,7 +169,7 @@ export class OutgoingBodies extends DocComponent {
     const [mine, others] = [await textOf(page), await textOf(htmlEntity)];
     let html: string;
     try {
-      html = mergePages(doc.type, await this.findBase(doc, others), others, mine);
+      html = doc.hasServerText ? others : mergePages(doc.type, await this.findBase(doc, others), others, mine);
     } catch (error) {
       // Nothing that somebody has written may hold up the sync of all other notes. Theirs stays in the history.
       this.logger.error(`a note can't be merged: ${toErrorMessage(error)}`);

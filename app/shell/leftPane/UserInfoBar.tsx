@@ -9,6 +9,7 @@ import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { LoadingSpinner } from "../../uikit/feedback/LoadingSpinner.tsx";
 import { PopoverInfo } from "../../uikit/feedback/PopoverInfo.tsx";
+import { refusedNotes } from "./sync/syncLines.ts";
 import { SyncStatusPanel } from "./sync/SyncStatusPanel.tsx";
 import { UserMenu } from "./UserMenu.tsx";
 
@@ -51,7 +52,9 @@ export const UserInfoBar = observer(function UserInfoBar() {
     return () => clearTimeout(timer);
   }, [store]);
 
-  const syncLabel = [text("sync.now"), hasSyncFailed(store) && text("sync.errorSyncAll")].filter(Boolean).join(" · ");
+  const { refusals } = store.sync;
+  const failure = refusals.size > 0 ? refusedNotes(refusals, text) : text("sync.errorSyncAll");
+  const syncLabel = [text("sync.now"), hasSyncFailed(store) && failure].filter(Boolean).join(" · ");
   return (
     <Bar className="orvella-userinfo">
       <UserMenu />

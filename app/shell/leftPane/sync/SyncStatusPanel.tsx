@@ -6,10 +6,7 @@ import { useText } from "../../../texts/useText.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { SyncErrorPanel } from "../../../uikit/feedback/SyncErrorPanel.tsx";
 import { ProgressLine } from "../../../uikit/feedback/ProgressLine.tsx";
-import { type SyncLine, wholeSyncLines } from "./syncLines.ts";
-
-/** The details name them all. */
-const NAMED_NOTES = 3;
+import { refusedNotes, type SyncLine, wholeSyncLines } from "./syncLines.ts";
 
 const Panel = styled("div")(({ theme }) => ({
   display: "grid",
@@ -46,10 +43,7 @@ export const SyncStatusPanel = observer(function SyncStatusPanel() {
   }
 
   if (sync.refusals.size > 0) {
-    const errors = [...sync.refusals.values()];
-    const titles = errors.slice(0, NAMED_NOTES).map(({ data }) => data.title || text("common.untitled"));
-    if (errors.length > NAMED_NOTES) titles.push("…");
-    lines.push({ id: "refused", text: text("sync.refusedNotes", { titles: titles.join(", ") }), errors });
+    lines.push({ id: "refused", text: refusedNotes(sync.refusals, text), errors: [...sync.refusals.values()] });
   }
 
   return (

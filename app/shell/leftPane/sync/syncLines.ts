@@ -22,6 +22,16 @@ function headingOf({ data: { err } }: EventMessageEntity): MessageId {
   return err?.extern === "OrvErrorRateLimit" ? "error.tooManyLogins" : "sync.errorSyncAll";
 }
 
+/** The details name them all. */
+const NAMED_NOTES = 3;
+
+/** Names what could not be sent. */
+export function refusedNotes(refusals: ReadonlyMap<string, EventMessageEntity>, text: Text): string {
+  const titles = [...refusals.values()].slice(0, NAMED_NOTES).map(({ data }) => data.title || text("common.untitled"));
+  if (refusals.size > NAMED_NOTES) titles.push("…");
+  return text("sync.refusedNotes", { titles: titles.join(", ") });
+}
+
 /** What there is to say about the running or last full sync, below its heading. */
 export function wholeSyncLines(state: WholeSyncState, text: Text): SyncLine[] {
   const { syncing, statuses, currentSyncingKbGuid, personalKbGuid, groupCount } = state;
