@@ -7,10 +7,10 @@ import {
   LIST_CHANGED,
   UnknownRecords,
 } from "../../sdk/index.ts";
-import { SyncRun } from "./SyncRun.ts";
 import { FolderSync, KbMemberSync } from "./listSyncs.ts";
 import { AttachmentSync, DeletedSync, DocParamSync, DocumentSync, TagSync } from "./pagedSyncs.ts";
 import { SyncComponent } from "./SyncComponent.ts";
+import { SyncRun } from "./SyncRun.ts";
 
 interface ObjectSync {
   sync(kbGuid: string, local: KbVersionEntity, server: KbVersionEntity, run: SyncRun): Promise<void>;
