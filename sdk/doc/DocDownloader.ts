@@ -11,6 +11,7 @@ import {
 } from "../data/DataEntity.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
+import { copyParams } from "../param/copyParams.ts";
 import { DocParamRepository } from "../param/DocParamRepository.ts";
 import { DocComponent } from "./DocComponent.ts";
 import type { DocEntity } from "./DocEntity.ts";
@@ -75,18 +76,16 @@ export class DocDownloader extends DocComponent {
       const stored = await this.docs.getMany(keys);
       const deletedHere = await this.deletions.getMany(keys);
       const merges = new Map<string, DocMerge>();
-      const added = new Map<string, DocEntity>();
+      const added: DocEntity[] = [];
       for (const [index, server] of serverDocs.entries()) {
         if (deletedHere[index]) continue;
         const merge = mergeServerDoc(stored[index], server);
         merges.set(server.docGuid, merge);
-        if (!stored[index] && merge.record) added.set(server.docGuid, merge.record);
+        if (!stored[index] && merge.record) added.push(merge.record);
       }
 
       // A note that comes back from the trash finds its parameters already here.
-      for (const { docGuid, name, value } of await this.params.queryNotes([...added.values()])) {
-        added.get(docGuid)?.setParam(name, value);
-      }
+      copyParams(await this.params.queryNotes(added), added);
 
       const changed = serverDocs.filter(({ docGuid }) => {
         const merge = merges.get(docGuid);

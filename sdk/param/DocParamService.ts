@@ -1,3 +1,4 @@
+import { uniq } from "es-toolkit";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import type { NoteKey } from "../data/DataEntity.ts";
 import type { DocParam } from "../doc/DocEntity.ts";
@@ -5,6 +6,7 @@ import { DocRepository } from "../doc/DocRepository.ts";
 import { RefusedUploads } from "../doc/RefusedUploads.ts";
 import type { SendNotice } from "../doc/syncCallbacks.ts";
 import { uploadTogether } from "../doc/uploadEach.ts";
+import { copyParams } from "./copyParams.ts";
 import { DocParamEntity } from "./DocParamEntity.ts";
 import { DocParamRepository } from "./DocParamRepository.ts";
 import { DocParamServer } from "./DocParamServer.ts";
@@ -24,7 +26,7 @@ export class DocParamService extends BaseInjectClass {
       status: uploadNow ? "normal" : "localDataModified",
     });
     if (uploadNow) await this.server.uploadDocParams(param.kbGuid, [param]);
-    await this.transaction(() => this.store([param]));
+    await this.transaction(() => this.store(param.kbGuid, [param]));
   }
 
   /** A parameter that was saved again while the request ran stays unsent. */
@@ -59,24 +61,19 @@ export class DocParamService extends BaseInjectClass {
         const param = stored[index];
         return !param || (param.status !== "localDataModified" && param.version <= version);
       };
-      await this.store(page.filter(isNewer));
+      await this.store(kbGuid, page.filter(isNewer));
     });
     return page;
   }
 
-  private async store(params: DocParamEntity[]): Promise<void> {
+  private async store(kbGuid: string, params: DocParamEntity[]): Promise<void> {
     await this.params.putDirect(params);
-    const stored = await this.docs.getMany(params.map((param) => [param.kbGuid, param.docGuid]));
-    const docs = new Map(stored.filter((doc) => doc !== undefined).map((doc) => [doc.docGuid, doc]));
-    // One by one, thousands of them would take minutes.
-    const values = new Map<string, Record<string, string>>();
-    for (const { docGuid, name, value } of params) {
-      const known = values.get(docGuid);
-      if (known) known[name] = value;
-      else values.set(docGuid, { [name]: value });
-    }
-    for (const doc of docs.values()) doc.params = { ...doc.params, ...values.get(doc.docGuid) };
-    await this.docs.putDirect([...docs.values()]);
+    const docGuids = uniq(params.map(({ docGuid }) => docGuid));
+    const docs = (await this.docs.getMany(docGuids.map((docGuid) => [kbGuid, docGuid]))).filter(
+      (doc) => doc !== undefined,
+    );
+    copyParams(params, docs);
+    await this.docs.putDirect(docs);
   }
 
   private transaction(action: () => Promise<void>): Promise<void> {
