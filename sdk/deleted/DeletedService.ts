@@ -40,9 +40,9 @@ export class DeletedService extends BaseInjectClass {
     const page = await this.server.getDeletedByVersion(kbGuid, version, count);
     const docGuids = page.flatMap(({ type, deletedGuid }) => (type === "document" ? deletedGuid : []));
     if (docGuids.length > 0) await this.container.get("attachment.service").uploadIntoTrash(kbGuid, docGuids);
-    for (const { type, deletedGuid, docGuid } of page) {
+    for (const { type, deletedGuid, docGuid, folder } of page) {
       if (type === "document") {
-        const gone = await this.container.get("doc.service").deleteDocWithoutSideEffect(kbGuid, deletedGuid);
+        const gone = await this.container.get("doc.service").deleteDocWithoutSideEffect(kbGuid, deletedGuid, folder);
         if (gone) await onDocDeleted(kbGuid, deletedGuid);
       } else if (type === "attachment" && docGuid) {
         await this.container.get("attachment.service").deleteAttachmentWithoutSideEffect(kbGuid, docGuid, deletedGuid);

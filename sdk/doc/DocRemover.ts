@@ -14,6 +14,11 @@ export function hasUnsentBody(doc: DocEntity): boolean {
   return doc.status === "localDataModified" && !doc.isCollaboration;
 }
 
+/** Whether the note was taken out of the folder here, and nobody knows it yet. */
+function hasLeft({ changedFields, category }: DocEntity, folder: string): boolean {
+  return Boolean(changedFields?.includes("category")) && !category.startsWith(folder);
+}
+
 /** Takes notes out of the local store, with their data objects and attachments. */
 export class DocRemover extends DocComponent {
   private readonly attachments = this.container.get(AttachmentRepository);
@@ -59,14 +64,16 @@ export class DocRemover extends DocComponent {
 
   /**
    * For a deletion that the server reports: no right is checked and nothing is logged. A note whose text exists only
-   * on this device stays, since no trash holds that text; its upload brings the note back for everybody. So do files
-   * that not even the trash has taken, until they get another note, see `StrandedNotes`.
+   * on this device stays, since no trash holds that text; its upload brings the note back for everybody. So does one that
+   * was taken out of the folder here. Files that not even the trash has taken stay until they get another note, see
+   * `StrandedNotes`.
+   * @param folder With which the note was deleted.
    * @returns Whether the note is gone.
    */
-  deleteDocWithoutSideEffect(kbGuid: string, docGuid: string): Promise<boolean> {
+  deleteDocWithoutSideEffect(kbGuid: string, docGuid: string, folder = ""): Promise<boolean> {
     return this.data.change(["docs", "attachments"], async (drop) => {
       const doc = await this.docs.get(kbGuid, docGuid);
-      if (doc && hasUnsentBody(doc)) return false;
+      if (doc && (hasUnsentBody(doc) || hasLeft(doc, folder))) return false;
       const note = { kbGuid, docGuid };
       const sent = (await this.attachments.queryNotes([note])).filter(({ hasUnsentFile }) => !hasUnsentFile);
       // Without a record they are a body that waits for the note's deletion here to be sent.

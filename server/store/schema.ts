@@ -321,6 +321,9 @@ UPDATE params SET value = substr(value, 1, 10000) WHERE length(value) > 10000;
 UPDATE templates SET title = substr(title, 1, 10000), description = substr(description, 1, 10000)
   WHERE length(title) + length(description) > 10000;`;
 
+/** What another device has taken out of a deleted folder stays. */
+const DELETED_FOLDERS = "ALTER TABLE deletions ADD folder TEXT NOT NULL DEFAULT '';";
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
 export const SCHEMA_STEPS = [
   ACCOUNTS,
@@ -333,6 +336,7 @@ export const SCHEMA_STEPS = [
   SESSION_ORIGINS,
   READ_MARKDOWN,
   LIMIT_TEXTS,
+  DELETED_FOLDERS,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */

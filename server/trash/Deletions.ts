@@ -8,6 +8,8 @@ export interface Deletion {
   type: "document" | "attachment" | "tag";
   /** The note of an attachment. */
   docGuid: string | null;
+  /** The folder with which it was deleted, or "". */
+  folder: string;
   operatorGuid: string;
   clientType: string;
   /** By the deleting device's clock. It tells which attachments went together with their note. */
@@ -18,7 +20,7 @@ export interface Deletion {
 }
 
 type NewDeletion = Pick<Deletion, "kbGuid" | "deletedGuid" | "type"> &
-  Partial<Pick<Deletion, "docGuid" | "clientType" | "clientTime">>;
+  Partial<Pick<Deletion, "docGuid" | "folder" | "clientType" | "clientTime">>;
 
 /** The log from which clients learn what to drop. An entry goes only when its object comes back. */
 export class Deletions {
@@ -53,10 +55,11 @@ export class Deletions {
   }
 
   log({ userGuid }: { userGuid: string }, deletion: NewDeletion): void {
-    const { kbGuid, deletedGuid, type, docGuid = null, clientType = "", clientTime = Date.now() } = deletion;
+    const { kbGuid, deletedGuid, type, docGuid = null, folder = "" } = deletion;
+    const { clientType = "", clientTime = Date.now() } = deletion;
     this.db.transaction(() => {
       const stamp = { operatorGuid: userGuid, created: Date.now(), version: this.nextVersion(kbGuid) };
-      this.db.upsert("deletions", { kbGuid, deletedGuid, type, docGuid, clientType, clientTime, ...stamp });
+      this.db.upsert("deletions", { kbGuid, deletedGuid, type, docGuid, folder, clientType, clientTime, ...stamp });
     });
   }
 

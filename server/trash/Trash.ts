@@ -11,10 +11,7 @@ const TOGETHER_MS = 5000;
 
 type Needs = Pick<Services, "db" | "kbs" | "notes" | "attachments" | "tags" | "params" | "deletions" | "access">;
 
-type DeletionRequest = Pick<Deletion, "kbGuid" | "deletedGuid" | "type" | "clientType" | "clientTime"> & {
-  /** Of what was deleted with its folder. */
-  folder?: string;
-};
+type DeletionRequest = Pick<Deletion, "kbGuid" | "deletedGuid" | "type" | "folder" | "clientType" | "clientTime">;
 
 /** Deleting, recovering, and deleting for good. Tags have no trash. */
 export class Trash {
@@ -22,7 +19,8 @@ export class Trash {
 
   /**
    * Deleting what is already gone is no fault.
-   * @returns false when the user lacks the right. The object then gets a new version, and so returns to their device.
+   * @returns false when the user lacks the right, or the note has left the folder with which it was to go. The object
+   * then gets a new version, and so returns to their device.
    */
   delete(user: User, request: DeletionRequest): boolean {
     return this.services.db.transaction(() => {
@@ -158,6 +156,6 @@ export class Trash {
 }
 
 /** Another device has taken the note out of the folder before that was deleted. */
-function hasLeft({ fields }: Note, { folder = "" }: DeletionRequest): boolean {
+function hasLeft({ fields }: Note, { folder }: DeletionRequest): boolean {
   return !fields.category.startsWith(folder);
 }

@@ -292,22 +292,46 @@ test("an attachment that arrives after its note was deleted here goes when that 
   expect(await laptop.page.kb.attachmentApi.getDocAttachments(docGuid)).toEqual([]);
 });
 
-test("a deleted folder takes a note along that was just put in, and leaves one that another device has taken out", async () => {
-  const { desk, laptop, docGuid } = await twoClients();
-  const folder = await desk.page.kb.folderApi.createFolder("Old", 1);
-  const left = await createNote(desk, "Left", { category: folder.location });
-  await desk.page.kb.attachmentApi.saveAttachment({ docGuid: left.docGuid }, new File(["figures"], "budget.txt"));
-  for (const client of [desk, laptop]) await client.worker.syncAll();
-  await laptop.page.kb.docApi.updateDocInfo(left.docGuid, { category: "/My Notes/" });
-  await laptop.worker.syncAll();
-  await desk.page.kb.docApi.updateDocInfo(docGuid, { category: folder.location });
-  await desk.page.kb.folderApi.deleteFolder(folder);
-  for (const client of [desk, laptop]) await client.worker.syncAll();
-  for (const { page } of [desk, laptop]) {
-    expect(await page.kb.docApi.getCategoryDocs()).toMatchObject([{ title: "Left", category: "/My Notes/" }]);
-    expect(await page.kb.attachmentApi.getDocAttachments(left.docGuid)).toMatchObject([{ name: "budget.txt" }]);
-  }
-  expect(await desk.page.kb.deletedApi.getDeletedDocs()).toMatchObject([{ title: "Plan" }]);
+describe.each([
+  { order: "and sent", isSentFirst: true },
+  { order: "and not sent yet", isSentFirst: false },
+])("a folder is deleted here after another device has $order", ({ isSentFirst }) => {
+  const moveTo = (category: string) => (page: TestClient["page"], docGuid: string) =>
+    page.kb.docApi.updateDocInfo(docGuid, { category });
+  test.each([
+    { change: "taken a note out", act: moveTo("/My Notes/"), stays: "/My Notes/" },
+    { change: "moved a note to a folder whose name begins alike", act: moveTo("/Old stuff/"), stays: "/Old stuff/" },
+    {
+      change: "renamed the folder",
+      act: ({ kb }: TestClient["page"]) => kb.folderApi.updateFolder("/Old/", { name: "Archive" }),
+      stays: "/Archive/",
+    },
+    { change: "moved a note to a folder in it", act: moveTo("/Old/Older/"), stays: undefined },
+  ])("$change", async ({ act, stays }) => {
+    const { desk, laptop, docGuid } = await twoClients();
+    const folder = await desk.page.kb.folderApi.createFolder("Old", 1);
+    const saved = await createNote(desk, "Saved", { category: folder.location });
+    await desk.page.kb.attachmentApi.saveAttachment({ docGuid: saved.docGuid }, new File(["figures"], "budget.txt"));
+    for (const client of [desk, laptop]) await client.worker.syncAll();
+
+    await act(laptop.page, saved.docGuid);
+    if (isSentFirst) await laptop.worker.syncAll();
+    // What was put in a moment ago goes with the folder.
+    await desk.page.kb.docApi.updateDocInfo(docGuid, { category: folder.location });
+    await desk.page.kb.folderApi.deleteFolder(folder);
+    for (const client of [desk, laptop, desk, laptop]) await client.worker.syncAll();
+
+    for (const { page } of [desk, laptop]) {
+      const notes = await page.kb.docApi.getCategoryDocs();
+      expect(notes.map(({ title, category }) => [title, category])).toEqual(stays ? [["Saved", stays]] : []);
+      const files = await page.kb.attachmentApi.getDocAttachments(saved.docGuid);
+      expect(files.map(({ name }) => name)).toEqual(stays ? ["budget.txt"] : []);
+      const folders = (await page.kb.folderApi.getTreeFolders()).map(({ location }) => location);
+      if (stays) expect(folders).toContain(stays);
+    }
+    const trash = (await desk.page.kb.deletedApi.getDeletedDocs()).map(({ title }) => title);
+    expect(trash.toSorted()).toEqual(stays ? ["Plan"] : ["Plan", "Saved"]);
+  });
 });
 
 test("a note renamed while its text goes up doesn't send that text again over a newer one", async () => {
