@@ -157,15 +157,12 @@ export class StrandedNotes extends DocComponent {
         await this.attachments.putDirect(moved);
         await this.attachments.bulkDelete(server ? unsent : files);
         await drop(await this.dataRows(from));
-        if (server) await this.docs.put(server);
-        else await this.docs.delete(kbGuid, docGuid);
+        if (server) return this.docs.put(server);
+        await this.docs.delete(kbGuid, docGuid);
+        // Who is let into a group again gets the note only by reading all of them anew.
+        await this.container.get("kb.version.service").updateKbVersion(kbGuid, { docVersion: 0, attVersion: 0 });
       };
-      await this.data.change(["docs", "attachments"], change, [...body, ...packages]);
-      // Whoever is let in again has to read from the start, or would lack the note for good.
-      if (!(await this.findKb(kbGuid)))
-        await this.container
-          .get("kb.version.service")
-          .updateKbVersion(kbGuid, { docVersion: 0, attVersion: 0, paramVersion: 0 });
+      await this.data.change(["docs", "attachments", "kbVersions"], change, [...body, ...packages]);
       return heir;
     });
   }

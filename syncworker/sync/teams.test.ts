@@ -79,27 +79,39 @@ async function adoptStranded({ page, worker }: TestClient, docGuid: string, pass
 test.each([
   { loss: "the right to write in a group", isReader: true },
   { loss: "a group", isReader: false },
-])("who loses $loss keeps the unsent text, pictures and files as another note", async ({ isReader }) => {
-  const { member, group, docGuid, setRole, remove } = await noteInGroup();
-  const { docApi, attachmentApi } = group;
-  await docApi.getHtml(docGuid);
-  await docApi.saveResource(docGuid, "new.png", new Blob(["new"]));
-  await docApi.saveHtml(docGuid, "<p>Plan of mine</p>", "", ["old.png", "new.png"]);
-  await attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
-  await (isReader ? setRole(GroupUserRole.READER) : remove());
-  const heirGuid = await adoptStranded(member, docGuid);
+])(
+  "who loses $loss keeps the unsent text, pictures and files as another note, and may get it back",
+  async ({ isReader }) => {
+    const { owner, member, group, docGuid, setRole, remove } = await noteInGroup();
+    const { docApi, attachmentApi } = group;
+    const owners = owner.page.user.getKbService(group.kb);
+    await owners.docApi.switchTop(docGuid);
+    await owners.attachmentApi.saveAttachment({ docGuid }, new File(["flour"], "recipe.txt"));
+    for (const { worker } of [owner, member]) await worker.syncAll();
+    await docApi.getHtml(docGuid);
+    await docApi.saveResource(docGuid, "new.png", new Blob(["new"]));
+    await docApi.saveHtml(docGuid, "<p>Plan of mine</p>", "", ["old.png", "new.png"]);
+    await attachmentApi.saveAttachment({ docGuid }, new File(["figures"], "budget.txt"));
+    await (isReader ? setRole(GroupUserRole.READER) : remove());
+    const heirGuid = await adoptStranded(member, docGuid);
 
-  const elsewhere = await openClient(member);
-  await elsewhere.worker.syncAll();
-  const { docApi: copies, attachmentApi: files } = elsewhere.page.kb;
-  expect(await copies.getHtml(heirGuid)).toBe("<p>Plan of mine</p>");
-  const names = (await copies.getAllResources(heirGuid)).map(({ name }) => name);
-  // Who has lost the group can't fetch its pictures any more.
-  expect(names.toSorted()).toEqual(isReader ? ["new.png", "old.png"] : ["new.png"]);
-  expect(await files.getDocAttachments(heirGuid)).toMatchObject([{ name: "budget.txt" }]);
-  if (isReader) expect(await docApi.getHtml(docGuid)).toBe("<p>Plan</p>");
-  else await expect(docApi.getDoc(docGuid, "local")).rejects.toThrow();
-});
+    const elsewhere = await openClient(member);
+    await elsewhere.worker.syncAll();
+    const { docApi: copies, attachmentApi: files } = elsewhere.page.kb;
+    expect(await copies.getHtml(heirGuid)).toBe("<p>Plan of mine</p>");
+    const names = (await copies.getAllResources(heirGuid)).map(({ name }) => name);
+    // Who has lost the group can't fetch its pictures any more.
+    expect(names.toSorted()).toEqual(isReader ? ["new.png", "old.png"] : ["new.png"]);
+    expect(await files.getDocAttachments(heirGuid)).toMatchObject([{ name: "budget.txt" }]);
+    if (isReader) expect(await docApi.getHtml(docGuid)).toBe("<p>Plan</p>");
+    else await expect(docApi.getDoc(docGuid, "local")).rejects.toThrow();
+
+    await setRole(GroupUserRole.EDITOR);
+    await member.worker.syncAll();
+    expect(await docApi.getDoc(docGuid, "local")).toMatchObject({ title: "Plan", top: true, attachmentCount: 1 });
+    expect(await attachmentApi.getDocAttachments(docGuid)).toMatchObject([{ name: "recipe.txt" }]);
+  },
+);
 
 test("who deletes a note with unsent text, and may no longer do either, keeps the text", async () => {
   const { member, group, docGuid, setRole } = await noteInGroup();
