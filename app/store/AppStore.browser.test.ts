@@ -144,6 +144,7 @@ test("a note that could not be sent is named until a sync has sent it", async ()
   await notify(store, "syncEnd");
   expect(named()).toEqual(["film"]);
   await notify(store, "syncOneKbStart", { kbGuid: "another" });
+  await notify(store, "syncStart");
   await notify(store, "syncOneKbEnd", { kbGuid: "another" });
   expect(named()).toEqual(["film"]);
   await notify(store, "syncError", { err, kbGuid, title: "a tag" });

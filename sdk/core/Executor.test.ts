@@ -1,4 +1,5 @@
 import { afterEach, beforeEach, expect, test, vi } from "vitest";
+import { delay } from "../../base/index.ts";
 import { fakeAccount } from "../testing/fakeAccount.ts";
 import { TestMachine } from "../testing/TestMachine.ts";
 import { ConcurrentExecutor } from "./ConcurrentExecutor.ts";
@@ -75,6 +76,16 @@ test("pages are told of a running sync, but of no other task", async () => {
   add({ taskId: "count", type: "worker" }, () => told.push(flags.has(SYNCING_KEY)));
   await vi.advanceTimersByTimeAsync(1000);
   expect(told).toEqual([true, false]);
+});
+
+test("a periodic sync that takes long holds up no single one, and pages are told of it until its end", async () => {
+  const { add, flags } = setUp();
+  const told: boolean[] = [];
+  const period = 60_000;
+  add({ taskId: "all", period }, () => delay(10_000).then(() => told.push(flags.has(SYNCING_KEY))));
+  const single = add({ delay: 3000 });
+  await vi.advanceTimersByTimeAsync(20_000);
+  expect([single, told, flags.has(SYNCING_KEY)]).toEqual([[3000], [true], false]);
 });
 
 test.each(["ann", "bob"])("the loop ends at sign-out, also when %s signs in at once", async (next) => {

@@ -30,16 +30,22 @@ export interface QueuedTask extends Task {
   doCount: number;
 }
 
-/** One loop that runs a user's tasks one after another when they are due, until that user is no longer signed in. */
+/**
+ * Runs a user's tasks when they are due, until that user is no longer signed in: in one loop the periodic ones, in another
+ * those that a page has just asked for. The full sync takes as long as others make it by what they put into groups, and
+ * one's own changes must not wait for that.
+ */
 export class Executor extends BaseInjectClass {
   private readonly logger = this.container.get("common.logger");
   private readonly flags = this.context.getAccountSettings();
   private readonly pending = new Map<string, QueuedTask>();
-  private wake: (() => void) | undefined;
+  private readonly idleLoops = new Set<() => void>();
+  private runningSyncs = 0;
 
   constructor(container: Container) {
     super(container);
-    void this.loop();
+    void this.loop(true);
+    void this.loop(false);
   }
 
   /** Replaces a pending task of the same id. */
@@ -47,7 +53,7 @@ export class Executor extends BaseInjectClass {
     const queued = { ...task, executeAt: Date.now() + task.delay, errorCount: 0, doCount: 0 };
     this.pending.set(task.taskId, queued);
     this.logger.debug(`add task, ${describe(task)}`, LOG_CLASS);
-    this.wake?.();
+    for (const wake of this.idleLoops) wake();
     return queued;
   }
 
@@ -64,30 +70,34 @@ export class Executor extends BaseInjectClass {
     return task;
   }
 
-  private async loop(): Promise<void> {
+  private async loop(isPeriodic: boolean): Promise<void> {
     while (this.mayContinue()) {
-      const next = this.earliest();
+      const next = this.earliest(isPeriodic);
       const waitMs = next ? next.executeAt - Date.now() : IDLE_MS;
       if (next && waitMs <= 0) await this.run(next);
       else await this.idle(Math.min(waitMs, IDLE_MS));
     }
   }
 
-  private earliest(): QueuedTask | undefined {
+  private earliest(isPeriodic: boolean): QueuedTask | undefined {
     let earliest: QueuedTask | undefined;
-    for (const task of this.pending.values()) if (!earliest || task.executeAt < earliest.executeAt) earliest = task;
+    for (const task of this.pending.values()) {
+      if (Boolean(task.period) !== isPeriodic) continue;
+      if (!earliest || task.executeAt < earliest.executeAt) earliest = task;
+    }
     return earliest;
   }
 
   private idle(waitMs: number): Promise<void> {
     this.logger.debug(`no task, wait ${waitMs / 1000} seconds`, LOG_CLASS);
     return new Promise((resolve) => {
-      const timer = setTimeout(() => this.wake?.(), waitMs);
-      this.wake = () => {
-        this.wake = undefined;
+      const wake = () => {
+        this.idleLoops.delete(wake);
         clearTimeout(timer);
         resolve();
       };
+      const timer = setTimeout(wake, waitMs);
+      this.idleLoops.add(wake);
     });
   }
 
@@ -115,11 +125,13 @@ export class Executor extends BaseInjectClass {
   }
 
   private async executeAsSync(task: QueuedTask): Promise<void> {
-    await this.flags.saveSettings(SYNCING_KEY, "true", "sdk", 0);
+    this.runningSyncs += 1;
     try {
+      await this.flags.saveSettings(SYNCING_KEY, "true", "sdk", 0);
       await this.execute(task);
     } finally {
-      await this.flags.delSettings(SYNCING_KEY);
+      this.runningSyncs -= 1;
+      if (this.runningSyncs === 0) await this.flags.delSettings(SYNCING_KEY);
     }
   }
 

@@ -1,4 +1,4 @@
-import { toErrorMessage } from "../../base/index.ts";
+import { Locker, toErrorMessage } from "../../base/index.ts";
 import {
   Action,
   type Container,
@@ -43,20 +43,29 @@ const RESTS_PER_COUNT = 3;
 export class KbSync extends SyncComponent {
   /** By knowledge base. */
   private readonly countRestsUntil = new Map<string, number>();
+  /** By knowledge base. The full sync and that of a single one run side by side, but not in the same one. */
+  private readonly locks = new Map<string, Locker>();
 
   /**
    * Stops at the first step that can't read what others wrote. Something here that can't be sent fails the sync too, but
    * only when all else is done. The notes are then counted in the background.
    */
-  async syncKbCore(
+  syncKbCore(kbGuid: string, server: KbVersionEntity, report: (percent: number) => Promise<void>): Promise<void> {
+    const lock = this.locks.get(kbGuid) ?? new Locker();
+    this.locks.set(kbGuid, lock);
+    return lock.run(() => this.syncAlone(kbGuid, server, report));
+  }
+
+  private async syncAlone(
     kbGuid: string,
-    local: KbVersionEntity,
     server: KbVersionEntity,
     report: (percent: number) => Promise<void>,
   ): Promise<void> {
     const kb = await this.ensureKb(kbGuid);
     const container = this.context.getKbContainer(this.account, kb);
+    const versions = container.get("kb.version.service");
     try {
+      const local = await versions.getLocalKbVersion(kbGuid);
       await this.upgradeOnce(kb, container, local);
       this.debug(`sync kb start, kbGuid: ${kbGuid}, name: ${kb.name}`);
       await report(0);
@@ -65,7 +74,6 @@ export class KbSync extends SyncComponent {
       await this.runSteps(container, local, server, run, report);
       if (local.unknown) {
         await container.get(UnknownRecords).claim(kbGuid, local.unknown);
-        const versions = container.get("kb.version.service");
         await this.runSteps(container, await versions.getLocalKbVersion(kbGuid), server, run, report);
         await versions.updateKbVersion(kbGuid, { unknown: undefined });
       }

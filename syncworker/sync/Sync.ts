@@ -1,3 +1,4 @@
+import { Locker } from "../../base/index.ts";
 import {
   type AccountEntity,
   Action,
@@ -18,10 +19,9 @@ import { Watchdog } from "./Watchdog.ts";
 
 const { User } = Action;
 
-/** A knowledge base with its cursors as they were when the sync began. */
+/** A knowledge base with the server's versions as they were when the sync began. */
 interface KbWork {
   kb: KbEntity;
-  local: KbVersionEntity | undefined;
   server: KbVersionEntity | undefined;
 }
 
@@ -29,6 +29,8 @@ interface KbWork {
 export class Sync extends SyncComponent {
   private readonly kbSync = this.container.get(KbSync);
   private readonly kbVersionService = this.container.get("kb.version.service");
+  /** Held by the sync of a single knowledge base. Meanwhile the full one begins with no other. */
+  private readonly single = new Locker();
   private readonly syncAllNotices = new Watchdog(
     (action, data) => this.notifyUser(action, data),
     User.SyncEnd,
@@ -65,15 +67,19 @@ export class Sync extends SyncComponent {
     if (failure) throw failure;
   }
 
-  /** Syncs one knowledge base alone, and fails with it. */
-  async syncKb(kbGuid: string): Promise<void> {
+  /** Syncs one knowledge base, ahead of those that a full sync has yet to begin with, and fails with it. */
+  syncKb(kbGuid: string): Promise<void> {
+    return this.single.run(() => this.syncSingleKb(kbGuid));
+  }
+
+  private async syncSingleKb(kbGuid: string): Promise<void> {
     this.info(`begin sync one kb: ${kbGuid}`);
     const start = Date.now();
     const data: MessageData = { kbGuid };
     await this.sendSyncOneKbProgress(User.SyncOneKbStart, data);
     const failure = await failureOf(async () => {
-      const { local, server } = await this.kbVersionService.getKbVersion(await this.ensureKb(kbGuid));
-      await this.kbSync.syncKbCore(kbGuid, local, server, (progress) =>
+      const { server } = await this.kbVersionService.getKbVersion(await this.ensureKb(kbGuid));
+      await this.kbSync.syncKbCore(kbGuid, server, (progress) =>
         this.sendSyncOneKbProgress(User.SyncOneKbProgress, Object.assign(data, { progress })),
       );
     });
@@ -116,14 +122,15 @@ export class Sync extends SyncComponent {
     await progress(100);
     await this.updateAccount({ lastAsSync: Date.now() });
     await this.sendSyncAllProgress(User.SyncAsEnd);
-    return kbs.map((kb) => ({ kb, local: local.get(kb.kbGuid), server: server.get(kb.kbGuid) }));
+    return kbs.map((kb) => ({ kb, server: server.get(kb.kbGuid) }));
   }
 
-  private async syncListedKb({ kb, local, server }: KbWork): Promise<void> {
+  private async syncListedKb({ kb, server }: KbWork): Promise<void> {
+    await this.single.run(() => {});
     const data: MessageData = { kbGuid: kb.kbGuid, kbName: kb.name };
     await this.sendSyncAllProgress(User.SyncKbStart, data);
     const failure = await failureOf(() =>
-      this.kbSync.syncKbCore(kb.kbGuid, known(local), known(server), (progress) =>
+      this.kbSync.syncKbCore(kb.kbGuid, known(server), (progress) =>
         this.sendSyncAllProgress(User.SyncKbProgress, Object.assign(data, { progress })),
       ),
     );

@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { BizUserRole, GroupUserRole, type StrandedNote } from "../../sdk/index.ts";
-import { createNote, openClient, type TestClient } from "../testing/testClient.ts";
+import { createNote, duringRequest, openClient, type TestClient } from "../testing/testClient.ts";
 
 test("teams, groups, roles and members follow the server, and are at hand offline", async () => {
   const [owner, member] = await Promise.all([openClient(), openClient()]);
@@ -39,6 +39,7 @@ test("teams, groups, roles and members follow the server, and are at hand offlin
   expect(await offlineView(owner)).toMatchObject({ members: 1 });
 });
 
+const PATIENCE_MS = 60_000;
 const PICTURE = [{ name: "old.png", buffer: new TextEncoder().encode("old") }];
 
 /** A note of the owner's in a group where the other client may edit. Both have synced. */
@@ -112,6 +113,23 @@ test.each([
     expect(await attachmentApi.getDocAttachments(docGuid)).toMatchObject([{ name: "recipe.txt" }]);
   },
 );
+
+test("one's own new note doesn't wait for a full sync that others make long by what they put into a group", async () => {
+  const { owner, member, group } = await noteInGroup();
+  const { kbGuid } = group.kb;
+  await createNote(owner, "Flood", { kbGuid });
+  await owner.worker.syncAll();
+  member.worker.listen();
+  const status = new Promise((resolve) => {
+    duringRequest(member, `/ks/note/list/version/${kbGuid}`, async () => {
+      const { docGuid } = await createNote(member, "Mine");
+      await member.page.user.sendUnsent(PATIENCE_MS);
+      resolve((await member.page.kb.docApi.getDoc(docGuid)).status);
+    });
+  });
+  member.page.user.sync();
+  expect(await status).toBe("normal");
+});
 
 test("who deletes a note with unsent text, and may no longer do either, keeps the text", async () => {
   const { member, group, docGuid, setRole } = await noteInGroup();

@@ -12,6 +12,7 @@ export class TestWorker {
   readonly posted: object[] = [];
   /** Replace it to see what a count changes. */
   aroundCount = (_kbGuid: string, count: () => Promise<void>): Promise<void> => count();
+  private running = 0;
   private readonly background: Promise<unknown>[] = [];
   private readonly followed = new WeakSet<Container>();
 
@@ -57,15 +58,17 @@ export class TestWorker {
   }
 
   private async run(work: (sync: Sync) => Promise<void>): Promise<void> {
-    this.posted.length = 0;
-    const user = await this.worker.session.ensureUser();
-    if (!this.followed.has(user)) {
-      this.followed.add(user);
-      this.followBackgroundWork(user);
-    }
+    if (this.running === 0) this.posted.length = 0;
+    this.running += 1;
     try {
+      const user = await this.worker.session.ensureUser();
+      if (!this.followed.has(user)) {
+        this.followed.add(user);
+        this.followBackgroundWork(user);
+      }
       await work(user.get(Sync));
     } finally {
+      this.running -= 1;
       await Promise.all(this.background.splice(0));
     }
   }

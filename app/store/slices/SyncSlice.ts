@@ -40,8 +40,8 @@ export class SyncSlice implements StoreSlice {
   isOfflineData = false;
 
   private keepAliveTimer: ReturnType<typeof setInterval> | undefined;
-  /** Of earlier syncs, and not repeated by the running one. */
-  private oldRefusals: ReadonlyMap<string, EventMessageEntity> = new Map();
+  /** Of earlier syncs, by the running one that may repeat them: the full one or, beside it, that of a knowledge base. */
+  private readonly oldRefusals = new Map<string, EventMessageEntity[]>();
 
   constructor(private readonly store: AppStore) {
     const plain = { keepAliveTimer: false, oldRefusals: false } as const;
@@ -95,7 +95,7 @@ export class SyncSlice implements StoreSlice {
       syncStart: () => {
         this.setSyncing(true, null);
         this.currentSyncStatus.clear();
-        this.oldRefusals = new Map(this.refusals);
+        this.oldRefusals.set(WHOLE_SYNC, [...this.refusals.values()]);
         this.currentSyncingSingleKbStatus = null;
       },
       syncError: (notice) => {
@@ -120,7 +120,10 @@ export class SyncSlice implements StoreSlice {
       syncOneKbStart: ({ data: { kbGuid } }) => {
         if (!kbGuid) return;
         this.currentSyncingSingleKbStatus = { kbGuid };
-        this.oldRefusals = new Map([...this.refusals].filter(([, { data }]) => data.kbGuid === kbGuid));
+        this.oldRefusals.set(
+          kbGuid,
+          [...this.refusals.values()].filter(({ data }) => data.kbGuid === kbGuid),
+        );
       },
       syncOneKbProgress: ({ data: { kbGuid, progress } }) => {
         if (kbGuid && progress !== undefined) this.currentSyncingSingleKbStatus = { kbGuid, progress };
@@ -129,7 +132,7 @@ export class SyncSlice implements StoreSlice {
         const { kbGuid, progress } = notice.data;
         if (!kbGuid) return;
         this.currentSyncingSingleKbStatus = { kbGuid, progress, ...endStatus(notice), done: true };
-        if (!notice.data.err) this.forgetOldRefusals();
+        if (!notice.data.err) this.forgetOldRefusals(kbGuid);
       },
       offlineStart: () => this.setOfflineData(true),
       offlineUpdate: ({ data }) => this.setOfflineData(true, data),
@@ -143,7 +146,7 @@ export class SyncSlice implements StoreSlice {
     this.setSyncing(false, null);
     if (!err) {
       this.lastSync = Date.now();
-      this.forgetOldRefusals();
+      this.forgetOldRefusals(WHOLE_SYNC);
     }
     if (err?.code !== OrvSdkError.ServerCode.Password || !this.store.user) return;
     // A sign-out ends the session under a running sync. To start over then would wipe the login form while it is used.
@@ -158,9 +161,10 @@ export class SyncSlice implements StoreSlice {
   }
 
   /** What a sync without a failure has not refused again was sent, or is gone. */
-  private forgetOldRefusals(): void {
-    for (const [docGuid, notice] of this.oldRefusals) {
-      const isTried = !this.currentSyncStatus.get(notice.data.kbGuid ?? "")?.error;
+  private forgetOldRefusals(sync: string): void {
+    for (const notice of this.oldRefusals.get(sync) ?? []) {
+      const { kbGuid = "", docGuid = "" } = notice.data;
+      const isTried = !this.currentSyncStatus.get(kbGuid)?.error;
       if (isTried && this.refusals.get(docGuid) === notice) this.refusals.delete(docGuid);
     }
   }

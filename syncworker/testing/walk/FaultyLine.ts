@@ -22,7 +22,7 @@ export const UNSENDABLE = "unsendable";
 
 /** A worker's line to the server, which commits one fault in each sync. */
 export class FaultyLine {
-  readonly events = new Emitter<{ stalled: []; kill: []; released: [] }>();
+  readonly events = new Emitter<{ request: []; stalled: []; kill: []; released: [] }>();
   refusesFile = false;
   private fault: Fault | undefined;
   private state: "open" | "cut" | "stalled" = "open";
@@ -49,6 +49,7 @@ export class FaultyLine {
       return new Response("", { status: 413 });
     }
 
+    this.events.emit("request");
     const kind = this.faultFor(`${method} ${url}`);
     if (kind === "cut" || kind === "killed") this.state = "cut";
     if (kind === "late") this.state = "stalled";

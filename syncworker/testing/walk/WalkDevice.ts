@@ -17,6 +17,10 @@ import {
 
 const KB_ENDS: string[] = [Action.User.SyncKbEnd, Action.User.SyncOneKbEnd];
 
+function failureOf(sync: Promise<void>): Promise<unknown> {
+  return sync.catch((error: unknown) => error);
+}
+
 /** One whole client of a walk: a page and a worker over one storage. It tells the judge what its syncs report. */
 export class WalkDevice {
   readonly line = new FaultyLine();
@@ -132,7 +136,7 @@ export class WalkDevice {
   private async runSync(kbGuid: string | undefined, doCount: number): Promise<boolean> {
     const { worker } = this;
     const startedAt = this.judge.now();
-    const failure = await (kbGuid ? worker.syncKb(kbGuid) : worker.syncAll(doCount)).catch((error: unknown) => error);
+    const failure = await (kbGuid ? failureOf(worker.syncKb(kbGuid)) : this.syncAll(worker, doCount));
     this.line.release();
     await this.line.drain();
 
@@ -155,7 +159,20 @@ export class WalkDevice {
       if (accountSynced) expect(await localFavorites(this.page)).toBe(await this.server.favorites(this.page.kbGuid));
       if (OrvSdkError.isPasswordError(failure)) await this.signOutAndIn();
     }
-    return !failure && skipped.length === 0 && synced.length === (kbGuid ? 1 : this.kbGuids.length);
+    return !failure && skipped.length === 0 && new Set(synced).size === (kbGuid ? 1 : this.kbGuids.length);
+  }
+
+  /** In the middle of it the sync of a single knowledge base begins, and runs beside it. */
+  private async syncAll(worker: TestWorker, doCount: number): Promise<unknown> {
+    let requestsBefore = 2 + 5 * doCount;
+    let single: Promise<unknown> | undefined;
+    const stop = this.line.events.on("request", () => {
+      if (requestsBefore-- === 0) single = failureOf(worker.syncKb(this.kbGuids[0] ?? ""));
+    });
+    const failure = await failureOf(worker.syncAll(doCount));
+    stop();
+    const singleFailure = await single;
+    return failure ?? singleFailure;
   }
 
   private async expectEqualToServer(kbGuid: string, unsent: string[]): Promise<void> {
