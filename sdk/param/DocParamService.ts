@@ -68,10 +68,9 @@ export class DocParamService extends BaseInjectClass {
 
   private async store(kbGuid: string, params: DocParamEntity[]): Promise<void> {
     await this.params.putDirect(params);
-    const docGuids = uniq(params.map(({ docGuid }) => docGuid));
-    const docs = (await this.docs.getMany(docGuids.map((docGuid) => [kbGuid, docGuid]))).filter(
-      (doc) => doc !== undefined,
-    );
+    // Each note once: one with thousands of them is large.
+    const keys = uniq(params.map(({ docGuid }) => docGuid)).map((docGuid): [string, string] => [kbGuid, docGuid]);
+    const docs = (await this.docs.getMany(keys)).filter((doc) => doc !== undefined);
     copyParams(params, docs);
     await this.docs.putDirect(docs);
   }
