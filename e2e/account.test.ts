@@ -71,9 +71,14 @@ test("settings apply at once and outlast a reload; a note is encrypted and decry
   expect(await styleOf(".editor-box-br img")).toMatchObject({ opacity: "0" });
 
   await page.reload();
+  const date = expect.stringContaining(String(new Date().getFullYear()));
   await button(page, "New Note").click();
-  await waitForCaret(page);
-  expect((await noteLines(page))[0]).toContain(String(new Date().getFullYear()));
+  await page.keyboard.type("Went swimming");
+  await expectSoon(() => noteLines(page), [date, "Went swimming"]);
+  await button(page, "New Note").click();
+  await page.keyboard.type("Slept");
+  await list.searchField.focus();
+  await expectSoon(() => noteLines(page), [date, "Slept"]);
   expect(await page.evaluate(() => document.documentElement.style.colorScheme)).toBe("dark");
   await openSettings(page, "Sync");
   await page.getByRole("combobox", { name: "Offline Personal Notes" }).getByText("Sync All Notes").waitFor();

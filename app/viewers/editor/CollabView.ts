@@ -38,26 +38,26 @@ const MENTIONS_TIMEOUT_MS = 1000;
 /** What the editor reports of a note that opens all the same. */
 const NOT_FATAL = new Set(["DocumentRepaired", "NotStored", "WriteForbidden"]);
 
+/** Where writing begins: in the title while that is empty, else in the text below it. */
+function beginWriting(editor: Editor): void {
+  const [title, body] = editor.data().blocks;
+  const hasTitle = title && (!title.text || title.text.length > 0);
+  const block = editor.getBlockById(((hasTitle && body) || title)?.id ?? "");
+  if (block) editor.selectBlock(block, 0);
+  editor.focus();
+}
+
 /** For somebody who writes elsewhere by now: typing would take the caret from them. */
 function addAtStart(editor: Editor, typing: Typing): void {
   const text = typing.map((part) => (typeof part === "string" ? part : part.getData("text/plain"))).join("");
   if (!text) return;
   const root = editor.rootContainer();
-  const [title = "", ...lines] = text.split(/\r\n?|\n/);
+  const lines = text.split(/\r\n?|\n/);
   editor.inUndoGroup(() => {
-    const first = editor.getBlockByIndex(root, 0);
-    if (first) editor.insertBlockText(first, 0, title);
+    const title = editor.getBlockByIndex(root, 0);
+    if (title && !editor.data().blocks[0]?.text?.length) editor.insertBlockText(title, 0, lines.shift() ?? "");
     lines.forEach((line, index) => editor.insertTextBlock(root, index + 1, line, null, { focusToBlock: false }));
   });
-}
-
-/** A new note that has its title already, the date, is begun in the empty line below it; any other at its start. */
-function beginNote(editor: Editor): void {
-  const [title, body] = editor.data().blocks;
-  const isBegun = title?.text?.length && body?.type === "text" && !body.text?.length;
-  const line = isBegun && editor.getBlockById(body.id);
-  if (line) editor.selectBlock(line, 0);
-  editor.focus();
 }
 
 /**
@@ -210,11 +210,11 @@ export class CollabView {
 
   private async startWriting(editor: Editor): Promise<void> {
     const keys = EarlyKeys.of(this.openedAs.docGuid);
-    if (!keys) return beginNote(editor);
+    if (!keys) return beginWriting(editor);
     const typing = await keys.end();
     if (!editor.isValid()) return;
     if (this.isActive && isFocusFree()) {
-      beginNote(editor);
+      beginWriting(editor);
       typeInto(editor.rootContainer(), typing);
     } else addAtStart(editor, typing);
   }
@@ -266,7 +266,6 @@ export class CollabView {
     }
   }
 
-  /** Editing begins in the title while that is empty, else in the text below it. */
   setReadOnly(readonly: boolean): void {
     const editor = this.loadedEditor;
     if (!editor || (!readonly && !this.mayEdit)) return;
@@ -277,15 +276,8 @@ export class CollabView {
     }
     const hadFocus = editor.rootElement.contains(document.activeElement);
     editor.setReadOnly(readonly);
-    if (readonly) {
-      if (hadFocus) this.focus();
-      return;
-    }
-    const [title, body] = editor.data().blocks;
-    const hasTitle = title && (!title.text || title.text.length > 0);
-    const block = editor.getBlockById(((hasTitle && body) || title)?.id ?? "");
-    if (block) editor.selectBlock(block, 0);
-    editor.focus();
+    if (!readonly) beginWriting(editor);
+    else if (hadFocus) this.focus();
   }
 
   /** Somebody who comes back to a note goes on where they were. */
