@@ -111,9 +111,9 @@ export class WordConverter {
       codeLines = undefined;
       if (node.type === "table") blocks.push(...(await this.convertTable(node, isInCell)));
       // The reader puts the pictures of old and grouped drawings behind their paragraph.
-      const isPicture = node.type === "image";
-      if (node.type !== "paragraph" && !isPicture) continue;
-      const parts = await this.convertParagraph(isPicture ? { type: "paragraph", children: [node] } : node);
+      const paragraph = node.type === "image" ? { type: "paragraph", children: [node] } : node;
+      if (paragraph.type !== "paragraph") continue;
+      const parts = await this.convertParagraph(paragraph);
       const item = parts.find((part) => part.text);
       if (node.numbering && item) Object.assign(item, this.countItem(node.numbering));
       blocks.push(...parts);

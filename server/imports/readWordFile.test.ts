@@ -1,11 +1,12 @@
 import { readFile } from "node:fs/promises";
 import * as word from "docx";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
 import { outline } from "../../commons/testing/outline.ts";
 import { readWordFile } from "./readWordFile.ts";
 
 async function read(bytes: Buffer) {
-  return outline(await readWordFile(bytes, "T", () => Promise.reject(new Error("no pictures"))))?.slice(1);
+  return outline(await readWordFile(bytes, "T", (picture) => Promise.resolve(picture.toString())))?.slice(1);
 }
 
 const readSample = async (name: string) => read(await readFile(new URL(`samples/${name}`, import.meta.url)));
@@ -77,4 +78,20 @@ test("equations and fields keep what they show", async () => {
   expect(await read(await word.Packer.toBuffer(new word.Document({ sections: [{ children }] })))).toEqual([
     "So x=(a+b^2)/(√(c<1))+f(x)∑_(i=1)^n i7",
   ]);
+});
+
+test("pictures of old and grouped drawings follow their paragraph, also in a table", async () => {
+  const picture = (name: string) =>
+    new word.ImageRun({ type: "png", data: Buffer.from(name), transformation: { width: 1, height: 1 } });
+  const drawing = (name: string) => new word.Paragraph({ children: [picture(name), new word.TextRun(`by ${name}`)] });
+  const cell = new word.TableCell({ children: [drawing("Bea")] });
+  const children = [drawing("Ann"), new word.Table({ rows: [new word.TableRow({ children: [cell] })] })];
+  const parts = unzipSync(await word.Packer.toBuffer(new word.Document({ sections: [{ children }] })));
+  // As word processors write them, beside a newer form that not every reader knows.
+  const body = strFromU8(parts["word/document.xml"] ?? new Uint8Array()).replace(
+    /<w:drawing>[^]*?r:embed="(\w+)"[^]*?<\/w:drawing>/g,
+    '<w:pict><v:group><v:shape><v:imagedata r:id="$1"/></v:shape></v:group></w:pict>',
+  );
+  parts["word/document.xml"] = strToU8(body);
+  expect(await read(Buffer.from(zipSync(parts)))).toEqual(["by Ann", "image Ann", "table(1) by Bea¶image Bea"]);
 });
