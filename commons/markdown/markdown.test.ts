@@ -96,6 +96,13 @@ describe("writing", () => {
     ],
   ])("%s", (_name, doc, markdown) => expect(doc2markdown(doc)).toBe(markdown));
 
+  test("an address is asked for only where there is a file", () => {
+    const asked: string[] = [];
+    const buildResourceUrl = (source: string) => `files/${String(asked.push(source))}`;
+    const doc = docOf([embed("encrypt-text"), embed("video", { src: "a.mp4" })]);
+    expect([doc2markdown(doc, { buildResourceUrl }), asked]).toEqual(["[encrypt-text]\n\n[video](files/1)", ["a.mp4"]]);
+  });
+
   test("options: addresses, sizes, a converter of the caller, and comment threads", () => {
     const comment = (id: string, content: string) => ({
       ...docOf([text(content)]),
