@@ -73,6 +73,12 @@ describe("a paste is one undo step", () => {
       html(office(`<p class=MsoNormal>a <b>b</b><o:p></o:p></p>\n<h1>T</h1>\n<p><i>c\nd</i><o:p></o:p></p>`)),
       ["xa **b**", "# T", "__c d__‸"],
     ],
+    [
+      "one cell of a spreadsheet",
+      ["a ‸ b"],
+      html(office("<table><col><tr><td>4<br>2</td></tr></table>")),
+      ["a 4⟦br⟧2‸ b"],
+    ],
     ["markup of one blank", ["a‸b"], { ...html("<p> </p>"), ...text(" ") }, ["a ‸b"]],
     ["a damaged document beside HTML", ["‸"], { ...own({ blocks: [{ id: 1 }] }), ...html("<i>a</i>") }, ["__a__‸"]],
   ])("%s", async (_name, content, clip, expected) => {
@@ -302,6 +308,15 @@ describe("a paste", () => {
     await paste(e, clip);
     expect(getAllBlocksInComplexBlock(e.block(0)).map((cell) => cell.textContent)).toEqual(["a", "a", "2", "1", "2"]);
     expect(e.texts()).toEqual(["<table>", ""]);
+  });
+
+  test("of a note's own table stays one, though it has one cell and the clipboard only keeps HTML", async () => {
+    const e = await openEditor(markdown2Doc("|a|\n|-|\n\nxy"));
+    e.editor.selectEntireBlock(e.block(0));
+    const { "text/html": copied = "" } = copy();
+    await e.select(1, 1);
+    await paste(e, html(copied));
+    expect(e.texts()).toEqual(["<table>", "x", "<table>", "y"]);
   });
 
   test("is there at once, also with pictures, and each of these is uploaded once", async () => {

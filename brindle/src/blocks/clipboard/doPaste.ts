@@ -4,6 +4,7 @@ import {
   CLIPBOARD_DOC_TYPE,
   type DocData,
   fromBase64,
+  getDocFromHtml,
   getDocTextLength,
   html2Doc,
   isTableDocBlock,
@@ -14,7 +15,7 @@ import type { Editor } from "../../editor/Editor.ts";
 import type { PasteData } from "../BlockClass.ts";
 import { hasBlocks, type SelectionDetail } from "../selection/SelectionDetail.ts";
 import { checkPastedLength } from "./checkPastedLength.ts";
-import { removeLocks } from "./cloneDocument.ts";
+import { removeLocks, unwrapComplexBlocks } from "./cloneDocument.ts";
 import { restoreCutComments } from "./cutComments.ts";
 import { hasContent, insertDocument } from "./insertDocument.ts";
 import { keepingSelection } from "./keepingSelection.ts";
@@ -54,6 +55,14 @@ function readOwnDoc(json: string): DocData | undefined {
   }
 }
 
+/** A single cell of a spreadsheet also comes as a table, but is a figure or a few words. */
+function readForeignHtml(editor: Editor, html: string): DocData | undefined {
+  const doc = html2Doc(html, editor.options.officeConverter);
+  const [table, ...others] = doc?.blocks ?? [];
+  if (!doc || !table || !isTableDocBlock(table) || table.children.length > 1 || others.length > 0) return doc;
+  return { blocks: unwrapComplexBlocks(doc), comments: {}, meta: {} };
+}
+
 function fillColumnWidths(doc: DocData): void {
   for (const table of doc.blocks.filter(isTableDocBlock)) {
     const widths = Array.isArray(table.colsWidth) ? table.colsWidth : Array.from<number>({ length: table.cols });
@@ -65,8 +74,8 @@ async function paste(editor: Editor, detail: SelectionDetail, read: (type: strin
   if (!editor.isSelectionWritable(detail)) return false;
   const [text, html, json] = [normalizeLineEnds(read("text/plain")), read("text/html"), read(CLIPBOARD_DOC_TYPE)];
   checkPastedLength(editor, text);
-  const found =
-    (editor.isChildEditor() ? undefined : readOwnDoc(json)) ?? html2Doc(html, editor.options.officeConverter);
+  const own = (editor.isChildEditor() ? undefined : readOwnDoc(json)) ?? getDocFromHtml(html);
+  const found = own ?? readForeignHtml(editor, html);
   // Markup of nothing but blanks converts to nothing, and then the text says more.
   const doc = found && hasContent(found) ? restoreCutComments(editor, found) : undefined;
   if (!text && !doc) return false;

@@ -94,14 +94,6 @@ export function insertDocument(editor: Editor, pasted: PasteData & { doc: DocDat
     const owner = getParentComplexBlock(caret.startBlock);
     const data = { ...pasted, doc };
     if (handlePaste(caret.startBlock, data, caret) || (owner && handlePaste(owner, data, caret))) return true;
-    // One cell of a spreadsheet is a figure for the sentence.
-    if (
-      !pasted.fromEditor &&
-      doc.blocks.length === 1 &&
-      doc.blocks[0]?.type === BLOCK_TYPE.TABLE &&
-      doc.blocks[0].children?.length === 1
-    )
-      doc.blocks = unwrapComplexBlocks(doc);
     const { startBlock: block, startOffset } = caret;
     const offset = startOffset === -1 ? getBlockTextLength(block) : startOffset;
     const end = keepingListsNumbered(() => place(editor, doc, { block, offset }));
