@@ -102,7 +102,7 @@ test.each<[string, string[]]>([
     "question-site",
     ["Use Ctrl+‹code|C›, or ‹code,italic|kill›:", "code(Plain Text) def f():¶    pass", "Then ‹code|f()›."],
   ],
-  ["code-editor", ["if (a_b) {", "    f(*p);", "}"]],
+  ["code-editor", ["if (a_b) {", "    f(*p);", "\t\tg();\t// so", "}"]],
   ["chat-list", ["Plan ‹bold|B›:", "L1:1 Wake", "L1:2 Eat", "L2:• Eggs ‹code|x2›", "L1:3 Go"]],
   [
     "chat-assistant",

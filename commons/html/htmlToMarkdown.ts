@@ -16,10 +16,9 @@ import { isElement } from "./fragments.ts";
 import { gatherLists } from "./pageLists.ts";
 import { getMarkTags, markTexts } from "./pageMarks.ts";
 
-/** Stands for a leading blank, which the converter would collapse and trim. */
+/** These stand for blanks and tabs that the converter would collapse and trim. */
 const BLANK_GUARD = "\ufdd1";
-/** Indented code is copied as lines of a page, where a tab is as wide as it likes. */
-const TAB = "    ";
+const TAB_GUARD = "\ufdd2";
 
 const BLOCKS = "p, div, h1, h2, h3, h4, h5, h6, ul, ol, li, pre, blockquote, hr, section, article, figure";
 /** What says how its white space shows. */
@@ -28,7 +27,11 @@ const SPACED = "[style*='white-space']";
 const MAX_NUMBER = 999_999_999;
 
 export function removeGuards(text: string): string {
-  return text.replaceAll(BLANK_GUARD, " ");
+  return text.replaceAll(BLANK_GUARD, " ").replaceAll(TAB_GUARD, "\t");
+}
+
+function guard(space: string): string {
+  return space.replaceAll(" ", BLANK_GUARD).replaceAll("\t", TAB_GUARD);
 }
 
 function protectLeadingBlanks(root: HTMLElement): void {
@@ -36,20 +39,18 @@ function protectLeadingBlanks(root: HTMLElement): void {
     const text = parent.firstChild;
     const startsLine = !parent.previousSibling || parent.previousSibling.nodeName === "BR";
     if (!startsLine || text?.nodeType !== Node.TEXT_NODE || parent.closest("pre, code")) continue;
-    const blanks = parent.closest("[style*='white-space: pre']") ? /^[ \t]+(?![ \t\r\n])/ : /^ +(?![ \r\n])/;
-    text.nodeValue =
-      text.nodeValue?.replace(blanks, (found) => BLANK_GUARD.repeat(found.replaceAll("\t", TAB).length)) ?? "";
+    text.nodeValue = text.nodeValue?.replace(/^ +(?![ \r\n])/, guard) ?? "";
   }
 }
 
-/** Where white space shows as it is, chats and posts have their lines in the text itself. */
-function showLineBreaks(root: HTMLElement): void {
+/** Where white space shows as it is, code has its tabs, and chats and posts have their lines in the text itself. */
+function keepShownSpace(root: HTMLElement): void {
   if (!root.querySelector(SPACED)) return;
   const texts = root.ownerDocument.createTreeWalker(root, NodeFilter.SHOW_TEXT);
   const found: Text[] = [];
   while (texts.nextNode()) found.push(texts.currentNode as Text);
   for (const text of found) {
-    if (!text.data.includes("\n") || text.parentElement?.closest("pre, code")) continue;
+    if (!/[\n\t]/.test(text.data) || text.parentElement?.closest("pre, code")) continue;
     const space = text.parentElement?.closest<HTMLElement>(SPACED)?.style.getPropertyValue("white-space-collapse");
     if (!space || space === "collapse") continue;
     // Between blocks it only lays out the source.
@@ -58,8 +59,8 @@ function showLineBreaks(root: HTMLElement): void {
       [text.previousElementSibling, text.nextElementSibling].some((beside) => beside?.matches(BLOCKS))
     )
       continue;
-    const [first = "", ...others] = text.data.split("\n");
-    const lines = others.map((line) => line.replace(/^ +/, (blanks) => BLANK_GUARD.repeat(blanks.length)));
+    const [first = "", ...others] = text.data.replace(/\t[\t ]*/g, guard).split("\n");
+    const lines = others.map((line) => line.replace(/^ +/, guard));
     text.replaceWith(first, ...lines.flatMap((line) => [root.ownerDocument.createElement("br"), line]));
   }
 }
@@ -204,7 +205,7 @@ export function htmlToMarkdown(fragment: DocumentFragment, isCell = false): stri
   const root = fragment.ownerDocument.createElement("div");
   root.append(fragment);
   protectLeadingBlanks(root);
-  showLineBreaks(root);
+  keepShownSpace(root);
   if (!isCell) partParagraphs(root);
   // A quote in a quote is one to us.
   for (const inner of root.querySelectorAll("blockquote blockquote")) inner.replaceWith(...inner.childNodes);
