@@ -74,7 +74,8 @@ export function dispatchKey(editor: Editor, event: KeyboardEvent): boolean {
   if (!hasBlocks(detail)) {
     const selector = editor.getAgentSelector();
     if (selector.isMultiSelected()) selector.handleMultiBlocksEvent(event);
-    return true;
+    // The others write nothing, and open the context menu, for one.
+    return !/^(F\d+|ContextMenu)$/.test(event.key);
   }
   if (isNavigationKey(event.key)) return moveCaret(editor, detail, event);
   if (!isSelectionWritable(editor, detail)) return true;

@@ -2,6 +2,7 @@ import { beforeEach, expect, onTestFinished, test, vi } from "vitest";
 import { page } from "vitest/browser";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, expectNoPopup, findShown, movePointer, pointAt, tapOn } from "../../../testing/pointer.ts";
+import { createTableDoc, readCells, selectCells } from "../../../testing/tables.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { listen } from "../listen.ts";
 import { getBlockCommands } from "./getBlockCommands.ts";
@@ -104,6 +105,15 @@ test("the context menu of a key has all keys until it closes, also in its sub me
   await expectNoPopup();
   await e.press("Shift+F10", "ArrowDown", "Escape", "ArrowRight", "y");
   expect(e.lines()).toEqual(["a by‸ c", "two"]);
+});
+
+test("selected cells have the context menu of a key too, and stay selected after it", async () => {
+  const e = await openEditor(createTableDoc(["a|b", "c|d"]));
+  selectCells(e, 0, 0, 0, 1);
+  await e.press("Shift+F10");
+  await row("Copy");
+  await e.press("Escape", "Delete");
+  expect(readCells(e)).toEqual(["|", "c|d"]);
 });
 
 test("which entries a block gets", async () => {

@@ -8,6 +8,7 @@ import { isSafari } from "../../utils/browser.ts";
 import { clientType } from "../../utils/client.ts";
 import { getEventElement } from "../listen.ts";
 import { Menu } from "./Menu.ts";
+import { isAskedByKey } from "./workByKeys.ts";
 
 function keepSelection(press: MouseEvent): void {
   press.preventDefault();
@@ -26,7 +27,9 @@ export class ContextMenu extends ContextMenuBase {
     this.editor = editor;
     if (this.isVisible()) return true;
 
-    const target = getEventElement(event);
+    // A key is meant for what is selected, and its event names only the note.
+    const picture = isAskedByKey(event) ? editor.rootContainer().querySelector(".editor-image-selected img") : null;
+    const target = picture ?? getEventElement(event);
     if (!target?.closest(`.${EDITOR_CLASS.ROOT_CONTAINER}`) || target.closest(`.${EDITOR_CLASS.BLOCK_MENU_BUTTON}`))
       return false;
     if (target instanceof HTMLImageElement && !editor.isReadOnly()) target.click();

@@ -3,10 +3,9 @@ import type { CommandItem } from "../../interface/CommandItem.ts";
 import { createMenuContainer } from "../item/ItemContainer.ts";
 import { HOVER_TRIGGER, type PopoverOptions } from "../Popover.ts";
 import { PopoverWidget } from "../PopoverWidget.ts";
-import { workByKeys } from "./workByKeys.ts";
+import { isAskedByKey, workByKeys } from "./workByKeys.ts";
 
 const DEFAULT_Z_INDEX = 1850;
-const RIGHT_BUTTON = 2;
 
 type AutoHideMenuOptions = Pick<PopoverOptions, "autoHide" | "autoShow" | "trigger" | "showMask">;
 
@@ -62,9 +61,8 @@ export class Menu extends PopoverWidget {
   }
 
   createContextMenu(event: MouseEvent, rootContainer: HTMLElement, items: CommandItem[]): void {
-    const { clientX, clientY, button, ctrlKey } = event;
-    // A click names the right button, or on a Mac Control is held.
-    const isAskedByKey = button !== RIGHT_BUTTON && !ctrlKey;
+    const { clientX, clientY } = event;
+    const byKeys = isAskedByKey(event);
     const content = this.create(items, {
       commandTarget: rootContainer,
       popoverTarget: rootContainer,
@@ -75,9 +73,9 @@ export class Menu extends PopoverWidget {
       offset: [0, 5],
       zIndex: getZIndex(rootContainer),
       getReferenceClientRect: () => new DOMRect(clientX, clientY, 0, 0),
-      hideOnKey: !isAskedByKey,
+      hideOnKey: !byKeys,
     });
-    if (isAskedByKey) workByKeys(content, () => this.hide(true));
+    if (byKeys) workByKeys(content, () => this.hide(true));
   }
 
   private create(items: CommandItem[], options: Omit<PopoverOptions, "content">): HTMLElement {

@@ -3,7 +3,14 @@ import { isModifierKey } from "../../blocks/keyboard/keyboardTypes.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { closestPopupBox, getPopupAt } from "../positioning.ts";
 
+const RIGHT_BUTTON = 2;
 const ROW = `.${EDITOR_CLASS.CLICKABLE_ITEM}:not(.${EDITOR_CLASS.DISABLED})`;
+
+/** A click names the right button, or on a Mac Control is held. */
+export function isAskedByKey(event: MouseEvent): boolean {
+  const isTouch = event instanceof PointerEvent && event.pointerType === "touch";
+  return event.button !== RIGHT_BUTTON && !event.ctrlKey && !isTouch;
+}
 
 function focusRow(row: Element | null | undefined, options?: FocusOptions): void {
   if (!(row instanceof HTMLElement)) return;

@@ -80,7 +80,11 @@ test("a picture is saved under the name that it came with, also after a change o
   await expect.poll(() => embedDataOf(note, 0)).toMatchObject({ [imageKey(A, "width")]: 240 });
   await clickOn(picture(note, A), "right");
   await page.getByText("Save Image...").click();
-  expect(onSaveImage).toHaveBeenCalledWith(note.editor, picture(note, A), "Holiday.svg");
+  // By key the menu is the selected picture's too.
+  await clickOn(picture(note, A));
+  await note.press("Shift+F10", "ArrowUp", "Enter");
+  const saved = [note.editor, picture(note, A), "Holiday.svg"];
+  expect(onSaveImage.mock.calls).toEqual([saved, saved]);
 });
 
 test("a picture keeps its file's name when it is dragged beside another, and away again", async () => {
