@@ -22,7 +22,7 @@ export { guidOf } from "./guidOf.ts";
 export { Locker } from "./Locker.ts";
 export { LockManager } from "./LockManager.ts";
 export { LARGE_BODY_MARK } from "./largeBody.ts";
-export { KEY_LAST_THEME } from "./lastTheme.ts";
+export { keepLastTheme, readLastTheme } from "./lastTheme.ts";
 export { KEY_OPEN_DESKTOP_ALWAYS } from "./layoutChoice.ts";
 export { ACTIVITY_CHANNEL, ACTIVITY_EVENTS, KEY_APP_LOCKED, reportActivity } from "./lockSignals.ts";
 export { logDb } from "./LogDb.ts";

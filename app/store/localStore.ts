@@ -1,5 +1,4 @@
-import { type KEY_APP_LOCKED, type KEY_LAST_THEME, type KEY_OPEN_DESKTOP_ALWAYS, Logger } from "../../base/index.ts";
-import type { ThemeMode } from "./settings/displaySettings.ts";
+import { type KEY_APP_LOCKED, type KEY_OPEN_DESKTOP_ALWAYS, Logger } from "../../base/index.ts";
 
 /** This installation's device id, from a device verification. */
 export const KEY_ORV_DEVICE_ID = "orv_device_id";
@@ -59,7 +58,6 @@ interface LocalValues {
   [KEY_ORV_DEVICE_ID]: string;
   [KEY_ORV_APP_LOCKER]: string[];
   [KEY_APP_LOCKED]: true;
-  [KEY_LAST_THEME]: ThemeMode;
   [KEY_SIGNED_OUT]: { userGuid: string; time: number };
   lastLogin: { userId: string; userName: string };
   [extraPaneWidth: `tab.extra.${string}.width`]: number;

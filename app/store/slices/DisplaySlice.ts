@@ -1,8 +1,7 @@
 import { makeAutoObservable, observableStruct, runInAction, toJS } from "mobx";
-import { KEY_LAST_THEME } from "../../../base/index.ts";
+import { keepLastTheme, readLastTheme } from "../../../base/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { didLeftPaneSizeChanged } from "../eventBus.ts";
-import { LocalStore } from "../localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { updateAllEditorBlockIcons } from "../notes/customStyle.ts";
 import {
@@ -41,7 +40,7 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
   noteListShowTitleOnly = defaults.noteListShowTitleOnly;
   noteListShowAbstract = defaults.noteListShowAbstract;
   noteListShowCoverImage = defaults.noteListShowCoverImage;
-  theme = LocalStore.get(KEY_LAST_THEME) ?? defaults.theme;
+  theme = readLastTheme() ?? defaults.theme;
   editorStyle = defaults.editorStyle;
   quickInsertMenuTrigger = defaults.quickInsertMenuTrigger;
   openNoteInNewTabAlways = defaults.openNoteInNewTabAlways;
@@ -77,7 +76,7 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
     const stored = await settings.all();
     if (this.store.userSettings !== settings) return;
     runInAction(() => Object.assign(this, readDisplaySettings(stored)));
-    LocalStore.set(KEY_LAST_THEME, this.theme);
+    keepLastTheme(this.theme);
   }
 
   setNoteListShowTitleOnly(flag: boolean): void {
@@ -182,7 +181,7 @@ export class DisplaySlice implements StoreSlice, DisplaySettings {
     Object.assign(this, { [name]: value });
     if (name === "showBlockIcon") updateAllEditorBlockIcons(this.showBlockIcon);
     else if (name === "showSubfolderNotes") this.store.category.refreshNotes();
-    else if (name === "theme") LocalStore.set(KEY_LAST_THEME, this.theme);
+    else if (name === "theme") keepLastTheme(this.theme);
     else if (name === "leftPaneSize") didLeftPaneSizeChanged(this.leftPaneSize);
   }
 }

@@ -1,5 +1,5 @@
 // "bridge.js": gives the pages of the browser deployment the `orvApp` that the desktop shell would give them.
-import { KEY_LAST_THEME, KEY_OPEN_DESKTOP_ALWAYS } from "../../../base/index.ts";
+import { KEY_OPEN_DESKTOP_ALWAYS, readLastTheme } from "../../../base/index.ts";
 import { createOrvApp } from "../createOrvApp.ts";
 import { exposeOrvApp } from "../exposeOrvApp.ts";
 import { browserTransport } from "./browserTransport.ts";
@@ -27,8 +27,7 @@ function chooseLayout(): "desktop" | "mobile" {
 }
 
 // The application loads for a while, and a white page would dazzle.
-const [theme] = /dark|light/.exec(localStorage.getItem(KEY_LAST_THEME) ?? "") ?? [];
-if (theme) document.documentElement.style.colorScheme = theme;
+document.documentElement.style.colorScheme = readLastTheme() ?? "";
 
 if (!Object.hasOwn(window, "orvApp")) {
   let isMainWindow = false;
