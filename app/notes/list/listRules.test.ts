@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { ROOT_TAG_ITEM_ID } from "../../store/categoryItem.ts";
 import { formatText } from "../../texts/intl.ts";
 import { guidsOf, sampleNote } from "../../testing/sampleNote.ts";
 import {
@@ -11,14 +12,7 @@ import {
   toDisplayRows,
 } from "./listRules.ts";
 
-const plainList: ListState = {
-  type: "normal",
-  count: 0,
-  filtered: false,
-  loading: false,
-  synced: true,
-  isGroup: false,
-};
+const plainList: ListState = { type: "normal", count: 0, filtered: false, loading: false, synced: true };
 
 test.each<[Partial<ListState>, string]>([
   [{ count: 199 }, "199 notes"],
@@ -37,14 +31,14 @@ test.each<[Partial<ListState>, string]>([
 });
 
 test.each([
-  [{ filtered: true, type: "searchResult" }, "folder", "No notes that match the filter"],
-  [{ type: "searchResult", synced: false }, "folder", "No notes found"],
-  [{}, "tag", "No tagged notes"],
-  [{ isGroup: true }, "tag", "This list has no notes"],
-  [{ synced: false }, "folder", ""],
-] as const)("the empty list %j of a %s reads %j", (changes, type, expected) => {
-  const id = placeholderTextId({ ...plainList, ...changes }, { type, id: "" });
-  expect(id ? formatText(id) : "").toBe(expected);
+  [{ filtered: true, type: "searchResult" }, "folder", "", "No notes that match the filter"],
+  [{ type: "searchResult", synced: false }, "folder", "", "No notes found"],
+  [{}, "tag", "", "No tagged notes"],
+  [{}, "tag", ROOT_TAG_ITEM_ID, "This list has no notes"],
+  [{ synced: false }, "folder", "", ""],
+] as const)("the empty list %j of the %s '%s' reads %j", (changes, type, id, expected) => {
+  const textId = placeholderTextId({ ...plainList, ...changes }, { type, id });
+  expect(textId ? formatText(textId) : "").toBe(expected);
 });
 
 test.each([

@@ -1,5 +1,5 @@
 import type { DocEntity } from "../../../sdk/index.ts";
-import type { CategoryItem } from "../../store/categoryItem.ts";
+import { type CategoryItem, ROOT_TAG_ITEM_ID } from "../../store/categoryItem.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import type { NotesOptions } from "../../store/noteList/noteArrays.ts";
 import { SortType } from "../../store/noteList/sortNotes.ts";
@@ -42,8 +42,6 @@ export interface ListState {
   loading: boolean;
   /** The account has been synchronised at least once. */
   synced: boolean;
-  /** There the tags serve as folders. */
-  isGroup: boolean;
 }
 
 export function countTextId({ type, count, filtered, loading, synced }: ListState): MessageId | undefined {
@@ -68,7 +66,8 @@ export function placeholderTextId(list: ListState, category: CategoryItem | null
   if (list.filtered) return "noteList.filter.placeholder";
   if (list.type === "searchResult") return "search.placeholder";
   if (!list.synced || !category) return undefined;
-  return emptyTextIds[list.isGroup && category.type === "tag" ? "folder" : category.type];
+  // "All Notes" of a group is the root of its tags.
+  return emptyTextIds[category.id === ROOT_TAG_ITEM_ID ? "folder" : category.type];
 }
 
 export interface SortKey {
