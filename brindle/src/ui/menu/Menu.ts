@@ -1,3 +1,4 @@
+import { clamp } from "es-toolkit";
 import { findEditor, hideCurrentPopover } from "../../editor/registry.ts";
 import type { CommandItem } from "../../interface/CommandItem.ts";
 import { createMenuContainer } from "../item/ItemContainer.ts";
@@ -61,7 +62,8 @@ export class Menu extends PopoverWidget {
   }
 
   createContextMenu(event: MouseEvent, rootContainer: HTMLElement, items: CommandItem[]): void {
-    const { clientX, clientY } = event;
+    // A key's menu belongs to the caret, which may have been scrolled away.
+    const [x, y] = [clamp(event.clientX, 0, innerWidth), clamp(event.clientY, 0, innerHeight)];
     const byKeys = isAskedByKey(event);
     const content = this.create(items, {
       commandTarget: rootContainer,
@@ -72,7 +74,7 @@ export class Menu extends PopoverWidget {
       placement: "right-start",
       offset: [0, 5],
       zIndex: getZIndex(rootContainer),
-      getReferenceClientRect: () => new DOMRect(clientX, clientY, 0, 0),
+      getReferenceClientRect: () => new DOMRect(x, y, 0, 0),
       hideOnKey: !byKeys,
     });
     if (byKeys) workByKeys(content, () => this.hide(true));

@@ -12,24 +12,28 @@ export function isAskedByKey(event: MouseEvent): boolean {
   return event.button !== RIGHT_BUTTON && !event.ctrlKey && !isTouch;
 }
 
-function focusRow(row: Element | null | undefined, options?: FocusOptions): void {
+/** Only the menu's list scrolls to the row, and never the page. */
+function focusRow(row: Element | null | undefined): void {
   if (!(row instanceof HTMLElement)) return;
   row.tabIndex = -1;
-  row.focus(options);
+  row.focus({ preventScroll: true });
+  const { parentElement: list } = row;
+  if (!list) return;
+  const [shown, wanted] = [list.getBoundingClientRect(), row.getBoundingClientRect()];
+  list.scrollTop += Math.min(wanted.top - shown.top, 0) + Math.max(wanted.bottom - shown.bottom, 0);
 }
 
 function openSubMenu(row: Element | null): boolean {
   const popup = row?.matches(ROW) && getPopupAt(row);
   if (!popup) return false;
   popup.show();
-  focusRow(popup.popper.querySelector(ROW), { preventScroll: true });
+  focusRow(popup.popper.querySelector(ROW));
   return true;
 }
 
 /** For a menu that a key has opened. It keeps the focus, and every key, until it closes. */
 export function workByKeys(menu: HTMLElement, close: () => void): void {
-  // The menu has no place yet to which the page could scroll.
-  focusRow(menu.querySelector(ROW), { preventScroll: true });
+  focusRow(menu.querySelector(ROW));
   menu.addEventListener("keydown", (event) => {
     if (isModifierKey(event.key)) return;
     cancelEvent(event);
