@@ -80,6 +80,8 @@ test("settings apply at once and outlast a reload; a note is encrypted and decry
   await list.searchField.focus();
   await expectSoon(() => noteLines(page), [date, "Slept"]);
   expect(await page.evaluate(() => document.documentElement.style.colorScheme)).toBe("dark");
+  // So was the first frame, for which no settings had been read yet.
+  expect(await page.locator("meta[name=color-scheme]").getAttribute("content")).toBe("dark");
   await openSettings(page, "Sync");
   await page.getByRole("combobox", { name: "Offline Personal Notes" }).getByText("Sync All Notes").waitFor();
   await closeSettings(page);

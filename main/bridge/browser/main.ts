@@ -26,8 +26,9 @@ function chooseLayout(): "desktop" | "mobile" {
   return "desktop";
 }
 
-// The application loads for a while, and a white page would dazzle.
-document.documentElement.style.colorScheme = readLastTheme() ?? "";
+// The application loads for a while, and a white page would dazzle. The image editor is always dark.
+const schemes = document.querySelector("meta[name=color-scheme][content='light dark']");
+schemes?.setAttribute("content", readLastTheme() ?? "light dark");
 
 if (!Object.hasOwn(window, "orvApp")) {
   let isMainWindow = false;
