@@ -59,6 +59,20 @@ test("cells that would overlap by the thousand lose their spans, and others keep
   expect(spansIn("<tr><td colspan=999 rowspan=999>a</td></tr>".repeat(3000))).toHaveLength(2);
 });
 
+test.each([
+  { page: "of elements that never end", part: "<b>a", shown: /^(?:<b>a){400,500}a{1500}a*(?:<\/b>)+$/ },
+  { page: "whose ends a browser ignores", part: "<x><p>a</x>", shown: /^(?:<x><p>a<\/p><\/x>)+$/ },
+  {
+    page: "that leaves out what a browser adds",
+    part: "<ul><li>a<li>b</ul>",
+    shown: /^(?:<ul><li>a<li>b<\/li><\/ul>)+$/,
+  },
+])("a page $page keeps its text, and few elements open", async ({ part, shown }) => {
+  const body = (await bodyOf(part.repeat(2000))) ?? "";
+  expect(body).toMatch(shown);
+  expect(await bodyOf(part.repeat(20))).toBe(part.repeat(20));
+});
+
 describe("the page", () => {
   test("of a note with a head gets styles at its start and scripts at its end", async () => {
     const page = await build('<HTML><HEAD lang="en"><title>$&</title></HEAD><body><header>a</header></body></HTML>');

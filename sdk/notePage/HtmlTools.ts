@@ -1,5 +1,6 @@
 import { isDrawable, withoutReferences } from "../../base/index.ts";
 import { GuidTools } from "../core/GuidTools.ts";
+import { limitNesting } from "./limitNesting.ts";
 import { CLIPPED_NOTE_STYLES, ordinaryNoteStyles } from "./noteStyles.ts";
 import { xssFilter } from "./xssFilter.ts";
 
@@ -67,9 +68,9 @@ export const HtmlTools = {
     const withoutOldStyle = isClipped ? text : text.replace(/<style id="orv_custom_css">[^<]*<\/style>/g, "");
     const filtered = xssFilter(removeScripts(withoutOldStyle), Boolean(params.get("xssNoFrame")));
     const scripts = pageScripts(params.get("resourcesPath") ?? "");
-    const page = restore(assemblePage(filtered, styles, scripts));
+    const assemble = (body: string, head: string) => limitNesting(restore(assemblePage(body, head, scripts)));
+    const page = assemble(filtered, styles);
     if (isDrawable(page, true)) return Promise.resolve(page);
-    const safe = withoutReferences(filtered);
-    return Promise.resolve(restore(assemblePage(safe, NO_INNER_PICTURES + styles, scripts)));
+    return Promise.resolve(assemble(withoutReferences(filtered), NO_INNER_PICTURES + styles));
   },
 };
