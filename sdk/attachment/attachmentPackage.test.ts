@@ -1,5 +1,6 @@
 import { Unzip, UnzipPassThrough, unzipSync, zipSync } from "fflate";
 import { expect, test } from "vitest";
+import { constants } from "../core/constants.ts";
 import { packAttachment, unpackAttachment } from "./attachmentPackage.ts";
 
 const text = new TextEncoder().encode("again and again and again and again");
@@ -30,4 +31,10 @@ test("a compressed package is read, one with two entries is not", () => {
   expect(() => unpackAttachment(zipSync({ a: text, b: text }))).toThrow(
     "should have 1 file in att qmz file, but found: 2",
   );
+});
+
+test("a small package that unpacks to more than a file may have is refused", () => {
+  const packed = zipSync({ a: new Uint8Array(constants.SizeLimit + 1_000_000) }, { level: 1 });
+  expect(packed.length).toBeLessThan(1_000_000);
+  expect(() => unpackAttachment(packed)).toThrow(expect.objectContaining({ extern: "TooLarge" }));
 });

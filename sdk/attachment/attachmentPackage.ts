@@ -1,6 +1,6 @@
 import { unzipSync, type UnzipFileInfo } from "fflate";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
-import { Qmz } from "../core/Qmz.ts";
+import { Qmz, unzip } from "../core/Qmz.ts";
 
 // An attachment package is a zip archive with one uncompressed entry. Files of 100 MB pass through here, so neither
 // direction makes a second copy in memory.
@@ -32,5 +32,5 @@ export function unpackAttachment(bytes: Uint8Array<ArrayBuffer>): Uint8Array<Arr
     const start = LOCAL_HEADER_BYTES + header.getUint16(26, true) + header.getUint16(28, true);
     return bytes.subarray(start, start + entry.size);
   }
-  return unzipSync(bytes)[entry.name] ?? new Uint8Array();
+  return unzip(bytes)[entry.name] ?? new Uint8Array();
 }

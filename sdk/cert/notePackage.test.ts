@@ -31,20 +31,30 @@ test.each(["page", "\ufeffpage"])("the package of %j has the stored layout and o
   });
 });
 
+async function openArchive(archive: Uint8Array<ArrayBuffer>) {
+  const encryptedKey = await OrvCrypto.encryptRandomKey("key", key);
+  const body = await OrvCrypto.aesEncrypt(archive, "key");
+  const parts = [Uint8Array.from(HEAD), encryptedKey, new Uint8Array(16), body];
+  return openNote(new Uint8Array(await new Blob(parts).arrayBuffer()), key, log);
+}
+
 test("a compressed package with a UTF-16 page, as other clients write it, opens", async () => {
   const archive = zipSync({
     "index.html": Uint8Array.of(0xff, 0xfe, 0xb0, 0x8b),
     "index_files/a.png": bytesOf("picture"),
   });
-  const encryptedKey = await OrvCrypto.encryptRandomKey("key", key);
-  const sealed = Uint8Array.of(
-    ...HEAD,
-    ...encryptedKey,
-    ...new Uint8Array(16),
-    ...(await OrvCrypto.aesEncrypt(archive, "key")),
-  );
-  const { page, resources } = await openNote(sealed, key, log);
+  const { page, resources } = await openArchive(archive);
   expect([textOf(page), [...resources.keys()]]).toEqual(["记", ["a.png"]]);
+});
+
+test("a package whose thousand files are the same million bytes is refused", async () => {
+  const archive = zipSync({ "index.html": new Uint8Array(1_000_000) }, { level: 0 });
+  const [end, fields] = [archive.length - 22, new DataView(archive.buffer)];
+  const start = fields.getUint32(end + 16, true);
+  fields.setUint16(end + 8, 1000, true);
+  const entries = Array<Uint8Array<ArrayBuffer>>(1000).fill(archive.subarray(start, end));
+  const repeated = new Blob([archive.subarray(0, start), ...entries, archive.subarray(end)]);
+  await expect(openArchive(new Uint8Array(await repeated.arrayBuffer()))).rejects.toMatchObject({ extern: "TooLarge" });
 });
 
 test.each([

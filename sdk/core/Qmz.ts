@@ -1,4 +1,6 @@
-import { unzipSync, ZipPassThrough, zipSync } from "fflate";
+import { type Unzipped, unzipSync, ZipPassThrough, zipSync } from "fflate";
+import { constants } from "./constants.ts";
+import { Extern, OrvSdkError } from "./OrvSdkError.ts";
 import type { Bytes } from "./OrvTools.ts";
 
 interface QmzEntry {
@@ -27,13 +29,30 @@ async function checksum(file: Blob): Promise<number> {
   return entry.crc;
 }
 
+/**
+ * Whoever can write in a note can store an archive that unpacks to more than there is memory. Compressed or not, none of
+ * ours has more in it than the largest note.
+ * @throws OrvSdkError InvalidParams for such an archive, before it is unpacked.
+ */
+export function unzip(archive: Uint8Array): Unzipped {
+  let bytesLeft = constants.SizeLimit + archive.length;
+  return unzipSync(archive, {
+    filter: ({ size, originalSize }) => {
+      // Of a file that isn't compressed only the first size is kept to.
+      bytesLeft -= Math.max(size, originalSize);
+      if (bytesLeft < 0) throw OrvSdkError.invalidParams("the archive unpacks to too much", Extern.TooLarge);
+      return true;
+    },
+  });
+}
+
 /** A zip archive: the inside of an encrypted note, or the package of an attachment. */
 export class Qmz {
   private readonly files = new Map<string, Blob>();
 
   /** Reads the entries of an archive, stored or compressed. */
   load(archive: Uint8Array): QmzEntry[] {
-    return Object.entries(unzipSync(archive)).map(([name, bytes]) => ({
+    return Object.entries(unzip(archive)).map(([name, bytes]) => ({
       name,
       dir: name.endsWith("/"),
       bytes: bytes as Bytes,

@@ -87,10 +87,11 @@ test("readers, and files that are none, make no note", async () => {
   const before = await listNotes();
   await expect(reader.post(`/ks/import/${kbGuid}`, await formOf([]))).rejects.toMatchObject({ code: 2005 });
   const tooLarge = zipSync({ "word/document.xml": new Uint8Array(101_000_000) }, { level: 1 });
-  const refused: [string | Uint8Array<ArrayBuffer>, string][] = [
+  const refused: [Parameters<typeof formOf>[0], string][] = [
     ["plain text", "no Word document"],
     ["PK broken", "no Word document"],
-    [tooLarge as Uint8Array<ArrayBuffer>, "too large"],
+    [tooLarge as Uint8Array<ArrayBuffer>, "The file is too large"],
+    [[new word.Paragraph("a".repeat(31_000_000))], "The text is too large"],
   ];
   const importing = refused.map(async ([content, reason]) => {
     await expect(ann.post(`/ks/import/${kbGuid}`, await formOf(content))).rejects.toThrow(reason);

@@ -19,8 +19,9 @@ function isZip(bytes: Buffer): boolean {
 function unpack(bytes: Buffer): Buffer {
   let unpackedBytes = 0;
   const files = unzipSync(bytes, {
-    filter({ originalSize }) {
-      unpackedBytes += originalSize;
+    filter({ size, originalSize }) {
+      // Of a file that isn't compressed only the first size is kept to.
+      unpackedBytes += Math.max(size, originalSize);
       if (unpackedBytes > MAX_UNPACKED_BYTES) throw ApiError.tooLarge("The file");
       return true;
     },
