@@ -1,4 +1,4 @@
-import { isLiteNote, toErrorMessage } from "../../base/index.ts";
+import { isLiteNote } from "../../base/index.ts";
 import { constants, isBodyId } from "../core/constants.ts";
 import { Code, OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
 import { OrvTools } from "../core/OrvTools.ts";
@@ -167,14 +167,7 @@ export class OutgoingBodies extends DocComponent {
     }
 
     const [mine, others] = [await textOf(page), await textOf(htmlEntity)];
-    let html: string;
-    try {
-      html = doc.hasServerText ? others : mergePages(doc.type, await this.findBase(doc, others), others, mine);
-    } catch (error) {
-      // Nothing that somebody has written may hold up the sync of all other notes. Theirs stays in the history.
-      this.logger.error(`a note can't be merged: ${toErrorMessage(error)}`);
-      return undefined;
-    }
+    const html = doc.hasServerText ? others : mergePages(doc.type, await this.findBase(doc, others), others, mine);
     const next = newData(doc, "html", constants.IndexHtml, new Blob([html]));
     const listed = await this.listResources(doc);
     const lacking = listAbsent(doc, resources).filter(

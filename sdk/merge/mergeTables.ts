@@ -5,6 +5,9 @@ import { matchItems } from "./matchItems.ts";
 /** Lines of cells: rows or columns. */
 type Grid = string[][];
 
+/** Of more rows, columns or tables the comparison would take minutes, so they are merged as any other text. */
+const MOST_LINES = 10_000;
+
 type Sides<Value> = [before: Value, theirs: Value, mine: Value];
 
 type Merge = (...texts: Sides<string>) => string;
@@ -88,11 +91,13 @@ function mergeGrids(grids: Sides<Grid>, merge: Merge): string {
 /** Puts each Markdown table together cell by cell, so that its rows stay as long as its head, and into all three texts. */
 export function mergeTables(texts: Sides<string>, merge: Merge): Sides<string> {
   const tables = mapSides(texts, (text): string[] => text.match(TABLE) ?? []);
+  if (tables.some((all) => all.length > MOST_LINES)) return texts;
   for (const places of alignLines(mapSides(tables, (all) => all.map((table) => [table])))) {
     const found = mapSides(places, (place, side) => tables[side]?.[place] ?? "");
     const grids = mapSides(found, (table) => table.split("\n").map((row) => row.split(BAR).slice(1, -1)));
     const isEven = grids.every((grid) => grid.every((row) => row.length > 0 && row.length === grid[0]?.length));
-    if (!isEven || new Set(found).size === 1) continue;
+    const isLong = grids.some((grid) => Math.max(grid.length, grid[0]?.length ?? 0) > MOST_LINES);
+    if (!isEven || isLong || new Set(found).size === 1) continue;
     const merged = mergeGrids(grids, merge);
     for (const [side, place] of places.entries()) tables[side]?.splice(place, 1, merged);
   }

@@ -12,8 +12,8 @@ import { findLostWords, readWords, writeWords } from "./readWords.ts";
 const LINE_STARTS =
   /(?<!\n)(?=\n)|(?<!\s)(?=<(?:p|div|li|tr|h[1-6]|pre|blockquote|table|[uo]l)\b)|(?<=<\/(?:p|div|li|tr|h[1-6]|pre|blockquote|table|[uo]l)>)/i;
 
-const PAGE_START = /^\s*<(?:!doctype|html)\b[^]*?<body(?=[\s>])(?:"[^"]*"|'[^']*'|[^"'>])*>/i;
-const PAGE_END = /\s*<\/body>\s*<\/html>\s*$/i;
+const PAGE_START = /^\s*<(?:!doctype|html)\b[^]*?<body(?=[\s>])[^"'<>]*(?:(?:"[^"<]*"|'[^'<]*')[^"'<>]*){0,1000}>/i;
+const PAGE_END = /(?<!\s)\s*<\/body>\s*<\/html>\s*$/i;
 
 function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
   const all = before.join("");

@@ -1,7 +1,8 @@
-import { once } from "es-toolkit";
+import { once, sumBy } from "es-toolkit";
 
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]`;
-const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}_])+`;
+/** Repeated parts have an end, since the search keeps a way back for each: millions would take more than there is room for. */
+const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}_]){1,1000}`;
 
 /** What makes a line of Markdown an item of a list. */
 const ITEM_MARK = String.raw`(?<=(?:^|\n)[ \t]*)(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[[ x]\][ \t]+)?`;
@@ -12,7 +13,7 @@ const ITEM_MARK = String.raw`(?<=(?:^|\n)[ \t]*)(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[
  * nothing closes it, each search for its end would go through all of the text.
  */
 const TOKENS = new RegExp(
-  String.raw`${ITEM_MARK}|\s+|(?:!\[[^[\]\n]*\]\(|\[[^[\]\n]*\]\(index_files/)[^()\n]*\)|<[a-z/!](?:"[^"<]*"|'[^'<]*'|[^"'<>])*>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS})*|[^]\p{M}*`,
+  String.raw`${ITEM_MARK}|\s+|(?:!\[[^[\]\n]*\]\(|\[[^[\]\n]*\]\(index_files/)[^()\n]*\)|<[a-z/!][^"'<>]*(?:(?:"[^"<]*"|'[^'<]*')[^"'<>]*){0,1000}>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS}){0,1000}|[^]\p{M}*`,
   "giu",
 );
 /** In code, "<" and ">" may have anything between them. */
@@ -28,8 +29,12 @@ const IS_ITEM_MARK = /^(?:[-*+]|\d+[.)])[ \t]/;
 /** Fewer may be in two texts by chance. */
 const TELLING_LETTERS = 10;
 
-/** Tags in each other. Nobody needs more, and each word has a list of its own. */
-const MOST_LOOKS = 100;
+/** In one place. Each takes some microseconds, while the window or the sync waits. */
+const MOST_WORDS = 300_000;
+/** Of the tags around a word, which are written anew for each line. */
+const MOST_LOOK_LETTERS = 10_000;
+/** More than any page may have. */
+const MOST_LETTERS = 20_000_000;
 
 /** A word, a sign or a picture, with what is around it. */
 export interface Word {
@@ -51,19 +56,27 @@ export const isSpaced = (text: string): boolean => !UNSPACED_START.test(text);
 
 const nameOf = (tag = "") => /\w+/.exec(tag)?.[0].toLowerCase();
 
-/** Takes Markdown or HTML apart. The last word is empty, and has what stands at the end before it. */
+/**
+ * Takes Markdown or HTML apart. The last word is empty, and has what stands at the end before it.
+ * @throws Error for more words than can be compared in a few seconds.
+ */
 export function readWords(text: string): Word[] {
   const tokens = text.match(TOKENS) ?? [];
+  if (tokens.length > MOST_WORDS) throw new Error("too many words to compare");
   const open: number[] = [];
+  let lookLetters = 0;
   // A tag that begins in one line and ends in another belongs to neither line's words.
   const paired = new Set<number>();
   tokens.forEach((token, index) => {
     if (!LOOK.test(token)) return;
     const opening = open.at(-1) ?? -1;
     if (!token.startsWith("</")) {
-      if (open.length < MOST_LOOKS) open.push(index);
+      if (lookLetters + token.length > MOST_LOOK_LETTERS) return;
+      open.push(index);
+      lookLetters += token.length;
     } else if (nameOf(tokens[opening]) === nameOf(token)) {
       open.pop();
+      lookLetters -= tokens[opening]?.length ?? 0;
       paired.add(opening).add(index);
     }
   });
@@ -86,12 +99,15 @@ export function readWords(text: string): Word[] {
 export function writeWords(words: Word[]): string {
   const parts: string[] = [];
   let open: string[] = [];
+  let letters = 0;
   for (const { text, gap, mark, look } of words) {
     let shared = 0;
     while (!isBreak(gap) && shared < open.length && open[shared] === look[shared]) shared++;
     const closing = open.slice(shared).map((tag) => `</${nameOf(tag)}>`);
     parts.push(...closing.reverse(), gap, mark, ...look.slice(shared), text);
     open = look;
+    letters += text.length + gap.length + sumBy(look, (tag) => tag.length);
+    if (letters > MOST_LETTERS) throw new Error("too much formatting to write");
   }
   return parts.join("");
 }
@@ -110,6 +126,7 @@ export function findLostWords(before: string, after: string): (word: string) => 
 /** Whether a text was made from `sent`, as far as its words tell: it has all that came into that since `before`. */
 export function goesOnFrom(sent: string, before: string, text: string): boolean {
   const [isNew, isMissing] = [findLostWords(sent, before), findLostWords(sent, text)];
-  const added = new Set(readWords(sent).flatMap((word) => (isNew(word.text) ? word.text : [])));
-  return [...added].join("").length >= TELLING_LETTERS && ![...added].some(isMissing);
+  const isText = (token: string) => ![GAP, LOOK, IS_ITEM_MARK].some((mark) => mark.test(token));
+  const added = [...new Set(sent.match(TOKENS))].filter((token) => isNew(token) && isText(token));
+  return added.join("").length >= TELLING_LETTERS && !added.some(isMissing);
 }
