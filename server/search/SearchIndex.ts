@@ -5,11 +5,14 @@ import { APOSTROPHE, type Highlight, highlight } from "./highlight.ts";
 const MAX_HITS = 50;
 const MAX_TERMS = 16;
 const MAX_QUERY_LENGTH = 256;
+/** Of a run of Chinese characters, say. The index goes through all places of each, and few notes share so many. */
+const MAX_INDEXED_CHARACTERS = 16;
 const TITLE_WEIGHT = 10;
 
 /** Scripts that put no blanks between words. */
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}ー]+`;
 const UNSPACED_RUN = new RegExp(UNSPACED, "gu");
+const IS_UNSPACED = new RegExp(`^${UNSPACED}$`, "u");
 /** Quotation marks, brackets and the signs of a sentence around a word. "C++" and "#1" keep theirs. */
 const AROUND_WORD = /^[\p{Ps}\p{Pe}\p{Pi}\p{Pf}"'¿¡]+|[\p{Ps}\p{Pe}\p{Pi}\p{Pf}"'.,:;!?…、。，：；！？]+$/gu;
 const DASH = /^\p{Pd}+$/u;
@@ -43,21 +46,26 @@ export class SearchIndex {
     const separated = query.slice(0, MAX_QUERY_LENGTH).replaceAll(UNSPACED_RUN, " $& ");
     const typed = separated.match(/[^\s\p{C}]+/gu) ?? [];
     const words = typed.map((word) => word.replaceAll(AROUND_WORD, "")).filter((word) => word && !DASH.test(word));
-    const terms = [...new Set(words.length > 0 ? words : typed)].slice(0, MAX_TERMS);
+    const all = [...new Set(words.length > 0 ? words : typed)].slice(0, MAX_TERMS);
+    const isWithin = (term: string) => all.some((other) => other !== term && other.includes(term));
+    const terms = all.filter((term) => !IS_UNSPACED.test(term) || !isWithin(term));
     if (terms.length === 0) return [];
 
     // The index knows neither signs at an end ("C++") nor the inside of words. Those need a pass over the texts, for
     // which only plain Latin letters are the same in upper and lower case.
     const byWords = terms.every((term) => JOINED_WORDS.test(term)) ? this.findWords(kbGuid, terms) : [];
-    return (byWords.length > 0 ? byWords : this.scan(kbGuid, terms)).map(({ noteId }) => {
+    const long = terms.filter((term) => IS_UNSPACED.test(term) && term.length > MAX_INDEXED_CHARACTERS);
+    return (byWords.length > 0 ? byWords : this.scan(kbGuid, terms)).flatMap(({ noteId }) => {
       const row = this.db.get<{ title: string; text: string }>("SELECT * FROM noteTexts WHERE noteId = ?", noteId);
-      return { noteId, highlight: highlight(toLine(row?.title ?? ""), row?.text ?? "", terms) };
+      const { title = "", text = "" } = row ?? {};
+      if (!long.every((term) => title.includes(term) || text.includes(term))) return [];
+      return { noteId, highlight: highlight(toLine(title), text, terms) };
     });
   }
 
   private findWords(kbGuid: string, terms: string[]): { noteId: number }[] {
     const phrases = terms.map(
-      (term) => `"${term.replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, characters)}"*`,
+      (term) => `"${term.replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, beginning)}"*`,
     );
     const sql = `SELECT id AS noteId FROM noteWords CROSS JOIN notes ON id = noteWords.rowid
       WHERE noteWords MATCH ? AND kbGuid = ? AND NOT trashed
@@ -77,6 +85,10 @@ export class SearchIndex {
 
 function spaced(text: string): string {
   return text.replaceAll(UNSPACED_RUN, (run) => ` ${characters(run)} ${RUN_END} `);
+}
+
+function beginning(run: string): string {
+  return characters(Array.from(run).slice(0, MAX_INDEXED_CHARACTERS).join(""));
 }
 
 function characters(run: string): string {

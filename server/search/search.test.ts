@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { measureGrowth } from "../../base/testing/measureGrowth.ts";
 import { TestNote } from "../testing/TestNote.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
 import { documentLines } from "./documentLines.ts";
@@ -15,6 +16,7 @@ const PAGES = {
   Groceries: "<p>Buy apples, and a notebook for the garden</p>",
   Garden: "<p>Plant ap<b>ple</b>s at the café, 100% sure</p>",
   城市: "<p>适合步行的街道，要短。Learn C++ too</p>",
+  长城: "<p>春眠不觉晓处处闻啼鸟夜来风雨声花落知多少</p>",
   Chores: "<p>Anna’s turn, don't wait</p>",
   "Öl-Wechsel": "<p>Кое-что à l’École, И/Или, Ä&amp;Ö</p>",
   Markup: "<p>Write &lt;em&gt;stress&lt;/em&gt;</p><script>hidden()</script>",
@@ -33,6 +35,8 @@ await (await TestNote.create(ann, { title: "Garden in the trash" })).delete();
 
 test.each([
   ["garden", ["Garden", "Groceries"]],
+  ["春眠不觉晓处处闻啼鸟夜来风雨声花落", ["长城"]],
+  ["春眠不觉晓处处闻啼鸟夜来风雨声草木", []],
   ["APPLES buy", ["Groceries"]],
   ["plant apples", ["Garden"]],
   ["groc", ["Groceries"]],
@@ -139,3 +143,10 @@ test("the text of a document is in reading order, whatever damage it has", () =>
   const { lines, startsWithTitle } = documentLines(document);
   expect([lines.filter(Boolean), startsWithTitle]).toEqual([["Title", "cell 1", "cell 2", "Ask Maya"], true]);
 });
+
+test.each([
+  ["x ", "*"],
+  ["<", "b-"],
+])("a Markdown line of %j and thousands of %j is read in a time by its length", async (start, part) =>
+  expect(await measureGrowth((text) => markdownText(start + text), part, 10_000)).toBeLessThan(4),
+);
