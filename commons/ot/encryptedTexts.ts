@@ -20,22 +20,6 @@ interface EncryptedText {
 
 type EncryptedTexts = ReadonlyMap<string, EncryptedText>;
 
-/** By the ids of the texts, which copies share. */
-const byTextId = new WeakMap<EncryptedTexts, Map<unknown, EncryptedText[]>>();
-
-function textsOf(texts: EncryptedTexts, id: unknown): EncryptedText[] {
-  let known = byTextId.get(texts);
-  if (!known) {
-    byTextId.set(texts, (known = new Map()));
-    for (const text of texts.values()) {
-      const same = known.get(text.data.id);
-      if (same) same.push(text);
-      else known.set(text.data.id, [text]);
-    }
-  }
-  return known.get(id) ?? [];
-}
-
 /** By the ids of their blocks. */
 function readEncryptedTexts(doc: DocData): EncryptedTexts {
   const texts = new Map<string, EncryptedText>();
@@ -46,10 +30,13 @@ function readEncryptedTexts(doc: DocData): EncryptedTexts {
   return texts;
 }
 
-/** Where a text of `from` is in another state. A move gives it a new block, and so does a copy, but then both are there. */
-function findText({ block, data }: EncryptedText, from: EncryptedTexts, to: EncryptedTexts): EncryptedText | undefined {
-  const isMoved = (other: EncryptedText) => !from.has(other.block.id);
-  return to.get(block.id) ?? (data.id === undefined ? undefined : textsOf(to, data.id).find(isMoved));
+/** Tells where the texts of `from` are in another state. */
+function createFinder(from: EncryptedTexts, to: EncryptedTexts): (text: EncryptedText) => EncryptedText | undefined {
+  // A move gives a text a new block, and so does a copy, but then both are there.
+  const moved = new Map<unknown, EncryptedText>();
+  for (const text of to.values())
+    if (!from.has(text.block.id) && !moved.has(text.data.id)) moved.set(text.data.id, text);
+  return ({ block, data }) => to.get(block.id) ?? (data.id === undefined ? undefined : moved.get(data.id));
 }
 
 function isSameText({ data: one }: EncryptedText, { data: other }: EncryptedText): boolean {
@@ -71,10 +58,10 @@ function isMineKept(mine: EncryptedText, theirs: EncryptedText): boolean {
 export function settleEncryptedTexts(base: DocData, mine: DocData, theirs: DocData, merge: () => DocData): DocOp {
   const texts = readEncryptedTexts(base);
   if (texts.size === 0) return null;
-  const states = [mine, theirs, merge()].map(readEncryptedTexts);
+  const finders = [mine, theirs, merge()].map((state) => createFinder(texts, readEncryptedTexts(state)));
   return composeOps(
     Array.from(texts.values(), (before) => {
-      const [self, other, present] = states.map((state) => findText(before, texts, state));
+      const [self, other, present] = finders.map((find) => find(before));
       if (!self || !other || !present) return null;
       const isMine = isSameText(other, before) || (!isSameText(self, before) && isMineKept(self, other));
       return takeTextOp(present, isMine ? self : other);
@@ -85,9 +72,10 @@ export function settleEncryptedTexts(base: DocData, mine: DocData, theirs: DocDa
 /** The texts that a merge gives up although somebody has written them. */
 export function findOverruledTexts(base: DocData, mine: DocData, theirs: DocData): DocBlock[] {
   const texts = readEncryptedTexts(base);
-  const states = texts.size > 0 ? [mine, theirs].map(readEncryptedTexts) : [];
+  if (texts.size === 0) return [];
+  const finders = [mine, theirs].map((state) => createFinder(texts, readEncryptedTexts(state)));
   return Array.from(texts.values()).flatMap((before) => {
-    const [self, other] = states.map((state) => findText(before, texts, state));
+    const [self, other] = finders.map((find) => find(before));
     if (!self || isSameText(self, before)) return [];
     if (!other) return [self.block];
     if (isSameText(other, before) || isSameText(self, other)) return [];
@@ -104,10 +92,10 @@ export function keepPasswords(before: DocData, readAfter: () => DocData | undefi
   const locked = Array.from(texts.values()).filter(({ data }) => data.hasPassword);
   const after = locked.length > 0 ? readAfter() : undefined;
   if (!after) return null;
-  const present = readEncryptedTexts(after);
+  const find = createFinder(texts, readEncryptedTexts(after));
   return composeOps(
     locked.map((text) => {
-      const now = findText(text, texts, present);
+      const now = find(text);
       return now && !now.data.hasPassword ? takeTextOp(now, text) : null;
     }),
   );
@@ -117,9 +105,9 @@ export function keepPasswords(before: DocData, readAfter: () => DocData | undefi
 export function removesWrittenText(base: DocData, target: DocData, present: DocData): boolean {
   const texts = readEncryptedTexts(base);
   if (texts.size === 0) return false;
-  const [left, now] = [readEncryptedTexts(target), readEncryptedTexts(present)];
+  const [findLeft, findNow] = [target, present].map((state) => createFinder(texts, readEncryptedTexts(state)));
   return Array.from(texts.values()).some((text) => {
-    const written = findText(text, texts, now);
-    return written !== undefined && !isSameText(written, text) && !findText(text, texts, left);
+    const written = findNow?.(text);
+    return written !== undefined && !isSameText(written, text) && !findLeft?.(text);
   });
 }

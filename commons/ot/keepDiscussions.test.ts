@@ -1,4 +1,5 @@
 import { expect, test } from "vitest";
+import { measureGrowth } from "../../base/testing/measureGrowth.ts";
 import type { CommentData, DocBlock, DocData } from "../doc/DocData.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
@@ -80,4 +81,19 @@ test("a thread about a moved line goes back with it when the move is undone", ()
   const present = DocType.apply(moved, since);
   const undone = DocType.apply(present, takeBack(moved, invertOp(move, base), since, present).op);
   expect(undone.blocks[0]).toEqual({ ...text("_title", "new title"), comments: ["new"] });
+});
+
+test("thousands of comments whose words another deletes take time by their number", async () => {
+  const keep = ({ length }: string) => {
+    const ids = Array.from({ length }, (_, index) => `c${index}`);
+    const comments = Object.fromEntries(ids.map((id) => [id, said(id)]));
+    const blocks = ids.map((id) => text(`_${id}`, "word", { [`comment-${id}`]: id }));
+    const [title] = base.blocks as [DocBlock];
+    const kept = keepDiscussions({ blocks: [title], comments: {} }, [{ blocks, comments }], () => ({
+      blocks: [title],
+      comments,
+    }));
+    expect(kept).not.toBeNull();
+  };
+  expect(await measureGrowth(keep, "x", 1000)).toBeLessThan(4);
 });

@@ -39,14 +39,20 @@ export function keepDiscussions(base: DocData, branches: readonly DocData[], mer
   const returning = new Map<(typeof places)[number], string[]>();
   for (const { doc, threads } of news) {
     const lost = threads.filter((groupId) => kept.has(groupId) && !shown.has(groupId));
-    const blocks = lost.length > 0 ? blocksInOrder(doc).map(({ block }) => block) : [];
+    if (lost.length === 0) continue;
+    const homes = new Map<unknown, (typeof places)[number]>();
+    let home = places[0];
+    for (const { block } of blocksInOrder(doc)) {
+      home = placesById.get(block.id) ?? home;
+      for (const groupId of threadsOfBlock(block)) if (home && !homes.has(groupId)) homes.set(groupId, home);
+    }
     for (const groupId of lost) {
-      const holds = (block: DocBlock) => threadsOfBlock(block).includes(groupId);
-      const above = blocks.slice(0, blocks.findIndex(holds) + 1).findLast(({ id }) => placesById.has(id));
-      const home = above ? placesById.get(above.id) : places[0];
-      if (!home || !blocks.some(holds)) continue;
+      const place = homes.get(groupId);
+      if (!place) continue;
       shown.add(groupId);
-      returning.set(home, [...(returning.get(home) ?? []), groupId]);
+      const known = returning.get(place);
+      if (known) known.push(groupId);
+      else returning.set(place, [groupId]);
     }
   }
   return composeOps(
