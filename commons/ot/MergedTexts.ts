@@ -1,12 +1,13 @@
-import { difference, isEqual, isNil, omitBy, union } from "es-toolkit";
+import { difference, isEqual, isNil, omit, omitBy, union } from "es-toolkit";
 import { getContainerBlocks } from "../doc/DocData.ts";
 import type { DocBlock, DocData, TextAttributes, TextChangeOp, TextOp } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { genId } from "../doc/genId.ts";
 import { isInWord } from "./Arrivals.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
-import { type Branch, type ChangedBlock, type Characters, CharacterSet, type Result, textOf } from "./Characters.ts";
+import { textOf, type Branch, type ChangedBlock, type Characters, type Result } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { LineBreaks } from "./lineBreaks.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
 import { hasWord, insertLinesOp, nameSavedLine, takeOutOp } from "./rescuedLines.ts";
 import { readHolders, trim } from "./shown.ts";
@@ -29,18 +30,21 @@ interface Line {
 }
 
 interface NextLine extends Line {
-  block: DocBlock;
+  /** But for the text. */
+  wanted: DocBlock;
 }
 
 /** A line that the merge has left changed. */
-interface MergedLine extends Line {
+interface MergedLine extends NextLine {
   key: string;
   index: number;
   block: DocBlock;
-  /** As it shall be, but for the text. */
-  wanted: DocBlock;
   /** We have put it in, but others have put the same into another place. */
   isDoubled?: boolean;
+}
+
+function isGoing({ isDoubled, cells }: MergedLine): boolean {
+  return isDoubled === true && cells.every(({ isGone }) => isGone);
 }
 
 /** A new line for words that have no place any more. */
@@ -88,6 +92,8 @@ function changeOf(cells: readonly Cell[]): TextChangeOp[] {
 export class MergedTexts {
   private readonly ourLines = new Map<string, MergedLine>();
   private readonly theirLines = new Map<string, MergedLine>();
+  /** All of these, by their containers and indexes. */
+  private readonly lines = new Map<string, MergedLine>();
   private readonly rescued: RescuedLine[] = [];
   /** By their numbers. */
   private readonly where: (Cell | undefined)[];
@@ -146,6 +152,7 @@ export class MergedTexts {
         const line: MergedLine = { key, index: first + offset, block, wanted: block, cells: [] };
         const cells = (line.cells = this.read(block, line));
         (isOurs ? this.ourLines : this.theirLines).set(block.id, line);
+        this.lines.set(`${key} ${line.index}`, line);
         const put = new Set(runs.flatMap(({ start, end }) => cells.slice(start, end)));
         for (const cell of cells) if (!put.has(cell)) this.where[cell.number] = cell;
         late.push(...put);
@@ -186,11 +193,11 @@ export class MergedTexts {
       this.place(mine, theirs, isLast);
       this.place(theirs, mine, isLast);
     }
-    this.keepBreaks(mine, theirs);
-    this.keepBreaks(theirs, mine);
+    if (mine.carried.size + theirs.carried.size > 0) this.followBreaks();
     this.keepDroppedCells();
     this.joinTwins();
     this.followFormats();
+    this.followComments();
     this.followFields();
     return this.toOp();
   }
@@ -236,27 +243,87 @@ export class MergedTexts {
     }
   }
 
+  /** Line breaks that somebody has made or taken away are there, or not, wherever the text is now. */
+  private followBreaks(): void {
+    const { mine, theirs, characters } = this;
+    const breaks = new LineBreaks([mine, theirs], characters, (number) => this.find(number) !== undefined);
+    this.keepJoins(breaks);
+    for (const branch of [mine, theirs]) this.keepBreaks(breaks, branch);
+    this.partWords(breaks);
+  }
+
+  /** The line that follows in the merged document, but for those that go. */
+  private findBelow({ key, index }: MergedLine): MergedLine | undefined {
+    let [at, below] = [index, undefined as MergedLine | undefined];
+    do below = this.lines.get(`${key} ${++at}`);
+    while (below && isGoing(below));
+    return below;
+  }
+
+  /** Where somebody has joined two lines, they are one, also when others have moved both. */
+  private keepJoins(breaks: LineBreaks): void {
+    for (const line of this.lines.values()) {
+      for (let below = this.findBelow(line); below; below = this.findBelow(line)) {
+        const [above, rest] = [line, below].map(({ cells }) => cells.filter(({ isGone }) => !isGone));
+        const last = above?.findLast(({ number }) => breaks.isCommon(number));
+        const first = rest?.find(({ number }) => breaks.isCommon(number));
+        if (!last || !first || !above || !rest?.[0]) break;
+        // Who has typed the beginning of a new line goes on there.
+        if (isVisible(rest[0]) && breaks.isInNewLine(rest[0].number)) break;
+        // Two may have split a line on either side of a blank.
+        const isEmpty = !above.some(isVisible) || !rest.some(isVisible);
+        if (!breaks.isJoined(last.number, first.number, isEmpty)) break;
+        this.insert(line, line.cells.length, rest);
+        below.isDoubled = true;
+      }
+    }
+  }
+
   /** Where somebody has split a line, a new one begins, also when others have split, moved or joined that line. */
-  private keepBreaks(own: Branch, other: Branch): void {
-    /** What stood behind the beginning of a line that is still there. */
-    const ends = new CharacterSet(this.characters.count);
-    for (const { previous } of own.after)
-      if (previous) for (const number of this.characters.of(previous).slice(1)) ends.add(number);
-    for (const { block, previous } of own.after) {
-      const text = this.characters.of(block);
-      const end = text.find((number) => own.carried.has(number));
-      if (previous || end === undefined || !ends.has(end)) continue;
-      const first = this.find(text.find((number) => this.find(number)));
+  private keepBreaks(breaks: LineBreaks, own: Branch): void {
+    for (const { block, first: common, between } of breaks.findNew(own).toReversed()) {
+      const first = this.find(this.characters.of(block).find((number) => this.find(number)));
       if (!first || "writer" in first.line) continue;
       const { line } = first;
       const at = line.cells.indexOf(first);
+      const isTyped = own.typed.has(first.number);
       // Two who split a line at one place make one new line, unless both write there.
       const isParted = (cell: Cell) =>
-        !cell.isGone && isVisible(cell) && (own.typed.has(first.number) || !other.typed.has(cell.number));
-      if (!line.cells.slice(0, at).some(isParted)) continue;
+        !cell.isGone &&
+        isVisible(cell) &&
+        (isTyped || breaks.isBefore(cell.number, common) || own.typed.has(cell.number));
       const rest = line.cells.slice(at).filter(({ isGone }) => !isGone);
-      line.next = { block, cells: [], next: line.next };
-      this.insert(line.next, 0, rest);
+      if (!rest.some(isVisible) || !line.cells.slice(0, at).some(isParted)) continue;
+      this.insertLine(line, block, rest);
+      for (const written of between.toReversed()) {
+        const present = this.ourLines.get(written.id) ?? this.theirLines.get(written.id);
+        if (!present) continue;
+        const cells = present.cells.filter(({ isGone }) => !isGone);
+        this.insertLine(line, written, cells);
+        present.isDoubled = true;
+      }
+    }
+  }
+
+  /** Right below `above`. */
+  private insertLine(above: Line, block: DocBlock, run: readonly Cell[]): void {
+    above.next = { wanted: omit(block, ["comments"]) as DocBlock, cells: [], next: above.next };
+    this.insert(above.next, 0, run);
+  }
+
+  /** Two words don't grow together where a line break between them has gone. */
+  private partWords(breaks: LineBreaks): void {
+    for (const first of this.lines.values()) {
+      for (let line: Line | undefined = first; line; line = line.next) {
+        const cells = line.cells.filter(({ isGone }) => !isGone);
+        const text = cells.map(({ number }) => number);
+        for (const [at, cell] of cells.entries()) {
+          const last = cells[at - 1];
+          if (!last || !breaks.isParted(text, at) || !isInWord(last.insert + cell.insert, 1)) continue;
+          const blank: Cell = { number: -1, insert: " ", attributes: undefined, line, isNew: true };
+          line.cells = line.cells.toSpliced(line.cells.indexOf(cell), 0, blank);
+        }
+      }
     }
   }
 
@@ -443,6 +510,19 @@ export class MergedTexts {
     }
   }
 
+  /** A comment on a whole line stays with its text when all of that has found another place. */
+  private followComments(): void {
+    for (const line of this.lines.values()) {
+      const { comments = [] } = line.block;
+      const numbers = comments.length > 0 ? this.characters.of(line.block) : [];
+      const home = this.find(numbers.find((number) => this.find(number)))?.line;
+      if (!home || !("wanted" in home) || numbers.some((number) => this.find(number)?.line === line)) continue;
+      const target = home as NextLine;
+      target.wanted = { ...target.wanted, comments: union(target.wanted.comments ?? [], comments) };
+      line.wanted = { ...line.wanted, comments: difference(line.wanted.comments ?? [], comments) };
+    }
+  }
+
   /** What one side has done to the other fields of a block that the other side has moved, or joined to another. */
   private followFields(): void {
     const { mine, theirs, characters } = this;
@@ -473,15 +553,15 @@ export class MergedTexts {
       (one, other) => other.index - one.index,
     );
     for (const line of lines) {
-      const { key, index, block, wanted, cells, isDoubled } = line;
+      const { key, index, block, wanted, cells } = line;
       const isOnlyLine = getContainerBlocks(this.merged.doc, key)?.length === 1;
       for (let { next } = line, at = index + 1; next; { next } = next, at++) {
-        const isCode = block.type === "code-line" || next.block.type === "code-line";
-        // Comments on the line stay with its beginning, or find a place of their own (`keepDiscussions`).
-        const { comments, ...fields } = { ...next.block, id: genId(), type: isCode ? block.type : next.block.type };
-        edits.push(insertBlockOp(key, at, { ...fields, text: changeOf(next.cells) as TextOp[] }));
+        const isCode = block.type === "code-line" || next.wanted.type === "code-line";
+        const type = isCode ? block.type : next.wanted.type;
+        const text = changeOf(next.cells) as TextOp[];
+        edits.push(insertBlockOp(key, at, { ...next.wanted, id: genId(), type, text }));
       }
-      if (isDoubled && !isOnlyLine && cells.every(({ isGone }) => isGone)) edits.push(deleteBlockOp(key, index));
+      if (isGoing(line) && !isOnlyLine) edits.push(deleteBlockOp(key, index));
       else edits.push(editTextOp(key, index, changeOf(cells)), updateBlockOp(key, index, block, wanted));
     }
     const settled = composeOps(edits);

@@ -22,6 +22,14 @@ export function followTexts(base: DocData, mineOp: DocOp, theirOp: DocOp, mergin
     ]);
   if (shared.size === 0) return keep(() => DocType.apply(others.doc, merging));
 
+  // Who joins a line to the one above puts its text where others write.
+  for (const { linesAbove } of [own, others]) {
+    let last: string | undefined;
+    for (const [line, above] of linesAbove) {
+      if (above !== last && shared.has(above)) shared.add(line.id);
+      last = above;
+    }
+  }
   const [mine, theirs] = [characters.findMoves(own, shared), characters.findMoves(others, shared)];
   const merged = characters.follow(theirs.doc, merging, characters.repeat(mine));
   const cells = followMergedCells(base, mine.doc, theirs.doc, merged.doc);

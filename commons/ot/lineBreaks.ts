@@ -1,0 +1,161 @@
+// An operation knows no line breaks either: who presses Enter puts in a line with the end of another, and who takes that
+// back, or joins two lines, puts it behind the other again. Here breaks are told by the letters between which they stand.
+import type { DocBlock } from "../doc/DocData.ts";
+import { isInWord } from "./Arrivals.ts";
+import { type Branch, type Characters, textOf } from "./Characters.ts";
+
+/** A new line that begins within one of the common document. */
+export interface NewBreak {
+  block: DocBlock;
+  /** Its first letter of the common document. */
+  first: number;
+  /** The lines that were written between the two. */
+  between: readonly DocBlock[];
+}
+
+/** In which of some lines letters stand, and where there, by their numbers. */
+class Places {
+  /** The line's index from 1 on, or 0. */
+  private readonly indexes: Uint32Array;
+  private readonly offsets: Uint32Array;
+
+  constructor(
+    private readonly lines: readonly DocBlock[],
+    characters: Characters,
+  ) {
+    this.indexes = new Uint32Array(characters.count);
+    this.offsets = new Uint32Array(characters.count);
+    for (const [index, line] of lines.entries()) {
+      let offset = 0;
+      for (const number of characters.of(line)) {
+        this.indexes[number] = index + 1;
+        this.offsets[number] = offset++;
+      }
+    }
+  }
+
+  lineOf(number: number): DocBlock | undefined {
+    return this.lines[(this.indexes[number] ?? 0) - 1];
+  }
+
+  offsetOf(number: number): number {
+    return this.offsets[number] ?? 0;
+  }
+}
+
+/** The line breaks that two people have made and taken away in a common document. */
+export class LineBreaks {
+  private readonly base: Places;
+  /** Where each of the two has the letters of these lines. */
+  private readonly sides: readonly Places[];
+  private readonly newLines: ReadonlySet<DocBlock>;
+
+  /** @param isThere Whether a letter is still in the merged note. */
+  constructor(
+    private readonly branches: readonly [Branch, Branch],
+    private readonly characters: Characters,
+    private readonly isThere: (number: number) => boolean,
+  ) {
+    const before = new Map(branches.flatMap((branch) => [...branch.before]));
+    this.base = new Places([...before.values()], characters);
+    this.sides = branches.map((branch) => {
+      const untouched = [...before.values()].filter(({ id }) => !branch.before.has(id));
+      return new Places([...untouched, ...branch.after.map(({ block }) => block)], characters);
+    });
+    const changed = branches.flatMap(({ after }) => after);
+    this.newLines = new Set(changed.flatMap(({ block, previous }) => (previous ? [] : [block])));
+  }
+
+  /** Whether a letter was there before the two went on. */
+  isCommon(number: number): boolean {
+    return this.base.lineOf(number) !== undefined;
+  }
+
+  /** Whether a letter stood before another in its line. */
+  isBefore(number: number, other: number): boolean {
+    const { base } = this;
+    return base.lineOf(number) === base.lineOf(other) && base.offsetOf(number) < base.offsetOf(other);
+  }
+
+  /** Whether a letter was typed in a line that its writer has begun. */
+  isInNewLine(number: number): boolean {
+    return !this.isCommon(number) && this.sides.some((side) => this.newLines.has(side.lineOf(number) as DocBlock));
+  }
+
+  /** What stood between two letters, as if their lines had followed each other. */
+  private readBetween(last: number, first: number): number[] {
+    const [line, nextLine] = [this.base.lineOf(last), this.base.lineOf(first)];
+    if (!line || !nextLine) return [];
+    const [from, to] = [this.base.offsetOf(last) + 1, this.base.offsetOf(first)];
+    const [numbers, nextNumbers] = [this.characters.of(line), this.characters.of(nextLine)];
+    return line === nextLine ? numbers.slice(from, to) : [...numbers.slice(from), ...nextNumbers.slice(0, to)];
+  }
+
+  /**
+   * Whether two letters that end a line and begin the next belong into one: somebody has joined them, or nobody split it.
+   * @param isEmpty Whether there is nothing to be seen in one of the lines.
+   */
+  isJoined(last: number, first: number, isEmpty: boolean): boolean {
+    const isOneLine = (side: Places) =>
+      side.lineOf(last) !== undefined &&
+      side.lineOf(last) === side.lineOf(first) &&
+      side.offsetOf(last) < side.offsetOf(first);
+    const wasOneLine = this.base.lineOf(last) === this.base.lineOf(first);
+    const belong = wasOneLine && !isEmpty ? this.sides.every(isOneLine) : this.sides.some(isOneLine);
+    return belong && !this.readBetween(last, first).some(this.isThere);
+  }
+
+  /** Whether a word went on there that others have written anew since. */
+  private isReplaced(side: Places, number: number, step: 1 | -1): boolean {
+    const line = side.lineOf(number);
+    const next = side.offsetOf(number) + step;
+    const other = line && this.characters.of(line)[next];
+    return other !== undefined && !this.isThere(other) && isInWord(textOf(line as DocBlock), next + (step < 0 ? 1 : 0));
+  }
+
+  /** Whether somebody has a line break between two neighbours in a text, and nobody has made one word of them. */
+  isParted(text: readonly number[], at: number): boolean {
+    const [last = -1, first = -1] = text.slice(at - 1, at + 1);
+    if (this.sides.every((side) => side.lineOf(last) === side.lineOf(first))) return false;
+    const isOneWord = (side: Places) => {
+      const isNext = side.lineOf(last) === side.lineOf(first) && side.offsetOf(last) + 1 === side.offsetOf(first);
+      return isNext || this.isReplaced(side, last, 1) || this.isReplaced(side, first, -1);
+    };
+    const hasBreak = (side: Places) => {
+      const findNext = (from: number, step: 1 | -1) => {
+        let next = from;
+        while (next >= 0 && next < text.length && !side.lineOf(text[next] ?? -1)) next += step;
+        return side.lineOf(text[next] ?? -1);
+      };
+      const [above, below] = [findNext(at - 1, -1), findNext(at, 1)];
+      return above && below && above !== below;
+    };
+    return this.sides.some(hasBreak) && !this.sides.some(isOneWord);
+  }
+
+  /** Where somebody has begun a new line within another. */
+  findNew(branch: Branch): NewBreak[] {
+    const found: NewBreak[] = [];
+    const side = this.sides[this.branches.indexOf(branch)];
+    let last: DocBlock | undefined;
+    let written: DocBlock[] = [];
+    for (const { block } of branch.after) {
+      const first = this.characters.of(block).find((number) => this.isCommon(number));
+      const line = first === undefined ? undefined : this.base.lineOf(first);
+      if (first === undefined || !line) {
+        if (block.text && this.newLines.has(block)) written.push(block);
+        else last = undefined;
+        continue;
+      }
+      const numbers = this.characters.of(line);
+      let before = this.base.offsetOf(first) - 1;
+      while (before >= 0 && branch.gone.has(numbers[before] ?? -1)) before--;
+      const above = side?.lineOf(numbers[before] ?? -1);
+      // Words may also have been taken from one line to another that was there.
+      const isNew = this.newLines.has(block) || (above && this.newLines.has(above));
+      if (above && above !== block && isNew) found.push({ block, first, between: above === last ? written : [] });
+      [last, written] = [block, []];
+    }
+    return found;
+  }
+}
