@@ -94,23 +94,31 @@ export function textOf({ text = [] }: DocBlock): string {
 /**
  * How much of what a step puts into `text` at `at` only takes its own place again: who writes on behind a letter of their
  * own sends that once more (`repeatLetter`). It stays the letter that it was.
+ * @param isBelow Whether a text stands at the end of a new line below.
  */
-function countRepeated(text: string, at: number, [step, next]: readonly TextChangeOp[]): number {
+function countRepeated(
+  text: string,
+  at: number,
+  [step, next]: readonly TextChangeOp[],
+  isBelow: (rest: string) => boolean,
+): number {
   const letter = String.fromCodePoint(text.codePointAt(at) ?? 0);
   if (!next?.delete || !step?.insert?.startsWith(letter)) return 0;
+  if (next.delete === letter.length) return letter.length;
   // What followed it may have gone as well, as with an Enter. A word that is typed anew may begin with the same letter.
-  const end = at + letter.length;
+  const [end, removed] = [at + letter.length, text.slice(at, at + next.delete)];
   const isWordEnd = isInWord(text, at) && !isInWord(text, end);
-  return next.delete === letter.length || isWordEnd ? letter.length : 0;
+  return isWordEnd || (isBelow(removed.slice(letter.length)) && !isBelow(removed)) ? letter.length : 0;
 }
 
 /** @param writing What was done to the text of a block after that was put in. */
-function readOriginal(text: string, writing: readonly TextChangeOp[]): Original {
+function readOriginal(text: string, writing: readonly TextChangeOp[], isBelow: (rest: string) => boolean): Original {
   const parts: Original["parts"] = [];
   let [start, at] = [0, 0];
   for (const [index, step] of [...writing, { retain: Infinity }].entries()) {
     const { insert = "", retain = 0, delete: removed = 0 }: TextChangeOp = step;
-    const length = Math.min(retain, text.length - start) + countRepeated(text, start, writing.slice(index, index + 2));
+    const repeated = countRepeated(text, start, writing.slice(index, index + 2), isBelow);
+    const length = Math.min(retain, text.length - start) + repeated;
     if (length > 0) parts.push({ start, length, at });
     start += retain + removed;
     at += retain + insert.length;
@@ -192,8 +200,13 @@ export class Characters {
     });
 
     const changed = new Map<DocBlock, ChangedBlock>();
-    for (const block of nowBlocks) {
+    for (const [place, block] of now.entries()) {
       if (oldBlocks.has(block)) continue;
+      const isBelow = (rest: string) => {
+        let next = place + 1;
+        while (putIn.has(now[next]) && !textOf(now[next] as DocBlock).endsWith(rest)) next++;
+        return putIn.has(now[next]);
+      };
       const former = oldById.get(block.id);
       const previous = putIn.has(block) ? undefined : former;
       const change: TextChangeOp[] = previous ? (edits.get(block) ?? []) : [{ insert: textOf(block) }];
@@ -204,7 +217,7 @@ export class Characters {
       let at = 0;
       for (const [index, step] of change.entries()) {
         const { insert, retain = 0, delete: removed = 0 } = step;
-        const repeated = insert ? countRepeated(text, at, change.slice(index, index + 2)) : 0;
+        const repeated = insert ? countRepeated(text, at, change.slice(index, index + 2), isBelow) : 0;
         const known = numbers.slice(at, at + (insert ? repeated : retain));
         const added = insert
           ? (put?.(insert.length, block.id, former) ?? [...known, ...this.next(insert.length - repeated)])
@@ -215,7 +228,7 @@ export class Characters {
       }
       this.numbers.set(block, result.concat(numbers.slice(at)));
       const copy = putIn.get(block);
-      const original = copy === undefined ? undefined : readOriginal(copy, edits.get(block) ?? []);
+      const original = copy === undefined ? undefined : readOriginal(copy, edits.get(block) ?? [], isBelow);
       changed.set(block, { block, previous, runs, original });
     }
     // Or it is shown again, with the table that holds it.

@@ -328,6 +328,27 @@ test("a line that two people split at once is split once, also when a third has 
   expect(read(meet(splitAndWritten, split, joined))).toBe("one|two|all  of us|big three!|");
 });
 
+test.each([" Friday", " at 7", " 周五", " Friday, "])(
+  "%j, which one erases, leaves no letter when its writer goes on behind it and presses Enter",
+  (word) => {
+    const [start, rest, more] = ["We meet on", " in town.", " may"];
+    const from = DocType.apply(base, edit(1, { insert: start + word + rest }, { delete: 3 }));
+    const end = start.length + word.length;
+    const writing = composeOps([
+      // A letter that follows one of the same writer comes with that (`repeatLetter`).
+      ...Array.from(more, (letter, index) => {
+        const last = (word + more).charAt(word.length + index - 1);
+        return edit(1, { retain: end + index - 1 }, { insert: last + letter }, { delete: 1 });
+      }),
+      edit(1, { retain: end + more.length }, { delete: rest.length }),
+      insert(2, rest),
+    ]);
+    const erasing = edit(1, { retain: start.length }, { delete: word.length });
+    for (const merged of [meet(writing, erasing, from), meet(erasing, writing, from)])
+      expect(read(merged)).toBe(`one|${start}${more}|${rest}|big three|`);
+  },
+);
+
 test("a line that one splits over two others while somebody else moves it stands once, and costs no line between", () => {
   const splitting = [edit(0, { insert: "big " }, { delete: 3 }), insert(1, "three"), remove(3)];
   const moving = [insert(0, "big three"), remove(3)];
