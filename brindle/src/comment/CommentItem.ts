@@ -102,7 +102,7 @@ export class CommentItem {
       this.showContent(false);
       return this.delete();
     }
-    editor.updateCommentText(comment.id, content);
+    editor.updateCommentText(comment.id, content, comment);
     this.showContent(false);
     // The card may have stayed only for what was being typed.
     editor.updateCommentsCore();

@@ -140,8 +140,8 @@ export function editComment(editor: Editor, id: string): void {
   editor.commentsContainer?.editComment(id, id);
 }
 
-function requireOwn(editor: Editor, id: string): CommentData {
-  const comment = getCommentData(editor, id);
+function requireOwn(editor: Editor, id: string, known?: CommentData): CommentData {
+  const comment = known ?? getCommentData(editor, id);
   if (comment.userId !== editor.auth.userId) throw new AccessDeniedError();
   return comment;
 }
@@ -155,10 +155,15 @@ function ensureAnchor(editor: Editor, { groupId, meta }: CommentData): void {
   storeBlockComments(editor, block);
 }
 
-export function updateCommentText(editor: Editor, id: string, content: DocData): void {
-  const before = requireOwn(editor, id);
+/** @param known The comment as its writer saw it. Another may have gone back to a version that lacks it since. */
+export function updateCommentText(editor: Editor, id: string, content: DocData, known?: CommentData): void {
+  const before = requireOwn(editor, id, findComment(editor, id) ?? known);
   const isFirstText = before.groupId === id && getCommentText(before) === "" && content.blocks.length > 0;
-  send(getOpenDoc(editor).updateComment(id, { ...content, comments: {}, meta: before.meta ?? {} }));
+  const { groupId, userId, displayName, avatarUrl, abstract, meta = {} } = before;
+  const record = { ...content, comments: {}, meta };
+  const doc = getOpenDoc(editor);
+  if (findComment(editor, id)) send(doc.updateComment(id, record));
+  else send(doc.createComment(id, groupId, userId, displayName, avatarUrl, record, abstract));
   ensureAnchor(editor, before);
   editor.onDirty();
   updateCommentsCore(editor);

@@ -78,6 +78,22 @@ test.each(DELETIONS)(
   },
 );
 
+test("a comment outlives its line when another goes back to a version without it while it is being written", async () => {
+  const note = await SharedNote.create(["one", "two"]);
+  const [ann, bob] = [await note.open("ann"), await note.open("bob")];
+  const { version } = await bob.editor.createVersion("", false);
+  ann.editor.insertTextBlock(ann.editor.rootContainer(), 1, "new");
+  await ann.select(1, 0, 1, 3);
+  ann.editor.executeTextCommand("comment");
+  await expectWriting(ann);
+  await ann.type("import");
+  await note.expectEverywhere([ann, bob], ["one", "new", "two"]);
+  await bob.editor.revertVersion(version);
+  await note.expectEverywhere([ann, bob], ["one", "two"]);
+  await ann.type("ant\n");
+  await expect.poll(() => threads(bob)).toEqual([["important"]]);
+});
+
 test.each(DELETIONS)("a comment sent offline outlives the $name that another has deleted by then", async (deletion) => {
   const note = await SharedNote.create(["one two", "three"]);
   const [ann, bob] = [await note.open("ann"), await note.open("bob")];
