@@ -1,5 +1,11 @@
 import { describe, expect, test } from "vitest";
-import { createTextBlockData, type DocBlock, type DocData, imageKey } from "../../../commons/index.ts";
+import {
+  createTextBlockData,
+  type DocBlock,
+  getContainerBlocks,
+  type DocData,
+  imageKey,
+} from "../../../commons/index.ts";
 import { MarkdownSource } from "./MarkdownSource.ts";
 
 const line = (text: string, fields = {}): DocBlock => ({ ...createTextBlockData(text), ...fields });
@@ -265,6 +271,15 @@ test("an empty item, in which somebody is about to write, stays the same when th
   const item = { ...doc.blocks[1], ...line(""), type: "list", created: 1 };
   const next = new MarkdownSource("# T\n\n- new\n- a\n-\n", line("T"), { ...doc, blocks: [...doc.blocks, item] });
   expect(next.doc.blocks.at(-1)?.id).toBe(item.id);
+});
+
+test("each cell stays the same when another device has added a row and a column", () => {
+  const readCells = ({ doc }: MarkdownSource) =>
+    new Map(doc.blocks[1]?.children?.map((cell) => [getContainerBlocks(doc, cell)?.[0]?.text?.[0]?.insert, cell]));
+  const source = new MarkdownSource("# T\n\n|a|b|\n|-|-|\n|1|2|", line("T"));
+  const next = new MarkdownSource("# T\n\n|a|new|b|\n|-|-|-|\n|3|4|5|\n|1||2 euro|", line("T"), source.doc);
+  const [cells, newCells] = [readCells(source), readCells(next)];
+  expect(["a", "b", "1", "2 euro"].map((text) => newCells.get(text))).toEqual([...cells.values()]);
 });
 
 test("the links to the note's own files are files again, and are written as they were", () => {
