@@ -1,8 +1,7 @@
 import { groupBy, range } from "es-toolkit";
+import { withoutMarks } from "./lineMark.ts";
+import { matchItems } from "./matchItems.ts";
 import { matchLines, toLetters } from "./matchLines.ts";
-
-/** So many pairs of lines are compared to find those that were changed. */
-const MAX_PAIRS = 10_000;
 
 /** The lines of a text, and for each line of the text before its place there, or -1. */
 export interface Lines {
@@ -42,26 +41,53 @@ function findMovedLines(before: string[], { lines, places }: Lines): Map<number,
   return new Map(pairs.filter((pair) => Math.min(...pair) >= 0).toSorted(([a], [b]) => a - b));
 }
 
-/** Adds the places of lines that a side has changed, to those that it has kept. */
-export function findChangedLines(before: string[], { lines, places }: Lines): number[] {
+/** Pairs the lines whose common words are in no other line of either text. */
+function pairLines(before: string[], after: string[]): Map<number, number> {
+  const read = (lines: string[]) =>
+    lines.flatMap((text, line) => wordsOf(withoutMarks(text)).map((word) => ({ line, word })));
+  const [words, others] = [read(before), read(after)];
+  const matches = matchItems(
+    words.map(({ word }) => word),
+    others.map(({ word }) => word),
+  );
+  const [places, origins] = [new Map<number, number>(), new Map<number, number>()];
+  const note = (found: Map<number, number>, line: number, other: number) =>
+    found.set(line, (found.get(line) ?? other) === other ? other : -1);
+  for (const [index, { line }] of words.entries()) {
+    const other = others[matches[index] ?? -1]?.line;
+    if (other === undefined) continue;
+    note(places, line, other);
+    note(origins, other, line);
+  }
+  return new Map([...places].filter(([line, place]) => origins.get(place) === line));
+}
+
+/** Looks for further places between the known ones. */
+function fillPlaces(
+  before: string[],
+  { lines, places }: Lines,
+  pair: (before: string[], after: string[]) => Iterable<[line: number, place: number]>,
+): number[] {
   const found = [...places];
   let [start, otherStart] = [0, 0];
   for (let end = 0; end <= places.length; end++) {
     const otherEnd = end < places.length ? (places[end] ?? -1) : lines.length;
     if (otherEnd < 0) continue;
-    const others =
-      (end - start) * (otherEnd - otherStart) > MAX_PAIRS
-        ? []
-        : lines.slice(otherStart, otherEnd).map((line) => new Set(wordsOf(line)));
-    for (let line = start; others.length > 0 && line < end; line++) {
-      const words = wordsOf(before[line] ?? "");
-      const counts = others.map((other) => words.filter((word) => other.has(word)).length);
-      const most = Math.max(...counts);
-      if (most * 2 > words.length) found[line] = otherStart + counts.indexOf(most);
+    if (start < end && otherStart < otherEnd) {
+      for (const [line, place] of pair(before.slice(start, end), lines.slice(otherStart, otherEnd)))
+        found[start + line] = otherStart + place;
     }
     [start, otherStart] = [end + 1, otherEnd + 1];
   }
   return found;
+}
+
+/** Adds the places of lines that a side has changed, to those that it has kept. */
+export const findChangedLines = (before: string[], side: Lines): number[] => fillPlaces(before, side, pairLines);
+
+/** Adds those of lines that it has written anew: each is the only one between two others. */
+export function findRewrittenLines(before: string[], { lines, places }: Lines): number[] {
+  return fillPlaces(before, { lines, places }, (old, now) => (old.length === 1 && now.length === 1 ? [[0, 0]] : []));
 }
 
 function moveLines(lines: string[], moves: Move[]): string[] {

@@ -1,7 +1,8 @@
+import { withoutMarks } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 
-/** By its words a line is known, however its tags and blanks are written. */
-export const toLetters = (line: string): string => line.replace(/<[^<>]*>|&nbsp;|\s+/g, "");
+/** By its words a line is known, however its marks, tags and blanks are written. */
+export const toLetters = (line: string): string => withoutMarks(line).replace(/<[^<>]*>|&nbsp;|\s+/g, "");
 
 /** Finds the lines that two texts have in common. @returns For each line its place in the other text, or -1. */
 export function matchLines(before: string[], after: string[]): number[] {

@@ -1,4 +1,3 @@
-import { range } from "es-toolkit";
 import { wordsOf } from "./alignMoves.ts";
 import { matchItems } from "./matchItems.ts";
 
@@ -10,9 +9,16 @@ const MOST_LINES = 10_000;
 
 type Sides<Value> = [before: Value, theirs: Value, mine: Value];
 
-type Merge = (...texts: Sides<string>) => string;
+type Merge = (before: string | undefined, theirs: string, mine: string) => string;
 
-const TABLE = /^\|.*\|[ \t]*\n\|(?:[ \t]*:?-+:?[ \t]*\|)+[ \t]*(?:\n\|.*\|[ \t]*)*$/gm;
+const ROW = String.raw`(?=[^\n|]*\|)[^\n]*`;
+/** What tells that the row above it is the head of a table. */
+const RULE = String.raw`(?=[^\n|]*\|)\|?(?:[ \t]*:?-+:?[ \t]*(?:\||(?![^\n])))+[ \t]*`;
+/** An item or heading ends the table. */
+const NEXT_ROW = String.raw`(?!\s|(?:>|[-*+]|#{1,6}|\d{1,9}[.)])[ \t])${ROW}`;
+/** It may be indented or quoted, and each row may go without a bar at its ends. */
+const TABLE = new RegExp(String.raw`^(?=([ \t>]*))\1(?!\s)${ROW}\n\1${RULE}(?:\n\1${NEXT_ROW})*$`, "gm");
+const MARGIN = /^[ \t>]*/;
 /** One behind a backslash is text. */
 const BAR = /\|(?<=(?<!\\)(?:\\\\)*\|)/;
 
@@ -20,32 +26,63 @@ const mapSides = <From, To>(sides: Sides<From>, map: (side: From, index: number)
 
 const transpose = (grid: Grid): Grid => (grid[0] ?? []).map((_, at) => grid.map((line) => line[at] ?? ""));
 
+const invert = (places: number[]) => new Map(places.map((place, line) => [place, line]));
+
 /** For each line its place in the other grid, or -1. */
 function findPlaces(before: Grid, after: Grid): number[] {
-  const readWords = (grid: Grid) => grid.flatMap((line, at) => wordsOf(line.join(" ")).map((text) => ({ at, text })));
-  const [words, others] = [readWords(before), readWords(after)];
-  const matches = matchItems(
-    words.map(({ text }) => text),
-    others.map(({ text }) => text),
-  );
-  const [old, lines] = [before, after].map((grid) => grid.map(String)) as [string[], string[]];
-  const places = old.map(() => -1);
+  const [old, lines] = [before, after].map((grid) => grid.map((line) => line.join("\0"))) as [string[], string[]];
+  const places = matchItems(old, lines);
+  const taken = new Set(places);
   const take = (line: number, place = -1) => {
-    if (places[line] === -1 && !places.includes(place)) places[line] = place;
+    if (place < 0 || places[line] !== -1 || taken.has(place)) return;
+    places[line] = place;
+    taken.add(place);
   };
   // The same line may be elsewhere now.
-  for (const [line, text] of old.entries())
-    for (const from of [(places[line - 1] ?? -1) + 1, 0]) take(line, lines.indexOf(text, from));
-  for (const [index, { at }] of words.entries()) take(at, others[matches[index] ?? -1]?.at);
-  // Lines between two known ones are the same, written anew, if there are as many of them.
-  let [start, otherStart] = [0, 0];
-  for (const [end, otherEnd] of [...places, after.length].entries()) {
-    if (otherEnd < 0) continue;
-    const free = range(otherStart, otherEnd).filter((at) => !places.includes(at));
-    if (free.length === end - start) places.splice(start, free.length, ...free);
-    [start, otherStart] = [end + 1, otherEnd + 1];
+  const others = new Map<string, number[]>();
+  for (const [place, text] of lines.entries()) {
+    if (taken.has(place)) continue;
+    if (others.has(text)) others.get(text)?.push(place);
+    else others.set(text, [place]);
   }
+  for (const [line, text] of old.entries()) if (places[line] === -1) take(line, others.get(text)?.shift());
+  /** Lines between two known ones are the same, written anew, if there are as many of them. */
+  const pairBetween = (most: number) => {
+    let [start, otherStart] = [0, 0];
+    for (const [end, otherEnd] of [...places, after.length].entries()) {
+      if (otherEnd < 0) continue;
+      const free: number[] = [];
+      for (let place = otherStart; start < end && place < otherEnd; place++) if (!taken.has(place)) free.push(place);
+      if (free.length === end - start && free.length <= most)
+        for (const [index, place] of free.entries()) take(start + index, place);
+      [start, otherStart] = [end + 1, otherEnd + 1];
+    }
+  };
+  // Mostly one row or column was edited, and its words needn't be compared.
+  pairBetween(1);
+  const readWords = (grid: Grid, isKnown: (at: number) => boolean) =>
+    grid.flatMap((line, at) => (isKnown(at) ? [] : wordsOf(line.join(" ")).map((text) => ({ at, text }))));
+  const words = readWords(before, (line) => places[line] !== -1);
+  const otherWords = readWords(after, (place) => taken.has(place));
+  const matches = matchItems(
+    words.map(({ text }) => text),
+    otherWords.map(({ text }) => text),
+  );
+  for (const [index, { at }] of words.entries()) take(at, otherWords[matches[index] ?? -1]?.at);
+  pairBetween(Infinity);
   return places;
+}
+
+/** What tells the new lines of a grid apart: their text, or of empty ones the line that they follow. */
+function findNewLines(grid: Grid, origins: Map<number, number>): Map<string, number> {
+  let behind = -1;
+  const found = new Map<string, number>();
+  for (const [place, line] of grid.entries()) {
+    const origin = origins.get(place);
+    if (origin === undefined) found.set(line.filter(Boolean).join("\0") || String(behind), place);
+    else behind = origin;
+  }
+  return found;
 }
 
 /** Where each line of the result is in each grid, or -1. One that a side has deleted stays if the other has written in it. */
@@ -57,49 +94,133 @@ function alignLines([before, theirs, mine]: Sides<Grid>): Sides<number>[] {
   };
   if (hasMoved(others) && !hasMoved(own))
     return alignLines([before, mine, theirs]).map(([origin, self, other]) => [origin, other, self]);
-  const lines = mine.map((_, at): Sides<number> => [own.indexOf(at), others[own.indexOf(at)] ?? -1, at]);
+  const [otherOrigins, origins] = [invert(others), invert(own)];
+  const [added, written] = [findNewLines(theirs, otherOrigins), findNewLines(mine, origins)];
+  // What both have added is there once.
+  const shared = new Map([...written].map(([text, place]) => [place, added.get(text) ?? -1]));
+  const lines = mine.map((_, at): Sides<number> => {
+    const origin = origins.get(at) ?? -1;
+    return [origin, (origin < 0 ? shared.get(at) : others[origin]) ?? -1, at];
+  });
+  const known = new Set(lines.map((line) => line[1]));
+  /** Their other lines, by the known one that they follow. */
+  const following = new Map<number, Sides<number>[]>();
+  let group: Sides<number>[] = [];
+  following.set(-1, group);
   for (const at of theirs.keys()) {
-    if (lines.some((line) => line[1] === at)) continue;
-    const behind = at && lines.findIndex((line) => line[1] === at - 1) + 1;
-    lines.splice(behind, 0, [others.indexOf(at), at, -1]);
+    if (known.has(at)) following.set(at, (group = []));
+    else group.push([otherOrigins.get(at) ?? -1, at, -1]);
   }
-  return lines.filter(([origin, other, self]) => {
+  const all = [
+    ...(following.get(-1) ?? []),
+    ...lines.flatMap((line) => [line, ...(line[1] < 0 ? [] : (following.get(line[1]) ?? []))]),
+  ];
+  return all.filter(([origin, other, self]) => {
     if (origin < 0 || (other >= 0 && self >= 0)) return true;
     return (theirs[other] ?? mine[self])?.some((cell) => cell && !before[origin]?.includes(cell));
   });
 }
 
-function mergeGrids(grids: Sides<Grid>, merge: Merge): string {
-  const rules = mapSides(grids, (grid) => grid.splice(1, 1));
-  const trimmed = mapSides(grids, (grid) => grid.map((row) => row.map((cell) => cell.trim())));
+/**
+ * The rows, of which the second is the rule. Nothing if there are too many, or some are longer than the head, whose further
+ * cells nobody sees.
+ */
+function readGrid(table: string): Grid | undefined {
+  const grid = table.split("\n").map((line) => {
+    const cells = line.replace(MARGIN, "").trimEnd().split(BAR);
+    return cells.slice(cells[0] ? 0 : 1, cells.length > 1 && !cells.at(-1) ? -1 : undefined);
+  });
+  const [head = [], rule = []] = grid;
+  if (Math.max(grid.length, head.length) > MOST_LINES) return undefined;
+  if (head.length !== rule.length || grid.some((row) => row.length > head.length)) return undefined;
+  return grid.map((row) => head.map((_, column) => row[column] ?? " "));
+}
+
+function mergeGrids(grids: Sides<Grid>, merge: Merge): string[] {
+  const rules = mapSides(grids, (grid) => grid.slice(1, 2));
+  const rows = mapSides(grids, (grid) => grid.toSpliced(1, 1));
+  const trimmed = mapSides(rows, (grid) => grid.map((row) => row.map((cell) => cell.trim())));
   const columns = alignLines(mapSides(trimmed, transpose));
   const writeRow = (from: Sides<Grid>, row: Sides<number>, mergeCell: Merge) => {
     const cells = columns.map((column) => {
-      const [old = " ", other = old, self = old] = mapSides(
-        from,
-        (grid, side) => grid[row[side] ?? -1]?.[column[side] ?? -1],
-      );
-      return mergeCell(old, other, self);
+      const [old, other, self] = mapSides(from, (grid, side) => grid[row[side] ?? -1]?.[column[side] ?? -1]);
+      if (other === undefined || self === undefined) return other ?? self ?? " ";
+      const merged = mergeCell(old?.trim(), other.trim(), self.trim());
+      const cell = self === old || !self.trim() ? other : self;
+      return cell.replace(cell.trim(), () => merged);
     });
     return `|${cells.join("|")}|`;
   };
-  const rows = alignLines(trimmed).map((row) => writeRow(grids, row, merge));
+  const lines = alignLines(trimmed).map((row) => writeRow(rows, row, merge));
   const rule = writeRow(rules, [0, 0, 0], (old, other, self) => (self === old ? other : self));
-  return rows.toSpliced(1, 0, rule).join("\n");
+  return lines.toSpliced(1, 0, rule);
+}
+
+function mergeTable([before, theirs, mine]: Sides<string>, merge: Merge): string | undefined {
+  if (theirs === before || theirs === mine) return mine;
+  if (mine === before) return theirs;
+  const [old, other, self] = [before, theirs, mine].map(readGrid);
+  if (!old || !other || !self) return undefined;
+  const margin = MARGIN.exec(mine)?.[0] ?? "";
+  return mergeGrids([old, other, self], merge)
+    .map((row) => margin + row)
+    .join("\n");
+}
+
+function findCommonTable(theirs: string, mine: string, findCommon: (theirs: string, mine: string) => string): string {
+  const [others, own] = [readGrid(theirs), readGrid(mine)];
+  if (!others || !own) return theirs;
+  const trim = (grid: Grid) => grid.toSpliced(1, 1).map((row) => row.map((cell) => cell.trim()));
+  const [rows, columns] = [
+    findPlaces(trim(others), trim(own)),
+    findPlaces(transpose(trim(others)), transpose(trim(own))),
+  ];
+  const places = [rows[0] ?? -1, 1, ...rows.slice(1).map((place) => (place > 0 ? place + 1 : -1))];
+  const common = others.flatMap((row, at) => {
+    const ownRow = own[places[at] ?? -1];
+    const cells = row.flatMap((cell, column) => {
+      const ownCell = ownRow?.[columns[column] ?? -1];
+      if (ownCell === undefined) return [];
+      // A column that only one has aligned was not before.
+      return [cell === ownCell ? cell : at === 1 ? cell.replaceAll(":", "-") : findCommon(cell.trim(), ownCell.trim())];
+    });
+    return cells.length === 0 ? [] : [`${MARGIN.exec(theirs)?.[0] ?? ""}|${cells.join("|")}|`];
+  });
+  return common.join("\n");
+}
+
+/** Puts what the tables of two texts have in common into both. */
+export function withCommonTables(
+  texts: [theirs: string, mine: string],
+  findCommon: (theirs: string, mine: string) => string,
+): [string, string] {
+  const [others, own] = texts.map((text): string[] => text.match(TABLE) ?? []) as [string[], string[]];
+  if (Math.max(others.length, own.length) > MOST_LINES) return texts;
+  for (const [index, place] of findPlaces(
+    others.map((table) => [table]),
+    own.map((table) => [table]),
+  ).entries()) {
+    const [theirs, mine] = [others[index], own[place]];
+    if (theirs !== undefined && mine !== undefined)
+      others[index] = own[place] = theirs === mine ? mine : findCommonTable(theirs, mine, findCommon);
+  }
+  return [texts[0].replace(TABLE, () => others.shift() ?? ""), texts[1].replace(TABLE, () => own.shift() ?? "")];
 }
 
 /** Puts each Markdown table together cell by cell, so that its rows stay as long as its head, and into all three texts. */
 export function mergeTables(texts: Sides<string>, merge: Merge): Sides<string> {
   const tables = mapSides(texts, (text): string[] => text.match(TABLE) ?? []);
-  if (tables.some((all) => all.length > MOST_LINES)) return texts;
-  for (const places of alignLines(mapSides(tables, (all) => all.map((table) => [table])))) {
-    const found = mapSides(places, (place, side) => tables[side]?.[place] ?? "");
-    const grids = mapSides(found, (table) => table.split("\n").map((row) => row.split(BAR).slice(1, -1)));
-    const isEven = grids.every((grid) => grid.every((row) => row.length > 0 && row.length === grid[0]?.length));
-    const isLong = grids.some((grid) => Math.max(grid.length, grid[0]?.length ?? 0) > MOST_LINES);
-    if (!isEven || isLong || new Set(found).size === 1) continue;
-    const merged = mergeGrids(grids, merge);
-    for (const [side, place] of places.entries()) tables[side]?.splice(place, 1, merged);
+  if (tables.every((found) => found.length === 0) || tables.some((found) => found.length > MOST_LINES)) return texts;
+  const results = structuredClone(tables);
+  for (const [old, other, self] of alignLines(mapSides(tables, (all) => all.map((table) => [table])))) {
+    if (old < 0) continue;
+    const [before = "", theirs, mine] = [tables[0][old], tables[1][other], tables[2][self]];
+    // What is left of a table that the other has deleted would be none.
+    if (theirs === undefined || mine === undefined) results[0][old] = "";
+    else {
+      const merged = mergeTable([before, theirs, mine], merge);
+      if (merged !== undefined) [results[0][old], results[1][other], results[2][self]] = [merged, merged, merged];
+    }
   }
-  return mapSides(texts, (text, side) => text.replace(TABLE, () => tables[side]?.shift() ?? ""));
+  return mapSides(texts, (text, side) => text.replace(TABLE, () => results[side]?.shift() ?? ""));
 }

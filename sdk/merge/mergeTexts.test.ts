@@ -86,6 +86,18 @@ test.each([
     "- [ ] a\n- [ ] c!",
     "- [ ] a\n- [ ] c!",
   ],
+  [
+    "an item that one ticks and the other deletes",
+    "- [ ] a\n- [ ] b",
+    "- [ ] a",
+    "- [ ] a\n- [x] b",
+    "- [ ] a\n- [x] b",
+  ],
+  ["an item that one ticks and the other indents", "- a\n- [ ] b", "- a\n  - [ ] b", "- a\n- [x] b", "- a\n  - [x] b"],
+  ["quoted items", "> 1. a\n> 2. b", "> 1. a\n> 2. c\n> 3. b", "> 1. a\n> 2. b d", "> 1. a\n> 2. c\n> 3. b d"],
+  ["an item that both have added", "- a", "- a\n- milk", "- a\n- milk\n- eggs", "- a\n- milk\n- eggs"],
+  ["a list whose origin nobody knows", undefined, "- [ ] a\n- [x] b\n- c", "- [x] a\n- [ ] b", "- [x] a\n- [x] b\n- c"],
+  ["a line that the other has set apart", "a\nb", "a\n\nb", "a\nnew b", "a\n\nnew b"],
   ["an empty list item", "- a\n- ", "- a\n- milk", "- a\n- eggs", "- a\n- milk\n- eggs"],
   ["the end of a line, going on in the next", "Buy", "Buy milk\nCall Ann", "Buy eggs", "Buy milk eggs\nCall Ann"],
   [
@@ -110,6 +122,27 @@ test.each([
     "| a | b | c | d |\n|---|---|---|---|\n| 1 | 2 | 3 | 4 |",
     "| a | c |\n|---|---|\n| 1 | 3 |\n| 5 | |",
     "| a | c | d |\n|---|---|---|\n| 1 | 3 | 4 |\n| 5 | | |",
+  ],
+  [
+    "a quoted table, to which both have added a row",
+    "> a | b\n> --|--\n> 1 | 2",
+    "> a | b\n> --|--\n> 1 | 2\n> 3 | 4",
+    "> a | b\n> --|--\n> 1 | 2\n> 3 | 4\n> 5 | 6",
+    "> |a | b|\n> |--|--|\n> |1 | 2|\n> |3 | 4|\n> |5 | 6|",
+  ],
+  [
+    "a table that the other has deleted",
+    "x\n\n| a | b |\n|---|---|\n| 1 | 2 |",
+    "x",
+    "x\n\n| a | b |\n|---|---|\n| 1 | 3 |",
+    "x\n\n| a | b |\n|---|---|\n| 1 | 3 |",
+  ],
+  [
+    "a table whose origin nobody knows",
+    undefined,
+    "| a | b | c |\n|---|---|---|\n| 1 | 2 | 3 |",
+    "| a | b |\n|---|:-:|\n| 1 | 2 |\n| 4 | 5 |",
+    "| a | b | c |\n|---|:-:|---|\n| 1 | 2 | 3 |\n| 4 | 5 | |",
   ],
   [
     "new tables at one place",
@@ -154,6 +187,62 @@ test.each([
   expect(mergeTexts(before, theirs, mine)).toBe(merged);
 });
 
+describe("of two edits of one", () => {
+  type Edit<Model> = (model: Model, who: string) => Model;
+
+  /** The merge has to come to what both edits make one after the other. */
+  function expectBoth<Model>(model: Model, edits: Edit<Model>[], write: (model: Model) => string): void {
+    const read = (text: string) => text.replace(/ +/g, " ");
+    for (const first of edits) {
+      for (const second of edits) {
+        const [theirs, mine] = [first(model, "theirs"), second(model, "mine")].map(write) as [string, string];
+        const merged = mergeTexts(write(model), theirs, mine);
+        expect(read(merged), `${theirs}\n\n${mine}`).toBe(read(write(second(first(model, "theirs"), "mine"))));
+      }
+    }
+  }
+
+  test.each(["- ", "* ", "1) ", "> + ", "  - "])("list with the sign %j both stay", (sign) => {
+    type Item = { text: string; isDone: boolean };
+    const names = ["milk", "red apples", "tea"];
+    const editItem = (name: string, edit: (item: Item, who: string) => Item[]): Edit<Item[]> => {
+      return (items, who) => items.flatMap((item) => (item.text.includes(name) ? edit(item, who) : item));
+    };
+    const edits = names.flatMap((name) => [
+      editItem(name, (item) => [{ ...item, isDone: true }]),
+      editItem(name, (item, who) => [{ ...item, text: `${item.text} ${who}` }]),
+      editItem(name, (item, who) => [{ text: `${who} new`, isDone: false }, item]),
+    ]);
+    const items = names.map((text) => ({ text, isDone: false }));
+    expectBoth(items, edits, (all) =>
+      all.map(({ text, isDone }) => `${sign}[${isDone ? "x" : " "}] ${text}`).join("\n"),
+    );
+  });
+
+  test.each(["", "> ", "  "])("table behind %j both stay", (margin) => {
+    const rows = [
+      ["what", "price", "shop"],
+      ["milk", "two", "corner"],
+      ["tea", "five", "market"],
+    ];
+    const edits: Edit<string[][]>[] = ["price", "milk", "market"].flatMap((name) => [
+      (grid, who) => grid.map((row) => row.map((cell) => (cell.includes(name) ? `${cell} ${who}` : cell))),
+      (grid, who) => {
+        const row = grid.findIndex((cells) => cells.some((cell) => cell.includes(name)));
+        const cells = (grid[0] ?? []).map(() => "");
+        return grid.toSpliced(row || grid.length, 0, cells.with(-1, `${who} row`));
+      },
+      (grid, who) => {
+        const column = Math.max(...grid.map((row) => row.findIndex((cell) => cell.includes(name))));
+        return grid.map((row, at) => row.toSpliced(column, 0, at === 0 ? `${who} column` : ""));
+      },
+    ]);
+    const write = ([head = [], ...others]: string[][]) =>
+      [head, head.map(() => "---"), ...others].map((row) => `${margin}| ${row.join(" | ")} |`).join("\n");
+    expectBoth(rows, edits, write);
+  });
+});
+
 test("a long page stands once when both have also written all of its tags in another way", () => {
   const write = (tag: string, edit: Record<number, string> = {}) =>
     Array.from({ length: 1200 }, (_, line) => `<${tag}>line ${line}${edit[line] ?? ""}</${tag}>`).join("\n");
@@ -162,10 +251,13 @@ test("a long page stands once when both have also written all of its tags in ano
   expect(merged.match(/line 700\b/g)).toHaveLength(1);
 });
 
-test("the time for one line of code with thousands of open tags follows its length", async () => {
-  const merge = (text: string) => mergeTexts(text, `x ${text}`, `${text} end`);
-  expect(await measureGrowth(merge, "if a <b and c ", 20_000)).toBeLessThan(4);
-});
+test.each(["if a <b and c ", " ", "> ", "|"])(
+  "the time for one line of thousands of %j follows its length",
+  async (part) => {
+    const merge = (text: string) => mergeTexts(text, `x ${text}`, `${text} end`);
+    expect(await measureGrowth(merge, part, 20_000)).toBeLessThan(4);
+  },
+);
 
 test("the first edits of an older page are put together below the styles that both have added", () => {
   const write = (text: string) =>

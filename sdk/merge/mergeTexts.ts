@@ -1,7 +1,10 @@
-import { alignMoves, findChangedLines, type Lines } from "./alignMoves.ts";
+import { sum } from "es-toolkit";
+import { addCommonLines } from "./addCommonLines.ts";
+import { alignMoves, findChangedLines, findRewrittenLines, type Lines } from "./alignMoves.ts";
+import { withoutTick } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 import { matchLines } from "./matchLines.ts";
-import { mergeTables } from "./mergeTables.ts";
+import { mergeTables, withCommonTables } from "./mergeTables.ts";
 import { mergeWords } from "./mergeWords.ts";
 import { findLostWords, readWords, writeWords } from "./readWords.ts";
 
@@ -50,7 +53,14 @@ function mergeAll(...texts: [before: string, theirs: string, mine: string]): str
   if (texts[1] === texts[0] || texts[1] === texts[2]) return texts[2];
   if (texts[2] === texts[0]) return texts[1];
   const [before = [], theirs = [], mine = []] = texts.map((text) => text.split(LINE_STARTS));
-  return mergeLines(...alignMoves(before, theirs, mine));
+  const [moved, others, own] = alignMoves(before, theirs, mine);
+  const withChanged = (text: string[], side: Lines): Lines => ({ ...side, places: findChangedLines(text, side) });
+  const known = addCommonLines(moved, withChanged(moved, others), withChanged(moved, own));
+  const align = ({ lines }: Lines): Lines => {
+    const side = withChanged(known, { lines, places: matchLines(known, lines) });
+    return { lines, places: findRewrittenLines(known, side) };
+  };
+  return mergeLines(known, align(others), align(own));
 }
 
 function findTextEnd(text: string): number {
@@ -59,19 +69,32 @@ function findTextEnd(text: string): number {
   return end;
 }
 
-/** The lines of both and, of those that only one side has changed or each in its way, the words. */
+/** The lines of both, and the common words of those that are most of a line on either side. */
 function findCommonText(theirs: string, mine: string): string {
   const [others, lines] = [theirs.split(LINE_STARTS), mine.split(LINE_STARTS)];
   const places = matchLines(others, lines);
-  const changed = findChangedLines(others, { lines, places });
+  const known = new Set(places);
+  const changed = others.map((line, index) => (places[index] === -1 ? readWords(withoutTick(line)) : []));
+  const written = lines.flatMap((text, place) => {
+    const words = known.has(place) ? [] : readWords(text).slice(0, -1);
+    return words.map((word) => ({ text: word.text, line: { place, length: words.length } }));
+  });
+  const matches = matchItems(
+    changed.flatMap((words) => words.slice(0, -1).map(({ text }) => text)),
+    written.map(({ text }) => text),
+  );
+  let start = 0;
   const common = others.map((line, index) => {
-    if ((places[index] ?? -1) >= 0) return line;
-    const words = readWords(line);
-    const kept = matchItems(
-      words.map(({ text }) => text),
-      readWords(lines[changed[index] ?? -1] ?? "").map(({ text }) => text),
-    );
-    return (changed[index] ?? -1) < 0 ? "" : writeWords(words.filter((_, word) => (kept[word] ?? -1) >= 0));
+    const words = changed[index] ?? [];
+    const end = words.pop();
+    if (!end) return withoutTick(line);
+    const [first] = words;
+    const found = words.map((_, word) => written[matches[start + word] ?? -1]?.line);
+    start += words.length;
+    const kept = words.filter((_, word) => found[word]);
+    const ownLength = sum([...new Map(found.map((own) => [own?.place, own?.length ?? 0])).values()]);
+    if (kept.length * 2 <= Math.min(words.length, ownLength) || !first) return "";
+    return writeWords([...kept.map((word, at) => (at ? word : { ...word, gap: first.gap, mark: first.mark })), end]);
   });
   return common.join("");
 }
@@ -82,7 +105,8 @@ function findCommonText(theirs: string, mine: string): string {
  * @param before What both were made from. When nobody knows any more, it is what they have in common.
  */
 export function mergeTexts(before: string | undefined, theirs: string, mine: string): string {
-  if (before === undefined) return mergeTexts(findCommonText(theirs, mine), theirs, mine);
+  if (before === undefined)
+    return mergeTexts(findCommonText(...withCommonTables([theirs, mine], findCommonText)), theirs, mine);
   if (theirs === before || theirs === mine) return mine;
   if (mine === before) return theirs;
   const texts = [before, theirs, mine];
@@ -97,7 +121,7 @@ export function mergeTexts(before: string | undefined, theirs: string, mine: str
   const ends = texts.map(findTextEnd);
   const [base = "", others = "", own = ""] = texts.map((text, index) => `\n${text.slice(0, ends[index])}`);
   const [end, otherEnd, ownEnd] = texts.map((text, index) => text.slice(ends[index]));
-  const mergeCell = (...cells: [string, string, string]) => mergeTexts(...cells).replaceAll("\n", " ");
+  const mergeCell = (...cells: [string | undefined, string, string]) => mergeTexts(...cells).replaceAll("\n", " ");
   const merged = mergeAll(...mergeTables([base, others, own], mergeCell));
   return merged.replace(/^\n/, "") + (ownEnd === end ? otherEnd : ownEnd);
 }

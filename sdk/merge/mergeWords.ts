@@ -1,4 +1,5 @@
-import { type Addition, readSides, type Side } from "./readSides.ts";
+import { mergeMarks } from "./lineMark.ts";
+import { type Addition, readSides, type Side, type Sides } from "./readSides.ts";
 import { isBreak, isSpaced, isWord, type Word, writeWords } from "./readWords.ts";
 
 const EMPTY_ITEM = /^\s*(?:[-*+]|\d+[.)])(?:\s+\[.\])?\s*$/;
@@ -35,26 +36,33 @@ interface Place {
   mine: number;
 }
 
-/** The sign of the list's item in which a word stands. */
-function findMark(words: Word[], place: number): string {
-  let start = place;
-  while (start > 0 && !isBreak(words[start]?.gap)) start--;
-  return words[start]?.mark ?? "";
+/** For each word the first one of its line. */
+function findLineStarts(words: Word[]): Word[] {
+  let start: Word | undefined;
+  return words.map((word) => (start = !start || isBreak(word.gap) ? word : start));
 }
 
-/** Gives each line one sign: that which a side has changed, as by a tick, and in a new line that of its writer. */
-function withItemMarks(merged: Word[], places: Place[], texts: Record<"base" | "theirs" | "mine", Word[]>): Word[] {
-  const readMark = (start: number): string => {
+const isPlainBreak = ({ gap }: Word) => /^\s*\n\s*$/.test(gap);
+
+/** Gives each line the mark and the distance from the line above that a side has changed, and a new line its writer's. */
+function withLineStarts(merged: Word[], places: Place[], { base, theirs, mine }: Sides): Word[] {
+  const [starts = [], otherStarts = [], ownStarts = []] = [base, theirs.words, mine.words].map(findLineStarts);
+  const isOld = ({ origin }: Place) => origin >= 0 && origin < base.length - 1;
+  const readStart = (start: number): Word => {
+    const word = merged[start] as Word;
     let end = start + 1;
     while (end < merged.length && !isBreak(merged[end]?.gap)) end++;
     const line = places.slice(start, end);
-    // The end of the text is in no line.
-    const shared = line.find((each) => each.base < texts.base.length - 1 && each.theirs >= 0 && each.mine >= 0);
-    if (!shared) return merged[start]?.mark ?? "";
-    const [old, other, self] = (["base", "theirs", "mine"] as const).map((text) => findMark(texts[text], shared[text]));
-    return (self === old ? other : self) ?? "";
+    const known = line.find((each) => isOld(each) && each.theirs >= 0 && each.mine >= 0) ?? line.find(isOld);
+    const old = starts[known?.origin ?? -1];
+    if (!known || !old) return word;
+    const other = otherStarts[known.theirs >= 0 ? known.theirs : (theirs.places[known.origin] ?? -1)];
+    const self = ownStarts[known.mine >= 0 ? known.mine : (mine.places[known.origin] ?? -1)];
+    const mark = mergeMarks(old.mark, (other ?? old).mark, (self ?? old).mark);
+    if (!other || !self || ![word, old, other, self].every(isPlainBreak)) return { ...word, mark };
+    return { ...word, mark, gap: self.gap === old.gap ? other.gap : self.gap };
   };
-  return merged.map((word, index) => ({ ...word, mark: index === 0 || isBreak(word.gap) ? readMark(index) : "" }));
+  return merged.map((word, index) => (index === 0 || isBreak(word.gap) ? readStart(index) : { ...word, mark: "" }));
 }
 
 /**
@@ -62,7 +70,8 @@ function withItemMarks(merged: Word[], places: Place[], texts: Record<"base" | "
  * and between two words is what stood between them.
  */
 export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof readSides>): string {
-  const { base, theirs, mine, restored, hasShared } = readSides(before, others, own, hasLost);
+  const sides = readSides(before, others, own, hasLost);
+  const { base, theirs, mine, restored, hasShared } = sides;
   // What both have written in an empty line becomes a line for each.
   if (base.length === 1 || (!hasShared && EMPTY_ITEM.test(before))) return others + own;
 
@@ -120,7 +129,10 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     // Who has typed a blank goes on behind it.
     for (const side of ["theirs", "mine"] as const)
       if (Number.isNaN(place[side])) gap = readBlank(side, last[side]) + gap;
-    const change = !isBreak(gap) || gap === base[place.origin]?.gap ? findBreak(place.origin) : undefined;
+    // What somebody has put before the first word of a line begins it now.
+    const isPushed = !isBreak(gap) && isBreak(base[place.origin]?.gap);
+    const change =
+      !isPushed && (!isBreak(gap) || gap === base[place.origin]?.gap) ? findBreak(place.origin) : undefined;
     if (change && depthOf(change) === depthOf(gap)) gap = change;
     // Two texts that met here had nothing to part them. But signs such as "**" stand beside their word in one of them.
     const isBeside = place.mine === last.mine + 1 || place.theirs === last.theirs + 1;
@@ -168,5 +180,5 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     if (isKept)
       add({ origin: index, base: index, theirs: place < 0 ? NaN : place, mine: ownPlace < 0 ? NaN : ownPlace });
   });
-  return writeWords(withItemMarks(merged, places, { base, theirs: theirs.words, mine: mine.words }));
+  return writeWords(withLineStarts(merged, places, sides));
 }

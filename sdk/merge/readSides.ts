@@ -1,3 +1,4 @@
+import { isOtherBox } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 import { isBreak, isWord, readWords, type Word } from "./readWords.ts";
 
@@ -46,7 +47,10 @@ function readSide(base: Word[], words: Word[]): Side {
   return { words, places, additions };
 }
 
-/** Brings back the lines that one side has deleted, and not moved, and in which the other has written. */
+/**
+ * Brings back the lines that one side has deleted, and not moved, and in which the other has written. So it does with an item
+ * that the other has ticked, unless there is another text in its place.
+ */
 function restoreLines(
   base: Word[],
   deleter: Side,
@@ -56,9 +60,11 @@ function restoreLines(
 ): void {
   const added = new Set<number>();
   for (const { start, end } of writer.additions) for (let place = start; place < end; place++) added.add(place);
-  const isWritten = (places: number[]) => {
+  const isWritten = (places: number[], start: number) => {
     let [first = 0, last = 0] = [places[0], places.at(-1)];
     while (first > 0 && !isBreak(writer.words[first]?.gap)) first--;
+    if (isOtherBox(base[start]?.mark, writer.words[first]?.mark))
+      return !deleter.additions.some(({ from, at }) => from <= start && start < at);
     while (last + 2 < writer.words.length && !isBreak(writer.words[last + 1]?.gap)) last++;
     for (let place = first; place <= last; place++) if (added.has(place)) return true;
     return false;
@@ -67,7 +73,7 @@ function restoreLines(
     if (end < base.length - 1 && !isBreak(base[end]?.gap)) continue;
     const places = writer.places.slice(start, end).filter((place) => place >= 0);
     const isGone = deleter.places.slice(start, end).every((place) => place < 0);
-    if (isGone && places.length > 0 && isWritten(places)) {
+    if (isGone && places.length > 0 && isWritten(places, start)) {
       const lost = base.slice(start, end).filter((word) => hasLost(word.text));
       if (lost.length * 2 > end - start) for (let index = start; index < end; index++) restored.add(index);
     }
@@ -99,7 +105,7 @@ function findShared(theirs: Side, mine: Side): Map<number, Word[]> {
       const isFirst = start === 0 && place === 0;
       const run = words.slice(start, end);
       const isTelling = count >= LEAST_SHARED && run.some(({ text }) => isWord(text));
-      if (!isTelling && !(isFirst && (isReplacement || count === Math.max(words.length, own.length)))) continue;
+      if (!isTelling && !(isFirst && (isReplacement || count === Math.min(words.length, own.length)))) continue;
       // Of a word that was still being typed at its line's end one side has the beginning.
       const [next, ownNext] = [words[end], own[place + count]];
       const endsLine = (list: Word[], index: number) => index === list.length - 1 || isBreak(list[index + 1]?.gap);
@@ -141,7 +147,14 @@ export function readSides(
   let [theirs, mine] = compare();
   const shared = findShared(theirs, mine);
   if (shared.size > 0) {
-    base = base.flatMap((word, index) => [...(shared.get(index) ?? []), word]);
+    base = base.flatMap((word, index) => {
+      const [first, ...others] = shared.get(index) ?? [];
+      if (!first) return [word];
+      const next = theirs.words[theirs.places[index] ?? -1];
+      // What stands before the first word of a line now begins it.
+      if (!isBreak(word.gap) || !next || isBreak(next.gap)) return [first, ...others, word];
+      return [{ ...first, gap: word.gap, mark: word.mark }, ...others, { ...word, gap: next.gap, mark: "" }];
+    });
     [theirs, mine] = compare();
   }
   const restored = new Set<number>();

@@ -1,11 +1,9 @@
 import { once, sumBy } from "es-toolkit";
+import { isLineMark, LINE_MARK, withoutMarks } from "./lineMark.ts";
 
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]`;
 /** Repeated parts have an end, since the search keeps a way back for each: millions would take more than there is room for. */
 const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}_]){1,1000}`;
-
-/** What makes a line of Markdown an item of a list. */
-const ITEM_MARK = String.raw`(?<=(?:^|\n)[ \t]*)(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[[ x]\][ \t]+)?`;
 
 /**
  * Signs within a word or number belong to it. Other signs, and scripts without spaces, go by the character. A picture or
@@ -13,7 +11,7 @@ const ITEM_MARK = String.raw`(?<=(?:^|\n)[ \t]*)(?:[-*+]|\d{1,9}[.)])[ \t]+(?:\[
  * nothing closes it, each search for its end would go through all of the text.
  */
 const TOKENS = new RegExp(
-  String.raw`${ITEM_MARK}|\s+|(?:!\[[^[\]\n]*\]\(|\[[^[\]\n]*\]\(index_files/)[^()\n]*\)|<[a-z/!][^"'<>]*(?:(?:"[^"<]*"|'[^'<]*')[^"'<>]*){0,1000}>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS}){0,1000}|[^]\p{M}*`,
+  String.raw`${LINE_MARK}|\s+|(?:!\[[^[\]\n]*\]\(|\[[^[\]\n]*\]\(index_files/)[^()\n]*\)|<[a-z/!][^"'<>]*(?:(?:"[^"<]*"|'[^'<]*')[^"'<>]*){0,1000}>|&#?\w+;|${LETTERS}(?:[.,:'’/@+-]+${LETTERS}){0,1000}|[^]\p{M}*`,
   "giu",
 );
 /** In code, "<" and ">" may have anything between them. */
@@ -23,8 +21,6 @@ const LOOK_TAGS = "[abiusq]|em|strong|span|font|code|su[bp]|mark|small|big|del|i
 const GAP = new RegExp(`^(?:\\s|&nbsp;|</?(?:${LINE_TAGS})${TAG_END})`, "i");
 const LOOK = new RegExp(`^</?(?:${LOOK_TAGS})${TAG_END}`, "i");
 const UNSPACED_START = new RegExp(`^${UNSPACED}`, "u");
-
-const IS_ITEM_MARK = /^(?:[-*+]|\d+[.)])[ \t]/;
 
 /** Fewer may be in two texts by chance. */
 const TELLING_LETTERS = 10;
@@ -41,7 +37,7 @@ export interface Word {
   text: string;
   /** What stands before it: blanks, line breaks, and the tags that begin or end a line. */
   gap: string;
-  /** The sign of a list's item, if it is the first word there. */
+  /** What makes its line a quote or a list's item, if it is the first word there. */
   mark: string;
   /** The opening tags that give it its look, the outermost first. */
   look: string[];
@@ -83,9 +79,15 @@ export function readWords(text: string): Word[] {
   const words: Word[] = [];
   let [gap, mark] = ["", ""];
   let look: string[] = [];
+  let end = 0;
   tokens.forEach((token, index) => {
+    const start = end;
+    end += token.length;
     if (paired.has(index)) look = token.startsWith("</") ? look.slice(0, -1) : [...look, token];
-    else if (IS_ITEM_MARK.test(token)) [gap, mark] = [gap + mark, token];
+    else if (isLineMark(text, start)) {
+      const indentStart = gap.search(/(?<![ \t])[ \t]*$/);
+      [gap, mark] = [gap.slice(0, indentStart) + mark, gap.slice(indentStart) + token];
+    }
     // An item without a word.
     else if (GAP.test(token) || LOOK.test(token)) [gap, mark] = [gap + mark + token, ""];
     else {
@@ -126,7 +128,7 @@ export function findLostWords(before: string, after: string): (word: string) => 
 /** Whether a text was made from `sent`, as far as its words tell: it has all that came into that since `before`. */
 export function goesOnFrom(sent: string, before: string, text: string): boolean {
   const [isNew, isMissing] = [findLostWords(sent, before), findLostWords(sent, text)];
-  const isText = (token: string) => ![GAP, LOOK, IS_ITEM_MARK].some((mark) => mark.test(token));
+  const isText = (token: string) => withoutMarks(token) !== "" && !GAP.test(token) && !LOOK.test(token);
   const added = [...new Set(sent.match(TOKENS))].filter((token) => isNew(token) && isText(token));
   return added.join("").length >= TELLING_LETTERS && !added.some(isMissing);
 }
