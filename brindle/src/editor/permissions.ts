@@ -29,9 +29,19 @@ export function isTitleBlock(editor: Editor, block: HTMLElement): boolean {
 }
 
 export function isBlockWritable(editor: Editor, block: HTMLElement): boolean {
-  if (isReadOnly(editor) || isBlockExclusive(block)) return false;
+  return !isReadOnly(editor) && isBlockOpen(editor, block);
+}
+
+/** Whether what was begun may be finished: also while a shared note is only being read. */
+export function mayFinish(editor: Editor): boolean {
+  return !isReadOnly(editor) || (!editor.isLocal() && isWritable(editor) && isCommentable(editor));
+}
+
+/** Whether nobody keeps it from this user. */
+export function isBlockOpen(editor: Editor, block: HTMLElement): boolean {
+  if (isBlockExclusive(block)) return false;
   const owner = isComplexBlock(block) ? null : getParentComplexBlock(block);
-  if (owner && !isBlockWritable(editor, owner)) return false;
+  if (owner && !isBlockOpen(editor, owner)) return false;
   const lock = getBlockLockInfoFromBlock(block);
   return (
     !lock ||

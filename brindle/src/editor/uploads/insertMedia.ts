@@ -10,10 +10,12 @@ import { t } from "../../locale/i18n.ts";
 import { browserHost } from "../../ot/PageHost.ts";
 import { uploadRemoteImage } from "../../plugins/embeds/image/uploadRemoteImage.ts";
 import { getFileExt } from "../../utils/file.ts";
+import { readPictureSize } from "../../utils/readPictureSize.ts";
 import type { Editor } from "../Editor.ts";
 import { requireWritable } from "../permissions.ts";
 import { amendBlocks } from "./amendBlocks.ts";
 import { keepFile, releaseFile } from "./keptFiles.ts";
+import { sendFile } from "./uploads.ts";
 
 export interface InsertMediaOptions extends InsertBlockOptions {
   /** Where the file came from, such as "clipboard". It comes back with the notice of a failed upload. */
@@ -81,9 +83,13 @@ export function insertMediaFile(
 
 /** For placeholders that are in the note already. */
 export function startUpload(editor: Editor, job: Upload): void {
-  keepFile(editor, job.uploadId, job.file);
   const lock = lockUpload(job.uploadId);
-  void editor.runUpload(() => upload(editor, job)).finally(async () => (await lock)());
+  const run = async () => {
+    // First of all, so that a picture that one has seen is there after any end of the page.
+    await keepFile(editor, job.uploadId, job.file);
+    await upload(editor, job);
+  };
+  void editor.runUpload(run).finally(async () => (await lock)());
 }
 
 /** One block after the other. A refused file leaves no gap and does not hold up the rest. */
@@ -131,8 +137,8 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
   const isShowable = !job.file.type.includes("svg") || (await isDrawableBlob(job.file));
   const previewUrl = URL.createObjectURL(isShowable ? job.file : new Blob());
   try {
-    report({ previewUrl, percentage: 0 });
-    const src = await editor.uploadResource(job.file, (error, percentage) => error || report({ percentage }));
+    report({ previewUrl, size: await readPictureSize(job.file), percentage: 0 });
+    const src = await sendFile(editor, job.file, (error, percentage) => error || report({ percentage }));
     if (!editor.isValid()) return;
     const [first] = findWaiting(editor, job.uploadId);
     const { width } = first ? editor.getEmbedBlockEmbedData(first) : {};
@@ -141,6 +147,8 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
     amendBlocks(editor, (block) =>
       isEmbedDocBlock(block) && block.embedData.uploadId === job.uploadId ? { ...block, embedData: data } : block,
     );
+    // The host keeps a file only with a document that names it.
+    if (editor.isLocal()) editor.onChange.flush();
   } catch (thrown) {
     const error = toError(thrown);
     console.warn(`failed to upload resource: ${error.message}`);

@@ -44,13 +44,15 @@ async function onDisk<Result>(task: (table: Table<FileRow, string>) => Promise<R
   }
 }
 
-export function keepFile(editor: Editor, uploadId: string, file: File): void {
+/** Until the file is on the disk, if there is room. */
+export async function keepFile(editor: Editor, uploadId: string, file: File): Promise<void> {
   const key = keyOf(editor, uploadId);
   inMemory.set(key, file);
   // The host of a local document stores its files itself, perhaps encrypted.
   if (editor.isLocal()) return;
   const write = onDisk((table) => table.put({ key, file, addedMs: Date.now() })).finally(() => writes.delete(write));
   writes.add(write);
+  await write;
 }
 
 /** Until a later start can finish the uploads of all editors but local ones. */

@@ -1,6 +1,7 @@
 // A placeholder whose upload has lost sight of it gets its file from the editor that draws it next.
 import { getBlockEmbedType } from "../../blocks/Embed.ts";
 import type { Editor } from "../Editor.ts";
+import { isBlockOpen, mayFinish } from "../permissions.ts";
 import { describeFile, findEmbedBlock, getUploadId, lockUpload, upload } from "./insertMedia.ts";
 import { findKeptFile } from "./keptFiles.ts";
 import { runUpload } from "./runningUploads.ts";
@@ -13,10 +14,9 @@ export function noticePlaceholder(editor: Editor, blockId: string): void {
   editor.later(() => resumeUploads(editor));
 }
 
-/** While the note is only read, they wait. */
 export function resumeUploads(editor: Editor): void {
   const waiting = placeholders.get(editor);
-  if (!waiting || !editor.loaded || editor.isReadOnly()) return;
+  if (!waiting || !editor.loaded || !mayFinish(editor)) return;
   placeholders.delete(editor);
   for (const blockId of waiting) void resume(editor, blockId);
 }
@@ -37,8 +37,8 @@ async function resume(editor: Editor, blockId: string): Promise<void> {
     try {
       const { block } = findPlaceholder() ?? {};
       if (!block) return;
-      if (editor.isReadOnly()) return noticePlaceholder(editor, blockId);
-      if (!editor.isBlockWritable(block)) return;
+      if (!mayFinish(editor)) return noticePlaceholder(editor, blockId);
+      if (!isBlockOpen(editor, block)) return;
       const embedType = getBlockEmbedType(block);
       await upload(editor, { uploadId, file, embedType, fileFields: describeFile(editor, file) });
     } finally {

@@ -51,16 +51,17 @@ export async function uploadResource(
   onProgress: UploadProgress = () => {},
 ): Promise<string> {
   if (editor.isReadOnly()) throw new AccessDeniedError();
-  return upload(editor, file, onProgress);
+  return sendFile(editor, file, onProgress);
 }
 
 /** Comments are written while the note is only being read, too. */
 export async function uploadForComment(editor: Editor, file: File): Promise<string> {
   if (!editor.isWritable() || !editor.isCommentable()) throw new AccessDeniedError();
-  return upload(editor, file, () => {});
+  return sendFile(editor, file, () => {});
 }
 
-async function upload(editor: Editor, file: File, onProgress: UploadProgress): Promise<string> {
+/** For what has been allowed already. */
+export async function sendFile(editor: Editor, file: File, onProgress: UploadProgress): Promise<string> {
   requireContent(editor, file);
   await editor.callbacks.onBeforeUploadResource?.(editor, file);
   if (!editor.isLocal()) return uploadToService(editor, file, onProgress);

@@ -6,6 +6,7 @@ import { EMBED_TYPE, ReservedMediaSrcType } from "../../../interface/enums.ts";
 import { t } from "../../../locale/i18n.ts";
 import { createButton, createElement, createIconButton } from "../../../utils/dom.ts";
 import { Icons } from "../../../utils/icons.ts";
+import type { PictureSize } from "../../../utils/readPictureSize.ts";
 import { handleRetryUploadResource } from "../media/handleRetryUploadResource.ts";
 import { renderLoadErrorTips } from "./errorBox.ts";
 import { loadImage, updateLoadErrorBox } from "./imageLoading.ts";
@@ -24,6 +25,13 @@ import {
   writeSize,
 } from "./Picture.ts";
 import { showAddImageDialog } from "./showAddImageDialog.ts";
+
+/** A file that this page is uploading. */
+interface Preview {
+  /** Its address in this page. */
+  previewUrl: string;
+  size?: PictureSize | undefined;
+}
 
 export const EMPTY_CONTENT_CLASS = "editor-empty-image-container";
 export const TIP_CLASS = "editor-image-upload-error-tips";
@@ -66,15 +74,18 @@ function lockBlockHeight(editor: Editor, container: HTMLElement, preview: HTMLIm
   editor.updateEmbedData(block, data, { updateBlock: false, fromUndo: true });
 }
 
-function createImage(editor: Editor, container: HTMLElement, picture: Picture, previewUrl?: string): HTMLImageElement {
+function createImage(editor: Editor, container: HTMLElement, picture: Picture, preview?: Preview): HTMLImageElement {
   const wrapper = createElement("div", ["editor-image-content"]);
   const image = createElement("img", [IMAGE_CLASS], wrapper);
   if (picture.source !== ReservedMediaSrcType.Progress) {
     loadImage(editor, container, image, picture.source);
     if (isExternalSource(picture.source) && !editor.options.isMobile) createExternalLinkTips(wrapper);
-  } else if (previewUrl) {
-    image.addEventListener("load", () => lockBlockHeight(editor, container, image), { once: true });
-    image.src = previewUrl;
+  } else if (preview) {
+    image.decoding = "async";
+    // Of a hundred photos only those near the screen are read.
+    if (preview.size && !editor.options.disableLazyLoading) image.loading = "lazy";
+    else image.addEventListener("load", () => lockBlockHeight(editor, container, image), { once: true });
+    image.src = preview.previewUrl;
   } else {
     image.classList.add("uploading-image");
     wrapper.dataset.placeholder = t("image.uploading");
@@ -84,15 +95,16 @@ function createImage(editor: Editor, container: HTMLElement, picture: Picture, p
 
 /**
  * Draws a block's data. A picture that is there already keeps its element, so that it neither flickers nor loses the
- * selection. `previewUrl` is the local address of a file that this page is uploading.
+ * selection.
  */
-export function createImages(editor: Editor, container: HTMLElement, data: EmbedData, previewUrl?: string): void {
-  const unused = previewUrl ? [] : getImages(container);
+export function createImages(editor: Editor, container: HTMLElement, data: EmbedData, preview?: Preview): void {
+  const unused = preview ? [] : getImages(container);
   const upload = unused.find((image) => image.dataset.src === ReservedMediaSrcType.Progress);
   const wrappers = fromImageData(data).flatMap((picture) => {
     const index = unused.findIndex((image) => image.dataset.src === picture.source);
-    const [image = createImage(editor, container, picture, previewUrl)] = index < 0 ? [] : unused.splice(index, 1);
+    const [image = createImage(editor, container, picture, preview)] = index < 0 ? [] : unused.splice(index, 1);
     writePicture(image, picture);
+    if (preview?.size) Object.assign(image, preview.size);
     // A finished upload holds the place of its preview until it has loaded.
     if (upload?.dataset.width && index < 0 && !picture.width) {
       image.width = Number(upload.dataset.width);
@@ -104,6 +116,8 @@ export function createImages(editor: Editor, container: HTMLElement, data: Embed
   container.classList.toggle("empty", wrappers.length === 0);
   keepImageData(container, data);
   updateLoadErrorBox(container);
+  const [lazy] = getImages(container);
+  if (lazy?.loading === "lazy" && preview) lockBlockHeight(editor, container, lazy);
 
   const source = getStoredSource(data);
   const isEmpty = source === ReservedMediaSrcType.Empty || source === "";

@@ -42,9 +42,10 @@ function handleSelect(editor: Editor, block: HTMLElement, image: unknown): void 
 }
 
 function showProgress(editor: Editor, block: HTMLElement, container: HTMLElement, notice: ProgressNotice): void {
-  if (notice.previewUrl) {
+  const { previewUrl, size } = notice;
+  if (previewUrl) {
     const data = { ...saveImageData(container), src: ReservedMediaSrcType.Progress };
-    createImages(editor, container, data, notice.previewUrl);
+    createImages(editor, container, data, { previewUrl, size });
   }
   if (showUploadProgress(editor, block, container, "image", notice.percentage))
     editor.later(() => removeUploadMarker(block), MARKER_LINGER_MS);

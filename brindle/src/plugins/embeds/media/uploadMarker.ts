@@ -6,6 +6,7 @@ import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
 import { t } from "../../../locale/i18n.ts";
 import { createElement, removeClass } from "../../../utils/dom.ts";
 import { Icons } from "../../../utils/icons.ts";
+import type { PictureSize } from "../../../utils/readPictureSize.ts";
 
 const MARKER_CLASS = "upload-loading";
 
@@ -14,6 +15,8 @@ export interface ProgressNotice {
   /** -1 when the service had the file already. */
   percentage: number;
   previewUrl?: string;
+  /** Of a picture, when its file tells it. */
+  size?: PictureSize | undefined;
 }
 
 /** Pictures and cards get a bar, the others a text. */
