@@ -85,7 +85,7 @@ test("a picture pasted without a network, and from there into another note, reac
   }
 });
 
-test("a picture that is on its way at a crash is there when its note is edited again", async () => {
+test("a picture that is on its way at a crash is there when its note is read again", async () => {
   await writeNewNote(laptop.page, "Crash", "");
   await laptop.page.evaluate(() => void (XMLHttpRequest.prototype.send = () => {}));
   await pasteFile(
@@ -111,7 +111,6 @@ test("a picture that is on its way at a crash is there when its note is edited a
   await laptop.start();
   await waitForMainLayout(laptop.page);
   await openNote(laptop.page, "Crash");
-  await editAtEnd(laptop.page);
   await expectPicture(laptop.page, 77);
 });
 
