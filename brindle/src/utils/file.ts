@@ -2,10 +2,9 @@ import { sha256 } from "@noble/hashes/sha2.js";
 import { LockManager } from "../../../base/index.ts";
 import { toBase64URL } from "../../../commons/index.ts";
 
-/** Few, since each is asked of another process. */
-const SLICE_BYTES = 1024 * 1024;
-/** A larger file takes seconds, and has none wait for it. */
-const LARGE_BYTES = 16 * 1024 * 1024;
+const SLICE_BYTES = 102_400;
+/** The browser's own hash leaves the page free, but takes only what is in memory. */
+const LARGEST_WHOLE_BYTES = 16 * 1024 * 1024;
 
 /** What follows the last dot; "" without one. */
 export function getFileExt(name = ""): string {
@@ -17,17 +16,18 @@ export function sha256String(text: string): string {
   return toBase64URL(sha256(new TextEncoder().encode(text)));
 }
 
-/** The file's identity at the service. Read in slices, so that a large file is never in memory whole. */
-export function hashFile(file: Blob): Promise<string> {
-  const read = async () => {
-    const hash = sha256.create();
-    for (let start = 0; start < file.size; start += SLICE_BYTES) {
-      hash.update(new Uint8Array(await file.slice(start, start + SLICE_BYTES).arrayBuffer()));
-    }
-    return toBase64URL(hash.digest());
-  };
-  // In turn, since the page has time for other things only between two slices.
-  return file.size > LARGE_BYTES ? read() : LockManager.run("hashFile", read);
+/** The file's identity at the service. A large one is read in slices, so that it is never in memory whole. */
+export async function hashFile(file: Blob): Promise<string> {
+  // Pages that come over plain HTTP have no such hash. In turn, or a hundred photos would all be in memory.
+  if (globalThis.isSecureContext && file.size <= LARGEST_WHOLE_BYTES)
+    return LockManager.run("hashFile", async () =>
+      toBase64URL(new Uint8Array(await crypto.subtle.digest("SHA-256", await file.arrayBuffer()))),
+    );
+  const hash = sha256.create();
+  for (let start = 0; start < file.size; start += SLICE_BYTES) {
+    hash.update(new Uint8Array(await file.slice(start, start + SLICE_BYTES).arrayBuffer()));
+  }
+  return toBase64URL(hash.digest());
 }
 
 /** Opens the system's file picker. The promise stays pending when it is closed without a choice. */

@@ -5,7 +5,7 @@ import { convertImageSrcToPng } from "./image.ts";
 
 test("a file's hash is that of its whole content, across slices", async () => {
   expect(sha256String("")).toBe("47DEQpj8HBSa-_TImW-5JCeuQeRkm5NMpJWZG3hSuFU");
-  const content = `${"x".repeat(2 ** 20 - 1)}你`;
+  const content = `${"x".repeat(102_399)}你`;
   expect(await hashFile(new Blob([content]))).toBe(sha256String(content));
 });
 

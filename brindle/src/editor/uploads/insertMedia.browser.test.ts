@@ -98,6 +98,32 @@ describe("an upload", () => {
     await expect.poll(() => block?.querySelector(".upload-loading")).toBeNull();
   });
 
+  test("of a photo has its place before the photo is read, also of one that was taken upright", async () => {
+    const canvas = new OffscreenCanvas(60, 40);
+    canvas.getContext("2d");
+    const jpeg = new Uint8Array(await (await canvas.convertToBlob({ type: "image/jpeg" })).arrayBuffer());
+    const turned = "ffe1002245786966" + "00004d4d002a00000008" + "0001" + "011200030000000100060000" + "00000000";
+    const photo = [jpeg.slice(0, 2), Uint8Array.from(turned.match(/../g) ?? [], (pair) => parseInt(pair, 16))];
+    const file = new File([...photo, jpeg.slice(2)], "a.jpg", { type: "image/jpeg" });
+    const note = await openMediaEditor(["‸"], { disableLazyLoading: false });
+    note.editor.insertImage(null, file, 0);
+    const upload = await note.nextUpload();
+    const size = { [imageKey("progress", "width")]: 40, [imageKey("progress", "height")]: 60 };
+    expect(embedDataOf(note, 0)).toMatchObject(size);
+    const preview = note.block(0).querySelector("img");
+    await expect.poll(() => [preview?.naturalWidth, preview?.naturalHeight]).toEqual([40, 60]);
+    upload.finish();
+    await note.editor.waitForUploads();
+  });
+
+  test("hands a local note over to its host as soon as it names the file", async () => {
+    const onChange = vi.fn();
+    const note = await openMediaEditor(["‸"], { callbacks: { onChange } });
+    note.editor.insertAudio(null, song(), 0);
+    await note.finishUploads();
+    expect(onChange).toHaveBeenCalled();
+  });
+
   test("ends a selection when its picture is clicked", async () => {
     const note = await openMediaEditor(["one", "two‸"]);
     note.editor.insertImage(null, pictureFile("a-300x150.svg"), 0);

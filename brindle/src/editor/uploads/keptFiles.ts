@@ -19,7 +19,9 @@ interface FileRow {
 
 const inMemory = new Map<string, File>();
 const writes = new Set<Promise<unknown>>();
-let rows: Table<FileRow, string> | undefined;
+/** The rows of the write that is about to begin. */
+let next: { rows: FileRow[]; write: Promise<unknown> } | undefined;
+let files: Table<FileRow, string> | undefined;
 
 function keyOf(editor: Editor, uploadId: string): string {
   return `${editor.auth.userId}:${uploadId}`;
@@ -28,16 +30,16 @@ function keyOf(editor: Editor, uploadId: string): string {
 /** Never fails: without the disk an upload still runs, and is only lost with its page. */
 async function onDisk<Result>(task: (table: Table<FileRow, string>) => Promise<Result>): Promise<Result | undefined> {
   try {
-    if (!rows) {
+    if (!files) {
       const db = new Dexie("orv-editor-uploads");
       db.version(1).stores({ files: "key, addedMs" });
-      rows = db.table("files");
-      await rows
+      files = db.table("files");
+      await files
         .where("addedMs")
         .below(Date.now() - LONGEST_KEEP_MS)
         .delete();
     }
-    return await task(rows);
+    return await task(files);
   } catch (error) {
     console.warn(`cannot keep the file of an upload: ${toErrorMessage(error)}`);
     return undefined;
@@ -50,9 +52,22 @@ export async function keepFile(editor: Editor, uploadId: string, file: File): Pr
   inMemory.set(key, file);
   // The host of a local document stores its files itself, perhaps encrypted.
   if (editor.isLocal()) return;
-  const write = onDisk((table) => table.put({ key, file, addedMs: Date.now() })).finally(() => writes.delete(write));
+  next ??= beginWrite();
+  next.rows.push({ key, file, addedMs: Date.now() });
+  await next.write;
+}
+
+/** Of all that is pasted at once: one write of ten photos takes a quarter of the time of ten. */
+function beginWrite(): { rows: FileRow[]; write: Promise<unknown> } {
+  const rows: FileRow[] = [];
+  const write = Promise.resolve()
+    .then(() => {
+      next = undefined;
+      return onDisk((table) => table.bulkPut(rows));
+    })
+    .finally(() => writes.delete(write));
   writes.add(write);
-  await write;
+  return { rows, write };
 }
 
 /** Until a later start can finish the uploads of all editors but local ones. */
