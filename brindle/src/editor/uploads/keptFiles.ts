@@ -8,7 +8,7 @@ import type { Editor } from "../Editor.ts";
 const DISK_LINGER_MS = 5000;
 /** The clipboard may still hold the placeholder. */
 const MEMORY_LINGER_MS = 30 * 60_000;
-/** For a note that is never edited here again. */
+/** For a note that is never opened here again. */
 const LONGEST_KEEP_MS = 30 * 86_400_000;
 
 interface FileRow {

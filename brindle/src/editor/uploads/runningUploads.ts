@@ -12,7 +12,7 @@ export function runUpload<Result>(editor: Editor, work: () => Promise<Result>): 
   return upload;
 }
 
-/** An editor that is destroyed now leaves those blocks without their files, until the note is edited here again. */
+/** An editor that is destroyed now leaves those blocks without their files, until the note is opened here again. */
 export function isUploading(editor: Editor): boolean {
   return Boolean(running.get(editor)?.size);
 }
