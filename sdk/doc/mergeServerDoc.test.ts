@@ -61,6 +61,13 @@ describe("a record from the server meets", () => {
       bodyOutdated: true,
     },
     {
+      name: "an unsent rename of a note that was encrypted elsewhere",
+      stored: { status: "localInfoModified", changedFields: ["title"], abstractText: "secret" },
+      server: { dataMd5: "new", protected: 1 },
+      record: { title: "here", protected: 1, abstractText: "" },
+      bodyOutdated: true,
+    },
+    {
       name: "an unsent body",
       stored: { status: "localDataModified", changedFields: [] },
       server: { dataMd5: "new" },

@@ -31,7 +31,10 @@ export function mergeServerDoc(stored: DocEntity | undefined, server: DocEntity)
   if (stored.localModified) {
     const bodyOutdated = bodyDiffers && stored.status === "localInfoModified";
     const unsent = withServerInfo(stored, server);
-    if (bodyOutdated) unsent.dataMd5 = server.dataMd5;
+    if (bodyOutdated) {
+      Object.assign(unsent, pick(server, ["dataMd5", "protected"]));
+      unsent.updateAbstract(stored.abstractText);
+    }
     return { record: unsent, bodyOutdated, coverOutdated };
   }
   if (bodyDiffers) return { record, bodyOutdated: true, coverOutdated };
