@@ -1,4 +1,5 @@
 import { KbScopedApi } from "../core/KbScopedApi.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 import type { DataEntity } from "../data/DataEntity.ts";
 import type { AttachmentEntity } from "./AttachmentEntity.ts";
 import type { AttachmentInfo } from "./AttachmentService.ts";
@@ -13,6 +14,15 @@ export class AttachmentApi extends KbScopedApi {
   getDocAttachments(docGuid: string): Promise<AttachmentEntity[]> {
     this.logger.debug(`get doc attachments: ${docGuid}`, LOG_CLASS);
     return this.attachments.getDocumentAttachments(this.kbGuid, docGuid);
+  }
+
+  /** Reads what others have made of them since the last sync, if the server can be asked. */
+  async refreshDocAttachments(docGuid: string): Promise<void> {
+    try {
+      await this.attachments.getDocumentAttachments(this.kbGuid, docGuid, true);
+    } catch (error) {
+      if (!OrvSdkError.isNetworkError(error) && !OrvSdkError.isRefusal(error)) throw error;
+    }
   }
 
   getAttachment(docGuid: string, attGuid: string): Promise<AttachmentEntity> {

@@ -1,5 +1,5 @@
 import { expect, inject, onTestFinished, test, vi } from "vitest";
-import { addNote, bytesOf, carry, textOf, twoDevices } from "../../../sdk/testing/notes.ts";
+import { addNote, bytesOf, carry, download, textOf, twoDevices, upload } from "../../../sdk/testing/notes.ts";
 import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
 import { outsideEdits } from "../../editorext/files/fileRequests.ts";
 import type { AppStore } from "../../store/AppStore.ts";
@@ -19,7 +19,9 @@ function openProgram() {
 
 type Change = (device: TestDevice, file: { docGuid: string; attGuid: string }) => Promise<unknown>;
 
-test.each<{ name: string; change: Change; files: string[] }>([
+const saveAnew: Change = ({ kb }, file) => kb.attachmentApi.saveAttachment(file, new File(["theirs"], "plan.txt"));
+
+test.each<{ name: string; change: Change; isHeardOf?: false; files: string[] }>([
   { name: "left alone", change: () => Promise.resolve(), files: ["plan.txt: third"] },
   {
     name: "renamed",
@@ -28,7 +30,13 @@ test.each<{ name: string; change: Change; files: string[] }>([
   },
   {
     name: "saved anew",
-    change: ({ kb }, file) => kb.attachmentApi.saveAttachment(file, new File(["theirs"], "plan.txt")),
+    change: saveAnew,
+    files: ["plan.txt: theirs", "plan.txt: third"],
+  },
+  {
+    name: "saved anew since the last sync",
+    change: saveAnew,
+    isHeardOf: false,
     files: ["plan.txt: theirs", "plan.txt: third"],
   },
   {
@@ -36,31 +44,35 @@ test.each<{ name: string; change: Change; files: string[] }>([
     change: ({ kb, kbGuid }, file) => kb.attachmentApi.deleteAttachment({ kbGuid, ...file }),
     files: ["plan.txt: third"],
   },
-])("an attachment that is $name elsewhere while it is out for its third edit", async ({ change, files }) => {
-  const [here, elsewhere] = await twoDevices(inject("serverUrl"));
-  const { docGuid } = await addNote(here);
-  const { attachmentApi } = here.kb;
-  const original = await attachmentApi.saveAttachment({ docGuid }, new File(["original"], "plan.txt"));
-  await carry(here, elsewhere);
+])(
+  "an attachment that is $name elsewhere while it is out for its third edit",
+  async ({ change, isHeardOf = true, files }) => {
+    const [here, elsewhere] = await twoDevices(inject("serverUrl"));
+    const { docGuid } = await addNote(here);
+    const { attachmentApi } = here.kb;
+    const original = await attachmentApi.saveAttachment({ docGuid }, new File(["original"], "plan.txt"));
+    await carry(here, elsewhere);
 
-  const write = openProgram();
-  const store = { noteList: { updateNote: () => {} } } as unknown as AppStore;
-  const attachments = new NoteAttachments(store, here.kb, docGuid);
-  for (const text of ["first", "second", "third"]) {
-    // As the panel has listed it before the edits.
-    await attachments.editOutside(original);
-    if (text === "third") {
-      await carry(here, elsewhere);
-      await change(elsewhere, { docGuid, attGuid: original.attGuid });
-      await carry(elsewhere, here);
+    const write = openProgram();
+    const store = { noteList: { updateNote: () => {} } } as unknown as AppStore;
+    const attachments = new NoteAttachments(store, here.kb, docGuid);
+    for (const text of ["first", "second", "third"]) {
+      // As the panel has listed it before the edits.
+      await attachments.editOutside(original);
+      if (text === "third") {
+        await carry(here, elsewhere);
+        await change(elsewhere, { docGuid, attGuid: original.attGuid });
+        await upload(elsewhere);
+        if (isHeardOf) await download(here);
+      }
+      write(text);
+      await outsideEdits[0]?.finish();
     }
-    write(text);
-    await outsideEdits[0]?.finish();
-  }
 
-  await carry(here, elsewhere);
-  const stored = await elsewhere.kb.attachmentApi.getDocAttachments(docGuid);
-  const read = async ({ attGuid, name }: (typeof stored)[0]) =>
-    `${name}: ${textOf((await elsewhere.kb.attachmentApi.getAttachmentData(docGuid, attGuid)).data)}`;
-  expect((await Promise.all(stored.map(read))).toSorted()).toEqual(files);
-});
+    await carry(here, elsewhere);
+    const stored = await elsewhere.kb.attachmentApi.getDocAttachments(docGuid);
+    const read = async ({ attGuid, name }: (typeof stored)[0]) =>
+      `${name}: ${textOf((await elsewhere.kb.attachmentApi.getAttachmentData(docGuid, attGuid)).data)}`;
+    expect((await Promise.all(stored.map(read))).toSorted()).toEqual(files);
+  },
+);

@@ -72,13 +72,14 @@ export class NoteAttachments {
     const { attachmentApi } = this.kb;
     let editedMd5 = "";
     const read = async () => {
-      // The panel may have read its list before a sync.
+      await attachmentApi.refreshDocAttachments(this.docGuid);
       const attachment = await attachmentApi.getAttachment(this.docGuid, attGuid);
       editedMd5 = attachment.dataMd5;
       const { name } = attachment;
       return { bytes: await this.bytesOf(attachment), ext: extensionOf(name), fileName: name };
     };
     const takeBack = async (file: File) => {
+      await attachmentApi.refreshDocAttachments(this.docGuid);
       const stored = (await attachmentApi.getDocAttachments(this.docGuid)).find((each) => each.attGuid === attGuid);
       if (stored?.dataMd5 === editedMd5) return this.save(file, attGuid);
       await this.save(file);
