@@ -1,5 +1,4 @@
 import { KbScopedApi } from "../core/KbScopedApi.ts";
-import { OrvSdkError } from "../core/OrvSdkError.ts";
 import type { DataEntity } from "../data/DataEntity.ts";
 import type { AttachmentEntity } from "./AttachmentEntity.ts";
 import type { AttachmentInfo } from "./AttachmentService.ts";
@@ -16,12 +15,12 @@ export class AttachmentApi extends KbScopedApi {
     return this.attachments.getDocumentAttachments(this.kbGuid, docGuid);
   }
 
-  /** Reads what others have made of them since the last sync, if the server can be asked. */
+  /** Reads what others have made of them since the last sync. If the server can't say, what is stored here counts. */
   async refreshDocAttachments(docGuid: string): Promise<void> {
     try {
       await this.attachments.getDocumentAttachments(this.kbGuid, docGuid, true);
-    } catch (error) {
-      if (!OrvSdkError.isNetworkError(error) && !OrvSdkError.isRefusal(error)) throw error;
+    } catch (err) {
+      this.logger.error("refresh attachments error", { ...LOG_CLASS, err });
     }
   }
 
