@@ -116,6 +116,17 @@ test("selected cells have the context menu of a key too, and stay selected after
   expect(readCells(e)).toEqual(["|", "c|d"]);
 });
 
+test("a note that is read has the context menu of a key too, and a press on a disabled entry leaves it the keys", async () => {
+  const e = await openEditor(["o‸ne"]);
+  e.editor.setReadOnly(true);
+  e.editor.editorElement.tabIndex = -1;
+  e.editor.editorElement.focus();
+  await e.press("Shift+F10");
+  await clickOn(await row("Copy"));
+  await e.press("Escape");
+  await expectNoPopup();
+});
+
 test("which entries a block gets", async () => {
   const lock = { userId: "bob", displayName: "Bob", locked: 1 };
   const blockMenuItems = [

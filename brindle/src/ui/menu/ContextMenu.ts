@@ -14,7 +14,15 @@ function keepSelection(press: MouseEvent): void {
   press.preventDefault();
 }
 
-/** The menu of the right mouse button. */
+/** A key is meant for what is selected. Its event names only the note, or what holds one that is read. */
+function findSelected(editor: Editor, event: MouseEvent): Element | null {
+  const root = editor.rootContainer();
+  const target = getEventElement(event);
+  const picture = root.querySelector(".editor-image-selected img");
+  return picture ?? (root.contains(target) ? target : (editor.getSelectionDetail().startBlock ?? root));
+}
+
+/** The menu of the right mouse button, and of the keys that stand for it. */
 export class ContextMenu extends ContextMenuBase {
   private readonly menu = new Menu();
   private editor: Editor | null = null;
@@ -27,9 +35,7 @@ export class ContextMenu extends ContextMenuBase {
     this.editor = editor;
     if (this.isVisible()) return true;
 
-    // A key is meant for what is selected, and its event names only the note.
-    const picture = isAskedByKey(event) ? editor.rootContainer().querySelector(".editor-image-selected img") : null;
-    const target = picture ?? getEventElement(event);
+    const target = isAskedByKey(event) ? findSelected(editor, event) : getEventElement(event);
     if (!target?.closest(`.${EDITOR_CLASS.ROOT_CONTAINER}`) || target.closest(`.${EDITOR_CLASS.BLOCK_MENU_BUTTON}`))
       return false;
     if (target instanceof HTMLImageElement && !editor.isReadOnly()) target.click();

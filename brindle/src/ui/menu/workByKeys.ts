@@ -34,6 +34,8 @@ function openSubMenu(row: Element | null): boolean {
 /** For a menu that a key has opened. It keeps the focus, and every key, until it closes. */
 export function workByKeys(menu: HTMLElement, close: () => void): void {
   focusRow(menu.querySelector(ROW));
+  // A press beside the rows would take the focus from them.
+  menu.addEventListener("mousedown", (event) => event.preventDefault());
   menu.addEventListener("keydown", (event) => {
     if (isModifierKey(event.key)) return;
     cancelEvent(event);
