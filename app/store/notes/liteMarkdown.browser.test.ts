@@ -13,6 +13,10 @@ test("the page holds the text escaped on its eighth line, and gives any text bac
 test.each([
   ["![p](index_files/a.png =300x200) ![q](index_files/a.png) ![r](INDEX_FILES/b.png =3x)", ["a.png", "b.png"]],
   ['![p][r] and ![q][s]\n\n[r]: index_files/a.png "t"\n[s]: <index_files/b c.png>', ["a.png", "b c.png"]],
+  [
+    "[r]: index_files/a.png \r\n[s]: index_files/b.png (t)\r\n[t]: index_files/c.png 't'\r\n",
+    ["a.png", "b.png", "c.png"],
+  ],
   ["```\n![p](index_files/a.png)\n```\n`![p](index_files/b.png)`", []],
   ["```js\n`x`\n```\n![p](index_files/a.png)\n```\n![p](index_files/b.png)\n```", ["a.png"]],
   ["\\` ![p](index_files/a.png) \\`", ["a.png"]],

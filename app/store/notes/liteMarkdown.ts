@@ -10,7 +10,10 @@ const OWN_ADDRESS = /(?:\]\(|^ {0,3}\[[^[\]\n]+\]:)\s*<?index_files\/([^)>\n]*)|
 /** The note's own pictures and files, each once, in the order of the text. Those quoted in code don't count. */
 export function getResourcesFromMarkdown(markdown = ""): { name: string }[] {
   const addresses = markdown.replace(ESCAPE_OR_CODE, "\n").matchAll(OWN_ADDRESS);
-  const names = Array.from(addresses, ([, inLink, inTag = ""]) => inLink?.replace(/\s(?:=[^.]*|["'].*)$/, "") ?? inTag);
+  const names = Array.from(
+    addresses,
+    ([, inLink, inTag = ""]) => inLink?.replace(/\s+(?:=[^.]*|["'(].*)?\s*$/, "") ?? inTag,
+  );
   return Array.from(new Set(names), (name) => ({ name }));
 }
 
