@@ -114,3 +114,13 @@ test("a branch keeps its levels in the midst of a row, also in place of some of 
   history.undo();
   expect(shown()).toEqual(["Fruit", "-Apple", "--Green", "Bread"]);
 });
+
+test.each([
+  ["A", ["A"]],
+  ["A\n\tB", ["A", "-B"]],
+])("%j goes also into an outline whose last row was cut", (text, expected) => {
+  document.body.innerHTML = "<br>";
+  getSelection()?.collapse(document.body, 0);
+  paste(transfer({ "text/plain": text }));
+  expect(shown()).toEqual(expected);
+});

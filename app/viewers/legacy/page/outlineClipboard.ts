@@ -119,6 +119,8 @@ function setMarks(row: HTMLElement, marks: CopiedRow["marks"] = {}): void {
 /** Puts rows at the caret, relative to its row. It is one step of the browser's undo, which joins texts with typing. */
 export function pasteRows(data: DataTransfer): void {
   const [first, ...others] = readRows(data);
+  // Who has deleted everything is in no row.
+  if (getSelectedRows().length === 0) exec("formatBlock", "div");
   const selected = getSelectedRows();
   const [caretRow, endRow] = [selected[0], selected.at(-1)];
   const range = getRange();
