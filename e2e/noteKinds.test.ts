@@ -288,6 +288,12 @@ describe("a legacy note", () => {
     await page.keyboard.press("Control+z");
     await expectSoon(levels, "011011");
 
+    // The context menu gives the keys back.
+    await page.keyboard.press("Shift+F10");
+    await page.getByRole("menuitem", { name: "Paste" }).waitFor();
+    await page.keyboard.press("Escape");
+    await frame().locator("body[contenteditable=true]:focus").waitFor();
+
     await button("Mind Map").click();
     const topics = frame().locator("main > orv-branch > orv-twigs > orv-branch");
     await expectSoon(() => topics.allTextContents(), ["FruitApplePear", "BreadRye"]);
