@@ -24,6 +24,11 @@ function endStatus(notice: EventMessageEntity): SyncStatus {
   return notice.data.err ? { error: notice } : { progress: 100 };
 }
 
+/** The note's guid, or the title of what belongs to no note. */
+function refusalKey({ data }: EventMessageEntity): string {
+  return data.docGuid ?? data.title ?? "";
+}
+
 /** What the sync worker is doing, as its notices tell, and the timer that keeps it synchronising. */
 export class SyncSlice implements StoreSlice {
   /** End of the last full sync without an error, in ms since 1970; 0 means never. */
@@ -32,7 +37,7 @@ export class SyncSlice implements StoreSlice {
   currentSyncingKbGuid: string | null = null;
   /** The full sync under `WHOLE_SYNC`, and each knowledge base that it has finished under its guid. */
   readonly currentSyncStatus = new Map<string, SyncStatus>();
-  /** What could not be sent, by the note's guid, or by the title of what belongs to no note. Each sync tries again, and until it has, its notice stands. */
+  /** What could not be sent, by `refusalKey`. Each sync tries again, and until it has, its notice stands. */
   readonly refusals = new Map<string, EventMessageEntity>();
   /** The running or last sync of a single knowledge base. */
   currentSyncingSingleKbStatus: SingleKbSyncStatus | null = null;
@@ -99,8 +104,7 @@ export class SyncSlice implements StoreSlice {
         this.currentSyncingSingleKbStatus = null;
       },
       syncError: (notice) => {
-        const { docGuid, title } = notice.data;
-        this.refusals.set(docGuid ?? title ?? "", notice);
+        this.refusals.set(refusalKey(notice), notice);
       },
       // The account fills the first half of the progress, the personal knowledge base the second.
       syncProgress: ({ data: { progress } }) => {
@@ -163,9 +167,9 @@ export class SyncSlice implements StoreSlice {
   /** What a sync without a failure has not refused again was sent, or is gone. */
   private forgetOldRefusals(sync: string): void {
     for (const notice of this.oldRefusals.get(sync) ?? []) {
-      const { kbGuid = "", docGuid = "" } = notice.data;
-      const isTried = !this.currentSyncStatus.get(kbGuid)?.error;
-      if (isTried && this.refusals.get(docGuid) === notice) this.refusals.delete(docGuid);
+      const key = refusalKey(notice);
+      const isTried = !this.currentSyncStatus.get(notice.data.kbGuid ?? "")?.error;
+      if (isTried && this.refusals.get(key) === notice) this.refusals.delete(key);
     }
   }
 
