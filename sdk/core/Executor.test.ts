@@ -73,19 +73,20 @@ test("pages are told of a running sync, but of no other task", async () => {
   const { add, flags } = setUp();
   const told: boolean[] = [];
   add({}, () => told.push(flags.has(SYNCING_KEY)));
-  add({ taskId: "count", type: "worker" }, () => told.push(flags.has(SYNCING_KEY)));
+  add({ taskId: "count", type: "worker", delay: 100 }, () => told.push(flags.has(SYNCING_KEY)));
   await vi.advanceTimersByTimeAsync(1000);
   expect(told).toEqual([true, false]);
 });
 
-test("a periodic sync that takes long holds up no single one, and pages are told of it until its end", async () => {
+test("a sync that takes long holds up only the next of its id, and pages are told of it until its end", async () => {
   const { add, flags } = setUp();
   const told: boolean[] = [];
-  const period = 60_000;
-  add({ taskId: "all", period }, () => delay(10_000).then(() => told.push(flags.has(SYNCING_KEY))));
-  const single = add({ delay: 3000 });
+  add({ taskId: "long" }, () => delay(10_000).then(() => told.push(flags.has(SYNCING_KEY))));
+  await vi.advanceTimersByTimeAsync(1000);
+  const next = add({ taskId: "long" });
+  const other = add({ delay: 2000 });
   await vi.advanceTimersByTimeAsync(20_000);
-  expect([single, told, flags.has(SYNCING_KEY)]).toEqual([[3000], [true], false]);
+  expect([next, other, told, flags.has(SYNCING_KEY)]).toEqual([[10_000], [3000], [true], false]);
 });
 
 test.each(["ann", "bob"])("the loop ends at sign-out, also when %s signs in at once", async (next) => {

@@ -31,21 +31,22 @@ export interface QueuedTask extends Task {
 }
 
 /**
- * Runs a user's tasks when they are due, until that user is no longer signed in: in one loop the periodic ones, in another
- * those that a page has just asked for. The full sync takes as long as others make it by what they put into groups, and
- * one's own changes must not wait for that.
+ * Runs a user's tasks when they are due, until that user is no longer signed in. None waits for another, except one of the
+ * same id: the sync of a group takes as long as others make it by what they put in, and one's own changes must not wait for
+ * that.
  */
 export class Executor extends BaseInjectClass {
   private readonly logger = this.container.get("common.logger");
   private readonly flags = this.context.getAccountSettings();
   private readonly pending = new Map<string, QueuedTask>();
-  private readonly idleLoops = new Set<() => void>();
+  /** By their ids. */
+  private readonly running = new Set<string>();
   private runningSyncs = 0;
+  private wake: (() => void) | undefined;
 
   constructor(container: Container) {
     super(container);
-    void this.loop(true);
-    void this.loop(false);
+    void this.loop();
   }
 
   /** Replaces a pending task of the same id. */
@@ -53,7 +54,7 @@ export class Executor extends BaseInjectClass {
     const queued = { ...task, executeAt: Date.now() + task.delay, errorCount: 0, doCount: 0 };
     this.pending.set(task.taskId, queued);
     this.logger.debug(`add task, ${describe(task)}`, LOG_CLASS);
-    for (const wake of this.idleLoops) wake();
+    this.wake?.();
     return queued;
   }
 
@@ -70,19 +71,19 @@ export class Executor extends BaseInjectClass {
     return task;
   }
 
-  private async loop(isPeriodic: boolean): Promise<void> {
+  private async loop(): Promise<void> {
     while (this.mayContinue()) {
-      const next = this.earliest(isPeriodic);
+      const next = this.earliest();
       const waitMs = next ? next.executeAt - Date.now() : IDLE_MS;
-      if (next && waitMs <= 0) await this.run(next);
+      if (next && waitMs <= 0) void this.run(next);
       else await this.idle(Math.min(waitMs, IDLE_MS));
     }
   }
 
-  private earliest(isPeriodic: boolean): QueuedTask | undefined {
+  private earliest(): QueuedTask | undefined {
     let earliest: QueuedTask | undefined;
     for (const task of this.pending.values()) {
-      if (Boolean(task.period) !== isPeriodic) continue;
+      if (this.running.has(task.taskId)) continue;
       if (!earliest || task.executeAt < earliest.executeAt) earliest = task;
     }
     return earliest;
@@ -91,13 +92,12 @@ export class Executor extends BaseInjectClass {
   private idle(waitMs: number): Promise<void> {
     this.logger.debug(`no task, wait ${waitMs / 1000} seconds`, LOG_CLASS);
     return new Promise((resolve) => {
-      const wake = () => {
-        this.idleLoops.delete(wake);
+      const timer = setTimeout(() => this.wake?.(), waitMs);
+      this.wake = () => {
+        this.wake = undefined;
         clearTimeout(timer);
         resolve();
       };
-      const timer = setTimeout(wake, waitMs);
-      this.idleLoops.add(wake);
     });
   }
 
@@ -114,6 +114,7 @@ export class Executor extends BaseInjectClass {
 
   private async run(task: QueuedTask): Promise<void> {
     this.pending.delete(task.taskId);
+    this.running.add(task.taskId);
     try {
       if (task.type === "worker") await this.execute(task);
       else await this.executeAsSync(task);
@@ -122,6 +123,8 @@ export class Executor extends BaseInjectClass {
         this.retry(task, failure);
       }
     }
+    this.running.delete(task.taskId);
+    this.wake?.();
   }
 
   private async executeAsSync(task: QueuedTask): Promise<void> {

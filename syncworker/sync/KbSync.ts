@@ -1,4 +1,4 @@
-import { Locker, toErrorMessage } from "../../base/index.ts";
+import { toErrorMessage } from "../../base/index.ts";
 import {
   Action,
   type Container,
@@ -43,24 +43,12 @@ const RESTS_PER_COUNT = 3;
 export class KbSync extends SyncComponent {
   /** By knowledge base. */
   private readonly countRestsUntil = new Map<string, number>();
-  /** By knowledge base. The full sync and that of a single one run side by side, but not in the same one. */
-  private readonly locks = new Map<string, Locker>();
 
   /**
    * Stops at the first step that can't read what others wrote. Something here that can't be sent fails the sync too, but
    * only when all else is done. The notes are then counted in the background.
    */
-  syncKbCore(kbGuid: string, server: KbVersionEntity, report: (percent: number) => Promise<void>): Promise<void> {
-    const lock = this.locks.get(kbGuid) ?? new Locker();
-    this.locks.set(kbGuid, lock);
-    return lock.run(() => this.syncAlone(kbGuid, server, report));
-  }
-
-  private async syncAlone(
-    kbGuid: string,
-    server: KbVersionEntity,
-    report: (percent: number) => Promise<void>,
-  ): Promise<void> {
+  async syncKbCore(kbGuid: string, server: KbVersionEntity, report: (percent: number) => Promise<void>): Promise<void> {
     const kb = await this.ensureKb(kbGuid);
     const container = this.context.getKbContainer(this.account, kb);
     const versions = container.get("kb.version.service");

@@ -29,6 +29,8 @@ interface KbWork {
 export class Sync extends SyncComponent {
   private readonly kbSync = this.container.get(KbSync);
   private readonly kbVersionService = this.container.get("kb.version.service");
+  /** By knowledge base: the full sync and those of single ones run side by side, but not in the same one. */
+  private readonly locks = new Map<string, Locker>();
   /** Held by the sync of a single knowledge base. Meanwhile the full one begins with no other. */
   private readonly single = new Locker();
   private readonly syncAllNotices = new Watchdog(
@@ -67,9 +69,12 @@ export class Sync extends SyncComponent {
     if (failure) throw failure;
   }
 
-  /** Syncs one knowledge base, ahead of those that a full sync has yet to begin with, and fails with it. */
+  /**
+   * Syncs one knowledge base, ahead of those that a full sync has yet to begin with, and fails with it. While it waits for
+   * the full sync to be done with that one, others go first.
+   */
   syncKb(kbGuid: string): Promise<void> {
-    return this.single.run(() => this.syncSingleKb(kbGuid));
+    return this.lockOf(kbGuid).run(() => this.single.run(() => this.syncSingleKb(kbGuid)));
   }
 
   private async syncSingleKb(kbGuid: string): Promise<void> {
@@ -125,16 +130,24 @@ export class Sync extends SyncComponent {
     return kbs.map((kb) => ({ kb, server: server.get(kb.kbGuid) }));
   }
 
+  private lockOf(kbGuid: string): Locker {
+    const lock = this.locks.get(kbGuid) ?? new Locker();
+    this.locks.set(kbGuid, lock);
+    return lock;
+  }
+
   private async syncListedKb({ kb, server }: KbWork): Promise<void> {
     await this.single.run(() => {});
-    const data: MessageData = { kbGuid: kb.kbGuid, kbName: kb.name };
-    await this.sendSyncAllProgress(User.SyncKbStart, data);
-    const failure = await failureOf(() =>
-      this.kbSync.syncKbCore(kb.kbGuid, known(server), (progress) =>
-        this.sendSyncAllProgress(User.SyncKbProgress, Object.assign(data, { progress })),
-      ),
-    );
-    await this.sendSyncAllProgress(User.SyncKbEnd, withFailure(data, failure));
+    await this.lockOf(kb.kbGuid).run(async () => {
+      const data: MessageData = { kbGuid: kb.kbGuid, kbName: kb.name };
+      await this.sendSyncAllProgress(User.SyncKbStart, data);
+      const failure = await failureOf(() =>
+        this.kbSync.syncKbCore(kb.kbGuid, known(server), (progress) =>
+          this.sendSyncAllProgress(User.SyncKbProgress, Object.assign(data, { progress })),
+        ),
+      );
+      await this.sendSyncAllProgress(User.SyncKbEnd, withFailure(data, failure));
+    });
   }
 
   private async updateAccount(changes: Partial<AccountEntity>): Promise<void> {

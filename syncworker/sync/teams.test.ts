@@ -115,20 +115,30 @@ test.each([
 );
 
 test("one's own new note doesn't wait for a full sync that others make long by what they put into a group", async () => {
-  const { owner, member, group } = await noteInGroup();
+  const { owner, member, group, docGuid: planGuid } = await noteInGroup();
   const { kbGuid } = group.kb;
   await createNote(owner, "Flood", { kbGuid });
   await owner.worker.syncAll();
   member.worker.listen();
-  const status = new Promise((resolve) => {
-    duringRequest(member, `/ks/note/list/version/${kbGuid}`, async () => {
-      const { docGuid } = await createNote(member, "Mine");
-      await member.page.user.sendUnsent(PATIENCE_MS);
-      resolve((await member.page.kb.docApi.getDoc(docGuid)).status);
+  let goOn = () => {};
+  const isStuck = new Promise<void>((resolve) => {
+    duringRequest(member, `/ks/note/list/version/${kbGuid}`, () => {
+      resolve();
+      return new Promise<void>((end) => (goOn = end));
     });
   });
   member.page.user.sync();
-  expect(await status).toBe("normal");
+  await isStuck;
+
+  const expectSent = ({ docApi }: typeof group, docGuid: string) =>
+    expect.poll(async () => (await docApi.getDoc(docGuid)).localModified, { timeout: PATIENCE_MS }).toBe(false);
+  // What was changed in that group has to wait, but nothing else.
+  await group.docApi.updateDocInfo(planGuid, { title: "Plan B" });
+  void member.page.user.sendUnsent(PATIENCE_MS);
+  const { docGuid } = await createNote(member, "Mine");
+  await expectSent(member.page.kb, docGuid);
+  goOn();
+  await expectSent(group, planGuid);
 });
 
 test("who deletes a note with unsent text, and may no longer do either, keeps the text", async () => {
