@@ -144,7 +144,9 @@ export class WalkDevice {
     const skipped = notices.filter(({ action }) => action === Action.User.SyncError).map(({ data }) => data);
     const ends = notices.filter(({ action }) => KB_ENDS.includes(action)).map(({ data }) => data);
     const synced = ends.filter(({ err }) => !err).flatMap((end) => this.kbGuids.filter((guid) => guid === end.kbGuid));
-    const accountSynced = this.keepsLists && notices.some(({ action }) => action === Action.User.SyncAsEnd);
+    // What can't be sent of the account fails a full sync at its end only.
+    const accountSynced =
+      this.keepsLists && notices.some(({ action, data }) => action === Action.User.SyncEnd && !data.err);
     for (const scope of accountSynced ? ["account", ...synced] : synced) this.judge.synced(this.name, scope, startedAt);
 
     const undisturbed = !this.stalledSync && worker === this.worker;
