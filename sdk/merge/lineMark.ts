@@ -7,8 +7,8 @@ export const LINE_MARK = String.raw`(?<=(?:^|\n)[ \t]*)${MARK}`;
 
 const ANY_MARK = new RegExp(String.raw`(^|\n)[ \t]*${MARK}`, "g");
 const MARK_HERE = new RegExp(LINE_MARK, "y");
-/** The quote, how far it is indented, the item's sign, and its box. */
-const PARTS = /^((?:[ \t]*>[ \t]?)*)([ \t]*)((?:[-*+]|\d+[.)])?)[ \t]*((?:\[.\])?)/;
+/** The quote, how far it is indented, the item's sign, and its box, each with the blanks behind it. */
+const PARTS = /^((?:[ \t]*>[ \t]?)*)([ \t]*)((?:(?:[-*+]|\d+[.)])[ \t]*)?)((?:\[.\][ \t]*)?)/;
 
 /** "*" is one only before a blank or nothing, and at the start of a line. */
 export function isLineMark(text: string, start: number): boolean {
@@ -31,7 +31,7 @@ export function mergeMarks(before: string, theirs: string, mine: string): string
     const isRenumbered = withoutNumber(part) === withoutNumber(was) && withoutNumber(other) !== withoutNumber(was);
     return part === was || isRenumbered ? other : part;
   });
-  return quote + indent + (sign && `${sign} `) + (sign && box && `${box} `);
+  return quote + indent + sign + (sign && box);
 }
 
 const IS_ITEM = new RegExp(String.raw`^\s*(?:>[ \t]*)*${ITEM}`);
@@ -43,6 +43,6 @@ export const withoutTick = (line: string): string =>
 
 /** Whether an item was ticked, or its tick taken back. */
 export function isOtherBox(before = "", after = ""): boolean {
-  const [old, box] = [before, after].map((mark) => PARTS.exec(mark)?.[4]);
+  const [old, box] = [before, after].map((mark) => PARTS.exec(mark)?.[4]?.trim());
   return !!old && !!box && old !== box;
 }

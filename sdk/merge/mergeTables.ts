@@ -22,6 +22,8 @@ const MARGIN = /^[ \t>]*/;
 /** One behind a backslash is text. */
 const BAR = /\|(?<=(?<!\\)(?:\\\\)*\|)/;
 
+const withoutMargin = (row: string) => row.replace(MARGIN, "");
+
 const mapSides = <From, To>(sides: Sides<From>, map: (side: From, index: number) => To) => sides.map(map) as Sides<To>;
 
 const transpose = (grid: Grid): Grid => (grid[0] ?? []).map((_, at) => grid.map((line) => line[at] ?? ""));
@@ -127,7 +129,7 @@ function alignLines([before, theirs, mine]: Sides<Grid>): Sides<number>[] {
  */
 function readGrid(table: string): Grid | undefined {
   const grid = table.split("\n").map((line) => {
-    const cells = line.replace(MARGIN, "").trimEnd().split(BAR);
+    const cells = withoutMargin(line).trimEnd().split(BAR);
     return cells.slice(cells[0] ? 0 : 1, cells.length > 1 && !cells.at(-1) ? -1 : undefined);
   });
   const [head = [], rule = []] = grid;
@@ -136,20 +138,19 @@ function readGrid(table: string): Grid | undefined {
   return grid.map((row) => head.map((_, column) => row[column] ?? " "));
 }
 
-function mergeGrids(grids: Sides<Grid>, merge: Merge): string[] {
+function mergeGrids(grids: Sides<Grid>, merge: Merge): Grid {
   const rules = mapSides(grids, (grid) => grid.slice(1, 2));
   const rows = mapSides(grids, (grid) => grid.toSpliced(1, 1));
   const trimmed = mapSides(rows, (grid) => grid.map((row) => row.map((cell) => cell.trim())));
   const columns = alignLines(mapSides(trimmed, transpose));
   const writeRow = (from: Sides<Grid>, row: Sides<number>, mergeCell: Merge) => {
-    const cells = columns.map((column) => {
+    return columns.map((column) => {
       const [old, other, self] = mapSides(from, (grid, side) => grid[row[side] ?? -1]?.[column[side] ?? -1]);
       if (other === undefined || self === undefined) return other ?? self ?? " ";
       const merged = mergeCell(old?.trim(), other.trim(), self.trim());
       const cell = self === old || !self.trim() ? other : self;
       return cell.replace(cell.trim(), () => merged);
     });
-    return `|${cells.join("|")}|`;
   };
   const lines = alignLines(trimmed).map((row) => writeRow(rows, row, merge));
   const rule = writeRow(rules, [0, 0, 0], (old, other, self) => (self === old ? other : self));
@@ -162,8 +163,13 @@ function mergeTable([before, theirs, mine]: Sides<string>, merge: Merge): string
   const [old, other, self] = [before, theirs, mine].map(readGrid);
   if (!old || !other || !self) return undefined;
   const margin = MARGIN.exec(mine)?.[0] ?? "";
+  // A row that is as somebody has it also keeps the bars at its ends.
+  const known = new Map<string, string>();
+  for (const [table, grid] of [[theirs, other] as const, [mine, self] as const])
+    for (const [at, row] of table.split("\n").entries()) known.set(grid[at]?.join("|") ?? "", withoutMargin(row));
   return mergeGrids([old, other, self], merge)
-    .map((row) => margin + row)
+    .map((cells) => cells.join("|"))
+    .map((row) => margin + (known.get(row) ?? `|${row}|`))
     .join("\n");
 }
 
@@ -212,9 +218,12 @@ export function mergeTables(texts: Sides<string>, merge: Merge): Sides<string> {
   const tables = mapSides(texts, (text): string[] => text.match(TABLE) ?? []);
   if (tables.every((found) => found.length === 0) || tables.some((found) => found.length > MOST_LINES)) return texts;
   const results = structuredClone(tables);
+  const outside = new Set(texts.slice(1).flatMap((text) => text.replace(TABLE, "").split("\n").map(withoutMargin)));
   for (const [old, other, self] of alignLines(mapSides(tables, (all) => all.map((table) => [table])))) {
     if (old < 0) continue;
     const [before = "", theirs, mine] = [tables[0][old], tables[1][other], tables[2][self]];
+    // A line that somebody has put into the table cuts it, and what is below is a table no more.
+    if (before.split("\n").some((row) => outside.has(withoutMargin(row)))) continue;
     // What is left of a table that the other has deleted would be none.
     if (theirs === undefined || mine === undefined) results[0][old] = "";
     else {

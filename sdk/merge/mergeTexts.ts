@@ -1,4 +1,4 @@
-import { sum } from "es-toolkit";
+import { range, sum } from "es-toolkit";
 import { addCommonLines } from "./addCommonLines.ts";
 import { alignMoves, findChangedLines, findRewrittenLines, type Lines } from "./alignMoves.ts";
 import { withoutTick } from "./lineMark.ts";
@@ -30,7 +30,15 @@ function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
 
   const parts: string[] = [];
   let [start, otherStart, ownStart] = [0, 0, 0];
+  const isKept = ({ lines, places }: Lines, line: number) => lines[places[line] ?? -1] === before[line];
   const mergeUpTo = (end: number, otherEnd: number, ownEnd: number) => {
+    const [kept, ownKept] = [theirs, mine].map((side) => range(start, end).filter((line) => isKept(side, line)));
+    // Where both have only deleted lines, none is put together from the words of those that are gone.
+    if (kept?.length === otherEnd - otherStart && ownKept?.length === ownEnd - ownStart) {
+      parts.push(...kept.filter((line) => isKept(mine, line)).map((line) => before[line] ?? ""));
+      [start, otherStart, ownStart] = [end, otherEnd, ownEnd];
+      return;
+    }
     const [old, other, self] = [
       before.slice(start, end),
       theirs.lines.slice(otherStart, otherEnd),

@@ -84,10 +84,13 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     Map<number, Addition>,
   ];
 
-  /** The line break that a side has put before a word of the base, whatever has become of that word since. */
-  const findBreak = (index: number): string | undefined => {
+  /**
+   * The line break that a side has put before a word of the base, whatever has become of that word since.
+   * @param isPushed Whether somebody has put other words before it: what began its line now begins theirs.
+   */
+  const findBreak = (index: number, isPushed: boolean): string | undefined => {
     const isOwn = ({ places }: Side, additions: Map<number, Addition>) =>
-      index === 0 || (places[index - 1] ?? -1) >= 0 || additions.has(index);
+      additions.has(index) || (!isPushed && (index === 0 || (places[index - 1] ?? -1) >= 0));
     const breaks = [isOwn(mine, written) && mine, isOwn(theirs, added) && theirs].map(
       (side) => side && side.words[side.places[index] ?? -1]?.gap,
     );
@@ -129,10 +132,9 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     // Who has typed a blank goes on behind it.
     for (const side of ["theirs", "mine"] as const)
       if (Number.isNaN(place[side])) gap = readBlank(side, last[side]) + gap;
-    // What somebody has put before the first word of a line begins it now.
     const isPushed = !isBreak(gap) && isBreak(base[place.origin]?.gap);
     const change =
-      !isPushed && (!isBreak(gap) || gap === base[place.origin]?.gap) ? findBreak(place.origin) : undefined;
+      !isBreak(gap) || gap === base[place.origin]?.gap ? findBreak(place.origin, isPushed) : undefined;
     if (change && depthOf(change) === depthOf(gap)) gap = change;
     // Two texts that met here had nothing to part them. But signs such as "**" stand beside their word in one of them.
     const isBeside = place.mine === last.mine + 1 || place.theirs === last.theirs + 1;
