@@ -195,19 +195,26 @@ function findCommonTable(theirs: string, mine: string, findCommon: (theirs: stri
   return common.join("\n");
 }
 
+/** Tells whether a line that somebody has put into a table cuts it: what is below is a table no more, and no row was deleted. */
+function findCutTables(texts: string[]): (table: string) => boolean {
+  const outside = new Set(texts.flatMap((text) => text.replace(TABLE, "").split("\n").map(withoutMargin)));
+  return (table) => table.split("\n").some((row) => outside.has(withoutMargin(row)));
+}
+
 /** Puts what the tables of two texts have in common into both. */
 export function withCommonTables(
   texts: [theirs: string, mine: string],
   findCommon: (theirs: string, mine: string) => string,
 ): [string, string] {
   const [others, own] = texts.map((text): string[] => text.match(TABLE) ?? []) as [string[], string[]];
-  if (Math.max(others.length, own.length) > MOST_LINES) return texts;
+  if (others.length === 0 || own.length === 0 || Math.max(others.length, own.length) > MOST_LINES) return texts;
+  const isCut = findCutTables(texts);
   for (const [index, place] of findPlaces(
     others.map((table) => [table]),
     own.map((table) => [table]),
   ).entries()) {
     const [theirs, mine] = [others[index], own[place]];
-    if (theirs !== undefined && mine !== undefined)
+    if (theirs !== undefined && mine !== undefined && !isCut(theirs) && !isCut(mine))
       others[index] = own[place] = theirs === mine ? mine : findCommonTable(theirs, mine, findCommon);
   }
   return [texts[0].replace(TABLE, () => others.shift() ?? ""), texts[1].replace(TABLE, () => own.shift() ?? "")];
@@ -218,12 +225,11 @@ export function mergeTables(texts: Sides<string>, merge: Merge): Sides<string> {
   const tables = mapSides(texts, (text): string[] => text.match(TABLE) ?? []);
   if (tables.every((found) => found.length === 0) || tables.some((found) => found.length > MOST_LINES)) return texts;
   const results = structuredClone(tables);
-  const outside = new Set(texts.slice(1).flatMap((text) => text.replace(TABLE, "").split("\n").map(withoutMargin)));
+  const isCut = findCutTables(texts.slice(1));
   for (const [old, other, self] of alignLines(mapSides(tables, (all) => all.map((table) => [table])))) {
     if (old < 0) continue;
     const [before = "", theirs, mine] = [tables[0][old], tables[1][other], tables[2][self]];
-    // A line that somebody has put into the table cuts it, and what is below is a table no more.
-    if (before.split("\n").some((row) => outside.has(withoutMargin(row)))) continue;
+    if (isCut(before)) continue;
     // What is left of a table that the other has deleted would be none.
     if (theirs === undefined || mine === undefined) results[0][old] = "";
     else {
