@@ -54,12 +54,9 @@ export class SearchIndex {
     // The index knows neither signs at an end ("C++") nor the inside of words. Those need a pass over the texts, for
     // which only plain Latin letters are the same in upper and lower case.
     const byWords = terms.every((term) => JOINED_WORDS.test(term)) ? this.findWords(kbGuid, terms) : [];
-    const long = terms.filter((term) => IS_UNSPACED.test(term) && term.length > MAX_INDEXED_CHARACTERS);
-    return (byWords.length > 0 ? byWords : this.scan(kbGuid, terms)).flatMap(({ noteId }) => {
+    return (byWords.length > 0 ? byWords : this.scan(kbGuid, terms)).map(({ noteId }) => {
       const row = this.db.get<{ title: string; text: string }>("SELECT * FROM noteTexts WHERE noteId = ?", noteId);
-      const { title = "", text = "" } = row ?? {};
-      if (!long.every((term) => title.includes(term) || text.includes(term))) return [];
-      return { noteId, highlight: highlight(toLine(title), text, terms) };
+      return { noteId, highlight: highlight(toLine(row?.title ?? ""), row?.text ?? "", all) };
     });
   }
 
@@ -67,10 +64,12 @@ export class SearchIndex {
     const phrases = terms.map(
       (term) => `"${term.replaceAll(JOINING_SIGNS, " ").replaceAll(UNSPACED_RUN, beginning)}"*`,
     );
+    const long = terms.filter((term) => IS_UNSPACED.test(term) && term.length > MAX_INDEXED_CHARACTERS);
+    const holdsTerm = `AND EXISTS (SELECT 1 FROM noteTexts WHERE noteId = id AND instr(title || char(10) || text, ?))`;
     const sql = `SELECT id AS noteId FROM noteWords CROSS JOIN notes ON id = noteWords.rowid
-      WHERE noteWords MATCH ? AND kbGuid = ? AND NOT trashed
+      WHERE noteWords MATCH ? AND kbGuid = ? AND NOT trashed ${holdsTerm.repeat(long.length)}
       ORDER BY bm25(noteWords, ${TITLE_WEIGHT}, 1), version DESC LIMIT ${MAX_HITS}`;
-    return this.db.all(sql, phrases.join(" "), kbGuid);
+    return this.db.all(sql, phrases.join(" "), kbGuid, ...long);
   }
 
   private scan(kbGuid: string, terms: string[]): { noteId: number }[] {

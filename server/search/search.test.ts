@@ -74,6 +74,7 @@ test.each([
 
 test.each([
   ["城 步行", { title: "<em>城</em>市", text: "适合<em>步行</em>的街道，要短。Learn C++ too" }],
+  ["处 觉晓处", { text: "春眠不<em>觉晓处</em><em>处</em>闻啼鸟夜来风雨声花落知多少" }],
   ["cafe", { text: "Plant apples at the <em>café</em>, 100% sure" }],
   ["anna's", { text: "<em>Anna’s</em> turn, don't wait" }],
   ["plans", { text: "Trip Some bold <em>plans</em> not - a list & more" }],
