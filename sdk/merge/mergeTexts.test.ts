@@ -95,6 +95,8 @@ test.each([
   ],
   ["an item that one ticks and the other indents", "- a\n- [ ] b", "- a\n  - [ ] b", "- a\n- [x] b", "- a\n  - [x] b"],
   ["quoted items", "> 1. a\n> 2. b", "> 1. a\n> 2. c\n> 3. b", "> 1. a\n> 2. b d", "> 1. a\n> 2. c\n> 3. b d"],
+  ["a list of which they delete two neighbours", "- a\n- b\n- c\n- d", "- a\n- c\n- d", "- a\n- b\n- d", "- a\n- d"],
+  ["an item with more blanks", "*   tea", "*   tea one", "*   tea two", "*   tea one two"],
   ["an item that both have added", "- a", "- a\n- milk", "- a\n- milk\n- eggs", "- a\n- milk\n- eggs"],
   ["a list whose origin nobody knows", undefined, "- [ ] a\n- [x] b\n- c", "- [x] a\n- [ ] b", "- [x] a\n- [x] b\n- c"],
   ["a line that the other has set apart", "a\nb", "a\n\nb", "a\nnew b", "a\n\nnew b"],
@@ -129,6 +131,13 @@ test.each([
     "> a | b\n> --|--\n> 1 | 2\n> 3 | 4",
     "> a | b\n> --|--\n> 1 | 2\n> 3 | 4\n> 5 | 6",
     "> a | b\n> --|--\n> 1 | 2\n> 3 | 4\n> 5 | 6",
+  ],
+  [
+    "a table that the other has cut",
+    "| a | b |\n|---|---|\n| 1 | 2 |\n| 3 | 4 |\n| 5 | 6 |",
+    "| a | b |\n|---|---|\n| 1 | 2 |\nnew\n| 3 | 4 |\n| 5 | 6 |",
+    "| a | b |\n|---|---|\n| 1 | 2 |\n| 3 | 4 more |\n| 5 | 6 |",
+    "| a | b |\n|---|---|\n| 1 | 2 |\nnew\n| 3 | 4 more |\n| 5 | 6 |",
   ],
   [
     "a table that the other has deleted",
@@ -169,6 +178,13 @@ test.each([
   ["bold Markdown", "Call Ann", "**Call Ann**", "Call Ann now", "**Call Ann** now"],
   ["an entity", "a &lt; b", "a &gt; b", "a &lt; b c", "a &gt; b c"],
   ["a bold word", "<p>Call Ann</p>", "<p>Call <b>Ann</b></p>", "<p>Call Ann now</p>", "<p>Call <b>Ann</b> now</p>"],
+  [
+    "an element that goes on in the next line",
+    "<p>(<b>run</b>)\nand see</p>",
+    "<p>(<b>run</b><i>)\nand two</i> see</p>",
+    "<p>(<b>run it</b>)\nand see</p>",
+    "<p>(<b>run it</b><i>)</i>\n<i>and two</i> see</p>",
+  ],
   [
     "a list that the other has deleted",
     "<p>x</p><ul><li>a</li><li>b</li></ul><p>y</p>",

@@ -3,7 +3,7 @@ import { addCommonLines } from "./addCommonLines.ts";
 import { alignMoves, findChangedLines, findRewrittenLines, type Lines } from "./alignMoves.ts";
 import { withoutTick } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
-import { matchLines } from "./matchLines.ts";
+import { isSameLine, matchLines } from "./matchLines.ts";
 import { mergeTables, withCommonTables } from "./mergeTables.ts";
 import { mergeWords } from "./mergeWords.ts";
 import { findLostWords, readWords, writeWords } from "./readWords.ts";
@@ -17,6 +17,22 @@ const LINE_STARTS =
 
 const PAGE_START = /^\s*<(?:!doctype|html)\b[^]*?<body(?=[\s>])[^"'<>]*(?:(?:"[^"<]*"|'[^'<]*')[^"'<>]*){0,1000}>/i;
 const PAGE_END = /(?<!\s)\s*<\/body>\s*<\/html>\s*$/i;
+
+/** The tags of a line whose elements begin or end in others, as they do in the wrapped lines of a mail. */
+function findOpenTags(line: string): string {
+  const open: string[] = [];
+  for (const [tag] of line.toLowerCase().matchAll(/<(?!(?:br|hr|img|input)\b)\/?[a-z]\w*(?=[\s/>])/g)) {
+    if (tag.startsWith("</") && open.at(-1) === tag.replace("/", "")) open.pop();
+    else open.push(tag);
+  }
+  return open.join("");
+}
+
+/** Whether what two have made of a line can stand for each other. If not, it is merged together with those around it. */
+function isExchangeable(old: string, other: string, self: string): boolean {
+  if (other === self || findOpenTags(other) === findOpenTags(self)) return true;
+  return [other, self].every((line) => isSameLine(line, old));
+}
 
 function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
   const all = before.join("");
@@ -47,9 +63,10 @@ function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
     parts.push(merge(old, other, self));
     [start, otherStart, ownStart] = [end, otherEnd, ownEnd];
   };
-  before.forEach((_, index) => {
+  before.forEach((line, index) => {
     const [place = -1, ownPlace = -1] = [theirs.places[index], mine.places[index]];
     if (place < 0 || ownPlace < 0) return;
+    if (!isExchangeable(line, theirs.lines[place] ?? "", mine.lines[ownPlace] ?? "")) return;
     mergeUpTo(index, place, ownPlace);
     mergeUpTo(index + 1, place + 1, ownPlace + 1);
   });

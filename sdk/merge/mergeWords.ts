@@ -133,8 +133,7 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     for (const side of ["theirs", "mine"] as const)
       if (Number.isNaN(place[side])) gap = readBlank(side, last[side]) + gap;
     const isPushed = !isBreak(gap) && isBreak(base[place.origin]?.gap);
-    const change =
-      !isBreak(gap) || gap === base[place.origin]?.gap ? findBreak(place.origin, isPushed) : undefined;
+    const change = !isBreak(gap) || gap === base[place.origin]?.gap ? findBreak(place.origin, isPushed) : undefined;
     if (change && depthOf(change) === depthOf(gap)) gap = change;
     // Two texts that met here had nothing to part them. But signs such as "**" stand beside their word in one of them.
     const isBeside = place.mine === last.mine + 1 || place.theirs === last.theirs + 1;
