@@ -173,9 +173,13 @@ function mergeTable([before, theirs, mine]: Sides<string>, merge: Merge): string
     .join("\n");
 }
 
-function findCommonTable(theirs: string, mine: string, findCommon: (theirs: string, mine: string) => string): string {
+function findCommonTable(
+  theirs: string,
+  mine: string,
+  findCommon: (theirs: string, mine: string) => string,
+): string | undefined {
   const [others, own] = [readGrid(theirs), readGrid(mine)];
-  if (!others || !own) return theirs;
+  if (!others || !own) return undefined;
   const trim = (grid: Grid) => grid.toSpliced(1, 1).map((row) => row.map((cell) => cell.trim()));
   const [rows, columns] = [
     findPlaces(trim(others), trim(own)),
@@ -214,8 +218,9 @@ export function withCommonTables(
     own.map((table) => [table]),
   ).entries()) {
     const [theirs, mine] = [others[index], own[place]];
-    if (theirs !== undefined && mine !== undefined && !isCut(theirs) && !isCut(mine))
-      others[index] = own[place] = theirs === mine ? mine : findCommonTable(theirs, mine, findCommon);
+    if (theirs === undefined || mine === undefined || theirs === mine || isCut(theirs) || isCut(mine)) continue;
+    const common = findCommonTable(theirs, mine, findCommon);
+    if (common !== undefined) others[index] = own[place] = common;
   }
   return [texts[0].replace(TABLE, () => others.shift() ?? ""), texts[1].replace(TABLE, () => own.shift() ?? "")];
 }

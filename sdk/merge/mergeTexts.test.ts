@@ -154,6 +154,13 @@ test.each([
     "| a | b | c |\n|---|:-:|---|\n| 1 | 2 | 3 |\n| 4 | 5 | |",
   ],
   [
+    "a table with a row that is too long, whose origin nobody knows",
+    undefined,
+    "| a | b |\n|---|---|\n| 1 | 2 | theirs",
+    "| a | b |\n|---|---|\n| 1 | 2 |\n| 3 | 4 |",
+    "| a | b |\n|---|---|\n| 1 | 2 | theirs\n| 3 | 4 |",
+  ],
+  [
     "new tables at one place",
     "x",
     "x\n\n| a | b |\n|---|---|\n| 1 | 2 |",
