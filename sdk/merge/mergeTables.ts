@@ -30,9 +30,12 @@ const transpose = (grid: Grid): Grid => (grid[0] ?? []).map((_, at) => grid.map(
 
 const invert = (places: number[]) => new Map(places.map((place, line) => [place, line]));
 
+/** A row stays the same in a new column, which is mostly empty there. */
+const toKey = (line: string[]) => line.filter(Boolean).join("\0");
+
 /** For each line its place in the other grid, or -1. */
 function findPlaces(before: Grid, after: Grid): number[] {
-  const [old, lines] = [before, after].map((grid) => grid.map((line) => line.join("\0"))) as [string[], string[]];
+  const [old, lines] = [before, after].map((grid) => grid.map(toKey)) as [string[], string[]];
   const places = matchItems(old, lines);
   const taken = new Set(places);
   const take = (line: number, place = -1) => {
@@ -81,7 +84,7 @@ function findNewLines(grid: Grid, origins: Map<number, number>): Map<string, num
   const found = new Map<string, number>();
   for (const [place, line] of grid.entries()) {
     const origin = origins.get(place);
-    if (origin === undefined) found.set(line.filter(Boolean).join("\0") || String(behind), place);
+    if (origin === undefined) found.set(toKey(line) || String(behind), place);
     else behind = origin;
   }
   return found;
