@@ -97,6 +97,13 @@ test.each([
   ["quoted items", "> 1. a\n> 2. b", "> 1. a\n> 2. c\n> 3. b", "> 1. a\n> 2. b d", "> 1. a\n> 2. c\n> 3. b d"],
   ["a list of which they delete two neighbours", "- a\n- b\n- c\n- d", "- a\n- c\n- d", "- a\n- b\n- d", "- a\n- d"],
   ["an item with more blanks", "*   tea", "*   tea one", "*   tea two", "*   tea one two"],
+  [
+    "an indented list below a line that the other has deleted",
+    "  Do\n  Steps\n  1. a",
+    "  Do\n  1. a",
+    "  Do\n  Steps\n  1. new\n  2. a",
+    "  Do\n  1. new\n  2. a",
+  ],
   ["an item that both have added", "- a", "- a\n- milk", "- a\n- milk\n- eggs", "- a\n- milk\n- eggs"],
   ["a list whose origin nobody knows", undefined, "- [ ] a\n- [x] b\n- c", "- [x] a\n- [ ] b", "- [x] a\n- [x] b\n- c"],
   ["a line that the other has set apart", "a\nb", "a\n\nb", "a\nnew b", "a\n\nnew b"],

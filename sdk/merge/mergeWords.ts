@@ -42,6 +42,9 @@ function findLineStarts(words: Word[]): Word[] {
   return words.map((word) => (start = !start || isBreak(word.gap) ? word : start));
 }
 
+/** An item's belongs to its mark. */
+const INDENT = /(?<=\n)[ \t]*$/;
+
 const isPlainBreak = ({ gap }: Word) => /^\s*\n\s*$/.test(gap);
 
 /** Gives each line the mark and the distance from the line above that a side has changed, and a new line its writer's. */
@@ -55,7 +58,11 @@ function withLineStarts(merged: Word[], places: Place[], { base, theirs, mine }:
     const line = places.slice(start, end);
     const known = line.find((each) => isOld(each) && each.theirs >= 0 && each.mine >= 0) ?? line.find(isOld);
     const old = starts[known?.origin ?? -1];
-    if (!known || !old) return word;
+    if (!known || !old) {
+      const writer = mine.words[places[start]?.mine ?? -1] ?? theirs.words[places[start]?.theirs ?? -1];
+      if (!writer || !isPlainBreak(word) || !isPlainBreak(writer)) return word;
+      return { ...word, gap: word.gap.replace(INDENT, "") + (INDENT.exec(writer.gap)?.[0] ?? "") };
+    }
     const other = otherStarts[known.theirs >= 0 ? known.theirs : (theirs.places[known.origin] ?? -1)];
     const self = ownStarts[known.mine >= 0 ? known.mine : (mine.places[known.origin] ?? -1)];
     const mark = mergeMarks(old.mark, (other ?? old).mark, (self ?? old).mark);
