@@ -41,6 +41,8 @@ interface MergedLine extends NextLine {
   block: DocBlock;
   /** We have put it in, but others have put the same into another place. */
   isDoubled?: boolean;
+  /** Its beginning, which the merge has brought here, but which somebody has parted from the rest. */
+  above?: NextLine;
 }
 
 function isGoing({ isDoubled, cells }: MergedLine): boolean {
@@ -293,7 +295,16 @@ export class MergedTexts {
         isVisible(cell) &&
         (isTyped || breaks.isBefore(cell.number, common) || own.typed.has(cell.number));
       const rest = line.cells.slice(at).filter(({ isGone }) => !isGone);
-      if (!rest.some(isVisible) || !line.cells.slice(0, at).some(isParted)) continue;
+      const before = line.cells.slice(0, at).filter(({ isGone }) => !isGone);
+      if (!rest.some(isVisible) || !before.some(isParted)) continue;
+      // The rest stays in its line if nothing but the beginning has been brought there.
+      const isBrought = before.every(({ isNew }) => isNew) && !rest.some(({ isNew }) => isNew);
+      if ("key" in line && between.length === 0 && isBrought) {
+        const merged = line as MergedLine;
+        merged.above = { wanted: omit(merged.wanted, ["comments"]) as DocBlock, cells: [] };
+        this.insert(merged.above, 0, before);
+        continue;
+      }
       this.insertLine(line, block, rest);
       for (const written of between.toReversed()) {
         const present = this.ourLines.get(written.id) ?? this.theirLines.get(written.id);
@@ -313,7 +324,7 @@ export class MergedTexts {
 
   /** Two words don't grow together where a line break between them has gone. */
   private partWords(breaks: LineBreaks): void {
-    for (const first of this.lines.values()) {
+    for (const first of [...this.lines.values()].flatMap((line) => (line.above ? [line.above, line] : [line]))) {
       for (let line: Line | undefined = first; line; line = line.next) {
         const cells = line.cells.filter(({ isGone }) => !isGone);
         const text = cells.map(({ number }) => number);
@@ -563,6 +574,8 @@ export class MergedTexts {
       }
       if (isGoing(line) && !isOnlyLine) edits.push(deleteBlockOp(key, index));
       else edits.push(editTextOp(key, index, changeOf(cells)), updateBlockOp(key, index, block, wanted));
+      for (let next = line.above, at = index; next; next = next.next, at++)
+        edits.push(insertBlockOp(key, at, { ...next.wanted, id: genId(), text: changeOf(next.cells) as TextOp[] }));
     }
     const settled = composeOps(edits);
     const result = DocType.apply(this.merged.doc, settled);

@@ -124,6 +124,17 @@ describe("a new line that one begins within another", () => {
   });
 });
 
+test("who takes back a join gets the line back in one piece when another has split it and taken that back", () => {
+  const base = noteOf("one", all, "two");
+  const joining = new Writer(base).join(1);
+  const splitting = new Writer(base, joining.doc).split(0, "one".length + start.length);
+  const { op: way } = takeBack(joining.doc, invertOp(joining.op, base), splitting.op, splitting.doc);
+  expect(read(DocType.apply(splitting.doc, way))).toBe(`one|${start}|${middle}${end}|two`);
+  const rejoined = invertOp(splitting.op, joining.doc);
+  const { op } = takeBack(splitting.doc, way, rejoined, joining.doc);
+  expect(read(DocType.apply(joining.doc, op))).toBe(`one|${all}|two`);
+});
+
 test("two words don't grow together where one joins two lines and another writes on at the end of the first", () => {
   const base = noteOf("one day", "two");
   const [joining, writing] = [new Writer(base).join(1), new Writer(base).type(0, 7, " more")];
