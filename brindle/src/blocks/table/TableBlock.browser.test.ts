@@ -106,7 +106,7 @@ test("the embedded pictures of pasted cells become files of the note", async () 
   await putCaret(e, 1, 0);
   await paste(e, { "text/html": `<table><tr><td><img src="${pixel}"></td><td>2</td></tr></table>` });
   expect(readCells(e)[1]).toMatch(/\|2\|f$/);
-  expect(getAllResources(e.editor.data())).toEqual(["pixel.gif"]);
+  await expect.poll(() => getAllResources(e.editor.data())).toEqual(["pixel.gif"]);
 });
 
 describe("what no cell can hold is pasted as its lines,", () => {
