@@ -1,6 +1,6 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { constants } from "../core/constants.ts";
-import { Extern, OrvSdkError } from "../core/OrvSdkError.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { newData, toDataEntity, type DataEntity, type NewData } from "../data/DataEntity.ts";
 import type { DropData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
@@ -76,7 +76,7 @@ export class AttachmentService extends BaseInjectClass {
   async saveAttachment(kbGuid: string, info: AttachmentInfo, file?: File): Promise<AttachmentEntity> {
     const { docGuid, attGuid, name } = info;
     if (file && file.size > constants.SizeLimit) {
-      throw OrvSdkError.invalidParams(`att: ${name ?? file.name}, size: ${file.size}`, Extern.TooLarge);
+      throw OrvSdkError.tooLarge(`att: ${name ?? file.name}, size: ${file.size}`, constants.SizeLimit);
     }
     return withNoteLock(docGuid, async () => {
       await this.checkPermission(kbGuid, docGuid);

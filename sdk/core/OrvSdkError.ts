@@ -103,6 +103,11 @@ export class OrvSdkError extends Error {
     return new OrvSdkError(Code.InvalidParams, msg, extern, server);
   }
 
+  /** The limit goes along, so that people can be told. */
+  static tooLarge(msg: string, limitBytes: number): OrvSdkError {
+    return new OrvSdkError(Code.InvalidParams, msg, Extern.TooLarge, false, limitBytes);
+  }
+
   static forbid(msg: string, extern = "", server = false): OrvSdkError {
     return new OrvSdkError(Code.Forbidden, msg, extern, server);
   }

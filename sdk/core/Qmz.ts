@@ -1,6 +1,6 @@
 import { type Unzipped, unzipSync, ZipPassThrough, zipSync } from "fflate";
 import { constants } from "./constants.ts";
-import { Extern, OrvSdkError } from "./OrvSdkError.ts";
+import { OrvSdkError } from "./OrvSdkError.ts";
 import type { Bytes } from "./OrvTools.ts";
 
 interface QmzEntry {
@@ -40,7 +40,7 @@ export function unzip(archive: Uint8Array): Unzipped {
     filter: ({ size, originalSize }) => {
       // Of a file that isn't compressed only the first size is kept to.
       bytesLeft -= Math.max(size, originalSize);
-      if (bytesLeft < 0) throw OrvSdkError.invalidParams("the archive unpacks to too much", Extern.TooLarge);
+      if (bytesLeft < 0) throw OrvSdkError.tooLarge("the archive unpacks to too much", constants.SizeLimit);
       return true;
     },
   });

@@ -49,13 +49,13 @@ export interface SaveHtmlOptions {
 
 function checkPageSize(doc: DocEntity, pageBytes: number): void {
   if (pageBytes > constants.HtmlSizeLimit) {
-    throw OrvSdkError.invalidParams(`doc: ${doc.title}, html size: ${pageBytes}`, Extern.TooLarge);
+    throw OrvSdkError.tooLarge(`doc: ${doc.title}, html size: ${pageBytes}`, constants.HtmlSizeLimit);
   }
 }
 
 function checkTotalSize(doc: DocEntity, totalBytes: number): void {
   if (totalBytes > constants.SizeLimit) {
-    throw OrvSdkError.invalidParams(`doc: ${doc.title}, size: ${totalBytes}`, Extern.TooLarge);
+    throw OrvSdkError.tooLarge(`doc: ${doc.title}, size: ${totalBytes}`, constants.SizeLimit);
   }
 }
 

@@ -205,6 +205,7 @@ export const cn: typeof en = {
   "error.teamTel": "电话号码格式不正确。",
   "error.template.delete": "删除模板失败",
   "error.template.network": "保存模板失败，请检查网络连接",
+  "error.largerThan": "内容不能超过 {size} MB",
   "error.tooLarge": "内容过大",
   "error.tooManyLogins": "登录尝试次数过多",
   "error.unableLoadNote": "无法加载笔记",

@@ -212,6 +212,7 @@ export const en = {
   "error.teamTel": "The phone number format Invalid.",
   "error.template.delete": "Failed to delete template",
   "error.template.network": "Failed to save the template, please check the connection",
+  "error.largerThan": "It can't be larger than {size} MB",
   "error.tooLarge": "It is too large",
   "error.tooManyLogins": "Too many login attempts",
   "error.unableLoadNote": "Unable to load note",

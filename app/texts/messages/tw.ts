@@ -205,6 +205,7 @@ export const tw: typeof en = {
   "error.teamTel": "電話號碼格式不正確。",
   "error.template.delete": "刪除範本失敗",
   "error.template.network": "儲存範本失敗，請檢查網路連線",
+  "error.largerThan": "內容不能超過 {size} MB",
   "error.tooLarge": "內容過大",
   "error.tooManyLogins": "登入嘗試次數過多",
   "error.unableLoadNote": "無法載入筆記",

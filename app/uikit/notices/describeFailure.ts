@@ -19,7 +19,7 @@ const REASONS_BY_KIND: Record<string, TextsByCode> = {
   [Extern.Encrypt]: { [Code.AuthError]: "error.invalidPassword", [Code.NotFound]: "error.certNotFound" },
   [Extern.Exists]: { [Code.Forbidden]: "folder.duplicationOfName" },
   [Extern.Sync]: { [Code.Forbidden]: "error.changeFolder.syncing" },
-  [Extern.TooLarge]: { [Code.InvalidParams]: "error.tooLarge" },
+  [Extern.TooLarge]: { [Code.InvalidParams]: "error.largerThan" },
   // Of a note that was encrypted meanwhile nobody hears: its text is encrypted here, and sent again.
   [ServerExtern.NoteProtected]: { [ServerCode.Permission]: "error.noteDecrypted" },
   [ServerExtern.NoAccount]: { [ServerCode.NotExistError]: "error.noAccount" },
@@ -31,12 +31,13 @@ const REASONS_BY_KIND: Record<string, TextsByCode> = {
  * the person's language where there is a text for it, or else the failure's own message.
  */
 export function describeFailure(failure: unknown, otherId?: MessageId, known: TextsByCode = {}): string {
-  const { code, extern } = failure instanceof OrvSdkError ? failure : { code: 0, extern: "" };
+  const { code, extern, data } = failure instanceof OrvSdkError ? failure : { code: 0, extern: "", data: undefined };
   const fullText = known[code] ?? (code === ServerCode.Password ? "error.invalidPassword" : undefined);
   if (fullText) return formatText(fullText);
 
   const reason = REASONS_BY_KIND[extern]?.[code] ?? REASONS[code];
   const ownMessage = toErrorMessage(failure);
-  const message = reason ? formatText(reason, { message: ownMessage }) : ownMessage;
+  const size = Number(data) / 1024 ** 2;
+  const message = reason ? formatText(reason, { message: ownMessage, size }) : ownMessage;
   return otherId ? formatText(otherId, { message }) : message;
 }

@@ -213,7 +213,7 @@ test("a picture that would make the note too large is refused with that reason",
   onTestFinished(snackbarBus.on("showSnackbar", (content) => notices.push(content)));
   const picture = Object.defineProperty(new File(["a cake"], "cake.png"), "size", { value: 2 ** 30 });
   await expect(body.saveResource(picture)).rejects.toThrow();
-  expect(notices).toContain("Failed to save the note: It is too large");
+  expect(notices).toContain("Failed to save the note: It can't be larger than 100 MB");
 });
 
 describe("what a closing window leaves of a protected note", () => {
