@@ -21,6 +21,8 @@ export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps
     readonly: true,
     hideBlockIcon: true,
     hideComments: true,
+    // Nothing is written from here: neither a comment, nor the name of a file that was still on its way.
+    commentsOptions: { disableForReadonly: true },
     disableMarker: true,
     disableVideo: true,
     // Most of the note is never scrolled to.
