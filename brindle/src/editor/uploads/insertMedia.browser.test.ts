@@ -116,6 +116,19 @@ describe("an upload", () => {
     await note.editor.waitForUploads();
   });
 
+  test("into a Markdown note shows nothing that a crash could still take", async () => {
+    const note = await openMediaEditor(["‸"], { markdownOnly: true });
+    paste(note, carry([pictureFile("a.svg"), pictureFile("b.svg")]));
+    const [first, second] = [await note.nextUpload(), await note.nextUpload()];
+    first.finish();
+    // The host stores the text that names the first picture only behind the second.
+    await new Promise((resolve) => setTimeout(resolve, 100));
+    expect(note.editor.rootContainer().querySelector("img[src]")).toBeNull();
+    second.finish();
+    await note.editor.waitForUploads();
+    expect(sources(note)).toEqual(["<a.svg>", "<b.svg>", ""]);
+  });
+
   test("hands a local note over to its host as soon as it names the file", async () => {
     const onChange = vi.fn();
     const note = await openMediaEditor(["‸"], { callbacks: { onChange } });

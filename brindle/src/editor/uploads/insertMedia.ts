@@ -15,6 +15,7 @@ import type { Editor } from "../Editor.ts";
 import { requireWritable } from "../permissions.ts";
 import { amendBlocks } from "./amendBlocks.ts";
 import { keepFile, releaseFile } from "./keptFiles.ts";
+import { withOthers } from "./runningUploads.ts";
 import { sendFile } from "./uploads.ts";
 
 export interface InsertMediaOptions extends InsertBlockOptions {
@@ -137,8 +138,12 @@ export async function upload(editor: Editor, job: Upload): Promise<void> {
   const isShowable = !job.file.type.includes("svg") || (await isDrawableBlob(job.file));
   const previewUrl = URL.createObjectURL(isShowable ? job.file : new Blob());
   try {
-    report({ previewUrl, size: await readPictureSize(job.file), percentage: 0 });
-    const src = await sendFile(editor, job.file, (error, percentage) => error || report({ percentage }));
+    const size = await readPictureSize(job.file);
+    // Markdown has no placeholder with which a later start could go on. So nobody sees the picture before it is stored.
+    const isMarkdown = editor.isMarkdownOnly();
+    report({ ...(!isMarkdown && { previewUrl }), size, percentage: 0 });
+    const sending = sendFile(editor, job.file, (error, percentage) => error || report({ percentage }));
+    const src = await (isMarkdown ? withOthers(editor, sending) : sending);
     if (!editor.isValid()) return;
     const [first] = findWaiting(editor, job.uploadId);
     const { width } = first ? editor.getEmbedBlockEmbedData(first) : {};

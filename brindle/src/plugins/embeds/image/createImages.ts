@@ -28,8 +28,8 @@ import { showAddImageDialog } from "./showAddImageDialog.ts";
 
 /** A file that this page is uploading. */
 interface Preview {
-  /** Its address in this page. */
-  previewUrl: string;
+  /** Its address in this page, if it may show already. */
+  previewUrl?: string | undefined;
   size?: PictureSize | undefined;
 }
 
@@ -80,15 +80,16 @@ function createImage(editor: Editor, container: HTMLElement, picture: Picture, p
   if (picture.source !== ReservedMediaSrcType.Progress) {
     loadImage(editor, container, image, picture.source);
     if (isExternalSource(picture.source) && !editor.options.isMobile) createExternalLinkTips(wrapper);
-  } else if (preview) {
+  } else if (preview?.previewUrl) {
     image.decoding = "async";
+    if (!preview.size) image.addEventListener("load", () => lockBlockHeight(editor, container, image), { once: true });
     // Of a hundred photos only those near the screen are read.
-    if (preview.size && !editor.options.disableLazyLoading) image.loading = "lazy";
-    else image.addEventListener("load", () => lockBlockHeight(editor, container, image), { once: true });
+    else if (!editor.options.disableLazyLoading) image.loading = "lazy";
     image.src = preview.previewUrl;
   } else {
     image.classList.add("uploading-image");
-    wrapper.dataset.placeholder = t("image.uploading");
+    // The page that uploads it shows a bar there.
+    if (!preview) wrapper.dataset.placeholder = t("image.uploading");
   }
   return image;
 }
@@ -116,8 +117,8 @@ export function createImages(editor: Editor, container: HTMLElement, data: Embed
   container.classList.toggle("empty", wrappers.length === 0);
   keepImageData(container, data);
   updateLoadErrorBox(container);
-  const [lazy] = getImages(container);
-  if (lazy?.loading === "lazy" && preview) lockBlockHeight(editor, container, lazy);
+  const [first] = getImages(container);
+  if (first && preview?.size) lockBlockHeight(editor, container, first);
 
   const source = getStoredSource(data);
   const isEmpty = source === ReservedMediaSrcType.Empty || source === "";

@@ -43,7 +43,7 @@ function handleSelect(editor: Editor, block: HTMLElement, image: unknown): void 
 
 function showProgress(editor: Editor, block: HTMLElement, container: HTMLElement, notice: ProgressNotice): void {
   const { previewUrl, size } = notice;
-  if (previewUrl) {
+  if (previewUrl || size) {
     const data = { ...saveImageData(container), src: ReservedMediaSrcType.Progress };
     createImages(editor, container, data, { previewUrl, size });
   }
