@@ -270,7 +270,7 @@ export class CollabView {
     const editor = this.loadedEditor;
     if (!editor || (!readonly && !this.mayEdit)) return;
     if (readonly && this.mayEdit && editor.isUploading()) {
-      // A note that is only read could not store the name of the file.
+      // A Markdown note that is only read could not store the name of the file.
       void finishUploads(editor).then((hasEnded) => hasEnded && this.setReadOnly(true));
       return;
     }
