@@ -75,6 +75,7 @@ import { insertEmbed, insertHorizontalLine, updateEmbedData } from "./insertEmbe
 import * as lifecycle from "./lifecycle.ts";
 import * as loading from "./loading.ts";
 import * as locks from "./locks.ts";
+import { keepingOwnSelections } from "./ownSelection.ts";
 import * as permissions from "./permissions.ts";
 import { updatePlaceholder } from "./placeholders.ts";
 import * as queries from "./queries.ts";
@@ -478,6 +479,7 @@ export class Editor extends EditorState {
   readonly saveSelectionState = this.forward(selection.saveSelectionState);
   readonly restoreSelectionState = this.forward(selection.restoreSelectionState);
   readonly saveCommandTarget = this.forward(selection.saveCommandTarget);
+  readonly keepingOwnSelections = this.forward(keepingOwnSelections);
   readonly getSelectedText = this.forward(getSelectedText);
   readonly getAllSelectedBlocks = this.forward(getSelectedBlocks);
   readonly selectionToDoc = (options?: { keepComments?: boolean }): DocData =>

@@ -74,7 +74,7 @@ export function dispatchKey(editor: Editor, event: KeyboardEvent): boolean {
   if (!hasBlocks(detail)) {
     const selector = editor.getAgentSelector();
     if (selector.isMultiSelected()) selector.handleMultiBlocksEvent(event);
-    // The others write nothing, and open the context menu, for one.
+    // Function keys write nothing, and one of them opens the context menu.
     return !/^(F\d+|ContextMenu)$/.test(event.key);
   }
   if (isNavigationKey(event.key)) return moveCaret(editor, detail, event);

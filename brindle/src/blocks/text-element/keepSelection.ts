@@ -1,3 +1,4 @@
+import { getEditor } from "../../editor/registry.ts";
 import type { RichTextOperations } from "../../text/RichTextOperations.ts";
 import { isBoxInput } from "../box/boxElement.ts";
 import { getParentBlock } from "../container/navigation.ts";
@@ -33,22 +34,24 @@ export function keepSelection(
     textElement.contains(node) && !isBoxInput(node, offset) ? getTextCaretPos(textElement, node, offset) : null;
   const before = readEnds(selection);
   const offsets = before.map(offsetOf);
-  redraw();
-  if (offsets.every((offset) => offset === null)) return;
+  if (offsets.every((offset) => offset === null)) return redraw();
 
-  const length = getTextElementLength(textElement);
-  const [anchor, focus] = before.map((point, index) => {
-    const offset = offsets[index] ?? null;
-    if (offset === null) return point;
-    // Text that arrives right at the end of a selection stays outside it.
-    const isEnd = offset > (offsets[1 - index] ?? offset);
-    return getPagePoint(textElement, Math.min(change.transformOffset(offset, isEnd || holdsCaret), length));
+  getEditor(textElement).keepingOwnSelections(() => {
+    redraw();
+    const length = getTextElementLength(textElement);
+    const [anchor, focus] = before.map((point, index) => {
+      const offset = offsets[index] ?? null;
+      if (offset === null) return point;
+      // Text that arrives right at the end of a selection stays outside it.
+      const isEnd = offset > (offsets[1 - index] ?? offset);
+      return getPagePoint(textElement, Math.min(change.transformOffset(offset, isEnd || holdsCaret), length));
+    });
+    if (!anchor || !focus) return;
+    const wanted = [...anchor, ...focus];
+    // Setting an equal selection would still move a caret from the end of a wrapped line to the next one.
+    const now = readEnds(selection).flat();
+    if (wanted.some((part, index) => part !== now[index])) selection?.setBaseAndExtent(...anchor, ...focus);
   });
-  if (!anchor || !focus) return;
-  const wanted = [...anchor, ...focus];
-  // Setting an equal selection would still move a caret from the end of a wrapped line to the next one.
-  const now = readEnds(selection).flat();
-  if (wanted.some((part, index) => part !== now[index])) selection?.setBaseAndExtent(...anchor, ...focus);
 }
 
 function readEnds(selection: Selection | null): PagePoint[] {

@@ -4,6 +4,7 @@ import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { clickOn, expectNoPopup, findShown, movePointer, pointAt, tapOn } from "../../../testing/pointer.ts";
 import { createTableDoc, readCells, selectCells } from "../../../testing/tables.ts";
 import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
+import { RichTextDocument } from "../../text/RichTextDocument.ts";
 import { listen } from "../listen.ts";
 import { getBlockCommands } from "./getBlockCommands.ts";
 
@@ -164,17 +165,21 @@ test.each([
     shown: `.${EDITOR_CLASS.ENTIRE_SELECTED}`,
     open: async (e: TestEditor) => e.editor.selectEntireBlock(e.block(0)),
   },
-])("$name outlasts a late report of its own caret move, and ends with the next move", async ({ shown, open }) => {
-  const e = await openEditor(["one two", "three‸"]);
-  await open(e);
-  await findShown(shown);
-  const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
-  document.dispatchEvent(new Event("selectionchange"));
-  clock.mockRestore();
-  expect(Boolean(e.editor.contextMenu.isVisible?.() || e.editor.getEntireSelectedBlock())).toBe(true);
-  e.editor.selectBlock(e.block(0), 1);
-  await expect.poll(() => document.querySelector(shown)).toBeNull();
-});
+])(
+  "$name outlasts a late report of its own caret move and a redraw of its text, and ends with the next move",
+  async ({ shown, open }) => {
+    const e = await openEditor(["one two", "three‸"]);
+    await open(e);
+    await findShown(shown);
+    e.editor.updateBlockText(e.block(0), new RichTextDocument([{ insert: "zero one two" }]), { updateBlock: true });
+    const clock = vi.spyOn(Date, "now").mockReturnValue(Date.now() + 5000);
+    document.dispatchEvent(new Event("selectionchange"));
+    clock.mockRestore();
+    expect(Boolean(e.editor.contextMenu.isVisible?.() || e.editor.getEntireSelectedBlock())).toBe(true);
+    e.editor.selectBlock(e.block(0), 1);
+    await expect.poll(() => document.querySelector(shown)).toBeNull();
+  },
+);
 
 test("the context menu keeps the selection, and gives the keys back to the note", async () => {
   const onClick = vi.fn();
