@@ -5,7 +5,7 @@ import { isInWord } from "./Arrivals.ts";
 import { type Branch, type Characters, textOf } from "./Characters.ts";
 
 /** A new line that begins within one of the common document. */
-export interface NewBreak {
+interface NewBreak {
   block: DocBlock;
   /** Its first letter of the common document. */
   first: number;

@@ -52,15 +52,14 @@ function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
     // Where both have only deleted lines, none is put together from the words of those that are gone.
     if (kept?.length === otherEnd - otherStart && ownKept?.length === ownEnd - ownStart) {
       parts.push(...kept.filter((line) => isKept(mine, line)).map((line) => before[line] ?? ""));
-      [start, otherStart, ownStart] = [end, otherEnd, ownEnd];
-      return;
+    } else {
+      const [old, other, self] = [
+        before.slice(start, end),
+        theirs.lines.slice(otherStart, otherEnd),
+        mine.lines.slice(ownStart, ownEnd),
+      ].map((lines) => lines.join("")) as [string, string, string];
+      parts.push(merge(old, other, self));
     }
-    const [old, other, self] = [
-      before.slice(start, end),
-      theirs.lines.slice(otherStart, otherEnd),
-      mine.lines.slice(ownStart, ownEnd),
-    ].map((lines) => lines.join("")) as [string, string, string];
-    parts.push(merge(old, other, self));
     [start, otherStart, ownStart] = [end, otherEnd, ownEnd];
   };
   before.forEach((line, index) => {

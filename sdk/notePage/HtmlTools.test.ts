@@ -67,6 +67,11 @@ test.each([
     part: "<ul><li>a<li>b</ul>",
     shown: /^(?:<ul><li>a<li>b<\/li><\/ul>)+$/,
   },
+  {
+    page: "with drawings of empty groups",
+    part: "<svg><g><g /><path /></g></svg>a",
+    shown: /^(?:<svg><g><g><\/g><path><\/path><\/g><\/svg>a)+$/,
+  },
 ])("a page $page keeps its text, and few elements open", async ({ part, shown }) => {
   const body = (await bodyOf(part.repeat(2000))) ?? "";
   expect(body).toMatch(shown);

@@ -35,9 +35,10 @@ export function limitNesting(html: string): string {
     }
     if (slash) return parts.join("") + tag;
     if (open.length < MOST_NESTED) {
-      parts.push(tag);
       open.push(name);
-      if (tag.endsWith("/>")) parts.push(...endFrom(open.length - 1));
+      // In a drawing the end of a tag that ends itself would end the element around it.
+      if (tag.endsWith("/>")) parts.push(tag.replace(/\s*\/>$/, ">"), ...endFrom(open.length - 1));
+      else parts.push(tag);
     } else isDeep = true;
     isDeep ||= open.length + unsure > MOST_NESTED;
     return parts.join("");
