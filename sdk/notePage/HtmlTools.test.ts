@@ -68,6 +68,11 @@ test.each([
     shown: /^(?:<ul><li>a<li>b<\/li><\/ul>)+$/,
   },
   {
+    page: "with boxes behind paragraphs that never end",
+    part: '<p>a<div class="b"><p>c</div>',
+    shown: /^(?:<p>a<div class="b"><p>c<\/p><\/div>)+$/,
+  },
+  {
     page: "with drawings of empty groups",
     part: "<svg><g><g /><path /></g></svg>a",
     shown: /^(?:<svg><g><g><\/g><path><\/path><\/g><\/svg>a)+$/,

@@ -7,6 +7,9 @@ const EMPTY = /^(?:area|base|br|col|embed|hr|img|input|link|meta|param|source|tr
 const SELF_ENDING = /^(?:d[dt]|li|option|p|t(?:body|foot|head|[dhr]))$/;
 /** …unless that is within one of these. */
 const HOLDER = /^(?:[dou]l|table|button|object|template|svg|math)$/;
+/** Before these it ends a paragraph. */
+const SECTION =
+  /^(?:article|aside|blockquote|div|[dou]l|fieldset|figure|footer|form|h[1-6]|header|main|nav|pre|section|table)$/;
 
 /**
  * For each tag a browser goes through all elements that are open, so a page of 300,000 nested ones would keep its window
@@ -25,6 +28,7 @@ export function limitNesting(html: string): string {
   const nested = html.replace(TAG, (tag, slash: string | undefined, written = "") => {
     const name = String(written).toLowerCase();
     if (!name || EMPTY.test(name)) return tag;
+    if (!slash && open.at(-1) === "p" && SECTION.test(name)) open.pop();
     const parts: string[] = [];
     if (slash || SELF_ENDING.test(name)) {
       const at = open.findLastIndex((other) => other === name || (!slash && HOLDER.test(other)));
