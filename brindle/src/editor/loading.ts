@@ -231,7 +231,7 @@ export function takeInLocalData(editor: Editor, data: DocData): void {
   const present = editor.data();
   const op = diffDocs(present, data);
   if (!op) return;
-  editor.undoState.onForeignChange({ op, inverse: diffDocs(data, present) });
+  editor.undoState.onForeignChange({ op, inverse: invertOp(op, present) });
   editor.applyOps(op);
   editor.updateDocumentByRemoteOps(op, false, present);
 }

@@ -1,4 +1,6 @@
 import { describe, expect, test } from "vitest";
+import { createTableDoc, putCaret, readCells } from "../../testing/tables.ts";
+import { insertRow } from "../blocks/table/structureEdits.ts";
 import { openEditor, type TestEditor } from "../../testing/openEditor.ts";
 import { RichTextDocument } from "../text/RichTextDocument.ts";
 
@@ -201,4 +203,17 @@ describe("what another user did", () => {
     e.editor.undo();
     expect(e.lines()).toEqual(["‸"]);
   });
+});
+
+test("a local note takes back what was typed in a table to which another device has added a row", async () => {
+  const doc = createTableDoc(["a|b"]);
+  const e = await openEditor(doc);
+  await putCaret(e, 0, 0);
+  await e.type("x");
+  const other = await openEditor(e.editor.data());
+  insertRow(other.block(1), 1);
+  e.editor.takeInLocalData(other.editor.data());
+  expect(readCells(e)).toEqual(["ax|b", "|"]);
+  e.editor.undo();
+  expect(readCells(e)).toEqual(["a|b", "|"]);
 });
