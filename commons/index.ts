@@ -36,6 +36,7 @@ export {
   isCodeDocBlock,
   isTableDocBlock,
   isEmbedDocBlock,
+  isPlaceholder,
 } from "./doc/DocData.ts";
 export {
   createTextBlockData,

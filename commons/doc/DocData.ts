@@ -204,3 +204,12 @@ export function isTableDocBlock(block: DocBlock): block is TableDocBlock {
 export function isEmbedDocBlock(block: DocBlock): block is EmbedDocBlock {
   return block.type === "embed" && typeof block.embedData === "object" && block.embedData !== null;
 }
+
+const SOURCES_WITHOUT_FILE = new Set<unknown>(["empty", "loading", "progress", "error"]);
+
+/** Whether it stands for a file that is on its way, or that has failed to come. What was read from a text never does. */
+export function isPlaceholder(block: DocBlock): boolean {
+  if (!isEmbedDocBlock(block)) return false;
+  const { src, uploadId, exportSpec } = block.embedData;
+  return SOURCES_WITHOUT_FILE.has(src) && (uploadId ?? exportSpec) !== undefined;
+}

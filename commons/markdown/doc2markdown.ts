@@ -9,6 +9,7 @@ import {
   isCodeDocBlock,
   isEmbedDocBlock,
   isListDocBlock,
+  isPlaceholder,
   isTableDocBlock,
   type ListDocBlock,
   ROOT_CONTAINER,
@@ -75,8 +76,9 @@ const DIAGRAM_FENCES = new Map([
   ["flowchart", "flow"],
 ]);
 
+/** Without those that would become links to files that there aren't. */
 function childBlocks(doc: DocData, containerId: string): DocBlock[] {
-  return getContainerBlocks(doc, containerId) ?? [];
+  return (getContainerBlocks(doc, containerId) ?? []).filter((block) => !isPlaceholder(block));
 }
 
 function isListItem(block: DocBlock | undefined): block is ListDocBlock {
@@ -258,8 +260,9 @@ export function tableBlockDataToMarkdown(doc: DocData, table: TableDocBlock, opt
 }
 
 function writeRoot(doc: DocData, options: MarkdownOptions): string[] {
+  const blocks = childBlocks(doc, ROOT_CONTAINER);
   return writeBlocks(doc, ROOT_CONTAINER, options).flatMap((markdown, index) =>
-    isSeparating(doc.blocks[index - 1]) && !isListItem(doc.blocks[index]) ? ["", markdown] : markdown,
+    isSeparating(blocks[index - 1]) && !isListItem(blocks[index]) ? ["", markdown] : markdown,
   );
 }
 

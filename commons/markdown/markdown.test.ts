@@ -87,6 +87,17 @@ describe("writing", () => {
       "[Plan\\_&#91;A&#93;.pdf](1.pdf)\n\nsee [b.txt](2.txt)",
     ],
     [
+      "no files that aren't there",
+      docOf([
+        text("a"),
+        embed("image", { src: "progress", uploadId: "_1" }),
+        embed("office", { src: "loading", fileName: "b.pdf", uploadId: "_2" }),
+        embed("image", { src: "error", exportSpec: [] }),
+        text("b"),
+      ]),
+      "a\n\nb",
+    ],
+    [
       "a table with a span",
       docOf(
         [{ id: "_t", type: "table", rows: 2, cols: 2, children: ["_a", "_b", "_c"], _a_colSpan: 2, _b_align: "right" }],

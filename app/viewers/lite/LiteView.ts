@@ -7,6 +7,7 @@ import { closeCancelUpgradeSnackbar } from "../../store/notes/upgradeSnackbar.ts
 import { BodyKeeper, type PageToShow } from "../body/BodyKeeper.ts";
 import type { NoteBody } from "../body/saveBody.ts";
 import { CollabView } from "../editor/CollabView.ts";
+import { keepPlaceholders } from "./keepPlaceholders.ts";
 import type { MarkdownSource } from "./MarkdownSource.ts";
 import { readLiteNote } from "./readLiteNote.ts";
 
@@ -30,8 +31,9 @@ export class LiteView extends CollabView {
     // Going back to the page from before the upgrade would now take away what others have written.
     if (this.doc) closeCancelUpgradeSnackbar(this.props.note);
     if (!isValidLiteMarkdownHtml(html)) return this.handOverToLegacyView();
-    this.source = readLiteNote(html, this.props.note.title, this.currentDoc());
-    this.doc = this.source.doc;
+    const shown = this.currentDoc();
+    this.source = readLiteNote(html, this.props.note.title, shown);
+    this.doc = shown ? keepPlaceholders(this.source.doc, shown) : this.source.doc;
     this.savedMarkdown = isStored ? this.source.write(this.doc) : undefined;
     this.isTouched = !isStored;
     if (!isStored) this.body.noteChange();

@@ -6,6 +6,7 @@ import {
   type DocData,
   imageKey,
 } from "../../../commons/index.ts";
+import { keepPlaceholders } from "./keepPlaceholders.ts";
 import { MarkdownSource } from "./MarkdownSource.ts";
 
 const line = (text: string, fields = {}): DocBlock => ({ ...createTextBlockData(text), ...fields });
@@ -271,6 +272,30 @@ test("an empty item, in which somebody is about to write, stays the same when th
   const item = { ...doc.blocks[1], ...line(""), type: "list", created: 1 };
   const next = new MarkdownSource("# T\n\n- new\n- a\n-\n", line("T"), { ...doc, blocks: [...doc.blocks, item] });
   expect(next.doc.blocks.at(-1)?.id).toBe(item.id);
+});
+
+test("a picture on its way isn't written, and keeps its place when another device's text comes", () => {
+  const picture = (id: string) => ({
+    id,
+    type: "embed",
+    embedType: "image",
+    embedData: { src: "progress", uploadId: id },
+  });
+  const source = new MarkdownSource("# T\n\na\n\nb\n\n|c|\n|-|\n|d|", line("T"));
+  const cellOf = ({ blocks }: DocData) => blocks.find(({ type }) => type === "table")?.children?.[1] ?? "";
+  const shown = {
+    ...source.doc,
+    blocks: source.doc.blocks.toSpliced(2, 0, picture("_p"), picture("_q")),
+    [cellOf(source.doc)]: [...(getContainerBlocks(source.doc, cellOf(source.doc)) ?? []), picture("_r")],
+  };
+  expect(source.write(shown)).toBe("# T\n\na\n\nb\n\n|c|\n|-|\n|d|");
+
+  const next = new MarkdownSource("# T\n\nnew\n\na\n\nb too\n\n|c|\n|-|\n|d|", line("T"), shown);
+  const doc = keepPlaceholders(next.doc, shown);
+  const seen = (blocks: DocBlock[] = []) =>
+    blocks.map(({ id, type, text }) => (type === "embed" ? id : text?.[0]?.insert));
+  expect(seen(doc.blocks)).toEqual(["T", "new", "a", "_p", "_q", "b too", undefined]);
+  expect(seen(getContainerBlocks(doc, cellOf(doc)))).toEqual(["d", "_r"]);
 });
 
 test("each cell stays the same when another device has added a row and a column", () => {

@@ -5,6 +5,7 @@ import {
   type DocData,
   genId,
   getContainerBlocks,
+  isPlaceholder,
   markdown2Doc,
   type TextOp,
 } from "../../../commons/index.ts";
@@ -135,7 +136,7 @@ export class MarkdownSource {
 
   write(doc: DocData): string {
     const [frontMatter, blocks] = this.frontMatter.takeFrom(doc);
-    const text = this.writePassages({ ...doc, blocks });
+    const text = this.writePassages({ ...doc, blocks: blocks.filter((block) => !isPlaceholder(block)) });
     const isOpen = text !== "" && /[^\n]$/.test(frontMatter);
     return frontMatter + (isOpen ? "\n" : "") + text;
   }
