@@ -31,8 +31,6 @@ export class Sync extends SyncComponent {
   private readonly kbVersionService = this.container.get("kb.version.service");
   /** By knowledge base: the full sync and those of single ones run side by side, but not in the same one. */
   private readonly locks = new Map<string, Locker>();
-  /** Held by the sync of a single knowledge base. Meanwhile the full one begins with no other. */
-  private readonly single = new Locker();
   private readonly syncAllNotices = new Watchdog(
     (action, data) => this.notifyUser(action, data),
     User.SyncEnd,
@@ -69,12 +67,9 @@ export class Sync extends SyncComponent {
     if (failure) throw failure;
   }
 
-  /**
-   * Syncs one knowledge base, ahead of those that a full sync has yet to begin with, and fails with it. While it waits for
-   * the full sync to be done with that one, others go first.
-   */
+  /** Syncs one knowledge base, and fails with it. It waits for nothing but another sync of the same one. */
   syncKb(kbGuid: string): Promise<void> {
-    return this.lockOf(kbGuid).run(() => this.single.run(() => this.syncSingleKb(kbGuid)));
+    return this.lockOf(kbGuid).run(() => this.syncSingleKb(kbGuid));
   }
 
   private async syncSingleKb(kbGuid: string): Promise<void> {
@@ -136,9 +131,8 @@ export class Sync extends SyncComponent {
     return lock;
   }
 
-  private async syncListedKb({ kb, server }: KbWork): Promise<void> {
-    await this.single.run(() => {});
-    await this.lockOf(kb.kbGuid).run(async () => {
+  private syncListedKb({ kb, server }: KbWork): Promise<void> {
+    return this.lockOf(kb.kbGuid).run(async () => {
       const data: MessageData = { kbGuid: kb.kbGuid, kbName: kb.name };
       await this.sendSyncAllProgress(User.SyncKbStart, data);
       const failure = await failureOf(() =>

@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { BizUserRole, GroupUserRole, type StrandedNote } from "../../sdk/index.ts";
+import { BizUserRole, GroupUserRole, type KbServices, type StrandedNote } from "../../sdk/index.ts";
 import { createNote, duringRequest, openClient, type TestClient } from "../testing/testClient.ts";
 
 test("teams, groups, roles and members follow the server, and are at hand offline", async () => {
@@ -114,7 +114,10 @@ test.each([
   },
 );
 
-test("one's own new note doesn't wait for a full sync that others make long by what they put into a group", async () => {
+test.each<{ sync: string; begin: (client: TestClient, group: KbServices) => unknown }>([
+  { sync: "a full sync", begin: ({ page }) => page.user.sync() },
+  { sync: "the sync of a group", begin: (_client, { folderApi }) => folderApi.syncKb(0) },
+])("one's own new note doesn't wait for $sync that others make long by what they put in", async ({ begin }) => {
   const { owner, member, group, docGuid: planGuid } = await noteInGroup();
   const { kbGuid } = group.kb;
   await createNote(owner, "Flood", { kbGuid });
@@ -127,7 +130,7 @@ test("one's own new note doesn't wait for a full sync that others make long by w
       return new Promise<void>((end) => (goOn = end));
     });
   });
-  member.page.user.sync();
+  begin(member, group);
   await isStuck;
 
   const expectSent = ({ docApi }: typeof group, docGuid: string) =>
