@@ -22,14 +22,13 @@ export function addSyncAllTask(user: Container, delay = 0): void {
 /** Counts a knowledge base's notes soon, also without a network, and syncs it after the delay. */
 export function addSyncKbTasks(user: Container, kbGuid: string, delay = DEFAULT_KB_DELAY_MS): void {
   const executor = user.get("common.executor");
-  const kbSync = user.get(KbSync);
   executor.addTask({
     taskId: `${kbGuid}_count`,
     name: "countKb",
     type: "worker",
-    delay: kbSync.countRest(kbGuid),
+    delay: user.get(KbSync).countRest(kbGuid),
     maxTries: 1,
-    runnable: () => kbSync.count(kbGuid),
+    runnable: () => user.get(Sync).countKb(kbGuid),
   });
   executor.addTask({
     taskId: kbGuid,

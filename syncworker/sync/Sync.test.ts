@@ -1,4 +1,5 @@
 import { describe, expect, test, vi } from "vitest";
+import { delay } from "../../base/index.ts";
 import type { FolderEntity } from "../../sdk/index.ts";
 import { createNote, duringRequest, openClient, type TestClient, watchRequests } from "../testing/testClient.ts";
 import { Watchdog } from "./Watchdog.ts";
@@ -111,6 +112,27 @@ describe("a folder made while the list", () => {
     for (const client of [desk, desk, laptop]) await client.worker.syncAll();
     expect((await laptop.page.kb.folderApi.getTreeFolders()).map(({ name }) => name)).toContain("Meanwhile");
   });
+});
+
+test("a folder that was renamed elsewhere doesn't come back while somebody writes in one of its notes", async () => {
+  const { desk, laptop } = await twoClients();
+  await desk.page.kb.folderApi.createFolder("Old", 1);
+  const { docGuid } = await createNote(desk, "Draft", { category: "/Old/" });
+  for (const client of [desk, laptop]) await client.worker.syncAll();
+  await laptop.page.kb.folderApi.updateFolder("/Old/", { name: "New" });
+  await laptop.worker.syncAll();
+  await desk.page.kb.docApi.saveHtml(docGuid, "<p>typed</p>", "typed", []);
+
+  let during: FolderEntity[] = [];
+  duringRequest(desk, "/ks/note/upload", async () => {
+    desk.worker.listen();
+    // As each save does. It also asks for a count.
+    await desk.page.kb.folderApi.syncKb(0);
+    await delay(500);
+    during = await desk.page.container.get("folder.service").getFolders(desk.page.kbGuid);
+  });
+  await desk.worker.syncAll();
+  expect(during.map(({ name }) => name).toSorted()).toEqual(["My Notes", "New"]);
 });
 
 test("folders and favorites that were changed on two devices, one of them offline, are merged", async () => {

@@ -72,6 +72,11 @@ export class Sync extends SyncComponent {
     return this.lockOf(kbGuid).run(() => this.syncSingleKb(kbGuid));
   }
 
+  /** Between two steps of a sync the folders may be newer than the notes, and one that was renamed would come back. */
+  countKb(kbGuid: string): Promise<void> {
+    return this.lockOf(kbGuid).run(() => this.kbSync.count(kbGuid));
+  }
+
   private async syncSingleKb(kbGuid: string): Promise<void> {
     this.info(`begin sync one kb: ${kbGuid}`);
     const start = Date.now();
