@@ -1,8 +1,9 @@
 import { difference } from "es-toolkit";
 import { expect } from "vitest";
-import { Action, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
+import { Action, type KbServices, OrvSdkError, ServerExtern } from "../../../sdk/index.ts";
 import { signIn, type TestDevice, type TestLogin } from "../../../sdk/testing/TestDevice.ts";
 import { TestWorker } from "../TestWorker.ts";
+import { CERT_PASSWORD } from "./Edits.ts";
 import { type Fault, FaultyLine } from "./FaultyLine.ts";
 import type { Judge } from "./Judge.ts";
 import {
@@ -155,13 +156,24 @@ export class WalkDevice {
       const errors = [...ends, ...skipped, { err: failure ? OrvSdkError.from(failure) : undefined }].map(
         ({ err }) => err,
       );
-      expect(errors.filter((err) => err && ![600, 413, 31002].includes(err.code))).toEqual([]);
+      const isProtected = (err: (typeof errors)[0]) => err?.extern === ServerExtern.NoteProtected;
+      expect(errors.filter((err) => err && !isProtected(err) && ![600, 413, 31002].includes(err.code))).toEqual([]);
       const unsent = skipped.map(({ docGuid }) => docGuid ?? "");
       for (const scope of synced) await this.expectEqualToServer(scope, unsent);
       if (accountSynced) expect(await localFavorites(this.page)).toBe(await this.server.favorites(this.page.kbGuid));
       if (OrvSdkError.isPasswordError(failure)) await this.signOutAndIn();
+      // Who has written in a note that was decrypted elsewhere is told to decrypt it here, too.
+      for (const { kbGuid: guid, docGuid, err } of skipped)
+        if (guid && docGuid && isProtected(err)) await this.decrypt(guid, docGuid);
     }
     return !failure && skipped.length === 0 && new Set(synced).size === (kbGuid ? 1 : this.kbGuids.length);
+  }
+
+  private async decrypt(kbGuid: string, docGuid: string): Promise<void> {
+    const { docApi } = await this.kb(kbGuid);
+    const html = await docApi.getHtml(docGuid);
+    await docApi.updateDocInfo(docGuid, { protected: 0, password: CERT_PASSWORD });
+    this.judge.record(unit.body(kbGuid, docGuid), this.name, html);
   }
 
   /** In the middle of it the sync of a single knowledge base begins, and runs beside it. */
