@@ -2,11 +2,13 @@ import { mkdirSync } from "node:fs";
 import { join } from "node:path";
 import { Contacts } from "./accounts/Contacts.ts";
 import { Devices } from "./accounts/Devices.ts";
+import { PasswordLinks } from "./accounts/PasswordLinks.ts";
 import type { Cost } from "./accounts/passwords.ts";
 import { RightsWatch } from "./accounts/RightsWatch.ts";
 import { Sessions } from "./accounts/Sessions.ts";
 import { Users } from "./accounts/Users.ts";
 import type { Log } from "./Log.ts";
+import { Outbox } from "./mail/Outbox.ts";
 import { Messages } from "./messages/Messages.ts";
 import { Attachments } from "./notes/Attachments.ts";
 import { Documents } from "./notes/Documents.ts";
@@ -65,6 +67,7 @@ export class Services {
   readonly templates: Templates;
   readonly membership: Membership;
   readonly contacts: Contacts;
+  readonly passwordLinks: PasswordLinks;
   readonly access: NoteAccess;
   readonly noteTokens: NoteTokens;
   readonly trash: Trash;
@@ -76,6 +79,7 @@ export class Services {
     private readonly dataDir: string,
     readonly log: Log,
     passwordCost?: Cost,
+    readonly outbox = new Outbox(log),
   ) {
     mkdirSync(dataDir, { recursive: true, mode: 0o700 });
     const db = (this.db = new Database(join(dataDir, "orvella.db")));
@@ -90,7 +94,7 @@ export class Services {
     const kbs = (this.kbs = new KnowledgeBases(db, this.keyValues, clock, this.rights));
     this.users = new Users(db, kbs, this.rights, passwordCost);
     this.sessions = new Sessions(db, this.users, this.signer, this.rights);
-    this.devices = new Devices(db, log);
+    this.devices = new Devices(db, outbox);
     this.teams = new Teams(db, kbs);
     this.invites = new Invites(db);
     this.certs = new Certs(db);
@@ -111,6 +115,7 @@ export class Services {
     // These hold the rules that span several kinds of object.
     this.membership = new Membership(this);
     this.contacts = new Contacts(this);
+    this.passwordLinks = new PasswordLinks(this);
     this.access = new NoteAccess(this);
     this.noteTokens = new NoteTokens(this);
     this.trash = new Trash(this);

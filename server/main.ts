@@ -6,15 +6,24 @@ import { seedDataFolder } from "./seed/seedDataFolder.ts";
 import { startServer } from "./startServer.ts";
 
 const USAGE = `Usage:
-  server --port N --data DIR [--host ADDRESS] [--only-here] [--test-controls]
+  server --port N --data DIR [--host ADDRESS] [--url ADDRESS] [--only-here] [--test-controls]
   server seed --data DIR [--user ID] [--password TEXT] [--notes N] [--folders N] [--tags N] [--co-edited N]`;
 
 const text = { type: "string" } as const;
 
 async function serve(args: string[]): Promise<void> {
   const flag = { type: "boolean" } as const;
-  const options = { port: text, data: text, host: text, "only-here": flag, "test-controls": flag } as const;
-  const { values } = parseArgs({ args, options });
+  const { values } = parseArgs({
+    args,
+    options: {
+      port: text,
+      data: text,
+      host: text,
+      url: text,
+      "only-here": flag,
+      "test-controls": flag,
+    },
+  });
   const port = count(values.port);
   if (port === undefined || !values.data) throw new Error(USAGE);
 
@@ -24,6 +33,7 @@ async function serve(args: string[]): Promise<void> {
     host: values.host,
     onlyHere: values["only-here"],
     testControls: values["test-controls"],
+    url: origin(values.url),
     // The built server lies in a folder beside the pages.
     webRoot: join(fileURLToPath(import.meta.url), "..", ".."),
   });
@@ -58,6 +68,13 @@ async function seed(args: string[]): Promise<void> {
 function count(argument: string | undefined): number | undefined {
   if (argument !== undefined && !/^\d+$/.test(argument)) throw new Error(`"${argument}" is not a number.\n${USAGE}`);
   return argument === undefined ? undefined : Number(argument);
+}
+
+function origin(argument: string | undefined): string | undefined {
+  if (argument === undefined) return undefined;
+  if (!/^https?:/.test(argument) || !URL.canParse(argument))
+    throw new Error(`"${argument}" is no address like https://notes.example.org.`);
+  return new URL(argument).origin;
 }
 
 function fail(error: unknown): never {

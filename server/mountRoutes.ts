@@ -1,4 +1,5 @@
 import { mountContacts } from "./accounts/contactRoutes.ts";
+import { mountPasswordPages } from "./accounts/passwordPages.ts";
 import { mountProfile } from "./accounts/profileRoutes.ts";
 import { mountSignIn } from "./accounts/signInRoutes.ts";
 import type { Router } from "./http/Router.ts";
@@ -28,6 +29,7 @@ export function mountRoutes(services: Services, router: Router): void {
     mountSignIn,
     mountProfile,
     mountContacts,
+    mountPasswordPages,
     mountTeams,
     mountGroups,
     mountInvites,

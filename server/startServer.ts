@@ -9,6 +9,7 @@ import { Reply } from "./http/Reply.ts";
 import { Router } from "./http/Router.ts";
 import { serveWebRoot } from "./http/serveWebRoot.ts";
 import { type Log, outputLog } from "./Log.ts";
+import { Outbox } from "./mail/Outbox.ts";
 import { mountRoutes } from "./mountRoutes.ts";
 import { Services } from "./Services.ts";
 import { DataFolder } from "./store/DataFolder.ts";
@@ -31,6 +32,8 @@ export interface ServerOptions {
   onlyHere?: boolean;
   /** The folder that holds `pages` and `orvres`, for the browser deployment. */
   webRoot?: string;
+  /** The address under which people reach this server, with which links begin. */
+  url?: string;
   log?: Log;
 }
 
@@ -46,8 +49,9 @@ export interface RunningServer {
 /** Resolves when the server answers. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { dataDir, host = "127.0.0.1", testControls = false, onlyHere, webRoot, log = outputLog } = options;
+  const outbox = new Outbox(log, onlyHere);
   const folder = new DataFolder(dataDir);
-  const services = folder.use(() => new Services(dataDir, log, testControls ? TEST_COST : undefined));
+  const services = folder.use(() => new Services(dataDir, log, testControls ? TEST_COST : undefined, outbox));
   const stopping = new AbortController();
   const { db, sessions } = services;
   const router = new Router(
@@ -108,6 +112,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     await stop();
     throw error;
   });
+  outbox.open(port, options.url);
   tidy();
   services.texts.readSoon(); // An update may have us read notes anew.
   let stopped: Promise<void> | undefined;

@@ -17,10 +17,7 @@ export function contactsOf(user: User): { email: string; mobile: string } {
   return { email, mobile: user.verifiedMobile ?? (mobile || user.unverifiedMobile || "") };
 }
 
-/**
- * Changes and verifies the e-mail addresses and mobile numbers of accounts. This server has no mail or SMS gateway:
- * whoever runs it reads links and codes in its output.
- */
+/** Changes and verifies the e-mail addresses and mobile numbers of accounts. */
 export class Contacts {
   private readonly codes = new Map<string, { mobile: string; code: string; expires: number }>();
   private readonly messages = new AttemptLimit(MAX_MESSAGES);
@@ -39,12 +36,12 @@ export class Contacts {
   }
 
   sendEmailLink(user: User, origin: string): void {
-    const { signer, log } = this.services;
+    const { signer, outbox } = this.services;
     const { email } = contactsOf(user);
     if (!email) throw ApiError.missing("The e-mail address");
     this.messages.count(user.userGuid);
     const key = signer.sign("verifyEmail", { userGuid: user.userGuid, email, expires: Date.now() + LINK_LIFE_MS });
-    log.info(`verification link for ${email}: ${origin}${VERIFY_EMAIL_PATH}?key=${key}`);
+    outbox.send(email, { kind: "emailLink", value: `${origin}${VERIFY_EMAIL_PATH}?key=${key}` });
   }
 
   /** A link is good only for the address that it was sent to. */

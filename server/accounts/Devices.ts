@@ -1,6 +1,6 @@
 import { randomInt, randomUUID } from "node:crypto";
 import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
-import type { Log } from "../Log.ts";
+import type { Outbox } from "../mail/Outbox.ts";
 import type { Database } from "../store/Database.ts";
 import { AttemptLimit } from "./AttemptLimit.ts";
 import type { User } from "./Users.ts";
@@ -33,7 +33,7 @@ export class Devices {
 
   constructor(
     private readonly db: Database,
-    private readonly log: Log,
+    private readonly outbox: Outbox,
   ) {}
 
   of(user: User): Device[] {
@@ -78,12 +78,11 @@ export class Devices {
     this.challenges.set(userGuid, { expires: Date.now() + CHALLENGE_MS, passwordHash });
   }
 
-  /** This server has no mail or SMS gateway: whoever runs it reads the code in its output. */
   sendCode(user: User): void {
     const challenge = this.openChallenge(user);
     if (!challenge) throw new ApiError(CODE.noRight, "Sign in with your password first");
-    challenge.code = String(randomInt(1_000_000)).padStart(6, "0");
-    this.log.info(`verification code for ${user.userId}: ${challenge.code}`);
+    const value = (challenge.code = String(randomInt(1_000_000)).padStart(6, "0"));
+    this.outbox.send(user.userId, { kind: "code", value });
   }
 
   /** A code is good once. */

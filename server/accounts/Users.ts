@@ -106,11 +106,16 @@ export class Users {
     return user;
   }
 
-  /** Signs the account out everywhere but in the session `keptSessionId`. */
+  /**
+   * Signs the account out everywhere but in the session `keptSessionId`.
+   * @throws ApiError wrongPassword when `user` has another password by now.
+   */
   async setPassword(user: User, password: string, keptSessionId = ""): Promise<void> {
     const passwordHash = await hashPassword(password, this.passwordCost);
     this.db.transaction(() => {
-      this.db.run("UPDATE users SET passwordHash = ? WHERE userGuid = ?", passwordHash, user.userGuid);
+      const sql = "UPDATE users SET passwordHash = ? WHERE userGuid = ? AND passwordHash = ?";
+      if (this.db.run(sql, passwordHash, user.userGuid, user.passwordHash) === 0)
+        throw new ApiError(CODE.wrongPassword, "The password has been changed meanwhile");
       this.db.run("DELETE FROM sessions WHERE userGuid = ? AND sessionId != ?", user.userGuid, keptSessionId);
       this.endNoteTokens(user);
     });

@@ -11,7 +11,6 @@ import { Page, showingRefusals } from "./Page.ts";
 
 /** The pages that the login form and the account's settings link to. */
 const NOTICES = {
-  "/login": "forgottenPassword",
   "/terms": "terms",
   "/privacy": "privacy",
   "/private-server": "privateServer",

@@ -15,8 +15,23 @@ const en = {
   missing: "There is nothing here any more.",
   noRight: "You have no permission for this.",
   notOffered: "This server does not offer this page.",
-  forgottenPassword:
-    "This server sends no mail, so it can't reset a password. Devices that are still logged in keep all your notes.",
+  lostPassword: "Forgotten your password?",
+  lostPasswordHint: "You get a link with which you set a new one. Your notes stay as they are.",
+  getLink: "Get a link",
+  linkSent: {
+    output:
+      "If there is such an account, whoever runs this server now finds the link in the server's output. Ask them to pass it on to you. It is good for an hour.",
+    terminal:
+      "If there is such an account on this computer, the link is now in the terminal in which you started Orvella. It is good for an hour. Is your account on another server? Then open that server's address in a browser, and choose “Forget password?” there.",
+  },
+  linkEnded:
+    "This link is not valid any more: it is older than an hour, or a new password has been set since. If you have just set one, log in with it.",
+  newPassword: "New password",
+  repeatedPassword: "New password again",
+  setPassword: "Set password",
+  passwordTooShort: "The password must have at least 6 characters.",
+  passwordsDiffer: "The two passwords are not the same.",
+  passwordSet: "Your new password is set. All your devices are logged out, so log in there with the new one.",
   terms: "This server has no terms of its own. Whoever runs it decides who may use it and for what.",
   privacy:
     "Your account and your notes are stored on the computer that runs this server. The server passes nothing on to anybody else.",
@@ -106,7 +121,21 @@ const simplified: PageTexts = {
   missing: "内容已不存在。",
   noRight: "你没有权限执行此操作。",
   notOffered: "此服务器不提供该页面。",
-  forgottenPassword: "此服务器不发送邮件，因此无法重置密码。仍处于登录状态的设备会保留你的全部笔记。",
+  lostPassword: "忘记密码？",
+  lostPasswordHint: "你会得到一个用来设置新密码的链接，你的笔记不会改变。",
+  getLink: "获取链接",
+  linkSent: {
+    output: "如果存在此账号，链接已显示在服务器的输出中。请向服务器的运营者索取。链接一小时内有效。",
+    terminal:
+      "如果这台计算机上存在此账号，链接已显示在启动 Orvella 的终端中，一小时内有效。如果你的账号在其他服务器上，请在浏览器中打开那台服务器的地址，并在那里选择“忘记密码？”。",
+  },
+  linkEnded: "此链接已失效：它已超过一小时，或者之后已设置了新密码。如果你刚刚设置了新密码，请用它登录。",
+  newPassword: "新密码",
+  repeatedPassword: "再次输入新密码",
+  setPassword: "设置密码",
+  passwordTooShort: "密码至少需要 6 个字符。",
+  passwordsDiffer: "两次输入的密码不一致。",
+  passwordSet: "新密码已设置。所有设备均已退出登录，请在各设备上用新密码登录。",
   terms: "此服务器没有单独的服务条款，使用范围由服务器的运营者决定。",
   privacy: "你的账号和笔记保存在运行此服务器的计算机上，服务器不会向任何第三方传送数据。",
   privateServer:
@@ -188,7 +217,21 @@ const traditional: PageTexts = {
   missing: "內容已不存在。",
   noRight: "你沒有權限執行此操作。",
   notOffered: "此伺服器不提供該頁面。",
-  forgottenPassword: "此伺服器不寄送郵件，因此無法重設密碼。仍處於登入狀態的裝置會保留你的所有筆記。",
+  lostPassword: "忘記密碼？",
+  lostPasswordHint: "你會得到一個用來設定新密碼的連結，你的筆記不會改變。",
+  getLink: "取得連結",
+  linkSent: {
+    output: "如果有此帳號，連結已顯示在伺服器的輸出中。請向伺服器的營運者索取。連結一小時內有效。",
+    terminal:
+      "如果這部電腦上有此帳號，連結已顯示在啟動 Orvella 的終端機中，一小時內有效。如果你的帳號在其他伺服器上，請在瀏覽器中開啟那部伺服器的位址，並在那裡選擇「忘記密碼？」。",
+  },
+  linkEnded: "此連結已失效：它已超過一小時，或者之後已設定了新密碼。如果你剛剛設定了新密碼，請用它登入。",
+  newPassword: "新密碼",
+  repeatedPassword: "再次輸入新密碼",
+  setPassword: "設定密碼",
+  passwordTooShort: "密碼至少需要 6 個字元。",
+  passwordsDiffer: "兩次輸入的密碼不一致。",
+  passwordSet: "新密碼已設定。所有裝置均已登出，請在各裝置上用新密碼登入。",
   terms: "此伺服器沒有另訂服務條款，使用範圍由伺服器的營運者決定。",
   privacy: "你的帳號和筆記儲存在執行此伺服器的電腦上，伺服器不會將資料傳送給任何第三方。",
   privateServer:
