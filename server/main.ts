@@ -2,11 +2,13 @@ import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
 import { outputLog } from "./Log.ts";
+import type { MailSettings } from "./mail/Mailer.ts";
 import { seedDataFolder } from "./seed/seedDataFolder.ts";
 import { startServer } from "./startServer.ts";
 
 const USAGE = `Usage:
   server --port N --data DIR [--host ADDRESS] [--url ADDRESS] [--only-here] [--test-controls]
+    [--mail smtps://USER:PASSWORD@HOST --mail-from ADDRESS]
   server seed --data DIR [--user ID] [--password TEXT] [--notes N] [--folders N] [--tags N] [--co-edited N]`;
 
 const text = { type: "string" } as const;
@@ -20,6 +22,8 @@ async function serve(args: string[]): Promise<void> {
       data: text,
       host: text,
       url: text,
+      mail: text,
+      "mail-from": text,
       "only-here": flag,
       "test-controls": flag,
     },
@@ -34,6 +38,7 @@ async function serve(args: string[]): Promise<void> {
     onlyHere: values["only-here"],
     testControls: values["test-controls"],
     url: origin(values.url),
+    mail: mailSettings(values.mail, values["mail-from"]),
     // The built server lies in a folder beside the pages.
     webRoot: join(fileURLToPath(import.meta.url), "..", ".."),
   });
@@ -75,6 +80,17 @@ function origin(argument: string | undefined): string | undefined {
   if (!/^https?:/.test(argument) || !URL.canParse(argument))
     throw new Error(`"${argument}" is no address like https://notes.example.org.`);
   return new URL(argument).origin;
+}
+
+/** Every user of the machine can read the arguments of a program, but not its environment. */
+function mailSettings(
+  server = process.env.ORVELLA_MAIL,
+  from = process.env.ORVELLA_MAIL_FROM,
+): MailSettings | undefined {
+  if (!server && !from) return undefined;
+  if (!server || !from)
+    throw new Error(`For mails, name both the mail server and the address they come from.\n${USAGE}`);
+  return { server, from };
 }
 
 function fail(error: unknown): never {

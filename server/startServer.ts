@@ -9,6 +9,7 @@ import { Reply } from "./http/Reply.ts";
 import { Router } from "./http/Router.ts";
 import { serveWebRoot } from "./http/serveWebRoot.ts";
 import { type Log, outputLog } from "./Log.ts";
+import { Mailer, type MailSettings } from "./mail/Mailer.ts";
 import { Outbox } from "./mail/Outbox.ts";
 import { mountRoutes } from "./mountRoutes.ts";
 import { Services } from "./Services.ts";
@@ -32,8 +33,9 @@ export interface ServerOptions {
   onlyHere?: boolean;
   /** The folder that holds `pages` and `orvres`, for the browser deployment. */
   webRoot?: string;
-  /** The address under which people reach this server, with which links begin. */
+  /** The address under which people reach this server; what they get by mail leads there. */
   url?: string;
+  mail?: MailSettings;
   log?: Log;
 }
 
@@ -49,7 +51,7 @@ export interface RunningServer {
 /** Resolves when the server answers. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
   const { dataDir, host = "127.0.0.1", testControls = false, onlyHere, webRoot, log = outputLog } = options;
-  const outbox = new Outbox(log, onlyHere);
+  const outbox = new Outbox(log, options.mail && (await Mailer.open(options.mail)), onlyHere);
   const folder = new DataFolder(dataDir);
   const services = folder.use(() => new Services(dataDir, log, testControls ? TEST_COST : undefined, outbox));
   const stopping = new AbortController();

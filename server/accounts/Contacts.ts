@@ -1,5 +1,7 @@
 import { randomInt } from "node:crypto";
 import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
+import type { Call } from "../http/Call.ts";
+import type { PageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
 import { AttemptLimit } from "./AttemptLimit.ts";
 import { contactOf, type User } from "./Users.ts";
@@ -35,13 +37,16 @@ export class Contacts {
     });
   }
 
-  sendEmailLink(user: User, origin: string): void {
+  async sendEmailLink(user: User, { origin, ip }: Call, texts: PageTexts): Promise<void> {
     const { signer, outbox } = this.services;
     const { email } = contactsOf(user);
     if (!email) throw ApiError.missing("The e-mail address");
     this.messages.count(user.userGuid);
     const key = signer.sign("verifyEmail", { userGuid: user.userGuid, email, expires: Date.now() + LINK_LIFE_MS });
-    outbox.send(email, { kind: "emailLink", value: `${origin}${VERIFY_EMAIL_PATH}?key=${key}` });
+    // The address need not be the user's own, so no mail leads where only the user says.
+    const ownOrigin = outbox.placeFor(email) === "mail" ? outbox.address : origin;
+    const value = `${ownOrigin}${VERIFY_EMAIL_PATH}?key=${key}`;
+    await outbox.send(email, { kind: "emailLink", value }, texts, ip);
   }
 
   /** A link is good only for the address that it was sent to. */

@@ -1,6 +1,7 @@
 import { randomInt, randomUUID } from "node:crypto";
 import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
 import type { Outbox } from "../mail/Outbox.ts";
+import { pageTexts } from "../pages/pageTexts.ts";
 import type { Database } from "../store/Database.ts";
 import { AttemptLimit } from "./AttemptLimit.ts";
 import type { User } from "./Users.ts";
@@ -23,6 +24,8 @@ type DeviceDescription = Pick<Device, "deviceId" | "deviceName" | "deviceType">;
 interface Challenge {
   expires: number;
   passwordHash: string;
+  /** Of the login form. */
+  language: string;
   code?: string;
 }
 
@@ -74,15 +77,15 @@ export class Devices {
   }
 
   /** Call after the right password. The verifying calls carry none, so without this a code alone would sign in. */
-  challenge({ userGuid, passwordHash }: User): void {
-    this.challenges.set(userGuid, { expires: Date.now() + CHALLENGE_MS, passwordHash });
+  challenge({ userGuid, passwordHash }: User, language: string): void {
+    this.challenges.set(userGuid, { expires: Date.now() + CHALLENGE_MS, passwordHash, language });
   }
 
-  sendCode(user: User): void {
+  async sendCode(user: User, ip: string): Promise<void> {
     const challenge = this.openChallenge(user);
     if (!challenge) throw new ApiError(CODE.noRight, "Sign in with your password first");
     const value = (challenge.code = String(randomInt(1_000_000)).padStart(6, "0"));
-    this.outbox.send(user.userId, { kind: "code", value });
+    await this.outbox.send(user.userId, { kind: "code", value }, pageTexts(challenge.language), ip);
   }
 
   /** A code is good once. */

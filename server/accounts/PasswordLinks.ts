@@ -1,4 +1,5 @@
 import { createHash } from "node:crypto";
+import type { PageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
 import { AttemptLimit } from "./AttemptLimit.ts";
 import type { User } from "./Users.ts";
@@ -16,7 +17,7 @@ export class PasswordLinks {
   constructor(private readonly services: Services) {}
 
   /** Does the same, as far as the caller can see, whether or not there is such an account. */
-  send(userId: string, ip: string): void {
+  async send(userId: string, ip: string, texts: PageTexts): Promise<void> {
     const { users, signer, outbox } = this.services;
     outbox.admit(ip);
     this.links.count(userId.toLowerCase());
@@ -24,8 +25,9 @@ export class PasswordLinks {
     if (user) {
       const ticket = { userGuid: user.userGuid, mark: markOf(user), expires: Date.now() + LINK_LIFE_MS };
       const value = `${outbox.address}${NEW_PASSWORD_PATH}?key=${signer.sign("newPassword", ticket)}`;
-      outbox.sendLater(user.userId, { kind: "passwordLink", value });
+      outbox.sendLater(user.userId, { kind: "passwordLink", value }, texts);
     }
+    if (outbox.placeFor(userId) === "mail") await outbox.check(texts);
   }
 
   /** The account for which a link is still good. It is spent once there is another password. */

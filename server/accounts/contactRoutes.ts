@@ -21,7 +21,9 @@ export function mountContacts(services: Services, router: Router): void {
     contacts.changeEmail(await users.authenticate(userId, password, call.ip), newUserId);
   });
 
-  router.get("/as/users/resend_verify_email", (call) => contacts.sendEmailLink(sessions.user(call), call.origin));
+  router.get("/as/users/resend_verify_email", (call) =>
+    contacts.sendEmailLink(sessions.user(call), call, new Page(call).texts),
+  );
 
   router.get(
     VERIFY_EMAIL_PATH,

@@ -19,14 +19,14 @@ export function mountPasswordPages({ users, outbox, passwordLinks }: Services, r
     const { data: userId } = userIdField.safeParse(typed);
     if (!userId) return lostPasswordForm(page, typed, page.texts.invalidUserId);
     try {
-      passwordLinks.send(userId, call.ip);
+      await passwordLinks.send(userId, call.ip, page.texts);
     } catch (error) {
       if (error instanceof ApiError) return lostPasswordForm(page, userId, page.explain(error));
       throw error;
     }
     const body = html`<main class="card wide">
       <h1>${userId}</h1>
-      <p>${page.texts.linkSent[outbox.place]}</p>
+      <p>${page.texts.linkSent[outbox.placeFor(userId)]}</p>
     </main>`;
     return page.reply(page.texts.lostPassword, body);
   }

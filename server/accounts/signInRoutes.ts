@@ -4,6 +4,7 @@ import { type Call, parseJson } from "../http/Call.ts";
 import { textField } from "../http/fields.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
+import type { Outbox } from "../mail/Outbox.ts";
 import { explainRefusal, pageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
 import { contactsOf } from "./Contacts.ts";
@@ -25,7 +26,7 @@ const credentials = z.object({
 const verification = z.object({ userGuid: z.string(), captcha: z.string(), ...deviceFields });
 
 /** Every way into an account, and the way out. */
-export function mountSignIn({ users, sessions, devices }: Services, router: Router): void {
+export function mountSignIn({ users, sessions, devices, outbox }: Services, router: Router): void {
   function signedIn(call: Call, session: Session, token: string, more = {}): Reply {
     const key = sessions.autoLoginKey(session);
     const orvAutoLoginParams = sessions.autoLoginParameter(session);
@@ -49,8 +50,9 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
     const { userId, password, deviceId, frontLang } = await call.json(credentials);
     const user = await refusingIn(frontLang, users.authenticate(userId, password, call.ip));
     if (!devices.noteSignIn(user, deviceId, call.ip) && user.secureLogin) {
-      devices.challenge(user);
-      throw new ApiError(CODE.deviceNotVerified, "Verify this device", EXTERN.deviceNotVerified, maskedContact(user));
+      devices.challenge(user, frontLang);
+      const contact = maskedContact(user, outbox);
+      throw new ApiError(CODE.deviceNotVerified, "Verify this device", EXTERN.deviceNotVerified, contact);
     }
     return withNewToken(call, sessions.open(user, deviceId, call));
   });
@@ -66,7 +68,7 @@ export function mountSignIn({ users, sessions, devices }: Services, router: Rout
 
   router.post("/as/user/device/captcha", async (call) => {
     const { userGuid } = await call.json(z.object({ userGuid: z.string() }));
-    devices.sendCode(users.ensure(userGuid));
+    await devices.sendCode(users.ensure(userGuid), call.ip);
   });
 
   router.post("/as/user/device", async (call) => {
@@ -111,8 +113,10 @@ function cookie(call: Call, value: string, lifeSeconds: number): string {
   return `${COOKIE}=${value}; Path=${AUTO_LOGIN_PATH}; Max-Age=${lifeSeconds}; HttpOnly; SameSite=Lax${secure}`;
 }
 
-function maskedContact(user: User): object {
-  const { email, mobile } = contactsOf(user);
+/** Where the code can go. The application offers a number first, but nothing can be sent to one. */
+function maskedContact(user: User, outbox: Outbox): object {
+  const { email, mobile: anyMobile } = contactsOf(user);
+  const mobile = outbox.placeFor(email) === "mail" ? "" : anyMobile;
   return {
     userGuid: user.userGuid,
     userFuzzyEmail: email.replace(/^(.).*@/u, "$1***@"),

@@ -1,5 +1,9 @@
+import { limitAsync } from "es-toolkit";
 import { AttemptLimit } from "../accounts/AttemptLimit.ts";
+import { ApiError } from "../http/ApiError.ts";
 import type { Log } from "../Log.ts";
+import type { PageTexts } from "../pages/pageTexts.ts";
+import { isMailAddress, type Mailer } from "./Mailer.ts";
 
 /** Something to type or to open that only its receiver may get. */
 export interface Secret {
@@ -17,43 +21,83 @@ const OUTPUT_NAMES = {
   passwordLink: "link to a new password",
 };
 
-/** Brings codes and links to people. This server sends no mail: whoever runs it reads them in its output. */
+/** Brings codes and links to people by mail. Without a mail server, whoever runs this one reads them in its output. */
 export class Outbox {
   /** What links begin with. No name that a request brings: anybody may ask for a link that somebody else then opens. */
   address = "";
-  /** Printed behind a link that nobody else can open yet. */
+  /** Printed where links are named that nobody else can open yet. */
   private hint = "";
   private readonly requests = new AttemptLimit(MAX_REQUESTS);
+  /** One at a time, so that a flood of them holds up nobody who waits for a code. */
+  private readonly deliverQuietly = limitAsync((to: string, secret: Secret, texts: PageTexts) => {
+    return this.deliver(to, secret, texts).catch(() => {}); // The log says why.
+  }, 1);
 
   /** @param isOnlyHere Whoever runs the server is the one who uses it. */
   constructor(
     private readonly log: Log,
+    private readonly mailer?: Mailer,
     private readonly isOnlyHere = false,
   ) {}
 
-  /** Call when the server can be reached. @param url The address that people use, if it was named. */
+  /**
+   * Call when the server can be reached. A mail server that doesn't answer keeps nobody from their notes.
+   * @param url The address that people use, if it was named.
+   */
   open(port: number, url?: string): void {
     this.address = url ?? `http://localhost:${port}`;
     if (!url && !this.isOnlyHere) this.hint = " (for other computers, name your server's address with --url)";
+    if (!this.mailer) return;
+    const { host } = this.mailer;
+    this.mailer.check().then(
+      () => this.log.info(`mails go out through ${host}, with links to ${this.address}${this.hint}`),
+      (error: Error) => this.log.info(`no mail can be sent through ${host}: ${error.message}`),
+    );
   }
 
-  /** Where a receiver finds what is sent to them. */
-  get place(): "terminal" | "output" {
+  /** Where a receiver finds what is sent to them. Nobody here sends text messages. */
+  placeFor(receiver: string): "mail" | "terminal" | "output" {
+    if (this.mailer && isMailAddress(receiver)) return "mail";
     return this.isOnlyHere ? "terminal" : "output";
   }
 
-  /** Only so many requests come from one place, whoever they are for. */
+  /** Anybody can sign up with a stranger's address, and have mails sent there: so many from one place. */
   admit(ip: string): void {
     this.requests.count(ip);
   }
 
-  send(to: string, { kind, value }: Secret): void {
-    const hint = kind === "passwordLink" ? this.hint : "";
-    this.log.info(`${OUTPUT_NAMES[kind]} for ${to}: ${value}${hint}`);
+  /** @throws ApiError in the words of `texts` when the mail couldn't be sent. */
+  async send(to: string, secret: Secret, texts: PageTexts, ip: string): Promise<void> {
+    if (this.placeFor(to) === "mail") this.admit(ip);
+    await this.deliver(to, secret, texts);
   }
 
-  /** For whoever asks without showing who they are: the time doesn't tell them that there is a receiver. */
-  sendLater(to: string, secret: Secret): void {
-    setTimeout(() => this.send(to, secret), AFTER_ANSWER_MS);
+  /** For whoever asks without showing who they are: neither a failure nor the time tells them that there is a receiver. */
+  sendLater(to: string, secret: Secret, texts: PageTexts): void {
+    setTimeout(() => void this.deliverQuietly(to, secret, texts), AFTER_ANSWER_MS);
+  }
+
+  /** @throws ApiError in the words of `texts` when no mail can be sent now, whoever it is for. */
+  async check(texts: PageTexts): Promise<void> {
+    if (this.mailer) await this.explain(this.mailer.check(), "no mail can be sent", texts);
+  }
+
+  private async deliver(to: string, { kind, value }: Secret, texts: PageTexts): Promise<void> {
+    if (!this.mailer || this.placeFor(to) !== "mail") {
+      const hint = kind === "passwordLink" ? this.hint : "";
+      return this.log.info(`${OUTPUT_NAMES[kind]} for ${to}: ${value}${hint}`);
+    }
+    const { subject, before, after } = texts.mails[kind];
+    const text = [before, value, after, `Orvella, ${this.address}`].join("\n\n");
+    await this.explain(this.mailer.send({ to, subject, text }), `no mail could be sent to ${to}`, texts);
+  }
+
+  private async explain(work: Promise<void>, failure: string, texts: PageTexts): Promise<void> {
+    try {
+      await work;
+    } catch (error) {
+      this.log.info(`${failure}: ${(error as Error).message}`);
+      throw ApiError.invalid(texts.mailFailed);
+    }
   }
 }

@@ -19,6 +19,7 @@ const en = {
   lostPasswordHint: "You get a link with which you set a new one. Your notes stay as they are.",
   getLink: "Get a link",
   linkSent: {
+    mail: "If there is an account with this address, a mail with the link is on its way to it. The link is good for an hour. If nothing comes, check the address above, and look among the spam.",
     output:
       "If there is such an account, whoever runs this server now finds the link in the server's output. Ask them to pass it on to you. It is good for an hour.",
     terminal:
@@ -32,9 +33,27 @@ const en = {
   passwordTooShort: "The password must have at least 6 characters.",
   passwordsDiffer: "The two passwords are not the same.",
   passwordSet: "Your new password is set. All your devices are logged out, so log in there with the new one.",
+  mailFailed: "The mail could not be sent. Try again later, or ask whoever runs this server.",
+  mails: {
+    code: {
+      subject: "Your code for Orvella",
+      before: "With this code you log in on a new device. It is good for 15 minutes:",
+      after: "You are not logging in? Then somebody else knows your password, and you should change it.",
+    },
+    emailLink: {
+      subject: "Is this your address?",
+      before: "Open this link to confirm that this address belongs to your Orvella account. It is good for a day:",
+      after: "If you have no such account, do nothing.",
+    },
+    passwordLink: {
+      subject: "A new password for Orvella",
+      before: "With this link you set a new password. It is good for an hour, and only once:",
+      after: "If you have not asked for it, do nothing. Your password stays as it is.",
+    },
+  },
   terms: "This server has no terms of its own. Whoever runs it decides who may use it and for what.",
   privacy:
-    "Your account and your notes are stored on the computer that runs this server. The server passes nothing on to anybody else.",
+    "Your account and your notes are stored on the computer that runs this server. The server passes nothing on to anybody else, but for codes and links that are mailed to you.",
   privateServer:
     "A private server is an Orvella server that you or your organisation run. Enter its address in the login form to keep your notes there. If you have no account there yet, first open the address in a browser and sign up. Your present notes come along when the new server starts with a copy of the folder “server” from the Orvella folder.",
   emailVerified: "Your email address is verified. You can close this window.",
@@ -125,6 +144,7 @@ const simplified: PageTexts = {
   lostPasswordHint: "你会得到一个用来设置新密码的链接，你的笔记不会改变。",
   getLink: "获取链接",
   linkSent: {
+    mail: "如果存在使用此邮箱的账号，含有链接的邮件正在发送。链接一小时内有效。如果没有收到，请核对上面的邮箱地址，并查看垃圾邮件。",
     output: "如果存在此账号，链接已显示在服务器的输出中。请向服务器的运营者索取。链接一小时内有效。",
     terminal:
       "如果这台计算机上存在此账号，链接已显示在启动 Orvella 的终端中，一小时内有效。如果你的账号在其他服务器上，请在浏览器中打开那台服务器的地址，并在那里选择“忘记密码？”。",
@@ -136,8 +156,27 @@ const simplified: PageTexts = {
   passwordTooShort: "密码至少需要 6 个字符。",
   passwordsDiffer: "两次输入的密码不一致。",
   passwordSet: "新密码已设置。所有设备均已退出登录，请在各设备上用新密码登录。",
+  mailFailed: "邮件发送失败。请稍后再试，或联系服务器的运营者。",
+  mails: {
+    code: {
+      subject: "你的 Orvella 验证码",
+      before: "使用此验证码在新设备上登录，15 分钟内有效：",
+      after: "如果不是你在登录，说明有人知道你的密码，请尽快修改。",
+    },
+    emailLink: {
+      subject: "请验证你的邮箱",
+      before: "打开此链接，确认该邮箱属于你的 Orvella 账号。链接一天内有效：",
+      after: "如果你没有这样的账号，请忽略此邮件。",
+    },
+    passwordLink: {
+      subject: "设置新的 Orvella 密码",
+      before: "通过此链接设置新密码。链接一小时内有效，且只能使用一次：",
+      after: "如果这不是你的请求，请忽略此邮件，你的密码不会改变。",
+    },
+  },
   terms: "此服务器没有单独的服务条款，使用范围由服务器的运营者决定。",
-  privacy: "你的账号和笔记保存在运行此服务器的计算机上，服务器不会向任何第三方传送数据。",
+  privacy:
+    "你的账号和笔记保存在运行此服务器的计算机上。除了通过邮件发给你的验证码和链接，服务器不会向任何第三方传送数据。",
   privateServer:
     "私有服务器是由你或你的组织运行的 Orvella 服务器。在登录界面输入它的地址，即可将笔记保存在那里。如果你在那里还没有账号，请先在浏览器中打开该地址并注册。若要带上现有的笔记，请复制 Orvella 文件夹中的“server”文件夹，并让新服务器使用这份副本。",
   emailVerified: "邮箱已验证，可以关闭此窗口。",
@@ -221,6 +260,7 @@ const traditional: PageTexts = {
   lostPasswordHint: "你會得到一個用來設定新密碼的連結，你的筆記不會改變。",
   getLink: "取得連結",
   linkSent: {
+    mail: "如果有使用此信箱的帳號，含有連結的郵件正在寄送。連結一小時內有效。如果沒有收到，請核對上面的信箱位址，並查看垃圾郵件。",
     output: "如果有此帳號，連結已顯示在伺服器的輸出中。請向伺服器的營運者索取。連結一小時內有效。",
     terminal:
       "如果這部電腦上有此帳號，連結已顯示在啟動 Orvella 的終端機中，一小時內有效。如果你的帳號在其他伺服器上，請在瀏覽器中開啟那部伺服器的位址，並在那裡選擇「忘記密碼？」。",
@@ -232,8 +272,27 @@ const traditional: PageTexts = {
   passwordTooShort: "密碼至少需要 6 個字元。",
   passwordsDiffer: "兩次輸入的密碼不一致。",
   passwordSet: "新密碼已設定。所有裝置均已登出，請在各裝置上用新密碼登入。",
+  mailFailed: "郵件寄送失敗。請稍後再試，或聯絡伺服器的營運者。",
+  mails: {
+    code: {
+      subject: "你的 Orvella 驗證碼",
+      before: "使用此驗證碼在新裝置上登入，15 分鐘內有效：",
+      after: "如果不是你在登入，表示有人知道你的密碼，請盡快修改。",
+    },
+    emailLink: {
+      subject: "請驗證你的信箱",
+      before: "開啟此連結，確認該信箱屬於你的 Orvella 帳號。連結一天內有效：",
+      after: "如果你沒有這樣的帳號，請忽略此郵件。",
+    },
+    passwordLink: {
+      subject: "設定新的 Orvella 密碼",
+      before: "透過此連結設定新密碼。連結一小時內有效，且只能使用一次：",
+      after: "如果這不是你的要求，請忽略此郵件，你的密碼不會改變。",
+    },
+  },
   terms: "此伺服器沒有另訂服務條款，使用範圍由伺服器的營運者決定。",
-  privacy: "你的帳號和筆記儲存在執行此伺服器的電腦上，伺服器不會將資料傳送給任何第三方。",
+  privacy:
+    "你的帳號和筆記儲存在執行此伺服器的電腦上。除了透過郵件寄給你的驗證碼和連結，伺服器不會將資料傳送給任何第三方。",
   privateServer:
     "私有伺服器是由你或你的組織執行的 Orvella 伺服器。在登入畫面輸入它的位址，即可將筆記儲存在那裡。如果你在那裡還沒有帳號，請先在瀏覽器中開啟該位址並註冊。若要帶上現有的筆記，請複製 Orvella 資料夾中的「server」資料夾，並讓新伺服器使用這份副本。",
   emailVerified: "信箱已驗證，可以關閉此視窗。",
