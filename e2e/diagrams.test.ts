@@ -60,7 +60,7 @@ test("a source that never comes to an end is called invalid, and the next one is
   await note.locator("[data-code] svg", { hasText: "Still" }).waitFor();
   await note.locator(".editor-mathjax-svg", { hasText: "too long" }).waitFor();
   await note.locator(".editor-mathjax-svg svg").waitFor();
-  await note.locator('[data-invalid-text*="too long"]').waitFor();
+  await note.locator('[data-invalid-text*="not excluded"]').waitFor();
   await note.locator(".chartjs-error", { hasText: "too long" }).waitFor();
   await note.locator(".editor-chartjs-canvas").waitFor();
 });

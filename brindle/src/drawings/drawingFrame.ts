@@ -1,6 +1,7 @@
 // Runs in the frame of drawInFrame.ts. What a drawing's source does here reaches no note, and
 // ends with the frame.
 import type { Chart } from "chart.js";
+import type { Mermaid, MermaidConfig } from "mermaid";
 import type { ScriptSource } from "../utils/packagedScripts.ts";
 import {
   BEGIN_MESSAGE,
@@ -13,36 +14,16 @@ import {
 import { flattenSvg } from "./flattenSvg.ts";
 
 interface Renderers {
-  mermaid: {
-    initialize(settings: object): void;
-    render(id: string, code: string, onDrawn: (svg: string) => void): void;
-  };
+  mermaid: Mermaid;
   flowchart: { parse(code: string): { drawSVG(holder: HTMLElement, looks: object): void } };
   Chart: typeof Chart;
   /** Before its script has run, the global holds its configuration. */
   MathJax: { startup: { promise?: Promise<void> }; texReset(): void; tex2svg(tex: string): HTMLElement };
 }
 
-/** The renderer escapes its labels as for HTML, and then sets them as text. */
-const ESCAPED_TWICE = /&amp;(lt|gt|amp|quot|nbsp|#\d+);/g;
-
-const MERMAID_SETTINGS = {
-  startOnLoad: false,
-  securityLevel: "strict",
-  // A source can change settings, but not these. Labels in HTML would not outlast the way into the note.
-  secure: ["secure", "securityLevel", "startOnLoad", "maxTextSize", "htmlLabels"],
-  htmlLabels: false,
-  flowchart: { htmlLabels: false },
-  fontFamily: DRAWING_FONT,
-  sequence: { actorFontFamily: DRAWING_FONT, noteFontFamily: DRAWING_FONT, messageFontFamily: DRAWING_FONT },
-  journey: { taskFontFamily: DRAWING_FONT },
-  themeVariables: { fontSize: "15px" },
-  themeCSS: `
-    .loopText, .loopText > tspan { fill: #e5484d; }
-    .edgeLabel rect { opacity: 1 !important; }
-    .messageText { stroke: none !important; }
-    text.journey-section { fill: #888 !important; }`,
-};
+const MERMAID_SETTINGS: MermaidConfig = { securityLevel: "strict", fontFamily: DRAWING_FONT };
+/** The days that a plan leaves out would be white, as is the text over them. */
+const MERMAID_COLORS = { default: {}, dark: { excludeBkgColor: "#444444" } };
 
 const FLOWCHART_LOOKS = { "line-width": 2, "arrow-end": "block-wide-long", "font-family": DRAWING_FONT };
 const FLOWCHART_COLORS = {
@@ -76,7 +57,7 @@ function loadScript({ url, integrity }: ScriptSource): Promise<unknown> {
   return load;
 }
 
-function draw(request: DrawingRequest, holder: HTMLElement): DrawingAnswer {
+async function draw(request: DrawingRequest, holder: HTMLElement): Promise<DrawingAnswer> {
   const { mermaid, flowchart, Chart: Library, MathJax } = renderers;
   if (request.kind === "chart") {
     const { width, height, configuration } = request;
@@ -94,8 +75,10 @@ function draw(request: DrawingRequest, holder: HTMLElement): DrawingAnswer {
   }
   const { kind, code, theme } = request;
   if (kind === "mermaid") {
-    mermaid.initialize({ ...structuredClone(MERMAID_SETTINGS), theme });
-    mermaid.render("diagram", code, (svg) => (holder.innerHTML = svg.replace(ESCAPED_TWICE, "&$1;")));
+    mermaid.initialize({ ...MERMAID_SETTINGS, theme, themeVariables: MERMAID_COLORS[theme] });
+    // The frame is as wide as a note.
+    const { svg } = await mermaid.render("diagram", code, { availableWidth: holder.clientWidth });
+    holder.innerHTML = svg;
   } else {
     flowchart.parse(code).drawSVG(holder, { ...FLOWCHART_COLORS[theme], ...FLOWCHART_LOOKS });
   }
@@ -103,10 +86,10 @@ function draw(request: DrawingRequest, holder: HTMLElement): DrawingAnswer {
   return svg ? { svg: flattenSvg(svg) } : { failure: "nothing to draw" };
 }
 
-function answer(request: DrawingRequest): DrawingAnswer {
+async function answer(request: DrawingRequest): Promise<DrawingAnswer> {
   const holder = document.body.appendChild(document.createElement("div"));
   try {
-    return draw(request, holder);
+    return await draw(request, holder);
   } catch (error) {
     // The parsers throw plain records.
     const { str, message } = Object(error) as { str?: string; message?: string };
@@ -124,6 +107,6 @@ addEventListener("message", async ({ data: { scripts, request }, ports: [port] }
     return port?.postMessage({ failure: (error as Error).message });
   }
   port?.postMessage(BEGIN_MESSAGE);
-  port?.postMessage(answer(request));
+  port?.postMessage(await answer(request));
 });
 parent.postMessage(READY_MESSAGE, "*");

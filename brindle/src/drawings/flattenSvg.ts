@@ -2,11 +2,12 @@ import { genId } from "../../../commons/index.ts";
 
 const SVG_NAMESPACE = "http://www.w3.org/2000/svg";
 
-const SHAPES = "g path rect line polygon polyline ellipse circle text tspan defs marker symbol use".split(" ");
+const SHAPES =
+  "g path rect line polygon polyline ellipse circle text tspan defs marker symbol use linearGradient stop".split(" ");
 /** They only hold others, which are kept. */
 const WRAPPERS = ["a", "switch", "svg"];
 const GEOMETRY =
-  /^(d|points|[cd]?[xy][12]?|r[xy]?|width|height|transform|viewBox|ref[XY]|orient|marker(Width|Height|Units))$/;
+  /^(d|points|[cd]?[xy][12]?|r[xy]?|width|height|transform|viewBox|ref[XY]|orient|marker(Width|Height|Units)|gradientUnits|offset)$/;
 
 const INHERITED_STYLES = [
   ..."fill fill-opacity fill-rule stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap".split(" "),
@@ -14,7 +15,12 @@ const INHERITED_STYLES = [
   ..."letter-spacing marker-start marker-mid marker-end visibility".split(" "),
 ];
 /** With the values that need not be written. */
-const OWN_STYLES = { opacity: "1", "alignment-baseline": "auto" };
+const OWN_STYLES = {
+  opacity: "1",
+  "alignment-baseline": "auto",
+  "stop-color": "rgb(0, 0, 0)",
+  "stop-opacity": "1",
+};
 
 /** Anything else in a "url(…)" names a resource. */
 const LOCAL_REFERENCE = /^url\("?#([\w-]+)"?\)$/;

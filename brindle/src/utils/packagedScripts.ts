@@ -17,7 +17,7 @@ const PACKAGED_SCRIPTS = {
   },
   mermaid: {
     url: "/packages/mermaid/dist/mermaid.min.js",
-    integrity: "sha384-atOyb0FxAgN9LyAc6PEf9BjgwLISyansgdH8/VXQH8p2o5vfrRgmGIJ2Sg22L0A0",
+    integrity: "sha384-TxQHtmX41zT7+Usuq2Lc2q3Scx8O5jnvSSzQp9Gc4i6ikEsihcZ8gi3eLehP3b5F",
   },
   pageRenderer: {
     url: "/packages/html-to-image/dist/html-to-image.js",

@@ -91,7 +91,7 @@ describe("a diagram", () => {
   });
 
   test.each([
-    ["mermaid", "graph\n-->>", /^Invalid mermaid content: \nParse error/],
+    ["mermaid", "graph\n-->>", /^Invalid mermaid content: \nError at line 2/],
     ["flowchart", "nonsense", /^Invalid flowchart content: \n./],
   ])("in %s says what is wrong with it, until it is right", async (type, code, message) => {
     const e = await openEditor([embedOf(type, { [`${type}Text`]: code })]);
@@ -112,6 +112,7 @@ describe("a diagram", () => {
       click A "javascript:alert(1)"
       click B "https://example.com"`,
     ],
+    ["mermaid", "sankey\n\nGo,Stop,1"],
     ["flowchart", "s=>start: Go:>javascript:alert(1)\ne=>end: Stop:$alert\ns->e"],
   ])("in %s brings nothing but shapes into the note", async (type, code) => {
     const e = await openEditor([embedOf(type, { [`${type}Text`]: code })]);
@@ -119,8 +120,9 @@ describe("a diagram", () => {
     expect(svg?.textContent).toContain("Go");
     expect(svg?.querySelector("a, style, script, img, image, foreignObject, [class], [style], [onclick]")).toBeNull();
     expect(svg?.innerHTML).not.toMatch(/javascript:|example\.com|url\((?!#drawing)/);
-    const arrow = /#(.*)\)/.exec(svg?.querySelector("[marker-end^=url]")?.getAttribute("marker-end") ?? "")?.[1];
-    expect(svg?.getElementById(arrow ?? "")).not.toBeNull();
+    // The arrow of a flowchart, and the colours of a stream.
+    for (const [, id = ""] of svg?.innerHTML.matchAll(/url\((?:&quot;)?#([\w-]+)/g) ?? [])
+      expect(svg?.getElementById(id)?.childElementCount).toBeGreaterThan(0);
   });
 });
 
