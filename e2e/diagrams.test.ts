@@ -32,8 +32,11 @@ test("diagrams are drawn from the build's own files, and the picture is stored a
   await writeNewNote(page, "Plans", "```mermaid", 'graph LR;A["a < b"]-->B');
   await page.keyboard.press("Tab");
   await page.keyboard.type("```flow\ns=>start: Go\ne=>end: Stop\ns->e");
+  await page.keyboard.press("Tab");
+  await page.keyboard.type("```uml\nclass Go");
   await page.keyboard.press("Escape");
   await expectSoon(() => activePane(page).locator("[data-code] svg").allTextContents(), ["a < bB", "GoStop"]);
+  await activePane(page).locator(".editor-plantuml-img").waitFor();
   await expectSoon(async () => /"src":"[\w-]+\.svg"/.test(await storedNote()), true);
 });
 

@@ -12,6 +12,11 @@ const ADDRESS_PREFIX = "/packages/";
 
 /** Files or whole folders, relative to node_modules. */
 const PACKAGED_FILES = [
+  "@plantuml/core/emoji.js",
+  "@plantuml/core/LICENSE",
+  "@plantuml/core/openiconic.js",
+  "@plantuml/core/themes.js",
+  "@plantuml/core/viz-global.js",
   "chart.js/dist/chart.min.js",
   "chart.js/LICENSE.md",
   "flowchart.js/license",
@@ -34,13 +39,21 @@ const PACKAGED_FILES = [
 
 const sourceOf = (path: string) => join(rootDir, "node_modules", path);
 
-/** Scripts that are made here: ours that run the highlighter, draw and write Word files, and one of a package that ships none for pages. */
+/** Scripts that are made here: ours that run the highlighter, draw and write Word files, and those of packages that ship none of this kind. */
 const BUILT_FILES = new Map([
   ["highlightWorker.js", () => buildScript("brindle/src/blocks/code/highlightWorker.ts")],
   ["drawingFrame.js", () => buildScript("brindle/src/drawings/drawingFrame.ts")],
   ["docxWriter.js", () => buildScript("commons/docx/main.ts")],
   ["flowchartRenderer.js", () => joinModules(sourceOf("flowchart.js"), { raphael: "Raphael" })],
+  ["@plantuml/core/renderer.js", () => toClassicScript(sourceOf("@plantuml/core/plantuml.js"), "PlantUML")],
 ]);
+
+/** Of a module that imports nothing and ends with its exports, which become a global. The digest depends on no tool. */
+async function toClassicScript(path: string, global: string): Promise<string> {
+  const [, code, names = ""] = /^([^]*)export\s*\{([^}]*)\};?\s*$/.exec(await readFile(path, "utf8")) ?? [];
+  const exports = names.replaceAll(/([\w$]+) as ([\w$]+)/g, "$2: $1");
+  return `globalThis.${global} = (() => {\n"use strict";\n${code}\nreturn { ${exports} };\n})();\n`;
+}
 
 async function buildScript(entry: string): Promise<string> {
   const input = join(rootDir, entry);

@@ -63,7 +63,7 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 #note > [role=alert] { margin: auto; padding: 24px; }`;
 
 /** As in the application: notes embed outside pictures and pages, and only our own scripts run. */
-const EDITOR_POLICY = `default-src 'self'; style-src 'self' 'unsafe-inline'; font-src 'self' data:; \
+const EDITOR_POLICY = `default-src 'self'; script-src 'self' 'wasm-unsafe-eval'; style-src 'self' 'unsafe-inline'; font-src 'self' data:; \
 img-src http: https: data: blob:; media-src http: https: data: blob:; connect-src 'self' data: blob:; \
 frame-src http: https: blob:; object-src 'none'`;
 

@@ -28,7 +28,7 @@ const Page = styled("div")({
   "&.view-export-photo .editor-main .root-container": { padding: 0 },
   "&.in-window": { scrollbarWidth: "none" },
   // In the editor a wide diagram scrolls.
-  "& [data-code] svg": { minWidth: 0 },
+  "& [data-code] :is(svg, img)": { minWidth: 0 },
   "& > footer": { marginTop: 32, fontSize: 16, lineHeight: "40px", textAlign: "center" },
 });
 

@@ -7,6 +7,7 @@ import { DRAWING_FRAME_URL, getDrawingScripts } from "../utils/packagedScripts.t
 import { keepShapes } from "./flattenSvg.ts";
 import {
   BEGIN_MESSAGE,
+  type DiagramKind,
   type DrawingAnswer,
   type DrawingRequest,
   type DrawingTheme,
@@ -20,6 +21,8 @@ const LOAD_TIMEOUT_MS = 30_000;
 const READY_DELAY_MS = 3000;
 /** Honest drawings take some tenths of a second. */
 const DRAW_TIMEOUT_MS = 5000;
+/** On a slow device its large ones take as long as that. */
+const PLANTUML_TIMEOUT_MS = 20_000;
 /** In characters. More would hold up the page that shows it. */
 const MOST_MARKUP = 3_000_000;
 
@@ -60,7 +63,8 @@ async function openFrame(cdn: ScriptAddresses | undefined): Promise<HTMLIFrameEl
   const scriptUrl = toFullUrl(DRAWING_FRAME_URL);
   const allowed = Object.values(getDrawingScripts(cdn)).flatMap((scripts) => scripts.map(({ url }) => toFullUrl(url)));
   // On top of the page's own policy, which the frame inherits.
-  const policy = `default-src 'none'; script-src ${[scriptUrl, ...allowed].join(" ")}; style-src 'unsafe-inline'`;
+  const scriptSources = ["'wasm-unsafe-eval'", scriptUrl, ...allowed].join(" ");
+  const policy = `default-src 'none'; script-src ${scriptSources}; style-src 'unsafe-inline'`;
   opened.inert = true;
   opened.sandbox.add("allow-scripts");
   opened.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><body><script crossorigin src="${scriptUrl}"></script>`;
@@ -94,7 +98,8 @@ export function drawInFrame(
     port1.start();
     frame.contentWindow?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
     let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
-    if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, DRAW_TIMEOUT_MS);
+    const drawTimeoutMs = request.kind === "plantuml" ? PLANTUML_TIMEOUT_MS : DRAW_TIMEOUT_MS;
+    if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, drawTimeoutMs);
     port1.close();
     if (!answer) frame.remove();
     let failure = t("common.drawingTooSlow");
@@ -106,8 +111,13 @@ export function drawInFrame(
   });
 }
 
-/** The markup of a diagram, safe for the page. */
-export async function drawDiagram(editor: Editor, errorPrefix: string, request: DrawingRequest): Promise<string> {
-  const answer = await drawInFrame(editor, errorPrefix, request);
+/** The markup of a diagram, safe for the page. PlantUML has one look, for white paper. */
+export async function drawDiagram(
+  editor: Editor,
+  kind: DiagramKind,
+  code: string,
+  theme: DrawingTheme,
+): Promise<string> {
+  const answer = await drawInFrame(editor, t(`${kind}.invalid`), { kind, code, theme });
   return keepShapes("svg" in answer ? answer.svg : "");
 }

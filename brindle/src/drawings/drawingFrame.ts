@@ -11,6 +11,7 @@ import {
   type FrameRequest,
   READY_MESSAGE,
 } from "./drawingRequests.ts";
+import { drawPlantuml, startPlantuml } from "./drawPlantuml.ts";
 import { flattenSvg } from "./flattenSvg.ts";
 
 interface Renderers {
@@ -45,6 +46,8 @@ const renderers = Object.assign(window as unknown as Renderers, { MathJax: FORMU
 const loads = new Map<string, Promise<unknown>>();
 
 function loadScript({ url, integrity }: ScriptSource): Promise<unknown> {
+  const known = loads.get(url);
+  if (known) return known;
   const load = new Promise((resolve, reject) => {
     const script = Object.assign(document.createElement("script"), { integrity, crossOrigin: "anonymous", src: url });
     script.addEventListener("load", resolve);
@@ -79,6 +82,8 @@ async function draw(request: DrawingRequest, holder: HTMLElement): Promise<Drawi
     // The frame is as wide as a note.
     const { svg } = await mermaid.render("diagram", code, { availableWidth: holder.clientWidth });
     holder.innerHTML = svg;
+  } else if (kind === "plantuml") {
+    await drawPlantuml(code, holder);
   } else {
     flowchart.parse(code).drawSVG(holder, { ...FLOWCHART_COLORS[theme], ...FLOWCHART_LOOKS });
   }
@@ -101,8 +106,9 @@ async function answer(request: DrawingRequest): Promise<DrawingAnswer> {
 
 addEventListener("message", async ({ data: { scripts, request }, ports: [port] }: MessageEvent<FrameRequest>) => {
   try {
-    for (const script of scripts) await (loads.get(script.url) ?? loadScript(script));
+    for (const script of scripts) if (!script.isPart) await loadScript(script);
     if (request.kind === "formula") await renderers.MathJax.startup.promise;
+    if (request.kind === "plantuml") await startPlantuml(scripts, loadScript);
   } catch (error) {
     return port?.postMessage({ failure: (error as Error).message });
   }

@@ -6,9 +6,11 @@ export type DrawingTheme = "dark" | "default";
 /** Drawings are measured and shown in a font that the frame and a picture file have too. */
 export const DRAWING_FONT = "system-ui, sans-serif";
 
+export type DiagramKind = "mermaid" | "flowchart" | "plantuml";
+
 /** Each kind has its renderer, whose scripts are loaded on first use. */
 export type DrawingRequest =
-  | { kind: "mermaid" | "flowchart"; code: string; theme: DrawingTheme }
+  | { kind: DiagramKind; code: string; theme: DrawingTheme }
   | { kind: "formula"; code: string }
   | { kind: "chart"; configuration: unknown; width: number; height: number };
 

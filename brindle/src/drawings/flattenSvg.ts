@@ -7,7 +7,7 @@ const SHAPES =
 /** They only hold others, which are kept. */
 const WRAPPERS = ["a", "switch", "svg"];
 const GEOMETRY =
-  /^(d|points|[cd]?[xy][12]?|r[xy]?|width|height|transform|viewBox|ref[XY]|orient|marker(Width|Height|Units)|gradientUnits|offset)$/;
+  /^(d|points|[cd]?[xy][12]?|r[xy]?|width|height|transform|viewBox|ref[XY]|orient|marker(Width|Height|Units)|gradientUnits|offset|xml:space)$/;
 
 const INHERITED_STYLES = [
   ..."fill fill-opacity fill-rule stroke stroke-width stroke-opacity stroke-dasharray stroke-linecap".split(" "),
@@ -17,6 +17,7 @@ const INHERITED_STYLES = [
 /** With the values that need not be written. */
 const OWN_STYLES = {
   opacity: "1",
+  "text-decoration": "none",
   "alignment-baseline": "auto",
   "stop-color": "rgb(0, 0, 0)",
   "stop-opacity": "1",

@@ -250,7 +250,7 @@ export const enUS = {
     empty: "Empty Flowchart",
   },
   plantuml: {
-    noServer: "No PlantUML server is set up, so this diagram shows as text.",
+    invalid: "Invalid PlantUML content: ",
     noPicture: "The PlantUML server gave no picture. Check the text and the network.",
     empty: "Empty Plantuml",
   },

@@ -250,7 +250,7 @@ export const jaJP: typeof enUS = {
     empty: "空のフローチャート",
   },
   plantuml: {
-    noServer: "PlantUML サーバーが設定されていないため、テキストで表示しています。",
+    invalid: "無効な PlantUML の内容：",
     noPicture: "PlantUML サーバーから画像を取得できませんでした。テキストとネットワークを確認してください。",
     empty: "空の PlantUML",
   },

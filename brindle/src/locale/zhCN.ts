@@ -248,7 +248,7 @@ export const zhCN: typeof enUS = {
     empty: "空的流程图",
   },
   plantuml: {
-    noServer: "未配置 PlantUML 服务器，此图以文本显示。",
+    invalid: "PlantUML 内容有误：",
     noPicture: "PlantUML 服务器未返回图片，请检查文本和网络。",
     empty: "空的 PlantUML 图",
   },

@@ -45,6 +45,33 @@ const FLOWCHART_SCRIPTS: ScriptSource[] = [
   },
 ];
 
+/** The layout of graphs, the renderer, and what it asks for by name. */
+const PLANTUML_SCRIPTS: ScriptSource[] = [
+  {
+    url: "/packages/@plantuml/core/viz-global.js",
+    integrity: "sha384-YulQ1+n4XOro2oW7iXn71KwRuvB3kgfnhF/PoSnkH870b1M89LSBo6SLUYzKPSSA",
+  },
+  {
+    url: "/packages/@plantuml/core/renderer.js",
+    integrity: "sha384-UBdicxD0fgol+pLa9yxt6BoTh3I7ljpPTQkss0v37weTFLFxwhWtUht4Atdpl5jl",
+  },
+  {
+    url: "/packages/@plantuml/core/themes.js",
+    integrity: "sha384-HMQr0P4BHqwzKicPMgBna0uJwXJ+K+8OpJ2DdyiC3PZz0s6fmn9+WzVr5DS9RoeB",
+    isPart: true,
+  },
+  {
+    url: "/packages/@plantuml/core/openiconic.js",
+    integrity: "sha384-247bkD8bgqZWwEhaLXNJYEzEBdztgYHUGq0wPsC/JpISqha4qmcNIkLXTvWhwVPB",
+    isPart: true,
+  },
+  {
+    url: "/packages/@plantuml/core/emoji.js",
+    integrity: "sha384-AhgCGyRwWyGw0ubLx080YG4cfOW0me0s2IkpT3c8YKfPW+scS48FHw8AoJX0/Sr3",
+    isPart: true,
+  },
+];
+
 const SLIDE_SHOW_SCRIPTS: ScriptSource[] = [
   {
     url: "/packages/reveal.js/dist/reveal.js",
@@ -65,6 +92,8 @@ export const DOCX_WRITER_URL = "/packages/docxWriter.js";
 export interface ScriptSource {
   url: string;
   integrity: string;
+  /** Waits until the script before it asks for it. */
+  isPart?: boolean;
 }
 
 type ScriptKey = keyof typeof PACKAGED_SCRIPTS;
@@ -83,6 +112,7 @@ function relocate(scripts: ScriptSource[], addresses: string[] = []): ScriptSour
 export function getDrawingScripts(cdn: ScriptAddresses | undefined) {
   return {
     mermaid: [getScriptSource(cdn, "mermaid")],
+    plantuml: PLANTUML_SCRIPTS,
     flowchart: relocate(FLOWCHART_SCRIPTS, cdn?.flowchart),
     chart: [getScriptSource(cdn, "chartjs")],
     formula: [getScriptSource(cdn, "mathjax")],

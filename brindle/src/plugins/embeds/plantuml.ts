@@ -1,8 +1,13 @@
 import { bytesToBase64 } from "../../../../base/index.ts";
 import { t } from "../../locale/i18n.ts";
+import { drawDiagram } from "../../drawings/drawInFrame.ts";
+import type { Editor } from "../../editor/Editor.ts";
+import { stringToDataUrl } from "../../utils/dataUrls.ts";
 import { createElement } from "../../utils/dom.ts";
 import { downloadImageToFile } from "../../utils/downloader.ts";
-import { createSyntaxEmbed, type Drawing, storePicture } from "./common-syntax-embed-block/createSyntaxEmbed.ts";
+import type { Drawing } from "./common-syntax-embed-block/createSyntaxEmbed.ts";
+import { storePicture } from "./common-syntax-embed-block/storedPictures.ts";
+import { createDiagram } from "./createDiagram.ts";
 
 const BASE64_DIGITS = "ABCDEFGHIJKLMNOPQRSTUVWXYZabcdefghijklmnopqrstuvwxyz0123456789+/=";
 /** In the same order. A last group is filled up with zeros. */
@@ -25,7 +30,10 @@ async function showPicture({ element, isCurrent }: Drawing, address: string): Pr
   const holder = createElement("div", ["editor-plantuml-svg"]);
   const image = Object.assign(createElement("img", ["editor-plantuml-img"], holder), { alt: "PlantUML" });
   const hasLoaded = await new Promise<boolean>((resolve) => {
-    image.addEventListener("load", () => resolve(true));
+    image.addEventListener("load", () => {
+      if (image.naturalWidth) image.width = image.naturalWidth;
+      resolve(true);
+    });
     image.addEventListener("error", () => resolve(false));
     image.src = address;
   });
@@ -47,19 +55,25 @@ async function keepPicture({ editor, element, code }: Drawing, address: string):
   if (file) await storePicture(editor, element, code, file);
 }
 
-/** Drawn by the server that the host names in `cdn.plantuml`. There is none by default: it gets to read the source. */
-export const plantumlEmbed = createSyntaxEmbed({
-  field: "plantumlText",
-  emptyTextId: "plantuml.empty",
-  helpUrl: "https://plantuml.com/",
-  editorHeight: 300,
-  hasPicture: true,
+const getServer = (editor: Editor) => editor.options.cdn?.plantuml;
+const drawHere = (editor: Editor, code: string) => drawDiagram(editor, "plantuml", code, "default");
+
+/**
+ * Always on white paper, for which the colours in its sources are chosen. A server that the host names in `cdn.plantuml`
+ * draws in our place, and gets to read the sources.
+ */
+export const plantumlEmbed = createDiagram("plantuml", "https://plantuml.com/", {
+  followsTheme: false,
+  drawPicture: async (editor, code) => (getServer(editor) ? "" : drawHere(editor, code)),
   async draw(drawing) {
-    const { editor, element } = drawing;
+    const { editor, element, code } = drawing;
     const { src } = element.dataset;
     if (src && (await showPicture(drawing, editor.buildResourceUrl(src)))) return;
-    const server = editor.options.cdn?.plantuml;
-    if (!server) return showSource(drawing, t("plantuml.noServer"));
+    const server = getServer(editor);
+    if (!server) {
+      await showPicture(drawing, await stringToDataUrl(await drawHere(editor, code), "image/svg+xml"));
+      return;
+    }
     const address = await getServerAddress(server, drawing);
     if (!(await showPicture(drawing, address))) showSource(drawing, t("plantuml.noPicture"));
     else if (!src) void keepPicture(drawing, address);

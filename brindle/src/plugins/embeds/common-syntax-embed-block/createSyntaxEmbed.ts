@@ -9,6 +9,7 @@ import { getEditor } from "../../../editor/registry.ts";
 import { t } from "../../../locale/i18n.ts";
 import { Icons } from "../../../utils/icons.ts";
 import { ATTRIBUTE_DATA_CODE, getCode, isEditingCode, startEditCode } from "./codeEditing.ts";
+import { type DrawPicture, uploadPicture, uploadPictureLater } from "./storedPictures.ts";
 
 export interface Drawing {
   editor: Editor;
@@ -21,7 +22,7 @@ export interface Drawing {
 }
 
 /** What sets one kind of embed that is drawn from a source text apart from the others. */
-interface SyntaxKind {
+export interface SyntaxKind {
   /** The field of the embed data that holds the source. */
   field: string;
   emptyTextId: string;
@@ -29,15 +30,12 @@ interface SyntaxKind {
   editorHeight: number;
   /** The source is stored without the white space around it. */
   trims?: boolean;
-  /** The data also names a stored picture of the drawing, in `src`. */
-  hasPicture?: boolean;
+  /** The data also names a stored picture, in `src`. This one is stored after an edit. */
+  drawPicture?: DrawPicture;
   /** The drawing has the colours of the editor's theme in it. */
   followsTheme?: boolean;
   /** Fills the element. The message of what it throws shows in place of the drawing. */
   draw: (drawing: Drawing) => Promise<void>;
-  /** This user has changed the source. */
-  onEdited?: (editor: Editor, element: HTMLElement) => void;
-  onEditEnded?: (editor: Editor, element: HTMLElement) => void;
 }
 
 const INVALID_CLASS = "editor-invalid-code";
@@ -70,35 +68,15 @@ async function render(kind: SyntaxKind, editor: Editor, element: HTMLElement, bl
 
 function edit(kind: SyntaxKind, block: HTMLElement, isNew = false): void {
   const editor = getEditor(block);
+  const { drawPicture } = kind;
   const store = (element: HTMLElement) => {
     // Kept beside the new source, the old picture would stay for good should no new one come.
     delete element.dataset.src;
-    kind.onEdited?.(editor, element);
+    if (drawPicture) uploadPictureLater(editor, element, drawPicture);
     handleBlockDataChanged(getParentBlock(element) ?? block);
     void render(kind, editor, element, block.id);
   };
-  startEditCode(block, store, (element) => kind.onEditEnded?.(editor, element), isNew);
-}
-
-/**
- * Uploads the picture of a source, and names it in the block's data unless the source has changed meanwhile. That is no
- * step of the undo history. A failure only leaves the block without the picture.
- */
-export async function storePicture(editor: Editor, element: HTMLElement, code: string, file: File): Promise<void> {
-  const findBlock = () => {
-    const block = element.isConnected && getCode(element) === code ? getParentBlock(element) : null;
-    return block && editor.isBlockWritable(block) ? block : null;
-  };
-  try {
-    if (!findBlock() || (editor.isLocal() && !editor.callbacks.onUploadResource)) return;
-    const name = await editor.uploadResource(file);
-    const block = findBlock();
-    if (!block || name === element.dataset.src) return;
-    element.dataset.src = name;
-    editor.updateBlockData(block, editor.getBlockData(block), { fromUndo: true });
-  } catch (error) {
-    console.warn(`failed to store the picture of a diagram: ${String(error)}`);
-  }
+  startEditCode(block, store, (element) => drawPicture && void uploadPicture(editor, element, drawPicture), isNew);
 }
 
 export function createSyntaxEmbed(kind: SyntaxKind): EmbedClass {
@@ -112,7 +90,7 @@ export function createSyntaxEmbed(kind: SyntaxKind): EmbedClass {
   const show = (editor: Editor, element: HTMLElement, data: EmbedData, blockId: string) => {
     const code = data[kind.field];
     assert(typeof code === "string", `${kind.field} is no text`);
-    const src = kind.hasPicture && typeof data.src === "string" ? data.src : undefined;
+    const src = kind.drawPicture && typeof data.src === "string" ? data.src : undefined;
     const isShown = element.getAttribute(ATTRIBUTE_DATA_CODE) === code && element.dataset.src === src;
     if (isShown) return;
     element.setAttribute(ATTRIBUTE_DATA_CODE, code);

@@ -127,9 +127,19 @@ describe("a diagram", () => {
 });
 
 describe("a PlantUML diagram", () => {
-  test("shows as text while no server is set up", async () => {
-    const e = await openEditor([embedOf("plantuml", { plantumlText: "A -> B" })]);
-    expect((await drawnEmbed(e)).textContent).toMatch(/^A -> BNo PlantUML server/);
+  test("is drawn here while no server is set up, and stored as plain shapes", async () => {
+    const { files, callbacks } = keepUploads();
+    const e = await openEditor([embedOf("plantuml", { plantumlText: "!theme none" }), "‸"], { callbacks });
+    expect((await drawnEmbed(e)).dataset.invalidText).toMatch(/^Invalid PlantUML content: [^]*Cannot load theme none/);
+    notify(e.block(0), "edit");
+    await e.press("Control+a");
+    await commitComposition("!theme plain\nclass Go [[javascript:alert(1)]]");
+    await e.press("Tab");
+    await expect.poll(() => storedData(e).src).toBe("0.svg");
+    expect((await drawnEmbed(e)).querySelector("img")?.naturalWidth).toBeGreaterThan(20);
+    const stored = new DOMParser().parseFromString((await files[0]?.text()) ?? "", "image/svg+xml");
+    expect(stored.documentElement.textContent).toBe("CGo");
+    expect(stored.querySelector("a, style, script, image, [href], [style]")).toBeNull();
   });
 
   test.each([
