@@ -132,6 +132,23 @@ test("a picture that a Markdown note is still storing is there after the system 
   await expectPicture(laptop.page, 66);
 });
 
+test("without a network a Word file shows in its note and full screen", async () => {
+  const { page } = laptop;
+  cable.cut();
+  await writeNewNote(page, "Shopping", "");
+  const content = new Uint8Array(await readFile("server/imports/samples/lists.docx"));
+  await pasteFile(page, "lists.docx", "", content);
+  const card = activePane(page).locator(".embed-office-card");
+  await card.click();
+  const dialog = page.getByRole("dialog", { name: "lists.docx" });
+  await dialog.frameLocator("iframe").getByText("Between").first().waitFor();
+  await page.keyboard.press("Escape");
+  await card.hover();
+  await page.getByRole("button", { name: "Preview", exact: true }).click();
+  await activePane(page).frameLocator(".office-embed iframe").getByText("Between").first().waitFor();
+  cable.mend();
+});
+
 test("a file is edited in another program and goes back into its note", async () => {
   const { page } = laptop;
   await writeNewNote(page, "Minutes", "");

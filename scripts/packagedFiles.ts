@@ -17,8 +17,10 @@ const PACKAGED_FILES = [
   "@plantuml/core/openiconic.js",
   "@plantuml/core/themes.js",
   "@plantuml/core/viz-global.js",
+  "@e965/xlsx/LICENSE",
   "chart.js/dist/chart.min.js",
   "chart.js/LICENSE.md",
+  "docx-preview/LICENSE",
   "flowchart.js/license",
   "html-to-image/dist/html-to-image.js",
   "html-to-image/LICENSE",
@@ -27,6 +29,7 @@ const PACKAGED_FILES = [
   "mermaid/dist/mermaid.min.js",
   "mermaid/LICENSE",
   "mermaid/THIRD_PARTY_NOTICES",
+  "pptx-glimpse/LICENSE",
   "prismjs/components",
   "prismjs/plugins/autoloader/prism-autoloader.min.js",
   "prismjs/LICENSE",
@@ -39,11 +42,12 @@ const PACKAGED_FILES = [
 
 const sourceOf = (path: string) => join(rootDir, "node_modules", path);
 
-/** Scripts that are made here: ours that run the highlighter, draw and write Word files, and those of packages that ship none of this kind. */
+/** Scripts that are made here: ours that run the highlighter, draw, and write and read office files, and those of packages that ship none of this kind. */
 const BUILT_FILES = new Map([
   ["highlightWorker.js", () => buildScript("brindle/src/blocks/code/highlightWorker.ts")],
   ["drawingFrame.js", () => buildScript("brindle/src/drawings/drawingFrame.ts")],
   ["docxWriter.js", () => buildScript("commons/docx/main.ts")],
+  ["officeFrame.js", () => buildScript("app/editorext/files/office/officeFrame.ts")],
   ["flowchartRenderer.js", () => joinModules(sourceOf("flowchart.js"), { raphael: "Raphael" })],
   ["@plantuml/core/renderer.js", () => toClassicScript(sourceOf("@plantuml/core/plantuml.js"), "PlantUML")],
 ]);
@@ -57,7 +61,13 @@ async function toClassicScript(path: string, global: string): Promise<string> {
 
 async function buildScript(entry: string): Promise<string> {
   const input = join(rootDir, entry);
-  const rolldownOptions = { input, treeshake: { moduleSideEffects: false }, output: { format: "iife" as const } };
+  const rolldownOptions = {
+    input,
+    treeshake: { moduleSideEffects: false },
+    // Only Vite's helper for loads on demand reads it, and a classic script has none.
+    transform: { define: { "import.meta": "{}" } },
+    output: { format: "iife" as const, codeSplitting: false },
+  };
   const result = await build({
     configFile: false,
     root: rootDir,

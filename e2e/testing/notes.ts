@@ -53,7 +53,12 @@ export async function editAtEnd(page: Page): Promise<void> {
 }
 
 /** Into the note that has the focus. */
-export function pasteFile(page: Page, name: string, type: string, content: string): Promise<void> {
+export function pasteFile(
+  page: Page,
+  name: string,
+  type: string,
+  content: string | Uint8Array<ArrayBuffer>,
+): Promise<void> {
   return page.evaluate(
     (file) => {
       const clipboardData = new DataTransfer();

@@ -12,7 +12,8 @@ import { NormalButton } from "../../uikit/controls/NormalButton.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
 import type { PreviewRequest } from "./fileRequests.ts";
-import { openPreview } from "./previewAddresses.ts";
+import { UnreadableFileError } from "./office/drawOfficeFile.ts";
+import { openPreview, type PreviewContent } from "./previewAddresses.ts";
 import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 const TitleBar = styled("div")({
@@ -44,20 +45,28 @@ const Stage = styled("div")({
 
 function PreviewFrame({ resourceUrl, fileName }: PreviewRequest) {
   const text = useText();
-  const [shown, setShown] = useState<{ iframeUrl: string } | { message: string }>();
+  const [shown, setShown] = useState<PreviewContent | { error: unknown }>();
   useEffect(() => {
     const opening = openPreview(resourceUrl, fileName, "fullscreen").then(
       (preview) => {
         setShown(preview);
-        return preview.release;
+        return "release" in preview ? preview.release : undefined;
       },
-      (err: unknown) => setShown({ message: describeFailure(err) }),
+      (error: unknown) => setShown({ error }),
     );
     return () => void opening.then((release) => release?.());
   }, [resourceUrl, fileName]);
 
   if (!shown) return <Loading size={32} />;
-  if ("message" in shown) return <div role="alert">{text("error.failedToDownloadFile", shown)}</div>;
+  if ("error" in shown) {
+    const { error } = shown;
+    const message =
+      error instanceof UnreadableFileError
+        ? text("error.noPreview", { fileName })
+        : text("error.failedToDownloadFile", { message: describeFailure(error) });
+    return <div role="alert">{message}</div>;
+  }
+  if ("html" in shown) return <iframe sandbox="" srcDoc={shown.html} title={fileName} />;
   // oxlint-disable-next-line react/iframe-missing-sandbox -- the browser's PDF viewer does not run in a sandbox
   return <iframe src={shown.iframeUrl} title={fileName} />;
 }

@@ -1,9 +1,14 @@
-// Where a file is shown. The browser shows a PDF itself; office documents need an online viewer, a build setting.
+// How a file is shown. The browser shows a PDF itself. Office files are drawn here, or by an online viewer, a build setting.
 import { getFileExt } from "../../../base/index.ts";
+import { drawOfficeFile, UnreadableFileError } from "./office/drawOfficeFile.ts";
+import { OFFICE_KINDS } from "./office/officeRequests.ts";
 
 const OFFICE_EXTENSIONS = ["doc", "docx", "xls", "xlsx", "ppt", "pptx"];
 
 type PreviewMode = "embed" | "fullscreen";
+
+/** What a frame shows: an address, or a whole page that needs neither scripts nor an origin. */
+export type PreviewContent = { iframeUrl: string; release?: () => void } | { html: string };
 
 /** The viewer's page, which takes the document's address in `src`. "" when the build names no viewer. */
 function getViewerPage(mode: PreviewMode): string {
@@ -11,15 +16,21 @@ function getViewerPage(mode: PreviewMode): string {
   return embed && view ? String(mode === "embed" ? embed : view) : "";
 }
 
-export function isPdf(fileName: string): boolean {
+function isPdf(fileName: string): boolean {
   return getFileExt(fileName).toLowerCase() === "pdf";
 }
 
-export function getAvailablePreviewFiles(): string[] {
-  return getViewerPage("embed") ? ["pdf", ...OFFICE_EXTENSIONS] : ["pdf"];
+/** Whether the file is shown by somebody else, who has to get at it. */
+export function isShownOutside(fileName: string): boolean {
+  return !isPdf(fileName) && !!getViewerPage("embed");
 }
 
-/** "" for a file that can't be previewed. */
+/** The old binary formats need the viewer. */
+export function getAvailablePreviewFiles(): string[] {
+  return ["pdf", ...(getViewerPage("embed") ? OFFICE_EXTENSIONS : OFFICE_KINDS)];
+}
+
+/** "" for a file that no address shows. */
 export function getPreviewUrl(url: string, fileName: string, mode: PreviewMode): string {
   if (isPdf(fileName)) return url;
   const page = OFFICE_EXTENSIONS.includes(getFileExt(fileName).toLowerCase()) && getViewerPage(mode);
@@ -27,18 +38,18 @@ export function getPreviewUrl(url: string, fileName: string, mode: PreviewMode):
 }
 
 /**
- * The address for a frame. A PDF is fetched by the page: a frame of another origin would go past the sync worker, and
- * show nothing without a network.
+ * What is shown here is fetched by the page: a frame of another origin would go past the sync worker, and show nothing
+ * without a network.
+ * @throws For a file that can't be shown.
  */
-export async function openPreview(
-  url: string,
-  fileName: string,
-  mode: PreviewMode,
-): Promise<{ iframeUrl: string; release?: () => void }> {
-  if (!isPdf(fileName)) return { iframeUrl: getPreviewUrl(url, fileName, mode) };
+export async function openPreview(url: string, fileName: string, mode: PreviewMode): Promise<PreviewContent> {
+  if (isShownOutside(fileName)) return { iframeUrl: getPreviewUrl(url, fileName, mode) };
+  const officeKind = OFFICE_KINDS.find((kind) => kind === getFileExt(fileName).toLowerCase());
+  if (!officeKind && !isPdf(fileName)) throw new UnreadableFileError("no known format");
   const response = await fetch(url);
   if (!response.ok) throw new Error(`status ${response.status}`);
   const bytes = await response.blob();
+  if (officeKind) return { html: await drawOfficeFile(bytes, officeKind) };
   // The address has this page's origin, so the type is never the one that came with the file.
   const address = URL.createObjectURL(bytes.slice(0, bytes.size, "application/pdf"));
   // Inside a note the viewer's list of pages would take half of the room.

@@ -167,6 +167,7 @@ export const cn: typeof en = {
   "error.noLocalData": "无法打开此设备上的笔记。请检查磁盘空间是否已满。",
   "error.noOfflineStore": "本设备暂时无法保存笔记。文字发送完成之前，请不要关闭此窗口。",
   "error.noOwnCert": "您还没有自己的加密密码。请先加密一篇自己的笔记来设置密码，然后重试。",
+  "error.noPreview": "无法预览此文件：{fileName}",
   "error.openMessage": "打开消息失败：{message}",
   "error.searchNeedsNetwork": "搜索需要连接到服务器",
   "error.frequentOverflow": "刷新过于频繁，请稍后再试。",

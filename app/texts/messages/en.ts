@@ -171,6 +171,7 @@ export const en = {
     "Notes can't be stored on this device at the moment. Keep this window open until your text has been sent.",
   "error.noOwnCert":
     "You have no encryption password of your own yet. Encrypt one of your notes to set it, and then try again.",
+  "error.noPreview": "Can not preview this file: {fileName}",
   "error.openMessage": "Failed to open message: {message}",
   "error.searchNeedsNetwork": "Searching needs a connection to the server",
   "error.frequentOverflow": "Refresh too frequent, please take a break and try again.",

@@ -167,6 +167,7 @@ export const tw: typeof en = {
   "error.noLocalData": "無法開啟此裝置上的筆記。請檢查磁碟空間是否已滿。",
   "error.noOfflineStore": "本裝置暫時無法保存筆記。文字傳送完成之前，請不要關閉此視窗。",
   "error.noOwnCert": "您還沒有自己的加密密碼。請先加密一篇自己的筆記來設定密碼，然後重試。",
+  "error.noPreview": "無法預覽此檔案：{fileName}",
   "error.openMessage": "開啟訊息失敗：{message}",
   "error.searchNeedsNetwork": "搜尋需要連線到伺服器",
   "error.frequentOverflow": "重新整理過於頻繁，請稍後再試。",

@@ -2,7 +2,7 @@
 import { getFileExt, Logger } from "../../../base/index.ts";
 import type { Editor, EditorCallbacks } from "../../../brindle/index.ts";
 import { editFileOutside, previewFile } from "../../editorext/files/fileRequests.ts";
-import { getPreviewUrl, isPdf, openPreview } from "../../editorext/files/previewAddresses.ts";
+import { getPreviewUrl, isShownOutside, openPreview } from "../../editorext/files/previewAddresses.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { formatText } from "../../texts/intl.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -43,9 +43,9 @@ async function getPublicUrl(editor: Editor, src: string, fileName: string): Prom
   return editor.buildResourceUrl(name, null, { withToken: true });
 }
 
-/** A PDF is fetched by the page, which needs no token and no network. */
+/** What is shown here is fetched by the page, which needs no token and no network. */
 async function getResourceUrl(editor: Editor, src: string, fileName: string): Promise<string> {
-  return isPdf(fileName) ? editor.buildResourceUrl(src) : getPublicUrl(editor, src, fileName);
+  return isShownOutside(fileName) ? getPublicUrl(editor, src, fileName) : editor.buildResourceUrl(src);
 }
 
 async function getOfficePreviewInfo(editor: Editor, src: string, fields: Fields) {
@@ -59,8 +59,9 @@ async function tryPreview(editor: Editor, fields: Fields, event: Event): Promise
   try {
     if (!editor.isPreviewEnabled(fileName) || !(await store.requireSettings().getBool("previewFiles", true)))
       return false;
-    if (event instanceof MouseEvent && (event.ctrlKey || event.metaKey)) {
-      const url = getPreviewUrl(await getPublicUrl(editor, src, fileName), fileName, "embed");
+    const isForTab = event instanceof MouseEvent && (event.ctrlKey || event.metaKey);
+    const url = isForTab && getPreviewUrl(await getPublicUrl(editor, src, fileName), fileName, "embed");
+    if (url) {
       await store.tabs.openLink({ key: src, url, title: fileName }, { openInNewTab: true });
     } else {
       previewFile(await getResourceUrl(editor, src, fileName), fileName, fileSize);

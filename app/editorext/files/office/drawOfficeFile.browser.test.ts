@@ -1,0 +1,98 @@
+import { utils, write } from "@e965/xlsx";
+import { strToU8, zipSync } from "fflate";
+import { expect, onTestFinished, test } from "vitest";
+import { drawOfficeFile, UnreadableFileError } from "./drawOfficeFile.ts";
+import type { OfficeKind } from "./officeRequests.ts";
+
+const OFFICE = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+const LINKS = "http://schemas.openxmlformats.org/package/2006/relationships";
+
+const pack = (parts: Record<string, string | Uint8Array>) =>
+  zipSync(
+    Object.fromEntries(
+      Object.entries(parts).map(([name, part]) => [name, typeof part === "string" ? strToU8(part) : part]),
+    ),
+  );
+
+/** A part that names others: the kind of each, its place and whether it lies outside. */
+const relate = (...others: [kind: string, target: string, mode?: string][]) =>
+  `<Relationships xmlns="${LINKS}">${others
+    .map(([kind, target, mode], index) => {
+      const place = mode ? `Target="${target}" TargetMode="${mode}"` : `Target="${target}"`;
+      return `<Relationship Id="r${index + 1}" Type="${OFFICE}/${kind}" ${place}/>`;
+    })
+    .join("")}</Relationships>`;
+
+const WORD = pack({
+  "_rels/.rels": relate(["officeDocument", "word/document.xml"]),
+  "word/_rels/document.xml.rels": relate(["hyperlink", "https://example.com/", "External"]),
+  "word/document.xml": `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${OFFICE}"><w:body>
+    <w:p><w:r><w:rPr><w:b/></w:rPr><w:t>Minutes</w:t></w:r></w:p>
+    <w:p><w:hyperlink r:id="r1"><w:r><w:t>&lt;script&gt;</w:t></w:r></w:hyperlink></w:p></w:body></w:document>`,
+});
+
+const SHAPE = "http://schemas.openxmlformats.org/drawingml/2006/main";
+const SHOW = `xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main" xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"`;
+const SLIDES = pack({
+  "_rels/.rels": relate(["officeDocument", "ppt/presentation.xml"]),
+  "ppt/_rels/presentation.xml.rels": relate(["slide", "slides/slide1.xml"]),
+  "ppt/presentation.xml": `<p:presentation ${SHOW}><p:sldIdLst><p:sldId id="256" r:id="r1"/></p:sldIdLst><p:sldSz cx="9144000" cy="6858000"/></p:presentation>`,
+  "ppt/slides/slide1.xml": `<p:sld ${SHOW}><p:cSld><p:spTree><p:sp><p:nvSpPr><p:cNvPr id="2" name="T"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>
+    <p:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="4000000" cy="900000"/></a:xfrm><a:prstGeom prst="rect"/></p:spPr>
+    <p:txBody><a:bodyPr/><a:p><a:r><a:t>Minutes</a:t></a:r></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>`,
+});
+
+function makeWorkbook(): Uint8Array {
+  const first = utils.aoa_to_sheet([["Paid", new Date(2026, 0, 31), 0.25]]);
+  Object.assign(first.C1, { z: "0%" });
+  first["!merges"] = [{ s: { r: 1, c: 0 }, e: { r: 2, c: 1 } }];
+  const book = utils.book_new(first, "Bills");
+  utils.book_append_sheet(book, utils.aoa_to_sheet([["<script>"]]), "Notes & more");
+  return new Uint8Array(write(book, { type: "array", bookType: "xlsx" }));
+}
+
+/** The page as somebody sees it who gives it no scripts. */
+async function show(html: string): Promise<Document> {
+  const frame = document.createElement("iframe");
+  frame.sandbox.add("allow-same-origin");
+  frame.srcdoc = html;
+  const loaded = new Promise((resolve) => frame.addEventListener("load", resolve));
+  document.body.append(frame);
+  onTestFinished(() => frame.remove());
+  await loaded;
+  return frame.contentDocument ?? expect.unreachable("no page");
+}
+
+const draw = (bytes: Uint8Array, kind: OfficeKind) => drawOfficeFile(new Blob([new Uint8Array(bytes)]), kind);
+
+test("a Word file shows its text and its looks, and leads nowhere", async () => {
+  const page = await show(await draw(WORD, "docx"));
+  expect(page.body.innerText).toContain("Minutes");
+  const [bold] = [...page.querySelectorAll("section span")].filter((span) => span.textContent === "Minutes");
+  expect(getComputedStyle(bold ?? expect.unreachable("no text")).fontWeight).toBe("700");
+  expect(page.body.innerText).toContain("<script>");
+  expect(page.querySelector("script, [href]")).toBeNull();
+});
+
+test("a workbook shows a sheet at a time, its values as they are formatted", async () => {
+  const page = await show(await draw(makeWorkbook(), "xlsx"));
+  expect(page.querySelector("table")?.innerText).toMatch(/Paid\s+1\/31\/26\s+25%/);
+  expect(page.querySelector("td[colspan='2'][rowspan='2']")).not.toBeNull();
+  expect(page.body.innerText).not.toContain("<script>");
+  [...page.querySelectorAll("label")].find((label) => label.innerText === "Notes & more")?.click();
+  expect(page.body.innerText).toContain("<script>");
+});
+
+test("slides are drawn", async () => {
+  const page = await show(await draw(SLIDES, "pptx"));
+  expect(page.querySelectorAll("body > svg")).toHaveLength(1);
+  expect(page.querySelector("svg")?.textContent).toContain("Minutes");
+});
+
+test.each<[string, OfficeKind, Uint8Array]>([
+  ["is no package", "docx", strToU8("Minutes")],
+  ["is of another format", "xlsx", WORD],
+  ["unpacks to more than it may", "pptx", pack({ a: new Uint8Array(150_000_000) })],
+])("a file that %s has no preview", async (_, kind, bytes) => {
+  await expect(draw(bytes, kind)).rejects.toThrow(UnreadableFileError);
+});

@@ -1,0 +1,81 @@
+import { delay, Locker } from "../../../../base/index.ts";
+import type { OfficeAnswer, OfficeKind, OfficeRequest } from "./officeRequests.ts";
+
+/** Built from officeFrame.ts, and served beside the packages that pages load on first use. */
+const OFFICE_FRAME_URL = "/packages/officeFrame.js";
+
+/** The script may come over a slow network. */
+const LOAD_TIMEOUT_MS = 30_000;
+/** The frame's word that it is ready may come a little after its load. */
+const READY_DELAY_MS = 3000;
+/** Honest files take a second or two, and long slide shows some more. */
+const DRAW_TIMEOUT_MS = 30_000;
+const MOST_BYTES = 100_000_000;
+/** In characters, most of them pictures. */
+const MOST_MARKUP = 150_000_000;
+
+/** Whoever shows the page gives it neither scripts nor an origin. It fetches nothing either. */
+const PAGE_POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'";
+
+/** Nobody has made this file's preview impossible but the file itself. */
+export class UnreadableFileError extends Error {}
+
+const queue = new Locker();
+
+function openFrame(): HTMLIFrameElement {
+  const frame = document.createElement("iframe");
+  const scriptUrl = new URL(OFFICE_FRAME_URL, location.href).href;
+  // On top of the page's own policy, which the frame inherits.
+  const policy = `${PAGE_POLICY}; script-src ${scriptUrl}`;
+  frame.inert = true;
+  frame.sandbox.add("allow-scripts");
+  frame.style.cssText = "position: fixed; left: -3000px; width: 1000px; height: 1000px; visibility: hidden";
+  frame.srcdoc = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${policy}"><body><script src="${scriptUrl}"></script>`;
+  return frame;
+}
+
+/** The next message of the frame; nothing when none comes in time. */
+function nextMessage(frame: HTMLIFrameElement, timeoutMs: number): Promise<unknown> {
+  return new Promise((resolve) => {
+    const end = (data?: unknown) => {
+      clearTimeout(timer);
+      removeEventListener("message", listener);
+      resolve(data);
+    };
+    const listener = ({ source, data }: MessageEvent) => source === frame.contentWindow && end(data);
+    const timer = setTimeout(end, timeoutMs);
+    addEventListener("message", listener);
+  });
+}
+
+async function askFrame(request: OfficeRequest): Promise<string> {
+  const frame = openFrame();
+  try {
+    const ready = nextMessage(frame, LOAD_TIMEOUT_MS);
+    const loaded = new Promise((resolve) => frame.addEventListener("load", resolve));
+    document.body.append(frame);
+    // By then a script that has not run has failed.
+    if (!(await Promise.race([ready, loaded.then(() => delay(READY_DELAY_MS))])))
+      throw new Error(`The script ${OFFICE_FRAME_URL} didn't load correctly.`);
+    const answering = nextMessage(frame, DRAW_TIMEOUT_MS);
+    frame.contentWindow?.postMessage(request, "*");
+    const answer = (await answering) as OfficeAnswer | undefined;
+    if (!answer) throw new UnreadableFileError("it takes too long");
+    if ("failure" in answer) throw new UnreadableFileError(answer.failure);
+    if (answer.markup.length > MOST_MARKUP) throw new UnreadableFileError("it is too large");
+    return answer.markup;
+  } finally {
+    frame.remove();
+  }
+}
+
+/**
+ * A page that looks like a Word, Excel or PowerPoint file. The file comes from anybody, so it is read in a frame with an
+ * origin and thereby a process of its own, which can reach nothing and is ended when it takes too long.
+ * @throws UnreadableFileError
+ */
+export async function drawOfficeFile(bytes: Blob, kind: OfficeKind): Promise<string> {
+  if (bytes.size > MOST_BYTES) throw new UnreadableFileError("it is too large");
+  const markup = await queue.run(() => askFrame({ kind, bytes }));
+  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}">${markup}`;
+}

@@ -1,0 +1,115 @@
+// Runs in the frame of drawOfficeFile.ts. What a file does here reaches nothing, and ends with the frame.
+import { renderAsync } from "docx-preview";
+import { strFromU8, strToU8, unzipSync, type Unzipped, zipSync } from "fflate";
+import { convertPptxToSvg } from "pptx-glimpse";
+import { drawSheets } from "./drawSheets.ts";
+import { prepareSlides } from "./prepareSlides.ts";
+import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRequest } from "./officeRequests.ts";
+
+/** A small package can unpack to more than the machine's memory. */
+const MOST_UNPACKED_BYTES = 100_000_000;
+/** Most of some slide shows, and not shown. */
+const SOUND_OR_FILM = /\.(?:avi|m4[av]|mov|mp[34g]|mpeg|wav|wm[av])$/i;
+/** Nothing of a file leads elsewhere: not a link, which a click would follow, and not a page within the page. */
+const LEADING_ELSEWHERE = "a, area, base, embed, form, frame, iframe, link, meta, object, script";
+
+/**
+ * Office programs write in these unless told otherwise, and many systems lack them. In this size, in percent, a usual font
+ * takes as much room.
+ */
+const OFFICE_FONTS = { Calibri: 90, "Calibri Light": 90, Aptos: 97, "Aptos Display": 97 };
+
+const DOCUMENT_LOOKS = `
+  body { margin: 0; background: #d4d4d4; }
+  /* A page is as wide as on paper, and shrinks where there is less room. */
+  .docx-wrapper { zoom: min(1, calc(100vw / 850px)); padding: 20px 0 0 !important; background: none !important; }
+  .docx-wrapper > section.docx { margin-bottom: 20px !important; box-shadow: 0 1px 4px #0004 !important; }`;
+const SLIDE_LOOKS = `
+  body { margin: 0; padding: 16px; background: #d4d4d4; }
+  svg { display: block; width: 100%; max-width: 1200px; height: auto; margin: 0 auto 16px; background: #fff; font-family: Calibri, Arial, sans-serif; }
+  svg svg { display: inline; width: auto; max-width: none; margin: 0; background: none; }`;
+
+function replaceMissingFonts(): string {
+  const context = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
+  const measure = (font: string) => {
+    context.font = `99px ${font}`;
+    return context.measureText("office").width;
+  };
+  return Object.entries(OFFICE_FONTS)
+    .filter(([name]) => measure(`"${name}", monospace`) === measure("monospace"))
+    .flatMap(([name, size]) =>
+      ["", " Bold"].map((weight) => {
+        const sources = ["Arial", "Liberation Sans", "Helvetica"].map((font) => `local("${font}${weight}")`);
+        const font = `font-family: "${name}"; font-weight: ${weight || "normal"}; size-adjust: ${size}%`;
+        return `@font-face { ${font}; src: ${sources.join(", ")} }`;
+      }),
+    )
+    .join("\n");
+}
+
+/** No more comes out here than the package says of its files, whatever is in it. */
+function unpack(bytes: Uint8Array): Unzipped {
+  let unpackedBytes = 0;
+  return unzipSync(bytes, {
+    filter({ name, size, originalSize }) {
+      if (SOUND_OR_FILM.test(name)) return false;
+      // Of a file that isn't compressed only the first size is kept to.
+      unpackedBytes += Math.max(size, originalSize);
+      if (unpackedBytes > MOST_UNPACKED_BYTES) throw new Error("the file is too large");
+      return true;
+    },
+  });
+}
+
+/** The same package, whose files are by now as large as it says. */
+const repack = (files: Unzipped) => zipSync(files, { level: 0 });
+
+/** The package that draws documents passes over cells and rows that stand in a field to be filled in. */
+const FIELD_FRAMES = /<w:sdt(?:End)?Pr\b[^>]*\/>|<w:sdt(End)?Pr\b[^]*?<\/w:sdt\1Pr>|<\/?w:sdt(?:Content)?\b[^>]*>/g;
+
+async function drawDocument(files: Unzipped): Promise<string> {
+  for (const [name, part] of Object.entries(files))
+    if (/^word\/[^/]+\.xml$/.test(name)) files[name] = strToU8(strFromU8(part).replace(FIELD_FRAMES, ""));
+  const body = document.createElement("div");
+  const styles = document.createElement("div");
+  await renderAsync(repack(files), body, styles, { useBase64URL: true, renderAltChunks: false });
+  return `${styles.innerHTML}<style>${DOCUMENT_LOOKS}</style>${body.innerHTML}`;
+}
+
+async function drawSlides(files: Unzipped): Promise<string> {
+  const { slides } = await convertPptxToSvg(repack(prepareSlides(files)), { textOutput: "text" });
+  if (slides.length === 0) throw new Error("no slides");
+  return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg }) => svg).join("")}`;
+}
+
+const DRAW: Record<OfficeKind, (files: Unzipped) => string | Promise<string>> = {
+  docx: drawDocument,
+  xlsx: drawSheets,
+  pptx: drawSlides,
+};
+
+async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
+  const page = document.createElement("template");
+  page.innerHTML = await DRAW[kind](unpack(new Uint8Array(await bytes.arrayBuffer())));
+  for (const element of page.content.querySelectorAll(LEADING_ELSEWHERE)) {
+    if (element.localName !== "a") element.remove();
+    else
+      for (const name of element.getAttributeNames()) if (/href|target|ping/.test(name)) element.removeAttribute(name);
+  }
+  // A slide's bullet is as large as its line, and of its colour.
+  for (const bullet of page.content.querySelectorAll("svg tspan:not([font-size])"))
+    for (const name of ["font-size", "fill"])
+      if (!bullet.hasAttribute(name)) bullet.setAttribute(name, bullet.nextElementSibling?.getAttribute(name) ?? "");
+  return `<style>${replaceMissingFonts()}</style>${page.innerHTML}`;
+}
+
+addEventListener("message", ({ source, data }: MessageEvent<OfficeRequest>) => {
+  // One of the packages sends messages to itself.
+  if (source !== parent) return;
+  const send = (answer: OfficeAnswer) => parent.postMessage(answer, "*");
+  void draw(data).then(
+    (markup) => send({ markup }),
+    (error: unknown) => send({ failure: String(error) }),
+  );
+});
+parent.postMessage(OFFICE_READY_MESSAGE, "*");

@@ -1,0 +1,111 @@
+// What the package that draws slides doesn't find where other programs write it, put where it looks.
+import { strFromU8, strToU8, type Unzipped } from "fflate";
+
+const RELATIONSHIPS = "http://schemas.openxmlformats.org/package/2006/relationships";
+const DRAWING = "http://schemas.openxmlformats.org/drawingml/2006/main";
+
+const parse = (part: string) => new DOMParser().parseFromString(part, "application/xml");
+const findAll = (parent: Document | Element, name: string) => [...parent.getElementsByTagNameNS("*", name)];
+const find = (parent: Document | Element, name: string) => parent.getElementsByTagNameNS("*", name)[0];
+
+/** A diagram is also stored as drawn. Its data names that part by a relationship of the slide, and has none of its own. */
+function relateDiagrams(files: Unzipped, slide: string): void {
+  const relationships = files[slide.replace(/[^/]+$/, "_rels/$&.rels")];
+  if (!relationships) return;
+  const targets = new Map(
+    findAll(parse(strFromU8(relationships)), "Relationship").map((each) => [
+      each.getAttribute("Id"),
+      each.getAttribute("Target"),
+    ]),
+  );
+  for (const target of targets.values()) {
+    const name = /^\.\.\/(diagrams\/)(data\d*\.xml)$/.exec(target ?? "");
+    const data = name && files[`ppt/${name[1]}${name[2]}`];
+    const drawn = data && targets.get(find(parse(strFromU8(data)), "dataModelExt")?.getAttribute("relId") ?? "");
+    if (!drawn) continue;
+    const own = `<Relationship Id="drawn" Type="http://schemas.microsoft.com/office/2007/relationships/diagramDrawing" Target="${drawn}"/>`;
+    const place = `ppt/${name[1]}_rels/${name[2]}.rels`;
+    const before = files[place] ? strFromU8(files[place]) : `<Relationships xmlns="${RELATIONSHIPS}"></Relationships>`;
+    files[place] = strToU8(before.replace(/<\/[^>]+>\s*$/, `${own}$&`));
+  }
+}
+
+/** Gives the text of a shape or cell looks for where it has none of its own. */
+function styleText(parent: Element, color: Element | null | undefined, isBold = false): void {
+  const body = find(parent, "txBody");
+  if (!color || !body) return;
+  const list =
+    find(body, "lstStyle") ?? body.insertBefore(document.createElementNS(DRAWING, "lstStyle"), find(body, "p") ?? null);
+  if (list.childElementCount > 0) return;
+  const looks = list
+    .appendChild(document.createElementNS(DRAWING, "lvl1pPr"))
+    .appendChild(document.createElementNS(DRAWING, "defRPr"));
+  if (isBold) looks.setAttribute("b", "1");
+  looks.appendChild(document.createElementNS(DRAWING, "solidFill")).append(color.cloneNode(true));
+}
+
+/** A table's style tells the colours of its first row, of every other row, and of the rest. */
+function styleTable(table: Element, styles: Element[]): void {
+  const id = find(table, "tableStyleId")?.textContent;
+  const style = styles.find((each) => each.getAttribute("styleId") === id);
+  if (!style) return;
+  const isOn = (name: string) => /^(?:1|true)$/.test(find(table, "tblPr")?.getAttribute(name) ?? "");
+  const firstBand = isOn("firstRow") ? 1 : 0;
+  for (const [index, row] of findAll(table, "tr").entries()) {
+    const isBand = isOn("bandRow") && (index - firstBand) % 2 === 0;
+    const name = index < firstBand ? "firstRow" : isBand ? "band1H" : "wholeTbl";
+    const parts = [find(style, name), find(style, "wholeTbl")].filter((part) => part !== undefined);
+    const fill = parts.map((part) => find(part, "fill")?.firstElementChild).find(Boolean);
+    const text = parts.map((part) => find(part, "tcTxStyle")).find(Boolean);
+    for (const cell of findAll(row, "tc")) {
+      styleText(cell, text?.lastElementChild, text?.getAttribute("b") === "on");
+      const looks = find(cell, "tcPr") ?? cell.appendChild(document.createElementNS(DRAWING, "tcPr"));
+      const hasFill = [...looks.children].some(({ localName }) => localName.endsWith("Fill"));
+      if (fill && !hasFill) looks.append(fill.cloneNode(true));
+    }
+  }
+}
+
+const brush = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
+
+/** Colours can have names, which are nearly those of style sheets. */
+function nameToCode(name: string): string {
+  brush.fillStyle = "#000";
+  brush.fillStyle = name
+    .replace(/^dk/, "dark")
+    .replace(/^lt/, "light")
+    .replace(/^med(?!ium)/, "medium");
+  return brush.fillStyle.slice(1);
+}
+
+const replaceColorNames = (slide: string) =>
+  slide.replace(/(<\/?a:)prstClr(?: val="(\w+)")?/g, (_, start: string, name?: string) =>
+    name ? `${start}srgbClr val="${nameToCode(name)}"` : `${start}srgbClr`,
+  );
+
+/** Its tints come out too dark, so they are written in the other way that colours have. */
+const replaceTints = (styles: string) =>
+  styles.replace(
+    /<a:tint val="(\d+)"\/>/g,
+    (_, share: string) => `<a:lumMod val="${share}"/><a:lumOff val="${100_000 - Number(share)}"/>`,
+  );
+
+export function prepareSlides(files: Unzipped): Unzipped {
+  const { "ppt/tableStyles.xml": tableStyles } = files;
+  const styles = tableStyles ? findAll(parse(replaceTints(strFromU8(tableStyles))), "tblStyle") : [];
+  for (const [name, bytes] of Object.entries(files)) {
+    if (!/^ppt\/slides\/[^/]+\.xml$/.test(name)) continue;
+    relateDiagrams(files, name);
+    const slide = parse(replaceColorNames(strFromU8(bytes)));
+    for (const table of findAll(slide, "tbl")) styleTable(table, styles);
+    // A shape's style also tells the colour of its text.
+    for (const shape of findAll(slide, "sp"))
+      if (!find(shape, "ph")) styleText(shape, find(shape, "fontRef")?.firstElementChild);
+    for (const body of findAll(slide, "txBody")) {
+      // Text that isn't wrapped would lose its breaks.
+      if (find(body, "br")) find(body, "bodyPr")?.removeAttribute("wrap");
+    }
+    files[name] = strToU8(new XMLSerializer().serializeToString(slide));
+  }
+  return files;
+}
