@@ -250,6 +250,21 @@ describe("an imported note is exported", () => {
   });
 });
 
+test("a picture of a note has all its photos, also those that take long to decode", async () => {
+  const colors = ["ff0000ff", "00ff00ff", "0000ffff", "ff00ffff"];
+  for (const color of colors) {
+    const photo = new PNG({ width: 4000, height: 3000 });
+    photo.data.fill(Buffer.from(color, "hex"));
+    await writeFile(join(sources, `${color}.png`), PNG.sync.write(photo));
+  }
+  await writeFile(join(sources, "Album.md"), colors.map((color) => `![](${color}.png)\n\n`).join(""));
+  await importFiles("Import Markdown", join(sources, "Album.md"));
+  await startExport("Album.md", "Export as Photo");
+  await page.getByRole("dialog").getByRole("button", { name: "Export Photo" }).click();
+  const { data } = PNG.sync.read(await saveAs("Album.png"));
+  expect(colors.filter((color) => !data.includes(Buffer.from(color.repeat(20), "hex")))).toEqual([]);
+});
+
 test("a file in a Markdown note opens, outlives an edit, and goes out with the text", async () => {
   await noteRow(page, "Bills.md").click();
   await activePane(page).getByText("May.txt").click();

@@ -8,13 +8,19 @@ const MAX_WAIT_MS = 300_000;
 /** Something that changes for ever, such as an animation, must not hold the export up that long. */
 const MAX_RESTLESS_MS = 10_000;
 
-/** Also starts the pictures that would wait until they are scrolled to. */
+/**
+ * Also starts the pictures that would wait until they are scrolled to. Each is painted with the text around it: a large
+ * one that is decoded beside it comes too late for the capture, and leaves a blank.
+ */
 function isLoading(page: HTMLElement): boolean {
-  const pictures = [page, page.querySelector("iframe")?.contentDocument]
-    .flatMap((scope) => [...(scope?.querySelectorAll("img") ?? [])])
-    .filter((image) => !image.complete);
-  for (const image of pictures) image.loading = "eager";
-  return pictures.length > 0 || page.querySelector(".editor-embed.loading, .box-math-loading") !== null;
+  const pictures = [page, page.querySelector("iframe")?.contentDocument].flatMap((scope) => [
+    ...(scope?.querySelectorAll("img") ?? []),
+  ]);
+  // Setting it again would pass for a change of the page.
+  for (const image of pictures) if (image.decoding !== "sync") image.decoding = "sync";
+  const missing = pictures.filter((image) => !image.complete);
+  for (const image of missing) image.loading = "eager";
+  return missing.length > 0 || page.querySelector(".editor-embed.loading, .box-math-loading") !== null;
 }
 
 /** Nobody can scroll a picture or a sheet of paper, so wide tables and long lines of code are made smaller. */
