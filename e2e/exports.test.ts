@@ -17,7 +17,7 @@ import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
 
 const PARAGRAPHS = Array.from({ length: 80 }, (_each, index) => `Paragraph ${index}`).join("\n\n");
-const MARKDOWN = `# Plan\n\n中文 **bold**\nnext line\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n\n![](.key)\n`;
+const MARKDOWN = `# Plan\n\n中文 **bold**\nnext line\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n## Days\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n\n![](.key)\n`;
 
 const PASSWORD = "sesame42";
 
@@ -212,7 +212,12 @@ describe("an imported note is exported", () => {
     expect(await page.getByText(/Export fail|couldn’t be fetched/).count()).toBe(0);
   });
 
-  test("as a PDF of several pages", async () => {
+  test("as a PDF of several pages, with the section that is folded", async () => {
+    const pane = activePane(page);
+    await pane.getByRole("button", { name: /^Edit \(/ }).click();
+    await pane.getByText("Days", { exact: true }).hover();
+    await pane.locator(".editor-heading-expand-button").click();
+    await pane.getByText("Paragraph 79").waitFor({ state: "hidden" });
     await startExport("Round trip", "Export as PDF");
     const pdf = (await saveAs("Plan.pdf")).toString("latin1");
     expect(pdf.match(/\/Type \/Page\b/g)?.length).toBeGreaterThan(1);

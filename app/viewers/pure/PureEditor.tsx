@@ -32,7 +32,14 @@ export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps
     ...source,
     callbacks: {
       ...source.callbacks,
-      onLoad: () => latest.current.onLoad(),
+      onLoad(editor) {
+        // On paper nobody can unfold a section. The editor folds those of the note right after this call.
+        editor.later(() => {
+          const folded = editor.rootContainer().querySelectorAll<HTMLElement>(".heading-collapsed");
+          folded.forEach(editor.expandHeadingBlock);
+        });
+        latest.current.onLoad();
+      },
       onError(editor, error) {
         if (!editor.loaded) latest.current.onError(error);
       },
