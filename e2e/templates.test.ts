@@ -62,11 +62,11 @@ test("a new note offers templates, and is filled from one", async () => {
   await button(gallery(), "Close").click();
 
   await button(activePane(page), "Meeting Minutes").click();
-  await noteRow(page, "Meeting Minutes").getByText("Agenda").waitFor();
+  await noteRow(page, "Draft").getByText("Agenda").waitFor();
   await waitForCaret(page);
   await page.keyboard.press("End");
   await page.keyboard.type("today");
-  await expectSoon(async () => (await noteLines(page)).slice(0, 2), ["Meeting Minutes", "Date: today"]);
+  await expectSoon(async () => (await noteLines(page)).slice(0, 2), ["Draft", "Date: today"]);
   expect(await button(activePane(page), "All templates").count()).toBe(0);
 });
 

@@ -20,9 +20,14 @@ const copyRequest = z.object({
   doc: z.object({ title: z.string().nullish(), category: textField, tags: guidsField, markers: textField }),
 });
 
-const templateRequest = z.object({ templateGuid: guidField, doc: z.object({ docGuid: guidField }) });
+const templateRequest = z.object({
+  templateGuid: guidField,
+  doc: z.object({ docGuid: guidField }),
+  /** In place of the template's. */
+  title: z.string().nullish(),
+});
 
-/** The copy's title is in its document too. Links and people in the old one stay in it where the new one holds it. */
+/** The new note's title is in its document too. Links and people in the old one stay in it where the new one holds it. */
 function withTitle(data: DocData, title: string): DocData {
   const { lines, startsWithTitle } = documentLines(data);
   const [first, ...rest] = data.blocks;
@@ -69,14 +74,14 @@ export function mountCopyRoutes(
     return copy.docGuid;
   });
 
-  // The note's record may not have reached us yet; the client uploads it afterwards, with the template's title.
+  // The note's record may not have reached us yet; the client uploads it afterwards, with its title.
   router.post("/ks/template/:kbGuid", async (call) => {
     const user = sessions.user(call);
-    const { templateGuid, doc } = await call.json(templateRequest);
+    const { templateGuid, doc, title } = await call.json(templateRequest);
     const note = { kbGuid: call.param("kbGuid"), docGuid: doc.docGuid };
     if (access.permission(user, note.kbGuid, note.docGuid) !== "w") throw ApiError.noRight("edit this note");
     const { data, ...source } = templates.content(user, templateGuid);
-    fill(user, note, source, removeComments(data as DocData));
+    fill(user, note, source, withTitle(removeComments(data as DocData), title ?? ""));
     templates.mark(user, { ...source, templateGuid, lastUsed: Date.now() });
   });
 }

@@ -73,9 +73,11 @@ test("a built-in template is read, starred and used by anybody, and changed by n
 
   const note = new TestNote(bob);
   await bob.put("/as/template_plus/user", { kbGuid, templateGuid, docGuid, isStar: true });
-  await bob.post(`/ks/template/${note.kbGuid}`, { templateGuid, doc: { docGuid: note.docGuid } });
+  await bob.post(`/ks/template/${note.kbGuid}`, { templateGuid, doc: { docGuid: note.docGuid }, title: "With Ann" });
   const editor = await RawEditor.of(bob, note.kbGuid, note.docGuid);
-  expect(await editor.json("/versions/latest")).toMatchObject({ data: expect.stringContaining("By when") });
+  expect(await editor.json("/versions/latest")).toMatchObject({
+    data: expect.toSatisfy((data: string) => data.includes("By when") && data.includes("With Ann")),
+  });
   expect(await bob.get("/as/template_plus/user?kbGuid=")).toMatchObject([
     { templateGuid, isStar: 1, lastUsed: expect.toSatisfy((time: number) => time > 0) },
   ]);

@@ -75,15 +75,17 @@ export class NoteTemplates {
       // Somebody may have begun to write meanwhile.
       const editor = view.loadedEditor;
       if (!editor || !isEmptyDocForAddingTemplate(editor.data())) return;
+      // Whoever has named the note keeps that name.
+      const typedTitle = editor.titleFromEditor().trim() || undefined;
       // The template may show before the reload, which would take keys that are typed until then.
       view.setReadOnly(true);
       try {
         const { kb, docApi } = getNoteKbServices(view.store, note);
-        await docApi.createTemplateDoc(note.kbGuid, template, note);
+        await docApi.createTemplateDoc(note.kbGuid, template, note, typedTitle);
         // The reload shows the stored copy. Keys that are typed into the old one would be replaced with it.
         await new OfflineDocs(view.store.requireUser()).download(kb.kbServer, note);
         await editor.reload();
-        view.handleTitle(template.title);
+        view.handleTitle(typedTitle ?? template.title);
         const filled = editor.data();
         updateNoteTextAbstract(note, () => docData2TextWithoutTitle(filled));
       } finally {
