@@ -35,6 +35,15 @@ function shrinkWhatScrolls(page: HTMLElement): void {
   }
 }
 
+/** In a legacy note such lines can be broken, and such tables made narrower. Its frame grows with them. */
+function fitIntoFrame({ contentDocument }: HTMLIFrameElement): void {
+  for (const { style } of contentDocument?.querySelectorAll("pre") ?? []) {
+    style.whiteSpace = "pre-wrap";
+    style.overflowWrap = "anywhere";
+  }
+  for (const { style } of contentDocument?.querySelectorAll("table") ?? []) style.maxWidth = "100%";
+}
+
 /**
  * Waits for the note's pictures and drawings, then tells the main process its height and lets it scroll the page.
  * Embedded web pages are taken out.
@@ -48,6 +57,7 @@ export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean)
   observer.observe(page, { subtree: true, childList: true, attributes: true });
   for (let now = start; now - start < MAX_WAIT_MS; now = performance.now()) {
     for (const frame of page.querySelectorAll("iframe")) frame.closest(".editor-block")?.remove();
+    for (const frame of page.querySelectorAll("iframe")) fitIntoFrame(frame);
     if (isLoading(page)) lastChange = lastLoading = now;
     // Not among what loads: a grammar that fails never answers.
     if (page.querySelector(".editor-code-colors-pending")) lastChange = now;

@@ -65,6 +65,8 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
       const version = sanitize(documentBody);
       if (page.isOutline) unfoldAll(version);
       showInstead(version);
+      // A Markdown note comes as its source, in which each paragraph is one line.
+      getShownRoot().classList.add("orv-version");
       getShownRoot().classList.toggle(OUTLINE_CLASS, page.isOutline);
       keepTextReadable();
     },

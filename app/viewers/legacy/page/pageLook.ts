@@ -10,6 +10,7 @@ html > .orv-editor-body { padding-right: 16px; }
 html:has(> .orv-stand-in) > body { display: none !important; }
 .orv-stand-in > :first-child { margin-top: 0 !important; }
 .orv-stand-in pre { padding: 12px; border-radius: 4px; overflow-x: auto; background: #8882; }
+.orv-version pre { white-space: pre-wrap; overflow-wrap: anywhere; }
 .orv-stand-in blockquote { padding-left: 12px; border-left: 3px solid #8886; }
 ::highlight(found) { color: #121212; background-color: #fff48e; }
 ::highlight(current) { color: #121212; background-color: #ffa72b; }`;
