@@ -151,8 +151,8 @@ export class DocxContentBuilder {
 
   private async readPicture(source: string, width?: unknown, height?: unknown): Promise<ImageDim | undefined> {
     const { appId, docId, readImage } = this.options;
-    const bytes = source ? await readImage(appId, docId, source) : undefined;
-    return bytes ? getImageDim({ width: asSize(width), height: asSize(height) }, bytes) : undefined;
+    const picture = source ? await readImage(appId, docId, source) : undefined;
+    return picture ? getImageDim({ width: asSize(width), height: asSize(height) }, picture) : undefined;
   }
 
   private async convertRuns({ text, heading }: DocBlock): Promise<ParagraphChild[]> {

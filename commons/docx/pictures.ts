@@ -1,6 +1,6 @@
 import { ImageRun } from "docx";
 import { imageSize } from "image-size";
-import type { Bytes } from "./DocxExportOptions.ts";
+import type { Picture } from "./DocxExportOptions.ts";
 
 const WORD_TYPES = ["png", "jpg", "gif", "bmp"] as const;
 const UNKNOWN_SIZE = { width: 345, height: 230 };
@@ -42,8 +42,9 @@ async function convertToPng(buffer: Uint8Array): Promise<Uint8Array | undefined>
 /** A stored side stays, and a missing one follows the picture's proportions. Nothing when Word could not show it. */
 export async function getImageDim(
   stored: { width: number; height: number },
-  bytes: Bytes,
+  picture: Picture,
 ): Promise<ImageDim | undefined> {
+  const { bytes, pixelRatio } = "bytes" in picture ? picture : { bytes: picture, pixelRatio: 1 };
   const original = new Uint8Array(bytes);
   const found = measure(original);
   // Word ignores the turn that a camera has noted in the file; the page's decoder applies it.
@@ -52,7 +53,10 @@ export async function getImageDim(
   const buffer = type ? original : (turned ?? (await convertToPng(original)));
   if (!buffer) return undefined;
   const measured = type ? found : measure(buffer);
-  const own = measured?.width && measured.height ? measured : UNKNOWN_SIZE;
+  const own =
+    measured?.width && measured.height
+      ? { width: measured.width / pixelRatio, height: measured.height / pixelRatio }
+      : UNKNOWN_SIZE;
   const width = stored.width || (stored.height ? (own.width * stored.height) / own.height : own.width);
   return { width, height: stored.height || (own.height * width) / own.width, buffer, type: type ?? "png" };
 }

@@ -4,7 +4,7 @@ import { describe, expect, test } from "vitest";
 import type { DocBlock, DocData, TextAttributes } from "../doc/DocData.ts";
 import { imageKey, md5Hex } from "../doc/imageKey.ts";
 import { fromBase64ToUint8Array } from "../support/base64.ts";
-import type { DocxExportOptions } from "./DocxExportOptions.ts";
+import type { DocxExportOptions, Picture } from "./DocxExportOptions.ts";
 import { getDefaultDocXTemplate } from "./getDefaultDocXTemplate.ts";
 import { writeDocx } from "./writeDocx.ts";
 
@@ -16,7 +16,12 @@ function png(width: number, height: number): Uint8Array {
   return bytes;
 }
 
-const PICTURES: Record<string, Uint8Array> = { a: png(400, 300), b: png(600, 400), junk: Uint8Array.of(1, 2, 3) };
+const PICTURES: Record<string, Picture> = {
+  a: png(400, 300),
+  b: png(600, 400),
+  fine: { bytes: png(600, 400), pixelRatio: 3 },
+  junk: Uint8Array.of(1, 2, 3),
+};
 
 const text = (insert: string, attributes?: TextAttributes): DocBlock => ({
   id: "t",
@@ -121,6 +126,7 @@ describe("pictures", () => {
         [197, 148],
       ],
     ],
+    ["one that is drawn finer than it shows", { src: "fine" }, [[174, 116]]],
     ["one with only a stored width", { src: "b", [imageKey("b", "width")]: 300 }, [[261, 174]]],
   ])("are fitted: %s", async (_name, embedData, sizes) => {
     expect(pictureSizes((await write([embed("image", embedData)])).body)).toEqual(sizes);

@@ -5,6 +5,7 @@ import {
   doc2markdown,
   type DocBlock,
   type DocData,
+  type DocxExportOptions,
   genId,
   isEmbedDocBlock,
   md5Hex,
@@ -17,13 +18,11 @@ import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
 import { getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
 import { readLiteNote } from "../../viewers/lite/readLiteNote.ts";
-import { svgToBase64Png } from "./svgToPng.ts";
+import { svgToPng } from "./svgToPng.ts";
 
 const TEMPLATE_PATH = "/docx/template.dotx";
 
-type Picture = ArrayBuffer | Uint8Array;
-
-async function readPicture(note: DocEntity, name: string): Promise<Picture | undefined> {
+async function readPicture(note: DocEntity, name: string): ReturnType<DocxExportOptions["readImage"]> {
   // An upload that is still under way has no bytes here. A note that others write must not name a file of this disk.
   if (name === "loading" || name === "progress" || /^file:/i.test(name)) return undefined;
   const url = isCoEditNote(note.type)
@@ -31,8 +30,8 @@ async function readPicture(note: DocEntity, name: string): Promise<Picture | und
     : URL.parse(name, getNoteViewUrl(note.kbGuid, note.docGuid))?.href;
   const file = url ? await downloadObjectToArrayBuffer(url) : null;
   if (!file || !(name.endsWith(".svg") || file.contentType.includes("/svg"))) return file?.buffer;
-  const png = await svgToBase64Png(new TextDecoder().decode(file.buffer));
-  return png ? dataUrlToArrayBuffer(png) : file.buffer;
+  const png = await svgToPng(new TextDecoder().decode(file.buffer));
+  return png ? { bytes: dataUrlToArrayBuffer(png.dataUrl), pixelRatio: png.pixelRatio } : file.buffer;
 }
 
 /** Due dates, links to notes, files, and formulas that have no picture would each be written as a blank. */
