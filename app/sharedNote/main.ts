@@ -67,6 +67,7 @@ function showContent(host: HTMLElement, start: PublicStart): void {
     readonly: true,
     hideBlockIcon: true,
     titleInEditor: "doc" in start,
+    markdownOnly: !("doc" in start),
     initLocalData: readContent(start),
     callbacks: {
       onBuildResourceUrl: (_editor, name) =>
