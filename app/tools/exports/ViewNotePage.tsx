@@ -10,7 +10,7 @@ import { PureLiteNoteView } from "../../viewers/pure/PureLiteNoteView.tsx";
 import { PureNormalNoteView } from "../../viewers/pure/PureNormalNoteView.tsx";
 import type { PureViewProps } from "../../viewers/pure/PureView.tsx";
 import { useText } from "../../texts/useText.ts";
-import { isCoEditNote } from "../../store/notes/noteKinds.ts";
+import { extractNoteTitle, isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { ErrorPanel } from "../../uikit/feedback/ErrorPanel.tsx";
@@ -88,6 +88,11 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
   useEffect(() => {
     overwriteEditorConfig(colors?.editor ?? {}, "view-note-only-style", ".view-note-only div.editor-main");
   }, [colors]);
+
+  // A PDF takes it along, and its readers show it in place of the file's name.
+  useEffect(() => {
+    if (isWindow && found.note) document.title = extractNoteTitle(found.note);
+  }, [isWindow, found.note]);
 
   const onLoad = useCallback(() => {
     if (isWindow && page.current) reportWhenComplete(page.current, !isPhoto).catch(onError);
