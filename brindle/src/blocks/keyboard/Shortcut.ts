@@ -7,7 +7,7 @@ import { getBlockTextLength } from "../blockText.ts";
 import { pasteClipboardAsText } from "../clipboard/clipboardActions.ts";
 import { getBlockByIndex, getBlockCount, getBlockIndex, getParentContainer } from "../container/navigation.ts";
 import { toggleSelectedCheckboxes } from "../list/checkbox.ts";
-import { isListOfKind } from "../list/listElement.ts";
+import { isListOfKind, type ListKind } from "../list/listElement.ts";
 import { unfoldHeading } from "../selection/blockTextEdits.ts";
 import { getSelectionDetail } from "../selection/readSelection.ts";
 import { selectBlock, selectBlocksWithDirect } from "../selection/selectBlocks.ts";
@@ -36,6 +36,7 @@ const textColor: Action = (editor) => editor.executeTextCommand(getLastTextColor
 const background: Action = (editor) => editor.executeTextCommand(getLastBackgroundColor());
 const bothColors: Action = (editor) => editor.inUndoGroup(() => [textColor(editor), background(editor)]);
 const redo: Action = (editor) => editor.redo();
+const todo: Action = (editor) => toggleList(editor, "checkbox", "toCheckbox");
 
 const GROUPS: ShortcutGroup[] = [
   {
@@ -99,6 +100,8 @@ const GROUPS: ShortcutGroup[] = [
       "®": block("alignRight"),
       e: block("alignCenter"),
       Dead: block("alignCenter"),
+      t: todo,
+      "†": todo,
       ".": block("toQuoted"),
       "≥": block("toQuoted"),
     },
@@ -131,7 +134,7 @@ function insertParagraphAtCaret(editor: Editor): void {
 }
 
 /** The command replaces the blocks, so the selection is kept by their places. */
-function toggleList(editor: Editor, kind: "ordered" | "unordered", command: string): void {
+function toggleList(editor: Editor, kind: ListKind, command: string): void {
   const detail = getSelectionDetail(editor);
   if (!hasBlocks(detail)) return;
   const findStart = rememberPlace(detail.startBlock, detail.startOffset);

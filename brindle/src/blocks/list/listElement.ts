@@ -10,7 +10,7 @@ import type { ListChanges } from "./ListRules.ts";
 import { LEVEL_MAX, type ListItem } from "./ListTree.ts";
 
 export type CheckStatus = "checked" | "unchecked";
-type ListKind = "ordered" | "unordered" | "checkbox";
+export type ListKind = "ordered" | "unordered" | "checkbox";
 
 export const LIST_KINDS = { toOrderedList: "ordered", toUnorderedList: "unordered", toCheckbox: "checkbox" } as const;
 const TEXT_ONLY_CLASS = "editor-list-text-only";
