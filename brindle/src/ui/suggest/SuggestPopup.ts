@@ -17,6 +17,14 @@ const MAX_HEIGHT_SHARE = 0.6;
 const FLAG_STYLE = "position:absolute;z-index:var(--orv-editor-z-auto-suggest-target-flag);opacity:0;width:20px;";
 const MOBILE_FALLBACKS: Placement[] = ["top-start", "bottom-start", "right", "left"];
 
+/** A formula reaches above and below the line that its box takes. */
+function getBoxRect(box: HTMLElement): DOMRect {
+  const { left, top, bottom, width } = box.getBoundingClientRect();
+  const picture = box.querySelector("svg, img")?.getBoundingClientRect();
+  const start = Math.min(top, picture?.top ?? top);
+  return new DOMRect(left, start, width, Math.max(bottom, picture?.bottom ?? bottom) - start);
+}
+
 export interface SuggestRequest {
   block: HTMLElement;
   /** The box being edited; null while a new one is typed. */
@@ -166,7 +174,7 @@ export class SuggestPopup extends Owner {
     const { block, box } = this.request;
     // A box gets a new element when its data changes.
     const element = box && (this.editor.getBoxById(box.id) ?? box);
-    const rect = element?.getBoundingClientRect() ?? getRangeRect(this.editor.getSelectionDetail().range);
+    const rect = element ? getBoxRect(element) : getRangeRect(this.editor.getSelectionDetail().range);
     return rect && (rect.x || rect.y || rect.width || rect.height) ? rect : block.getBoundingClientRect();
   }
 

@@ -95,6 +95,20 @@ test.each([
   expect(e.lines()).toEqual(lines);
 });
 
+test("a field that opens above its formula leaves all of it in view", async () => {
+  const formula = lineOf({ type: "math", tex: "\\frac{a^2}{b}", src: "" });
+  await page.viewport(820, 420);
+  const lines = Array.from({ length: 30 }, () => "a");
+  await openEditor([...lines, formula, ...lines]);
+  const picture = () => shown(".box-math > svg");
+  (await picture()).scrollIntoView({ block: "end" });
+  await userEvent.click(await picture());
+  await expectFocusOn(".mathjax-editor");
+  const [panel, drawing] = [await shown(".tippy-box"), await picture()].map((part) => part.getBoundingClientRect());
+  expect(panel!.top).toBeLessThan(drawing!.top);
+  expect(panel!.bottom).toBeLessThanOrEqual(drawing!.top);
+});
+
 test("an empty formula that is left without a sign goes again", async () => {
   const e = await openEditor(["a ‸"], withSuggestions());
   await e.type("/TEX");
