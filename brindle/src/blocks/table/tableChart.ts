@@ -64,7 +64,12 @@ function createConfig(editor: Editor, block: HTMLElement): ChartConfiguration<Ta
       .join("\n");
   const texts = range(grid.rowCount).map((row) => range(grid.colCount).map((col) => readText(row, col)));
   const { type, labels, series } = readChartData(texts);
+  const { colors } = editor.options;
+  // The legend of a pie names its parts, which could not be told apart in their row's colour.
+  const partColors = labels.map((_label, part) => colors[part % colors.length] ?? "");
   const datasets = series.map((values, index) => {
+    if (type === "pie")
+      return { ...values, borderColor: partColors, backgroundColor: partColors.map(fade), borderWidth: 2 };
     const borderColor = getRowColor(editor, block, index + 1);
     return { ...values, borderColor, backgroundColor: fade(borderColor), borderWidth: 2 };
   });

@@ -184,6 +184,13 @@ test("the context menu shows a chart, which follows the cells", async () => {
   await putCaret(e, 1, 2);
   await e.type("0");
   await expect.poll(() => Chart.getChart(canvas)?.data.datasets[0]?.data).toEqual([1, 20]);
+
+  await putCaret(e, 0, 0);
+  await e.press("Home", "Shift+End");
+  await e.type("pie");
+  const getPartColors = () =>
+    Chart.getChart(document.querySelector<HTMLCanvasElement>(".editor-chartjs-canvas")!)?.data.datasets[0]?.borderColor;
+  await expect.poll(getPartColors).toEqual(e.editor.options.colors.slice(0, 2));
   await toggleChart("Hide chart");
   expect([canvas.isConnected, Chart.getChart(canvas)]).toEqual([false, undefined]);
 });
