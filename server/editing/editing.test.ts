@@ -469,6 +469,23 @@ describe("files", () => {
   test.each([
     ["https://example.com/a.MP4?x=1.png", { type: "video" }],
     ["https://example.com/", { url: "https://example.com/", type: "webpage" }],
+    [
+      "//www.bilibili.com/video/BV1xx411c7mD/?p=2&spm_id_from=x",
+      { url: "https://player.bilibili.com/player.html?bvid=BV1xx411c7mD&page=2&autoplay=0" },
+    ],
+    [
+      "https://v.youku.com/v_show/id_XNDI1Mjc4OTg2MA==.html?spm=a",
+      { url: "https://player.youku.com/embed/XNDI1Mjc4OTg2MA%3D%3D" },
+    ],
+    [
+      "https://v.qq.com/x/cover/mzc00200a1b2c3d/d0015bg8v6k.html",
+      { url: "https://v.qq.com/txp/iframe/player.html?vid=d0015bg8v6k" },
+    ],
+    [
+      "https://www.figma.com/design/nrPSsILSYjesyc5UHjYYa4/Plan?node-id=1-2",
+      { url: "https://embed.figma.com/design/nrPSsILSYjesyc5UHjYYa4/Plan?node-id=1-2&embed-host=orvella" },
+    ],
+    ["https://www.bilibili.com/", { url: "https://www.bilibili.com/" }],
     ["file:///etc/passwd", { statusCode: 415 }],
   ])("the address %s is recognised", async (address, answer) => {
     expect(

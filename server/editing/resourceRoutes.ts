@@ -11,6 +11,7 @@ import type { FileStore } from "../store/FileStore.ts";
 import { noteOf, type Admission } from "./Admission.ts";
 import type { NoteKey } from "./DocStorage.ts";
 import { failure, NOTE_PATH, type EditorRoutes } from "./EditorRoutes.ts";
+import { toFrameAddress } from "./frameAddress.ts";
 import { extensionOf, THUMBNAIL_NAME, toClientHash, type Resources } from "./Resources.ts";
 
 const MAX_FILE_BYTES = 500 * 1024 * 1024;
@@ -73,7 +74,8 @@ function recognizeLink(address: string): Reply {
   const url = URL.canParse(whole) ? new URL(whole) : undefined;
   if (url?.protocol !== "http:" && url?.protocol !== "https:") return failure(415, "unsupported address");
   const [kind = ""] = mime.getType(extensionOf(url.pathname))?.split("/") ?? [];
-  return Reply.json({ url: address, type: ["image", "video", "audio"].includes(kind) ? kind : "webpage" });
+  if (["image", "video", "audio"].includes(kind)) return Reply.json({ url: address, type: kind });
+  return Reply.json({ url: toFrameAddress(url) ?? address, type: "webpage" });
 }
 
 function attachment(fileName: string): string {
