@@ -37,10 +37,11 @@ export function editMathjax(editor: Editor, container: HTMLElement, boxId: strin
     endPause();
     cancelPause = editor.later(() => {
       endPause();
-      void store();
+      // The typesetter may have to load first, and the note may be closed meanwhile. A host waits for uploads.
+      void editor.runUpload(store);
     }, TYPING_PAUSE_MS);
   });
-  // The note may be closed next. A host waits for uploads, but knows nothing of the pause.
+  // The note may be closed next, and a host knows nothing of the pause.
   field.addEventListener("blur", () => {
     // The window may have lost the focus, and not the field.
     if (!tex && !field.value.trim() && document.activeElement !== field)

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
+import { delay } from "../../../../../base/index.ts";
 import {
   expectFocusOn,
   expectSuggestions,
@@ -58,16 +59,21 @@ test("faulty TeX is kept and explained, and mended in the field", async () => {
   expect(e.lines()).toEqual(["⟦math⟧!‸"]);
 });
 
-test("TeX typed just before the field closes is stored by the time that the uploads have ended", async () => {
+test.each([
+  { when: "just", waitMs: 0 },
+  { when: "a pause", waitMs: 520 },
+])("TeX typed $when before the field closes is stored by the time that the uploads have ended", async ({ waitMs }) => {
   const e = await openEditor([lineOf({ type: "math", tex: "a", src: "" })]);
   await userEvent.click(await shown(".box-math"));
   await expectFocusOn(".mathjax-editor");
-  // All in one turn, so that no pause comes between.
-  const field = Object.assign(await shown(".mathjax-editor"), { value: "a+b" });
+  // The typesetter has to load again.
+  document.querySelector(".editor-render-frame")?.remove();
+  const field = Object.assign(await shown(".mathjax-editor"), { value: `a+${waitMs}` });
   field.dispatchEvent(new Event("input"));
+  if (waitMs > 0) await delay(waitMs);
   field.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));
   await e.editor.waitForUploads();
-  expect(storedBoxes(e)).toMatchObject([{ tex: "a+b" }]);
+  expect(storedBoxes(e)).toMatchObject([{ tex: `a+${waitMs}` }]);
 });
 
 test.each([
