@@ -12,3 +12,8 @@ test.each([
   const size = { width: 1000, height: 800 };
   expect(placeOnScreen({ ...size, ...place }, areas)).toEqual({ ...size, ...wanted });
 });
+
+test("a window larger than the screen is made to fit, with its title bar", () => {
+  const small = { x: 0, y: 0, width: 1366, height: 768 };
+  expect(placeOnScreen({ width: 1440, height: 900 }, [small])).toEqual({ x: 0, y: 40, width: 1366, height: 688 });
+});

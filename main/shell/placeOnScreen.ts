@@ -1,7 +1,10 @@
 import type { Bounds } from "./Shell.ts";
 
+/** Room for the title bar that the system may draw above a window. */
+const TITLE_BAR_PX = 40;
+
 /**
- * Centres bounds without a position, and brings back ones whose screen has been unplugged.
+ * Centres bounds without a position, and brings back ones whose screen has been unplugged, no larger than the screen.
  * @param areas The work area of each screen, the primary one's first.
  */
 export function placeOnScreen(bounds: Bounds, areas: Required<Bounds>[]): Required<Bounds> {
@@ -12,11 +15,12 @@ export function placeOnScreen(bounds: Bounds, areas: Required<Bounds>[]): Requir
       middle >= area.x && middle < area.x + area.width && y >= area.y - height / 2 && y < area.y + area.height;
     if (areas.some(shows)) return { x, y, width, height };
   }
-  const primary = areas[0] ?? { x: 0, y: 0, width, height };
+  const primary = areas[0];
+  if (!primary) return { x: 0, y: 0, width, height };
+  const size = { width: Math.min(width, primary.width), height: Math.min(height, primary.height - 2 * TITLE_BAR_PX) };
   return {
-    x: primary.x + Math.max(0, Math.round((primary.width - width) / 2)),
-    y: primary.y + Math.max(0, Math.round((primary.height - height) / 2)),
-    width,
-    height,
+    x: primary.x + Math.round((primary.width - size.width) / 2),
+    y: primary.y + Math.round((primary.height - size.height) / 2),
+    ...size,
   };
 }
