@@ -203,6 +203,31 @@ describe("writing a note", () => {
     await expectSoon(() => noteLines(page), ["Slow", ...lines, "end"]);
   });
 
+  test("obeys the application's menu, which zooms without touching the text", async (context) => {
+    const { page } = await opened(context, launchDesktop());
+    await signIn(page, await createAccount(), serverUrl);
+    await writeNewNote(page, "Menu", "Word");
+    await page.keyboard.press("Control+Shift+ArrowLeft");
+    const choose = async (menu: string, entry: string) => {
+      await page.keyboard.press("F10");
+      await page.getByRole("menuitem", { name: menu }).click();
+      await page.getByRole("menuitem", { name: entry }).click();
+    };
+
+    const scale = await page.evaluate(() => devicePixelRatio);
+    await choose("View", "Zoom in");
+    await waitUntil(() => page.evaluate((before) => devicePixelRatio > before, scale));
+    expect(await activePane(page).locator(".style-sub").count()).toBe(0);
+    await choose("View", "Reset zoom");
+
+    await page.keyboard.press("Delete");
+    await expectSoon(() => noteLines(page), ["Menu"]);
+    await choose("Edit", "Undo");
+    await expectSoon(() => noteLines(page), ["Menu", "Word"]);
+    await choose("Edit", "Redo");
+    await expectSoon(() => noteLines(page), ["Menu"]);
+  });
+
   test("loses no key and keeps its editor while syncs end and bring changes", async (context) => {
     const account = await createAccount();
     const [page, other] = await Promise.all([openBrowser(context, account), openBrowser(context, account)]);
