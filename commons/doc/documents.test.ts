@@ -137,6 +137,8 @@ describe("plain text", () => {
         { insert: "\u2003hi " },
         box("mention", { text: "Ann" }),
         box("wiki-link", { name: " Plans" }),
+        box("br"),
+        { insert: "next" },
         box("calendar", { date: 1 }),
       ]),
       embed("hr"),
@@ -149,10 +151,13 @@ describe("plain text", () => {
 
   test("has a line per block, with marks and placeholders as asked", () => {
     expect(docData2Text(doc, true, { withEmbedPlaceholder: true })).toEqual([
-      "Title\n  a. one\n hi @Ann Plans\n---\n[图片]\n• cell\n",
+      "Title\n  a. one\n hi @Ann Plans next\n---\n[图片]\n• cell\n",
       ["a.png"],
     ]);
-    expect(docData2Text(doc, true, { visibleTextOnly: true })).toEqual(["Title\none\n hi @Ann Plans\n\n\ncell\n", []]);
+    expect(docData2Text(doc, true, { visibleTextOnly: true })).toEqual([
+      "Title\none\n hi @Ann Plans next\n\n\ncell\n",
+      [],
+    ]);
     expect([getDocTitle(doc), docData2TextWithoutTitle(doc).slice(0, 6)]).toEqual(["Title", "a. one"]);
   });
 

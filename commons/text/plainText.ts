@@ -41,7 +41,8 @@ export function docData2Text(
         images.push(block.embedData.src);
     },
     onText(_doc, _id, insert, { box, type, text, name }) {
-      const words = text ?? name;
+      // Without the blank, the words on both sides of a line break would become one.
+      const words = text ?? name ?? (type === "br" ? " " : "");
       if (box) line += (type === "mention" ? "@" : "") + (typeof words === "string" ? words : "");
       else line += insert;
     },

@@ -23,11 +23,14 @@ export function documentLines(document: unknown): { lines: string[]; startsWithT
   return { lines, startsWithTitle: first.heading === 1 };
 }
 
-/** An inline box, such as a mention, has a placeholder as its text and its words in its attributes. */
+/**
+ * An inline box, such as a mention, has a placeholder as its text and its words in its attributes. A line break may have
+ * none, and must still part the words around it.
+ */
 function runText(run: unknown): string {
   const { insert, attributes } = fieldsOf(run);
-  const { box, text, name } = fieldsOf(attributes);
-  const words = box ? (text ?? name) : insert;
+  const { box, type, text, name } = fieldsOf(attributes);
+  const words = box ? (text ?? name ?? (type === "br" ? " " : "")) : insert;
   return typeof words === "string" ? words : "";
 }
 

@@ -135,7 +135,8 @@ test("a Markdown text is read without its signs, and keeps what only looks like 
 
 test("the text of a document is in reading order, whatever damage it has", () => {
   const text = (insert: unknown) => ({ text: [{ insert }] });
-  const mention = { text: [{ insert: "Ask " }, { insert: " ", attributes: { box: true, text: "Maya" } }] };
+  const box = (attributes: object) => ({ insert: " ", attributes: { box: true, ...attributes } });
+  const mention = { text: [{ insert: "Ask" }, box({ type: "br" }), box({ text: "Maya" })] };
   const document = {
     blocks: [{ ...text("Title"), heading: 1 }, { children: ["_a", "_b", "_missing"] }, null, text({}), mention],
     _a: [text("cell 1"), { children: ["_a"] }],
