@@ -3,7 +3,7 @@
 //   server/  the local server
 //   pages/   everything served under a name without "/"
 //   orvres/  everything served under a deeper path, the block editor among it
-import { cp, readFile, rm, symlink, writeFile } from "node:fs/promises";
+import { cp, mkdir, readFile, rm, symlink, writeFile } from "node:fs/promises";
 import { join, relative } from "node:path";
 import { build, type InlineConfig } from "vite";
 import { distDir, rootDir } from "./folders.mjs";
@@ -144,6 +144,8 @@ const targets: Record<string, () => Promise<unknown>> = {
 const names = process.argv.slice(2);
 const stamp = stampOfSources();
 if (names.length === 0) await rm(distDir, { recursive: true, force: true });
+// The folders that several targets write into. Copying would fail where another target makes one at the same moment.
+for (const name of ["orvres", "pages"]) await mkdir(join(distDir, name), { recursive: true });
 await Promise.all(
   (names.length > 0 ? names : Object.keys(targets)).map((name) => {
     const target = targets[name];
