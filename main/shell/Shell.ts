@@ -82,6 +82,7 @@ export interface WindowEvents {
   devToolsOpened: [];
   /** Only while the window is neither minimized, maximized nor in full screen. */
   boundsChanged: [bounds: Bounds];
+  maximizedChanged: [maximized: boolean];
   /** The page wants a new window, or to leave for another site. The shell has refused; the listener may open it elsewhere. */
   openRequested: [url: string];
   message: [channel: string, args: unknown[]];

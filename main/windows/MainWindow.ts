@@ -7,7 +7,7 @@ import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
 import { appLock } from "./appLock.ts";
 import { noteFrame, openPageWindow, startLoading } from "./openPageWindow.ts";
 import { hasUnlockedNotes, lockNotesIn } from "./unlockedNotes.ts";
-import { keepBounds, recallBounds } from "./windowBounds.ts";
+import { keepBounds, recallBounds, wasMaximized } from "./windowBounds.ts";
 
 /** Lets the animation of minimizing end before the window vanishes. */
 const HIDE_DELAY_MS = 300;
@@ -83,6 +83,7 @@ export class MainWindow {
     this.isOpening = true;
     const window = await this.openWindow(pagePort).finally(() => (this.isOpening = false));
     this.window = window;
+    if (wasMaximized(this.context)) window.maximize();
     keepBounds(this.context, window);
 
     let isFirstLoad = true;

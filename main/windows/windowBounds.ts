@@ -25,20 +25,29 @@ export async function recallBounds(context: MainContext, least: Size): Promise<B
   return chooseBounds(readJsonFile(fileOf(context), context.log), await context.shell.getWorkArea(), least);
 }
 
+/** Whether the window was maximized when it was left. Its bounds are those to which it is restored. */
+export function wasMaximized(context: MainContext): boolean {
+  return readJsonFile(fileOf(context), context.log)["maximized"] === true;
+}
+
 /** Remembers the window's place from now on. */
 export function keepBounds(context: MainContext, window: ShellWindow): void {
-  let unsaved: Bounds | undefined;
+  const place = readJsonFile(fileOf(context), context.log);
+  let isSaved = true;
   const save = () => {
     try {
-      if (unsaved) writeJsonFile(fileOf(context), unsaved);
+      if (!isSaved) writeJsonFile(fileOf(context), place);
     } catch (error) {
       context.log.error("failed to save the window's place: ", error);
     }
-    unsaved = undefined;
+    isSaved = true;
   };
-  window.events.on("boundsChanged", (bounds) => {
-    if (!unsaved) setTimeout(save, SAVE_DELAY_MS);
-    unsaved = bounds;
-  });
+  const change = (changes: object) => {
+    Object.assign(place, changes);
+    if (isSaved) setTimeout(save, SAVE_DELAY_MS);
+    isSaved = false;
+  };
+  window.events.on("boundsChanged", change);
+  window.events.on("maximizedChanged", (maximized) => change({ maximized }));
   window.events.on("closed", save);
 }

@@ -73,6 +73,7 @@ export class WindowFrame extends Owner {
     if (state === before) return;
     if (state === "minimized") this.stateBeforeMinimizing = before;
     if (before === "minimized") this.events.emit("restored");
+    if (state === "maximized" || state === "normal") this.events.emit("maximizedChanged", state === "maximized");
   }
 
   private inTurn(task: () => Promise<void>): Promise<void> {

@@ -85,6 +85,8 @@ export class ElectronWindow implements ShellWindow {
     const { events } = this;
     const reportBounds = () => native.isNormal() && events.emit("boundsChanged", native.getBounds());
     native.on("move", reportBounds).on("resize", reportBounds);
+    native.on("maximize", () => events.emit("maximizedChanged", true));
+    native.on("unmaximize", () => events.emit("maximizedChanged", false));
     native.on("close", (event) => {
       if (!this.isEnding) events.emit("closeRequested", () => event.preventDefault());
     });
