@@ -55,6 +55,20 @@ test("the dropdown button offers every item", async () => {
   await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
 });
 
+test("an arrow opens the list of a field, and Tab leads past its button", async () => {
+  renderPage(
+    <>
+      <Fruit selectable />
+      <OrvInput placeholder="Price" value="" />
+    </>,
+  );
+  await field.click();
+  await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
+  await expect.element(field).toHaveValue("apricot");
+  await userEvent.keyboard("{Tab}");
+  await expect.element(page.getByPlaceholder("Price")).toHaveFocus();
+});
+
 test("the Enter that confirms an input method's candidate doesn't submit", () => {
   const [onEnterInput, onKeyDown] = [vi.fn(), vi.fn()];
   renderPage(<Fruit onEnterInput={onEnterInput} onKeyDown={onKeyDown} />);

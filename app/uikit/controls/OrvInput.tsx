@@ -116,7 +116,10 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
       dropdown.close();
     } else if ((event.key === "ArrowDown" || event.key === "ArrowUp") && !props.multiline) {
       event.preventDefault();
-      dropdown.move(event.key === "ArrowDown" ? 1 : -1, items.length);
+      if (props.selectable && !dropdown.isOpen) dropdown.open();
+      else dropdown.move(event.key === "ArrowDown" ? 1 : -1, items.length);
+    } else if (event.key === "Tab") {
+      dropdown.close();
     }
   };
 
@@ -135,12 +138,14 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
     end = (
       <FieldButton
         aria-label={text("input.showChoices")}
+        // Tab leads on to the next field. In this one, the arrows open the list.
+        tabIndex={-1}
         aria-expanded={dropdown.isOpen}
         disabled={props.disabled}
         onClick={({ currentTarget, detail }) => {
           if (dropdown.isOpen) return dropdown.close();
           dropdown.open();
-          // Pressed by a key. The field tells the entry that the arrows reach.
+          // Pressed without a mouse. The field tells the entry that the arrows reach.
           if (detail === 0) currentTarget.parentElement?.querySelector("input")?.focus();
         }}
       >
