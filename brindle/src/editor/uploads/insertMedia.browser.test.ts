@@ -48,6 +48,15 @@ describe("files that are pasted", () => {
     await expect.poll(() => sources(note)).toEqual(lines);
   });
 
+  test("keep the line in view in which their writer goes on", async () => {
+    const note = await openMediaEditor([...Array.from({ length: 60 }, () => "line"), "‸"]);
+    note.block(60).scrollIntoView({ block: "end" });
+    paste(note, carry([pictureFile("a-300x300.svg")]));
+    await expect.poll(() => note.block(60).offsetHeight).toBeGreaterThan(300);
+    const { startBlock } = note.editor.getSelectionDetail();
+    await expect.poll(() => startBlock?.getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);
+  });
+
   test("replace the selection, but for those that are refused", async () => {
     const note = await openMediaEditor(["a«b»c"], { maxSize: { image: 1000 }, callbacks: { onError: () => {} } });
     paste(note, carry([new File(["x".repeat(1001)], "large.svg", { type: "image/svg+xml" })]));

@@ -1,5 +1,6 @@
 import type { EmbedData } from "../../../../../commons/index.ts";
-import { getParentBlock } from "../../../blocks/container/navigation.ts";
+import { autoScroll } from "../../../blocks/container/autoScroll.ts";
+import { getNextBlock, getParentBlock } from "../../../blocks/container/navigation.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { EDITOR_CLASS } from "../../../interface/EDITOR_CLASS.ts";
 import { EMBED_TYPE, ReservedMediaSrcType } from "../../../interface/enums.ts";
@@ -72,6 +73,8 @@ function lockBlockHeight(editor: Editor, container: HTMLElement, preview: HTMLIm
   const data = { ...toImageData(readPictures(block)), ...(uploadId !== undefined && { uploadId }) };
   keepImageData(container, data);
   editor.updateEmbedData(block, data, { updateBlock: false, fromUndo: true });
+  // Its height may have pushed the line below out of view, in which its writer goes on.
+  if (editor.getSelectionDetail().startBlock === getNextBlock(block)) autoScroll(editor);
 }
 
 function createImage(editor: Editor, container: HTMLElement, picture: Picture, preview?: Preview): HTMLImageElement {
