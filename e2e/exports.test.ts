@@ -10,7 +10,7 @@ import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog, chooseFile, fileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { treeItem } from "./testing/leftPane.ts";
-import { activePane, noteRow, waitForCaret } from "./testing/notes.ts";
+import { activePane, noteRow, pasteFile, waitForCaret, writeNewNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
@@ -327,4 +327,22 @@ test("an export whose note cannot be shown ends as failed", async () => {
       }),
   );
   expect(codes).toEqual([0, -2]);
+});
+
+test("a picture that is still on its way into its note is named after an export as Markdown", async () => {
+  await writeNewNote(page, "Trip", "");
+  await page.evaluate(() => {
+    const { prototype } = XMLHttpRequest;
+    const send = Reflect.get(prototype, "send");
+    // Only a file is no text.
+    prototype.send = function (body) {
+      if (typeof body === "string") send.call(this, body);
+    };
+  });
+  await pasteFile(page, "sea.svg", "image/svg+xml", '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>');
+  await noteRow(page, "Trip").waitFor();
+  await activePane(page).locator(".editor-image-content img").waitFor();
+  await startExport("Trip", "Export as Markdown");
+  await saveAs("Trip.md");
+  await page.getByText("couldn’t be fetched: sea.svg").waitFor();
 });

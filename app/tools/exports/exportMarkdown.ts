@@ -4,7 +4,7 @@ import {
   getMarkdownFromHtml,
   isLiteNote,
 } from "../../../base/index.ts";
-import { doc2markdown } from "../../../commons/index.ts";
+import { blocksInOrder, type DocData, doc2markdown, isEmbedDocBlock, isPlaceholder } from "../../../commons/index.ts";
 import type { SaveFileItem } from "../../../main/bridge/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
@@ -22,6 +22,8 @@ interface Draft {
   markdown: string;
   /** Addresses by the name of the file that they become. */
   pictures: Map<string, string>;
+  /** What is still on its way into the note, or has failed to come. The text leaves it out. */
+  absent: string[];
 }
 
 /** Whoever writes a note chooses its names: none may lead out of the pictures' folder. */
@@ -33,7 +35,15 @@ async function draftLiteNote(note: DocEntity): Promise<Draft> {
   const markdown = getMarkdownFromHtml(await readLitePage(note)).replace(PICTURE_SIZE, "$1)");
   const names = getResourcesFromMarkdown(markdown).map(({ name }) => name);
   const pictures = new Map(names.map((name) => [name, buildNormalNoteResourceUrl(note.kbGuid, note.docGuid, name)]));
-  return { markdown: markdown.replaceAll("index_files/", PICTURES_FOLDER), pictures };
+  return { markdown: markdown.replaceAll("index_files/", PICTURES_FOLDER), pictures, absent: [] };
+}
+
+function listAbsent(doc: DocData): string[] {
+  return blocksInOrder(doc).flatMap(({ block }) => {
+    if (!isEmbedDocBlock(block) || !isPlaceholder(block)) return [];
+    const { fileName } = block.embedData;
+    return typeof fileName === "string" ? fileName : block.embedType;
+  });
 }
 
 async function draftCollabNote(note: DocEntity): Promise<Draft> {
@@ -44,12 +54,13 @@ async function draftCollabNote(note: DocEntity): Promise<Draft> {
     pictures.set(name, url);
     return PICTURES_FOLDER + name;
   };
-  const markdown = doc2markdown(await readCollabDoc(note), {
+  const doc = await readCollabDoc(note);
+  const markdown = doc2markdown(doc, {
     keepImageSize: false,
     keepComments: true,
     buildResourceUrl,
   });
-  return { markdown, pictures };
+  return { markdown, pictures, absent: listAbsent(doc) };
 }
 
 /** Asks where to save, and writes the text with its pictures in a folder beside it. Tells of those that can't be fetched. */
@@ -59,10 +70,10 @@ export async function exportMarkdown(note: DocEntity): Promise<void> {
   const defaultName = `${convertToValidFilename(extractNoteTitle(note))}.md`;
   const path = await shell.showSaveDialog(defaultName, [{ name: "Markdown files", extensions: ["md"] }]);
   if (!path) return;
-  const { markdown, pictures } = await (isLiteNote(note.type) ? draftLiteNote(note) : draftCollabNote(note));
+  const { markdown, pictures, absent } = await (isLiteNote(note.type) ? draftLiteNote(note) : draftCollabNote(note));
   if (!markdown) return;
 
-  const missing: string[] = [];
+  const missing = [...absent];
   const download = async ([name, url]: [string, string]): Promise<SaveFileItem[]> => {
     const file = isPlainFileName(name) && url !== name && (await downloadObjectToArrayBuffer(url));
     const fileName = extractFilePathWithSlash(path) + PICTURES_FOLDER + name;
