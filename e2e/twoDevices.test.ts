@@ -1,11 +1,11 @@
-// One note that isn't co-edited, open on two devices of one person.
+// One note, open on two devices of one person.
 import type { Page } from "playwright-core";
 import { afterAll, beforeAll, inject, test } from "vitest";
 import { markdownToHtml } from "../base/index.ts";
 import { signIn as signInDevice } from "../sdk/testing/TestDevice.ts";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { syncNow } from "./testing/leftPane.ts";
-import { activePane, editAtEnd, noteLines, noteRow } from "./testing/notes.ts";
+import { activePane, editAtEnd, noteLines, noteRow, writeNewNote } from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, signIn } from "./testing/signIn.ts";
 
@@ -68,4 +68,25 @@ test.each(notes)("what the other device has written in $title comes in while one
   }, ["Bread rolls", "Milk, cold!"]);
   await there.page.keyboard.press("Control+z");
   await expectSoon(() => read(there.page, title), ["Bread", "Milk, cold!"]);
+});
+
+test("an encrypted text that was left open here can be read and written there, and goes on from that", async () => {
+  const field = (page: Page) => activePane(page).locator("textarea:focus");
+  await writeNewNote(here.page, "Keys", "/encrypt");
+  await here.page.locator(".quick-insert-item", { hasText: "/encrypt" }).click();
+  await field(here.page).pressSequentially("Door 1");
+  await here.page.getByRole("button", { name: "Set Password", exact: true }).click();
+  await here.page.locator("input:focus").pressSequentially("pw\n\n");
+  await field(here.page).waitFor();
+  for (const { page } of [here, there]) await syncNow(page);
+
+  await noteRow(there.page, "Keys").click();
+  await editAtEnd(there.page);
+  await activePane(there.page).locator(".editor-encrypt-text-locked").click();
+  await there.page.locator("input:focus").pressSequentially("pw\n");
+  await field(there.page).pressSequentially("\nBank 2");
+  await expectSoon(() => field(here.page).inputValue(), "Door 1\nBank 2");
+  await field(here.page).press("Control+End");
+  await here.page.keyboard.type("\nCar 3");
+  await expectSoon(() => field(there.page).inputValue(), "Door 1\nBank 2\nCar 3");
 });

@@ -55,13 +55,14 @@ export class EncryptedText {
 
   /** Shows a record from outside: the stored one, another user's change, or an undo. */
   update(data: EmbedData): void {
-    const wasLocked = this.isLocked;
+    const { isLocked: wasLocked, plainText: shown } = this;
     const { id, hasPassword } = this.data;
     writeData(this.element, data);
     if (id && !hasPassword && this.data.hasPassword) this.protectUndoHistory(() => this.data.realText);
     if (!this.data.hasPassword || this.plainText === undefined) this.key = undefined;
     // A password from another device ends the editing here, which would go on in the clear.
     if (this.isLocked !== wasLocked) this.view?.dispose();
+    else if (this.plainText !== undefined && this.plainText !== shown) this.view?.showText(this.plainText);
     this.draw();
   }
 

@@ -44,6 +44,9 @@ export class BlockView extends Owner {
       editor.selectBlock(block, 1);
     });
   }
+
+  /** Call when the text has been changed elsewhere: with the next key the old one would be stored again. */
+  showText(_text: string): void {}
 }
 
 /** `tryPassword` answers whether it fitted. */
@@ -120,6 +123,16 @@ export function showEditView(
     if (!isComposing) onChange(area, inputType === "deleteContentBackward");
   });
   area.addEventListener("compositionend", () => onChange(area, false));
+  view.showText = (text) => {
+    const { value, selectionStart, selectionEnd } = area;
+    /** Stays behind the same letters, or else before them. */
+    const follow = (offset: number) => {
+      if (text.startsWith(value.slice(0, offset))) return offset;
+      return text.endsWith(value.slice(offset)) ? text.length - value.length + offset : text.length;
+    };
+    area.value = text;
+    area.setSelectionRange(follow(selectionStart), follow(selectionEnd));
+  };
   area.focus();
   area.setSelectionRange(initial.length, initial.length);
   area.scrollTop = area.scrollHeight;

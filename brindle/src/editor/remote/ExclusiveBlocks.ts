@@ -1,3 +1,4 @@
+import { ENCRYPT_TEXT } from "../../../../commons/index.ts";
 import { getBlockId, setBlockExclusive } from "../../blocks/blockElement.ts";
 import type { ExclusiveBlockMessage, OnlineUser } from "../../ot/presenceMessages.ts";
 import type { Editor } from "../Editor.ts";
@@ -64,7 +65,9 @@ export class ExclusiveBlocks {
 
   private mark(id: string, exclusive: boolean, userId: string, displayName: string): void {
     const block = this.editor.getBlockById(id);
-    if (block) setBlockExclusive(block, exclusive, userId, displayName);
+    // Whoever has left an encrypted text open on one device must get at it on another. Its field follows what arrives.
+    const isOwnText = userId === this.editor.auth.userId && block?.classList.contains(`${ENCRYPT_TEXT}-embed`);
+    if (block && !(exclusive && isOwnText)) setBlockExclusive(block, exclusive, userId, displayName);
   }
 
   /** A release is sent even by an editor that has become read-only since it took the block. */
