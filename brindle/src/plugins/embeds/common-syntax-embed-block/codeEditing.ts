@@ -71,7 +71,7 @@ export function startEditCode(
   const element = getChildEmbed(block);
   const whileOpen = new Owner();
   const area = createOverlay(editor, block, element, whileOpen);
-  let applied = getCode(element);
+  let applied = area.value;
 
   /** A redraw of the note replaces the elements, and somebody else may have deleted the block. */
   const withElement = (callback: EmbedCallback) => {
@@ -88,6 +88,18 @@ export function startEditCode(
     withElement((embed) => {
       embed.setAttribute(ATTRIBUTE_DATA_CODE, (applied = area.value));
       onChange(embed);
+    });
+  };
+  /** Call before each key: what is typed into an old source would replace what others have written since. */
+  const takeNewSource = () => {
+    if (area.value !== applied) return;
+    withElement((embed) => {
+      const code = getCode(embed).trim();
+      if (code === applied.trim()) return;
+      const { selectionStart } = area;
+      const isBehindSame = code.startsWith(applied.slice(0, selectionStart));
+      area.value = applied = code;
+      if (isBehindSame) area.setSelectionRange(selectionStart, selectionStart);
     });
   };
   const applySoon = debounce(apply, APPLY_DELAY_MS);
@@ -113,6 +125,7 @@ export function startEditCode(
   area.addEventListener("blur", () => queueMicrotask(() => (document.activeElement === area ? apply() : close())));
   area.addEventListener("keydown", (event) => {
     if (event.isComposing) return;
+    takeNewSource();
     // A shortcut may close the note, or end its editing.
     if (event.ctrlKey || event.metaKey) apply();
     if (event.key !== "Escape" && !isTab(event)) return;

@@ -53,6 +53,16 @@ describe("editing a source", () => {
     expect(e.stored(0).embedData).toEqual({ mathjaxText: "theirs" });
   });
 
+  test("what is typed next goes on from what another user has written", async () => {
+    const e = await openEditor([embedOf("math", { mathjaxText: "x" }), "‸"]);
+    notify(e.block(0), "edit");
+    e.editor.updateEmbedData(e.block(0), { mathjaxText: "x+y" }, { fromUndo: true });
+    await e.press("End");
+    await e.type("+z");
+    await e.press("Escape");
+    expect(e.stored(0).embedData).toEqual({ mathjaxText: "x+y+z" });
+  });
+
   test("a redraw of the note loses nothing typed", async () => {
     const e = await openEditor(["‸"]);
     await e.type("$$\nabc");
