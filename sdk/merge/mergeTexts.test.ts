@@ -14,6 +14,13 @@ test.each([
     "# A\n\nBuy two\n\nC",
     "# A\n\nBuy one two\n\nC",
   ],
+  [
+    "new sentences that have some words in common",
+    "Rain.",
+    "Rain.\n\nThe car is loud. I have to sell it.",
+    "Rain.\n\nMany questions, and I have to answer them.",
+    "Rain.\n\nThe car is loud. I have to sell it.\n\nMany questions, and I have to answer them.",
+  ],
   ["new items in the middle", "Buy\n\nEnd", "Buy\n25\n\nEnd", "Buy\n30\n\nEnd", "Buy\n25\n30\n\nEnd"],
   [
     "a picture at one place of a Markdown note",

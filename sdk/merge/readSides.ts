@@ -22,8 +22,10 @@ export interface Side {
   additions: Addition[];
 }
 
-/** Fewer words in a row may be the same by chance. */
+/** Fewer words in a row may be the same by chance… */
 const LEAST_SHARED = 3;
+/** …and within two lines even more: "on the way home". */
+const LEAST_SHARED_WITHIN = 8;
 
 function readSide(base: Word[], words: Word[]): Side {
   const [before = [], after = []] = [base, words].map((side) => side.slice(0, -1).map((word) => word.text));
@@ -85,11 +87,13 @@ function restoreLines(
 }
 
 /**
- * Finds what both have added, by the word of the base that it comes before. A word or two may be alike by chance, unless it
- * is all that either has added there, or has taken the place of the same word.
+ * Finds what both have added, by the word of the base that it comes before. A few words may be alike by chance, unless one's
+ * line goes on from the other's, or they are all that either has added there, or have taken the place of the same word.
  */
 function findShared(theirs: Side, mine: Side): Map<number, Word[]> {
   const found = new Map<number, Word[]>();
+  const startsLine = (list: Word[], index: number) => index === 0 || isBreak(list[index]?.gap);
+  const endsLine = (list: Word[], index: number) => index === list.length - 1 || isBreak(list[index + 1]?.gap);
   const compare = (other: Addition, self: Addition) => {
     const [words, own] = [theirs.words.slice(other.start, other.end), mine.words.slice(self.start, self.end)];
     const places = matchItems(
@@ -102,15 +106,21 @@ function findShared(theirs: Side, mine: Side): Map<number, Word[]> {
       if (place < 0) continue;
       for (end = start + 1; places[end] === place + end - start;) end++;
       const count = end - start;
-      const isFirst = start === 0 && place === 0;
       const run = words.slice(start, end);
-      const isTelling = count >= LEAST_SHARED && run.some(({ text }) => isWord(text));
-      if (!isTelling && !(isFirst && (isReplacement || count === Math.min(words.length, own.length)))) continue;
       // Of a word that was still being typed at its line's end one side has the beginning.
       const [next, ownNext] = [words[end], own[place + count]];
-      const endsLine = (list: Word[], index: number) => index === list.length - 1 || isBreak(list[index + 1]?.gap);
-      if (next && ownNext?.text.startsWith(next.text) && endsLine(words, end)) run.push(next);
-      else if (ownNext && next?.text.startsWith(ownNext.text) && endsLine(own, place + count)) run.push(ownNext);
+      const half =
+        (next && ownNext?.text.startsWith(next.text) && endsLine(words, end) && next) ||
+        (ownNext && next?.text.startsWith(ownNext.text) && endsLine(own, place + count) && ownNext) ||
+        undefined;
+      const isLine =
+        startsLine(words, start) &&
+        startsLine(own, place) &&
+        (half || endsLine(words, end - 1) || endsLine(own, place + count - 1));
+      const isFirst = start === 0 && place === 0;
+      const isTelling = count >= (isLine ? LEAST_SHARED : LEAST_SHARED_WITHIN) && run.some(({ text }) => isWord(text));
+      if (!isTelling && !(isFirst && (isReplacement || count === Math.min(words.length, own.length)))) continue;
+      if (half) run.push(half);
       found.set(other.at, [...(found.get(other.at) ?? []), ...run]);
     }
   };
