@@ -111,6 +111,13 @@ test.each([
     "  Do\n  Steps\n  1. new\n  2. a",
     "  Do\n  1. new\n  2. a",
   ],
+  [
+    "items at one place, above one that is written anew",
+    "- a\n- b",
+    "- a\n- red apples\n- b",
+    "- a\n- milk\n- c",
+    "- a\n- red apples\n- milk\n- c",
+  ],
   ["an item that both have added", "- a", "- a\n- milk", "- a\n- milk\n- eggs", "- a\n- milk\n- eggs"],
   ["a list whose origin nobody knows", undefined, "- [ ] a\n- [x] b\n- c", "- [x] a\n- [ ] b", "- [x] a\n- [x] b\n- c"],
   ["a line that the other has set apart", "a\nb", "a\n\nb", "a\nnew b", "a\n\nnew b"],

@@ -122,7 +122,11 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     if (isNext.theirs) return other;
     if (place.mine > last.mine) return readGap(mine, last.mine, place.mine);
     if (place.theirs > last.theirs) return readGap(theirs, last.theirs, place.theirs);
-    // No text has both. Whether they share a line shows at the word before them that all have.
+    // No text has both. One may end a line of Markdown, and the other begin one.
+    const next = Number.isNaN(last.mine) ? theirs.words[last.theirs + 1] : mine.words[last.mine + 1];
+    const start = Number.isNaN(place.mine) ? theirs.words[place.theirs] : mine.words[place.mine];
+    if (next && start && isPlainBreak(next) && isPlainBreak(start)) return start.gap;
+    // Else whether they share a line shows at the word before them that all have.
     const read = (of: Place) =>
       Number.isNaN(of.mine)
         ? readGap(theirs, Math.max(lastShared.theirs, 0), of.theirs)
