@@ -41,8 +41,11 @@ export class HttpClient extends BaseInjectClass {
       requestInit(config, token),
       config.timeout,
     );
-    const content = await readContent(answer, config);
     const { status, statusText, headers } = answer;
+    // No server of ours answers with a web page: it is the login page of a hotel, say, and nothing has arrived.
+    if (status === Code.Ok && headers.get("content-type")?.startsWith("text/html"))
+      throw OrvSdkError.error(Code.Network, "a web page came in place of the server's answer");
+    const content = await readContent(answer, config);
     this.logger.debug("request", {
       class: "Http",
       method: config.method,

@@ -121,6 +121,24 @@ test("a file that was read once is at hand offline, in ranges too, and never run
   ]);
 });
 
+test("a picture that is first asked for behind a hotel's login page comes once the network is back", async () => {
+  const author = await openClient();
+  const address = await openNote(author);
+  const { content, hash } = await upload(author, address, "a.png");
+  const reader = await openClient(author);
+  await reader.worker.syncAll();
+  const { machine } = reader.page;
+  const { network } = machine;
+  const show = async () => (await ask(reader, `${address}/${hash}.png`)).text();
+  machine.network = (url, init) =>
+    url.includes("/resources/")
+      ? Promise.resolve(new Response("<h1>Our hotel</h1>", { headers: { "Content-Type": "text/html" } }))
+      : network(url, init);
+  await show();
+  machine.network = network;
+  expect(await show()).toBe(content);
+});
+
 test("an attached script is a download, and none of the application's own", async () => {
   const client = await openClient();
   const address = await openNote(client);

@@ -1,4 +1,4 @@
-import { LARGE_BODY_MARK } from "../../base/index.ts";
+import { LARGE_BODY_MARK, mediaTypeOf } from "../../base/index.ts";
 import type { WorkerSession } from "../WorkerSession.ts";
 import { EditorTokens } from "./EditorTokens.ts";
 import { nameOfPath, type ResourceRef } from "./resourceDb.ts";
@@ -46,9 +46,14 @@ export class ResourceService {
     return bytes.size > LARGE_BYTES ? send(LARGE_BODY_MARK).catch(() => send()) : send();
   }
 
-  read(ref: ResourceRef, range?: string): Promise<Response> {
+  async read(ref: ResourceRef, range?: string): Promise<Response> {
     const init: RequestInit = { cache: "no-store", headers: range ? { Range: range } : {} };
-    return this.call(ref, (token) => [`/${encodeURIComponent(ref.hash)}?${new URLSearchParams({ token })}`, init]);
+    const path = (token: string) => `/${encodeURIComponent(ref.hash)}?${new URLSearchParams({ token })}`;
+    const response = await this.call(ref, (token) => [path(token), init]);
+    // The login page of a hotel's network, say. Kept as the picture, it would hide that for good.
+    const isPage = response.headers.get("Content-Type")?.startsWith("text/html");
+    if (response.ok && isPage && mediaTypeOf(ref.hash) !== "text/html") throw new Error("a web page came in its place");
+    return response;
   }
 
   private post(ref: ResourceRef, path: string, body: BodyInit, timeoutMs: number, headers = {}): Promise<Response> {
