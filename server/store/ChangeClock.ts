@@ -15,19 +15,23 @@ const LONGEST_LOSS_MS = 365 * 86_400_000;
  */
 export class ChangeClock {
   private readonly start: number;
+  /** A whole number of longest losses. */
+  private readonly ahead: number;
 
   constructor(private readonly db: Database) {
     const last = db.number(
       "SELECT max(n) AS n FROM (SELECT max(version) AS n FROM counters UNION SELECT max(version) FROM keyValues)",
     );
+    // A clock that stands behind our own last change can't tell which numbers were given after it, and then lost. The
+    // numbers then run ahead of the time, but still with it: a backup from such a day may be put back, too.
     const now = Date.now();
-    // A clock that stands behind our own last change can't tell which numbers were given after it, and then lost.
-    this.start = now > last ? now : last + LONGEST_LOSS_MS;
+    this.ahead = now > last ? 0 : (Math.floor((last - now) / LONGEST_LOSS_MS) + 1) * LONGEST_LOSS_MS;
+    this.start = now + this.ahead;
     db.upsert("numberGaps", { lastGiven: last, nextGiven: this.start });
   }
 
   next(previous: number): number {
-    return Math.max(Date.now(), this.start, previous + 1);
+    return Math.max(Date.now() + this.ahead, this.start, previous + 1);
   }
 
   gapAround(number: number): NumberGap | undefined {
