@@ -1,4 +1,3 @@
-import { Logger } from "../../base/index.ts";
 import { type DocChanges, type DocEntity, OrvSdkError } from "../../sdk/index.ts";
 import type { AppStore } from "../store/AppStore.ts";
 import { ROOT_FOLDER } from "../store/categoryItem.ts";
@@ -12,7 +11,7 @@ import { placeAmongSiblings } from "../uikit/dnd/placeAmongSiblings.ts";
 
 type NotePlace = Pick<DocChanges, "category" | "tags">;
 
-/** Files the notes in a folder, or under a team's tag, which replaces their tags. One that fails doesn't stop the others. */
+/** Files the notes in a folder, or under a team's tag, which replaces their tags. */
 export async function changeNotePath(store: AppStore, notes: readonly DocEntity[], place: NotePlace): Promise<void> {
   const user = store.requireUser();
   const kb = store.requireKb();
@@ -20,13 +19,10 @@ export async function changeNotePath(store: AppStore, notes: readonly DocEntity[
     place.category === undefined ? (note.tags ?? "") === place.tags : note.category === place.category;
   // The favorites also list notes of other knowledge bases, which have no place in this one.
   const leaving = notes.filter((note) => note.kbGuid === kb.kb.kbGuid && !isThere(note));
-  const results = await Promise.allSettled(leaving.map((note) => kb.docApi.updateDocInfo(note.docGuid, place)));
-
-  const moved: DocEntity[] = [];
-  for (const result of results) {
-    if (result.status === "fulfilled") moved.push(result.value);
-    else Logger.error("moveNote", { err: result.reason });
-  }
+  const moved = await kb.docApi.updateDocInfos(
+    leaving.map(({ docGuid }) => docGuid),
+    () => place,
+  );
   if (moved.length > 0 && store.user === user) store.noteList.updateNotes(moved);
 }
 

@@ -1,6 +1,6 @@
 import { groupBy } from "es-toolkit";
 import { delay, Logger } from "../../base/index.ts";
-import type { DocEntity } from "../../sdk/index.ts";
+import { type DocEntity, OrvSdkError } from "../../sdk/index.ts";
 import type { AppStore } from "../store/AppStore.ts";
 import { ROOT_TAG_ITEM_ID } from "../store/categoryItem.ts";
 import { scrollToNote } from "../store/eventBus.ts";
@@ -19,6 +19,8 @@ type Notes = readonly DocEntity[];
 
 /** Lets the row shrink away before the new favorites replace the list. */
 const UNFAVORITE_DELAY_MS = 400;
+/** So many are stored before their rows have shrunk away. */
+const FEW_NOTES = 20;
 /** The folder's list is drawn, and scrolled to its top, before it is scrolled to the note. */
 const GOTO_SCROLL_DELAY_MS = 100;
 
@@ -57,7 +59,9 @@ async function markUnsentEdits(store: AppStore, notes: Notes): Promise<void> {
 /** Moves notes to the trash. Of an author's selection only their own may go: the others keep their rows and tabs. */
 export async function deleteNotes(store: AppStore, notes: Notes): Promise<void> {
   const { noteList, tabs } = store;
-  noteList.removeNoteFromList(...notes);
+  // Whoever sees that hundreds have gone may close the window, and must not find them again.
+  const areFew = notes.length <= FEW_NOTES;
+  if (areFew) noteList.removeNoteFromList(...notes);
   for (const note of notes) tabs.readyCloseNote(note, true);
 
   const report = (err: unknown) => Logger.error("Failed to look for unsent edits", { err });
@@ -67,12 +71,16 @@ export async function deleteNotes(store: AppStore, notes: Notes): Promise<void> 
   );
   const failure = outcomes.find((outcome) => outcome.status === "rejected");
   const kept = new Set(failure && (await stillStored(store, notes)));
+  const gone = notes.filter((note) => !kept.has(note));
+  if (!areFew) noteList.removeNoteFromList(...gone);
 
-  await tabs.forceCloseNotes(notes.filter((note) => !kept.has(note)));
+  await tabs.forceCloseNotes(gone);
   if (!failure) return;
   for (const note of kept) tabs.readyCloseNote(note, false);
   noteList.restoreNoteToList(...kept);
-  throw failure.reason;
+  // The command may have been given twice.
+  const wereGone = kept.size === 0 && OrvSdkError.from(failure.reason).code === OrvSdkError.Code.NotFound;
+  if (!wereGone) throw failure.reason;
 }
 
 async function stillStored(store: AppStore, notes: Notes): Promise<DocEntity[]> {
@@ -134,22 +142,21 @@ export async function removeCovers(store: AppStore, notes: Notes): Promise<void>
 
 /** Adds a colour mark to the notes or takes it off them, with one sync request for all. A failure is shown. */
 export async function setMark(store: AppStore, notes: Notes, mark: string, present: boolean): Promise<void> {
+  const withMark = (note: DocEntity) => ({ markers: changeMark(note, mark, present) });
   const outcomes = await Promise.allSettled(
-    notes.map(async (note) => {
-      const markers = changeMark(note, mark, present);
-      return getNoteKbServices(store, note).docApi.updateDocInfo(note.docGuid, { markers }, false);
+    byKb(notes).map(async ([kb, own]) => {
+      const guids = own.map(({ docGuid }) => docGuid);
+      return getNoteKbServices(store, kb).docApi.updateDocInfos(guids, withMark, false);
     }),
   );
   const changed = outcomes.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
   store.noteList.updateNotes(changed);
+  for (const [kb] of byKb(changed)) getNoteKbServices(store, kb).docApi.startSyncKb();
+  if (changed.length === notes.length) return;
 
   const failure = outcomes.find((outcome) => outcome.status === "rejected");
-  if (failure) {
-    Logger.error("Failed to change a mark", { err: failure.reason });
-    void toast.error(formatText(present ? "error.action.addMark" : "error.action.removeMark"));
-  } else {
-    for (const [kb] of byKb(changed)) getNoteKbServices(store, kb).docApi.startSyncKb();
-  }
+  Logger.error("Failed to change a mark", { err: failure?.reason });
+  void toast.error(formatText(present ? "error.action.addMark" : "error.action.removeMark"));
 }
 
 /** Leaves a search result for the folder that holds the note; in a team that is its first tag. */

@@ -7,7 +7,7 @@ import type { TemplateEntity } from "../template/TemplateEntity.ts";
 import type { CollaborationStatus, DocEntity, NewDocFields } from "./DocEntity.ts";
 import type { EditorToken, NoteComment } from "./DocServer.ts";
 import type { DocSource } from "./DocService.ts";
-import type { CreateDocParams, DocChanges, SaveHtmlOptions } from "./DocWriter.ts";
+import type { CreateDocParams, DocChanges, InfoChanges, SaveHtmlOptions } from "./DocWriter.ts";
 import { type StrandedNote, StrandedNotes } from "./StrandedNotes.ts";
 import { KbScopedApi } from "../core/KbScopedApi.ts";
 
@@ -163,6 +163,22 @@ export class DocApi extends KbScopedApi {
   }
 
   /**
+   * The same for any number of notes: all changes are stored in one step, with one notice and one sync request.
+   * @returns The changed notes. One that is gone by now doesn't hold up the others.
+   */
+  async updateDocInfos(
+    docGuids: string[],
+    changesOf: (doc: DocEntity) => InfoChanges,
+    notify = true,
+  ): Promise<DocEntity[]> {
+    this.debug(`update ${docGuids.length} docs`);
+    const docs = await this.docs.updateDocInfos(this.kbGuid, docGuids, changesOf);
+    const [first, ...others] = docs;
+    if (notify && first) await this.changed(others.length > 0 ? undefined : first.docGuid);
+    return docs;
+  }
+
+  /**
    * @param resourceNames The resources that the page uses. All others are deleted.
    * @throws OrvSdkError Conflict when another body is stored than the one that `basedOn` names.
    */
@@ -197,16 +213,20 @@ export class DocApi extends KbScopedApi {
     if (docChanged) this.startSyncKb(docGuid);
   }
 
-  /** When one note fails the others are still deleted, and the lists learn of these before the failure is thrown. */
+  /**
+   * Deletes all in one step. One that can't be deleted doesn't hold up the others, and the lists learn of these before its
+   * failure is thrown.
+   */
   async deleteDoc(...docs: Pick<DocEntity, "kbGuid" | "docGuid">[]): Promise<void> {
-    const outcomes = await Promise.allSettled(
-      docs.map(async ({ kbGuid, docGuid }) => {
-        await this.docs.deleteDoc(kbGuid, docGuid);
-        await this.messageClient.send2worker(Action.Worker.DeleteDoc, this.userGuid, { kbGuid, docGuid });
-      }),
+    const { deleted, refusal } = await this.docs.deleteAllowed(docs);
+    const notices = await Promise.allSettled(
+      deleted.map(({ kbGuid, docGuid }) =>
+        this.messageClient.send2worker(Action.Worker.DeleteDoc, this.userGuid, { kbGuid, docGuid }),
+      ),
     );
-    if (outcomes.some(({ status }) => status === "fulfilled")) await this.changed();
-    const failure = outcomes.find((outcome) => outcome.status === "rejected");
+    if (deleted.length > 0) await this.changed();
+    if (refusal) throw refusal;
+    const failure = notices.find((notice) => notice.status === "rejected");
     if (failure) throw failure.reason;
   }
 

@@ -1,5 +1,6 @@
 import type { AttachmentEntity } from "../attachment/AttachmentEntity.ts";
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 import type { DataRow, NoteKey } from "../data/DataEntity.ts";
 import type { DropData } from "../data/DataRepository.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
@@ -23,10 +24,23 @@ function hasLeft({ changedFields, category }: DocEntity, folder: string): boolea
 export class DocRemover extends DocComponent {
   private readonly attachments = this.container.get(AttachmentRepository);
 
-  deleteDoc(kbGuid: string, docGuid: string): Promise<void> {
-    return this.data.change([...DOC_REMOVAL_TABLES], async (drop) =>
-      this.deleteDocs([await this.docs.ensure(kbGuid, docGuid)], drop),
-    );
+  async deleteDoc(kbGuid: string, docGuid: string): Promise<void> {
+    const { refusal } = await this.deleteAllowed([{ kbGuid, docGuid }]);
+    if (refusal) throw refusal;
+  }
+
+  /** Deletes those of the notes that may go, all in one step. @returns These, and why the first of the others stays. */
+  deleteAllowed(notes: NoteKey[]): Promise<{ deleted: DocEntity[]; refusal: OrvSdkError | undefined }> {
+    return this.data.change([...DOC_REMOVAL_TABLES], async (drop) => {
+      const deleted: DocEntity[] = [];
+      let refusal: OrvSdkError | undefined;
+      for (const doc of await this.docs.getMany(notes.map(({ kbGuid, docGuid }) => [kbGuid, docGuid]))) {
+        if (doc?.canEdit(this.kb, this.account)) deleted.push(doc);
+        else refusal ??= doc ? OrvSdkError.forbid("can not edit") : OrvSdkError.notFound("no local doc");
+      }
+      await this.deleteDocs(deleted, drop);
+      return { deleted, refusal };
+    });
   }
 
   /**

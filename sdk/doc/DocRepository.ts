@@ -1,4 +1,5 @@
 import { Dexie } from "dexie";
+import { compact } from "es-toolkit";
 import type { Container } from "../core/Container.ts";
 import { metrics } from "../core/metrics.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
@@ -30,6 +31,16 @@ export class DocRepository extends Repository<DocEntity, [kbGuid: string, docGui
       change(doc);
       await this.putDirect(doc);
       return doc;
+    });
+  }
+
+  /** Like `modify` for several notes, all at once. @returns Those that are stored. */
+  modifyMany(notes: NoteKey[], change: (doc: DocEntity) => void): Promise<DocEntity[]> {
+    return this.transaction(async () => {
+      const docs = compact(await this.getMany(notes.map(({ kbGuid, docGuid }) => [kbGuid, docGuid])));
+      for (const doc of docs) change(doc);
+      await this.putDirect(docs);
+      return docs;
     });
   }
 

@@ -184,6 +184,44 @@ describe("a note", () => {
   });
 });
 
+describe("many notes", () => {
+  test.each<{ change: string; run: (device: TestDevice, notes: DocEntity[]) => Promise<unknown> }>([
+    { change: "deleted", run: ({ kb }, notes) => kb.docApi.deleteDoc(...notes) },
+    {
+      change: "moved",
+      run: ({ kb }, notes) =>
+        kb.docApi.updateDocInfos(
+          notes.map(({ docGuid }) => docGuid),
+          () => ({ category: "/B/" }),
+        ),
+    },
+  ])("are $change all at once or, on a full disk, not at all; and with one sync", async ({ run }) => {
+    const device = await newDevice(serverUrl);
+    const notes = [];
+    for (const title of ["a", "b", "c"]) notes.push(await addNote(device, { title, category: "/A/" }));
+    const countNotes = async () => (await device.kb.docApi.getCategoryDocs("/A/")).length;
+    let listRefreshes = 0;
+    device.kb.messageClient.on("refreshDocList", () => listRefreshes++);
+    device.machine.workerRequests.length = 0;
+
+    let room = 2;
+    const { put } = IDBObjectStore.prototype;
+    const disk = vi.spyOn(IDBObjectStore.prototype, "put").mockImplementation(function (this: IDBObjectStore, ...row) {
+      if (room-- <= 0) throw new DOMException("The disk is full", "QuotaExceededError");
+      return put.apply(this, row);
+    });
+    await expect(run(device, notes)).rejects.toThrow("The disk is full");
+    disk.mockRestore();
+    expect(await countNotes()).toBe(3);
+
+    await run(device, notes);
+    const syncs = device.machine.workerRequests.filter(
+      (request) => "action" in request && request.action === "startSyncKb",
+    );
+    expect([await countNotes(), listRefreshes, syncs.length]).toEqual([0, 1, 1]);
+  });
+});
+
 describe("a body download", () => {
   test("follows a rename of an outdated note, and keeps the rename", async () => {
     const { a, b, docGuid } = await sharedNote();

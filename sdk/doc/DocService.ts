@@ -12,7 +12,7 @@ import { DocEncryption } from "./DocEncryption.ts";
 import { type CollaborationStatus, type DocEntity, type DocParam, TOP_PARAM } from "./DocEntity.ts";
 import { DocRemover } from "./DocRemover.ts";
 import { DocUploader } from "./DocUploader.ts";
-import { DocWriter, type DocChanges, type SaveHtmlOptions } from "./DocWriter.ts";
+import { DocWriter, type DocChanges, type InfoChanges, type SaveHtmlOptions } from "./DocWriter.ts";
 import { OfflineDownload } from "./OfflineDownload.ts";
 import { shouldDownloadData } from "./offlineRange.ts";
 
@@ -39,6 +39,7 @@ export class DocService extends DocComponent {
   readonly saveCoverImage = this.covers.saveCoverImage.bind(this.covers);
   readonly deleteCoverImage = this.covers.deleteCoverImage.bind(this.covers);
   readonly deleteDoc = this.remover.deleteDoc.bind(this.remover);
+  readonly deleteAllowed = this.remover.deleteAllowed.bind(this.remover);
   readonly undoDeletion = this.remover.undoDeletion.bind(this.remover);
   readonly forgetBody = this.remover.forgetBody.bind(this.remover);
   readonly deleteDocWithoutSideEffect = this.remover.deleteDocWithoutSideEffect.bind(this.remover);
@@ -214,6 +215,11 @@ export class DocService extends DocComponent {
 
   updateDocInfo(kbGuid: string, docGuid: string, changes: DocChanges): Promise<DocEntity> {
     return this.writer.updateDocInfo({ kbGuid, docGuid }, changes);
+  }
+
+  /** Changes fields of those notes that are stored, all in one step. */
+  updateDocInfos(kbGuid: string, docGuids: string[], changesOf: (doc: DocEntity) => InfoChanges): Promise<DocEntity[]> {
+    return this.writer.updateDocInfos(kbGuid, docGuids, changesOf);
   }
 
   saveHtml(

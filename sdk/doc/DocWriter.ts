@@ -22,13 +22,16 @@ export interface CreateDocParams extends NewDocFields {
   resources?: (NoteResource | (() => NoteResource | Promise<NoteResource>))[];
 }
 
-export interface DocChanges {
+export interface InfoChanges {
   title?: string;
   tags?: string;
   category?: string;
   markers?: string;
   type?: string | null;
   url?: string | null;
+}
+
+export interface DocChanges extends InfoChanges {
   protected?: number;
   /** The certificate's password; needed when `protected` changes. */
   password?: string;
@@ -92,11 +95,7 @@ export class DocWriter extends DocComponent {
   }
 
   async updateDocInfo(note: NoteKey, changes: DocChanges): Promise<DocEntity> {
-    const apply = (doc: DocEntity) => {
-      const { type, url } = changes;
-      doc.setInfo(this.kb, { ...changes, type: type === null ? "" : type, url: url === null ? "" : url });
-      doc.infoChanged();
-    };
+    const apply = (doc: DocEntity) => this.changeInfo(doc, changes);
     if (changes.protected === undefined) return this.docs.modify(note, apply);
 
     const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
@@ -107,6 +106,11 @@ export class DocWriter extends DocComponent {
     return changes.protected
       ? this.encryption.encryptDoc(note, changes.password, apply)
       : this.encryption.unprotectDoc(note, changes.password, apply);
+  }
+
+  updateDocInfos(kbGuid: string, docGuids: string[], changesOf: (doc: DocEntity) => InfoChanges): Promise<DocEntity[]> {
+    const notes = docGuids.map((docGuid) => ({ kbGuid, docGuid }));
+    return this.docs.modifyMany(notes, (doc) => this.changeInfo(doc, changesOf(doc)));
   }
 
   /**
@@ -173,5 +177,11 @@ export class DocWriter extends DocComponent {
       checkTotalSize(doc, page.data.size + file.size + sumBy(others, ({ data }) => data.size));
       await this.data.put(newData(note, "resource", name, file));
     });
+  }
+
+  private changeInfo(doc: DocEntity, changes: InfoChanges): void {
+    const { type, url } = changes;
+    doc.setInfo(this.kb, { ...changes, type: type === null ? "" : type, url: url === null ? "" : url });
+    doc.infoChanged();
   }
 }
