@@ -1,9 +1,12 @@
+import { delay } from "../../base/index.ts";
 import { KbScopedApi } from "../core/KbScopedApi.ts";
 import type { DataEntity } from "../data/DataEntity.ts";
 import type { AttachmentEntity } from "./AttachmentEntity.ts";
 import type { AttachmentInfo } from "./AttachmentService.ts";
 
 const LOG_CLASS = { class: "AttApi" };
+/** How long somebody who wants to edit a file waits for a server that gives no answer. */
+const REFRESH_PATIENCE_MS = 3000;
 
 /** The attachments of one knowledge base, for pages. */
 export class AttachmentApi extends KbScopedApi {
@@ -17,11 +20,10 @@ export class AttachmentApi extends KbScopedApi {
 
   /** Reads what others have made of them since the last sync. If the server can't say, what is stored here counts. */
   async refreshDocAttachments(docGuid: string): Promise<void> {
-    try {
-      await this.attachments.getDocumentAttachments(this.kbGuid, docGuid, true);
-    } catch (err) {
+    const refreshing = this.attachments.getDocumentAttachments(this.kbGuid, docGuid, true).catch((err: unknown) => {
       this.logger.error("refresh attachments error", { ...LOG_CLASS, err });
-    }
+    });
+    await Promise.race([refreshing, delay(REFRESH_PATIENCE_MS)]);
   }
 
   getAttachment(docGuid: string, attGuid: string): Promise<AttachmentEntity> {

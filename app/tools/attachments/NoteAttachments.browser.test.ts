@@ -1,5 +1,14 @@
 import { expect, inject, onTestFinished, test, vi } from "vitest";
-import { addNote, bytesOf, carry, download, textOf, twoDevices, upload } from "../../../sdk/testing/notes.ts";
+import {
+  addNote,
+  bytesOf,
+  carry,
+  download,
+  newDevice,
+  textOf,
+  twoDevices,
+  upload,
+} from "../../../sdk/testing/notes.ts";
 import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
 import { outsideEdits } from "../../editorext/files/fileRequests.ts";
 import type { AppStore } from "../../store/AppStore.ts";
@@ -76,3 +85,17 @@ test.each<{ name: string; change: Change; isHeardOf?: false; files: string[] }>(
     expect((await Promise.all(stored.map(read))).toSorted()).toEqual(files);
   },
 );
+
+test("an attachment is edited and comes back also while the server gives no answer", async () => {
+  const device = await newDevice(inject("serverUrl"));
+  const { docGuid } = await addNote(device);
+  const original = await device.kb.attachmentApi.saveAttachment({ docGuid }, new File(["original"], "plan.txt"));
+  device.machine.network = () => new Promise(() => {});
+
+  const write = openProgram();
+  const store = { noteList: { updateNote: () => {} } } as unknown as AppStore;
+  await new NoteAttachments(store, device.kb, docGuid).editOutside(original);
+  write("edited");
+  await outsideEdits[0]?.finish();
+  expect(textOf((await device.kb.attachmentApi.getAttachmentData(docGuid, original.attGuid)).data)).toBe("edited");
+}, 50_000);
