@@ -97,6 +97,7 @@ function alignLines([before, theirs, mine]: Sides<Grid>): Sides<number>[] {
     const found = places.filter((place) => place >= 0);
     return found.some((place, index) => place < (found[index - 1] ?? 0));
   };
+  // The result is in the order of `mine`. So whoever has sorted the lines takes that place.
   if (hasMoved(others) && !hasMoved(own))
     return alignLines([before, mine, theirs]).map(([origin, self, other]) => [origin, other, self]);
   const [otherOrigins, origins] = [invert(others), invert(own)];

@@ -154,6 +154,13 @@ test.each([
     "> a | b\n> --|--\n> 1 | 2\n> 3 | 4\n> 5 | 6",
   ],
   [
+    "a table that the other has sorted",
+    "| a | b |\n|---|---|\n| z | 1 |\n| y | 2 |\n| x | 3 |",
+    "| a | b |\n|---|---|\n| x | 3 |\n| y | 2 |\n| z | 1 |",
+    "| a | b |\n|---|---|\n| z | 1 |\n| y | 25 |\n| x | 3 |",
+    "| a | b |\n|---|---|\n| x | 3 |\n| y | 25 |\n| z | 1 |",
+  ],
+  [
     "a table that the other has cut",
     "| a | b |\n|---|---|\n| 1 | 2 |\n| 3 | 4 |\n| 5 | 6 |",
     "| a | b |\n|---|---|\n| 1 | 2 |\nnew\n| 3 | 4 |\n| 5 | 6 |",
