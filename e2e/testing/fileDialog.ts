@@ -15,6 +15,8 @@ export async function chooseFile(page: Page, path: string, ...morePaths: string[
   await name.fill(morePaths.length > 0 ? dirname(path) : path);
   await name.press("Enter");
   if (morePaths.length > 0) {
+    // The folder may have been on show before: what is selected then goes when its list comes anew.
+    await dialog.locator("input:placeholder-shown").waitFor();
     await dialog.getByLabel("Files").selectOption([path, ...morePaths].map((each) => basename(each)));
     await dialog.locator(".primary").click();
   }
