@@ -25,11 +25,11 @@ const PACKAGED_SCRIPTS = {
   },
   prismCore: {
     url: "/packages/prismjs/components/prism-core.min.js",
-    integrity: "sha384-PaQZZf9KxcBHQO7CyhqHhR5hBMEzp71jme/VL0WydL8SH8SJwPE/kLH9rsbu++QU",
+    integrity: "sha384-zLRFO4dwowZvh8kzutOb5AWhH7f39HeJp+N7PtHF1SQtTBnifRx0AtmvTYs3F4YV",
   },
   prismLoader: {
     url: "/packages/prismjs/plugins/autoloader/prism-autoloader.min.js",
-    integrity: "sha384-nfcbl2AYmBZ8nZ87MKaRzQQl3cY3S0U0tTODp4zGxOypjD+Sp6jZuVzLfeaNpqFS",
+    integrity: "sha384-Uq05+JLko69eOiPr39ta9bh7kld5PKZoU+fF7g0EXTAriEollhZ+DrN8Q/Oi8J2Q",
   },
 } satisfies Partial<Record<keyof ScriptAddresses, ScriptSource>>;
 
@@ -41,7 +41,7 @@ const FLOWCHART_SCRIPTS: ScriptSource[] = [
   },
   {
     url: "/packages/flowchartRenderer.js",
-    integrity: "sha384-wjf1UihBDPmBiLmO3v5uPplqMxZrJEBHyVXZp0TgQdXQ+LIcQ6NAvb/AY0nnUFU9",
+    integrity: "sha384-8RAu0VXAu/wQ71U4W0HRAhawgmc103J+ONv0V6lffdKFblu9YDsRzvujLyGqOLqr",
   },
 ];
 

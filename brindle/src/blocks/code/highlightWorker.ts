@@ -38,7 +38,9 @@ class FakeScriptObject {
 const FakeBody = { appendChild() {}, removeChild() {} };
 
 const FakeDocument = {
+  // The highlighter looks for the script element that it stands in.
   currentScript: null,
+  getElementsByTagName: () => [],
   body: FakeBody,
   createElement: () => new FakeScriptObject(),
   // The Markdown grammar looks for the elements of its code fences.
