@@ -8,7 +8,6 @@ import { startServer } from "./startServer.ts";
 
 const USAGE = `Usage:
   server --port N --data DIR [--host ADDRESS] [--url ADDRESS] [--only-here] [--test-controls]
-    [--mail smtps://USER:PASSWORD@HOST --mail-from ADDRESS]
   server seed --data DIR [--user ID] [--password TEXT] [--notes N] [--folders N] [--tags N] [--co-edited N]`;
 
 const text = { type: "string" } as const;
@@ -22,23 +21,23 @@ async function serve(args: string[]): Promise<void> {
       data: text,
       host: text,
       url: text,
-      mail: text,
-      "mail-from": text,
       "only-here": flag,
       "test-controls": flag,
     },
   });
   const port = count(values.port);
   if (port === undefined || !values.data) throw new Error(USAGE);
+  const onlyHere = values["only-here"];
 
   const starting = startServer({
     port,
     dataDir: values.data,
     host: values.host,
-    onlyHere: values["only-here"],
+    onlyHere,
     testControls: values["test-controls"],
     url: origin(values.url),
-    mail: mailSettings(values.mail, values["mail-from"]),
+    // Whoever uses the application's own server can read its output.
+    mail: onlyHere ? undefined : mailSettings(values.url),
     // The built server lies in a folder beside the pages.
     webRoot: join(fileURLToPath(import.meta.url), "..", ".."),
   });
@@ -82,14 +81,14 @@ function origin(argument: string | undefined): string | undefined {
   return new URL(argument).origin;
 }
 
-/** Every user of the machine can read the arguments of a program, but not its environment. */
-function mailSettings(
-  server = process.env.ORVELLA_MAIL,
-  from = process.env.ORVELLA_MAIL_FROM,
-): MailSettings | undefined {
+/** They hold a password, and every user of the machine can read the arguments of a program, but not its environment. */
+function mailSettings(url: string | undefined): MailSettings | undefined {
+  const { ORVELLA_MAIL: server, ORVELLA_MAIL_FROM: from } = process.env;
   if (!server && !from) return undefined;
-  if (!server || !from)
-    throw new Error(`For mails, name both the mail server and the address they come from.\n${USAGE}`);
+  if (!server || !from || !url)
+    throw new Error(
+      "To send mail, the server needs ORVELLA_MAIL, ORVELLA_MAIL_FROM and --url, the address at which people open it.",
+    );
   return { server, from };
 }
 

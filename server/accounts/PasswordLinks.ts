@@ -21,13 +21,17 @@ export class PasswordLinks {
     const { users, signer, outbox } = this.services;
     outbox.admit(ip);
     this.links.count(userId.toLowerCase());
-    const user = users.findById(userId);
-    if (user) {
-      const ticket = { userGuid: user.userGuid, mark: markOf(user), expires: Date.now() + LINK_LIFE_MS };
-      const value = `${outbox.address}${NEW_PASSWORD_PATH}?key=${signer.sign("newPassword", ticket)}`;
-      outbox.sendLater(user.userId, { kind: "passwordLink", value }, texts);
+    try {
+      if (outbox.placeFor(userId) === "mail") await outbox.check(texts);
+    } finally {
+      // Also when no mail can be sent: the link is then in our output.
+      const user = users.findById(userId);
+      if (user) {
+        const ticket = { userGuid: user.userGuid, mark: markOf(user), expires: Date.now() + LINK_LIFE_MS };
+        const value = `${outbox.address}${NEW_PASSWORD_PATH}?key=${signer.sign("newPassword", ticket)}`;
+        outbox.sendLater(user.userId, { kind: "passwordLink", value }, texts);
+      }
     }
-    if (outbox.placeFor(userId) === "mail") await outbox.check(texts);
   }
 
   /** The account for which a link is still good. It is spent once there is another password. */

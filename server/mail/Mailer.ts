@@ -27,12 +27,9 @@ export function isMailAddress(text: string): boolean {
 /** Hands mails to the mail server that was named at the start. What fails throws, with the server's own reason. */
 export class Mailer {
   private checking: Promise<unknown> | undefined;
-  /** Why the last mail failed, unless it was for its receiver. */
-  private refusal: Error | undefined;
 
   private constructor(
     readonly host: string,
-    private readonly from: string,
     private readonly transport: Transporter,
   ) {}
 
@@ -56,24 +53,18 @@ export class Mailer {
     // A mail server on this machine mostly has a certificate that it has made itself.
     const tls = { rejectUnauthorized: !THIS_MACHINE.test(hostname) };
     const sender = { from: { name: "Orvella", address: from }, headers: { "auto-submitted": "auto-generated" } };
-    return new Mailer(hostname, from, createTransport({ url: server, tls, ...patience }, sender));
+    return new Mailer(hostname, createTransport({ url: server, tls, ...patience }, sender));
   }
 
-  /** Whether mails can go out now, without sending one. Any number of people may ask at once. */
+  /**
+   * Whether the mail server takes our login now. Only a mail shows whether it takes the sender, too.
+   * Any number of people may ask at once.
+   */
   async check(): Promise<void> {
     await (this.checking ??= this.transport.verify().finally(() => (this.checking = undefined)));
-    if (this.refusal) throw this.refusal;
   }
 
   async send(mail: Mail): Promise<void> {
-    try {
-      await this.transport.sendMail({ ...mail, signal: AbortSignal.timeout(DELIVERY_MS) });
-      this.refusal = undefined;
-    } catch (error) {
-      const failure = error as Error & { command?: string };
-      // Many servers refuse a sender only once they have heard the receiver.
-      if (failure.command !== "RCPT TO" || failure.message.includes(this.from)) this.refusal = failure;
-      throw error;
-    }
+    await this.transport.sendMail({ ...mail, signal: AbortSignal.timeout(DELIVERY_MS) });
   }
 }

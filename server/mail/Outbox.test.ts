@@ -77,31 +77,42 @@ test("codes and links reach their people by mail, in their language, and nobody 
   expect(server.output.join("\n")).not.toMatch(`${code}|key=`);
 });
 
+const refuseSender: SMTPServerOptions["onRcptTo"] = (_address, _session, done) =>
+  done(new Error("<notes@example.org>: Sender address rejected"));
+
 test.each([
   {
     trouble: "does not answer",
     open: async () => "smtp://127.0.0.1:1",
     reason: "ECONNREFUSED",
+    answer: "could not be sent",
   },
   {
     trouble: "refuses the login",
     open: async () => (await receiveMails()).address.replace("a%23b", "wrong"),
     reason: "Invalid login",
+    answer: "could not be sent",
   },
   {
     trouble: "refuses the sender",
-    open: async () => {
-      const onRcptTo: SMTPServerOptions["onRcptTo"] = (_address, _session, done) =>
-        done(new Error("<notes@example.org>: Sender address rejected"));
-      return (await receiveMails({ onRcptTo })).address;
-    },
+    open: async () => (await receiveMails({ onRcptTo: refuseSender })).address,
     reason: "Sender address rejected",
+    answer: "is on its way", // It can't say more without telling who has an account.
   },
-])("when the mail server $trouble, the person learns it, and the log says why", async ({ open, reason }) => {
+])("when the mail server $trouble, the output says why and has what was to be sent", async (trouble) => {
+  const { open, reason, answer } = trouble;
   const server = await serve(await open());
-  await expect((await askForCode(server)).asking).rejects.toThrow("could not be sent");
+  const { user, asking } = await askForCode(server);
+  await expect(asking).rejects.toThrow("could not be sent");
   expect(server.output.join("\n")).toContain(reason);
-  expect(await lostPassword(server, "nobody@example.com")).toContain("could not be sent");
+  const code = await server.control<string>("last-code", { userId: user.userId });
+  expect(server.output).toContain(`verification code for ${user.userId}: ${code}`);
+
+  const link = `link to a new password for ${user.userId}: https://notes.example.org/`;
+  for (const userId of [user.userId, "nobody@example.com"])
+    expect(await lostPassword(server, userId)).toContain(answer);
+  await expect.poll(() => server.output.some((line) => line.startsWith(link)), { timeout: 5000 }).toBe(true);
+  expect(await lostPassword(server, "somebody@example.com")).toContain(answer);
 });
 
 test.each([

@@ -21,11 +21,11 @@ const OUTPUT_NAMES = {
   passwordLink: "link to a new password",
 };
 
-/** Brings codes and links to people by mail. Without a mail server, whoever runs this one reads them in its output. */
+/** Brings codes and links to people by mail. Where none can go out, whoever runs this server reads them in its output. */
 export class Outbox {
   /** What links begin with. No name that a request brings: anybody may ask for a link that somebody else then opens. */
   address = "";
-  /** Printed where links are named that nobody else can open yet. */
+  /** Printed behind a link that nobody else can open yet. */
   private hint = "";
   private readonly requests = new AttemptLimit(MAX_REQUESTS);
   /** One at a time, so that a flood of them holds up nobody who waits for a code. */
@@ -46,11 +46,12 @@ export class Outbox {
    */
   open(port: number, url?: string): void {
     this.address = url ?? `http://localhost:${port}`;
-    if (!url && !this.isOnlyHere) this.hint = " (for other computers, name your server's address with --url)";
+    if (!url && !this.isOnlyHere)
+      this.hint = ` (elsewhere, ${this.address} must be your server's address: name it with --url)`;
     if (!this.mailer) return;
     const { host } = this.mailer;
     this.mailer.check().then(
-      () => this.log.info(`mails go out through ${host}, with links to ${this.address}${this.hint}`),
+      () => this.log.info(`mails go out through ${host}, with links to ${this.address}`),
       (error: Error) => this.log.info(`no mail can be sent through ${host}: ${error.message}`),
     );
   }
@@ -82,14 +83,21 @@ export class Outbox {
     if (this.mailer) await this.explain(this.mailer.check(), "no mail can be sent", texts);
   }
 
-  private async deliver(to: string, { kind, value }: Secret, texts: PageTexts): Promise<void> {
-    if (!this.mailer || this.placeFor(to) !== "mail") {
-      const hint = kind === "passwordLink" ? this.hint : "";
-      return this.log.info(`${OUTPUT_NAMES[kind]} for ${to}: ${value}${hint}`);
+  private async deliver(to: string, secret: Secret, texts: PageTexts): Promise<void> {
+    if (!this.mailer || this.placeFor(to) !== "mail") return this.print(to, secret);
+    const { subject, before, after } = texts.mails[secret.kind];
+    const text = [before, secret.value, after, `Orvella, ${this.address}`].join("\n\n");
+    try {
+      await this.explain(this.mailer.send({ to, subject, text }), `no mail could be sent to ${to}`, texts);
+    } catch (error) {
+      this.print(to, secret);
+      throw error;
     }
-    const { subject, before, after } = texts.mails[kind];
-    const text = [before, value, after, `Orvella, ${this.address}`].join("\n\n");
-    await this.explain(this.mailer.send({ to, subject, text }), `no mail could be sent to ${to}`, texts);
+  }
+
+  private print(to: string, { kind, value }: Secret): void {
+    const hint = kind === "passwordLink" ? this.hint : "";
+    this.log.info(`${OUTPUT_NAMES[kind]} for ${to}: ${value}${hint}`);
   }
 
   private async explain(work: Promise<void>, failure: string, texts: PageTexts): Promise<void> {

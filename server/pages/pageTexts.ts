@@ -19,7 +19,7 @@ const en = {
   lostPasswordHint: "You get a link with which you set a new one. Your notes stay as they are.",
   getLink: "Get a link",
   linkSent: {
-    mail: "If there is an account with this address, a mail with the link is on its way to it. The link is good for an hour. If nothing comes, check the address above, and look among the spam.",
+    mail: "If there is an account with this address, a mail with the link is on its way to it. The link is good for an hour. If nothing comes, check the address above, look among the spam, or ask whoever runs this server.",
     output:
       "If there is such an account, whoever runs this server now finds the link in the server's output. Ask them to pass it on to you. It is good for an hour.",
     terminal:
@@ -144,7 +144,7 @@ const simplified: PageTexts = {
   lostPasswordHint: "你会得到一个用来设置新密码的链接，你的笔记不会改变。",
   getLink: "获取链接",
   linkSent: {
-    mail: "如果存在使用此邮箱的账号，含有链接的邮件正在发送。链接一小时内有效。如果没有收到，请核对上面的邮箱地址，并查看垃圾邮件。",
+    mail: "如果存在使用此邮箱的账号，含有链接的邮件正在发送。链接一小时内有效。如果没有收到，请核对上面的邮箱地址，查看垃圾邮件，或联系服务器的运营者。",
     output: "如果存在此账号，链接已显示在服务器的输出中。请向服务器的运营者索取。链接一小时内有效。",
     terminal:
       "如果这台计算机上存在此账号，链接已显示在启动 Orvella 的终端中，一小时内有效。如果你的账号在其他服务器上，请在浏览器中打开那台服务器的地址，并在那里选择“忘记密码？”。",
@@ -260,7 +260,7 @@ const traditional: PageTexts = {
   lostPasswordHint: "你會得到一個用來設定新密碼的連結，你的筆記不會改變。",
   getLink: "取得連結",
   linkSent: {
-    mail: "如果有使用此信箱的帳號，含有連結的郵件正在寄送。連結一小時內有效。如果沒有收到，請核對上面的信箱位址，並查看垃圾郵件。",
+    mail: "如果有使用此信箱的帳號，含有連結的郵件正在寄送。連結一小時內有效。如果沒有收到，請核對上面的信箱位址，查看垃圾郵件，或聯絡伺服器的營運者。",
     output: "如果有此帳號，連結已顯示在伺服器的輸出中。請向伺服器的營運者索取。連結一小時內有效。",
     terminal:
       "如果這部電腦上有此帳號，連結已顯示在啟動 Orvella 的終端機中，一小時內有效。如果你的帳號在其他伺服器上，請在瀏覽器中開啟那部伺服器的位址，並在那裡選擇「忘記密碼？」。",
