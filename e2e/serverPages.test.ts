@@ -64,10 +64,11 @@ test("a deleted attachment is deleted for good only after a question", async () 
   await note.delete(await note.attach("budget.xlsx"));
   const inTrash = () => user.get<unknown[]>(`/ks/deleted/list/${user.kbGuid}?objType=attachment`);
 
-  const { page, posted } = await showInFrame(await trashPath(user, "recycle_bin_attachment"));
+  const { page, posted } = await showInFrame(`${await trashPath(user, "recycle_bin_attachment")}#dark`);
   const frame = page.frameLocator("iframe");
   await frame.getByRole("button", { name: "Delete permanently" }).click();
   await frame.getByRole("alert").waitFor();
+  expect(await frame.locator(":root").evaluate((root) => getComputedStyle(root).colorScheme)).toBe("dark");
   expect(await inTrash()).toHaveLength(1);
 
   await frame.getByRole("button", { name: "Delete permanently" }).click();

@@ -11,12 +11,12 @@ import { useAppStore } from "../store/useAppStore.ts";
 import { useCurrentNote } from "../viewkit/NoteContext.ts";
 import { LoadErrorPanel } from "./LoadErrorPanel.tsx";
 import { LoadingBar } from "./LoadingBar.tsx";
-import { OrvIFrame } from "../uikit/controls/OrvIFrame.tsx";
+import { ServerPageFrame } from "../uikit/controls/ServerPageFrame.tsx";
 
 /** The row shrinks away meanwhile. */
 const RELIST_DELAY_MS = 1000;
 
-const Frame = styled(OrvIFrame)({ display: "block", width: "100%", height: "100%", border: 0 });
+const Frame = styled(ServerPageFrame)({ display: "block", width: "100%", height: "100%", border: 0 });
 
 const leftTheTrash = z.object({
   type: z.literal("ForceClientSync"),

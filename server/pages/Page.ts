@@ -6,11 +6,12 @@ import type { Handler } from "../http/Router.ts";
 import { html, type Markup } from "./Markup.ts";
 import { explainRefusal, type PageTexts, pageTexts } from "./pageTexts.ts";
 
+/** The application names its own theme in the address's fragment. Elsewhere the system's holds. */
 const STYLE = `
-:root { color-scheme: light dark; --back: #fff; --ink: #1f2633; --faint: #5f6b7c; --line: #dfe3ea; --tint: #f3f6fb; }
-@media (prefers-color-scheme: dark) {
-  :root { --back: #222428; --ink: #e6e8ec; --faint: #a3acb9; --line: #3b3f46; --tint: #2c2f35; }
-}
+:root { color-scheme: light dark; --back: light-dark(#fff, #222428); --ink: light-dark(#1f2633, #e6e8ec);
+  --faint: light-dark(#5f6b7c, #a3acb9); --line: light-dark(#dfe3ea, #3b3f46); --tint: light-dark(#f3f6fb, #2c2f35); }
+:root#dark:target { color-scheme: dark; }
+:root:has(#light:target) { color-scheme: light; }
 * { box-sizing: border-box; }
 body { margin: 0; height: 100vh; display: flex; flex-direction: column; background: var(--back); color: var(--ink);
   font: 14px/1.6 system-ui, sans-serif; }
@@ -112,14 +113,14 @@ export class Page {
   private document(title: string, body: Markup, rules: string, policy: string, status: number): Reply {
     const style = { text: `<style nonce="${this.nonce}">${rules}</style>` };
     const page = html`<!doctype html>
-      <html lang="${this.texts.language}">
+      <html lang="${this.texts.language}" id="dark">
         <head>
           <meta charset="utf-8" />
           <meta name="viewport" content="width=device-width, initial-scale=1" />
           <title>${title}</title>
           ${style}
         </head>
-        <body>
+        <body id="light">
           ${body}
         </body>
       </html>`;

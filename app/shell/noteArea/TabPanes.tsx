@@ -2,7 +2,7 @@ import { styled } from "@mui/material/styles";
 import { memo } from "react";
 import { NotePage } from "../../notes/page/NotePage.tsx";
 import { StandIn } from "../../notes/page/StandIn.tsx";
-import { OrvIFrame } from "../../uikit/controls/OrvIFrame.tsx";
+import { ServerPageFrame } from "../../uikit/controls/ServerPageFrame.tsx";
 import { type OpenedTab, tabKey, type TabList, tabName } from "../../store/tabs/tabList.ts";
 import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
@@ -20,7 +20,7 @@ const Stack = styled("div")(({ theme }) => ({
   "& > .active": { zIndex: 1, contentVisibility: "visible", backgroundColor: theme.backgroundColor.rightPane },
 }));
 
-const LinkFrame = styled(OrvIFrame)({ display: "block", width: "100%", height: "100%", border: 0 });
+const LinkFrame = styled(ServerPageFrame)({ display: "block", width: "100%", height: "100%", border: 0 });
 
 const TabPane = memo(function TabPane({ tab, active }: { tab: OpenedTab; active: boolean }) {
   const { note, link, keyword } = tab;

@@ -30,6 +30,8 @@ export interface OrvIFrameProps {
   /** Unique in the window. The page finds it in its address and repeats it in each message. */
   frameKey: string;
   title: string;
+  /** Of the address, behind everything else. */
+  fragment?: string;
   className?: string;
   scrolling?: "no" | "auto" | "yes";
   onMessage?: (message: OrvFrameMessage) => void;
@@ -61,9 +63,11 @@ function ask(frame: HTMLIFrameElement | null, message: OrvFrameMessage): Promise
 }
 
 /** Shows a page in a frame and carries the messages between that page, and no other, and its owner. */
-export function OrvIFrame({ src, frameKey, title, className, scrolling = "no", onMessage, ref }: OrvIFrameProps) {
+export function OrvIFrame(props: OrvIFrameProps) {
+  const { src, frameKey, title, fragment = "", className, scrolling = "no", onMessage, ref } = props;
   const frame = useRef<HTMLIFrameElement>(null);
-  const address = `${src}${src.includes("?") ? "&" : "?"}frameKey=${encodeURIComponent(frameKey)}`;
+  const query = `${src.includes("?") ? "&" : "?"}frameKey=${encodeURIComponent(frameKey)}`;
+  const address = `${src}${query}${fragment && `#${fragment}`}`;
 
   useImperativeHandle(
     ref,

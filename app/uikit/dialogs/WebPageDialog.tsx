@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
 import { type ComponentProps, useEffect, useEffectEvent, useState } from "react";
-import { OrvIFrame } from "../controls/OrvIFrame.tsx";
 import { Loading } from "../controls/Loading.tsx";
+import { ServerPageFrame } from "../controls/ServerPageFrame.tsx";
 import { DialogCloseButton, DialogFrame } from "./DialogFrame.tsx";
 import { describeFailure } from "../notices/describeFailure.ts";
 
@@ -16,7 +16,7 @@ const Content = styled("div")({
   "& iframe": { width: "100%", height: "100%", border: 0 },
 });
 
-interface WebPageDialogProps extends Pick<ComponentProps<typeof OrvIFrame>, "onMessage"> {
+interface WebPageDialogProps extends Pick<ComponentProps<typeof ServerPageFrame>, "onMessage"> {
   open: boolean;
   onClose: () => void;
   /** Asked each time the dialog opens: the address usually holds a token that works once. */
@@ -39,7 +39,7 @@ function WebPage({ onGetUrl, title, frameKey = "", iframeClassName, onMessage }:
   if (!page) return <Loading size={32} />;
   if ("failure" in page) return <div role="alert">{page.failure}</div>;
   return (
-    <OrvIFrame
+    <ServerPageFrame
       src={page.url}
       title={title}
       frameKey={frameKey}
