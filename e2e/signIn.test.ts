@@ -1,7 +1,7 @@
 import type { Page } from "playwright-core";
 import { describe, expect, inject, test } from "vitest";
 import { expectNoAxeFindingsInBothThemes } from "./testing/expectNoAxeFindings.ts";
-import { launchDesktop } from "./testing/launchDesktop.ts";
+import { launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
@@ -69,6 +69,21 @@ describe("in the desktop shell", () => {
     expect(await desktop.page.getByRole("alert").textContent()).toBe("Network error");
   });
 
+  test("a password changed elsewhere leads back to the login form of the same server", async (context) => {
+    const { page } = await opened(context, launchDesktop());
+    const ann = await createAccount();
+    await signIn(page, ann, serverUrl);
+    expect(await nextSyncEnd(page)).toBe(0);
+    await postToServer("/test/set-password", { ...ann, password: "another password" });
+    // A start needs no server, so only the sync that follows it finds out.
+    await reloadPage(page);
+    await waitForMainLayout(page);
+    await waitForLoginPage(page);
+    await page.locator("input[type=password]:focus").waitFor();
+    await page.keyboard.type("another password\n");
+    await waitForMainLayout(page);
+  });
+
   test("an expired token is renewed unnoticed", async (context) => {
     const desktop = await opened(context, launchDesktop());
     const ann = await createAccount();
@@ -117,20 +132,6 @@ describe("in a browser", () => {
 
     await signOut(page);
     await signIn(page, ann);
-  });
-
-  test("a password changed elsewhere leads back to the login page", async (context) => {
-    const { page } = await opened(context, openBrowserClient(serverUrl));
-    const ann = await createAccount();
-    await signIn(page, ann);
-    expect(await nextSyncEnd(page)).toBe(0);
-    const changed = { ...ann, password: "another password" };
-    await postToServer("/test/set-password", changed);
-    // A start needs no server, so only the sync that follows it finds out.
-    await page.reload();
-    await waitForMainLayout(page);
-    await waitForLoginPage(page);
-    await signIn(page, changed);
   });
 
   test.for([

@@ -22,6 +22,8 @@ export const KEY_OWN_VERSION = "ownVersion:";
 export const KEY_OPENING_NOTES = "openingNotes";
 /** When a window last closed. Writing it tells the others. */
 export const KEY_WINDOW_CLOSED = "windowClosed";
+/** Guid of the user who was signed out because their password or address is another one now. */
+export const KEY_LOGIN_AGAIN = "loginAgain";
 
 /** Who was last signed out, and when. Writing it tells the other tabs. */
 export const KEY_SIGNED_OUT = "signedOut";
@@ -58,6 +60,7 @@ interface LocalValues {
   [KEY_ORV_DEVICE_ID]: string;
   [KEY_ORV_APP_LOCKER]: string[];
   [KEY_APP_LOCKED]: true;
+  [KEY_LOGIN_AGAIN]: string;
   [KEY_SIGNED_OUT]: { userGuid: string; time: number };
   lastLogin: { userId: string; userName: string };
   [extraPaneWidth: `tab.extra.${string}.width`]: number;

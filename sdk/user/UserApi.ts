@@ -46,6 +46,7 @@ export class UserApi extends BaseInjectClass {
 
   async changeAccount(newUserId: string, password: string): Promise<void> {
     await this.server.changeAccount(password, this.account.userId, newUserId);
+    await this.renewAccount();
   }
 
   bindAccount(newUserId: string, newPassword: string): Promise<void> {

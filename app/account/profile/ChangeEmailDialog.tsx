@@ -1,6 +1,7 @@
 import { useState } from "react";
 import type { UserServices } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
+import { KEY_LOGIN_AGAIN, LocalStore } from "../../store/localStore.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { SettingInfo } from "../../uikit/dialogs/settingKit.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
@@ -29,6 +30,7 @@ export function ChangeEmailDialog({ user, onClose }: { user: UserServices; onClo
       return toastFailure(failure, "error.updateEmail", { [Refusal.UserExists]: "error.userExists" });
     }
     void toast.success(text("setting.updatedEmailSuccess"));
+    LocalStore.set(KEY_LOGIN_AGAIN, user.account.userGuid);
     await signOut(store, true);
   };
 

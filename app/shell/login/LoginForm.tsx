@@ -8,6 +8,7 @@ import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { moveFocusInRow } from "../../uikit/controls/moveFocusInRow.ts";
 import { StyledTooltip } from "../../uikit/controls/StyledTooltip.tsx";
 import { AppLogo } from "../../uikit/icons/appIcons.tsx";
+import { KEY_LOGIN_AGAIN, LocalStore } from "../../store/localStore.ts";
 import { getWebSiteUrl } from "../../store/serverAddresses.ts";
 import { LoginButton, LoginInput, TabButton, TabRow } from "./loginControls.ts";
 import { fieldsOfMode, type LoginType } from "./loginFields.ts";
@@ -75,16 +76,24 @@ export function LoginForm({
   const mode = privateServer ? "privateServer" : type;
   const form = useLoginForm(mode);
   const [accounts, setAccounts] = useState<AccountEntity[]>([]);
-  useEffect(
-    () => logFailure(rendererSdk.accountApi.getAccounts().then(setAccounts), "Failed to read the accounts"),
-    [],
-  );
-
   const selectAccount = (account: AccountEntity) => {
     const password = account.userId === form.fields.userId ? form.fields.password : "";
     form.change({ userId: account.userId, password, serverUrl: account.serverUrl });
     onUserSelected(account);
   };
+
+  const readAccounts = async () => {
+    const remembered = await rendererSdk.accountApi.getAccounts();
+    setAccounts(remembered);
+    // Whose session has ended goes on at their own server, which the form doesn't begin with.
+    const userGuid = LocalStore.get(KEY_LOGIN_AGAIN);
+    LocalStore.remove(KEY_LOGIN_AGAIN);
+    const account = remembered.find((each) => each.userGuid === userGuid);
+    if (!account) return;
+    selectAccount(account);
+    form.focus("password");
+  };
+  useEffect(() => logFailure(readAccounts(), "Failed to read the accounts"), []);
 
   // Without it a browser has neither storage keys nor the worker that synchronises.
   if (!window.isSecureContext)

@@ -91,6 +91,7 @@ export function useLoginForm(mode: LoginMode) {
     change,
     setBusy,
     submit,
+    focus: (name: LoginFieldName) => inputs.current[name]?.focus(),
     closeVerification: () => setVerification(undefined),
   };
 }

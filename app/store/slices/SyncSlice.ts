@@ -2,6 +2,7 @@ import { makeAutoObservable } from "mobx";
 import { type EventMessageEntity, OrvSdkError } from "../../../sdk/index.ts";
 import type { AppStore } from "../AppStore.ts";
 import { didOfflineStateChanged } from "../eventBus.ts";
+import { KEY_LOGIN_AGAIN, LocalStore } from "../localStore.ts";
 import type { NoticeHandlers, StoreSlice } from "../StoreSlice.ts";
 
 const KEEP_ALIVE_MS = 600_000;
@@ -152,13 +153,15 @@ export class SyncSlice implements StoreSlice {
       this.lastSync = Date.now();
       this.forgetOldRefusals(WHOLE_SYNC);
     }
-    if (err?.code !== OrvSdkError.ServerCode.Password || !this.store.user) return;
+    const { user } = this.store;
+    if (err?.code !== OrvSdkError.ServerCode.Password || !user) return;
     // A sign-out ends the session under a running sync. To start over then would wipe the login form while it is used.
     if (this.store.isSignedOut) return;
     // The password was changed elsewhere: the main window starts over at the login page, and the others end.
     const { isDesktopApp, isMainWindow, windowManager } = window.orvApp;
     if (isDesktopApp && !isMainWindow) return windowManager.closeWindow();
     await windowManager.endOtherWindows(true);
+    LocalStore.set(KEY_LOGIN_AGAIN, user.account.userGuid);
     await this.store.logout();
     this.store.clear();
     location.assign("/index.html");

@@ -391,7 +391,7 @@ export const cn: typeof en = {
   "login.orvella": "Orvella",
   "login.otherAccounts": "其他登录方式",
   "login.passwordMismatch": "两次输入的密码不一致",
-  "login.privateAccount": "在那里还没有账号？请在浏览器中打开服务器的地址并注册。",
+  "login.privateAccount": "还没有账号，或忘记了密码？请在浏览器中打开服务器地址。",
   "login.privateServer": "私有服务器",
   "login.proxySettings": "代理设置",
   "login.remind":

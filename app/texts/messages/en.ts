@@ -402,7 +402,7 @@ export const en = {
   "login.orvella": "Orvella",
   "login.otherAccounts": "Or log in with",
   "login.passwordMismatch": "Password does not match",
-  "login.privateAccount": "No account there yet? Open the server's address in a browser and sign up.",
+  "login.privateAccount": "No account there yet, or forgotten your password? Open the server's address in a browser.",
   "login.privateServer": "Private Server",
   "login.proxySettings": "Proxy settings",
   "login.remind":

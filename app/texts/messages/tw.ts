@@ -391,7 +391,7 @@ export const tw: typeof en = {
   "login.orvella": "Orvella",
   "login.otherAccounts": "其他登入方式",
   "login.passwordMismatch": "兩次輸入的密碼不一致",
-  "login.privateAccount": "在那裡還沒有帳號？請在瀏覽器中開啟伺服器的位址並註冊。",
+  "login.privateAccount": "還沒有帳號，或忘記了密碼？請在瀏覽器中開啟伺服器位址。",
   "login.privateServer": "私有伺服器",
   "login.proxySettings": "代理設定",
   "login.remind":
