@@ -112,7 +112,6 @@ export function ShareSection({
         <PanelNote style={{ marginTop: 0 }}>
           {text(isPublic ? "note.collaborationPublicShareText" : "note.collaborationNonPublicShareText")}
         </PanelNote>
-        {isPublic && <PanelNote style={{ marginTop: 0 }}>{text("note.publicLinkReads")}</PanelNote>}
         {!kb.personal && <PanelNote style={{ marginTop: 0 }}>{text("note.onlyPersonalPublicShare")}</PanelNote>}
         <CollaboratorEntries onPage={onPage} />
       </>
