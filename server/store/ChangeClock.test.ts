@@ -1,4 +1,7 @@
-import { afterEach, expect, test, vi } from "vitest";
+import { copyFileSync, mkdtempSync, rmSync } from "node:fs";
+import { tmpdir } from "node:os";
+import { join } from "node:path";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { ChangeClock } from "./ChangeClock.ts";
 import { Database } from "./Database.ts";
 import { KeyValues } from "./KeyValues.ts";
@@ -6,41 +9,48 @@ import { SCHEMA_STEPS } from "./schema.ts";
 
 const HOUR_MS = 3_600_000;
 
-afterEach(() => void vi.useRealTimers());
+/** Hours on the server's clock since the first start. At "backup" and "restore" the stopped server's file is copied. */
+type Life = (number | "backup" | "restore")[];
 
-test.each([
-  { clock: "right", hours: 5 },
-  { clock: "behind the backup's last change", hours: -5 },
-])("no number that was lost with a newer database comes twice, whose clock is $clock", ({ hours }) => {
-  vi.useFakeTimers({ toFake: ["Date"] });
-  const db = new Database(":memory:");
-  db.migrate("server", SCHEMA_STEPS);
-  const backedUp = new KeyValues(db, new ChangeClock(db)).set("user", "folders", "");
-  const lost = backedUp + 2 * HOUR_MS;
-
-  vi.setSystemTime(backedUp + hours * HOUR_MS);
-  const clock = new ChangeClock(db);
-  expect(new KeyValues(db, clock).set("user", "folders", "")).toBeGreaterThan(lost);
-  expect([clock.gapAround(lost), clock.gapAround(backedUp)]).toEqual([expect.anything(), undefined]);
-});
-
-test("a backup from after a start whose clock stood behind can be put back, too", () => {
+test.each<{ name: string; life: Life }>([
+  { name: "with a right clock", life: [0, "backup", 2, "restore", 5] },
+  { name: "with a clock behind the backup's last change", life: [0, "backup", 2, "restore", -5] },
+  { name: "from before a start whose clock stood behind", life: [0, "backup", -1, 24, 48, "restore", 72] },
+  { name: "from after a start whose clock stood behind", life: [0, -1, "backup", 24, 48, "restore", 72] },
+  {
+    name: "after one that was put back with a clock behind",
+    life: [0, "backup", 2, "restore", -5, 24, "backup", 48, "restore", 72],
+  },
+])("a backup is noticed that is put back $name", async ({ life }) => {
+  const folder = mkdtempSync(join(tmpdir(), "orvella-clock-"));
+  const [path, backupPath] = [join(folder, "orvella.db"), join(folder, "backup.db")];
+  onTestFinished(() => {
+    vi.useRealTimers();
+    rmSync(folder, { recursive: true });
+  });
   vi.useFakeTimers({ toFake: ["Date"] });
   const day = Date.now();
-  const startAt = (hours: number, db: Database) => {
-    vi.setSystemTime(day + hours * HOUR_MS);
-    const clock = new ChangeClock(db);
-    return { clock, given: new KeyValues(db, clock).set("user", "folders", "") };
-  };
-  const [lost, backup] = [new Database(":memory:"), new Database(":memory:")];
-  for (const db of [lost, backup]) {
-    db.migrate("server", SCHEMA_STEPS);
-    for (const hours of [0, -1]) startAt(hours, db);
+  let lost = 0;
+  let [backedUp, given] = [0, 0];
+  for (const event of life) {
+    if (event === "backup") {
+      copyFileSync(path, backupPath);
+      backedUp = given;
+    } else if (event === "restore") {
+      lost = given;
+      rmSync(path);
+      copyFileSync(backupPath, path);
+    } else {
+      vi.setSystemTime(day + event * HOUR_MS);
+      const db = new Database(path);
+      db.migrate("server", SCHEMA_STEPS);
+      const clock = new ChangeClock(db);
+      given = new KeyValues(db, clock).set("user", "folders", String(event));
+      if (life.indexOf(event) === life.length - 1) {
+        expect(given).toBeGreaterThan(lost);
+        expect([clock.gapAround(lost), clock.gapAround(backedUp)]).toEqual([expect.anything(), undefined]);
+      }
+      await db.close();
+    }
   }
-  startAt(24, lost);
-  const seen = startAt(48, lost).given;
-
-  const { clock, given } = startAt(72, backup);
-  expect(given).toBeGreaterThan(seen);
-  expect(clock.gapAround(seen)).toBeDefined();
 });

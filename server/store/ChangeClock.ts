@@ -14,20 +14,26 @@ const LONGEST_LOSS_MS = 365 * 86_400_000;
  * was put back from a backup; and a device that has seen one that this database never gave knows more than we do.
  */
 export class ChangeClock {
+  /** The first number that this start may give. */
   private readonly start: number;
-  /** A whole number of longest losses. */
+  /** How far the numbers run before the time. */
   private readonly ahead: number;
 
   constructor(private readonly db: Database) {
     const last = db.number(
       "SELECT max(n) AS n FROM (SELECT max(version) AS n FROM counters UNION SELECT max(version) FROM keyValues)",
     );
-    // A clock that stands behind our own last change can't tell which numbers were given after it, and then lost. The
-    // numbers then run ahead of the time, but still with it: a backup from such a day may be put back, too.
-    const now = Date.now();
-    this.ahead = now > last ? 0 : (Math.floor((last - now) / LONGEST_LOSS_MS) + 1) * LONGEST_LOSS_MS;
-    this.start = now + this.ahead;
-    db.upsert("numberGaps", { lastGiven: last, nextGiven: this.start });
+    const lastStart = "SELECT ahead, file FROM numberGaps ORDER BY lastGiven DESC LIMIT 1";
+    const before = db.get<{ ahead: number; file: string | null }>(lastStart);
+    let ahead = before?.ahead ?? 0;
+    const behind = last - (Date.now() + ahead);
+    // A clock that stands behind our own last change doesn't matter, unless this file is a copy: it can't tell which
+    // numbers were given after the copy was made, and then lost.
+    if (behind >= 0 && before?.file !== db.fileId)
+      ahead += (Math.floor(behind / LONGEST_LOSS_MS) + 1) * LONGEST_LOSS_MS;
+    this.ahead = ahead;
+    this.start = Math.max(Date.now() + ahead, last + 1);
+    db.upsert("numberGaps", { lastGiven: last, nextGiven: this.start, ahead, file: db.fileId });
   }
 
   next(previous: number): number {

@@ -1,3 +1,4 @@
+import { statSync } from "node:fs";
 import Sqlite from "libsql";
 import { isDamage } from "./explainFault.ts";
 import { Flusher } from "./Flusher.ts";
@@ -21,6 +22,8 @@ interface Turn {
  * end of the machine's power when `flushed` has resolved: nobody is told before that their change is stored.
  */
 export class Database {
+  /** Names the file itself: its copy has another one. */
+  readonly fileId: string;
   private readonly connection: Sqlite.Database;
   private readonly statements = new Map<string, Sqlite.Statement>();
   private readonly flusher: Flusher | undefined;
@@ -42,6 +45,8 @@ export class Database {
       PRAGMA secure_delete = ON;
       PRAGMA cache_size = -32000;
       CREATE TABLE IF NOT EXISTS migrations (area TEXT PRIMARY KEY, steps INTEGER NOT NULL);`);
+    const { ino, birthtimeMs } = statSync(path, { throwIfNoEntry: false }) ?? {};
+    this.fileId = `${ino} ${birthtimeMs}`;
     if (path !== ":memory:") this.flusher = new Flusher(`${path}-wal`);
   }
 

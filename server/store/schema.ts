@@ -324,6 +324,10 @@ UPDATE templates SET title = substr(title, 1, 10000), description = substr(descr
 /** What another device has taken out of a deleted folder stays. */
 const DELETED_FOLDERS = "ALTER TABLE deletions ADD folder TEXT NOT NULL DEFAULT '';";
 
+/** `ahead` and `file` are the `ChangeClock`'s. */
+const NUMBERS_AHEAD =
+  "ALTER TABLE numberGaps ADD ahead INTEGER NOT NULL DEFAULT 0; ALTER TABLE numberGaps ADD file TEXT;";
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
 export const SCHEMA_STEPS = [
   ACCOUNTS,
@@ -337,6 +341,7 @@ export const SCHEMA_STEPS = [
   READ_MARKDOWN,
   LIMIT_TEXTS,
   DELETED_FOLDERS,
+  NUMBERS_AHEAD,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */
