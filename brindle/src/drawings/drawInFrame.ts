@@ -15,6 +15,8 @@ import {
   READY_MESSAGE,
 } from "./drawingRequests.ts";
 
+type Drawn = Exclude<DrawingAnswer, { failure: string }>;
+
 /** Scripts may come over a slow network. */
 const LOAD_TIMEOUT_MS = 30_000;
 /** The frame's word that it is ready may come a little after its load. */
@@ -50,6 +52,8 @@ function nextMessage<Data>(
 }
 
 const queue = new Locker();
+/** Such drawings take seconds. They line up here first, so that any other one waits for no more than one of them. */
+const plantumlQueue = new Locker();
 let frame: HTMLIFrameElement | undefined;
 
 /**
@@ -81,34 +85,43 @@ async function openFrame(cdn: ScriptAddresses | undefined): Promise<HTMLIFrameEl
   throw new URIError(`The script ${scriptUrl} didn't load correctly.`);
 }
 
+async function draw(editor: Editor, errorPrefix: string, request: DrawingRequest): Promise<Drawn> {
+  const { cdn } = editor.options;
+  const scripts = getDrawingScripts(cdn)[request.kind];
+  if (!frame?.isConnected) frame = await openFrame(cdn);
+  const { port1, port2 } = new MessageChannel();
+  port1.start();
+  frame.contentWindow?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
+  let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
+  const drawTimeoutMs = request.kind === "plantuml" ? PLANTUML_TIMEOUT_MS : DRAW_TIMEOUT_MS;
+  if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, drawTimeoutMs);
+  port1.close();
+  if (!answer) frame.remove();
+  let failure = t("common.drawingTooSlow");
+  if (typeof answer === "object") {
+    if ("failure" in answer) ({ failure } = answer);
+    else if (!("svg" in answer) || answer.svg.length <= MOST_MARKUP) return answer;
+  }
+  throw new Error(`${errorPrefix}\n${failure}`.trimStart());
+}
+
 /**
  * Has a source drawn where it can do no harm. The answer has been in foreign hands.
+ * @param isNeeded Asked when its turn has come: the source may have been typed on.
  * @throws The renderer's message after the prefix, also for a source that takes too long.
  */
 export function drawInFrame(
   editor: Editor,
   errorPrefix: string,
   request: DrawingRequest,
-): Promise<Exclude<DrawingAnswer, { failure: string }>> {
-  return queue.run(async () => {
-    const { cdn } = editor.options;
-    const scripts = getDrawingScripts(cdn)[request.kind];
-    if (!frame?.isConnected) frame = await openFrame(cdn);
-    const { port1, port2 } = new MessageChannel();
-    port1.start();
-    frame.contentWindow?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
-    let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
-    const drawTimeoutMs = request.kind === "plantuml" ? PLANTUML_TIMEOUT_MS : DRAW_TIMEOUT_MS;
-    if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, drawTimeoutMs);
-    port1.close();
-    if (!answer) frame.remove();
-    let failure = t("common.drawingTooSlow");
-    if (typeof answer === "object") {
-      if ("failure" in answer) ({ failure } = answer);
-      else if (!("svg" in answer) || answer.svg.length <= MOST_MARKUP) return answer;
-    }
-    throw new Error(`${errorPrefix}\n${failure}`.trimStart());
-  });
+  isNeeded = () => true,
+): Promise<Drawn> {
+  const takeTurn = () =>
+    queue.run(() => {
+      if (!isNeeded()) throw new Error("The drawing is not needed any more.");
+      return draw(editor, errorPrefix, request);
+    });
+  return request.kind === "plantuml" ? plantumlQueue.run(takeTurn) : takeTurn();
 }
 
 /** The markup of a diagram, safe for the page. PlantUML has one look, for white paper. */
@@ -117,7 +130,8 @@ export async function drawDiagram(
   kind: DiagramKind,
   code: string,
   theme: DrawingTheme,
+  isNeeded?: () => boolean,
 ): Promise<string> {
-  const answer = await drawInFrame(editor, t(`${kind}.invalid`), { kind, code, theme });
+  const answer = await drawInFrame(editor, t(`${kind}.invalid`), { kind, code, theme }, isNeeded);
   return keepShapes("svg" in answer ? answer.svg : "");
 }

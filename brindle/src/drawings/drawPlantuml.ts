@@ -14,17 +14,22 @@ const globals = window as unknown as PlantumlGlobals;
 /** Of the libraries that the source includes, those that we don't have. */
 let missing: string[] = [];
 
-/** A source may leave out its first and last line, or have remarks before them. */
+/** A source may leave out its first and last line, or have remarks before them. A wireframe has two beginnings. */
 function toLines(code: string): string[] {
   const start = code.search(/^[ \t]*@start/m);
-  const source = start < 0 ? `@startuml\n${code}` : code.slice(start).trimStart();
+  const begun = start < 0 ? `@startuml\n${code}` : code.slice(start).trimStart();
+  const source = begun.replace(/^@startuml\s+salt\b/, "@startsalt");
   const end = /^[ \t]*@end/m.test(source) ? "" : `\n@end${/^@start(\w*)/.exec(source)?.[1]}`;
   return (source + end).split(/\r?\n/);
 }
 
 /** The picture of a failure names the engine and the place, repeats the source as far as there, and tells the reason. */
 function findFailure(picture: HTMLElement): string | undefined {
-  const [, place = "", ...lines] = Array.from(picture.querySelectorAll("text"), ({ textContent }) => textContent);
+  const texts = Array.from(picture.querySelectorAll("text"), ({ textContent }) => textContent);
+  const [title = "", place = "", ...lines] = texts;
+  // Its advice is to look for a newer engine.
+  if (title.startsWith("Diagram not supported"))
+    return `"${texts.find((text) => text.startsWith("@start"))}" is not available here.`;
   if (!/^\[From .+ \(line \d+\) \]$/.test(place)) return undefined;
   return [...lines, ...missing.map((name) => `The library "${name}" is not available here.`)].join("\n").trim();
 }

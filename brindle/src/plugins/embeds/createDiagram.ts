@@ -13,7 +13,7 @@ export function createDiagram(kind: DiagramKind, helpUrl: string, differences?: 
     editorHeight: 300,
     followsTheme: true,
     async draw({ editor, element, code, isCurrent }) {
-      const svg = await drawDiagram(editor, kind, code, getDrawingTheme(editor));
+      const svg = await drawDiagram(editor, kind, code, getDrawingTheme(editor), isCurrent);
       if (!isCurrent()) return;
       const holder = kind === "mermaid" ? element : getElementByClass(element, `editor-${kind}-svg`);
       holder.innerHTML = svg;

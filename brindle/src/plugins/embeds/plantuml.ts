@@ -56,7 +56,8 @@ async function keepPicture({ editor, element, code }: Drawing, address: string):
 }
 
 const getServer = (editor: Editor) => editor.options.cdn?.plantuml;
-const drawHere = (editor: Editor, code: string) => drawDiagram(editor, "plantuml", code, "default");
+const drawHere = (editor: Editor, code: string, isNeeded?: () => boolean) =>
+  drawDiagram(editor, "plantuml", code, "default", isNeeded);
 
 /**
  * Always on white paper, for which the colours in its sources are chosen. A server that the host names in `cdn.plantuml`
@@ -66,12 +67,12 @@ export const plantumlEmbed = createDiagram("plantuml", "https://plantuml.com/", 
   followsTheme: false,
   drawPicture: async (editor, code) => (getServer(editor) ? "" : drawHere(editor, code)),
   async draw(drawing) {
-    const { editor, element, code } = drawing;
+    const { editor, element, code, isCurrent } = drawing;
     const { src } = element.dataset;
     if (src && (await showPicture(drawing, editor.buildResourceUrl(src)))) return;
     const server = getServer(editor);
     if (!server) {
-      await showPicture(drawing, await stringToDataUrl(await drawHere(editor, code), "image/svg+xml"));
+      await showPicture(drawing, await stringToDataUrl(await drawHere(editor, code, isCurrent), "image/svg+xml"));
       return;
     }
     const address = await getServerAddress(server, drawing);
