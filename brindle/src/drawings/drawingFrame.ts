@@ -1,7 +1,7 @@
 // Runs in the frame of drawInFrame.ts. What a drawing's source does here reaches no note, and
 // ends with the frame.
 import type { Chart } from "chart.js";
-import type { Mermaid, MermaidConfig } from "mermaid";
+import type { Mermaid } from "mermaid";
 import type { ScriptSource } from "../utils/packagedScripts.ts";
 import {
   BEGIN_MESSAGE,
@@ -11,6 +11,7 @@ import {
   type FrameRequest,
   READY_MESSAGE,
 } from "./drawingRequests.ts";
+import { drawMermaid } from "./drawMermaid.ts";
 import { drawPlantuml, startPlantuml } from "./drawPlantuml.ts";
 import { flattenSvg } from "./flattenSvg.ts";
 
@@ -21,10 +22,6 @@ interface Renderers {
   /** Before its script has run, the global holds its configuration. */
   MathJax: { startup: { promise?: Promise<void> }; texReset(): void; tex2svg(tex: string): HTMLElement };
 }
-
-const MERMAID_SETTINGS: MermaidConfig = { securityLevel: "strict", fontFamily: DRAWING_FONT };
-/** The days that a plan leaves out would be white, as is the text over them. */
-const MERMAID_COLORS = { default: {}, dark: { excludeBkgColor: "#444444" } };
 
 const FLOWCHART_LOOKS = { "line-width": 2, "arrow-end": "block-wide-long", "font-family": DRAWING_FONT };
 const FLOWCHART_COLORS = {
@@ -78,10 +75,7 @@ async function draw(request: DrawingRequest, holder: HTMLElement): Promise<Drawi
   }
   const { kind, code, theme } = request;
   if (kind === "mermaid") {
-    mermaid.initialize({ ...MERMAID_SETTINGS, theme, themeVariables: MERMAID_COLORS[theme] });
-    // The frame is as wide as a note.
-    const { svg } = await mermaid.render("diagram", code, { availableWidth: holder.clientWidth });
-    holder.innerHTML = svg;
+    await drawMermaid(mermaid, code, theme, holder);
   } else if (kind === "plantuml") {
     await drawPlantuml(code, holder);
   } else {

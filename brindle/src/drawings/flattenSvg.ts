@@ -26,17 +26,33 @@ const OWN_STYLES = {
 /** Anything else in a "url(…)" names a resource. */
 const LOCAL_REFERENCE = /^url\("?#([\w-]+)"?\)$/;
 
+/** Mixed colours, and those of newer notations: other programs take them for black. */
+const NEW_COLOR = /^(?:color|(?:ok)?(?:lab|lch))\(/;
+let pixel: OffscreenCanvasRenderingContext2D | null;
+
+function toKnownNotation(color: string): string {
+  pixel ??= new OffscreenCanvas(1, 1).getContext("2d", { willReadFrequently: true });
+  if (!pixel) return color;
+  pixel.clearRect(0, 0, 1, 1);
+  pixel.fillStyle = color;
+  pixel.fillRect(0, 0, 1, 1);
+  const [red, green, blue, alpha = 0] = pixel.getImageData(0, 0, 1, 1).data;
+  return alpha === 255 ? `rgb(${red}, ${green}, ${blue})` : `rgba(${red}, ${green}, ${blue}, ${alpha / 255})`;
+}
+
 function copyStyles(style: CSSStyleDeclaration, around: CSSStyleDeclaration | null, copy: Element, idPrefix: string) {
+  const set = (name: string, value: string) =>
+    copy.setAttribute(name, NEW_COLOR.test(value) ? toKnownNotation(value) : value);
   for (const name of INHERITED_STYLES) {
     const value = style.getPropertyValue(name);
     if (value === around?.getPropertyValue(name)) continue;
     const [, id] = LOCAL_REFERENCE.exec(value) ?? [];
     if (id) copy.setAttribute(name, `url(#${idPrefix}${id})`);
-    else if (!/url\(|\\/i.test(value)) copy.setAttribute(name, value);
+    else if (!/url\(|\\/i.test(value)) set(name, value);
   }
   for (const [name, initial] of Object.entries(OWN_STYLES)) {
     const value = style.getPropertyValue(name);
-    if (value && value !== initial) copy.setAttribute(name, value);
+    if (value && value !== initial) set(name, value);
   }
 }
 

@@ -114,6 +114,22 @@ describe("a diagram", () => {
   });
 
   test.each([
+    {
+      name: "a history of 2022",
+      code: "gitGraph:\noptions\n{\n}\nend\ncommit\nbranch b\ncommit\ncheckout master\nmerge b",
+      texts: /^master/,
+    },
+    {
+      name: "a mind map with an icon",
+      code: "mindmap\n  Trip\n    Budget\n    ::icon(fa fa-book)",
+      texts: /^TripBudget$/,
+    },
+  ])("draws $name", async ({ code, texts }) => {
+    const e = await openEditor([embedOf("mermaid", { mermaidText: code })]);
+    expect((await drawnEmbed(e)).textContent).toMatch(texts);
+  });
+
+  test.each([
     [
       "mermaid",
       `%%{init: {"themeCSS": "rect { fill: url(http://localhost:1/x) }", "flowchart": {"htmlLabels": true}}}%%
@@ -123,13 +139,15 @@ describe("a diagram", () => {
       click B "https://example.com"`,
     ],
     ["mermaid", "sankey\n\nGo,Stop,1"],
+    ["mermaid", 'pie\n"Go" : 1'],
     ["flowchart", "s=>start: Go:>javascript:alert(1)\ne=>end: Stop:$alert\ns->e"],
   ])("in %s brings nothing but shapes into the note", async (type, code) => {
     const e = await openEditor([embedOf(type, { [`${type}Text`]: code })]);
     const svg = (await drawnEmbed(e)).querySelector("svg");
     expect(svg?.textContent).toContain("Go");
     expect(svg?.querySelector("a, style, script, img, image, foreignObject, [class], [style], [onclick]")).toBeNull();
-    expect(svg?.innerHTML).not.toMatch(/javascript:|example\.com|url\((?!#drawing)/);
+    // Other programs take a colour like "color(srgb …)" for black.
+    expect(svg?.innerHTML).not.toMatch(/javascript:|example\.com|url\((?!#drawing)|color\(/);
     // The arrow of a flowchart, and the colours of a stream.
     for (const [, id = ""] of svg?.innerHTML.matchAll(/url\((?:&quot;)?#([\w-]+)/g) ?? [])
       expect(svg?.getElementById(id)?.childElementCount).toBeGreaterThan(0);
@@ -137,6 +155,14 @@ describe("a diagram", () => {
 });
 
 describe("a PlantUML diagram", () => {
+  test.each([
+    ["salt\n{ [OK] }", '"@startsalt" is not available here.'],
+    ["!include <C4/C4_Context>", 'The library "c4" is not available here.'],
+  ])("names what only a server can draw: %s", async (plantumlText, message) => {
+    const e = await openEditor([embedOf("plantuml", { plantumlText })]);
+    expect((await drawnEmbed(e)).dataset.invalidText).toContain(message);
+  });
+
   test("is drawn here while no server is set up, and stored as plain shapes", async () => {
     const { files, callbacks } = keepUploads();
     const e = await openEditor([embedOf("plantuml", { plantumlText: "!theme none" }), "‸"], { callbacks });
