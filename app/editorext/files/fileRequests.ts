@@ -83,11 +83,14 @@ function holdPage(event: BeforeUnloadEvent): void {
   if (holdsChangedFile()) event.preventDefault();
 }
 
+/** The address of a file that only this window has goes with the preview. */
 export function previewFile(resourceUrl: string, fileName: string, fileSize?: number): void {
   runInAction(() => shownPreview.set({ resourceUrl, fileName, fileSize }));
 }
 
 export function closeFilePreview(): void {
+  const { resourceUrl = "" } = shownPreview.get() ?? {};
+  if (resourceUrl.startsWith("blob:")) URL.revokeObjectURL(resourceUrl);
   runInAction(() => shownPreview.set(undefined));
 }
 

@@ -25,7 +25,7 @@ export function isShownOutside(fileName: string): boolean {
   return !isPdf(fileName) && !!getViewerPage("embed");
 }
 
-/** The old binary formats need the viewer. */
+/** The old formats of documents and slides need the viewer. */
 export function getAvailablePreviewFiles(): string[] {
   return ["pdf", ...(getViewerPage("embed") ? OFFICE_EXTENSIONS : OFFICE_KINDS)];
 }
@@ -43,7 +43,7 @@ export function getPreviewUrl(url: string, fileName: string, mode: PreviewMode):
  * @throws For a file that can't be shown.
  */
 export async function openPreview(url: string, fileName: string, mode: PreviewMode): Promise<PreviewContent> {
-  if (isShownOutside(fileName)) return { iframeUrl: getPreviewUrl(url, fileName, mode) };
+  if (isShownOutside(fileName) && !url.startsWith("blob:")) return { iframeUrl: getPreviewUrl(url, fileName, mode) };
   const officeKind = OFFICE_KINDS.find((kind) => kind === getFileExt(fileName).toLowerCase());
   if (!officeKind && !isPdf(fileName)) throw new UnreadableFileError("no known format");
   const response = await fetch(url);

@@ -233,6 +233,7 @@ export const cn: typeof en = {
   "export.missingPictures": "文件已导出，但以下图片无法获取：{names}",
   "export.powerBy": "由 Orvella 提供支持",
   "favorite.placeholder": "没有收藏的笔记",
+  "filePreview.leftOut": "预览中不显示此部分",
   "folder.DeletedItems": "回收站",
   "folder.duplicationOfName": "文件夹名称已存在",
   "folder.Lite": "轻笔记",

@@ -240,6 +240,7 @@ export const en = {
   "export.missingPictures": "The file is written, but these pictures couldn’t be fetched: {names}",
   "export.powerBy": "Powered by Orvella",
   "favorite.placeholder": "No favorite notes",
+  "filePreview.leftOut": "This part isn't shown in the preview",
   "folder.DeletedItems": "Trash",
   "folder.duplicationOfName": "The folder name already exists",
   "folder.Lite": "Lite",

@@ -233,6 +233,7 @@ export const tw: typeof en = {
   "export.missingPictures": "檔案已匯出，但以下圖片無法取得：{names}",
   "export.powerBy": "由 Orvella 提供支援",
   "favorite.placeholder": "沒有收藏的筆記",
+  "filePreview.leftOut": "預覽中不顯示此部分",
   "folder.DeletedItems": "垃圾桶",
   "folder.duplicationOfName": "資料夾名稱已存在",
   "folder.Lite": "輕筆記",

@@ -16,7 +16,7 @@ import { EmptyAttachmentsImage } from "../../uikit/icons/illustrations.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { AttachmentRow } from "./AttachmentRow.tsx";
-import { NoteAttachments } from "./NoteAttachments.ts";
+import { isPreviewable, NoteAttachments } from "./NoteAttachments.ts";
 
 const Empty = styled("div")({ marginTop: 120, textAlign: "center" });
 
@@ -97,7 +97,10 @@ export const AttachmentModal = observer(function AttachmentModal(panel: PanelPro
       </PanelMenu>
       {itemMenu && (
         <PanelMenu anchorEl={itemMenu.row} onClose={() => setItemMenu(undefined)}>
-          <MenuItem disabled={!isDesktopApp} onClick={() => toastOnError(attachments.preview(itemMenu.attachment))}>
+          <MenuItem
+            disabled={!isDesktopApp && !isPreviewable(itemMenu.attachment.name)}
+            onClick={() => toastOnError(attachments.preview(itemMenu.attachment))}
+          >
             {text("AttachmentModal.menuItem.preview")}
           </MenuItem>
           <MenuItem disabled={!isDesktopApp} onClick={() => toastOnError(attachments.editOutside(itemMenu.attachment))}>

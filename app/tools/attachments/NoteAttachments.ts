@@ -1,6 +1,7 @@
 import { makeAutoObservable, observableRef, runInAction } from "mobx";
 import type { AttachmentEntity, KbServices } from "../../../sdk/index.ts";
-import { editFileOutside } from "../../editorext/files/fileRequests.ts";
+import { editFileOutside, previewFile } from "../../editorext/files/fileRequests.ts";
+import { getAvailablePreviewFiles } from "../../editorext/files/previewAddresses.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
 import { toast } from "../../uikit/notices/toast.ts";
@@ -10,6 +11,10 @@ import { extensionOf } from "./fileKinds.ts";
 export const SaveProcess = { done: -1, failed: -2, cancelled: -3 } as const;
 
 const PROGRESS_CALLBACK = "onSaveFileProcess";
+
+export function isPreviewable(name: string): boolean {
+  return getAvailablePreviewFiles().includes(extensionOf(name).toLowerCase());
+}
 
 /** The attachments of one note, with what is going on with each. */
 export class NoteAttachments {
@@ -62,9 +67,13 @@ export class NoteAttachments {
     window.orvApp.windowManager.saveFile(attachment.name, bytes, this.docGuid, attachment.attGuid, PROGRESS_CALLBACK);
   }
 
+  /** Over the window or, where the product can't show the file or isn't to, in the system's program. */
   async preview(attachment: AttachmentEntity): Promise<void> {
-    const { name } = attachment;
-    await window.orvApp.utils.shell.openFile(await this.bytesOf(attachment), extensionOf(name), name);
+    const { name, dataSize } = attachment;
+    const bytes = await this.bytesOf(attachment);
+    const isShownHere = isPreviewable(name) && (await this.store.requireSettings().getBool("previewFiles", true));
+    if (isShownHere) previewFile(URL.createObjectURL(new Blob([new Uint8Array(bytes)])), name, dataSize);
+    else await window.orvApp.utils.shell.openFile(bytes, extensionOf(name), name);
   }
 
   /** The edit goes on when the panel closes. If somebody else replaces or deletes the file meanwhile, both versions stay. */

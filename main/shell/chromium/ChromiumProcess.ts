@@ -46,8 +46,9 @@ const QUIET_SWITCHES = [
   `--gaia-url=${NOWHERE_URL}`,
   `--component-updater=url-source=${NOWHERE_URL}`,
   `--disable-features=${UNUSED_FEATURES.join(",")}`,
-  // One process less to start and to keep.
-  "--enable-features=NetworkServiceInProcess2",
+  // One process less to start and to keep. But each frame without an origin has its own: a foreign file that never comes
+  // to an end must not hold up the drawings and previews in the others.
+  "--enable-features=NetworkServiceInProcess2,IsolateSandboxedIframes:grouping/per-document",
 ];
 
 const ALLOWED = { [`${PAGE_ORIGIN}:80,*`]: { setting: 1 } };

@@ -1,4 +1,5 @@
 import { delay, Locker } from "../../../../base/index.ts";
+import { formatText } from "../../../texts/intl.ts";
 import type { OfficeAnswer, OfficeKind, OfficeRequest } from "./officeRequests.ts";
 
 /** Built from officeFrame.ts, and served beside the packages that pages load on first use. */
@@ -9,13 +10,18 @@ const LOAD_TIMEOUT_MS = 30_000;
 /** The frame's word that it is ready may come a little after its load. */
 const READY_DELAY_MS = 3000;
 /** Honest files take a second or two, and long slide shows some more. */
-const DRAW_TIMEOUT_MS = 30_000;
+const DRAW_TIMEOUT_MS = 60_000;
 const MOST_BYTES = 100_000_000;
 /** In characters, most of them pictures. */
 const MOST_MARKUP = 150_000_000;
 
 /** Whoever shows the page gives it neither scripts nor an origin. It fetches nothing either. */
 const PAGE_POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'";
+
+/** Says what isn't drawn, in its place. */
+const writeLooks = () => `
+  .left-out { display: grid; place-items: center; overflow: hidden; min-height: 32px; padding: 0 8px; border: 1px dashed #888; background: #f6f6f6; color: #555; font: 13px Arial, sans-serif; }
+  .left-out::before { content: ${JSON.stringify(formatText("filePreview.leftOut"))}; }`;
 
 /** Nobody has made this file's preview impossible but the file itself. */
 export class UnreadableFileError extends Error {}
@@ -77,5 +83,5 @@ async function askFrame(request: OfficeRequest): Promise<string> {
 export async function drawOfficeFile(bytes: Blob, kind: OfficeKind): Promise<string> {
   if (bytes.size > MOST_BYTES) throw new UnreadableFileError("it is too large");
   const markup = await queue.run(() => askFrame({ kind, bytes }));
-  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}">${markup}`;
+  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}"><style>${writeLooks()}</style>${markup}`;
 }

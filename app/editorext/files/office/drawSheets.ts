@@ -1,30 +1,34 @@
 import { type CellObject, read, utils, type WorkSheet } from "@e965/xlsx";
 import { escape } from "es-toolkit";
 import { type Unzipped, zipSync } from "fflate";
+import { COLUMN_WIDTH, drawOverSheet, findSheetParts, ROW_HEIGHT } from "./drawOverSheet.ts";
 import { readCellLooks } from "./readCellLooks.ts";
 
-/** More would take seconds to show. */
+/** In all sheets together. More would take seconds to show. */
 const MOST_CELLS = 100_000;
+/** In their markup. A small file can name one long text in all cells. */
+const MOST_LETTERS = 4_000_000;
+const MOST_LETTERS_IN_CELL = 1000;
 const MOST_ROWS = 5000;
 const MOST_COLUMNS = 200;
-/** In a cell. A file can name one long text in all of them. */
-const MOST_LETTERS = 2000;
-
-/** Stands for the rows that are left out. */
-const MORE_ROWS = "\u22ee";
+const MOST_SHEETS = 200;
 
 const SHEET_LOOKS = `
-  html { height: 100%; }
-  body { display: flex; flex-direction: column; height: 100%; margin: 0; background: #fff; color: #000; font: 11pt Carlito, Arial, sans-serif; }
-  body > input { position: fixed; opacity: 0; }
-  main { flex: 1; min-height: 0; }
-  main > div { display: none; height: 100%; overflow: auto; }
-  nav { display: flex; flex: none; overflow-x: auto; border-top: 1px solid #ccc; background: #f0f0f0; }
-  label { padding: 5px 14px; border-right: 1px solid #ccc; font-size: 10pt; white-space: nowrap; cursor: pointer; }
+  body { display: flex; flex-wrap: wrap; align-content: start; margin: 0; background: #f0f0f0; color: #000; font: 11pt Carlito, Arial, sans-serif; }
+  /* Each sheet lies above the row of all tabs, and only that of the chosen tab shows. */
+  section { display: contents; }
+  section > div { display: none; position: relative; order: -1; flex: 0 0 100%; height: calc(100vh - 30px); overflow: auto; background: #fff; }
+  section:has(:checked) > div { display: block; }
+  label { padding: 0 14px; border-right: 1px solid #ccc; font-size: 10pt; line-height: 30px; white-space: nowrap; cursor: pointer; }
+  label:has(:checked) { background: #fff; font-weight: bold; }
+  label:has(:focus-visible) { outline: 2px solid #3b82f6; outline-offset: -2px; }
+  label > input { position: absolute; opacity: 0; }
   table { width: 0; border-collapse: collapse; table-layout: fixed; }
   th, td { overflow: hidden; padding: 0 3px; border: 1px solid #e2e2e2; white-space: nowrap; vertical-align: bottom; }
-  th { position: sticky; top: 0; background: #f0f0f0; color: #666; font: 9pt Arial, sans-serif; text-align: center; vertical-align: middle; }
-  tr > th:first-child { left: 0; }
+  th { position: sticky; z-index: 2; top: 0; background: #f0f0f0; color: #666; font: 9pt Arial, sans-serif; text-align: center; vertical-align: middle; }
+  tr > th:first-child { z-index: 1; left: 0; }
+  .over { position: absolute; top: ${ROW_HEIGHT}px; left: 44px; }
+  .over > * { position: absolute; }
   .number { text-align: right; }
   .state { text-align: center; }
   .runs-on { overflow: visible; }`;
@@ -53,7 +57,7 @@ function readSpans({ "!merges": merges = [] }: WorkSheet, rowCount: number, colu
 }
 
 function drawCell(cell: CellObject | undefined, next: CellObject | undefined, span: Span | undefined): string {
-  const text = cell?.w?.slice(0, MOST_LETTERS) ?? "";
+  const text = cell?.w?.slice(0, MOST_LETTERS_IN_CELL) ?? "";
   const look = (cell?.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb;
   const classes = [
     look && `x${Number.parseInt(look, 16)}`,
@@ -64,59 +68,77 @@ function drawCell(cell: CellObject | undefined, next: CellObject | undefined, sp
   return `<td${classes.length > 0 ? ` class="${classes.join(" ")}"` : ""}${size}>${escape(text)}</td>`;
 }
 
-function drawSheet(sheet: WorkSheet): string {
-  const cells = Array.from((sheet["!data"] ?? []) as Row[]);
-  // Looks alone can reach to the last of a million rows.
-  const lastColumn = (row: Row) => row?.findLastIndex((cell) => cell?.w) ?? -1;
-  const merges = sheet["!merges"] ?? [];
-  const usedColumns = 1 + Math.max(7, ...cells.map(lastColumn), ...merges.map(({ e }) => e.c));
-  const columnCount = Math.min(MOST_COLUMNS, usedColumns);
-  const usedRows =
-    1 +
-    Math.max(
+/** Draws one sheet after the other, until there is enough to look at. */
+class SheetWriter {
+  private cellsLeft = MOST_CELLS;
+  private lettersLeft = MOST_LETTERS;
+  private readonly parts: ReturnType<typeof findSheetParts>;
+
+  constructor(private readonly files: Unzipped) {
+    this.parts = findSheetParts(files);
+  }
+
+  write(name: string, sheet: WorkSheet): string {
+    const cells = Array.from((sheet["!data"] ?? []) as Row[]);
+    // Looks alone can reach to the last of a million rows.
+    const lastColumn = (row: Row) => row?.findLastIndex((cell) => cell?.w) ?? -1;
+    const merges = sheet["!merges"] ?? [];
+    const ends = merges.map(({ e }) => e);
+    const columnCount = Math.min(MOST_COLUMNS, 1 + Math.max(7, ...cells.map(lastColumn), ...ends.map(({ c }) => c)));
+    const lastRow = Math.max(
       19,
       cells.findLastIndex((row) => lastColumn(row) >= 0),
-      ...merges.map(({ e }) => e.r),
+      ...ends.map(({ r }) => r),
     );
-  const rowCount = Math.min(MOST_ROWS, Math.floor(MOST_CELLS / columnCount), usedRows);
-  const spans = readSpans(sheet, rowCount, columnCount);
+    const rowCount = Math.min(MOST_ROWS, Math.floor(this.cellsLeft / columnCount), lastRow + 1);
+    const spans = readSpans(sheet, rowCount, columnCount);
 
-  const columns = Array.from({ length: columnCount }, (_, column) => sheet["!cols"]?.[column]);
-  const widths = columns.map((column) => `<col style="width: ${column?.hidden ? 0 : (column?.wpx ?? 64)}px">`);
-  const names = columns.map((_, column) => `<th>${utils.encode_col(column)}</th>`);
-  const rows = Array.from({ length: rowCount }, (_, row) => {
-    const looks = sheet["!rows"]?.[row];
-    if (looks?.hidden) return "";
-    const drawn = columns.map((_column, column) => {
-      const place = `${row},${column}`;
-      const span = spans.get(place);
-      return spans.has(place) && !span ? "" : drawCell(cells[row]?.[column], cells[row]?.[column + 1], span);
+    const widths = Array.from({ length: columnCount }, (_, column) => {
+      const looks = sheet["!cols"]?.[column];
+      return looks?.hidden ? 0 : (looks?.wpx ?? COLUMN_WIDTH);
     });
-    return `<tr style="height: ${looks?.hpx ?? 20}px"><th>${row + 1}</th>${drawn.join("")}</tr>`;
-  });
-  if (rowCount < usedRows) rows.push(`<tr><th>${MORE_ROWS}</th></tr>`);
-  return `<table><colgroup><col style="width: 44px">${widths.join("")}</colgroup><tr><th></th>${names.join("")}</tr>${rows.join("")}</table>`;
+    const heights = Array.from({ length: rowCount }, (_, row) => {
+      const looks = sheet["!rows"]?.[row];
+      return looks?.hidden ? 0 : (looks?.hpx ?? ROW_HEIGHT);
+    });
+    const rows: string[] = [];
+    for (const [row, height] of heights.entries()) {
+      if (this.lettersLeft < 0) break;
+      const drawn = widths.map((_width, column) => {
+        const place = `${row},${column}`;
+        const span = spans.get(place);
+        return spans.has(place) && !span ? "" : drawCell(cells[row]?.[column], cells[row]?.[column + 1], span);
+      });
+      rows.push(height ? `<tr style="height: ${height}px"><th>${row + 1}</th>${drawn.join("")}</tr>` : "");
+      this.cellsLeft -= columnCount;
+      this.lettersLeft -= rows.at(-1)?.length ?? 0;
+    }
+    const rest = rows.length <= lastRow ? `<p class="left-out"></p>` : "";
+    const columns = widths.map((width) => `<col style="width: ${width}px">`);
+    const names = widths.map((_, column) => `<th>${utils.encode_col(column)}</th>`);
+    const head = `<colgroup><col style="width: 44px">${columns.join("")}</colgroup><tr style="height: ${ROW_HEIGHT}px"><th></th>${names.join("")}</tr>`;
+    const over = drawOverSheet(this.files, this.parts.get(name) ?? "", widths, heights);
+    return `<table>${head}${rows.join("")}</table>${rest}<div class="over">${over}</div>`;
+  }
 }
 
-/** A workbook as one table a sheet, with tabs that need no script. */
-export function drawSheets(files: Unzipped): string {
+/**
+ * A workbook as one table a sheet, with tabs that need no script.
+ * @param old The bytes of a file that is no package. Only its values show.
+ */
+export function drawSheets(files: Unzipped, old?: Uint8Array): string {
   const looks = readCellLooks(files).map((look, index) => `td.x${index} { ${look} }`);
-  const { SheetNames, Sheets, Workbook } = read(zipSync(files, { level: 0 }), {
+  const { SheetNames, Sheets, Workbook } = read(old ?? zipSync(files, { level: 0 }), {
     cellStyles: true,
     dense: true,
     sheetRows: MOST_ROWS + 1,
   });
   const shown = SheetNames.filter((name, index) => Sheets[name]?.["!data"] && !Workbook?.Sheets?.[index]?.Hidden);
   if (shown.length === 0) throw new Error("no sheets");
-  const each = (draw: (name: string, index: number) => string) => shown.map(draw).join("");
-  const rules = each(
-    (_, index) => `
-  #t${index}:checked ~ main > :nth-child(${index + 1}) { display: block; }
-  #t${index}:checked ~ nav > :nth-child(${index + 1}) { background: #fff; font-weight: bold; }
-  #t${index}:focus-visible ~ nav > :nth-child(${index + 1}) { outline: 2px solid #3b82f6; outline-offset: -2px; }`,
-  );
-  const tabs = each((_, index) => `<input type="radio" name="tab" id="t${index}"${index === 0 ? " checked" : ""}>`);
-  const names = each((name, index) => `<label for="t${index}">${escape(name)}</label>`);
-  const tables = each((name) => `<div>${drawSheet(Sheets[name] as WorkSheet)}</div>`);
-  return `<style>${SHEET_LOOKS}${looks.join("\n")}${rules}</style>${tabs}<main>${tables}</main><nav>${names}</nav>`;
+  const writer = new SheetWriter(files);
+  const sheets = shown.slice(0, MOST_SHEETS).map((name, index) => {
+    const tab = `<label><input type="radio" name="tab"${index === 0 ? " checked" : ""}>${escape(name)}</label>`;
+    return `<section><div>${writer.write(name, Sheets[name] as WorkSheet)}</div>${tab}</section>`;
+  });
+  return `<style>${SHEET_LOOKS}${looks.join("\n")}</style>${sheets.join("")}`;
 }

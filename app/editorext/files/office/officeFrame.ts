@@ -19,6 +19,20 @@ const LEADING_ELSEWHERE = "a, area, base, embed, form, frame, iframe, link, meta
  */
 const OFFICE_FONTS = { Calibri: 90, "Calibri Light": 90, Aptos: 97, "Aptos Display": 97 };
 
+/** Bullets and marks as fonts of symbols have them, which many systems lack. */
+const SYMBOLS: Record<string, string> = {
+  "\uf06c": "●",
+  "\uf06e": "■",
+  "\uf071": "❑",
+  "\uf076": "❖",
+  "\uf0a7": "▪",
+  "\uf0a8": "□",
+  "\uf0d8": "➢",
+  "\uf0e0": "→",
+  "\uf0fc": "✓",
+  "\uf0fe": "☑",
+};
+
 const DOCUMENT_LOOKS = `
   body { margin: 0; background: #d4d4d4; }
   /* A page is as wide as on paper, and shrinks where there is less room. */
@@ -72,7 +86,10 @@ async function drawDocument(files: Unzipped): Promise<string> {
     if (/^word\/[^/]+\.xml$/.test(name)) files[name] = strToU8(strFromU8(part).replace(FIELD_FRAMES, ""));
   const body = document.createElement("div");
   const styles = document.createElement("div");
-  await renderAsync(repack(files), body, styles, { useBase64URL: true, renderAltChunks: false });
+  await renderAsync(repack(files), body, styles, { useBase64URL: true });
+  // Some programs store a whole page as it is.
+  for (const frame of body.querySelectorAll("iframe"))
+    frame.replaceWith(...new DOMParser().parseFromString(frame.srcdoc, "text/html").body.childNodes);
   return `${styles.innerHTML}<style>${DOCUMENT_LOOKS}</style>${body.innerHTML}`;
 }
 
@@ -82,15 +99,16 @@ async function drawSlides(files: Unzipped): Promise<string> {
   return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg }) => svg).join("")}`;
 }
 
-const DRAW: Record<OfficeKind, (files: Unzipped) => string | Promise<string>> = {
-  docx: drawDocument,
-  xlsx: drawSheets,
-  pptx: drawSlides,
+const DRAW: Record<OfficeKind, (bytes: Uint8Array) => string | Promise<string>> = {
+  docx: (bytes) => drawDocument(unpack(bytes)),
+  xls: (bytes) => drawSheets({}, bytes),
+  xlsx: (bytes) => drawSheets(unpack(bytes)),
+  pptx: (bytes) => drawSlides(unpack(bytes)),
 };
 
 async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
   const page = document.createElement("template");
-  page.innerHTML = await DRAW[kind](unpack(new Uint8Array(await bytes.arrayBuffer())));
+  page.innerHTML = await DRAW[kind](new Uint8Array(await bytes.arrayBuffer()));
   for (const element of page.content.querySelectorAll(LEADING_ELSEWHERE)) {
     if (element.localName !== "a") element.remove();
     else
@@ -100,7 +118,8 @@ async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
   for (const bullet of page.content.querySelectorAll("svg tspan:not([font-size])"))
     for (const name of ["font-size", "fill"])
       if (!bullet.hasAttribute(name)) bullet.setAttribute(name, bullet.nextElementSibling?.getAttribute(name) ?? "");
-  return `<style>${replaceMissingFonts()}</style>${page.innerHTML}`;
+  const markup = page.innerHTML.replace(/[\uf020-\uf0ff]/g, (symbol) => SYMBOLS[symbol] ?? "•");
+  return `<style>${replaceMissingFonts()}</style>${markup}`;
 }
 
 addEventListener("message", ({ source, data }: MessageEvent<OfficeRequest>) => {

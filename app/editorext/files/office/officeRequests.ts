@@ -1,6 +1,6 @@
 // What a page asks of the frame that reads office files for it.
 
-export const OFFICE_KINDS = ["docx", "xlsx", "pptx"] as const;
+export const OFFICE_KINDS = ["docx", "xls", "xlsx", "pptx"] as const;
 export type OfficeKind = (typeof OFFICE_KINDS)[number];
 
 export interface OfficeRequest {

@@ -1,30 +1,19 @@
 // What the package that draws slides doesn't find where other programs write it, put where it looks.
 import { strFromU8, strToU8, type Unzipped } from "fflate";
+import { find, findAll, parsePart, parseXml, readRelationships } from "./packageParts.ts";
 
 const RELATIONSHIPS = "http://schemas.openxmlformats.org/package/2006/relationships";
 const DRAWING = "http://schemas.openxmlformats.org/drawingml/2006/main";
 
-const parse = (part: string) => new DOMParser().parseFromString(part, "application/xml");
-const findAll = (parent: Document | Element, name: string) => [...parent.getElementsByTagNameNS("*", name)];
-const find = (parent: Document | Element, name: string) => parent.getElementsByTagNameNS("*", name)[0];
-
 /** A diagram is also stored as drawn. Its data names that part by a relationship of the slide, and has none of its own. */
 function relateDiagrams(files: Unzipped, slide: string): void {
-  const relationships = files[slide.replace(/[^/]+$/, "_rels/$&.rels")];
-  if (!relationships) return;
-  const targets = new Map(
-    findAll(parse(strFromU8(relationships)), "Relationship").map((each) => [
-      each.getAttribute("Id"),
-      each.getAttribute("Target"),
-    ]),
-  );
-  for (const target of targets.values()) {
-    const name = /^\.\.\/(diagrams\/)(data\d*\.xml)$/.exec(target ?? "");
-    const data = name && files[`ppt/${name[1]}${name[2]}`];
-    const drawn = data && targets.get(find(parse(strFromU8(data)), "dataModelExt")?.getAttribute("relId") ?? "");
+  const parts = readRelationships(files, slide);
+  for (const data of parts.values()) {
+    if (!/^ppt\/diagrams\/data\d*\.xml$/.test(data)) continue;
+    const drawn = parts.get(find(parsePart(files, data), "dataModelExt")?.getAttribute("relId") ?? null);
     if (!drawn) continue;
-    const own = `<Relationship Id="drawn" Type="http://schemas.microsoft.com/office/2007/relationships/diagramDrawing" Target="${drawn}"/>`;
-    const place = `ppt/${name[1]}_rels/${name[2]}.rels`;
+    const own = `<Relationship Id="drawn" Type="http://schemas.microsoft.com/office/2007/relationships/diagramDrawing" Target="${drawn.replace(/.*\//, "")}"/>`;
+    const place = data.replace(/[^/]+$/, "_rels/$&.rels");
     const before = files[place] ? strFromU8(files[place]) : `<Relationships xmlns="${RELATIONSHIPS}"></Relationships>`;
     files[place] = strToU8(before.replace(/<\/[^>]+>\s*$/, `${own}$&`));
   }
@@ -90,13 +79,21 @@ const replaceTints = (styles: string) =>
     (_, share: string) => `<a:lumMod val="${share}"/><a:lumOff val="${100_000 - Number(share)}"/>`,
   );
 
+/** Bullets are letters of a font of symbols, which other fonts show as letters. */
+const moveBullets = (part: string) =>
+  part.replace(
+    /(<a:buFont typeface="(?:Wingdings|Symbol)"[^>]*>(?:<\/a:buFont>)?<a:buChar char=")([!-\u00ff])/g,
+    (_, start: string, letter: string) => start + String.fromCharCode(0xf000 + letter.charCodeAt(0)),
+  );
+
 export function prepareSlides(files: Unzipped): Unzipped {
   const { "ppt/tableStyles.xml": tableStyles } = files;
-  const styles = tableStyles ? findAll(parse(replaceTints(strFromU8(tableStyles))), "tblStyle") : [];
+  const styles = tableStyles ? findAll(parseXml(replaceTints(strFromU8(tableStyles))), "tblStyle") : [];
   for (const [name, bytes] of Object.entries(files)) {
+    if (/^ppt\/slide(?:Layout|Master)s\/[^/]+\.xml$/.test(name)) files[name] = strToU8(moveBullets(strFromU8(bytes)));
     if (!/^ppt\/slides\/[^/]+\.xml$/.test(name)) continue;
     relateDiagrams(files, name);
-    const slide = parse(replaceColorNames(strFromU8(bytes)));
+    const slide = parseXml(moveBullets(replaceColorNames(strFromU8(bytes))));
     for (const table of findAll(slide, "tbl")) styleTable(table, styles);
     // A shape's style also tells the colour of its text.
     for (const shape of findAll(slide, "sp"))
@@ -105,6 +102,8 @@ export function prepareSlides(files: Unzipped): Unzipped {
       // Text that isn't wrapped would lose its breaks.
       if (find(body, "br")) find(body, "bodyPr")?.removeAttribute("wrap");
     }
+    // Some programs leave it to the reader to count.
+    for (const field of findAll(slide, "fld")) if (field.textContent === "<number>") field.remove();
     files[name] = strToU8(new XMLSerializer().serializeToString(slide));
   }
   return files;

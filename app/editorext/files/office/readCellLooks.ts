@@ -1,4 +1,5 @@
-import { strFromU8, strToU8, type Unzipped } from "fflate";
+import { strToU8, type Unzipped } from "fflate";
+import { find, parsePart } from "./packageParts.ts";
 
 const STYLES = "xl/styles.xml";
 
@@ -26,18 +27,12 @@ const ALIGNMENTS: Record<string, string> = {
   justify: "justify",
 };
 
-function parse(files: Unzipped, name = ""): Document {
-  return new DOMParser().parseFromString(strFromU8(files[name] ?? new Uint8Array()), "application/xml");
-}
-
-/** The first element of that name, whatever prefix the file gives it. */
-const find = (parent: Document | Element, name: string) => parent.getElementsByTagNameNS("*", name)[0];
 const childrenOf = (parent: Document | Element, name: string) => [...(find(parent, name)?.children ?? [])];
 
 /** In the order in which cells number them, which isn't that of the file. */
 function readThemeColors(files: Unzipped): string[] {
   const theme = Object.keys(files).find((name) => /^xl\/theme\/[^/]*\.xml$/.test(name));
-  const colors = childrenOf(parse(files, theme), "clrScheme").map(
+  const colors = childrenOf(parsePart(files, theme), "clrScheme").map(
     ({ firstElementChild: color }) => color?.getAttribute("lastClr") ?? color?.getAttribute("val") ?? "",
   );
   const [dark = "", light = "", dark2 = "", light2 = "", ...others] = colors;
@@ -117,7 +112,7 @@ function writeAlignment(look: Element): string {
  * fill. So each look gets a fill of its own, whose colour is the look's number.
  */
 export function readCellLooks(files: Unzipped): string[] {
-  const styles = parse(files, STYLES);
+  const styles = parsePart(files, STYLES);
   const looks = childrenOf(styles, "cellXfs");
   const fills = find(styles, "fills");
   if (!fills || looks.length === 0) return [];
