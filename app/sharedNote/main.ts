@@ -1,9 +1,10 @@
 // The script of a note's web page, which the server makes for collaborators and for readers of a public note.
 import { getMarkdownFromHtml } from "../../base/index.ts";
 import { once } from "es-toolkit";
-import type { EditorAuth, EditorOptions } from "../../brindle/index.ts";
+import type { EditorAuth, EditorCallbacks, EditorOptions } from "../../brindle/index.ts";
 import { createTextBlockData, type DocData } from "../../commons/index.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
+import { drawPreview, getAvailablePreviewFiles } from "../editorext/files/previewAddresses.ts";
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
 import { extractNoteTitle } from "../store/notes/noteKinds.ts";
@@ -45,7 +46,11 @@ const COMMON: EditorOptions = {
   themeMode: "auto",
   lineNumber: false,
   cdn: CdnUrlConfig,
+  previewFiles: getAvailablePreviewFiles(),
 };
+
+const showFile: EditorCallbacks["onGetPreviewInfo"] = (editor, src, { fileName }) =>
+  drawPreview(editor.buildResourceUrl(src), String(fileName), "embed");
 
 function readContent(start: PublicStart): DocData {
   if ("doc" in start) return start.doc;
@@ -70,6 +75,7 @@ function showContent(host: HTMLElement, start: PublicStart): void {
     markdownOnly: !("doc" in start),
     initLocalData: readContent(start),
     callbacks: {
+      onGetPreviewInfo: showFile,
       onBuildResourceUrl: (_editor, name) =>
         `${location.origin}${start.filesPath}/${encodeURIComponent(name.replace(/^index_files\//, ""))}`,
     },
@@ -92,6 +98,7 @@ function connect(host: HTMLElement, start: MemberStart): void {
     readonly: auth.permission !== "w",
     callbacks: {
       ...createGuestCallbacks(start.people),
+      onGetPreviewInfo: showFile,
       onLoad: showUnsent,
       // Of the whole document, and so also when another tab has set text aside.
       onRevertVersion: showUnsent,

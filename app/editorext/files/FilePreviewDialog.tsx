@@ -13,7 +13,8 @@ import { toastOnError } from "../../uikit/notices/toast.ts";
 import { WindowHeader } from "../../uikit/window/WindowHeader.tsx";
 import type { PreviewRequest } from "./fileRequests.ts";
 import { UnreadableFileError } from "./office/drawOfficeFile.ts";
-import { openPreview, type PreviewContent } from "./previewAddresses.ts";
+import { openPreview } from "./openPreview.ts";
+import type { PreviewContent } from "./previewAddresses.ts";
 import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 
 const TitleBar = styled("div")({

@@ -5,7 +5,7 @@ import { OFFICE_KINDS } from "./office/officeRequests.ts";
 
 const OFFICE_EXTENSIONS = ["doc", "docx", "xls", "xlsx", "ppt", "pptx"];
 
-type PreviewMode = "embed" | "fullscreen";
+export type PreviewMode = "embed" | "fullscreen";
 
 /** What a frame shows: an address, or a whole page that needs neither scripts nor an origin. */
 export type PreviewContent = { iframeUrl: string; release?: () => void } | { html: string };
@@ -38,18 +38,23 @@ export function getPreviewUrl(url: string, fileName: string, mode: PreviewMode):
 }
 
 /**
- * What is shown here is fetched by the page: a frame of another origin would go past the sync worker, and show nothing
- * without a network.
+ * Shows a file by what this page has. The page fetches it: a frame of another origin would go past the sync worker, and
+ * show nothing without a network.
+ * @param leftOut Stands in the place of what isn't drawn.
  * @throws For a file that can't be shown.
  */
-export async function openPreview(url: string, fileName: string, mode: PreviewMode): Promise<PreviewContent> {
-  if (isShownOutside(fileName) && !url.startsWith("blob:")) return { iframeUrl: getPreviewUrl(url, fileName, mode) };
+export async function drawPreview(
+  url: string,
+  fileName: string,
+  mode: PreviewMode,
+  leftOut = "\u22ef",
+): Promise<PreviewContent> {
   const officeKind = OFFICE_KINDS.find((kind) => kind === getFileExt(fileName).toLowerCase());
   if (!officeKind && !isPdf(fileName)) throw new UnreadableFileError("no known format");
   const response = await fetch(url);
   if (!response.ok) throw new Error(`status ${response.status}`);
   const bytes = await response.blob();
-  if (officeKind) return { html: await drawOfficeFile(bytes, officeKind) };
+  if (officeKind) return { html: await drawOfficeFile(bytes, officeKind, leftOut) };
   // The address has this page's origin, so the type is never the one that came with the file.
   const address = URL.createObjectURL(bytes.slice(0, bytes.size, "application/pdf"));
   // Inside a note the viewer's list of pages would take half of the room.

@@ -2,7 +2,8 @@
 import { getFileExt, Logger } from "../../../base/index.ts";
 import type { Editor, EditorCallbacks } from "../../../brindle/index.ts";
 import { editFileOutside, previewFile } from "../../editorext/files/fileRequests.ts";
-import { getPreviewUrl, isShownOutside, openPreview } from "../../editorext/files/previewAddresses.ts";
+import { openPreview } from "../../editorext/files/openPreview.ts";
+import { getPreviewUrl, isShownOutside } from "../../editorext/files/previewAddresses.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { formatText } from "../../texts/intl.ts";
 import { getAppStore } from "../../store/useAppStore.ts";

@@ -63,7 +63,8 @@ async function show(html: string): Promise<Document> {
   return frame.contentDocument ?? expect.unreachable("no page");
 }
 
-const draw = (bytes: Uint8Array, kind: OfficeKind) => drawOfficeFile(new Blob([new Uint8Array(bytes)]), kind);
+const draw = (bytes: Uint8Array, kind: OfficeKind) =>
+  drawOfficeFile(new Blob([new Uint8Array(bytes)]), kind, "Not shown");
 
 test("a Word file shows its text and its looks, and leads nowhere", async () => {
   const page = await show(await draw(WORD, "docx"));

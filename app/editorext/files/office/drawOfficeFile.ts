@@ -1,5 +1,4 @@
 import { delay, Locker } from "../../../../base/index.ts";
-import { formatText } from "../../../texts/intl.ts";
 import type { OfficeAnswer, OfficeKind, OfficeRequest } from "./officeRequests.ts";
 
 /** Built from officeFrame.ts, and served beside the packages that pages load on first use. */
@@ -18,10 +17,10 @@ const MOST_MARKUP = 150_000_000;
 /** Whoever shows the page gives it neither scripts nor an origin. It fetches nothing either. */
 const PAGE_POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'";
 
-/** Says what isn't drawn, in its place. */
-const writeLooks = () => `
+/** What isn't drawn is named in its place. */
+const writeLooks = (leftOut: string) => `
   .left-out { display: grid; place-items: center; overflow: hidden; min-height: 32px; padding: 0 8px; border: 1px dashed #888; background: #f6f6f6; color: #555; font: 13px Arial, sans-serif; }
-  .left-out::before { content: ${JSON.stringify(formatText("filePreview.leftOut"))}; }`;
+  .left-out::before { content: ${JSON.stringify(leftOut)}; }`;
 
 /** Nobody has made this file's preview impossible but the file itself. */
 export class UnreadableFileError extends Error {}
@@ -80,8 +79,8 @@ async function askFrame(request: OfficeRequest): Promise<string> {
  * origin and thereby a process of its own, which can reach nothing and is ended when it takes too long.
  * @throws UnreadableFileError
  */
-export async function drawOfficeFile(bytes: Blob, kind: OfficeKind): Promise<string> {
+export async function drawOfficeFile(bytes: Blob, kind: OfficeKind, leftOut: string): Promise<string> {
   if (bytes.size > MOST_BYTES) throw new UnreadableFileError("it is too large");
   const markup = await queue.run(() => askFrame({ kind, bytes }));
-  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}"><style>${writeLooks()}</style>${markup}`;
+  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}"><style>${writeLooks(leftOut)}</style>${markup}`;
 }

@@ -1,8 +1,9 @@
 // Runs in the frame of drawOfficeFile.ts. What a file does here reaches nothing, and ends with the frame.
 import { renderAsync } from "docx-preview";
-import { strFromU8, strToU8, unzipSync, type Unzipped, zipSync } from "fflate";
+import { strToU8, unzipSync, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
 import { drawSheets } from "./drawSheets.ts";
+import { find, findAll, parsePart } from "./packageParts.ts";
 import { prepareSlides } from "./prepareSlides.ts";
 import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRequest } from "./officeRequests.ts";
 
@@ -79,11 +80,17 @@ function unpack(bytes: Uint8Array): Unzipped {
 const repack = (files: Unzipped) => zipSync(files, { level: 0 });
 
 /** The package that draws documents passes over cells and rows that stand in a field to be filled in. */
-const FIELD_FRAMES = /<w:sdt(?:End)?Pr\b[^>]*\/>|<w:sdt(End)?Pr\b[^]*?<\/w:sdt\1Pr>|<\/?w:sdt(?:Content)?\b[^>]*>/g;
+function openFields(files: Unzipped): void {
+  for (const name of Object.keys(files).filter((part) => /^word\/[^/]+\.xml$/.test(part))) {
+    const part = parsePart(files, name);
+    const fields = findAll(part, "sdt");
+    for (const field of fields) field.replaceWith(...(find(field, "sdtContent")?.childNodes ?? []));
+    if (fields.length > 0) files[name] = strToU8(new XMLSerializer().serializeToString(part));
+  }
+}
 
 async function drawDocument(files: Unzipped): Promise<string> {
-  for (const [name, part] of Object.entries(files))
-    if (/^word\/[^/]+\.xml$/.test(name)) files[name] = strToU8(strFromU8(part).replace(FIELD_FRAMES, ""));
+  openFields(files);
   const body = document.createElement("div");
   const styles = document.createElement("div");
   await renderAsync(repack(files), body, styles, { useBase64URL: true });
