@@ -19,6 +19,10 @@ test.each([
   ],
   ["```\n![p](index_files/a.png)\n```\n`![p](index_files/b.png)`", []],
   ["```js\n`x`\n```\n![p](index_files/a.png)\n```\n![p](index_files/b.png)\n```", ["a.png"]],
+  [
+    "```\ncode\n`````\n![p](index_files/a.png)\n\n- ~~~md\n  ```\n  ![p](index_files/b.png)\n  ~~~\n\n``a`b`` ![p](index_files/c.png) `d`",
+    ["a.png", "c.png"],
+  ],
   ["\\` ![p](index_files/a.png) \\`", ["a.png"]],
   [
     '[Report](index_files/a.pdf) ![p](index_files/a.png "t")\n<img width=5 src="index_files/b.png">',

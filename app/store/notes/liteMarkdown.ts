@@ -3,8 +3,12 @@ import { Lexer, type MarkedToken, type Token } from "marked";
 import { getMarkdownFromHtml } from "../../../base/index.ts";
 import { htmlDecode } from "../../../commons/index.ts";
 
-/** Escapes come first: an escaped backquote opens no code, and must not hide the picture that follows it. */
-const ESCAPE_OR_CODE = /\\[\\`]|(?<fence>`{3,})[^]*?(?<!`)\k<fence>(?!`)|`[^\n]*?`/g;
+/**
+ * Escapes come first: an escaped backquote opens no code, and must not hide the picture that follows it. A fence may stand
+ * in items and quotes, and ends at a line of as many marks or more, or with the text.
+ */
+const ESCAPE_OR_CODE =
+  /\\[\\`]|(?=[`~]{3})(?<=^[ \t>*+\-\d.)]*)(?<fence>`{3,}(?=[^`\n]*$)|~{3,})[^]*?(?:\n[ \t>]*\k<fence>[`~]*[ \t]*$|$(?![^]))|(?<!`)(?<ticks>`+)(?!`)[^\n]*?(?<!`)\k<ticks>(?!`)/gm;
 const OWN_ADDRESS = /(?:\]\(|^ {0,3}\[[^[\]\n]+\]:)\s*<?index_files\/([^)>\n]*)|\ssrc=["']?index_files\/([^"'>\s]*)/gim;
 
 /** The note's own pictures and files, each once, in the order of the text. Those quoted in code don't count. */
@@ -30,7 +34,7 @@ export function replaceAddresses(markdown: string, addresses: ReadonlyMap<string
     "gim",
   );
   const unescape = (text: string) => text.replace(/\\([!-/:-@[-`{-~])/g, "$1").replaceAll("&amp;", "&");
-  return markdown.replace(pattern, (match, _fence, before?: string, found?: string) => {
+  return markdown.replace(pattern, (match, _fence, _ticks, before?: string, found?: string) => {
     const address = found && (addresses.get(found) ?? addresses.get(unescape(found)));
     return before && address ? before + address : match;
   });
