@@ -17,7 +17,7 @@ import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
 
 const PARAGRAPHS = Array.from({ length: 80 }, (_each, index) => `Paragraph ${index}`).join("\n\n");
-const MARKDOWN = `# Plan\n\n中文 **bold**\nnext line\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n## Days\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n\n![](.key)\n`;
+const MARKDOWN = `# Plan\n\n中文 **bold** $x^2$\nnext line\n\n| a | b |\n|---|---|\n| 1 | 2 |\n\n## Days\n\n${PARAGRAPHS}\n\n![](img/red%20dot)\n\n![](../secret.txt)\n\n![](.key)\n`;
 
 const PASSWORD = "sesame42";
 
@@ -189,7 +189,9 @@ describe("an imported note is exported", () => {
 
   test("to Word, and that file comes back as a collaborative note that can be exported in turn", async () => {
     await startExport("Plan.md", "Export to Word");
-    await saveAs("Round trip.docx");
+    const sent = strFromU8(unzipSync(await saveAs("Round trip.docx"))["word/document.xml"] ?? new Uint8Array());
+    // The formula, which Markdown keeps as its source, and the picture.
+    expect([sent.match(/<w:drawing>/g)?.length, sent.includes("x^2")]).toEqual([2, false]);
     await page.getByText("couldn’t be fetched: ../secret.txt, .key").waitFor();
     await importFiles("Import Word", saved("Round trip.docx"));
     await noteRow(page, "Round trip").waitFor();

@@ -5,6 +5,7 @@ import * as shortcutTexts from "./blocks/keyboard/shortcutToDisplayText.ts";
 
 export { createEditor, createEditorPromise } from "./editor/createEditor.ts";
 export { doc2docx, ToDocX } from "./editor/docx.ts";
+export { drawSource } from "./editor/drawSource.ts";
 export { Editor as EditorImpl } from "./editor/Editor.ts";
 export {
   getCurrentCommandBlock,

@@ -1,4 +1,4 @@
-import { isLiteNote } from "../../../base/index.ts";
+import { isLiteNote, Logger } from "../../../base/index.ts";
 import {
   boxToText,
   createEmptyDoc,
@@ -12,6 +12,7 @@ import {
   type TextOp,
 } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
+import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
 import { dataUrlToArrayBuffer } from "../../viewkit/uploadResource.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
@@ -21,6 +22,11 @@ import { readLiteNote } from "../../viewers/lite/readLiteNote.ts";
 import { svgToPng } from "./svgToPng.ts";
 
 const TEMPLATE_PATH = "/docx/template.dotx";
+const SVG_ADDRESS = "data:image/svg+xml,";
+
+/** The embeds that are drawn from their source. */
+const DRAWN_KINDS = ["math", "mermaid", "flowchart", "plantuml"] as const;
+type DrawnKind = (typeof DRAWN_KINDS)[number];
 
 async function readPicture(note: DocEntity, name: string): ReturnType<DocxExportOptions["readImage"]> {
   // An upload that is still under way has no bytes here. A note that others write must not name a file of this disk.
@@ -34,13 +40,33 @@ async function readPicture(note: DocEntity, name: string): ReturnType<DocxExport
   return png ? { bytes: dataUrlToArrayBuffer(png.dataUrl), pixelRatio: png.pixelRatio } : file.buffer;
 }
 
-/** Due dates, links to notes, files, and formulas that have no picture would each be written as a blank. */
-async function getTextsByBox({ attributes: box = {} }: TextOp): Promise<TextOp[] | undefined> {
-  const isText = ["calendar", "wiki-link", "file"].includes(String(box.type)) || (box.type === "math" && !box.src);
-  return isText ? [{ insert: boxToText(box) }] : undefined;
+/** The address of a picture that is drawn here; nothing for a source that is faulty, or where nothing can be drawn. */
+async function draw(kind: DrawnKind, source: unknown): Promise<string | undefined> {
+  if (typeof source !== "string" || !source.trim()) return undefined;
+  try {
+    const svg = await window.Brindle.drawSource(CdnUrlConfig, kind, source.trim());
+    return `${SVG_ADDRESS}${encodeURIComponent(svg)}`;
+  } catch (err) {
+    Logger.warn("failed to draw for a Word file", { err });
+    return undefined;
+  }
 }
 
-/** An attached file stands as its name, and a formula, or a diagram that has no picture, as its source. */
+/**
+ * Due dates, links to notes and files would each be written as a blank, as would a formula without a picture. The one
+ * that a note keeps may not be on this device, and Markdown has none.
+ */
+async function getTextsByBox({ attributes: box = {} }: TextOp): Promise<TextOp[] | undefined> {
+  if (box.type === "math") {
+    if (String(box.src).startsWith(SVG_ADDRESS)) return undefined;
+    const src = await draw("math", box.tex);
+    if (src) return [{ insert: " ", attributes: { ...box, src } }];
+    if (box.src) return undefined;
+  } else if (!["calendar", "wiki-link", "file"].includes(String(box.type))) return undefined;
+  return [{ insert: boxToText(box) }];
+}
+
+/** An attached file stands as its name, a formula or diagram as its picture, or as its source where it has none. */
 async function getDocByBlock(_appId: string, _docId: string, block: DocBlock): Promise<DocData | undefined> {
   if (!isEmbedDocBlock(block)) return undefined;
   const { embedType, embedData } = block;
@@ -48,6 +74,12 @@ async function getDocByBlock(_appId: string, _docId: string, block: DocBlock): P
   const line = (insert: string) => ({ id: genId(), type: "text", text: [{ insert }] });
   if (embedType === "office")
     return typeof embedData.fileName === "string" ? withBlocks(line(embedData.fileName)) : undefined;
+  const kind = DRAWN_KINDS.find((each) => each === embedType);
+  // A server that draws PlantUML knows more than we do, and its picture is kept.
+  if (kind && !(kind === "plantuml" && embedData.src)) {
+    const src = await draw(kind, embedData[kind === "math" ? "mathjaxText" : `${kind}Text`]);
+    if (src) return withBlocks({ ...block, embedType: "image", embedData: { src } });
+  }
   if (embedData.src && ["image", "drawio", "plantuml", "mermaid"].includes(embedType)) return undefined;
   const source = /^(?:`{3}|\$\$).*\n([^]*)\n.*$/.exec(doc2markdown(withBlocks(block)).trim())?.[1];
   if (source === undefined) return undefined;

@@ -51,6 +51,11 @@ function nextMessage<Data>(
   });
 }
 
+/** Whoever wants a drawing: an editor, or a host that has none open. */
+export interface Drawer {
+  options: { cdn?: ScriptAddresses };
+}
+
 const queue = new Locker();
 /** Such drawings take seconds. They line up here first, so that any other one waits for no more than one of them. */
 const plantumlQueue = new Locker();
@@ -85,8 +90,8 @@ async function openFrame(cdn: ScriptAddresses | undefined): Promise<HTMLIFrameEl
   throw new URIError(`The script ${scriptUrl} didn't load correctly.`);
 }
 
-async function draw(editor: Editor, errorPrefix: string, request: DrawingRequest): Promise<Drawn> {
-  const { cdn } = editor.options;
+async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest): Promise<Drawn> {
+  const { cdn } = drawer.options;
   const scripts = getDrawingScripts(cdn)[request.kind];
   if (!frame?.isConnected) frame = await openFrame(cdn);
   const { port1, port2 } = new MessageChannel();
@@ -111,7 +116,7 @@ async function draw(editor: Editor, errorPrefix: string, request: DrawingRequest
  * @throws The renderer's message after the prefix, also for a source that takes too long.
  */
 export function drawInFrame(
-  editor: Editor,
+  drawer: Drawer,
   errorPrefix: string,
   request: DrawingRequest,
   isNeeded = () => true,
@@ -119,19 +124,19 @@ export function drawInFrame(
   const takeTurn = () =>
     queue.run(() => {
       if (!isNeeded()) throw new Error("The drawing is not needed any more.");
-      return draw(editor, errorPrefix, request);
+      return draw(drawer, errorPrefix, request);
     });
   return request.kind === "plantuml" ? plantumlQueue.run(takeTurn) : takeTurn();
 }
 
 /** The markup of a diagram, safe for the page. PlantUML has one look, for white paper. */
 export async function drawDiagram(
-  editor: Editor,
+  drawer: Drawer,
   kind: DiagramKind,
   code: string,
   theme: DrawingTheme,
   isNeeded?: () => boolean,
 ): Promise<string> {
-  const answer = await drawInFrame(editor, t(`${kind}.invalid`), { kind, code, theme }, isNeeded);
+  const answer = await drawInFrame(drawer, t(`${kind}.invalid`), { kind, code, theme }, isNeeded);
   return keepShapes("svg" in answer ? answer.svg : "");
 }

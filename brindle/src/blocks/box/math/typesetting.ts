@@ -1,7 +1,7 @@
 /** From TeX to SVG. The TeX comes from anybody who writes in the note, and a short one can keep a typesetter busy for ever. */
 import { delay } from "../../../../../base/index.ts";
 import { assert } from "../../../../../commons/index.ts";
-import { drawInFrame } from "../../../drawings/drawInFrame.ts";
+import { type Drawer, drawInFrame } from "../../../drawings/drawInFrame.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { stringToDataUrl } from "../../../utils/dataUrls.ts";
 import { filterSvg } from "./filterSvg.ts";
@@ -13,8 +13,8 @@ const UPLOAD_PATIENCE_MS = 10_000;
 
 const svgByTex = new Map<string, Promise<string>>();
 
-async function typeset(editor: Editor, tex: string): Promise<string> {
-  const answer = await drawInFrame(editor, "", { kind: "formula", code: tex });
+async function typeset(drawer: Drawer, tex: string): Promise<string> {
+  const answer = await drawInFrame(drawer, "", { kind: "formula", code: tex });
   const markup = "svg" in answer ? answer.svg : "";
   const svg = new DOMParser().parseFromString(markup, "text/html").querySelector("svg");
   assert(svg, "the typesetter gave no picture");
@@ -26,12 +26,12 @@ async function typeset(editor: Editor, tex: string): Promise<string> {
  * The markup of the formula's picture, safe to put into the page.
  * @throws with the typesetter's message when the TeX is faulty or takes too long, or when the typesetter does not load.
  */
-export function mathjax2Svg(editor: Editor, tex: string): Promise<string> {
+export function mathjax2Svg(drawer: Drawer, tex: string): Promise<string> {
   const known = svgByTex.get(tex);
   if (known) return known;
   const [oldest = ""] = svgByTex.keys();
   if (svgByTex.size >= REMEMBERED_FORMULAS) svgByTex.delete(oldest);
-  const svg = typeset(editor, tex);
+  const svg = typeset(drawer, tex);
   svgByTex.set(tex, svg);
   // The next one tries again.
   svg.catch(() => svgByTex.delete(tex));
