@@ -11,7 +11,20 @@ test("long lines and wide tables of a legacy note are fitted, since nobody can s
     vi.unstubAllGlobals();
   });
   const body = frame.contentDocument?.body ?? expect.unreachable();
-  body.innerHTML = `<pre>${"word ".repeat(200)}${"x".repeat(500)}</pre><table style="width: 2000px"><td>a</td></table>`;
+  const cells = "<td>a long word</td>".repeat(30);
+  body.innerHTML = `<pre>${"word ".repeat(200)}${"x".repeat(500)}</pre>
+    <div><table style="width: 2000px"><td>a</td></table><table>${cells}</table><p>text</p></div>
+    <p style="white-space: nowrap">${"word ".repeat(200)}</p><div style="width: 900px">word</div>`;
   await reportWhenComplete(page, false);
   expect(body.scrollWidth).toBe(body.clientWidth);
+  // What fits keeps its size.
+  expect([...body.querySelectorAll<HTMLElement>("body > *, div > *")].map(({ style }) => style.zoom !== "")).toEqual([
+    false,
+    false,
+    false,
+    true,
+    false,
+    false,
+    false,
+  ]);
 });

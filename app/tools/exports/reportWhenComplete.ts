@@ -1,4 +1,5 @@
 import { delay } from "../../../base/index.ts";
+import { fitIntoFrame } from "./fitIntoFrame.ts";
 import { flattenFrame } from "./flattenFrame.ts";
 
 const POLL_MS = 100;
@@ -33,15 +34,6 @@ function shrinkWhatScrolls(page: HTMLElement): void {
     scroller.style.scrollbarWidth = "none";
     for (const child of scroller.children) if (child instanceof HTMLElement) child.style.zoom = String(zoom);
   }
-}
-
-/** In a legacy note such lines can be broken, and such tables made narrower. Its frame grows with them. */
-function fitIntoFrame({ contentDocument }: HTMLIFrameElement): void {
-  for (const { style } of contentDocument?.querySelectorAll("pre") ?? []) {
-    style.whiteSpace = "pre-wrap";
-    style.overflowWrap = "anywhere";
-  }
-  for (const { style } of contentDocument?.querySelectorAll("table") ?? []) style.maxWidth = "100%";
 }
 
 /**
