@@ -3,7 +3,7 @@ import { assert, type BoxData } from "../../../commons/index.ts";
 import { readBlockText } from "../blocks/blockData.ts";
 import { accept } from "../blocks/blockHooks.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
-import { ACTIVE_BOX_CLASS, insertBoxToBlock, locateBox, requireFreeBoxId } from "../blocks/box/boxActions.ts";
+import { insertBoxToBlock, locateBox, requireFreeBoxId } from "../blocks/box/boxActions.ts";
 import { showEditBoxAutoSuggest } from "../blocks/box/BoxAutoSuggest.ts";
 import type { BoxFields } from "../blocks/box/BoxClass.ts";
 import * as insertion from "../blocks/box/boxInsertion.ts";
@@ -113,7 +113,7 @@ export function insertAnchorBox(editor: Editor, ...place: Place): BoxData | null
 export function updateBoxData(editor: Editor, id: string, fields: BoxFields, localOnly = false): void {
   const place = locateBox(editor, id);
   assert(place, `no box ${id}`);
-  const { box, block } = place;
+  const { block } = place;
   const { type } = editor.getBoxData(id);
   if (!editor.isBlockWritable(block) && !changesWhenLocked(editor, block, type, localOnly)) {
     throw new AccessDeniedError();
@@ -123,7 +123,6 @@ export function updateBoxData(editor: Editor, id: string, fields: BoxFields, loc
   // The round trip drops what has no value, and what a document cannot store.
   const stored = new RichTextDocument(JSON.parse(JSON.stringify(text.ops)));
   editor.updateBlockText(block, stored, { fromUndo: localOnly, updateBlock: true, updateLocalOnly: localOnly });
-  if (box.classList.contains(ACTIVE_BOX_CLASS)) editor.getBoxById(id)?.classList.add(ACTIVE_BOX_CLASS);
 }
 
 /** Links follow the titles of their notes, and a locked form can still be filled in. */

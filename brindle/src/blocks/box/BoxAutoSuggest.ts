@@ -6,7 +6,8 @@ import type { SuggestItem, SuggestOptions } from "../../ui/suggest/SuggestOption
 import { readBlockText } from "../blockData.ts";
 import { getBlockToolsContainer } from "../blockElement.ts";
 import type { SelectionDetail } from "../selection/SelectionDetail.ts";
-import { ACTIVE_BOX_CLASS, locateBox } from "./boxActions.ts";
+import { activateBox, deactivateBox } from "./activeBox.ts";
+import { locateBox } from "./boxActions.ts";
 import type { BoxClass } from "./BoxClass.ts";
 import { findBoxClass, getBoxClassByType, getBoxTypeByClass } from "./boxRegistry.ts";
 import { getPrefixInfo } from "./prefixInfo.ts";
@@ -48,11 +49,11 @@ export function showEditBoxAutoSuggest(editor: Editor, data: BoxData): void {
     data: { block, offset, boxData: structuredClone(data) },
     selectSuggest: (_target, item) => replaceByItem(editor, data, boxClass, item),
     onHidden() {
-      editor.getBoxById(data.id)?.classList.remove(ACTIVE_BOX_CLASS);
+      deactivateBox(editor, data.id);
       boxClass.handleAutoSuggestHidden?.(editor, data);
     },
   };
-  box.classList.add(ACTIVE_BOX_CLASS);
+  activateBox(editor, data.id);
   editor.autoSuggest.show(getBlockToolsContainer(block, true), box, options, boxClass);
 }
 

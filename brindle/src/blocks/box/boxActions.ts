@@ -14,9 +14,6 @@ import { boxDataToRichTextOp, createBoxData } from "./boxData.ts";
 import { getBoxType, getParentBox } from "./boxElement.ts";
 import { findBoxClass, getBoxClassByType } from "./boxRegistry.ts";
 
-/** Marks the box whose suggestions or panel are open. */
-export const ACTIVE_BOX_CLASS = "active";
-
 /** Where a box stands now; null when it has left the note. */
 export function locateBox(editor: Editor, id: string): { box: HTMLElement; block: HTMLElement; offset: number } | null {
   const box = editor.getBoxById(id);

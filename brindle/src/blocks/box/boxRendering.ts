@@ -11,6 +11,7 @@ import {
   type VirtualElement,
   virtualElement,
 } from "../text-element/VirtualElement.ts";
+import { ACTIVE_BOX_CLASS, isActiveBox } from "./activeBox.ts";
 import type { BoxInputChild, BoxNode, BoxNodeChild } from "./BoxClass.ts";
 import { boxDataToRichTextOp } from "./boxData.ts";
 import { FAKE_BOX_ATTRIBUTE, getBoxId } from "./boxElement.ts";
@@ -34,6 +35,7 @@ export function createBox(editor: Editor, data: BoxData): BoxNode {
 export function createVirtualNode(editor: Editor, data: BoxData): VirtualElement {
   const node = createBox(editor, data);
   const classes = ["inline-plugin", ...(node.classes ?? [])];
+  if (isActiveBox(editor, getBoxId(data))) classes.push(ACTIVE_BOX_CLASS);
   const dataAttributes: Record<string, string> = {};
   for (const [key, value] of Object.entries(data)) {
     const className = key.startsWith(CLASS_KEY_PREFIX) && value === true && key.slice(CLASS_KEY_PREFIX.length);

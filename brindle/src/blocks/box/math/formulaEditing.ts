@@ -16,17 +16,18 @@ export function createMathBoxTemplateData(src: string, tex: string): { src: stri
   return { src, tex };
 }
 
-/** Builds the TeX field in the container. What is typed there reaches the box at each pause. */
+/** Builds the TeX field in the container. What is typed there reaches the box at each pause, and when the field is left. */
 export function editMathjax(editor: Editor, container: HTMLElement, boxId: string, tex: string): void {
   const field = createElement("textarea", ["mathjax-editor"], createElement("div", ["mathjax-container"], container));
   Object.assign(field, { value: tex, spellcheck: false, ariaLabel: i18n.math.mathMenuName });
 
-  const store = async () => {
+  let stored = tex;
+  const store = () => {
     const typed = field.value;
-    const src = await createPicture(editor, typed);
-    // When the field has moved on, a later call stores it.
-    if (typed !== field.value || !canChangeBox(editor, boxId)) return;
-    editor.updateBoxData(boxId, { ...createMathBoxTemplateData(src, typed), invalid: undefined });
+    if (typed === stored || !editor.isValid() || !canChangeBox(editor, boxId)) return;
+    stored = typed;
+    editor.updateBoxData(boxId, { ...createMathBoxTemplateData("", typed), invalid: undefined });
+    void editor.runUpload(() => addPicture(editor, boxId, typed));
   };
   let cancelPause: Disposer | null = null;
   const endPause = () => {
@@ -35,20 +36,24 @@ export function editMathjax(editor: Editor, container: HTMLElement, boxId: strin
   };
   field.addEventListener("input", () => {
     endPause();
-    cancelPause = editor.later(() => {
-      endPause();
-      // The typesetter may have to load first, and the note may be closed meanwhile. A host waits for uploads.
-      void editor.runUpload(store);
+    cancelPause = editor.later(async () => {
+      const typed = field.value;
+      // Drawn first, so that the new drawing takes the place of the last one at once.
+      await mathjax2Svg(editor, typed).catch(() => {});
+      if (typed === field.value) store();
     }, TYPING_PAUSE_MS);
   });
-  // The note may be closed next, and a host knows nothing of the pause.
+  // The page may end without a blur. Before others listen, who keep what was written until then.
+  const onPageEnd = { capture: true };
+  field.addEventListener("focus", () => addEventListener("pagehide", store, onPageEnd));
+  // The note may be closed next, so this waits neither for the drawing nor for the network.
   field.addEventListener("blur", () => {
+    removeEventListener("pagehide", store, onPageEnd);
+    endPause();
+    store();
     // The window may have lost the focus, and not the field.
     if (!tex && !field.value.trim() && document.activeElement !== field)
       editor.later(() => removeEmptyFormula(editor, boxId));
-    if (!cancelPause || !editor.isValid() || !canChangeBox(editor, boxId)) return;
-    endPause();
-    void editor.runUpload(store);
   });
   editor.later(() => field.focus({ preventScroll: true }));
 }
@@ -70,12 +75,17 @@ export async function convertInlineMath(editor: Editor, block: HTMLElement, star
     .replaceAll(/^\$+|\$+$/g, "");
   // A formula from here on, also when its writer leaves the note before there is a picture.
   const { id } = replaceTextByBox(editor, block, { start, end }, BOX_TYPE.MATH, createMathBoxTemplateData("", tex));
+  await addPicture(editor, id, tex);
+}
+
+/** Does nothing once the formula has another source. */
+async function addPicture(editor: Editor, boxId: string, tex: string): Promise<void> {
   const src = await createPicture(editor, tex);
   if (!src || !editor.isValid()) return;
-  const isWaiting = ({ attributes }: TextOp) => attributes?.id === id && attributes.tex === tex;
-  const addPicture = (run: TextOp) => (isWaiting(run) ? { ...run, attributes: { ...run.attributes, src } } : run);
+  const isWaiting = ({ attributes }: TextOp) => attributes?.id === boxId && attributes.tex === tex;
+  const withPicture = (run: TextOp) => (isWaiting(run) ? { ...run, attributes: { ...run.attributes, src } } : run);
   amendBlocks(editor, (stored) =>
-    stored.text?.some(isWaiting) ? { ...stored, text: stored.text.map(addPicture) } : stored,
+    stored.text?.some(isWaiting) ? { ...stored, text: stored.text.map(withPicture) } : stored,
   );
 }
 

@@ -1,6 +1,5 @@
 import { expect, test } from "vitest";
 import { page, userEvent } from "vitest/browser";
-import { delay } from "../../../../../base/index.ts";
 import {
   expectFocusOn,
   expectSuggestions,
@@ -60,20 +59,24 @@ test("faulty TeX is kept and explained, and mended in the field", async () => {
 });
 
 test.each([
-  { when: "just", waitMs: 0 },
-  { when: "a pause", waitMs: 520 },
-])("TeX typed $when before the field closes is stored by the time that the uploads have ended", async ({ waitMs }) => {
-  const e = await openEditor([lineOf({ type: "math", tex: "a", src: "" })]);
+  {
+    end: "the field",
+    leave: (field: HTMLElement) =>
+      field.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true })),
+  },
+  { end: "the page", leave: () => dispatchEvent(new PageTransitionEvent("pagehide")) },
+])("TeX typed just before $end closes is stored at once, without its picture", async ({ leave }) => {
+  const e = await openEditor([lineOf({ type: "math", tex: "a", src: "data:," })]);
   await userEvent.click(await shown(".box-math"));
   await expectFocusOn(".mathjax-editor");
   // The typesetter has to load again.
   document.querySelector(".editor-render-frame")?.remove();
-  const field = Object.assign(await shown(".mathjax-editor"), { value: `a+${waitMs}` });
+  const field = Object.assign(await shown(".mathjax-editor"), { value: "a+b" });
   field.dispatchEvent(new Event("input"));
-  if (waitMs > 0) await delay(waitMs);
-  field.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true }));
+  leave(field);
+  expect(storedBoxes(e)).toMatchObject([{ tex: "a+b", src: "" }]);
   await e.editor.waitForUploads();
-  expect(storedBoxes(e)).toMatchObject([{ tex: `a+${waitMs}` }]);
+  expect(storedBoxes(e)).toMatchObject([{ tex: "a+b", src: expect.stringMatching(/^data:image/) }]);
 });
 
 test.each([
