@@ -48,7 +48,7 @@ export const formula: QuickInputRule = ({ editor, block, typed, before }) => {
   if (start === undefined || before.includes(FILL_CHAR, start) || !/[^$\s]/.test(before.slice(start))) return false;
   if (readBlockText(block).getAttributesAt(start)?.["style-code"]) return false;
   editor.closeAutoSuggest();
-  void convertInlineMath(editor, block, start, before.length);
+  convertInlineMath(editor, block, start, before.length);
   return true;
 };
 

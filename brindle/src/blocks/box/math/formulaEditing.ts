@@ -1,5 +1,5 @@
 /** How formulas get into a note, and how they are changed. */
-import type { Disposer } from "../../../../../base/index.ts";
+import { delay, type Disposer } from "../../../../../base/index.ts";
 import type { TextOp } from "../../../../../commons/index.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { amendBlocks } from "../../../editor/uploads/amendBlocks.ts";
@@ -11,6 +11,8 @@ import { canChangeBox, insertBoxToBlock, locateBox, replaceTextByBox } from "../
 import { mathjax2Svg, svgToUrl } from "./typesetting.ts";
 
 const TYPING_PAUSE_MS = 500;
+/** How long a note that is closed waits for a picture. Short of what its host would call an upload that hangs. */
+const PICTURE_PATIENCE_MS = 1000;
 
 export function createMathBoxTemplateData(src: string, tex: string): { src: string; tex: string } {
   return { src, tex };
@@ -27,7 +29,7 @@ export function editMathjax(editor: Editor, container: HTMLElement, boxId: strin
     if (typed === stored || !editor.isValid() || !canChangeBox(editor, boxId)) return;
     stored = typed;
     editor.updateBoxData(boxId, { ...createMathBoxTemplateData("", typed), invalid: undefined });
-    void editor.runUpload(() => addPicture(editor, boxId, typed));
+    addPicture(editor, boxId, typed);
   };
   let cancelPause: Disposer | null = null;
   const endPause = () => {
@@ -69,17 +71,21 @@ function removeEmptyFormula(editor: Editor, boxId: string): void {
 }
 
 /** Turns the text from start to end, with its "$" at both ends, into a formula. Its picture comes later, and is no step. */
-export async function convertInlineMath(editor: Editor, block: HTMLElement, start: number, end: number): Promise<void> {
+export function convertInlineMath(editor: Editor, block: HTMLElement, start: number, end: number): void {
   const tex = getBlockPlainText(block)
     .slice(start, end)
     .replaceAll(/^\$+|\$+$/g, "");
   // A formula from here on, also when its writer leaves the note before there is a picture.
   const { id } = replaceTextByBox(editor, block, { start, end }, BOX_TYPE.MATH, createMathBoxTemplateData("", tex));
-  await addPicture(editor, id, tex);
+  addPicture(editor, id, tex);
+}
+
+function addPicture(editor: Editor, boxId: string, tex: string): void {
+  void editor.runUpload(() => Promise.race([drawPicture(editor, boxId, tex), delay(PICTURE_PATIENCE_MS)]));
 }
 
 /** Does nothing once the formula has another source. */
-async function addPicture(editor: Editor, boxId: string, tex: string): Promise<void> {
+async function drawPicture(editor: Editor, boxId: string, tex: string): Promise<void> {
   const src = await createPicture(editor, tex);
   if (!src || !editor.isValid()) return;
   const isWaiting = ({ attributes }: TextOp) => attributes?.id === boxId && attributes.tex === tex;
