@@ -3,7 +3,7 @@ import { getBlockContent, getBlockToolsContainer } from "../../blocks/blockEleme
 import { getToolbarOptions } from "../../blocks/blockHooks.ts";
 import { isEmbedBlock, isTextTypeBlock } from "../../blocks/blockKinds.ts";
 import { flushSelectionRepair } from "../../blocks/container/fixSelection.ts";
-import { hasBlocks, type SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
+import type { SelectionDetail } from "../../blocks/selection/SelectionDetail.ts";
 import type { Editor } from "../../editor/Editor.ts";
 import { type CommandItem, joinItemGroups } from "../../interface/CommandItem.ts";
 import type { CommandStatus } from "../../interface/commands.ts";
@@ -60,7 +60,7 @@ export class TextToolbar extends TextToolbarBase {
       flushSelectionRepair();
       detail = editor.getSelectionDetail();
     }
-    const blocks = hasBlocks(detail) && chooseToolbarBlocks(detail, editor.getHoverBlock());
+    const blocks = chooseToolbarBlocks(detail, editor.getHoverBlock());
     if (!blocks || !editor.isInEditor(blocks.command)) return this.reset();
     const unchanged = blocks.current === this.blocks?.current && blocks.command === this.blocks.command;
     if ((unchanged && !force) || coversNoText(detail)) return;

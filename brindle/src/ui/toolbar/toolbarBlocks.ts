@@ -41,9 +41,11 @@ export function coversNoText(detail: SelectionDetail): boolean {
   return length === 0 || (length === 1 && getBlockRichText(startBlock).sub(startOffset, 1).ops.every(isBoxData));
 }
 
-export function chooseToolbarBlocks(detail: BlockSelection, hovered: HTMLElement | null): ToolbarBlocks | null {
+export function chooseToolbarBlocks(detail: SelectionDetail, hovered: HTMLElement | null): ToolbarBlocks | null {
   const both = (block: HTMLElement | null) => block && { current: block, command: block };
   const unlessText = (block: HTMLElement | null) => (block && !isTextTypeBlock(block) ? block : null);
+  // Who only reads may have put the caret nowhere.
+  if (!hasBlocks(detail)) return both(unlessText(hovered));
   const { startBlock, startComplexBlock } = detail;
   if (!detail.collapsed) {
     const skipsStart = startBlock !== detail.endBlock && startsAtEndOfText(detail);

@@ -4,9 +4,11 @@ import { getBlockContent } from "../../../blocks/blockElement.ts";
 import { asText } from "../../../blocks/box/storedFields.ts";
 import { getParentBlock } from "../../../blocks/container/navigation.ts";
 import type { EmbedOptions } from "../../../blocks/EmbedClass.ts";
+import { openAddress } from "../../../blocks/link/linkAddress.ts";
 import { handleBlockDataChanged } from "../../../blocks/updateBlock.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { getCurrentCommandBlock, getEditor } from "../../../editor/registry.ts";
+import type { CommandItem } from "../../../interface/CommandItem.ts";
 import { EMBED_TYPE } from "../../../interface/enums.ts";
 import { t } from "../../../locale/i18n.ts";
 import { createElement, removeClassByReg } from "../../../utils/dom.ts";
@@ -76,6 +78,14 @@ export class WebPage extends MediaEmbed {
     }));
     const header = { id: "", text: t("command.webpage"), order: BLOCK_MENU_ORDER.secondLevelHeader, groupHeader: true };
     return { menuItems: [header, ...sites] };
+  }
+
+  /** The browser shows a grey field for a site that refuses frames, or can't be reached. */
+  getToolbarOptions(block: HTMLElement): CommandItem[] | null {
+    const src = this.getSrc(block);
+    if (!isFrameable(src)) return null;
+    const open = () => openAddress(new URL(src, location.href).href);
+    return [{ id: "open", text: t("office.open"), icon: Icons.openOfficeIcon, onClick: open }];
   }
 
   override getAbstract(): string {

@@ -59,6 +59,17 @@ test.each(["javascript:alert(1)", "data:text/html,x", "/index.html", `//${locati
   },
 );
 
+test("a page that its frame doesn't show opens from the toolbar, also for a reader without a caret", async () => {
+  const open = vi.spyOn(window, "open").mockReturnValue(null);
+  const e = await openEditor([embedOf("webpage", { src: "//localhost:1/a" })], { readonly: true });
+  document.getSelection()?.removeAllRanges();
+  await expect.poll(() => e.block(0).classList.contains("editor-webpage-loaded")).toBe(true);
+  const { left, top } = e.block(0).getBoundingClientRect();
+  await movePointer({ x: left + 100, y: top + 50 });
+  (await findShown(".editor-text-toolbar [data-id=open], [aria-label=Open]")).click();
+  expect(open).toHaveBeenCalledWith("http://localhost:1/a", "_blank", "noopener");
+});
+
 test("a loaded page is resized in one step, and keeps its custom type", async () => {
   const e = await openEditor(["‸"]);
   const block = await e.editor.insertWebpage(e.editor.rootContainer(), "http://localhost:1/", 0, "map");
