@@ -474,6 +474,24 @@ describe("files", () => {
       { url: "https://player.bilibili.com/player.html?bvid=BV1xx411c7mD&page=2&autoplay=0" },
     ],
     [
+      "https://m.bilibili.com/video/av170001?t=42",
+      { url: "https://player.bilibili.com/player.html?aid=170001&page=1&t=42&autoplay=0" },
+    ],
+    [
+      "https://www.bilibili.com/list/ml1?bvid=BV1xx411c7mD&oid=2",
+      { url: "https://player.bilibili.com/player.html?bvid=BV1xx411c7mD&page=1&autoplay=0" },
+    ],
+    ["https://player.bilibili.com/player.html?bvid=BV1", { url: "https://player.bilibili.com/player.html?bvid=BV1" }],
+    ["https://m.youku.com/video/id_XNDI1.html", { url: "https://player.youku.com/embed/XNDI1" }],
+    [
+      "https://m.v.qq.com/x/m/play?cid=mzc00200a1b2c3d&vid=d0015bg8v6k",
+      { url: "https://v.qq.com/txp/iframe/player.html?vid=d0015bg8v6k" },
+    ],
+    [
+      "https://v.qq.com/txp/iframe/player.html?vid=d0015bg8v6k&autoplay=false",
+      { url: "https://v.qq.com/txp/iframe/player.html?vid=d0015bg8v6k&autoplay=false" },
+    ],
+    [
       "https://v.youku.com/v_show/id_XNDI1Mjc4OTg2MA==.html?spm=a",
       { url: "https://player.youku.com/embed/XNDI1Mjc4OTg2MA%3D%3D" },
     ],
