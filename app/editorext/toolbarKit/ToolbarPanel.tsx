@@ -56,7 +56,9 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClos
   const [isWriting] = useState(() => !takesFocus && isTextFocused());
   const sheet = useRef<HTMLDivElement>(null);
   useEffect(() => {
-    const closeOnEscape = (event: KeyboardEvent) => {
+    const closeOnKey = (event: KeyboardEvent) => {
+      // Find and replace open in the same place. Their keys go on to the note.
+      if ((event.ctrlKey || event.metaKey) && /^[fh]$/i.test(event.key)) return onClose?.();
       if (event.key !== "Escape" || event.isComposing) return;
       // A menu or dialog that the panel has opened closes first.
       const modal = event.target instanceof Element && event.target.closest(".MuiModal-root");
@@ -67,8 +69,8 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClos
       event.stopPropagation();
       onClose?.();
     };
-    window.addEventListener("keydown", closeOnEscape, true);
-    return () => window.removeEventListener("keydown", closeOnEscape, true);
+    window.addEventListener("keydown", closeOnKey, true);
+    return () => window.removeEventListener("keydown", closeOnKey, true);
   }, [onClose]);
 
   return (
