@@ -5,6 +5,7 @@ import { EMBED_TYPE } from "../interface/enums.ts";
 import { AccessDeniedError, errorWithCode } from "../interface/errors.ts";
 import { getParentComplexBlock, isCodeBlock, isTextTypeBlock } from "./blockKinds.ts";
 import { getBlockTextLength } from "./blockText.ts";
+import { autoScroll } from "./container/autoScroll.ts";
 import { getBlockIndex, getNextBlock, getParentContainer } from "./container/navigation.ts";
 
 const MEDIA_TYPES = [EMBED_TYPE.IMAGE, EMBED_TYPE.AUDIO, EMBED_TYPE.VIDEO];
@@ -56,7 +57,10 @@ export function insertFilesAt(
     for (const file of files) last = insertMediaAt(editor, last ?? block, last ? 1 : offset, file, operator) ?? last;
     // Typing goes on below what was inserted.
     const next = last && getNextBlock(last);
-    if (next && isTextTypeBlock(next)) editor.selectBlock(next, 0);
+    if (next && isTextTypeBlock(next)) {
+      editor.selectBlock(next, 0);
+      autoScroll(editor);
+    }
     return last !== null;
   });
 }

@@ -57,6 +57,17 @@ describe("files that are pasted", () => {
     await expect.poll(() => startBlock?.getBoundingClientRect().bottom).toBeLessThanOrEqual(innerHeight);
   });
 
+  test("leave those in place who scroll away meanwhile", async () => {
+    const note = await openMediaEditor([...Array.from({ length: 60 }, () => "line"), "‸"]);
+    note.block(60).scrollIntoView({ block: "end" });
+    paste(note, carry([pictureFile("a-300x300.svg")]));
+    note.block(0).dispatchEvent(new WheelEvent("wheel", { bubbles: true }));
+    note.block(0).scrollIntoView();
+    await expect.poll(() => note.block(60).offsetHeight).toBeGreaterThan(300);
+    await note.settle();
+    expect(note.block(0).getBoundingClientRect().top).toBeGreaterThanOrEqual(0);
+  });
+
   test("replace the selection, but for those that are refused", async () => {
     const note = await openMediaEditor(["a«b»c"], { maxSize: { image: 1000 }, callbacks: { onError: () => {} } });
     paste(note, carry([new File(["x".repeat(1001)], "large.svg", { type: "image/svg+xml" })]));

@@ -73,8 +73,8 @@ function lockBlockHeight(editor: Editor, container: HTMLElement, preview: HTMLIm
   const data = { ...toImageData(readPictures(block)), ...(uploadId !== undefined && { uploadId }) };
   keepImageData(container, data);
   editor.updateEmbedData(block, data, { updateBlock: false, fromUndo: true });
-  // Its height may have pushed the line below out of view, in which its writer goes on.
-  if (editor.getSelectionDetail().startBlock === getNextBlock(block)) autoScroll(editor);
+  // Its height may have pushed the line below out of view, in which its writer goes on. Who has scrolled away stays there.
+  if (!editor.mouseWheeled && editor.getSelectionDetail().startBlock === getNextBlock(block)) autoScroll(editor);
 }
 
 function createImage(editor: Editor, container: HTMLElement, picture: Picture, preview?: Preview): HTMLImageElement {
