@@ -1,19 +1,21 @@
 import type { Bounds } from "./Shell.ts";
 
+type Area = Required<Bounds>;
+
 /** Room for the title bar that the system may draw above a window. */
 const TITLE_BAR_PX = 40;
 
 /**
- * Centres bounds without a position, and brings back ones whose screen has been unplugged, no larger than the screen.
+ * Leaves a window where it is, unless it has no place yet, or its title bar would be out of reach there: its screen has
+ * been unplugged, or is smaller now. Such a one is centred, and no larger than the screen.
  * @param areas The work area of each screen, the primary one's first.
+ * @param isFramed Whether the system draws the title bar above the bounds, not within them.
  */
-export function placeOnScreen(bounds: Bounds, areas: Required<Bounds>[]): Required<Bounds> {
+export function placeOnScreen(bounds: Bounds, areas: Area[], isFramed: boolean): Area {
   const { x, y, width, height } = bounds;
   if (x !== undefined && y !== undefined) {
-    const middle = x + width / 2;
-    const shows = (area: Required<Bounds>) =>
-      middle >= area.x && middle < area.x + area.width && y >= area.y - height / 2 && y < area.y + area.height;
-    if (areas.some(shows)) return { x, y, width, height };
+    const place = { x, y, width, height };
+    if (isWithinReach(place, areas, isFramed ? y - 1 : y)) return place;
   }
   const primary = areas[0];
   if (!primary) return { x: 0, y: 0, width, height };
@@ -23,4 +25,17 @@ export function placeOnScreen(bounds: Bounds, areas: Required<Bounds>[]): Requir
     y: primary.y + Math.round((primary.height - size.height) / 2),
     ...size,
   };
+}
+
+function isWithinReach({ x, width, height }: Area, areas: Area[], top: number): boolean {
+  const middle = x + width / 2;
+  // A window may span several screens.
+  const room = Math.max(...areas.map((area) => area.x + area.width)) - Math.min(...areas.map((area) => area.x));
+  return (
+    width <= room &&
+    areas.some((area) => height <= area.height) &&
+    areas.some(
+      (area) => middle >= area.x && middle < area.x + area.width && top >= area.y && top < area.y + area.height,
+    )
+  );
 }

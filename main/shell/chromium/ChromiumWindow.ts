@@ -175,7 +175,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   }
 
   setFullScreen(on: boolean): void {
-    this.frame.setState(on ? "fullscreen" : "normal");
+    this.frame.setFullScreen(on);
   }
 
   close(): void {

@@ -17,6 +17,7 @@ const POLL_MS = 500;
 export class WindowFrame extends Owner {
   private state: FrameState = "normal";
   private stateBeforeMinimizing: FrameState = "normal";
+  private stateBeforeFullScreen: FrameState = "normal";
   private lastPlace = "";
   private readonly turns = new Locker();
 
@@ -51,6 +52,11 @@ export class WindowFrame extends Owner {
     if (this.state === "minimized") this.setState(this.stateBeforeMinimizing);
   }
 
+  setFullScreen(on: boolean): void {
+    if (on) this.setState("fullscreen");
+    else if (this.state === "fullscreen") this.setState(this.stateBeforeFullScreen);
+  }
+
   /** Reads what the person or the window manager has done to the window. */
   refresh(): Promise<void> {
     return this.inTurn(async () => {
@@ -72,6 +78,7 @@ export class WindowFrame extends Owner {
     this.state = state;
     if (state === before) return;
     if (state === "minimized") this.stateBeforeMinimizing = before;
+    else if (state === "fullscreen" && before !== "minimized") this.stateBeforeFullScreen = before;
     if (before === "minimized") this.events.emit("restored");
     if (state === "maximized" || state === "normal") this.events.emit("maximizedChanged", state === "maximized");
   }

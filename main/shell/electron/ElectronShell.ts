@@ -144,7 +144,7 @@ export class ElectronShell implements Shell {
 
   async createWindow(options: WindowOptions): Promise<ElectronWindow> {
     const areas = [screen.getPrimaryDisplay(), ...screen.getAllDisplays()].map((display) => display.workArea);
-    return new ElectronWindow({ ...options, bounds: placeOnScreen(options.bounds, areas) });
+    return new ElectronWindow({ ...options, bounds: placeOnScreen(options.bounds, areas, false) });
   }
 
   setApplicationMenu(menus: MenuItem[]): void {
