@@ -1,5 +1,5 @@
 import { useState } from "react";
-import { GroupUserRole, KbEntity } from "../../../sdk/index.ts";
+import type { KbEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { copyText } from "../../viewkit/clipboard.ts";
@@ -36,15 +36,13 @@ export function GroupSettings(props: TeamPageProps & { kb: KbEntity; bizUsers: r
       refreshSidebarList(store);
     });
   };
-  const deleteGroup = async () => {
-    await kbApi.deleteKb(kbGuid);
+  /** The group is none of the user's any more. Who administers its team goes on with that. */
+  const leaveGroup = () => {
     if (isTeamAdmin(biz)) onKbChange(biz);
     else props.onClose();
   };
-  const quitGroup = async () => {
-    await kbApi.quitKb(kbGuid);
-    onKbChange(biz, KbEntity.fromPlain({ ...kb.toPlain(), userGroup: GroupUserRole.NONE }));
-  };
+  const deleteGroup = () => kbApi.deleteKb(kbGuid).then(leaveGroup);
+  const quitGroup = () => kbApi.quitKb(kbGuid).then(leaveGroup);
 
   return (
     <Form style={{ maxWidth: 400 }}>

@@ -12,6 +12,8 @@ import { DangerButton, Form, Line } from "./teamControls.tsx";
 import { TransferTeamDialog } from "./TransferTeamDialog.tsx";
 
 const TEAM_HAS_GROUPS = 3216;
+/** It names all the groups, which takes a while to read. */
+const REASON_MS = 20_000;
 
 interface TeamSettingsProps {
   biz: BizEntity;
@@ -42,8 +44,7 @@ export function TeamSettings({ biz, bizUsers, onClose }: TeamSettingsProps) {
         return owner ? `${name} (${owner.alias})` : name;
       });
       const reason = [text("error.delete.biz.3216"), named.join(", ")].join(" ");
-      // It takes a while to read.
-      void Tips.error(reason, { autoClose: false, showCloseButton: true });
+      void Tips.error(reason, { autoHideDuration: REASON_MS, showCloseButton: true });
     }
   };
   const askToDelete = () =>
