@@ -931,6 +931,7 @@ export const cn: typeof en = {
   "sync.errorSyncAllNetwork": "网络错误",
   "sync.errorSyncKb": "同步 {kbName} 失败",
   "sync.groups": "{count} 个群组",
+  "sync.lastSyncedAt": "上次同步：{time}",
   "sync.notSynced": "未同步",
   "sync.now": "立即同步",
   "sync.personalKb": "个人笔记",

@@ -961,6 +961,7 @@ export const en = {
   "sync.errorSyncAllNetwork": "Network error",
   "sync.errorSyncKb": "Failed to sync {kbName}",
   "sync.groups": "{count} groups",
+  "sync.lastSyncedAt": "Last synced: {time}",
   "sync.notSynced": "Not synced",
   "sync.now": "Sync now",
   "sync.personalKb": "Personal notes",

@@ -931,6 +931,7 @@ export const tw: typeof en = {
   "sync.errorSyncAllNetwork": "網路錯誤",
   "sync.errorSyncKb": "同步 {kbName} 失敗",
   "sync.groups": "{count} 個群組",
+  "sync.lastSyncedAt": "上次同步：{time}",
   "sync.notSynced": "未同步",
   "sync.now": "立即同步",
   "sync.personalKb": "個人筆記",

@@ -3,6 +3,7 @@ import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { fromNowString } from "../../../store/fromNowString.ts";
 import { useText } from "../../../texts/useText.ts";
+import { WHOLE_SYNC } from "../../../store/slices/SyncSlice.ts";
 import { useAppStore } from "../../../store/useAppStore.ts";
 import { SyncErrorPanel } from "../../../uikit/feedback/SyncErrorPanel.tsx";
 import { ProgressLine } from "../../../uikit/feedback/ProgressLine.tsx";
@@ -28,7 +29,9 @@ export const SyncStatusPanel = observer(function SyncStatusPanel() {
 
   let heading = text("sync.notSynced");
   if (syncing) heading = text("sync.syncing");
-  else if (sync.lastSync) heading = text("sync.syncedAt", { time: fromNowString(text, sync.lastSync) });
+  else if (sync.lastSync && sync.currentSyncStatus.get(WHOLE_SYNC)?.error) {
+    heading = text("sync.lastSyncedAt", { time: fromNowString(text, sync.lastSync, { toSeconds: true }) });
+  } else if (sync.lastSync) heading = text("sync.syncedAt", { time: fromNowString(text, sync.lastSync) });
 
   let lines: SyncLine[] = [];
   if (kbs && single && !single.done) {
