@@ -230,7 +230,11 @@ test("the owner adds a group and fills it, renames it, and hands the team over",
   for (const [label, password] of Object.entries(passwords))
     await bob.getByPlaceholder(label, { exact: true }).fill(password);
   await bob.keyboard.press("Enter");
-  await activePane(bob).frameLocator("iframe").locator("body[contenteditable=true]").waitFor();
+  const page = activePane(bob).frameLocator("iframe");
+  await page.locator("body[contenteditable=true]").waitFor();
+  await bob.keyboard.type("Codes\n1234");
+  await page.getByText("1234", { exact: true }).waitFor();
+  expect(await activePane(bob).getByLabel("Please enter note title").inputValue()).toBe("Codes");
   await button(bob, /switch kb/).click();
 });
 

@@ -25,7 +25,8 @@ export async function createNewNote(store: AppStore, kind: NewNoteKind): Promise
   const title = dateTitle(store.display.noteTitleType);
   if (kind === "outline") await createNote(store, kind, formatText("newNote.outlineTitle"));
   else if (title) await createNote(store, kind, title, undefined, text2doc("", title));
-  else await createNote(store, kind, formatText("common.untitled"));
+  // The page of a protected note has a field for its title, in which one begins when it is empty.
+  else await createNote(store, kind, store.requireKb().kb.isEncrypt ? "" : formatText("common.untitled"));
   toggleActivePane(PaneType.NODE_VIEWER);
   clearFocusedItem();
 }

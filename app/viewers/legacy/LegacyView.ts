@@ -173,9 +173,18 @@ export class LegacyView {
     else this.focus();
   }
 
+  /** A new note without a title begins with that, as others do. */
   private async begin(keys: EarlyKeys): Promise<void> {
     const typing = await keys.end();
-    this.page?.begin(typing, this.store.tabs.isActiveNote(this.props.note.docGuid) && isFocusFree());
+    const takesFocus = this.store.tabs.isActiveNote(this.props.note.docGuid) && isFocusFree();
+    const [first = "", ...others] = typing;
+    if (!this.titleField || this.title || typeof first !== "string") return this.page?.begin(typing, takesFocus);
+    const [title = "", ...lines] = first.split("\n");
+    this.titleField.value = title;
+    if (title) this.writeTitle();
+    const isPastTitle = lines.length > 0 || others.length > 0;
+    this.page?.begin([lines.join("\n"), ...others], takesFocus && isPastTitle);
+    if (takesFocus && !isPastTitle) this.focusTitle();
   }
 
   /** @param focusesPage Otherwise the caret goes into the title. */
@@ -219,8 +228,13 @@ export class LegacyView {
     this.titleWriter.write(this.noteType === NoteType.NormalMarkdown ? `${this.title}.md` : this.title);
   }
 
-  focus(isSelectStart = false): void {
-    this.send("focus", { isSelectStart, restoreScrollbar: !isSelectStart });
+  focus(): void {
+    this.send("focus", { isSelectStart: false, restoreScrollbar: true });
+  }
+
+  /** From the title. At once, or the next keys would still land there. */
+  enterPage(): void {
+    this.page?.focus(true);
   }
 
   focusTitle(offset = this.title.length): void {

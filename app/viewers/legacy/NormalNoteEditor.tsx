@@ -73,7 +73,7 @@ function handleTitleKey(view: LegacyView, event: KeyboardEvent<HTMLTextAreaEleme
   const isAtEnd = field.selectionStart === field.value.length && !shiftKey;
   if (key !== "Enter" && !(isAtEnd && (key === "ArrowDown" || key === "ArrowRight"))) return;
   event.preventDefault();
-  view.focus(true);
+  view.enterPage();
 }
 
 /** The view of a note that is neither collaborative nor lite: a title above the note's own page, which edits itself. */

@@ -101,6 +101,7 @@ export type PageWindow = Window & {
     /** Takes a page over that has been made safe. */
     show(html: string, isStored: boolean): void;
     begin(typing: Typing, takesFocus: boolean): void;
+    focus(atStart: boolean): void;
   };
 };
 
