@@ -63,6 +63,8 @@ test("an arrow opens the list of a field, and Tab leads past its button", async 
     </>,
   );
   await field.click();
+  await userEvent.keyboard("{ArrowDown}{Escape}");
+  await expect.element(page.getByRole("listbox")).not.toBeInTheDocument();
   await userEvent.keyboard("{ArrowDown}{ArrowDown}{Enter}");
   await expect.element(field).toHaveValue("apricot");
   await userEvent.keyboard("{Tab}");

@@ -120,6 +120,10 @@ export function OrvInput<Item = never>(props: OrvInputProps<Item>) {
       else dropdown.move(event.key === "ArrowDown" ? 1 : -1, items.length);
     } else if (event.key === "Tab") {
       dropdown.close();
+    } else if (event.key === "Escape" && hasEntries) {
+      // The next one is for the dialog around the field.
+      event.stopPropagation();
+      dropdown.close();
     }
   };
 
