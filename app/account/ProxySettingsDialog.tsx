@@ -54,6 +54,7 @@ export function ProxySettingsDialog({ open, onClose }: { open: boolean; onClose:
             placeholder={text(`proxySettings.${name}`)}
             value={proxy[name]}
             onChange={(event) => setProxy({ ...proxy, [name]: event.target.value })}
+            onEnterInput={apply}
           />
         ))}
       </Fields>
