@@ -1,4 +1,4 @@
-import { groupBy, range } from "es-toolkit";
+import { countBy, groupBy, range } from "es-toolkit";
 import { withoutMarks } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 import { matchLines, toLetters } from "./matchLines.ts";
@@ -41,25 +41,27 @@ function findMovedLines(before: string[], { lines, places }: Lines): Map<number,
   return new Map(pairs.filter((pair) => Math.min(...pair) >= 0).toSorted(([a], [b]) => a - b));
 }
 
-/** Pairs the lines whose common words are in no other line of either text. */
-function pairLines(before: string[], after: string[]): Map<number, number> {
+/** Pairs the lines that no other line of either text has words of, but for a few that may be the same by chance. */
+function pairLines(before: string[], after: string[]): Iterable<[line: number, place: number]> {
   const read = (lines: string[]) =>
-    lines.flatMap((text, line) => wordsOf(withoutMarks(text)).map((word) => ({ line, word })));
+    lines.flatMap((text, line) => {
+      const words = wordsOf(withoutMarks(text));
+      return words.map((word) => ({ line, word, length: words.length }));
+    });
   const [words, others] = [read(before), read(after)];
   const matches = matchItems(
     words.map(({ word }) => word),
     others.map(({ word }) => word),
   );
-  const [places, origins] = [new Map<number, number>(), new Map<number, number>()];
-  const note = (found: Map<number, number>, line: number, other: number) =>
-    found.set(line, (found.get(line) ?? other) === other ? other : -1);
-  for (const [index, { line }] of words.entries()) {
-    const other = others[matches[index] ?? -1]?.line;
-    if (other === undefined) continue;
-    note(places, line, other);
-    note(origins, other, line);
-  }
-  return new Map([...places].filter(([line, place]) => origins.get(place) === line));
+  const found = words.flatMap(({ line, length }, index) => {
+    const other = others[matches[index] ?? -1];
+    return other ? [{ line, place: other.line, least: Math.min(length, other.length) / 5 }] : [];
+  });
+  const pairs = Object.values(groupBy(found, ({ line, place }) => `${line} ${place}`)).flatMap((pair) =>
+    pair[0] && pair.length >= pair[0].least ? [pair[0]] : [],
+  );
+  const [lines, places] = [countBy(pairs, ({ line }) => line), countBy(pairs, ({ place }) => place)];
+  return pairs.flatMap(({ line, place }) => (lines[line] === 1 && places[place] === 1 ? [[line, place]] : []));
 }
 
 /** Looks for further places between the known ones. */

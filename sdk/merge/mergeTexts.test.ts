@@ -14,12 +14,20 @@ test.each([
     "# A\n\nBuy two\n\nC",
     "# A\n\nBuy one two\n\nC",
   ],
+  ["a blank at the end of one line", "Buy", "Buy ", "Buy milk", "Buy milk"],
   [
-    "new sentences that have some words in common",
-    "Rain.",
-    "Rain.\n\nThe car is loud. I have to sell it.",
-    "Rain.\n\nMany questions, and I have to answer them.",
-    "Rain.\n\nThe car is loud. I have to sell it.\n\nMany questions, and I have to answer them.",
+    "the same day, below the same headings",
+    "Diary",
+    "Diary\n\n## Monday\n\n- call Ann\n\n### Notes\n\nIt rained.",
+    "Diary\n\n## Monday\n\n- buy tea\n\n### Notes\n\nIt was cold.",
+    "Diary\n\n## Monday\n\n- call Ann\n\n- buy tea\n\n### Notes\n\nIt rained.\n\nIt was cold.",
+  ],
+  [
+    "code at one place",
+    "x",
+    "x\n\n```js\na();\nb();\n```",
+    "x\n\n```js\nc();\nb();\n```",
+    "x\n\n```js\na();\nb();\n```\n\n```js\nc();\nb();\n```",
   ],
   ["new items in the middle", "Buy\n\nEnd", "Buy\n25\n\nEnd", "Buy\n30\n\nEnd", "Buy\n25\n30\n\nEnd"],
   [
@@ -119,6 +127,7 @@ test.each([
     "- a\n- red apples\n- milk\n- c",
   ],
   ["an item that both have added", "- a", "- a\n- milk", "- a\n- milk\n- eggs", "- a\n- milk\n- eggs"],
+  ["items of which one begins like the other", "- a", "- a\n- tea", "- a\n- teapot", "- a\n- tea\n- teapot"],
   ["a list whose origin nobody knows", undefined, "- [ ] a\n- [x] b\n- c", "- [x] a\n- [ ] b", "- [x] a\n- [x] b\n- c"],
   ["a line that the other has set apart", "a\nb", "a\n\nb", "a\nnew b", "a\n\nnew b"],
   ["an empty list item", "- a\n- ", "- a\n- milk", "- a\n- eggs", "- a\n- milk\n- eggs"],
@@ -236,6 +245,31 @@ test.each([
   ],
 ])("what two have written in %s is put together", (_, before, theirs, mine, merged) => {
   expect(mergeTexts(before, theirs, mine)).toBe(merged);
+});
+
+test.each([
+  ["Markdown", (lines: string[]) => lines.join("\n\n")],
+  ["HTML", (lines: string[]) => lines.map((line) => `<p>${line}</p>`).join("")],
+])("what two add to a diary in %s stays whole, however many words they have in common", (_, write) => {
+  const entries = [
+    "The car is loud. I have to sell it.",
+    "Many questions, and I have to answer them on the way home.",
+    "On the way home I met Ann. She has to sell her car.",
+    "I met Ann at the lake, and we have to go there again.",
+    "晚上和小王一起吃饭，聊了很多工作上的事情。",
+    "晚上在家里看书，没有和小王一起吃饭。",
+  ];
+  const pairs = entries.flatMap((first, index) => entries.slice(index + 1).map((second) => [first, second]));
+  for (const theirs of pairs) {
+    for (const mine of pairs.filter((pair) => !pair.some((entry) => theirs.includes(entry)))) {
+      const merged = mergeTexts(
+        write(["Old", "End"]),
+        write(["Old", ...theirs, "End"]),
+        write(["Old", ...mine, "End!"]),
+      );
+      expect(merged).toBe(write(["Old", ...theirs, ...mine, "End!"]));
+    }
+  }
 });
 
 describe("of two edits of one", () => {

@@ -1,5 +1,4 @@
 import { range, sum } from "es-toolkit";
-import { addCommonLines } from "./addCommonLines.ts";
 import { alignMoves, findChangedLines, findRewrittenLines, type Lines } from "./alignMoves.ts";
 import { withoutTick } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
@@ -77,12 +76,10 @@ function mergeAll(...texts: [before: string, theirs: string, mine: string]): str
   if (texts[1] === texts[0] || texts[1] === texts[2]) return texts[2];
   if (texts[2] === texts[0]) return texts[1];
   const [before = [], theirs = [], mine = []] = texts.map((text) => text.split(LINE_STARTS));
-  const [moved, others, own] = alignMoves(before, theirs, mine);
-  const withChanged = (text: string[], side: Lines): Lines => ({ ...side, places: findChangedLines(text, side) });
-  const known = addCommonLines(moved, withChanged(moved, others), withChanged(moved, own));
-  const align = ({ lines }: Lines): Lines => {
-    const side = withChanged(known, { lines, places: matchLines(known, lines) });
-    return { lines, places: findRewrittenLines(known, side) };
+  const [known, others, own] = alignMoves(before, theirs, mine);
+  const align = ({ lines, places }: Lines): Lines => {
+    const changed = findChangedLines(known, { lines, places });
+    return { lines, places: findRewrittenLines(known, { lines, places: changed }) };
   };
   return mergeLines(known, align(others), align(own));
 }

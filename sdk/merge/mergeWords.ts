@@ -141,8 +141,10 @@ export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof 
     const previous = merged.at(-1)?.text;
     let gap = findGap(place);
     // Who has typed a blank goes on behind it.
-    for (const side of ["theirs", "mine"] as const)
-      if (Number.isNaN(place[side])) gap = readBlank(side, last[side]) + gap;
+    for (const side of ["theirs", "mine"] as const) {
+      const blank = Number.isNaN(place[side]) ? readBlank(side, last[side]) : "";
+      if (!gap.startsWith(blank)) gap = blank + gap;
+    }
     const isPushed = !isBreak(gap) && isBreak(base[place.origin]?.gap);
     const change = !isBreak(gap) || gap === base[place.origin]?.gap ? findBreak(place.origin, isPushed) : undefined;
     if (change && depthOf(change) === depthOf(gap)) gap = change;

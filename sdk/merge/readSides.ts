@@ -1,4 +1,4 @@
-import { isOtherBox } from "./lineMark.ts";
+import { isOtherBox, withoutTick } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 import { isBreak, isWord, readWords, type Word } from "./readWords.ts";
 
@@ -21,11 +21,6 @@ export interface Side {
   /** In the order of the text. */
   additions: Addition[];
 }
-
-/** Fewer words in a row may be the same by chance… */
-const LEAST_SHARED = 3;
-/** …and within two lines even more: "on the way home". */
-const LEAST_SHARED_WITHIN = 8;
 
 function readSide(base: Word[], words: Word[]): Side {
   const [before = [], after = []] = [base, words].map((side) => side.slice(0, -1).map((word) => word.text));
@@ -86,49 +81,78 @@ function restoreLines(
   }
 }
 
+/** Fewer words may begin two lines by chance. */
+const LEAST_SHARED = 4;
+
+/** A line of an addition. */
+interface NewLine {
+  words: Word[];
+  /** Its words, each with a blank behind it. */
+  text: string;
+  /** With this begins what plainly goes on from it: its last word may have been half typed. */
+  start: string | undefined;
+}
+
+/** @param isWithin Whether it goes on with a line of the base, as the other's does. */
+function readLines({ words }: Side, { start, end }: Addition, isWithin: boolean): NewLine[] {
+  const lines: Word[][] = [];
+  for (const word of words.slice(start, end)) {
+    if (lines.length === 0 || isBreak(word.gap)) lines.push([]);
+    lines.at(-1)?.push(word);
+  }
+  return lines.map((line) => {
+    const text = line.map((word) => `${word.text} `).join("");
+    const isTelling = line.length >= LEAST_SHARED;
+    return { words: line, text, start: isTelling ? text.replace(/(?<=\p{L}) $/u, "") : isWithin ? text : undefined };
+  });
+}
+
+const goesOnFrom = (line: NewLine, { text, start }: NewLine) =>
+  line.text === text || (start !== undefined && line.text.startsWith(start));
+
+/** What opens or ends a block of code, say, or parts two texts. */
+const FENCE = /^(?:` ` `|~ ~ ~|- - -|\$ \$)/;
+
 /**
- * Finds what both have added, by the word of the base that it comes before. A few words may be alike by chance, unless one's
- * line goes on from the other's, or they are all that either has added there, or have taken the place of the same word.
+ * The lines with which one text begins and that the other has, too. Each item of a list stands for itself, whatever is above
+ * it, and what opens a block counts only with its end.
+ */
+function findBeginning(lines: NewLine[], others: NewLine[]): Word[] {
+  const found: Word[] = [];
+  let [next, closed] = [0, 0];
+  let isOpen = false;
+  for (const line of lines) {
+    const place = others.findIndex((other, at) => at >= next && (goesOnFrom(other, line) || goesOnFrom(line, other)));
+    const other = others[place];
+    if (!other && line.words[0]?.mark) continue;
+    if (!other) break;
+    const { words } = goesOnFrom(other, line) ? line : other;
+    found.push(...words.map((word) => ({ ...word, mark: withoutTick(word.mark) })));
+    next = place + 1;
+    if (FENCE.test(line.text)) isOpen = !isOpen;
+    if (!isOpen) closed = found.length;
+  }
+  return found.slice(0, closed);
+}
+
+/**
+ * Finds what both have added, by the word of the base that it comes before. Two texts stay apart, whatever words they have
+ * in common, unless one goes on from the other.
  */
 function findShared(theirs: Side, mine: Side): Map<number, Word[]> {
   const found = new Map<number, Word[]>();
-  const startsLine = (list: Word[], index: number) => index === 0 || isBreak(list[index]?.gap);
-  const endsLine = (list: Word[], index: number) => index === list.length - 1 || isBreak(list[index + 1]?.gap);
-  const compare = (other: Addition, self: Addition) => {
-    const [words, own] = [theirs.words.slice(other.start, other.end), mine.words.slice(self.start, self.end)];
-    const places = matchItems(
-      words.map(({ text }) => text),
-      own.map(({ text }) => text),
-    );
-    const isReplacement = other.from === self.from && other.from < Math.min(other.at, self.at);
-    for (let start = 0, end = 0; start < words.length; start = Math.max(end, start + 1)) {
-      const place = places[start] ?? -1;
-      if (place < 0) continue;
-      for (end = start + 1; places[end] === place + end - start;) end++;
-      const count = end - start;
-      const run = words.slice(start, end);
-      // Of a word that was still being typed at its line's end one side has the beginning.
-      const [next, ownNext] = [words[end], own[place + count]];
-      const half =
-        (next && ownNext?.text.startsWith(next.text) && endsLine(words, end) && next) ||
-        (ownNext && next?.text.startsWith(ownNext.text) && endsLine(own, place + count) && ownNext) ||
-        undefined;
-      const isLine =
-        startsLine(words, start) &&
-        startsLine(own, place) &&
-        (half || endsLine(words, end - 1) || endsLine(own, place + count - 1));
-      const isFirst = start === 0 && place === 0;
-      const isTelling = count >= (isLine ? LEAST_SHARED : LEAST_SHARED_WITHIN) && run.some(({ text }) => isWord(text));
-      if (!isTelling && !(isFirst && (isReplacement || count === Math.min(words.length, own.length)))) continue;
-      if (half) run.push(half);
-      found.set(other.at, [...(found.get(other.at) ?? []), ...run]);
-    }
-  };
   let first = 0;
   for (const self of mine.additions) {
     while ((theirs.additions[first]?.at ?? Infinity) < self.from) first++;
-    for (let index = first; (theirs.additions[index]?.from ?? Infinity) <= self.at; index++)
-      compare(theirs.additions[index] as Addition, self);
+    for (let index = first; (theirs.additions[index]?.from ?? Infinity) <= self.at; index++) {
+      const other = theirs.additions[index] as Addition;
+      const isReplacement = other.from === self.from && other.from < Math.min(other.at, self.at);
+      const isWithin = isReplacement || !isBreak(mine.words[self.start]?.gap);
+      const [lines, own] = [readLines(theirs, other, isWithin), readLines(mine, self, isWithin)];
+      const [one, another] = [findBeginning(lines, own), findBeginning(own, lines)];
+      const shared = one.length < another.length ? another : one;
+      if (shared.length > 0) found.set(other.at, [...(found.get(other.at) ?? []), ...shared]);
+    }
   }
   return found;
 }
