@@ -271,6 +271,25 @@ describe("presence", () => {
     await expect.poll(() => findAll(bob, ".editor-remote-caret, .editor-remote-caret-mask, .fake-caret")).toEqual([]);
   });
 
+  test("of somebody with two devices ends with the one that has left", async () => {
+    const { note, ann: desktop, bob } = await openBoth(["one", "two"]);
+    const laptop = await note.open("ann");
+    const shownTo = (editor: TestEditor) => () => findAll(editor, ".editor-remote-caret").length;
+    await typeAt(desktop, 0, 1, "!");
+    for (const other of [laptop, bob]) await expect.poll(shownTo(other)).toBe(1);
+    desktop.editor.destroy();
+    for (const other of [laptop, bob]) await expect.poll(shownTo(other)).toBe(0);
+
+    await typeAt(laptop, 1, 1, "!");
+    await expect.poll(shownTo(bob)).toBe(1);
+    const phone = await note.open("ann");
+    await expect.poll(shownTo(phone)).toBe(1);
+    const caretsGiven = vi.spyOn(bob.editor.presence.remoteCaretPos, "setCaretPos");
+    phone.editor.destroy();
+    await expect.poll(() => caretsGiven.mock.calls.length).toBe(1);
+    await expect.poll(shownTo(bob)).toBe(1);
+  });
+
   test("does not get in the way of keys and clicks at the place of the other's caret", async () => {
     const { ann, bob, expectBoth } = await openBoth(["abcd", ""]);
     await ann.select(0, 2);

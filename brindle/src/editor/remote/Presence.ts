@@ -143,13 +143,15 @@ export class Presence {
     const { editor } = this;
     this.onlineUsers = users;
     this.exclusiveBlocks.releaseAbsentHolders(users);
-    if (change.reason === "join") {
-      this.exclusiveBlocks.announce();
+    // Of somebody's devices any may have left, so the others say again where they are.
+    const leftId = change.reason === "leave" ? change.userId : undefined;
+    if (change.reason === "join") this.exclusiveBlocks.announce();
+    if (change.reason === "join" || leftId === editor.auth.userId) {
       this.lastSent = undefined;
       this.broadcastCaretPos();
     }
     if (ignoresOthers(editor)) return;
-    this.remoteCaretPos.updateOnlineUsers(users);
+    this.remoteCaretPos.updateOnlineUsers(users.filter(({ userId }) => userId !== leftId));
     editor.callbacks.onRemoteUserChanged?.(editor, structuredClone([...users]), change);
   }
 
