@@ -79,10 +79,7 @@ export function updateBoxAutoSuggest(
   else editor.autoSuggest.updateKeyword(keyword);
 }
 
-/**
- * Deleting, pasting and undoing change the keyword too, and each of them moves the caret. The browser doesn't report that
- * when it empties the line, so call this also after a key or an input that the editor has used up.
- */
+/** Deleting, pasting and undoing change the keyword too, and each of them moves the caret. */
 export function followSelection(editor: Editor): void {
   const { autoSuggest } = editor;
   if (!autoSuggest.isVisible() || !openingTexts.has(autoSuggest.options()) || editor.isComposing()) return;

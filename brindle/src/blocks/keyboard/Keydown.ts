@@ -4,7 +4,6 @@ import { getEditor } from "../../editor/registry.ts";
 import { getBlockPadding } from "../blockFields.ts";
 import { handleKeydownEvent } from "../blockHooks.ts";
 import { getParentComplexBlock, isList, isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
-import { followSelection } from "../box/BoxAutoSuggest.ts";
 import { indentCodeLines } from "../code/indentation.ts";
 import { flushSelectionRepair, isMisplaced } from "../container/fixSelection.ts";
 import { getNextBlock, getParentBlock, getParentContainer, getRootContainer } from "../container/navigation.ts";
@@ -43,7 +42,6 @@ export function Keydown(event: KeyboardEvent): void {
     bringSelectionIntoText(editor);
     if (!dispatchKey(editor, event)) return;
     cancelEvent(event);
-    followSelection(editor);
     // The browser scrolls only for what it writes itself.
     if (event.key === "Enter") editor.fixSelection({ autoScroll: true });
   }

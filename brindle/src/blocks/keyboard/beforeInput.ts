@@ -6,7 +6,6 @@
 import type { Editor } from "../../editor/Editor.ts";
 import { isTextTypeBlock, nodeInBlockTools } from "../blockKinds.ts";
 import { getBlockTextLength } from "../blockText.ts";
-import { followSelection } from "../box/BoxAutoSuggest.ts";
 import { findParentBox } from "../box/boxElement.ts";
 import { isViewingAsMindmap } from "../list/mindmap/mindmapMarks.ts";
 import { getRangeDetail, getSelectionDetail } from "../selection/readSelection.ts";
@@ -26,7 +25,6 @@ export function handleBeforeInput(editor: Editor, event: InputEvent): void {
   } finally {
     if (taken) event.preventDefault();
   }
-  if (taken) followSelection(editor);
 }
 
 /** @returns false when the browser may go on. */

@@ -50,8 +50,15 @@ export function keepSelection(
     const wanted = [...anchor, ...focus];
     // Setting an equal selection would still move a caret from the end of a wrapped line to the next one.
     const now = readEnds(selection).flat();
-    if (wanted.some((part, index) => part !== now[index])) selection?.setBaseAndExtent(...anchor, ...focus);
+    const differsFrom = (ends: unknown[]) => wanted.some((part, index) => part !== ends[index]);
+    if (differsFrom(now)) selection?.setBaseAndExtent(...anchor, ...focus);
+    else if (differsFrom(before.flat())) queueMicrotask(reportMove);
   });
+}
+
+/** The browser moves a selection out of text that goes, as when a line is emptied, and tells nobody. */
+function reportMove(): void {
+  document.dispatchEvent(new Event("selectionchange"));
 }
 
 function readEnds(selection: Selection | null): PagePoint[] {

@@ -54,6 +54,15 @@ test("a pressed list button makes a paragraph again, and the drop-down's command
   await expectNoPopup();
 });
 
+test.each(["Delete", "Backspace", "Control+x"])("goes when %s empties the line", async (key) => {
+  const e = await openEditor(["one", "two"]);
+  await dragPointer(pointAt(e.block(1), 0), pointAt(e.block(1), 3));
+  await button("Bold");
+  await e.press(key);
+  expect(e.lines()).toEqual(["one", "‸"]);
+  await expectNoPopup();
+});
+
 test("the palette applies and remembers, the button repeats, and Clear takes two undo steps", async () => {
   const e = await openEditor(["one two three"]);
   await selectWord(e);
