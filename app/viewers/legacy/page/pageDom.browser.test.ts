@@ -1,6 +1,6 @@
 import { expect, test } from "vitest";
 import { HtmlTools } from "../../../../sdk/index.ts";
-import { serializePage } from "./pageDom.ts";
+import { exec, serializePage } from "./pageDom.ts";
 
 test("a page whose drawings are too much to show is stored as it was", async () => {
   const levels = Array.from("123456", (n) => `<g id="a${n}">${`<use href="#a${Number(n) - 1}"></use>`.repeat(9)}</g>`);
@@ -14,4 +14,13 @@ test("a page whose drawings are too much to show is stored as it was", async () 
   const stored = serializePage();
   expect(stored).toContain(body);
   expect(stored).not.toContain("Content-Security-Policy");
+});
+
+test("a list that was a centred line is stored so that it reads as it was", () => {
+  document.body.innerHTML = '<div contenteditable><p style="text-align: center">one</p><p>two</p></div>';
+  getSelection()?.collapse(document.querySelector("p"), 0);
+  exec("insertOrderedList");
+  const stored = new DOMParser().parseFromString(serializePage(), "text/html");
+  expect(stored.querySelector("li")?.closest("[style]")?.getAttribute("style")).toContain("center");
+  expect([...stored.querySelectorAll("p")].map(({ textContent }) => textContent)).toEqual(["two"]);
 });

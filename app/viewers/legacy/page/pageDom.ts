@@ -57,6 +57,13 @@ export function serializePage(): string {
     element.id = element.getAttribute(LOST_ID) ?? "";
     element.removeAttribute(LOST_ID);
   }
+  // The browser makes a list inside the line's paragraph. When such markup is read, the paragraph ends before the list.
+  for (const paragraph of page.querySelectorAll("p:has(> :is(ol, ul))")) {
+    const frame = page.ownerDocument.createElement("div");
+    for (const { name, value } of paragraph.attributes) frame.setAttribute(name, value);
+    frame.append(...paragraph.childNodes);
+    paragraph.replaceWith(frame);
+  }
   return `<!DOCTYPE html>${page.outerHTML}`;
 }
 
