@@ -11,6 +11,7 @@ test.each<[string, string, string[], string[]]>([
   ["numbers paragraphs as one list", "toOrderedList", ["«a", "- b", "c»"], ["1. «a", "2. b", "3. »c"]],
   ["continues the list above", "toOrderedList", ["1. a", "‸b"], ["1. a", "2. ‸b"]],
   ["closes the gap in the list it leaves", "toUnorderedList", ["1. a", "2. ‸b", "3. c"], ["1. a", "- ‸b", "2. c"]],
+  ["leaves the caret with its writer", "toCheckbox", ["ab‸c"], ["[ ] ab‸c"]],
   ["keeps ticks", "toCheckbox", ["[x] «a", "b»"], ["[x] «a", "[ ] »b"]],
   ["makes body text", "toBodyText", ["1. # «a", "2. b»", "3. c"], ["«a", "b»", "1. c"]],
   ["renumbers", "moveBlockUp", ["3. a", "4. b‸"], ["3. b‸", "4. a"]],

@@ -53,10 +53,11 @@ export function executeBlockCommand(
   if (command === "webpage") return askForWebPage(editor, block, params?.type);
   // Selected cells stay as they are; the state saved last would be that of some earlier caret.
   const selection = editor.getAgentSelector().isSelected() ? null : editor.saveSelectionState();
-  // Making a list moves the selection to the starts of its items, which would take it from under the toolbar.
-  const keepsRange = !block && isListConversion(command) && editor.textToolbar.isVisible();
+  // Making a list moves the selection to the starts of its items: away from who writes, or from under the toolbar.
+  const isInUse = editor.getSelectionDetail().collapsed || editor.textToolbar.isVisible();
+  const isKept = !block && isListConversion(command) && isInUse;
   const results = editor.inUndoGroup(() => dispatch.executeBlockCommand(editor, command, block, params));
-  if (selection && (keepsRange || !PLACES_CARET.test(command))) editor.restoreSelectionState(selection);
+  if (selection && (isKept || !PLACES_CARET.test(command))) editor.restoreSelectionState(selection);
   editor.updateTextToolbar(true);
   return results;
 }
