@@ -236,7 +236,12 @@ describe("an imported note is exported", () => {
     await expectSoon(async () => desktop.context.pages().length, 1);
 
     await startExport("Plan.md", "Export as Photo");
-    await dialog.getByText("Paragraph 79").waitFor();
+    // Lines are indented as the settings say.
+    const indent = await dialog.locator(".text-element", { hasText: "Paragraph 79" }).evaluate((line) => {
+      line.closest<HTMLElement>(".editor-main")?.style.setProperty("--editor-block-text-indent", "4");
+      return getComputedStyle(line).textIndent;
+    });
+    expect(indent).toBe("30px");
     // The editor's sign for a line break is none of the note's.
     expect(await dialog.locator(".editor-box-br img").evaluate((sign) => getComputedStyle(sign).opacity)).toBe("0");
     await dialog.getByRole("combobox", { name: "Width" }).click();

@@ -16,6 +16,12 @@ import { linkClickCallbacks, setWikiLinkTexts } from "./linkCallbacks.ts";
 const Host = styled("div")({
   outline: "none",
   "&.hide-shift-enter-icon .editor-box-br img": { opacity: 0 },
+  // Of a note, be it on paper, and not of its comments.
+  "& .editor-with-title > .text-block:not(.title-block)": {
+    textIndent: "calc(var(--editor-block-text-indent, 0) * var(--editor-font-size) / 2)",
+  },
+  // Boxes and carets in a line would each inherit the indent for a first line of their own.
+  "& :where(.text-element) > *": { textIndent: 0 },
 });
 
 /** A change of any of these but the label, the style and the class ends the editor and makes a new one, so keep them stable. */

@@ -82,11 +82,6 @@ const Scroller = styled("div")(({ theme }) => {
     },
     // The first card lines up with the text.
     "& .editor-templates": { left: `calc((100% - ${COLUMN_WIDTH}) / 2 + var(--gutter) - 20px)` },
-    "& .root-container > .text-block:not(.title-block)": {
-      textIndent: "calc(var(--editor-block-text-indent, 0) * var(--editor-font-size) / 2)",
-    },
-    // Boxes and carets in a line would each inherit the indent for a first line of their own.
-    "& :where(.text-element) > *": { textIndent: 0 },
   };
 });
 
