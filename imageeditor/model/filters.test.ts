@@ -25,6 +25,15 @@ test.each<[Filters, before: number[], after: number[]]>([
   expect([...pixels.data]).toEqual(after);
 });
 
+test.each<[Filters, number[]]>([
+  [{ Pixelate: { amount: 2 } }, [50, 50, 50]],
+  [{ Emboss: true }, [200, 200, 200]],
+])("%j can be seen on a photo", (filters, after) => {
+  const photo = row(Array.from({ length: 4000 }, (_, x) => gray(x % 8 < 4 ? 0 : 100)).flat());
+  applyFilters(photo, filters);
+  expect([1, 2, 3].map((x) => photo.data[4 * x])).toEqual(after);
+});
+
 test("a mask speaks by its transparency, and without any by its brightness", () => {
   const [opaque, cutOut] = [row(gray(0, 255)), row([...gray(0), 255, 255, 255, 0])];
   for (const mask of [opaque, cutOut]) toStencil(mask);

@@ -27,7 +27,7 @@ export interface Filters extends Partial<Record<(typeof PLAIN_FILTERS)[number], 
   ColorFilter?: { amount: number; color: string };
   Brightness?: { amount: number };
   Noise?: { amount: number };
-  /** The side of a tile in pixels. */
+  /** The side of a tile in pixels; in a large picture, of its size on the screen. */
   Pixelate?: { amount: number };
   /** In percent. */
   Tint?: { amount: number; color: string };
@@ -84,15 +84,20 @@ function addNoise({ data }: Pixels, amount: number): void {
   }
 }
 
-/** Sets each colour against those of its four neighbours. */
-function convolve({ data, width, height }: Pixels, kind: "sharpen" | "emboss"): void {
+/** What is one pixel of a picture that fits the screen. By single ones a relief or tiles of a photo could not be seen. */
+function grainOf({ width, height }: Pixels): number {
+  return Math.ceil(Math.max(width, height) / 1000);
+}
+
+/** Sets each colour against those that lie this far from it on its four sides. */
+function convolve({ data, width, height }: Pixels, kind: "sharpen" | "emboss", reach: number): void {
   const before = data.slice();
   const read = (at: number) => before[at] ?? 0;
   for (let y = 0; y < height; y++) {
-    const [up, down] = [y > 0 ? -4 * width : 0, y < height - 1 ? 4 * width : 0];
+    const [up, down] = [-4 * width * Math.min(reach, y), 4 * width * Math.min(reach, height - 1 - y)];
     for (let x = 0; x < width; x++) {
-      const left = x > 0 ? -4 : 0;
-      const right = x < width - 1 ? 4 : 0;
+      const left = -4 * Math.min(reach, x);
+      const right = 4 * Math.min(reach, width - 1 - x);
       const start = 4 * (y * width + x);
       for (let at = start; at < start + 3; at++) {
         const [ahead, behind] = [read(at + right) + read(at + down), read(at + left) + read(at + up)];
@@ -169,10 +174,10 @@ export function applyFilters(pixels: Pixels, filters: Filters): void {
   if (Multiply) mapChannels(pixels, BLEND_MODES.Multiply, Multiply.color);
   if (Blend) mapChannels(pixels, BLEND_MODES[Blend.mode], Blend.color);
   if (filters.Blur) withPremultiplied(pixels, () => blur(pixels));
-  if (filters.Sharpen) convolve(pixels, "sharpen");
-  if (filters.Emboss) convolve(pixels, "emboss");
+  if (filters.Sharpen) convolve(pixels, "sharpen", 1);
+  if (filters.Emboss) convolve(pixels, "emboss", grainOf(pixels));
   if (Noise) addNoise(pixels, Noise.amount);
-  if (Pixelate) withPremultiplied(pixels, () => pixelate(pixels, Pixelate.amount));
+  if (Pixelate) withPremultiplied(pixels, () => pixelate(pixels, Pixelate.amount * grainOf(pixels)));
 }
 
 /** Makes a mask's alpha say what stays of the picture. One without transparency keeps what is under its light parts. */
