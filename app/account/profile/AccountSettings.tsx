@@ -6,6 +6,7 @@ import { observer } from "mobx-react-lite";
 import { useState } from "react";
 import { GuidTools, type UserServices } from "../../../sdk/index.ts";
 import { uploadResource } from "../../viewkit/uploadResource.ts";
+import { cropImageFile } from "../../store/files/pictures.ts";
 import { fromNowString } from "../../store/fromNowString.ts";
 import { useText } from "../../texts/useText.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -24,6 +25,8 @@ import { LinkedAccounts } from "./LinkedAccounts.tsx";
 import { useFreshUser } from "./useFreshUser.ts";
 
 const DAY_MS = 86_400_000;
+/** Enough for the largest place that shows one. Everybody who sees a name loads it. */
+const AVATAR_PX = 360;
 
 /** In a narrow window the picture goes above the lines. The reversed wrap also turns "end" into the top. */
 const Columns = styled("div")({
@@ -65,7 +68,9 @@ const UserPicture = observer(function UserPicture({ user }: { user: UserServices
   const change = async () => {
     const [file] = await uploadResource("image/*");
     if (!file) return;
-    await user.userApi.uploadAvatar(file, GuidTools.gen());
+    const avatar = await cropImageFile(file, AVATAR_PX, AVATAR_PX);
+    if (!avatar) throw new Error("the picture can't be read");
+    await user.userApi.uploadAvatar(avatar, GuidTools.gen());
     await store.reloadAccount();
     void toast.success(text("setting.updatedSuccess"));
   };
