@@ -78,7 +78,7 @@ export async function play(editor: Editor): Promise<void> {
     id: ROOT_ID,
     tabIndex: -1,
   });
-  root.style.setProperty("--note-bg-color", getComputedStyle(editor.rootElement).backgroundColor);
+  root.style.setProperty("--note-bg-color", getComputedStyle(editor.rootElement).getPropertyValue("--editor-bg-color"));
   root.append(createSlides(editor));
   // It leaves the page's address and size alone, and takes no orders from other windows.
   const deck = new Library(root, { embedded: true, hash: false, respondToHashChanges: false, postMessage: false });
