@@ -10,7 +10,7 @@ import {
   upload,
 } from "../../../sdk/testing/notes.ts";
 import type { TestDevice } from "../../../sdk/testing/TestDevice.ts";
-import { outsideEdits } from "../../editorext/files/fileRequests.ts";
+import { closeFilePreview, outsideEdits, shownPreview } from "../../editorext/files/fileRequests.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { NoteAttachments } from "./NoteAttachments.ts";
 
@@ -99,3 +99,23 @@ test("an attachment is edited and comes back also while the server gives no answ
   await outsideEdits[0]?.finish();
   expect(textOf((await device.kb.attachmentApi.getAttachmentData(docGuid, original.attGuid)).data)).toBe("edited");
 }, 50_000);
+
+test.each([
+  { name: "Minutes.DOCX", isWanted: true, isShownHere: true },
+  { name: "Minutes.docx", isWanted: false, isShownHere: false },
+  { name: "plan.txt", isWanted: true, isShownHere: false },
+])("$name is previewed, and previews are wanted: $isWanted", async ({ name, isWanted, isShownHere }) => {
+  const device = await newDevice(inject("serverUrl"));
+  const { docGuid } = await addNote(device);
+  const attachment = await device.kb.attachmentApi.saveAttachment({ docGuid }, new File(["text"], name));
+  const openFile = vi.fn(() => Promise.resolve(""));
+  vi.stubGlobal("orvApp", { utils: { shell: { openFile } } });
+  onTestFinished(() => void vi.unstubAllGlobals());
+  const store = { requireSettings: () => ({ getBool: () => Promise.resolve(isWanted) }) } as unknown as AppStore;
+
+  await new NoteAttachments(store, device.kb, docGuid).preview(attachment);
+  const shown = shownPreview.get();
+  expect(shown && (await (await fetch(shown.resourceUrl)).text())).toBe(isShownHere ? "text" : undefined);
+  expect(openFile).toHaveBeenCalledTimes(isShownHere ? 0 : 1);
+  closeFilePreview();
+});

@@ -1,6 +1,7 @@
 import { utils, write } from "@e965/xlsx";
-import { strToU8, zipSync } from "fflate";
+import { strToU8, unzipSync, zipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
+import { base64ToBytes } from "../../../../base/index.ts";
 import { drawOfficeFile, UnreadableFileError } from "./drawOfficeFile.ts";
 import type { OfficeKind } from "./officeRequests.ts";
 
@@ -25,10 +26,12 @@ const relate = (...others: [kind: string, target: string, mode?: string][]) =>
 
 const WORD = pack({
   "_rels/.rels": relate(["officeDocument", "word/document.xml"]),
-  "word/_rels/document.xml.rels": relate(["hyperlink", "https://example.com/", "External"]),
+  "word/_rels/document.xml.rels": relate(["hyperlink", "https://example.com/", "External"], ["aFChunk", "page.html"]),
+  "word/page.html": `<p onclick="alert()">Enclosed <a href="https://example.com/">page</a></p><script>alert()</script>`,
   "word/document.xml": `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${OFFICE}"><w:body>
     <w:p><w:r><w:rPr><w:b/></w:rPr><w:t>Minutes</w:t></w:r></w:p>
-    <w:p><w:hyperlink r:id="r1"><w:r><w:t>&lt;script&gt;</w:t></w:r></w:hyperlink></w:p></w:body></w:document>`,
+    <w:p><w:hyperlink r:id="r1"><w:r><w:t>&lt;script&gt;</w:t></w:r></w:hyperlink></w:p>
+    <w:sdt><w:sdtPr/><w:sdtContent><w:p><w:r><w:t>\uf0fc Done</w:t></w:r></w:p></w:sdtContent></w:sdt><w:altChunk r:id="r2"/></w:body></w:document>`,
 });
 
 const SHAPE = "http://schemas.openxmlformats.org/drawingml/2006/main";
@@ -71,7 +74,7 @@ test("a Word file shows its text and its looks, and leads nowhere", async () => 
   expect(page.body.innerText).toContain("Minutes");
   const [bold] = [...page.querySelectorAll("section span")].filter((span) => span.textContent === "Minutes");
   expect(getComputedStyle(bold ?? expect.unreachable("no text")).fontWeight).toBe("700");
-  expect(page.body.innerText).toContain("<script>");
+  for (const text of ["<script>", "✓ Done", "Enclosed page"]) expect(page.body.innerText).toContain(text);
   expect(page.querySelector("script, [href]")).toBeNull();
 });
 
@@ -82,6 +85,42 @@ test("a workbook shows a sheet at a time, its values as they are formatted", asy
   expect(page.body.innerText).not.toContain("<script>");
   [...page.querySelectorAll("label")].find((label) => label.innerText === "Notes & more")?.click();
   expect(page.body.innerText).toContain("<script>");
+});
+
+test("a sheet shows its pictures, and names a chart", async () => {
+  const place = (column: number) =>
+    `<from><col>${column}</col><row>2</row></from><to><col>${column + 2}</col><row>4</row></to>`;
+  const drawing = `<wsDr xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"><twoCellAnchor>${place(1)}<a:blip r:embed="r1"/></twoCellAnchor>
+    <twoCellAnchor>${place(4)}<graphicFrame/></twoCellAnchor></wsDr>`;
+  const workbook = pack({
+    ...unzipSync(makeWorkbook()),
+    "xl/worksheets/_rels/sheet1.xml.rels": relate(["drawing", "../drawings/drawing1.xml"]),
+    "xl/drawings/drawing1.xml": drawing,
+    "xl/drawings/_rels/drawing1.xml.rels": relate(["image", "/xl/media/dot.gif"]),
+    "xl/media/dot.gif": base64ToBytes("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw=="),
+  });
+  const page = await show(await draw(workbook, "xlsx"));
+  const picture = page.querySelector("img") ?? expect.unreachable("no picture");
+  expect([picture.naturalWidth, picture.width, picture.height]).toEqual([1, 128, 40]);
+  const chart = page.querySelector(".left-out") ?? expect.unreachable("no chart");
+  expect(getComputedStyle(chart, "::before").content).toBe('"Not shown"');
+});
+
+test("a workbook of before 2007 shows its values", async () => {
+  const old = write(utils.book_new(utils.aoa_to_sheet([["Paid", 12.5]]), "Bills"), {
+    type: "array",
+    bookType: "biff8",
+  });
+  const page = await show(await draw(new Uint8Array(old), "xls"));
+  expect(page.querySelector("table")?.innerText).toMatch(/Paid\s+12.5/);
+});
+
+test("a small workbook with one long text in all of its cells stays light", async () => {
+  const row = Array.from({ length: 20 }, () => "Long ".repeat(1000));
+  const book = utils.book_new(utils.aoa_to_sheet(Array.from({ length: 2000 }, () => row)), "Bills");
+  const bytes = new Uint8Array(write(book, { type: "array", bookType: "xlsx", bookSST: true, compression: true }));
+  expect(bytes.length).toBeLessThan(500_000);
+  expect((await draw(bytes, "xlsx")).length).toBeLessThan(5_000_000);
 });
 
 test("slides are drawn", async () => {
