@@ -51,13 +51,11 @@ export class NoteAttachments {
     }
   }
 
-  async bytesOf({ attGuid }: AttachmentEntity): Promise<Uint8Array> {
-    this.setProcess(attGuid, "loading");
-    try {
-      return (await this.kb.attachmentApi.getAttachmentData(this.docGuid, attGuid)).data;
-    } finally {
-      this.setProcess(attGuid, SaveProcess.cancelled);
-    }
+  bytesOf({ attGuid }: AttachmentEntity): Promise<Uint8Array> {
+    return this.loading(
+      attGuid,
+      async () => (await this.kb.attachmentApi.getAttachmentData(this.docGuid, attGuid)).data,
+    );
   }
 
   async download(attachment: AttachmentEntity): Promise<void> {
@@ -80,13 +78,14 @@ export class NoteAttachments {
   async editOutside({ attGuid }: AttachmentEntity): Promise<void> {
     const { attachmentApi } = this.kb;
     let editedMd5 = "";
-    const read = async () => {
-      await attachmentApi.refreshDocAttachments(this.docGuid);
-      const attachment = await attachmentApi.getAttachment(this.docGuid, attGuid);
-      editedMd5 = attachment.dataMd5;
-      const { name } = attachment;
-      return { bytes: await this.bytesOf(attachment), ext: extensionOf(name), fileName: name };
-    };
+    const read = () =>
+      this.loading(attGuid, async () => {
+        await attachmentApi.refreshDocAttachments(this.docGuid);
+        const attachment = await attachmentApi.getAttachment(this.docGuid, attGuid);
+        editedMd5 = attachment.dataMd5;
+        const { name } = attachment;
+        return { bytes: await this.bytesOf(attachment), ext: extensionOf(name), fileName: name };
+      });
     const takeBack = async (file: File) => {
       await attachmentApi.refreshDocAttachments(this.docGuid);
       const stored = (await attachmentApi.getDocAttachments(this.docGuid)).find((each) => each.attGuid === attGuid);
@@ -95,6 +94,15 @@ export class NoteAttachments {
       if (stored) void toast.warn(formatText("AttachmentModal.keptBoth", { name: stored.name }));
     };
     await editFileOutside(attGuid, read, takeBack);
+  }
+
+  private async loading<Result>(attGuid: string, read: () => Promise<Result>): Promise<Result> {
+    this.setProcess(attGuid, "loading");
+    try {
+      return await read();
+    } finally {
+      this.setProcess(attGuid, SaveProcess.cancelled);
+    }
   }
 
   private setProcess(attGuid: string, process: number | "loading"): void {

@@ -64,7 +64,7 @@ let frame: HTMLIFrameElement | undefined;
 /**
  * Opens the hidden page in which all drawings are made. A drawing's source comes from anybody, and some sources never come
  * to an end. The sandbox gives the frame an origin of its own and thereby a process of its own, so that the page stays
- * alive and can remove it. Chromium would put a second such frame into the same process.
+ * alive and can remove it. A browser would put a second such frame into the same process.
  */
 async function openFrame(cdn: ScriptAddresses | undefined): Promise<HTMLIFrameElement> {
   const opened = createElement("iframe", ["editor-render-frame"]);
