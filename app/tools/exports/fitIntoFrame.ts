@@ -15,13 +15,8 @@ function shrinkWideBlocks(parent: HTMLElement, edgePx: number): void {
   }
 }
 
-/**
- * Nobody can scroll a picture or a sheet of paper. In a legacy note long lines are broken, and what is too wide
- * still is made smaller. The frame grows with its page.
- */
-export function fitIntoFrame({ contentDocument }: HTMLIFrameElement): void {
-  const body = contentDocument?.body;
-  if (!body || body.scrollWidth <= body.clientWidth) return;
+function fitPage(body: HTMLElement): void {
+  if (body.scrollWidth <= body.clientWidth) return;
   for (const { style } of body.querySelectorAll<HTMLElement>("pre, [style*=white-space]")) {
     style.textWrapMode = "wrap";
     style.overflowWrap = "anywhere";
@@ -29,4 +24,16 @@ export function fitIntoFrame({ contentDocument }: HTMLIFrameElement): void {
   const { paddingRight, borderRightWidth } = getComputedStyle(body);
   const marginPx = Number.parseFloat(paddingRight) + Number.parseFloat(borderRightWidth);
   shrinkWideBlocks(body, body.getBoundingClientRect().right - marginPx);
+}
+
+/**
+ * Nobody can scroll a picture or a sheet of paper. In a legacy note long lines are broken, and what is too wide still is
+ * made smaller.
+ *
+ * @returns Whether the frame is as tall as its page, which makes it so a little later.
+ */
+export function fitIntoFrame({ contentDocument, clientHeight }: HTMLIFrameElement): boolean {
+  if (!contentDocument?.body) return true;
+  fitPage(contentDocument.body);
+  return contentDocument.documentElement.getBoundingClientRect().height <= clientHeight + 1;
 }

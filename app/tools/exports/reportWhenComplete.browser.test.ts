@@ -2,7 +2,8 @@ import { expect, onTestFinished, test, vi } from "vitest";
 import { reportWhenComplete } from "./reportWhenComplete.ts";
 
 test("long lines and wide tables of a legacy note are fitted, since nobody can scroll a picture", async () => {
-  vi.stubGlobal("orvApp", { windowManager: { sendMessage: vi.fn() } });
+  const sendMessage = vi.fn();
+  vi.stubGlobal("orvApp", { windowManager: { sendMessage } });
   const page = document.body.appendChild(document.createElement("div"));
   const frame = document.createElement("iframe");
   page.append(frame);
@@ -15,7 +16,10 @@ test("long lines and wide tables of a legacy note are fitted, since nobody can s
   body.innerHTML = `<pre>${"word ".repeat(200)}${"x".repeat(500)}</pre>
     <div><table style="width: 2000px"><td>a</td></table><table>${cells}</table><p>text</p></div>
     <p style="white-space: nowrap">${"word ".repeat(200)}</p><div style="width: 900px">word</div>`;
+  // As the page does when it has broken its lines, which takes a while on a busy computer.
+  setTimeout(() => (frame.style.height = "5000px"), 700);
   await reportWhenComplete(page, false);
+  expect(sendMessage.mock.lastCall?.[1]).toBeGreaterThanOrEqual(5000);
   expect(body.scrollWidth).toBe(body.clientWidth);
   // What fits keeps its size.
   expect([...body.querySelectorAll<HTMLElement>("body > *, div > *")].map(({ style }) => style.zoom !== "")).toEqual([

@@ -49,7 +49,7 @@ export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean)
   observer.observe(page, { subtree: true, childList: true, attributes: true });
   for (let now = start; now - start < MAX_WAIT_MS; now = performance.now()) {
     for (const frame of page.querySelectorAll("iframe")) frame.closest(".editor-block")?.remove();
-    for (const frame of page.querySelectorAll("iframe")) fitIntoFrame(frame);
+    for (const frame of page.querySelectorAll("iframe")) if (!fitIntoFrame(frame)) lastChange = now;
     if (isLoading(page)) lastChange = lastLoading = now;
     // Not among what loads: a grammar that fails never answers.
     if (page.querySelector(".editor-code-colors-pending")) lastChange = now;

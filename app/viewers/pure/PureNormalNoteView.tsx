@@ -20,12 +20,13 @@ export function PureNormalNoteView(props: PureViewProps) {
     const send = (message: OrvFrameMessage) => void frame.current?.postMessage(message);
     if (type === "getReadOnlyStatus") send({ type: "setReadOnly", data: { readOnly: true, needEditorFocus: true } });
     if (type !== "OrvDocumentInitialized") return;
-    if (isDark) send({ type: "setDarkMode", data: {} });
+    // The page begins in the interface's colours.
+    send({ type: isDark ? "setDarkMode" : "closeDarkMode", data: {} });
     props.onLoad();
   };
   return (
     <PureView {...props}>
-      <TitleField readOnly value={extractNoteTitle(note)} />
+      <TitleField readOnly value={extractNoteTitle(note)} style={{ color: props.themeMode && "CanvasText" }} />
       <NormalNoteIFrame
         ref={frame}
         kb={kb}
