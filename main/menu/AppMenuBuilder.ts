@@ -28,7 +28,7 @@ export class AppMenuBuilder {
       this.menu("menu.view", [
         ...this.viewItems(devTools, "Ctrl+Alt"),
         separator,
-        this.toMainWindow("menu.preferences", "Command+,"),
+        this.toMainWindow("menu.preferences", "Ctrl+,"),
       ]),
       this.menu("menu.window", this.windowItems()),
       this.menu("menu.help", [this.learnMore(), separator, this.toMainWindow("menu.about")]),
@@ -56,7 +56,11 @@ export class AppMenuBuilder {
         this.standard("menu.selectAll", "selectAll", "Command+A"),
       ]),
       this.menu("menu.view", this.viewItems(devTools, "Ctrl")),
-      this.menu("menu.window", [...this.windowItems(), separator, this.standard("menu.bringAllToFront", "front")]),
+      this.menu("menu.window", [
+        ...this.windowItems("Command+M"),
+        separator,
+        this.standard("menu.bringAllToFront", "front"),
+      ]),
       this.menu("menu.help", [this.learnMore()]),
     ];
   }
@@ -90,8 +94,8 @@ export class AppMenuBuilder {
     ];
   }
 
-  private windowItems(): MenuItem[] {
-    return [this.standard("menu.minimize", "minimize", "Command+M"), this.standard("menu.close", "close")];
+  private windowItems(minimizeKeys?: string): MenuItem[] {
+    return [this.standard("menu.minimize", "minimize", minimizeKeys), this.standard("menu.close", "close")];
   }
 
   private quit(accelerator?: string): MenuItem {

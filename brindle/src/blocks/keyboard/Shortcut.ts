@@ -106,6 +106,12 @@ const GROUPS: ShortcutGroup[] = [
       "≥": block("toQuoted"),
     },
   },
+  {
+    // Lists of shortcuts name the key by the sign that it types with Shift.
+    isHeld: (event) => hasCtrlOrCmd(event) && event.altKey && event.shiftKey,
+    ignoresCase: false,
+    actions: { ">": block("toQuoted"), "˘": block("toQuoted") },
+  },
 ];
 
 /** Runs the action of a key combination. @returns false when the table has none. */
