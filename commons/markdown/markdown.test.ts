@@ -42,8 +42,8 @@ describe("writing", () => {
   test.each<[string, DocData, string]>([
     [
       "paragraphs and headings",
-      docOf([text("a"), { ...text("h"), heading: 2 }, text("b"), text(), text("  c")]),
-      "a\n\n## h\nb\n\n\n\n\u2003\u2003c",
+      docOf([text("a"), { ...text("h"), heading: 2 }, text("b"), text(), text("  c"), { ...text("d"), heading: 8 }]),
+      "a\n\n## h\nb\n\n\n\n\u2003\u2003c\n\n###### d",
     ],
     [
       "lists",

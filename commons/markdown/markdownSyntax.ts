@@ -56,7 +56,8 @@ export function toReference(char: string): string {
 export function writeHeading(level: number, content: string): string {
   // A last run of "#" would be read as decoration.
   const line = content.replaceAll("\n", INLINE_BREAK).replace(/(^|\s)(?=#+\s*$)/, "$1\\");
-  return `${"#".repeat(level)} ${line}`;
+  // Markdown has six levels. With more signs it would be read as text.
+  return `${"#".repeat(Math.min(level, 6))} ${line}`;
 }
 
 function backquotesAround(code: string, least: number): string {

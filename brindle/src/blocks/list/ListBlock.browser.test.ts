@@ -21,6 +21,7 @@ describe("keys in a list", () => {
     ],
     ["a list shortcut leaves the caret where it is", ["a‸b"], ["Control+Shift+u"], ["1. a‸b"]],
     ["the one for to-dos does, too", ["a‸b", "- c"], ["Control+Alt+t"], ["[ ] a‸b", "- c"]],
+    ["a quotation's key may be pressed as it is listed", ["a‸"], ["Control+Alt+Shift+>"], ["> a‸"]],
     ["and so does ending the list with it", ["- a«b", "- c»d"], ["Control+Shift+l"], ["a«b", "c»d"]],
     ["which it does only when all are items", ["a«b", "- c»d"], ["Control+Shift+l"], ["- a«b", "- c»d"]],
     ["Shift+Tab at the top makes a paragraph", ["1. a‸", "2. b"], ["Shift+Tab"], ["a‸", "1. b"]],
