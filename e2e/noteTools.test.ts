@@ -47,6 +47,13 @@ test("the outline leads to a heading, follows the scrolling, and stays pinned ov
   const pane = activePane(page);
   await pane.getByRole("button", { name: "Outline" }).click();
   await expectSoon(() => page.getByRole("dialog").getByRole("treeitem").allTextContents(), ["Book", "First", "Second"]);
+  // It would cover the search.
+  await page.keyboard.press("Control+f");
+  await page.getByRole("dialog").getByRole("treeitem").first().waitFor({ state: "detached" });
+  await page.getByLabel("Find:").and(page.locator(":focus")).waitFor();
+  await page.keyboard.press("Escape");
+
+  await pane.getByRole("button", { name: "Outline" }).click();
   await page.getByRole("button", { name: "Pin beside the note" }).click();
   await pane.getByRole("treeitem", { name: "First" }).click();
   const topOf = async (text: string) => (await pane.locator("h2", { hasText: text }).boundingBox())?.y ?? Number.NaN;
