@@ -19,10 +19,9 @@ export async function changeNotePath(store: AppStore, notes: readonly DocEntity[
     place.category === undefined ? (note.tags ?? "") === place.tags : note.category === place.category;
   // The favorites also list notes of other knowledge bases, which have no place in this one.
   const leaving = notes.filter((note) => note.kbGuid === kb.kb.kbGuid && !isThere(note));
-  const moved = await kb.docApi.updateDocInfos(
-    leaving.map(({ docGuid }) => docGuid),
-    () => place,
-  );
+  const guids = leaving.map(({ docGuid }) => docGuid);
+  const change = kb.docApi.updateDocInfos(guids, () => place);
+  const moved = await store.noteList.showChange(leaving, change);
   if (moved.length > 0 && store.user === user) store.noteList.updateNotes(moved);
 }
 

@@ -3,7 +3,7 @@ import { expect, inject, onTestFinished, test } from "vitest";
 import { rendererSdk } from "../../sdk/index.ts";
 import { AppStore } from "../store/AppStore.ts";
 import "../testing/renderPage.tsx";
-import { deleteNotes } from "./listCommands.ts";
+import { deleteNotes, setMark } from "./listCommands.ts";
 
 test("a deleted note's row leaves at once, but those of many only when closing the window brings none of them back", async () => {
   const store = new AppStore();
@@ -21,10 +21,18 @@ test("a deleted note's row leaves at once, but those of many only when closing t
   expect(leavingGuids.size).toBe(1);
   await deletion;
 
-  // While nothing seems to happen, the command may be given again.
+  // While they are being stored, the command may be given again.
   const deletions = [deleteNotes(store, many), deleteNotes(store, many)];
+  expect(store.noteList.changingGuids.size).toBe(many.length);
   await when(() => leavingGuids.size > 1);
   const reads = await Promise.allSettled(many.map(({ docGuid }) => docApi.getDoc(docGuid, "local")));
   expect(reads.filter(({ status }) => status === "fulfilled")).toEqual([]);
   await Promise.all(deletions);
+
+  const kept = await docApi.createDoc(fields);
+  const marking = setMark(store, [kept], "Red", true);
+  await store.noteList.finishChanges();
+  expect((await docApi.getDoc(kept.docGuid, "local")).markers).toBe("Red");
+  await marking;
+  expect(store.noteList.changingGuids.size).toBe(0);
 });

@@ -65,10 +65,13 @@ export async function deleteNotes(store: AppStore, notes: Notes): Promise<void> 
   for (const note of notes) tabs.readyCloseNote(note, true);
 
   const report = (err: unknown) => Logger.error("Failed to look for unsent edits", { err });
-  await Promise.all([saveOpenBodies(notes).catch(report), markUnsentEdits(store, notes).catch(report)]);
-  const outcomes = await Promise.allSettled(
-    byKb(notes).map(async ([kb, own]) => getNoteKbServices(store, kb).docApi.deleteDoc(...own)),
-  );
+  const deleteAll = async () => {
+    await Promise.all([saveOpenBodies(notes).catch(report), markUnsentEdits(store, notes).catch(report)]);
+    return Promise.allSettled(
+      byKb(notes).map(async ([kb, own]) => getNoteKbServices(store, kb).docApi.deleteDoc(...own)),
+    );
+  };
+  const outcomes = await noteList.showChange(notes, deleteAll());
   const failure = outcomes.find((outcome) => outcome.status === "rejected");
   const kept = new Set(failure && (await stillStored(store, notes)));
   const gone = notes.filter((note) => !kept.has(note));
@@ -130,28 +133,23 @@ export async function switchTop(store: AppStore, note: DocEntity): Promise<void>
 
 export async function removeCovers(store: AppStore, notes: Notes): Promise<void> {
   const covered = notes.filter((note) => note.coverImage > 0);
-  const changed = await Promise.all(
-    covered.map(async (note) => {
-      const { docApi } = getNoteKbServices(store, note);
-      await docApi.deleteCoverImage(note.docGuid);
-      return docApi.getDoc(note.docGuid);
-    }),
+  const removals = byKb(covered).map(async ([kb, own]) =>
+    getNoteKbServices(store, kb).docApi.deleteCoverImage(...own.map(({ docGuid }) => docGuid)),
   );
-  store.noteList.updateNotes(changed);
+  const changed = await store.noteList.showChange(covered, Promise.all(removals));
+  store.noteList.updateNotes(changed.flat());
 }
 
-/** Adds a colour mark to the notes or takes it off them, with one sync request for all. A failure is shown. */
+/** Adds a colour mark to the notes or takes it off them. A failure is shown. */
 export async function setMark(store: AppStore, notes: Notes, mark: string, present: boolean): Promise<void> {
   const withMark = (note: DocEntity) => ({ markers: changeMark(note, mark, present) });
-  const outcomes = await Promise.allSettled(
-    byKb(notes).map(async ([kb, own]) => {
-      const guids = own.map(({ docGuid }) => docGuid);
-      return getNoteKbServices(store, kb).docApi.updateDocInfos(guids, withMark, false);
-    }),
-  );
+  const changes = byKb(notes).map(async ([kb, own]) => {
+    const guids = own.map(({ docGuid }) => docGuid);
+    return getNoteKbServices(store, kb).docApi.updateDocInfos(guids, withMark);
+  });
+  const outcomes = await store.noteList.showChange(notes, Promise.allSettled(changes));
   const changed = outcomes.flatMap((outcome) => (outcome.status === "fulfilled" ? outcome.value : []));
   store.noteList.updateNotes(changed);
-  for (const [kb] of byKb(changed)) getNoteKbServices(store, kb).docApi.startSyncKb();
   if (changed.length === notes.length) return;
 
   const failure = outcomes.find((outcome) => outcome.status === "rejected");

@@ -10,3 +10,9 @@ export async function withNoteLock<T>(docGuid: string, action: () => Promise<T>)
   const hasWebLocks = typeof navigator !== "undefined" && "locks" in navigator;
   return hasWebLocks ? await navigator.locks.request(name, action) : LockManager.run(name, action);
 }
+
+/** The same for several notes. The order of their names keeps two callers from waiting for each other. */
+export function withNoteLocks<T>(docGuids: string[], action: () => Promise<T>): Promise<T> {
+  const lockAll = docGuids.toSorted().reduceRight((rest, docGuid) => () => withNoteLock(docGuid, rest), action);
+  return lockAll();
+}

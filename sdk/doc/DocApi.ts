@@ -166,15 +166,10 @@ export class DocApi extends KbScopedApi {
    * The same for any number of notes: all changes are stored in one step, with one notice and one sync request.
    * @returns The changed notes. One that is gone by now doesn't hold up the others.
    */
-  async updateDocInfos(
-    docGuids: string[],
-    changesOf: (doc: DocEntity) => InfoChanges,
-    notify = true,
-  ): Promise<DocEntity[]> {
+  async updateDocInfos(docGuids: string[], changesOf: (doc: DocEntity) => InfoChanges): Promise<DocEntity[]> {
     this.debug(`update ${docGuids.length} docs`);
     const docs = await this.docs.updateDocInfos(this.kbGuid, docGuids, changesOf);
-    const [first, ...others] = docs;
-    if (notify && first) await this.changed(others.length > 0 ? undefined : first.docGuid);
+    await this.changedAll(docs);
     return docs;
   }
 
@@ -235,9 +230,11 @@ export class DocApi extends KbScopedApi {
     await this.changed(docGuid);
   }
 
-  async deleteCoverImage(docGuid: string): Promise<void> {
-    await this.docs.deleteCoverImage(this.kbGuid, docGuid);
-    await this.changed(docGuid);
+  /** @returns The notes without their covers. */
+  async deleteCoverImage(...docGuids: string[]): Promise<DocEntity[]> {
+    const docs = await this.docs.deleteCoverImage(this.kbGuid, ...docGuids);
+    await this.changedAll(docs);
+    return docs;
   }
 
   async switchTop(docGuid: string): Promise<void> {
@@ -318,6 +315,11 @@ export class DocApi extends KbScopedApi {
     this.debug(`${what}: ${doc.docGuid} ${doc.title}`);
     await this.changed();
     return doc;
+  }
+
+  /** With one notice and one sync, whatever their number. */
+  private async changedAll([first, ...others]: DocEntity[]): Promise<void> {
+    if (first) await this.changed(others.length > 0 ? undefined : first.docGuid);
   }
 
   private async changed(docGuid?: string): Promise<void> {

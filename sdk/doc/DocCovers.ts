@@ -1,8 +1,18 @@
+import { compact } from "es-toolkit";
 import { constants } from "../core/constants.ts";
-import { newData, toDataEntity, type DataEntity, type DataRow, type NewData } from "../data/DataEntity.ts";
-import { withNoteLock } from "../data/withNoteLock.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
+import {
+  newData,
+  type NoteKey,
+  toDataEntity,
+  type DataEntity,
+  type DataRow,
+  type NewData,
+} from "../data/DataEntity.ts";
+import { withNoteLock, withNoteLocks } from "../data/withNoteLock.ts";
 import { freshMark } from "./changeState.ts";
 import { DocComponent } from "./DocComponent.ts";
+import type { DocEntity } from "./DocEntity.ts";
 import { RefusedUploads } from "./RefusedUploads.ts";
 import type { SendNotice } from "./syncCallbacks.ts";
 import { uploadEach } from "./uploadEach.ts";
@@ -22,13 +32,17 @@ export class DocCovers extends DocComponent {
     return toDataEntity(cover);
   }
 
-  saveCoverImage(kbGuid: string, docGuid: string, file: Blob): Promise<void> {
-    return this.changeCover(newData({ kbGuid, docGuid }, "cover", constants.DocCover, file, "localDataModified"));
+  async saveCoverImage(kbGuid: string, docGuid: string, file: Blob): Promise<void> {
+    await this.changeCovers([{ kbGuid, docGuid }], file, "localDataModified");
   }
 
-  /** Leaves a row for the sync to act on, also when the picture was never fetched. */
-  deleteCoverImage(kbGuid: string, docGuid: string): Promise<void> {
-    return this.changeCover(newData({ kbGuid, docGuid }, "cover", constants.DocCover, new Uint8Array(), "delete"));
+  /**
+   * Leaves rows for the sync to act on, also where the picture was never fetched. All in one step.
+   * @returns The notes.
+   */
+  deleteCoverImage(kbGuid: string, ...docGuids: string[]): Promise<DocEntity[]> {
+    const notes = docGuids.map((docGuid) => ({ kbGuid, docGuid }));
+    return this.changeCovers(notes, new Uint8Array(), "delete");
   }
 
   async uploadCovers(kbGuid: string, send: SendNotice): Promise<void> {
@@ -47,14 +61,21 @@ export class DocCovers extends DocComponent {
     });
   }
 
-  private changeCover(cover: NewData): Promise<void> {
-    return withNoteLock(cover.docGuid, async () => {
-      await this.docs.ensure(cover.kbGuid, cover.docGuid);
+  /** @throws OrvSdkError NotFound when none of the notes is stored. */
+  private changeCovers(notes: NoteKey[], file: NewData["data"], status: DataRow["status"]): Promise<DocEntity[]> {
+    const guids = notes.map(({ docGuid }) => docGuid);
+    return withNoteLocks(guids, async () => {
+      const stored = compact(await this.docs.getMany(notes.map(({ kbGuid, docGuid }) => [kbGuid, docGuid])));
+      if (stored.length === 0) throw OrvSdkError.notFound("no local doc");
       const count = () =>
-        this.docs.modify(cover, (doc) => {
-          doc.coverImage = cover.status === "delete" ? 0 : doc.coverImage + 1;
+        this.docs.modifyMany(stored, (doc) => {
+          doc.coverImage = status === "delete" ? 0 : doc.coverImage + 1;
         });
-      await this.data.change(["docs"], count, [{ ...cover, mark: freshMark() }]);
+      const toCover = (note: NoteKey) => ({
+        ...newData(note, "cover", constants.DocCover, file, status),
+        mark: freshMark(),
+      });
+      return this.data.change(["docs"], count, stored.map(toCover));
     });
   }
 

@@ -220,6 +220,23 @@ describe("many notes", () => {
     );
     expect([await countNotes(), listRefreshes, syncs.length]).toEqual([0, 1, 1]);
   });
+
+  test("lose their covers together, also when one of them is gone by now", async () => {
+    const device = await newDevice(serverUrl);
+    const { docApi } = device.kb;
+    const guids = [];
+    for (const title of ["a", "b", "c"]) {
+      const { docGuid } = await addNote(device, { title });
+      await docApi.uploadCoverImage(docGuid, new Blob(["cover"]));
+      guids.push(docGuid);
+    }
+    await docApi.deleteDoc(await docApi.getDoc(guids[0] ?? ""));
+    const changed = await docApi.deleteCoverImage(...guids);
+    expect(changed.map(({ title, coverImage }) => [title, coverImage])).toEqual([
+      ["b", 0],
+      ["c", 0],
+    ]);
+  });
 });
 
 describe("a body download", () => {

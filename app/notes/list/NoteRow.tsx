@@ -70,7 +70,11 @@ export const NoteRow = observer(function NoteRow({ note, ...props }: NoteRowProp
   return (
     <div
       role="presentation"
-      className={classNames("orvella-note-item", noteList.leavingGuids.has(note.docGuid) && "leaving")}
+      className={classNames(
+        "orvella-note-item",
+        noteList.changingGuids.has(note.docGuid) && "changing",
+        noteList.leavingGuids.has(note.docGuid) && "leaving",
+      )}
       title-text={note.title}
       onMouseDown={openByMiddleButton}
     >

@@ -13,6 +13,8 @@ export const RowStyles = styled("div")(({ theme }) => ({
 
   "& .orvella-note-item": {
     interpolateSize: "allow-keywords",
+    // Few notes are stored before it shows.
+    "&.changing": { opacity: 0.4, cursor: "progress", transition: "opacity 0.1s 0.15s" },
     "&.leaving": { height: 1, overflow: "hidden", opacity: 0, transition: `all ${ROW_LEAVE_MS}ms` },
   },
   "& .item-divider": { height: 1, margin: "0 12px", backgroundColor: theme.backgroundColor.noteListUnderLine },

@@ -49,6 +49,8 @@ export class NoteListSlice implements StoreSlice {
   waitForSelectNotes: Notes | null = null;
   /** Notes that a command has taken off the list ahead of the query that will lack them. */
   readonly leavingGuids = new Set<string>();
+  /** What commands are storing. */
+  private changes: readonly { notes: Notes; end: Promise<unknown> }[] = [];
 
   private filtersByMark = false;
   /** An update has moved a note since the last query, so the list may hold one that no longer belongs to it. */
@@ -57,7 +59,7 @@ export class NoteListSlice implements StoreSlice {
   private readonly listLock = new Locker();
 
   constructor(private readonly store: AppStore) {
-    makeAutoObservable<this, "listLock">(
+    makeAutoObservable<this, "listLock" | "changes">(
       this,
       {
         notes: observableRef,
@@ -66,6 +68,7 @@ export class NoteListSlice implements StoreSlice {
         requestedList: false,
         selectedNotes: observableRef,
         waitForSelectNotes: observableRef,
+        changes: observableRef,
         listLock: false,
       },
       { autoBind: true },
@@ -74,6 +77,11 @@ export class NoteListSlice implements StoreSlice {
 
   get selectedGuids(): ReadonlySet<string> {
     return new Set(this.selectedNotes.map((note) => note.docGuid));
+  }
+
+  /** Notes that a command is changing, which takes a moment when they are many. */
+  get changingGuids(): ReadonlySet<string> {
+    return new Set(this.changes.flatMap(({ notes }) => notes.map((note) => note.docGuid)));
   }
 
   /**
@@ -202,6 +210,22 @@ export class NoteListSlice implements StoreSlice {
   setNoteListFilterMark(marks: string[]): Promise<void> {
     this.store.display.setFilterMarkers(marks);
     return this.change(() => (this.filtersByMark = true));
+  }
+
+  /** Shows on the notes' rows that they are being stored. */
+  async showChange<T>(notes: Notes, end: Promise<T>): Promise<T> {
+    const change = { notes, end };
+    this.changes = [...this.changes, change];
+    try {
+      return await end;
+    } finally {
+      runInAction(() => (this.changes = this.changes.filter((each) => each !== change)));
+    }
+  }
+
+  /** For a page that is to end: it would take back what is still being stored. */
+  async finishChanges(): Promise<void> {
+    await Promise.allSettled(this.changes.map(({ end }) => end));
   }
 
   /** The notes' rows shrink away at once, and stay away until a query lacks them or another list is shown. */

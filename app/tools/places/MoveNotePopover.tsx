@@ -11,7 +11,7 @@ import { getFolderDisplayName } from "../../store/folders/folderNames.ts";
 import { locationChain } from "../../store/folders/folderTree.ts";
 import type { MessageId } from "../../texts/AppMessages.ts";
 import { useText } from "../../texts/useText.ts";
-import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { toastOnError } from "../../uikit/notices/toast.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { DialogButton, DialogFooter, DialogTitle } from "../../uikit/dialogs/dialogKit.tsx";
 import { SearchBox } from "../../uikit/inputs/SearchBox.tsx";
@@ -78,7 +78,7 @@ const PlaceChooser = observer(function PlaceChooser({ titleID, curNotes, onClose
   useEffect(focusTree, []);
 
   const moveTo = (id: string | undefined) => {
-    logFailure(changeNotePath(store, curNotes, store.isPersonalKb ? { category: id } : { tags: id }), "moveNote");
+    toastOnError(changeNotePath(store, curNotes, store.isPersonalKb ? { category: id } : { tags: id }));
     onClose();
   };
 

@@ -55,7 +55,10 @@ export function startBodyCleanUp(store: AppStore): void {
   followOtherWindows(store);
   // A view that fails to store its changes leaves them behind when the page goes.
   const saveOpenNotes = () =>
-    Promise.allSettled(Array.from(store.noteViews.noteViewState.keys(), (docGuid) => queryNoteCloseable(docGuid)));
+    Promise.allSettled([
+      store.noteList.finishChanges(),
+      ...Array.from(store.noteViews.noteViewState.keys(), (docGuid) => queryNoteCloseable(docGuid)),
+    ]);
   window.pageEnding = {
     // A view that uploads waits a moment, and tells the user.
     mayEnd: async () => {

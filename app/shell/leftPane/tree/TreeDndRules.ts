@@ -1,6 +1,7 @@
 import type { DocEntity } from "../../../../sdk/index.ts";
 import type { AppStore } from "../../../store/AppStore.ts";
 import { logFailure } from "../../../uikit/notices/logFailure.ts";
+import { toastOnError } from "../../../uikit/notices/toast.ts";
 import { canMoveNotes } from "../../../store/notes/noteRights.ts";
 import { type DndHooks, type DragStatus, type DropTarget, NO_TARGET } from "../../../uikit/dnd/dndStatus.ts";
 import { asDragData, createFolderDragItemId, createTagDragItemId, type DragData } from "../../../viewkit/dragData.ts";
@@ -100,10 +101,7 @@ export class TreeDndRules implements DndHooks {
 
     const to = nodeIdOf(target);
     if (dragged.type === "noteList") {
-      logFailure(
-        changeNotePath(store, notes, target.type === "folderList" ? { category: to } : { tags: to }),
-        "moveNote",
-      );
+      toastOnError(changeNotePath(store, notes, target.type === "folderList" ? { category: to } : { tags: to }));
     } else if (dragged.type === target.type) {
       const change = dragged.type === "folderList" ? changeFolderPath : changeTagPath;
       logFailure(change(store, nodeIdOf(dragged), to, dropPosType), "Failed to move a folder");
