@@ -51,6 +51,13 @@ const READ_CLIPBOARD_HTML = `navigator.clipboard.read({ unsanitized: ["text/html
   return item ? (await item.getType("text/html")).text() : "";
 })`;
 
+/** The accelerator as this system's keyboards name its keys. */
+function nameKeys(accelerator: string): string {
+  const { platform } = process;
+  if (platform === "darwin") return accelerator.replace("CmdOrCtrl", "Command");
+  return accelerator.replace("CmdOrCtrl", "Ctrl").replace("Command", platform === "win32" ? "Win" : "Super");
+}
+
 interface Evaluation {
   result: { value?: unknown };
   exceptionDetails?: { text: string; exception?: { description?: string } };
@@ -212,7 +219,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
         .map((item) => ({
           id: this.drawnItems.push(item) - 1,
           label: item.label,
-          accelerator: item.accelerator?.replace("CmdOrCtrl", process.platform === "darwin" ? "Command" : "Ctrl"),
+          accelerator: item.accelerator && nameKeys(item.accelerator),
           enabled: item.enabled !== false,
           submenu: item.submenu && draw(item.submenu),
         }));
