@@ -187,6 +187,30 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
     writing: [edit(1, { retain: 3 }, { insert: "!" })],
     lines: "one|tw!|big three of us|",
   },
+  {
+    name: "a join with a line at whose start both add the same sign",
+    arranging: [...join, edit(0, { insert: "!" })],
+    writing: [edit(0, { insert: "!" })],
+    lines: "!!onetwo|big three|",
+  },
+  {
+    name: "a split before the blank behind which somebody deletes the rest",
+    arranging: [edit(2, { retain: 3 }, { delete: 6 }), insert(3, " three")],
+    writing: [edit(2, { retain: 4 }, { delete: 5 })],
+    lines: "one|two|big |",
+  },
+  {
+    name: "a split behind a word that somebody deletes as they join its line to another",
+    arranging: [edit(2, { retain: 3 }, { delete: 6 }), insert(3, " three")],
+    writing: [edit(1, { retain: 3 }, { insert: " three" }), remove(2)],
+    lines: "one|two three|",
+  },
+  {
+    name: "a word's way into the line above, to which somebody joins the rest,",
+    arranging: [edit(1, { retain: 3 }, { insert: " big" }), edit(2, { delete: 4 })],
+    writing: [edit(1, { retain: 3 }, { insert: "big three" }), remove(2)],
+    lines: "one|two big three|",
+  },
 ])("$name keeps others' words in their text, whoever comes first", ({ arranging, writing, lines }) => {
   const [moved, edited] = [composeOps(arranging), composeOps(writing)];
   for (const [mine, theirs] of [
