@@ -8,7 +8,14 @@ import { NoteListPane } from "./testing/noteList.ts";
 import { activePane, noteLines, waitForCaret, writeNewNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
-import { createAccount, type Credentials, postToServer, signIn, waitForLoginPage } from "./testing/signIn.ts";
+import {
+  createAccount,
+  type Credentials,
+  postToServer,
+  signIn,
+  waitForLoginPage,
+  waitForMainLayout,
+} from "./testing/signIn.ts";
 
 const serverUrl = inject("serverUrl");
 
@@ -224,7 +231,9 @@ test("the app lock covers every window and keeps the keys from what is behind it
   await Promise.all([lastWindow.waitForEvent("close"), new NoteListPane(page).syncNow()]);
   await waitForLoginPage(page);
   await postToServer("/test/set-password", account);
-  await signIn(page, account, serverUrl);
+  await page.getByPlaceholder("Search server").waitFor();
+  await submit(page, { Password: account.password });
+  await waitForMainLayout(page);
   await desktop.restart();
   const restarted = desktop.page;
   await submit(restarted, { "Input the password to unlock": "sesame " });

@@ -47,7 +47,7 @@ export class Outbox {
   open(port: number, url?: string): void {
     this.address = url ?? `http://localhost:${port}`;
     if (!url && !this.isOnlyHere)
-      this.hint = ` (elsewhere, ${this.address} must be your server's address: name it with --url)`;
+      this.hint = ` (on other computers, your server's address belongs in place of ${this.address}: name it with --url)`;
     if (!this.mailer) return;
     const { host } = this.mailer;
     this.mailer.check().then(

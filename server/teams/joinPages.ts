@@ -60,7 +60,7 @@ export async function joinRequestPage(services: Services, call: Call): Promise<R
   const role = applicant && invites.requestedRole(kb.kbGuid, applicant.userGuid);
   if (!applicant || role === undefined) {
     const isMember = applicant && kbs.role(applicant, kb.kbGuid) !== ROLE.none;
-    return reply(outcome(isMember ? texts.requestAgreed : texts.requestRejected));
+    return reply(outcome(isMember ? texts.requestAgreed : texts.requestGone));
   }
   if (decision === "agree") {
     membership.setRole(admin, kb, applicant, role);
