@@ -13,12 +13,22 @@ const COLORS: Record<DrawingTheme, object> = {
   },
   dark: { excludeBkgColor: "#444444" },
 };
-const CHOOSES_THEME = /^\s*theme:|["']theme["']/m;
+/** A source may choose its theme. */
+const OWN_THEME = /(?:^\s*theme|["']theme["'])\s*:\s*["']?([\w-]+)/m;
 
 /** Their fonts aren't here, so the names would show, and be too small to read. */
 const ICONS = /^[ \t]*::icon\(.*\)/gm;
 /** Until 2022 a history began with settings, and its first branch was "master". */
 const HISTORY_SETTINGS = /(?<=^\s*gitGraph:\s*)options\s*\{[^}]*\}\s*end\b/m;
+
+function addPaper(holder: HTMLElement, color: string): void {
+  const svg = holder.querySelector("svg");
+  const paper = document.createElementNS("http://www.w3.org/2000/svg", "rect");
+  const { x = 0, y = 0, width = 0, height = 0 } = svg?.viewBox.baseVal ?? {};
+  for (const [name, value] of Object.entries({ x, y, width, height })) paper.setAttribute(name, String(value));
+  paper.style.fill = color;
+  svg?.prepend(paper);
+}
 
 /** @throws What is wrong with the source. */
 export async function drawMermaid(
@@ -27,15 +37,18 @@ export async function drawMermaid(
   theme: DrawingTheme,
   holder: HTMLElement,
 ): Promise<void> {
+  const [, ownTheme] = OWN_THEME.exec(code) ?? [];
   const isOnMaster = code.includes("checkout master") && !code.includes("branch master");
   mermaid.initialize({
     ...SETTINGS,
     theme,
-    themeVariables: CHOOSES_THEME.test(code) ? {} : COLORS[theme],
+    themeVariables: ownTheme ? {} : COLORS[theme],
     gitGraph: { mainBranchName: isOnMaster ? "master" : "main" },
   });
   const source = code.replace(ICONS, "").replace(HISTORY_SETTINGS, "");
   // The frame is as wide as a note.
   const { svg } = await mermaid.render("diagram", source, { availableWidth: holder.clientWidth });
   holder.innerHTML = svg;
+  // Its lines could be as dark, or as light, as the note is.
+  if (ownTheme) addPaper(holder, ownTheme.includes("dark") ? "#333333" : "#ffffff");
 }

@@ -113,6 +113,12 @@ describe("a diagram", () => {
     expect(element.className).not.toContain("invalid");
   });
 
+  test("that chooses its theme has the paper for it, whatever the note's theme is", async () => {
+    const mermaidText = '%%{init: {"theme": "forest"}}%%\ngraph LR;A-->B';
+    const e = await openEditor([embedOf("mermaid", { mermaidText })], { themeMode: "dark" });
+    expect((await drawnEmbed(e)).querySelector("rect")?.getAttribute("fill")).toBe("rgb(255, 255, 255)");
+  });
+
   test.each([
     {
       name: "a history of 2022",
