@@ -46,9 +46,14 @@ interface Span {
 /** By "row,column": the size of each joined cell, and nothing for those that it covers. */
 function readSpans({ "!merges": merges = [] }: WorkSheet, rowCount: number, columnCount: number) {
   const spans = new Map<string, Span | undefined>();
+  // Honest ones don't overlap.
+  let cellsLeft = rowCount * columnCount;
   for (const { s, e } of merges) {
     const lastRow = Math.min(e.r, rowCount - 1);
     const lastColumn = Math.min(e.c, columnCount - 1);
+    if (lastRow < s.r || lastColumn < s.c) continue;
+    cellsLeft -= (lastRow - s.r + 1) * (lastColumn - s.c + 1);
+    if (cellsLeft < 0) break;
     for (let row = s.r; row <= lastRow; row++)
       for (let column = s.c; column <= lastColumn; column++) spans.set(`${row},${column}`, undefined);
     spans.set(`${s.r},${s.c}`, { rows: lastRow - s.r + 1, columns: lastColumn - s.c + 1 });
