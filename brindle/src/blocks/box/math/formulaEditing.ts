@@ -1,5 +1,5 @@
 /** How formulas get into a note, and how they are changed. */
-import { delay, type Disposer } from "../../../../../base/index.ts";
+import type { Disposer } from "../../../../../base/index.ts";
 import type { TextOp } from "../../../../../commons/index.ts";
 import type { Editor } from "../../../editor/Editor.ts";
 import { amendBlocks } from "../../../editor/uploads/amendBlocks.ts";
@@ -11,8 +11,6 @@ import { canChangeBox, insertBoxToBlock, locateBox, replaceTextByBox } from "../
 import { mathjax2Svg, svgToUrl } from "./typesetting.ts";
 
 const TYPING_PAUSE_MS = 500;
-/** How long a note that is closed waits for a picture. Short of what its host would call an upload that hangs. */
-const PICTURE_PATIENCE_MS = 1000;
 
 export function createMathBoxTemplateData(src: string, tex: string): { src: string; tex: string } {
   return { src, tex };
@@ -29,7 +27,7 @@ export function editMathjax(editor: Editor, container: HTMLElement, boxId: strin
     if (typed === stored || !editor.isValid() || !canChangeBox(editor, boxId)) return;
     stored = typed;
     editor.updateBoxData(boxId, { ...createMathBoxTemplateData("", typed), invalid: undefined });
-    addPicture(editor, boxId, typed);
+    void addPicture(editor, boxId, typed);
   };
   let cancelPause: Disposer | null = null;
   const endPause = () => {
@@ -77,15 +75,11 @@ export function convertInlineMath(editor: Editor, block: HTMLElement, start: num
     .replaceAll(/^\$+|\$+$/g, "");
   // A formula from here on, also when its writer leaves the note before there is a picture.
   const { id } = replaceTextByBox(editor, block, { start, end }, BOX_TYPE.MATH, createMathBoxTemplateData("", tex));
-  addPicture(editor, id, tex);
+  void addPicture(editor, id, tex);
 }
 
-function addPicture(editor: Editor, boxId: string, tex: string): void {
-  void editor.runUpload(() => Promise.race([drawPicture(editor, boxId, tex), delay(PICTURE_PATIENCE_MS)]));
-}
-
-/** Does nothing once the formula has another source. */
-async function drawPicture(editor: Editor, boxId: string, tex: string): Promise<void> {
+/** Nobody waits for it: without a picture, a formula is drawn from its source. Nothing is added once it has another one. */
+async function addPicture(editor: Editor, boxId: string, tex: string): Promise<void> {
   const src = await createPicture(editor, tex);
   if (!src || !editor.isValid()) return;
   const isWaiting = ({ attributes }: TextOp) => attributes?.id === boxId && attributes.tex === tex;

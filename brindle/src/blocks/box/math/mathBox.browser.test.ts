@@ -75,8 +75,9 @@ test.each([
   field.dispatchEvent(new Event("input"));
   leave(field);
   expect(storedBoxes(e)).toMatchObject([{ tex: "a+b", src: "" }]);
-  await e.editor.waitForUploads();
-  expect(storedBoxes(e)).toMatchObject([{ tex: "a+b", src: expect.stringMatching(/^data:image/) }]);
+  // That is no upload of a file, which would hold up the end of the page.
+  expect(e.editor.isUploading()).toBe(false);
+  await expect.poll(() => storedBoxes(e)[0]?.src).toMatch(/^data:image/);
 });
 
 test.each([

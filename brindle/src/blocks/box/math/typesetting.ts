@@ -1,5 +1,4 @@
 /** From TeX to SVG. The TeX comes from anybody who writes in the note, and a short one can keep a typesetter busy for ever. */
-import { delay } from "../../../../../base/index.ts";
 import { assert } from "../../../../../commons/index.ts";
 import { type Drawer, drawInFrame } from "../../../drawings/drawInFrame.ts";
 import type { Editor } from "../../../editor/Editor.ts";
@@ -8,8 +7,6 @@ import { filterSvg } from "./filterSvg.ts";
 
 const SVG_TYPE = "image/svg+xml";
 const REMEMBERED_FORMULAS = 500;
-/** The TeX is stored only with its picture, and must not wait for ever on a network that has stalled. */
-const UPLOAD_PATIENCE_MS = 10_000;
 
 const svgByTex = new Map<string, Promise<string>>();
 
@@ -46,8 +43,7 @@ export async function mathjax2DataUrl(editor: Editor, tex: string): Promise<stri
 export async function svgToUrl(editor: Editor, svg: string): Promise<string> {
   try {
     if (editor.isLocal()) return await stringToDataUrl(svg, SVG_TYPE);
-    const upload = editor.uploadResource(new File([svg], "math.svg", { type: SVG_TYPE }));
-    return await Promise.race([upload, delay(UPLOAD_PATIENCE_MS).then(() => "")]);
+    return await editor.uploadResource(new File([svg], "math.svg", { type: SVG_TYPE }));
   } catch (error) {
     console.warn(`failed to store a formula: ${String(error)}`);
     return "";
