@@ -162,6 +162,17 @@ function findCaret({ text, offset }: PageCaret): Range | undefined {
   return undefined;
 }
 
+/** For a change that leaves the words as they are. */
+export function keepCaret(change: () => void): void {
+  const range = getRange();
+  // Elsewhere the words before it don't tell its line.
+  const isBehindLetter = range?.collapsed && range.startContainer instanceof Text && range.startOffset > 0;
+  const caret = isBehindLetter ? readCaret() : undefined;
+  change();
+  const place = caret && findCaret(caret);
+  if (place) select(place);
+}
+
 export function getCaretElement(): Element | undefined {
   const node = getRange()?.startContainer;
   return (node instanceof Element ? node : node?.parentElement) ?? undefined;

@@ -3,7 +3,7 @@ import { escape } from "es-toolkit";
 import type { NoteCommandStatus } from "../../../store/slices/NoteViewsSlice.ts";
 import { query } from "./host.ts";
 import { getSelectedRows, setRowHeading, shiftRows } from "./outline.ts";
-import { exec, getCaretElement, getRange, isCommandOn, PASSING_MARKS } from "./pageDom.ts";
+import { exec, getCaretElement, getRange, isCommandOn, keepCaret, PASSING_MARKS } from "./pageDom.ts";
 import type { CommandParams, KeyedPicture } from "./protocol.ts";
 
 type Commands = Record<string, (params: CommandParams) => unknown>;
@@ -38,9 +38,12 @@ function toggleCheckbox(): void {
   selection?.modify("move", "forward", "paragraphboundary");
 }
 
+/** The browser would leave the caret at the start of the line. */
+const toggleList = (command: string) => keepCaret(() => exec(command));
+
 function clearList(): void {
   if (getLineCheckbox()) toggleCheckbox();
-  for (const list of ["insertOrderedList", "insertUnorderedList"]) if (isCommandOn(list)) exec(list);
+  for (const list of ["insertOrderedList", "insertUnorderedList"]) if (isCommandOn(list)) toggleList(list);
 }
 
 function insertTable({ cols = 5, rows = 4 }: CommandParams): void {
@@ -78,8 +81,8 @@ const TEXT_COMMANDS: Commands = {
 const HTML_COMMANDS: Commands = {
   ...TEXT_COMMANDS,
   ...headings((level) => exec("formatBlock", level ? `h${level}` : "div")),
-  unorderedList: () => exec("insertUnorderedList"),
-  orderedList: () => exec("insertOrderedList"),
+  unorderedList: () => toggleList("insertUnorderedList"),
+  orderedList: () => toggleList("insertOrderedList"),
   checkedBox: toggleCheckbox,
   table: insertTable,
   clearList,
