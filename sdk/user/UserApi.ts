@@ -46,7 +46,10 @@ export class UserApi extends BaseInjectClass {
 
   async changeAccount(newUserId: string, password: string): Promise<void> {
     await this.server.changeAccount(password, this.account.userId, newUserId);
-    await this.renewAccount();
+    await this.renewAccount().catch((err: unknown) => {
+      // The address is changed all the same. At worst this device remembers the old one.
+      this.container.get("common.logger").error("failed to read the changed account", { class: "UserApi", err });
+    });
   }
 
   bindAccount(newUserId: string, newPassword: string): Promise<void> {

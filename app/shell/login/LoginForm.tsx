@@ -1,7 +1,7 @@
 import IconButton from "@mui/material/IconButton";
 import { styled } from "@mui/material/styles";
 import { Cloud, Server } from "lucide-react";
-import { useEffect, useState } from "react";
+import { useEffect, useEffectEvent, useState } from "react";
 import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
@@ -82,18 +82,17 @@ export function LoginForm({
     onUserSelected(account);
   };
 
-  const readAccounts = async () => {
-    const remembered = await rendererSdk.accountApi.getAccounts();
+  const remember = useEffectEvent((remembered: AccountEntity[]) => {
     setAccounts(remembered);
-    // Whose session has ended goes on at their own server, which the form doesn't begin with.
+    // Whoever has a new password or address logs in where their account is. The form itself begins elsewhere.
     const userGuid = LocalStore.get(KEY_LOGIN_AGAIN);
     LocalStore.remove(KEY_LOGIN_AGAIN);
     const account = remembered.find((each) => each.userGuid === userGuid);
     if (!account) return;
     selectAccount(account);
     form.focus("password");
-  };
-  useEffect(() => logFailure(readAccounts(), "Failed to read the accounts"), []);
+  });
+  useEffect(() => logFailure(rendererSdk.accountApi.getAccounts().then(remember), "Failed to read the accounts"), []);
 
   // Without it a browser has neither storage keys nor the worker that synchronises.
   if (!window.isSecureContext)
