@@ -5,6 +5,10 @@ import { find, findAll, parsePart, parseXml, readRelationships } from "./package
 const RELATIONSHIPS = "http://schemas.openxmlformats.org/package/2006/relationships";
 const DRAWING = "http://schemas.openxmlformats.org/drawingml/2006/main";
 
+/** Of a font size of 0.01 points, and above and below the text together. */
+const LINE_HEIGHT = 1.2 * 127;
+const CELL_PADDING = 91_440;
+
 /** A diagram is also stored as drawn. Its data names that part by a relationship of the slide, and has none of its own. */
 function relateDiagrams(files: Unzipped, slide: string): void {
   const parts = readRelationships(files, slide);
@@ -55,6 +59,16 @@ function styleTable(table: Element, styles: Element[]): void {
   }
 }
 
+/** Some programs leave the height of a table's rows to the reader. In the units of the file, as are the font sizes. */
+function fitRow(row: Element): void {
+  if (Number(row.getAttribute("h")) > 0) return;
+  const heights = findAll(row, "tc").map((cell) => {
+    const sizes = findAll(cell, "p").map((line) => Number(find(line, "rPr")?.getAttribute("sz")) || 1800);
+    return sizes.reduce((sum, size) => sum + size * LINE_HEIGHT, CELL_PADDING);
+  });
+  row.setAttribute("h", String(Math.round(Math.max(...heights))));
+}
+
 const brush = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
 
 /** Colours can have names, which are nearly those of style sheets. */
@@ -95,6 +109,7 @@ export function prepareSlides(files: Unzipped): Unzipped {
     relateDiagrams(files, name);
     const slide = parseXml(moveBullets(replaceColorNames(strFromU8(bytes))));
     for (const table of findAll(slide, "tbl")) styleTable(table, styles);
+    for (const row of findAll(slide, "tr")) fitRow(row);
     // A shape's style also tells the colour of its text.
     for (const shape of findAll(slide, "sp"))
       if (!find(shape, "ph")) styleText(shape, find(shape, "fontRef")?.firstElementChild);
