@@ -336,7 +336,7 @@ test("an export whose note cannot be shown ends as failed", async () => {
   expect(codes).toEqual([0, -2]);
 });
 
-test("a picture that is still on its way into its note is named after an export as Markdown", async () => {
+test("a picture that is still on its way into its note is named after an export", async () => {
   await writeNewNote(page, "Trip", "");
   await page.evaluate(() => {
     const { prototype } = XMLHttpRequest;
@@ -349,7 +349,21 @@ test("a picture that is still on its way into its note is named after an export 
   await pasteFile(page, "sea.svg", "image/svg+xml", '<svg xmlns="http://www.w3.org/2000/svg" width="9" height="9"/>');
   await noteRow(page, "Trip").waitFor();
   await activePane(page).locator(".editor-image-content img").waitFor();
-  await startExport("Trip", "Export as Markdown");
-  await saveAs("Trip.md");
-  await page.getByText("couldn’t be fetched: sea.svg").waitFor();
+  const notice = page.getByRole("alert").filter({ hasText: "couldn’t be fetched: sea.svg" });
+  for (const [entry, name] of [
+    ["Export as Markdown", "Trip.md"],
+    ["Export to Word", "Trip.docx"],
+    ["Export as PDF", "Trip.pdf"],
+  ] as const) {
+    await startExport("Trip", entry);
+    await saveAs(name);
+    await notice.getByRole("button", { name: "Close" }).click();
+    await notice.waitFor({ state: "detached" });
+  }
+});
+  await notice.getByRole("button", { name: "Close" }).click();
+  await notice.waitFor({ state: "detached" });
+  await startExport("Trip", "Export to Word");
+  await saveAs("Trip.docx");
+  await notice.waitFor();
 });

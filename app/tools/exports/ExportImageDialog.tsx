@@ -15,7 +15,7 @@ import { OrvSelect } from "../../uikit/inputs/OrvSelect.tsx";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { type ColorThemeName, getThemeSettings } from "../../uikit/theme/getThemeSettings.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
-import { followExport } from "./followExport.ts";
+import { followPicture } from "./followExport.ts";
 import { ViewNotePage } from "./ViewNotePage.tsx";
 
 const DESKTOP_WIDTH_PX = 600;
@@ -79,7 +79,7 @@ export function ExportImageDialog({ open, note, onClose }: ExportImageDialogProp
       const options = { progressCallback, width, theme, systemTheme: store.display.theme };
       window.orvApp.windowManager.exportPhoto(category, kbGuid, docGuid, extractNoteTitle(note), options);
     };
-    const saving = followExport("onExportPhotoDialogProgress", docGuid, start, setPercent);
+    const saving = followPicture("onExportPhotoDialogProgress", note, start, setPercent);
     toastOnError(saving.finally(() => setPercent(undefined)).then(onClose), "export.fail");
   };
 

@@ -17,7 +17,7 @@ import { dataUrlToArrayBuffer } from "../../viewkit/uploadResource.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
-import { getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
+import { getAbsentFile, getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
 import { readLiteNote } from "../../viewers/lite/readLiteNote.ts";
 import { svgToPng } from "./svgToPng.ts";
 
@@ -66,12 +66,13 @@ async function getTextsByBox({ attributes: box = {} }: TextOp): Promise<TextOp[]
   return [{ insert: boxToText(box) }];
 }
 
+const withBlocks = (...blocks: DocBlock[]): DocData => ({ ...createEmptyDoc(), blocks });
+const line = (insert: string): DocBlock => ({ id: genId(), type: "text", text: [{ insert }] });
+
 /** An attached file stands as its name, a formula or diagram as its picture, or as its source where it has none. */
-async function getDocByBlock(_appId: string, _docId: string, block: DocBlock): Promise<DocData | undefined> {
+async function replaceBlock(block: DocBlock): Promise<DocData | undefined> {
   if (!isEmbedDocBlock(block)) return undefined;
   const { embedType, embedData } = block;
-  const withBlocks = (...blocks: DocBlock[]) => ({ ...createEmptyDoc(), blocks });
-  const line = (insert: string) => ({ id: genId(), type: "text", text: [{ insert }] });
   if (embedType === "office")
     return typeof embedData.fileName === "string" ? withBlocks(line(embedData.fileName)) : undefined;
   const kind = DRAWN_KINDS.find((each) => each === embedType);
@@ -86,7 +87,7 @@ async function getDocByBlock(_appId: string, _docId: string, block: DocBlock): P
   return { ...withBlocks({ id: genId(), type: "code", children: ["_lines"] }), _lines: source.split("\n").map(line) };
 }
 
-/** @param onMissing Hears the name of each picture that can't be fetched. The document links to it. */
+/** @param onMissing Hears the name of each picture that can't be fetched. It stands in the document in its place. */
 export async function exportDocx(note: DocEntity, onMissing: (name: string) => void): Promise<Uint8Array> {
   if (!isCoEditNote(note.type) && !isLiteNote(note.type)) throw new Error("unsupported note type");
   const template = await downloadObjectToArrayBuffer(location.origin + TEMPLATE_PATH);
@@ -101,7 +102,12 @@ export async function exportDocx(note: DocEntity, onMissing: (name: string) => v
       if (!picture) onMissing(name);
       return picture;
     },
-    getDocByBlock,
+    async getDocByBlock(_appId, _docId, block) {
+      const absent = getAbsentFile(block);
+      if (absent === undefined) return replaceBlock(block);
+      onMissing(absent);
+      return withBlocks(line(absent));
+    },
     getTextsByBox,
   });
   return new Uint8Array(await file.arrayBuffer());

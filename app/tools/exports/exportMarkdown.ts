@@ -4,14 +4,14 @@ import {
   getMarkdownFromHtml,
   isLiteNote,
 } from "../../../base/index.ts";
-import { blocksInOrder, type DocData, doc2markdown, isEmbedDocBlock, isPlaceholder } from "../../../commons/index.ts";
+import { doc2markdown } from "../../../commons/index.ts";
 import type { SaveFileItem } from "../../../main/bridge/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { getResourcesFromMarkdown } from "../../store/notes/liteMarkdown.ts";
 import { extractNoteTitle, isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { buildNormalNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
-import { getCollabResourceUrl, readCollabDoc, readLitePage } from "./noteContent.ts";
+import { getCollabResourceUrl, listAbsentFiles, readCollabDoc, readLitePage } from "./noteContent.ts";
 import { tellMissingPictures } from "./tellMissingPictures.ts";
 
 const PICTURES_FOLDER = "images/";
@@ -38,14 +38,6 @@ async function draftLiteNote(note: DocEntity): Promise<Draft> {
   return { markdown: markdown.replaceAll("index_files/", PICTURES_FOLDER), pictures, absent: [] };
 }
 
-function listAbsent(doc: DocData): string[] {
-  return blocksInOrder(doc).flatMap(({ block }) => {
-    if (!isEmbedDocBlock(block) || !isPlaceholder(block)) return [];
-    const { fileName } = block.embedData;
-    return typeof fileName === "string" ? fileName : block.embedType;
-  });
-}
-
 async function draftCollabNote(note: DocEntity): Promise<Draft> {
   const pictures = new Map<string, string>();
   const buildResourceUrl = (name: string) => {
@@ -60,7 +52,7 @@ async function draftCollabNote(note: DocEntity): Promise<Draft> {
     keepComments: true,
     buildResourceUrl,
   });
-  return { markdown, pictures, absent: listAbsent(doc) };
+  return { markdown, pictures, absent: listAbsentFiles(doc) };
 }
 
 /** Asks where to save, and writes the text with its pictures in a folder beside it. Tells of those that can't be fetched. */

@@ -1,4 +1,8 @@
 import { ExportProgressCode } from "../../../base/index.ts";
+import type { DocEntity } from "../../../sdk/index.ts";
+import { isCoEditNote } from "../../store/notes/noteKinds.ts";
+import { listAbsentFiles, readCollabDoc } from "./noteContent.ts";
+import { tellMissingPictures } from "./tellMissingPictures.ts";
 
 interface Export {
   /** Of its progress function. */
@@ -40,4 +44,15 @@ export function followExport(
     running.push({ name, docGuid, end, onPercent });
     start(name);
   });
+}
+
+/** For an export that shows the note: afterwards the person hears what was still on its way into it. */
+export async function followPicture(
+  name: string,
+  note: DocEntity,
+  start: (callbackName: string) => void,
+  onPercent?: (percent: number) => void,
+): Promise<void> {
+  const absent = isCoEditNote(note.type) ? listAbsentFiles(await readCollabDoc(note)) : [];
+  if (await followExport(name, note.docGuid, start, onPercent)) tellMissingPictures(absent);
 }

@@ -1,4 +1,4 @@
-import type { DocData } from "../../../commons/index.ts";
+import { blocksInOrder, type DocBlock, type DocData, isEmbedDocBlock, isPlaceholder } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
@@ -18,6 +18,17 @@ export async function readCollabDoc(note: DocEntity): Promise<DocData> {
   const fetched = await docs.read(note);
   if (!fetched) throw new Error("the note is not on this device, and could not be fetched");
   return fetched;
+}
+
+/** The name of a file that is still on its way into the note, or has failed to come; nothing for any other block. */
+export function getAbsentFile(block: DocBlock): string | undefined {
+  if (!isEmbedDocBlock(block) || !isPlaceholder(block)) return undefined;
+  const { fileName } = block.embedData;
+  return typeof fileName === "string" ? fileName : block.embedType;
+}
+
+export function listAbsentFiles(doc: DocData): string[] {
+  return blocksInOrder(doc).flatMap(({ block }) => getAbsentFile(block) ?? []);
 }
 
 export function getCollabResourceUrl(note: DocEntity, name: string): string {

@@ -4,7 +4,7 @@ import type { DocEntity } from "../../../sdk/index.ts";
 import { extractNoteTitle, isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
-import { followExport } from "./followExport.ts";
+import { followExport, followPicture } from "./followExport.ts";
 import { tellMissingPictures } from "./tellMissingPictures.ts";
 import { useReadableNote } from "./useReadableNote.tsx";
 import { lazyComponent } from "../../uikit/lazyComponent.ts";
@@ -28,7 +28,7 @@ export function getExportKinds(note: DocEntity): ExportKind[] {
 
 async function savePdf(note: DocEntity, callbackName: string): Promise<void> {
   const { category, kbGuid, docGuid } = note;
-  await followExport(callbackName, docGuid, (progressCallback) => {
+  await followPicture(callbackName, note, (progressCallback) => {
     const options = { progressCallback, landscape: false, pageSize: "A4", printBackground: true } as const;
     window.orvApp.windowManager.exportPdf(category, kbGuid, docGuid, extractNoteTitle(note), options);
   });
