@@ -43,12 +43,11 @@ export function editMathjax(editor: Editor, container: HTMLElement, boxId: strin
       if (typed === field.value) store();
     }, TYPING_PAUSE_MS);
   });
-  // The page may end without a blur. Before others listen, who keep what was written until then.
-  const onPageEnd = { capture: true };
-  field.addEventListener("focus", () => addEventListener("pagehide", store, onPageEnd));
+  // The page may end without a blur. At its "pagehide" the note leaves what was written until then.
+  field.addEventListener("focus", () => addEventListener("beforeunload", store));
   // The note may be closed next, so this waits neither for the drawing nor for the network.
   field.addEventListener("blur", () => {
-    removeEventListener("pagehide", store, onPageEnd);
+    removeEventListener("beforeunload", store);
     endPause();
     store();
     // The window may have lost the focus, and not the field.

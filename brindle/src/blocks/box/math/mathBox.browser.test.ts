@@ -64,7 +64,7 @@ test.each([
     leave: (field: HTMLElement) =>
       field.dispatchEvent(new KeyboardEvent("keydown", { key: "Escape", bubbles: true, cancelable: true })),
   },
-  { end: "the page", leave: () => dispatchEvent(new PageTransitionEvent("pagehide")) },
+  { end: "the page", leave: () => dispatchEvent(new Event("beforeunload")) },
 ])("TeX typed just before $end closes is stored at once, without its picture", async ({ leave }) => {
   const e = await openEditor([lineOf({ type: "math", tex: "a", src: "data:," })]);
   await userEvent.click(await shown(".box-math"));
