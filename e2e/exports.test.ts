@@ -361,9 +361,3 @@ test("a picture that is still on its way into its note is named after an export"
     await notice.waitFor({ state: "detached" });
   }
 });
-  await notice.getByRole("button", { name: "Close" }).click();
-  await notice.waitFor({ state: "detached" });
-  await startExport("Trip", "Export to Word");
-  await saveAs("Trip.docx");
-  await notice.waitFor();
-});
