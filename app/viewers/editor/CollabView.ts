@@ -162,6 +162,8 @@ export class CollabView {
 
   /** Waits until the last words are on disk, and whom they mention has been told. */
   async mayClose(): Promise<boolean> {
+    // A panel, such as a formula's, writes down what is typed there when it closes.
+    this.loadedEditor?.closeAutoSuggest();
     await this.loadedEditor?.doc?.whenStored(STORING_TIMEOUT_MS);
     await Promise.race([this.mentions.sendPending(), delay(MENTIONS_TIMEOUT_MS)]);
     return true;
