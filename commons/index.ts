@@ -76,6 +76,7 @@ export { amendOp } from "./ot/amendOp.ts";
 export { diffDocs } from "./ot/diffDocs.ts";
 export { followPlace } from "./ot/followPlace.ts";
 export { followTexts } from "./ot/followTexts.ts";
+export { followOffset, mergeSource } from "./ot/mergedSources.ts";
 export { ENCRYPT_TEXT, findOverruledTexts, keepPasswords } from "./ot/encryptedTexts.ts";
 export { carryDiscussions } from "./ot/keepDiscussions.ts";
 export { invertOp, invertText, readInserted } from "./ot/invertOp.ts";

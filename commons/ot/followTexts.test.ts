@@ -1,7 +1,7 @@
 import { expect, test } from "vitest";
 import type { DocBlock, DocData, TextChangeOp, TextOp } from "../doc/DocData.ts";
 import { toPlainText } from "../text/richText.ts";
-import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
+import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { followTexts } from "./followTexts.ts";
 import { invertOp } from "./invertOp.ts";
@@ -219,6 +219,19 @@ test.each<{ name: string; arranging: DocOp[]; writing: DocOp[]; lines: string }>
   ] as const) {
     expect(read(meet(mine, theirs))).toBe(lines);
   }
+});
+
+test("a diagram's source has what both have written in it, without the picture of one side", () => {
+  const draw = (mermaidText: string, src = "a.svg"): DocBlock => {
+    return { id: "_drawing", type: "embed", embedType: "mermaid", embedData: { mermaidText, src } } as DocBlock;
+  };
+  const drawn = draw("graph TD\nA-->B");
+  const from = DocType.apply(base, insertBlockOp("blocks", 1, drawn));
+  const [mine, theirs] = [draw("graph LR\nA-->B", "b.svg"), draw("graph TD\nA-->B\nB-->C", "c.svg")].map((written) =>
+    updateBlockOp("blocks", 1, drawn, written),
+  ) as [DocOp, DocOp];
+  for (const merged of [meet(mine, theirs, from), meet(theirs, mine, from)])
+    expect(merged.blocks[1]?.embedData).toEqual({ mermaidText: "graph LR\nA-->B\nB-->C" });
 });
 
 test("a line that one joins to another while somebody else moves it stands once, with the words of both", () => {

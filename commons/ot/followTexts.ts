@@ -4,6 +4,7 @@ import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { settleEncryptedTexts } from "./encryptedTexts.ts";
 import { keepDiscussions } from "./keepDiscussions.ts";
 import { followMergedCells } from "./mergedCells.ts";
+import { mergeSources } from "./mergedSources.ts";
 import { MergedTexts } from "./MergedTexts.ts";
 
 /**
@@ -19,6 +20,7 @@ export function followTexts(base: DocData, mineOp: DocOp, theirOp: DocOp, mergin
     composeOps([
       keepDiscussions(base, [own.doc, others.doc], merge),
       settleEncryptedTexts(base, own.doc, others.doc, merge),
+      mergeSources(base, own.doc, others.doc, merge),
     ]);
   if (shared.size === 0) return keep(() => DocType.apply(others.doc, merging));
 

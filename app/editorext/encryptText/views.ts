@@ -1,5 +1,6 @@
 // The two surfaces that open over an encrypted-text block, in its tools: one asks for the password, one edits the text.
 import { Owner } from "../../../base/index.ts";
+import { followOffset } from "../../../commons/index.ts";
 import { add, ICONS, keepFocusOnPress, text } from "./elements.ts";
 import { MOBILE_PANE_CLASS } from "./mobileText.ts";
 
@@ -124,14 +125,9 @@ export function showEditView(
   });
   area.addEventListener("compositionend", () => onChange(area, false));
   view.showText = (text) => {
-    const { value, selectionStart, selectionEnd } = area;
-    /** Stays behind the same letters, or else before them. */
-    const follow = (offset: number) => {
-      if (text.startsWith(value.slice(0, offset))) return offset;
-      return text.endsWith(value.slice(offset)) ? text.length - value.length + offset : text.length;
-    };
+    const places = [area.selectionStart, area.selectionEnd].map((offset) => followOffset(area.value, text, offset));
     area.value = text;
-    area.setSelectionRange(follow(selectionStart), follow(selectionEnd));
+    area.setSelectionRange(places[0] ?? 0, places[1] ?? 0);
   };
   area.focus();
   area.setSelectionRange(initial.length, initial.length);

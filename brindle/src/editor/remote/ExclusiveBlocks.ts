@@ -1,5 +1,5 @@
-import { ENCRYPT_TEXT } from "../../../../commons/index.ts";
 import { getBlockId, setBlockExclusive } from "../../blocks/blockElement.ts";
+import { EMBED_TYPE } from "../../interface/enums.ts";
 import type { ExclusiveBlockMessage, OnlineUser } from "../../ot/presenceMessages.ts";
 import type { Editor } from "../Editor.ts";
 
@@ -65,8 +65,9 @@ export class ExclusiveBlocks {
 
   private mark(id: string, exclusive: boolean, userId: string, displayName: string): void {
     const block = this.editor.getBlockById(id);
-    // Whoever has left an encrypted text open on one device must get at it on another. Its field follows what arrives.
-    const isOwnText = userId === this.editor.auth.userId && block?.classList.contains(`${ENCRYPT_TEXT}-embed`);
+    // Whoever has left a text open on one device must get at it on another. Its field follows what arrives; a drawing's
+    // surface doesn't.
+    const isOwnText = userId === this.editor.auth.userId && !block?.classList.contains(`${EMBED_TYPE.DRAWIO}-embed`);
     if (block && !(exclusive && isOwnText)) setBlockExclusive(block, exclusive, userId, displayName);
   }
 

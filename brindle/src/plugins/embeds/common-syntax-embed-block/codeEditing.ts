@@ -1,6 +1,7 @@
 // The text area in which the source of a diagram or formula is edited, with the drawing below it.
 import { debounce } from "es-toolkit";
 import { Owner } from "../../../../../base/index.ts";
+import { followOffset, mergeSource } from "../../../../../commons/index.ts";
 import { getBlockContent, getBlockToolsContainer } from "../../../blocks/blockElement.ts";
 import { getNextBlock, getParentContainer } from "../../../blocks/container/navigation.ts";
 import { getChildEmbed, getEmbedClass } from "../../../blocks/Embed.ts";
@@ -83,23 +84,23 @@ export function startEditCode(
       console.warn(`failed to save code: ${toError(error).message}`);
     }
   };
-  const apply = () => {
-    if (area.value === applied) return;
-    withElement((embed) => {
-      embed.setAttribute(ATTRIBUTE_DATA_CODE, (applied = area.value));
-      onChange(embed);
-    });
-  };
-  /** Call before each key: what is typed into an old source would replace what others have written since. */
-  const takeNewSource = () => {
-    if (area.value !== applied) return;
+  /** Call before each key and before the text is stored, which would replace what others have written since. */
+  const follow = () =>
     withElement((embed) => {
       const code = getCode(embed).trim();
       if (code === applied.trim()) return;
-      const { selectionStart } = area;
-      const isBehindSame = code.startsWith(applied.slice(0, selectionStart));
-      area.value = applied = code;
-      if (isBehindSame) area.setSelectionRange(selectionStart, selectionStart);
+      const { value, selectionStart } = area;
+      area.value = mergeSource(applied, value, code);
+      const caret = followOffset(value, area.value, selectionStart);
+      area.setSelectionRange(caret, caret);
+      applied = code;
+    });
+  const apply = () => {
+    if (area.value === applied) return;
+    follow();
+    withElement((embed) => {
+      embed.setAttribute(ATTRIBUTE_DATA_CODE, (applied = area.value));
+      onChange(embed);
     });
   };
   const applySoon = debounce(apply, APPLY_DELAY_MS);
@@ -125,7 +126,7 @@ export function startEditCode(
   area.addEventListener("blur", () => queueMicrotask(() => (document.activeElement === area ? apply() : close())));
   area.addEventListener("keydown", (event) => {
     if (event.isComposing) return;
-    takeNewSource();
+    follow();
     // A shortcut may close the note, or end its editing.
     if (event.ctrlKey || event.metaKey) apply();
     if (event.key !== "Escape" && !isTab(event)) return;

@@ -63,6 +63,15 @@ describe("editing a source", () => {
     expect(e.stored(0).embedData).toEqual({ mathjaxText: "x+y+z" });
   });
 
+  test("what is being typed is put together with what another user writes meanwhile", async () => {
+    const e = await openEditor([embedOf("math", { mathjaxText: "x" }), "‸"]);
+    notify(e.block(0), "edit");
+    await e.type("2");
+    e.editor.updateEmbedData(e.block(0), { mathjaxText: "x+y" }, { fromUndo: true });
+    await e.press("Escape");
+    expect(e.stored(0).embedData).toEqual({ mathjaxText: "2x+y" });
+  });
+
   test("a redraw of the note loses nothing typed", async () => {
     const e = await openEditor(["‸"]);
     await e.type("$$\nabc");
