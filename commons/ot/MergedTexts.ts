@@ -57,6 +57,9 @@ interface RescuedLine extends Line {
   block: DocBlock;
 }
 
+const isMerged = (line: Line): line is MergedLine => "key" in line;
+const isRescued = (line: Line): line is RescuedLine => "writer" in line;
+
 function isVisible({ insert, attributes }: Cell): boolean {
   return insert.trim() !== "" || attributes?.box === true;
 }
@@ -285,7 +288,7 @@ export class MergedTexts {
   private keepBreaks(breaks: LineBreaks, own: Branch): void {
     for (const { block, first: common, between } of breaks.findNew(own).toReversed()) {
       const first = this.find(this.characters.of(block).find((number) => this.find(number)));
-      if (!first || "writer" in first.line) continue;
+      if (!first || isRescued(first.line)) continue;
       const { line } = first;
       const at = line.cells.indexOf(first);
       const isTyped = own.typed.has(first.number);
@@ -299,10 +302,9 @@ export class MergedTexts {
       if (!rest.some(isVisible) || !before.some(isParted)) continue;
       // The rest stays in its line if nothing but the beginning has been brought there.
       const isBrought = before.every(({ isNew }) => isNew) && !rest.some(({ isNew }) => isNew);
-      if ("key" in line && between.length === 0 && isBrought) {
-        const merged = line as MergedLine;
-        merged.above = { wanted: omit(merged.wanted, ["comments"]) as DocBlock, cells: [] };
-        this.insert(merged.above, 0, before);
+      if (isMerged(line) && between.length === 0 && isBrought) {
+        line.above = { wanted: omit(line.wanted, ["comments"]) as DocBlock, cells: [] };
+        this.insert(line.above, 0, before);
         continue;
       }
       this.insertLine(line, block, rest);
@@ -341,7 +343,7 @@ export class MergedTexts {
   private findNext(text: readonly number[], from: number, step: 1 | -1): Cell | undefined {
     for (let at = from; at >= 0 && at < text.length; at += step) {
       const cell = this.find(text[at]);
-      if (cell && "key" in cell.line) return cell;
+      if (cell && isMerged(cell.line)) return cell;
     }
     return undefined;
   }
@@ -392,7 +394,7 @@ export class MergedTexts {
       this.characters
         .of(line)
         .map((number) => this.where[number])
-        .find((cell) => cell && "key" in cell.line && own.gone.has(cell.number))
+        .find((cell) => cell && isMerged(cell.line) && own.gone.has(cell.number))
     );
   }
 

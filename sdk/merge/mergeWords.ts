@@ -1,5 +1,5 @@
 import { mergeMarks } from "./lineMark.ts";
-import { type Addition, readSides, type Side, type Sides } from "./readSides.ts";
+import { type Addition, type LostWords, readSides, type Side, type Sides } from "./readSides.ts";
 import { isBreak, isSpaced, isWord, type Word, writeWords } from "./readWords.ts";
 
 const EMPTY_ITEM = /^\s*(?:[-*+]|\d+[.)])(?:\s+\[.\])?\s*$/;
@@ -76,11 +76,11 @@ function withLineStarts(merged: Word[], places: Place[], { base, theirs, mine }:
  * Puts together what two have made of the same lines. Each word that somebody has added or both have kept is there once,
  * and between two words is what stood between them.
  */
-export function mergeWords(...[before, others, own, hasLost]: Parameters<typeof readSides>): string {
-  const sides = readSides(before, others, own, hasLost);
+export function mergeWords(before: string, theirText: string, myText: string, hasLost: LostWords): string {
+  const sides = readSides(before, theirText, myText, hasLost);
   const { base, theirs, mine, restored, hasShared } = sides;
   // What both have written in an empty line becomes a line for each.
-  if (base.length === 1 || (!hasShared && EMPTY_ITEM.test(before))) return others + own;
+  if (base.length === 1 || (!hasShared && EMPTY_ITEM.test(before))) return theirText + myText;
 
   const merged: Word[] = [];
   const places: Place[] = [];

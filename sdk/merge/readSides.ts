@@ -168,15 +168,12 @@ export interface Sides {
   hasShared: boolean;
 }
 
-/** @param hasLost Whether a side has a word less often than before, in all of its text. */
-export function readSides(
-  before: string,
-  others: string,
-  own: string,
-  hasLost: { theirs: (word: string) => boolean; mine: (word: string) => boolean },
-): Sides {
+/** Whether a side has a word less often than before, in all of its text. */
+export type LostWords = Record<"theirs" | "mine", (word: string) => boolean>;
+
+export function readSides(before: string, theirText: string, myText: string, hasLost: LostWords): Sides {
   let base = readWords(before);
-  const texts = [others, own].map(readWords) as [Word[], Word[]];
+  const texts = [theirText, myText].map(readWords) as [Word[], Word[]];
   const compare = () => texts.map((words) => readSide(base, words)) as [Side, Side];
   let [theirs, mine] = compare();
   const shared = findShared(theirs, mine);
