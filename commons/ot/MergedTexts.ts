@@ -507,12 +507,12 @@ export class MergedTexts {
       return formats;
     };
     const before = readFormats(mine.before.values());
-    const own = readFormats(mine.after.map(({ block }) => block));
-    const others = readFormats(theirs.after.map(({ block }) => block));
+    const myFormats = readFormats(mine.after.map(({ block }) => block));
+    const theirFormats = readFormats(theirs.after.map(({ block }) => block));
     for (const cell of this.where) {
       if (!cell || cell.isGone) continue;
       const { number, attributes: present = PLAIN } = cell;
-      const [from, to, target] = [before[number], own[number], others[number]];
+      const [from, to, target] = [before[number], myFormats[number], theirFormats[number]];
       if (!from || !to || !target || (from === to && target === present)) continue;
       const wanted = changeFields(from, to, target);
       const fields = Object.keys({ ...present, ...wanted }).filter((field) => !isEqual(present[field], wanted[field]));

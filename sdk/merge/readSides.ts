@@ -142,16 +142,16 @@ function findBeginning(lines: NewLine[], others: NewLine[]): Word[] {
 function findShared(theirs: Side, mine: Side): Map<number, Word[]> {
   const found = new Map<number, Word[]>();
   let first = 0;
-  for (const self of mine.additions) {
-    while ((theirs.additions[first]?.at ?? Infinity) < self.from) first++;
-    for (let index = first; (theirs.additions[index]?.from ?? Infinity) <= self.at; index++) {
-      const other = theirs.additions[index] as Addition;
-      const isReplacement = other.from === self.from && other.from < Math.min(other.at, self.at);
-      const isWithin = isReplacement || !isBreak(mine.words[self.start]?.gap);
-      const [lines, own] = [readLines(theirs, other, isWithin), readLines(mine, self, isWithin)];
-      const [one, another] = [findBeginning(lines, own), findBeginning(own, lines)];
+  for (const myPart of mine.additions) {
+    while ((theirs.additions[first]?.at ?? Infinity) < myPart.from) first++;
+    for (let index = first; (theirs.additions[index]?.from ?? Infinity) <= myPart.at; index++) {
+      const theirPart = theirs.additions[index] as Addition;
+      const isReplacement = theirPart.from === myPart.from && theirPart.from < Math.min(theirPart.at, myPart.at);
+      const isWithin = isReplacement || !isBreak(mine.words[myPart.start]?.gap);
+      const [theirLines, myLines] = [readLines(theirs, theirPart, isWithin), readLines(mine, myPart, isWithin)];
+      const [one, another] = [findBeginning(theirLines, myLines), findBeginning(myLines, theirLines)];
       const shared = one.length < another.length ? another : one;
-      if (shared.length > 0) found.set(other.at, [...(found.get(other.at) ?? []), ...shared]);
+      if (shared.length > 0) found.set(theirPart.at, [...(found.get(theirPart.at) ?? []), ...shared]);
     }
   }
   return found;
