@@ -21,14 +21,14 @@ json1.registerSubtype({
 });
 
 function transform(op: DocOp, other: DocOp, side: "left" | "right"): DocOp {
-  const isLeft = side === "left";
-  const settled = isLeft ? settleTableStructures(op, other) : settleTableStructures(other, op);
-  const [ownLoss, otherLoss] = isLeft ? [settled.left, settled.right] : [settled.right, settled.left];
-  const [own, others] = [json1.compose(op, ownLoss), json1.compose(other, otherLoss)];
-  const lost = isLeft ? findLostWrites(own, others) : findLostWrites(others, own);
-  const [ownLost, otherLost] = isLeft ? [lost.left, lost.right] : [lost.right, lost.left];
-  const transformed = json1.transformNoConflict(json1.compose(own, ownLost), json1.compose(others, otherLost), side);
-  return [restateStructures(op, other), otherLoss, otherLost, transformed].reduceRight((later, earlier) =>
+  const otherSide = side === "left" ? "right" : "left";
+  const [left, right] = side === "left" ? [op, other] : [other, op];
+  const tables = settleTableStructures(left, right);
+  const settled = { left: json1.compose(left, tables.left), right: json1.compose(right, tables.right) };
+  const lost = findLostWrites(settled.left, settled.right);
+  const kept = { left: json1.compose(settled.left, lost.left), right: json1.compose(settled.right, lost.right) };
+  const transformed = json1.transformNoConflict(kept[side], kept[otherSide], side);
+  return [restateStructures(op, other), tables[otherSide], lost[otherSide], transformed].reduceRight((later, earlier) =>
     json1.compose(earlier, later),
   );
 }

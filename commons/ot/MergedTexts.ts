@@ -20,33 +20,31 @@ interface Cell {
   line: Line;
   isNew?: boolean;
   isGone?: boolean;
+  /** What changes in its formats, or null for those that it loses. */
   format?: TextAttributes;
 }
 
 interface Line {
   cells: Cell[];
-  /** Its end, which somebody has put into a new line. */
-  next?: NextLine;
+  /** Its end, for which somebody has begun a new line. */
+  next?: PlacedLine;
 }
 
-interface NextLine extends Line {
-  /** But for the text. */
+/** A line that has its place in the note: a merged one, or a new one that was parted from it. */
+interface PlacedLine extends Line {
+  /** What its block shall be, but for the text. */
   wanted: DocBlock;
 }
 
-/** A line that the merge has left changed. */
-interface MergedLine extends NextLine {
+/** A line of the merged document, in which something has changed since the two went on from the common one. */
+interface MergedLine extends PlacedLine {
   key: string;
   index: number;
   block: DocBlock;
-  /** We have put it in, but others have put the same into another place. */
-  isDoubled?: boolean;
-  /** Its beginning, which the merge has brought here, but which somebody has parted from the rest. */
-  above?: NextLine;
-}
-
-function isGoing({ isDoubled, cells }: MergedLine): boolean {
-  return isDoubled === true && cells.every(({ isGone }) => isGone);
+  /** What it held was put into another line: it goes if nothing is left in it. */
+  mayGo?: boolean;
+  /** Its beginning, if that was brought here by the merge, but somebody has parted it from the rest. */
+  above?: PlacedLine;
 }
 
 /** A new line for words that have no place any more. */
@@ -57,8 +55,16 @@ interface RescuedLine extends Line {
   block: DocBlock;
 }
 
+const isPlaced = (line: Line): line is PlacedLine => "wanted" in line;
 const isMerged = (line: Line): line is MergedLine => "key" in line;
-const isRescued = (line: Line): line is RescuedLine => "writer" in line;
+
+function readPresent({ cells }: Line): Cell[] {
+  return cells.filter(({ isGone }) => !isGone);
+}
+
+function isGoing(line: MergedLine): boolean {
+  return line.mayGo === true && line.cells.every(({ isGone }) => isGone);
+}
 
 function isVisible({ insert, attributes }: Cell): boolean {
   return insert.trim() !== "" || attributes?.box === true;
@@ -90,20 +96,22 @@ function changeOf(cells: readonly Cell[]): TextChangeOp[] {
 }
 
 /**
- * The result of a merge, in which each character shall stand once, and beside those among which it was written. It is told
- * by three rules: what both sides have put elsewhere stays where the others did; what somebody has deleted from a text is
- * gone wherever that text is now; and what has lost its neighbours, or was lost with a line, follows them.
+ * The result of a merge, in which each character shall stand once, and beside those among which it was written. There are
+ * three rules. What both sides have moved stands where they have put it, and not where I have. What somebody has deleted
+ * from a text is gone, wherever that text is now. And what no longer stands beside its neighbours is brought to them.
  */
 export class MergedTexts {
-  private readonly ourLines = new Map<string, MergedLine>();
+  /** The lines that I have put in, by the ids of their blocks. */
+  private readonly myLines = new Map<string, MergedLine>();
+  /** The lines of their document, by the ids of their blocks. */
   private readonly theirLines = new Map<string, MergedLine>();
   /** All of these, by their containers and indexes. */
   private readonly lines = new Map<string, MergedLine>();
   private readonly rescued: RescuedLine[] = [];
-  /** By their numbers. */
+  /** Where each character stands, by its number. */
   private readonly where: (Cell | undefined)[];
-  /** From which blocks words were taken, and what those had who removed them. */
-  private readonly left = new Map<string, DocData>();
+  /** By the ids of the blocks out of which words were brought: the document of the side that may have removed the block. */
+  private readonly removers = new Map<string, DocData>();
 
   /** @param merged How `mine` came to apply after `theirs`. */
   constructor(
@@ -114,14 +122,13 @@ export class MergedTexts {
     private readonly characters: Characters,
   ) {
     this.where = Array.from({ length: characters.count });
-    const late = this.readLines(base);
-    for (const cell of late) {
+    for (const cell of this.readLines(base)) {
       if (cell.isGone) continue;
       const twin = this.where[cell.number];
       const isMoved = mine.carried.has(cell.number);
       if (twin && theirs.carried.has(cell.number)) {
         cell.isGone = true;
-        if (isMoved) (cell.line as MergedLine).isDoubled = true;
+        if (isMoved) (cell.line as MergedLine).mayGo = true;
       } else if (!twin || isMoved) {
         // Where the letter was they may have sent it once more.
         if (twin) twin.isGone = true;
@@ -132,12 +139,12 @@ export class MergedTexts {
       if (cell && (mine.struckOut.has(cell.number) || theirs.struckOut.has(cell.number))) cell.isGone = true;
   }
 
-  /** @returns what we have put into texts; all else has its place. */
+  /** @returns what I have put into texts. All else has its place already. */
   private readLines(base: DocData): Cell[] {
     const { doc, after } = this.merged;
-    const ours = new Map(after.map((changed) => [changed.block, changed]));
-    const theirNew = new Set(this.theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
-    const late: Cell[] = [];
+    const myChanges = new Map(after.map((changed) => [changed.block, changed]));
+    const theirNewBlocks = new Set(this.theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
+    const myCells: Cell[] = [];
     const shownBefore = readHolders(base);
     for (const key of readHolders(doc).keys()) {
       const known = (shownBefore.has(key) && getContainerBlocks(base, key)) || [];
@@ -147,61 +154,62 @@ export class MergedTexts {
       const unchanged = new Set(removed);
       const first = added[0] ? blocks.indexOf(added[0]) : 0;
       /** The new lines since the last one that was there before. */
-      const newLines = new Map<string, { cells: Cell[]; isOurs: boolean }>();
+      const newLines = new Map<string, { cells: Cell[]; isMine: boolean }>();
       added.forEach((block, offset) => {
-        const { previous, runs = [] } = ours.get(block) ?? {};
-        const isOurs = ours.has(block) && !previous;
-        const isNew = isOurs || theirNew.has(block);
+        const { previous, runs = [] } = myChanges.get(block) ?? {};
+        const isMine = myChanges.has(block) && !previous;
+        const isNew = isMine || theirNewBlocks.has(block);
         if (!isNew) newLines.clear();
         if (unchanged.has(block)) return;
         const line: MergedLine = { key, index: first + offset, block, wanted: block, cells: [] };
         const cells = (line.cells = this.read(block, line));
-        (isOurs ? this.ourLines : this.theirLines).set(block.id, line);
+        (isMine ? this.myLines : this.theirLines).set(block.id, line);
         this.lines.set(`${key} ${line.index}`, line);
         const put = new Set(runs.flatMap(({ start, end }) => cells.slice(start, end)));
         for (const cell of cells) if (!put.has(cell)) this.where[cell.number] = cell;
-        late.push(...put);
+        myCells.push(...put);
 
         const twin = newLines.get(nameSavedLine(block));
-        if (twin && twin.isOurs !== isOurs) this.joinRepairs(isOurs ? cells : twin.cells, isOurs ? twin.cells : cells);
-        if (isNew) newLines.set(nameSavedLine(block), { cells, isOurs });
-        // Words are saved beside what was moved. Otherwise two have written the same.
+        if (twin && twin.isMine !== isMine) this.joinRepairs(isMine ? cells : twin.cells, isMine ? twin.cells : cells);
+        if (isNew) newLines.set(nameSavedLine(block), { cells, isMine });
+        // Into a line that was there, a merge brings words only beside text that was moved. Else two have typed the same.
         const isMoved = cells.some(({ number }) => this.mine.carried.has(number) || this.theirs.carried.has(number));
-        for (const { start, end } of isMoved && !isOurs ? runs : [])
+        for (const { start, end } of isMoved && !isMine ? runs : [])
           if (/\p{Lo}|\S{3}/u.test(textOf(block).slice(start, end)))
             this.joinRepairs(cells.slice(start, end), cells.slice(Math.max(0, 2 * start - end), start));
       });
     }
-    return late;
+    return myCells;
   }
 
-  /** Two who have saved the same words at once, as when a third has moved them, have put them into the same place. */
-  private joinRepairs(ours: readonly Cell[], theirs: readonly Cell[]): void {
+  /** Where both sides have merged with a third, each may have brought the same words to the same place. One copy stays. */
+  private joinRepairs(myCells: readonly Cell[], theirCells: readonly Cell[]): void {
     const isSame =
-      ours.length === theirs.length &&
-      ours.every(({ number, insert }, index) => {
-        const other = theirs[index];
-        return insert === other?.insert && this.mine.typed.has(number) && this.theirs.typed.has(other.number);
+      myCells.length === theirCells.length &&
+      myCells.every(({ number, insert }, index) => {
+        const twin = theirCells[index];
+        return insert === twin?.insert && this.mine.typed.has(number) && this.theirs.typed.has(twin.number);
       });
     if (!isSame) return;
-    ours.forEach((cell, index) => {
-      cell.isGone = (cell.line as MergedLine).isDoubled = true;
-      this.where[cell.number] = theirs[index];
+    myCells.forEach((cell, index) => {
+      cell.isGone = (cell.line as MergedLine).mayGo = true;
+      this.where[cell.number] = theirCells[index];
     });
   }
 
   /** @returns what has to be done to the merged document. */
   settle(): DocOp {
     const { mine, theirs } = this;
-    // First what was put somewhere: the rest may find its place beside it.
+    // First what was typed or moved: the rest may find its place beside it.
     for (const isLast of [false, true]) {
       this.place(mine, theirs, isLast);
       this.place(theirs, mine, isLast);
     }
-    if (mine.carried.size + theirs.carried.size > 0) this.followBreaks();
+    const hasMoves = mine.carried.size + theirs.carried.size > 0;
+    if (hasMoves) this.followBreaks();
     this.keepDroppedCells();
     this.joinTwins();
-    this.followFormats();
+    if (hasMoves) this.followFormats();
     this.followComments();
     this.followFields();
     return this.toOp();
@@ -225,30 +233,42 @@ export class MergedTexts {
     return cell?.isGone ? undefined : cell;
   }
 
-  /** Brings what `own` has written to where the text is now in which it stood. */
-  private place(own: Branch, other: Branch, isLast: boolean): void {
+  /** The first letter of a block that is still there, in whichever line. */
+  private findFirst(block: DocBlock): Cell | undefined {
+    return this.find(this.characters.of(block).find((number) => this.find(number)));
+  }
+
+  private findLine(id: string): MergedLine | undefined {
+    return this.myLines.get(id) ?? this.theirLines.get(id);
+  }
+
+  /**
+   * Brings what `writer` has typed or moved to its neighbours, which `mover` may have taken elsewhere.
+   * @param isLast Whether what has none any more gets a line of its own now.
+   */
+  private place(writer: Branch, mover: Branch, isLast: boolean): void {
     /** The line that a character may have to leave, "nowhere" when it was lost, or nothing when it can stay. */
     const findOrigin = (number = -1): Line | "nowhere" | undefined => {
-      const isPut = own.typed.has(number) || own.carried.has(number);
+      const isPut = writer.typed.has(number) || writer.carried.has(number);
       const line = this.find(number)?.line;
-      if (!line) return !other.gone.has(number) && (isLast || isPut) ? "nowhere" : undefined;
-      return isPut && !other.carried.has(number) ? line : undefined;
+      if (!line) return !mover.gone.has(number) && (isLast || isPut) ? "nowhere" : undefined;
+      return isPut && !mover.carried.has(number) ? line : undefined;
     };
-    for (const { block, previous } of own.after) {
-      const isLost = !block.text && !previous && !this.ourLines.has(block.id) && !this.theirLines.has(block.id);
-      if (isLast && isLost) this.rescue(own, other, block, block, []);
+    for (const { block, previous } of writer.after) {
+      const isLost = !block.text && !previous && !this.findLine(block.id);
+      if (isLast && isLost) this.rescue(writer, mover, block.id, block, []);
       const text = this.characters.of(block);
       for (let start = 0, end = 0; start < text.length; start = end) {
         const origin = findOrigin(text[start]);
         do end++;
         while (end < text.length && findOrigin(text[end]) === origin);
-        if (origin === "nowhere" || (origin && !this.isInPlace(own, other, text, start, end)))
-          this.move(own, other, block, start, end, isLast);
+        if (origin === "nowhere" || (origin && !this.isInPlace(writer, mover, text, start, end)))
+          this.move(writer, mover, block, start, end, isLast);
       }
     }
   }
 
-  /** Line breaks that somebody has made or taken away are there, or not, wherever the text is now. */
+  /** A line break that somebody has made is there, and one that somebody has taken away is not, wherever the text is now. */
   private followBreaks(): void {
     const { mine, theirs, characters } = this;
     const breaks = new LineBreaks([mine, theirs], characters, (number) => this.find(number) !== undefined);
@@ -269,36 +289,34 @@ export class MergedTexts {
   private keepJoins(breaks: LineBreaks): void {
     for (const line of this.lines.values()) {
       for (let below = this.findBelow(line); below; below = this.findBelow(line)) {
-        const [above, rest] = [line, below].map(({ cells }) => cells.filter(({ isGone }) => !isGone));
-        const last = above?.findLast(({ number }) => breaks.isCommon(number));
-        const first = rest?.find(({ number }) => breaks.isCommon(number));
-        if (!last || !first || !above || !rest?.[0]) break;
+        const [above, rest] = [readPresent(line), readPresent(below)];
+        const last = above.findLast(({ number }) => breaks.isCommon(number));
+        const first = rest.find(({ number }) => breaks.isCommon(number));
+        if (!last || !first || !rest[0]) break;
         // Who has typed the beginning of a new line goes on there.
         if (isVisible(rest[0]) && breaks.isInNewLine(rest[0].number)) break;
         // Two may have split a line on either side of a blank.
         const isEmpty = !above.some(isVisible) || !rest.some(isVisible);
         if (!breaks.isJoined(last.number, first.number, isEmpty)) break;
         this.insert(line, line.cells.length, rest);
-        below.isDoubled = true;
+        below.mayGo = true;
       }
     }
   }
 
   /** Where somebody has split a line, a new one begins, also when others have split, moved or joined that line. */
-  private keepBreaks(breaks: LineBreaks, own: Branch): void {
-    for (const { block, first: common, between } of breaks.findNew(own).toReversed()) {
-      const first = this.find(this.characters.of(block).find((number) => this.find(number)));
-      if (!first || isRescued(first.line)) continue;
+  private keepBreaks(breaks: LineBreaks, branch: Branch): void {
+    for (const { block, firstCommon, between } of breaks.findNew(branch).toReversed()) {
+      const first = this.findFirst(block);
+      if (!first || !isPlaced(first.line)) continue;
       const { line } = first;
-      const at = line.cells.indexOf(first);
-      const isTyped = own.typed.has(first.number);
+      const present = readPresent(line);
+      const at = present.indexOf(first);
+      const [before, rest] = [present.slice(0, at), present.slice(at)];
+      const isTyped = branch.typed.has(first.number);
       // Two who split a line at one place make one new line, unless both write there.
       const isParted = (cell: Cell) =>
-        !cell.isGone &&
-        isVisible(cell) &&
-        (isTyped || breaks.isBefore(cell.number, common) || own.typed.has(cell.number));
-      const rest = line.cells.slice(at).filter(({ isGone }) => !isGone);
-      const before = line.cells.slice(0, at).filter(({ isGone }) => !isGone);
+        isVisible(cell) && (isTyped || breaks.isBefore(cell.number, firstCommon) || branch.typed.has(cell.number));
       if (!rest.some(isVisible) || !before.some(isParted)) continue;
       // The rest stays in its line if nothing but the beginning has been brought there.
       const isBrought = before.every(({ isNew }) => isNew) && !rest.some(({ isNew }) => isNew);
@@ -309,11 +327,10 @@ export class MergedTexts {
       }
       this.insertLine(line, block, rest);
       for (const written of between.toReversed()) {
-        const present = this.ourLines.get(written.id) ?? this.theirLines.get(written.id);
-        if (!present) continue;
-        const cells = present.cells.filter(({ isGone }) => !isGone);
-        this.insertLine(line, written, cells);
-        present.isDoubled = true;
+        const moved = this.findLine(written.id);
+        if (!moved) continue;
+        this.insertLine(line, written, readPresent(moved));
+        moved.mayGo = true;
       }
     }
   }
@@ -328,7 +345,7 @@ export class MergedTexts {
   private partWords(breaks: LineBreaks): void {
     for (const first of [...this.lines.values()].flatMap((line) => (line.above ? [line.above, line] : [line]))) {
       for (let line: Line | undefined = first; line; line = line.next) {
-        const cells = line.cells.filter(({ isGone }) => !isGone);
+        const cells = readPresent(line);
         const text = cells.map(({ number }) => number);
         for (const [at, cell] of cells.entries()) {
           const last = cells[at - 1];
@@ -340,6 +357,7 @@ export class MergedTexts {
     }
   }
 
+  /** The nearest letter of a text, from a place in it on, that still stands in a merged line. */
   private findNext(text: readonly number[], from: number, step: 1 | -1): Cell | undefined {
     for (let at = from; at >= 0 && at < text.length; at += step) {
       const cell = this.find(text[at]);
@@ -353,7 +371,7 @@ export class MergedTexts {
    * past what others have put there if it would cut a word or grow together with one.
    */
   private findGap(
-    other: Branch,
+    mover: Branch,
     run: readonly Cell[],
     near: Cell,
     isBehind: boolean,
@@ -362,14 +380,14 @@ export class MergedTexts {
   ): number {
     const { cells } = near.line;
     const joins = (one?: Cell, next?: Cell) => !!one && !!next && isInWord(one.insert + next.insert, 1);
-    const readSides = (place: number) => {
+    const readNeighbours = (place: number) => {
       let [before, behind] = [place - 1, place];
       while (cells[before]?.isGone) before--;
       while (cells[behind]?.isGone) behind++;
       return [cells[before], cells[behind]] as const;
     };
     const isFree = (place: number) => {
-      const [before, behind] = readSides(place);
+      const [before, behind] = readNeighbours(place);
       const fitsLeft = before === left || !(joins(before, run[0]) || joins(left, run[0]));
       const fitsRight = behind === right || !(joins(run.at(-1), behind) || joins(run.at(-1), right));
       return fitsLeft && fitsRight && !joins(before, behind);
@@ -377,82 +395,83 @@ export class MergedTexts {
     const close = cells.indexOf(near) + (isBehind ? 1 : 0);
     // What the run followed is gone, and may have been written anew.
     const isReplaced = isBehind && !left;
-    const isOthers = (cell?: Cell) => !!cell && (cell.isGone || other.typed.has(cell.number));
+    const mayPass = (cell?: Cell) => !!cell && (cell.isGone || mover.typed.has(cell.number));
     let far = close;
     if (left && left.line === right?.line) far = cells.indexOf(right);
     else
-      while (isOthers(cells[isBehind ? far : far - 1]) && (isReplaced || joins(...readSides(far))))
+      while (mayPass(cells[isBehind ? far : far - 1]) && (isReplaced || joins(...readNeighbours(far))))
         far += isBehind ? 1 : -1;
     const places = isReplaced ? [far, close] : [close, far];
     return places.find(isFree) ?? close;
   }
 
-  /** Where the letters of a line would be that `own` has deleted from it. */
-  private findTrace(own: Branch, line: DocBlock | undefined): Cell | undefined {
-    return (
-      line &&
-      this.characters
-        .of(line)
-        .map((number) => this.where[number])
-        .find((cell) => cell && isMerged(cell.line) && own.gone.has(cell.number))
-    );
+  /** Where the letters are, marked as gone, that `writer` has deleted from the block `id`. */
+  private findTrace(writer: Branch, id: string): Cell | undefined {
+    const original = writer.before.get(id);
+    const numbers = original ? this.characters.of(original) : [];
+    return numbers
+      .map((number) => this.where[number])
+      .find((cell) => cell && isMerged(cell.line) && writer.gone.has(cell.number));
   }
 
   /**
-   * Where `other` has put the empty list item or heading `id`. It has no letters to follow, so there must be only one such.
+   * Where `mover` has put the empty list item or heading `id`. It has no letters to follow, so there must be only one such.
    * Empty paragraphs are deleted here and added there all the time.
    */
-  private findEmptyCopy(own: Branch, other: Branch, id: string): Line | undefined {
-    const original = own.before.get(id);
+  private findEmptyCopy(writer: Branch, mover: Branch, id: string): Line | undefined {
+    const original = writer.before.get(id);
     if (!original || textOf(original) || !(original.type === "list" || original.heading)) return undefined;
     const isAlike = (block: DocBlock) =>
       !textOf(block) && ["type", "heading", "checkbox"].every((field) => block[field] === original[field]);
-    const kept = new Set(other.after.map(({ previous }) => previous));
-    const removed = [...other.before.values()].filter((block) => !kept.has(block) && isAlike(block));
-    const [copy, ...more] = other.after.filter(({ block, previous }) => !previous && isAlike(block));
+    const kept = new Set(mover.after.map(({ previous }) => previous));
+    const removed = [...mover.before.values()].filter((block) => !kept.has(block) && isAlike(block));
+    const [copy, ...more] = mover.after.filter(({ block, previous }) => !previous && isAlike(block));
     if (!copy || more.length > 0 || removed.length > 1 || removed[0]?.id !== id) return undefined;
-    return this.ourLines.get(copy.block.id) ?? this.theirLines.get(copy.block.id);
+    return this.findLine(copy.block.id);
   }
 
-  /** Whether it stands beside one of its neighbours, but for what its writer doesn't know. */
-  private isInPlace(own: Branch, other: Branch, text: readonly number[], start: number, end: number): boolean {
-    if (other.carried.size === 0) return true;
+  /** Whether a part of a text stands beside one of its neighbours. What its writer doesn't know may stand between them. */
+  private isInPlace(writer: Branch, mover: Branch, text: readonly number[], start: number, end: number): boolean {
+    if (mover.carried.size === 0) return true;
     const [left, right] = [this.findNext(text, start - 1, -1), this.findNext(text, end, 1)];
     const [first, last] = [this.find(text[start]), this.find(text[end - 1])];
     if (!first || !last || (!left && !right)) return true;
     const { cells } = first.line;
     const isKnown = ({ number, isGone }: Cell) =>
-      !isGone && (own.typed.has(number) || (!other.typed.has(number) && !own.gone.has(number)));
+      !isGone && (writer.typed.has(number) || (!mover.typed.has(number) && !writer.gone.has(number)));
     if (left && cells.slice(0, cells.indexOf(first)).findLast(isKnown) === left) return true;
     return right !== undefined && cells.slice(cells.indexOf(last) + 1).find(isKnown) === right;
   }
 
-  private move(own: Branch, other: Branch, block: DocBlock, start: number, end: number, isLast: boolean): void {
+  /** Brings a part of the text of `block` to where its neighbours are now. If there are none, it gets a line of its own. */
+  private move(writer: Branch, mover: Branch, block: DocBlock, start: number, end: number, isLast: boolean): void {
     const text = this.characters.of(block);
     const run = this.read(block, undefined, start, end);
     const [left, right] = [this.find(text[start - 1]), this.find(text[end])];
     const before = left ?? (right ? undefined : this.findNext(text, start - 1, -1));
-    const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(own, own.before.get(block.id));
-    const line = neighbour?.line ?? this.findEmptyCopy(own, other, block.id);
+    const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(writer, block.id);
+    const line = neighbour?.line ?? this.findEmptyCopy(writer, mover, block.id);
     if (line) {
-      this.insert(line, neighbour ? this.findGap(other, run, neighbour, !!before, left, right) : 0, run);
-      this.left.set(block.id, other.doc);
+      this.insert(line, neighbour ? this.findGap(mover, run, neighbour, !!before, left, right) : 0, run);
+      this.removers.set(block.id, mover.doc);
     } else if (isLast) {
-      const isNewLine = !own.before.has(block.id);
-      const isMoved = run.some(({ number }) => !own.typed.has(number));
+      const isNewLine = !writer.before.has(block.id);
+      const isMoved = run.some(({ number }) => !writer.typed.has(number));
       // What only mended a word goes with it.
       if (isNewLine || isMoved || hasWord(textOf(block), start, end))
-        this.rescue(own, other, block, isNewLine ? block : createTextBlockData(), run);
+        this.rescue(writer, mover, block.id, isNewLine ? block : createTextBlockData(), run);
     }
   }
 
-  private rescue(own: Branch, other: Branch, { id }: DocBlock, block: DocBlock, run: readonly Cell[]): void {
-    const line: RescuedLine = { writer: own.doc, id, block, cells: [] };
+  /** Gives words that `writer` had in the block `id` a new line, which is like `block`. */
+  private rescue(writer: Branch, remover: Branch, id: string, block: DocBlock, run: readonly Cell[]): void {
+    const line: RescuedLine = { writer: writer.doc, id, block, cells: [] };
     this.rescued.push(line);
     this.insert(line, 0, run.slice(Math.max(0, run.findIndex(isVisible))));
-    this.left.set(id, other.doc);
+    this.removers.set(id, remover.doc);
   }
 
+  /** Takes the characters of a run away from where they are, and puts them into a line. */
   private insert(line: Line, at: number, run: readonly Cell[]): void {
     for (const { number } of run) {
       const cell = this.find(number);
@@ -468,34 +487,32 @@ export class MergedTexts {
   /** Where both sides have reshaped a table, the merged one may have no room for a cell that neither has taken away. */
   private keepDroppedCells(): void {
     const { mine, theirs, merged } = this;
-    const [shown, others] = [readHolders(merged.doc), readHolders(theirs.doc)];
+    const [shown, shownToThem] = [readHolders(merged.doc), readHolders(theirs.doc)];
     for (const key of readHolders(mine.doc).keys()) {
-      if (shown.has(key) || !others.has(key)) continue;
+      if (shown.has(key) || !shownToThem.has(key)) continue;
       for (const block of getContainerBlocks(mine.doc, key) ?? []) {
         const rest = this.read(block).filter(({ number }) => !this.find(number) && !theirs.gone.has(number));
         if (!rest.some(isVisible)) continue;
-        this.rescue(mine, theirs, block, block, rest);
+        this.rescue(mine, theirs, block.id, block, rest);
         // It must not stand there twice when somebody brings the cell back.
-        this.left.set(block.id, { blocks: [], comments: {} });
+        this.removers.set(block.id, { blocks: [], comments: {} });
       }
     }
   }
 
   /** Both sides may have put in a block under one id, as when they bring a line out of a merged cell. */
   private joinTwins(): void {
-    for (const [id, line] of this.ourLines) {
+    for (const [id, line] of this.myLines) {
       const twin = this.theirLines.get(id);
       if (!twin) continue;
-      const present = line.cells.filter(({ isGone }) => !isGone);
-      this.insert(twin, twin.cells.length, present);
-      line.isDoubled = true;
+      this.insert(twin, twin.cells.length, readPresent(line));
+      line.mayGo = true;
     }
   }
 
   /** Text that was moved has the formats which it had when it was taken away. */
   private followFormats(): void {
     const { mine, theirs } = this;
-    if (mine.carried.size + theirs.carried.size === 0) return;
     const readFormats = (blocks: Iterable<DocBlock>) => {
       const formats: (TextAttributes | undefined)[] = Array.from({ length: this.where.length });
       for (const block of blocks) {
@@ -526,12 +543,12 @@ export class MergedTexts {
   /** A comment on a whole line stays with its text when all of that has found another place. */
   private followComments(): void {
     for (const line of this.lines.values()) {
-      const { comments = [] } = line.block;
-      const numbers = comments.length > 0 ? this.characters.of(line.block) : [];
-      const home = this.find(numbers.find((number) => this.find(number)))?.line;
-      if (!home || !("wanted" in home) || numbers.some((number) => this.find(number)?.line === line)) continue;
-      const target = home as NextLine;
-      target.wanted = { ...target.wanted, comments: union(target.wanted.comments ?? [], comments) };
+      const { block } = line;
+      const { comments = [] } = block;
+      const home = comments.length > 0 ? this.findFirst(block)?.line : undefined;
+      const isHere = (number: number) => this.find(number)?.line === line;
+      if (!home || !isPlaced(home) || this.characters.of(block).some(isHere)) continue;
+      home.wanted = { ...home.wanted, comments: union(home.wanted.comments ?? [], comments) };
       line.wanted = { ...line.wanted, comments: difference(line.wanted.comments ?? [], comments) };
     }
   }
@@ -539,30 +556,31 @@ export class MergedTexts {
   /** What one side has done to the other fields of a block that the other side has moved, or joined to another. */
   private followFields(): void {
     const { mine, theirs, characters } = this;
-    const [own, others] = [new Copies(mine, characters), new Copies(theirs, characters)];
+    const [myCopies, theirCopies] = [new Copies(mine, characters), new Copies(theirs, characters)];
     for (const [id, before] of mine.before) {
       if (!theirs.before.has(id)) continue;
-      const [ours, their] = [own.find(before), others.find(before)];
+      const [myCopy, theirCopy] = [myCopies.find(before), theirCopies.find(before)];
       const follow = (from: ChangedBlock | undefined, to: ChangedBlock | undefined, lines: Map<string, MergedLine>) => {
         const copy = to && lines.get(to.block.id);
-        const rest = characters.of(before).find((number) => this.find(number));
-        const line = copy ?? (rest === undefined ? undefined : (this.where[rest]?.line as MergedLine));
-        if (!from || !line?.wanted) return;
+        const line = copy ?? this.findFirst(before)?.line;
+        if (!from || !line || !isPlaced(line)) return;
         const added = difference(from.block.comments ?? [], before.comments ?? []);
         if (copy) line.wanted = changeCopy(before, from.block, line.wanted);
         if (added.length > 0) line.wanted = { ...line.wanted, comments: union(line.wanted.comments ?? [], added) };
       };
-      if (!their?.previous) follow(ours, their, this.theirLines);
-      else if (!ours?.previous) follow(their, ours, this.ourLines);
-      const double = ours && their && !ours.previous && !their.previous && this.ourLines.get(ours.block.id);
-      if (double) double.isDoubled = true;
+      if (!theirCopy?.previous) follow(myCopy, theirCopy, this.theirLines);
+      else if (!myCopy?.previous) follow(theirCopy, myCopy, this.myLines);
+      // Both have moved the block. Their copy stays.
+      const double =
+        myCopy && theirCopy && !myCopy.previous && !theirCopy.previous && this.myLines.get(myCopy.block.id);
+      if (double) double.mayGo = true;
     }
   }
 
   private toOp(): DocOp {
     const edits: DocOp[] = [];
     // From the last to the first, so that the places hold.
-    const lines = [...this.ourLines.values(), ...this.theirLines.values()].toSorted(
+    const lines = [...this.myLines.values(), ...this.theirLines.values()].toSorted(
       (one, other) => other.index - one.index,
     );
     for (const line of lines) {
@@ -585,7 +603,7 @@ export class MergedTexts {
       return { writer, id, line: block.text ? { ...block, text: changeOf(cells) as TextOp[] } : block };
     });
     const added = insertLinesOp(result, homeless);
-    for (const id of [...this.ourLines.keys(), ...this.theirLines.keys()]) this.left.delete(id);
-    return composeOps([settled, added, takeOutOp(DocType.apply(result, added), this.left, this.characters)]);
+    for (const { block } of lines) this.removers.delete(block.id);
+    return composeOps([settled, added, takeOutOp(DocType.apply(result, added), this.removers, this.characters)]);
   }
 }

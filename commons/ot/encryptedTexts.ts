@@ -61,10 +61,10 @@ export function settleEncryptedTexts(base: DocData, mine: DocData, theirs: DocDa
   const finders = [mine, theirs, merge()].map((state) => createFinder(texts, readEncryptedTexts(state)));
   return composeOps(
     Array.from(texts.values(), (before) => {
-      const [self, other, present] = finders.map((find) => find(before));
-      if (!self || !other || !present) return null;
-      const isMine = isSameText(other, before) || (!isSameText(self, before) && isMineKept(self, other));
-      return takeTextOp(present, isMine ? self : other);
+      const [myText, theirText, present] = finders.map((find) => find(before));
+      if (!myText || !theirText || !present) return null;
+      const isMine = isSameText(theirText, before) || (!isSameText(myText, before) && isMineKept(myText, theirText));
+      return takeTextOp(present, isMine ? myText : theirText);
     }),
   );
 }
@@ -75,11 +75,11 @@ export function findOverruledTexts(base: DocData, mine: DocData, theirs: DocData
   if (texts.size === 0) return [];
   const finders = [mine, theirs].map((state) => createFinder(texts, readEncryptedTexts(state)));
   return Array.from(texts.values()).flatMap((before) => {
-    const [self, other] = finders.map((find) => find(before));
-    if (!self || isSameText(self, before)) return [];
-    if (!other) return [self.block];
-    if (isSameText(other, before) || isSameText(self, other)) return [];
-    return [isMineKept(self, other) ? other.block : self.block];
+    const [myText, theirText] = finders.map((find) => find(before));
+    if (!myText || isSameText(myText, before)) return [];
+    if (!theirText) return [myText.block];
+    if (isSameText(theirText, before) || isSameText(myText, theirText)) return [];
+    return [isMineKept(myText, theirText) ? theirText.block : myText.block];
   });
 }
 

@@ -1,15 +1,16 @@
-// An operation knows no line breaks either: who presses Enter puts in a line with the end of another, and who takes that
-// back, or joins two lines, puts it behind the other again. Here breaks are told by the letters between which they stand.
+// An operation knows no line breaks. Who presses Enter puts in a line that has the end of another, and who joins two lines
+// puts the text of one behind the other. So a break is told by the two letters between which it stands.
 import type { DocBlock } from "../doc/DocData.ts";
 import { isInWord } from "./Arrivals.ts";
 import { type Branch, type Characters, textOf } from "./Characters.ts";
 
-/** A new line that begins within one of the common document. */
+/** Where somebody has split a line of the common document. */
 interface NewBreak {
+  /** The line that begins there. */
   block: DocBlock;
-  /** Its first letter of the common document. */
-  first: number;
-  /** The lines that were written between the two. */
+  /** Its first letter that was in the common document. */
+  firstCommon: number;
+  /** The lines that were written between the two parts. */
   between: readonly DocBlock[];
 }
 
@@ -45,9 +46,11 @@ class Places {
 
 /** The line breaks that two people have made and taken away in a common document. */
 export class LineBreaks {
+  /** Where the letters of the common document stood, as far as somebody has changed their lines. */
   private readonly base: Places;
-  /** Where each of the two has the letters of these lines. */
+  /** Where each of the branches has these letters, and those that it has put in. */
   private readonly sides: readonly Places[];
+  /** The lines that somebody has put in. */
   private readonly newLines: ReadonlySet<DocBlock>;
 
   /** @param isThere Whether a letter is still in the merged note. */
@@ -66,12 +69,12 @@ export class LineBreaks {
     this.newLines = new Set(changed.flatMap(({ block, previous }) => (previous ? [] : [block])));
   }
 
-  /** Whether a letter was there before the two went on. */
+  /** Whether a letter was in the common document. */
   isCommon(number: number): boolean {
     return this.base.lineOf(number) !== undefined;
   }
 
-  /** Whether a letter stood before another in its line. */
+  /** Whether a letter stood before another in one line of the common document. */
   isBefore(number: number, other: number): boolean {
     const { base } = this;
     return base.lineOf(number) === base.lineOf(other) && base.offsetOf(number) < base.offsetOf(other);
@@ -105,12 +108,13 @@ export class LineBreaks {
     return belong && !this.readBetween(last, first).some(this.isThere);
   }
 
-  /** Whether a word went on there that others have written anew since. */
+  /** Whether the word of a letter went on behind it, or before it, with letters that have been replaced since. */
   private isReplaced(side: Places, number: number, step: 1 | -1): boolean {
     const line = side.lineOf(number);
-    const next = side.offsetOf(number) + step;
-    const other = line && this.characters.of(line)[next];
-    return other !== undefined && !this.isThere(other) && isInWord(textOf(line as DocBlock), next + (step < 0 ? 1 : 0));
+    if (!line) return false;
+    const offset = side.offsetOf(number);
+    const next = this.characters.of(line)[offset + step];
+    return next !== undefined && !this.isThere(next) && isInWord(textOf(line), Math.max(offset, offset + step));
   }
 
   /** Whether somebody has a line break between two neighbours in a text, and nobody has made one word of them. */
@@ -133,27 +137,27 @@ export class LineBreaks {
     return this.sides.some(hasBreak) && !this.sides.some(isOneWord);
   }
 
-  /** Where somebody has begun a new line within another. */
+  /** Where a branch has split lines, in the order of its document. */
   findNew(branch: Branch): NewBreak[] {
     const found: NewBreak[] = [];
     const side = this.sides[this.branches.indexOf(branch)];
     let last: DocBlock | undefined;
     let written: DocBlock[] = [];
     for (const { block } of branch.after) {
-      const first = this.characters.of(block).find((number) => this.isCommon(number));
-      const line = first === undefined ? undefined : this.base.lineOf(first);
-      if (first === undefined || !line) {
+      const firstCommon = this.characters.of(block).find((number) => this.isCommon(number));
+      const line = firstCommon === undefined ? undefined : this.base.lineOf(firstCommon);
+      if (firstCommon === undefined || !line) {
         if (block.text && this.newLines.has(block)) written.push(block);
         else last = undefined;
         continue;
       }
       const numbers = this.characters.of(line);
-      let before = this.base.offsetOf(first) - 1;
+      let before = this.base.offsetOf(firstCommon) - 1;
       while (before >= 0 && branch.gone.has(numbers[before] ?? -1)) before--;
       const above = side?.lineOf(numbers[before] ?? -1);
       // Words may also have been taken from one line to another that was there.
       const isNew = this.newLines.has(block) || (above && this.newLines.has(above));
-      if (above && above !== block && isNew) found.push({ block, first, between: above === last ? written : [] });
+      if (above && above !== block && isNew) found.push({ block, firstCommon, between: above === last ? written : [] });
       [last, written] = [block, []];
     }
     return found;

@@ -52,10 +52,10 @@ export function findLostWrites(left: JSONOp, right: JSONOp): { left: JSONOp; rig
   const [leftRemoved, rightRemoved] = [findRemoved(left), findRemoved(right)];
   if (!leftRemoved || !rightRemoved) return { left: null, right: null };
   const values = new Map<string, unknown>();
-  const find = (op: JSONOp, own: Map<string, number[]>, others: Map<string, number[]>, isLeft: boolean) => {
-    const gone = new Set([...others].flatMap(([key, indexes]) => indexes.map((index) => `${key} ${index}`)));
+  const find = (op: JSONOp, removed: Map<string, number[]>, otherRemoved: Map<string, number[]>, isLeft: boolean) => {
+    const gone = new Set([...otherRemoved].flatMap(([key, indexes]) => indexes.map((index) => `${key} ${index}`)));
     const writer = json1.writeCursor();
-    visitFields(op, own, writer, ({ i, e }, block, field) => {
+    visitFields(op, removed, writer, ({ i, e }, block, field) => {
       const name = `${block} ${field}`;
       const isBeaten = !isLeft && i !== undefined && values.has(name) && !isEqual(values.get(name), i);
       if (isBeaten || ((i !== undefined || e !== undefined) && gone.has(block))) writer.write("r", true);

@@ -29,20 +29,20 @@ function followMovedTables(base: DocData, mine: DocData, theirs: DocData, merged
     result = DocType.apply(result, op);
   };
   const indexOf = (id?: string) => result.blocks.findIndex((block) => block.id === id);
-  for (const own of mine.blocks.filter(isTableDocBlock)) {
-    const cells = new Set(own.children);
-    const findCopy = ({ blocks }: DocData) =>
-      blocks.find(({ id }) => id === own.id) ?? blocks.find((block) => block.children?.some((id) => cells.has(id)));
-    const [before, other] = [findCopy(base), findCopy(theirs)];
-    if (!other || own.id === other.id) continue;
-    const [copy, double] = other.id === before?.id ? [own, other] : [other, own];
+  for (const myTable of mine.blocks.filter(isTableDocBlock)) {
+    const cells = new Set(myTable.children);
+    const findTable = ({ blocks }: DocData) =>
+      blocks.find(({ id }) => id === myTable.id) ?? blocks.find((block) => block.children?.some((id) => cells.has(id)));
+    const [before, theirTable] = [findTable(base), findTable(theirs)];
+    if (!theirTable || myTable.id === theirTable.id) continue;
+    const [copy, double] = theirTable.id === before?.id ? [myTable, theirTable] : [theirTable, myTable];
     const present = result.blocks[indexOf(copy.id)];
     const createCell = () => {
       const id = genId();
       add(insertContainerOp(id, [createTextBlockData()]));
       return id;
     };
-    const [stored, left, right] = [before ?? null, other, own] as unknown as [
+    const [stored, left, right] = [before ?? null, theirTable, myTable] as unknown as [
       TableFields | null,
       TableFields,
       TableFields,
@@ -65,21 +65,21 @@ function isBlank({ type, text }: DocBlock): boolean {
  * it, so it has to be moved as well. `mine` and `theirs` have gone on from `base`, and `merged` holds both. Only one of
  * the two may do it, or words would stand there twice.
  */
-export function followMergedCells(base: DocData, mine: DocData, theirs: DocData, before: DocData): DocOp {
-  const moves = followMovedTables(base, mine, theirs, before);
-  const merged = DocType.apply(before, moves);
+export function followMergedCells(base: DocData, mine: DocData, theirs: DocData, merged: DocData): DocOp {
+  const moves = followMovedTables(base, mine, theirs, merged);
+  const result = DocType.apply(merged, moves);
   const tables = findTables(base);
   const ops: DocOp[] = [];
-  const [shown, ...sides] = [merged, mine, theirs].map(findTables);
+  const [shown, ...sides] = [result, mine, theirs].map(findTables);
   for (const [id, before] of tables) {
     const table = shown?.get(id);
     if (!table || table.children === before.children) continue;
     for (const cellId of before.children.filter((child) => !table.children.includes(child))) {
-      const lines = getContainerBlocks(merged, cellId) ?? [];
+      const lines = getContainerBlocks(result, cellId) ?? [];
       const target = [...sides.map((side) => side.get(id)), table]
         .map((reshaped) => reshaped && findCoveringCell(before, reshaped, cellId))
         .find((covering) => covering && table.children.includes(covering));
-      const end = target && getContainerBlocks(merged, target)?.length;
+      const end = target && getContainerBlocks(result, target)?.length;
       // Whoever took the cell out has dealt with the lines that they saw in it.
       const takers = [mine, theirs].filter((side) => !findTables(side).get(id)?.children.includes(cellId));
       const seen = (takers.length > 0 ? takers : [base]).flatMap((side) => getContainerBlocks(side, cellId) ?? []);

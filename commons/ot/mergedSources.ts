@@ -29,8 +29,10 @@ const toText = (insert: string): TextOp[] => (insert ? [{ insert }] : []);
 
 /** Puts together what two have made of one text. */
 export function mergeSource(before: string, mine: string, theirs: string): string {
-  const [change, others] = [mine, theirs].map((text) => RichTextType.diff(toText(before), toText(text)));
-  const merging = RichTextType.transform(change ?? [], others ?? [], "left");
+  const [myChange = [], theirChange = []] = [mine, theirs].map((text) =>
+    RichTextType.diff(toText(before), toText(text)),
+  );
+  const merging = RichTextType.transform(myChange, theirChange, "left");
   return toPlainText(RichTextType.apply(toText(theirs), merging) as TextOp[]);
 }
 

@@ -94,7 +94,7 @@ export function settleTableStructures(left: JSONOp, right: JSONOp): { left: JSON
       const untouched = Object.entries(known).filter(([field]) => !(field in removed));
       return { ...Object.fromEntries(untouched), ...written };
     };
-    const [mine, theirs] = [after(leftWrite), after(rightWrite)];
+    const [leftFields, rightFields] = [after(leftWrite), after(rightWrite)];
 
     const newCells: string[] = [];
     // Both sides must come to the same ids, and no other merge may, not even one of the same two shapes: its cells exist.
@@ -104,11 +104,12 @@ export function settleTableStructures(left: JSONOp, right: JSONOp): { left: JSON
       newCells.push(id);
       return id;
     };
-    const merged = mergeTables(stored, mine as TableFields, theirs as TableFields, createCell);
-    const wanted = merged ?? ("children" in leftWrite.written || !("children" in rightWrite.written) ? mine : theirs);
+    const merged = mergeTables(stored, leftFields as TableFields, rightFields as TableFields, createCell);
+    const isLeftKept = "children" in leftWrite.written || !("children" in rightWrite.written);
+    const wanted = merged ?? (isLeftKept ? leftFields : rightFields);
     for (const [side, write, present] of [
-      ["left", leftWrite, mine],
-      ["right", rightWrite, theirs],
+      ["left", leftWrite, leftFields],
+      ["right", rightWrite, rightFields],
     ] as const) {
       const reshaping = json1.compose(rewriteOp(write.to, present, wanted), createCellsOp(newCells));
       settled[side] = json1.compose(settled[side], reshaping);

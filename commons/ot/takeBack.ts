@@ -57,8 +57,8 @@ type Fields = Record<string, unknown>;
 function followEmbedData({ key, index, before, after, present, merged }: Stages): DocOp {
   const [from, to, now] = [before, after, present].map((block) => block?.embedData as Fields | undefined);
   if (!merged || ![from, to, now].every(isPlainObject) || isEqual(from, now)) return null;
-  const own = Object.keys({ ...from, ...to }).filter((field) => !isEqual(from?.[field], to?.[field]));
-  const untouched = own.filter((field) => isEqual(from?.[field], now?.[field]));
+  const changed = Object.keys({ ...from, ...to }).filter((field) => !isEqual(from?.[field], to?.[field]));
+  const untouched = changed.filter((field) => isEqual(from?.[field], now?.[field]));
   const embedData = { ...now, ...Object.fromEntries(untouched.map((field) => [field, to?.[field]])) };
   return updateBlockOp(key, index, merged, { ...merged, embedData });
 }
@@ -74,11 +74,11 @@ function reshapeTable({ before, after, present, merged }: Stages, doc: DocData, 
   const removed = childrenOf(before).filter((cell) => !childrenOf(after).includes(cell));
   const written = new Set(removed.filter((cell) => !isBlankCell(doc, cell) && isWritten(cell)));
   const blank = new Set(childrenOf(present).filter((cell) => isBlankCell(doc, cell)));
-  const others = Object.entries(merged).filter(([field]) => !isStructureField(field));
+  const otherFields = Object.entries(merged).filter(([field]) => !isStructureField(field));
   const shape = Object.entries(after).filter(([field]) => isStructureField(field));
   const cells: string[] = [];
   const createCell = () => cells[cells.push(`_${createTextBlockData().id}`) - 1] ?? "";
-  const tables = [before, Object.fromEntries([...others, ...shape]), present] as unknown as TableFields[];
+  const tables = [before, Object.fromEntries([...otherFields, ...shape]), present] as unknown as TableFields[];
   const [from, to, now] = tables as [TableFields, TableFields, TableFields];
   const table = mergeTables(from, to, now, createCell, written, blank) as unknown as DocBlock | null;
   return table && !hasSameGrid(table, present) ? { table, cells } : null;
