@@ -134,16 +134,16 @@ function followMoves(before: string[], mover: Lines, other: Lines): [before: str
  */
 export function alignMoves(before: string[], theirs: string[], mine: string[]): [string[], Lines, Lines] {
   const match = (lines: string[]): Lines => ({ lines, places: matchLines(before, lines) });
-  let [others, own] = [match(theirs), match(mine)];
-  const myMoves = followMoves(before, own, others);
+  let [theirLines, myLines] = [match(theirs), match(mine)];
+  const myMoves = followMoves(before, myLines, theirLines);
   if (myMoves) {
     [before, theirs] = myMoves;
-    [others, own] = [match(theirs), match(mine)];
+    [theirLines, myLines] = [match(theirs), match(mine)];
   }
-  const theirMoves = followMoves(before, others, own);
+  const theirMoves = followMoves(before, theirLines, myLines);
   if (theirMoves) {
     [before, mine] = theirMoves;
-    [others, own] = [match(theirs), match(mine)];
+    [theirLines, myLines] = [match(theirs), match(mine)];
   }
-  return [before, others, own];
+  return [before, theirLines, myLines];
 }

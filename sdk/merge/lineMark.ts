@@ -25,11 +25,12 @@ export const withoutMarks = (text: string): string => text.replace(ANY_MARK, "$1
  * item's number follows those above it, and is no change beside a true one.
  */
 export function mergeMarks(before: string, theirs: string, mine: string): string {
-  const [old = [], others = [], own = []] = [before, theirs, mine].map((mark) => PARTS.exec(mark)?.slice(1));
-  const [quote = "", indent = "", sign = "", box = ""] = own.map((part, index) => {
-    const [other = "", was = ""] = [others[index], old[index]];
-    const isRenumbered = withoutNumber(part) === withoutNumber(was) && withoutNumber(other) !== withoutNumber(was);
-    return part === was || isRenumbered ? other : part;
+  const [old = [], theirParts = [], myParts = []] = [before, theirs, mine].map((mark) => PARTS.exec(mark)?.slice(1));
+  const [quote = "", indent = "", sign = "", box = ""] = myParts.map((myPart, index) => {
+    const [theirPart = "", was = ""] = [theirParts[index], old[index]];
+    const isRenumbered =
+      withoutNumber(myPart) === withoutNumber(was) && withoutNumber(theirPart) !== withoutNumber(was);
+    return myPart === was || isRenumbered ? theirPart : myPart;
   });
   return quote + indent + sign + (sign && box);
 }

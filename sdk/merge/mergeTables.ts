@@ -92,21 +92,21 @@ function findNewLines(grid: Grid, origins: Map<number, number>): Map<string, num
 
 /** Where each line of the result is in each grid, or -1. One that a side has deleted stays if the other has written in it. */
 function alignLines([before, theirs, mine]: Sides<Grid>): Sides<number>[] {
-  const [others, own] = [findPlaces(before, theirs), findPlaces(before, mine)];
+  const [theirPlaces, myPlaces] = [findPlaces(before, theirs), findPlaces(before, mine)];
   const hasMoved = (places: number[]) => {
     const found = places.filter((place) => place >= 0);
     return found.some((place, index) => place < (found[index - 1] ?? 0));
   };
   // The result is in the order of `mine`. So whoever has sorted the lines takes that place.
-  if (hasMoved(others) && !hasMoved(own))
-    return alignLines([before, mine, theirs]).map(([origin, self, other]) => [origin, other, self]);
-  const [otherOrigins, origins] = [invert(others), invert(own)];
-  const [added, written] = [findNewLines(theirs, otherOrigins), findNewLines(mine, origins)];
+  if (hasMoved(theirPlaces) && !hasMoved(myPlaces))
+    return alignLines([before, mine, theirs]).map(([origin, myPlace, theirPlace]) => [origin, theirPlace, myPlace]);
+  const [theirOrigins, myOrigins] = [invert(theirPlaces), invert(myPlaces)];
+  const [theirNewLines, myNewLines] = [findNewLines(theirs, theirOrigins), findNewLines(mine, myOrigins)];
   // What both have added is there once.
-  const shared = new Map([...written].map(([text, place]) => [place, added.get(text) ?? -1]));
+  const shared = new Map([...myNewLines].map(([text, place]) => [place, theirNewLines.get(text) ?? -1]));
   const lines = mine.map((_, at): Sides<number> => {
-    const origin = origins.get(at) ?? -1;
-    return [origin, (origin < 0 ? shared.get(at) : others[origin]) ?? -1, at];
+    const origin = myOrigins.get(at) ?? -1;
+    return [origin, (origin < 0 ? shared.get(at) : theirPlaces[origin]) ?? -1, at];
   });
   const known = new Set(lines.map((line) => line[1]));
   /** Their other lines, by the known one that they follow. */
@@ -115,15 +115,15 @@ function alignLines([before, theirs, mine]: Sides<Grid>): Sides<number>[] {
   following.set(-1, group);
   for (const at of theirs.keys()) {
     if (known.has(at)) following.set(at, (group = []));
-    else group.push([otherOrigins.get(at) ?? -1, at, -1]);
+    else group.push([theirOrigins.get(at) ?? -1, at, -1]);
   }
   const all = [
     ...(following.get(-1) ?? []),
     ...lines.flatMap((line) => [line, ...(line[1] < 0 ? [] : (following.get(line[1]) ?? []))]),
   ];
-  return all.filter(([origin, other, self]) => {
-    if (origin < 0 || (other >= 0 && self >= 0)) return true;
-    return (theirs[other] ?? mine[self])?.some((cell) => cell && !before[origin]?.includes(cell));
+  return all.filter(([origin, theirPlace, myPlace]) => {
+    if (origin < 0 || (theirPlace >= 0 && myPlace >= 0)) return true;
+    return (theirs[theirPlace] ?? mine[myPlace])?.some((cell) => cell && !before[origin]?.includes(cell));
   });
 }
 
@@ -149,29 +149,29 @@ function mergeGrids(grids: Sides<Grid>, merge: Merge): Grid {
   const columns = alignLines(mapSides(trimmed, transpose));
   const writeRow = (from: Sides<Grid>, row: Sides<number>, mergeCell: Merge) => {
     return columns.map((column) => {
-      const [old, other, self] = mapSides(from, (grid, side) => grid[row[side] ?? -1]?.[column[side] ?? -1]);
-      if (other === undefined || self === undefined) return other ?? self ?? " ";
-      const merged = mergeCell(old?.trim(), other.trim(), self.trim());
-      const cell = self === old || !self.trim() ? other : self;
+      const [old, theirCell, myCell] = mapSides(from, (grid, side) => grid[row[side] ?? -1]?.[column[side] ?? -1]);
+      if (theirCell === undefined || myCell === undefined) return theirCell ?? myCell ?? " ";
+      const merged = mergeCell(old?.trim(), theirCell.trim(), myCell.trim());
+      const cell = myCell === old || !myCell.trim() ? theirCell : myCell;
       return cell.replace(cell.trim(), () => merged);
     });
   };
   const lines = alignLines(trimmed).map((row) => writeRow(rows, row, merge));
-  const rule = writeRow(rules, [0, 0, 0], (old, other, self) => (self === old ? other : self));
+  const rule = writeRow(rules, [0, 0, 0], (old, theirCell, myCell) => (myCell === old ? theirCell : myCell));
   return lines.toSpliced(1, 0, rule);
 }
 
 function mergeTable([before, theirs, mine]: Sides<string>, merge: Merge): string | undefined {
   if (theirs === before || theirs === mine) return mine;
   if (mine === before) return theirs;
-  const [old, other, self] = [before, theirs, mine].map(readGrid);
-  if (!old || !other || !self) return undefined;
+  const [old, theirGrid, myGrid] = [before, theirs, mine].map(readGrid);
+  if (!old || !theirGrid || !myGrid) return undefined;
   const margin = MARGIN.exec(mine)?.[0] ?? "";
   // A row that is as somebody has it also keeps the bars at its ends.
   const known = new Map<string, string>();
-  for (const [table, grid] of [[theirs, other] as const, [mine, self] as const])
+  for (const [table, grid] of [[theirs, theirGrid] as const, [mine, myGrid] as const])
     for (const [at, row] of table.split("\n").entries()) known.set(grid[at]?.join("|") ?? "", withoutMargin(row));
-  return mergeGrids([old, other, self], merge)
+  return mergeGrids([old, theirGrid, myGrid], merge)
     .map((cells) => cells.join("|"))
     .map((row) => margin + (known.get(row) ?? `|${row}|`))
     .join("\n");
@@ -182,21 +182,21 @@ function findCommonTable(
   mine: string,
   findCommon: (theirs: string, mine: string) => string,
 ): string | undefined {
-  const [others, own] = [readGrid(theirs), readGrid(mine)];
-  if (!others || !own) return undefined;
+  const [theirGrid, myGrid] = [readGrid(theirs), readGrid(mine)];
+  if (!theirGrid || !myGrid) return undefined;
   const trim = (grid: Grid) => grid.toSpliced(1, 1).map((row) => row.map((cell) => cell.trim()));
   const [rows, columns] = [
-    findPlaces(trim(others), trim(own)),
-    findPlaces(transpose(trim(others)), transpose(trim(own))),
+    findPlaces(trim(theirGrid), trim(myGrid)),
+    findPlaces(transpose(trim(theirGrid)), transpose(trim(myGrid))),
   ];
   const places = [rows[0] ?? -1, 1, ...rows.slice(1).map((place) => (place > 0 ? place + 1 : -1))];
-  const common = others.flatMap((row, at) => {
-    const ownRow = own[places[at] ?? -1];
+  const common = theirGrid.flatMap((row, at) => {
+    const myRow = myGrid[places[at] ?? -1];
     const cells = row.flatMap((cell, column) => {
-      const ownCell = ownRow?.[columns[column] ?? -1];
-      if (ownCell === undefined) return [];
+      const myCell = myRow?.[columns[column] ?? -1];
+      if (myCell === undefined) return [];
       // A column that only one has aligned was not before.
-      return [cell === ownCell ? cell : at === 1 ? cell.replaceAll(":", "-") : findCommon(cell.trim(), ownCell.trim())];
+      return [cell === myCell ? cell : at === 1 ? cell.replaceAll(":", "-") : findCommon(cell.trim(), myCell.trim())];
     });
     return cells.length === 0 ? [] : [`${MARGIN.exec(theirs)?.[0] ?? ""}|${cells.join("|")}|`];
   });
@@ -214,19 +214,23 @@ export function withCommonTables(
   texts: [theirs: string, mine: string],
   findCommon: (theirs: string, mine: string) => string,
 ): [string, string] {
-  const [others, own] = texts.map((text): string[] => text.match(TABLE) ?? []) as [string[], string[]];
-  if (others.length === 0 || own.length === 0 || Math.max(others.length, own.length) > MOST_LINES) return texts;
+  const [theirTables, myTables] = texts.map((text): string[] => text.match(TABLE) ?? []) as [string[], string[]];
+  const counts = [theirTables.length, myTables.length];
+  if (Math.min(...counts) === 0 || Math.max(...counts) > MOST_LINES) return texts;
   const isCut = findCutTables(texts);
   for (const [index, place] of findPlaces(
-    others.map((table) => [table]),
-    own.map((table) => [table]),
+    theirTables.map((table) => [table]),
+    myTables.map((table) => [table]),
   ).entries()) {
-    const [theirs, mine] = [others[index], own[place]];
+    const [theirs, mine] = [theirTables[index], myTables[place]];
     if (theirs === undefined || mine === undefined || theirs === mine || isCut(theirs) || isCut(mine)) continue;
     const common = findCommonTable(theirs, mine, findCommon);
-    if (common !== undefined) others[index] = own[place] = common;
+    if (common !== undefined) theirTables[index] = myTables[place] = common;
   }
-  return [texts[0].replace(TABLE, () => others.shift() ?? ""), texts[1].replace(TABLE, () => own.shift() ?? "")];
+  return [
+    texts[0].replace(TABLE, () => theirTables.shift() ?? ""),
+    texts[1].replace(TABLE, () => myTables.shift() ?? ""),
+  ];
 }
 
 /** Puts each Markdown table together cell by cell, so that its rows stay as long as its head, and into all three texts. */
@@ -235,15 +239,16 @@ export function mergeTables(texts: Sides<string>, merge: Merge): Sides<string> {
   if (tables.every((found) => found.length === 0) || tables.some((found) => found.length > MOST_LINES)) return texts;
   const results = structuredClone(tables);
   const isCut = findCutTables(texts.slice(1));
-  for (const [old, other, self] of alignLines(mapSides(tables, (all) => all.map((table) => [table])))) {
+  for (const [old, theirPlace, myPlace] of alignLines(mapSides(tables, (all) => all.map((table) => [table])))) {
     if (old < 0) continue;
-    const [before = "", theirs, mine] = [tables[0][old], tables[1][other], tables[2][self]];
+    const [before = "", theirs, mine] = [tables[0][old], tables[1][theirPlace], tables[2][myPlace]];
     if (isCut(before)) continue;
     // What is left of a table that the other has deleted would be none.
     if (theirs === undefined || mine === undefined) results[0][old] = "";
     else {
       const merged = mergeTable([before, theirs, mine], merge);
-      if (merged !== undefined) [results[0][old], results[1][other], results[2][self]] = [merged, merged, merged];
+      if (merged !== undefined)
+        [results[0][old], results[1][theirPlace], results[2][myPlace]] = [merged, merged, merged];
     }
   }
   return mapSides(texts, (text, side) => text.replace(TABLE, () => results[side]?.shift() ?? ""));

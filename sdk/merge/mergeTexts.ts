@@ -28,45 +28,45 @@ function findOpenTags(line: string): string {
 }
 
 /** Whether what two have made of a line can stand for each other. If not, it is merged together with those around it. */
-function isExchangeable(old: string, other: string, self: string): boolean {
-  if (other === self || findOpenTags(other) === findOpenTags(self)) return true;
-  return [other, self].every((line) => isSameLine(line, old));
+function isExchangeable(old: string, theirLine: string, myLine: string): boolean {
+  if (theirLine === myLine || findOpenTags(theirLine) === findOpenTags(myLine)) return true;
+  return [theirLine, myLine].every((line) => isSameLine(line, old));
 }
 
 function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
   const all = before.join("");
   const hasLost = { theirs: findLostWords(all, theirs.lines.join("")), mine: findLostWords(all, mine.lines.join("")) };
 
-  const merge = (old: string, other: string, self: string): string => {
-    if (other === old || other === self) return self;
-    if (self === old) return other;
-    return mergeWords(old, other, self, hasLost);
+  const merge = (old: string, theirText: string, myText: string): string => {
+    if (theirText === old || theirText === myText) return myText;
+    if (myText === old) return theirText;
+    return mergeWords(old, theirText, myText, hasLost);
   };
 
   const parts: string[] = [];
-  let [start, otherStart, ownStart] = [0, 0, 0];
+  let [start, theirStart, myStart] = [0, 0, 0];
   const isKept = ({ lines, places }: Lines, line: number) => lines[places[line] ?? -1] === before[line];
-  const mergeUpTo = (end: number, otherEnd: number, ownEnd: number) => {
-    const [kept, ownKept] = [theirs, mine].map((side) => range(start, end).filter((line) => isKept(side, line)));
+  const mergeUpTo = (end: number, theirEnd: number, myEnd: number) => {
+    const [theirKept, myKept] = [theirs, mine].map((side) => range(start, end).filter((line) => isKept(side, line)));
     // Where both have only deleted lines, none is put together from the words of those that are gone.
-    if (kept?.length === otherEnd - otherStart && ownKept?.length === ownEnd - ownStart) {
-      parts.push(...kept.filter((line) => isKept(mine, line)).map((line) => before[line] ?? ""));
+    if (theirKept?.length === theirEnd - theirStart && myKept?.length === myEnd - myStart) {
+      parts.push(...theirKept.filter((line) => isKept(mine, line)).map((line) => before[line] ?? ""));
     } else {
-      const [old, other, self] = [
+      const [old, theirText, myText] = [
         before.slice(start, end),
-        theirs.lines.slice(otherStart, otherEnd),
-        mine.lines.slice(ownStart, ownEnd),
+        theirs.lines.slice(theirStart, theirEnd),
+        mine.lines.slice(myStart, myEnd),
       ].map((lines) => lines.join("")) as [string, string, string];
-      parts.push(merge(old, other, self));
+      parts.push(merge(old, theirText, myText));
     }
-    [start, otherStart, ownStart] = [end, otherEnd, ownEnd];
+    [start, theirStart, myStart] = [end, theirEnd, myEnd];
   };
   before.forEach((line, index) => {
-    const [place = -1, ownPlace = -1] = [theirs.places[index], mine.places[index]];
-    if (place < 0 || ownPlace < 0) return;
-    if (!isExchangeable(line, theirs.lines[place] ?? "", mine.lines[ownPlace] ?? "")) return;
-    mergeUpTo(index, place, ownPlace);
-    mergeUpTo(index + 1, place + 1, ownPlace + 1);
+    const [theirPlace = -1, myPlace = -1] = [theirs.places[index], mine.places[index]];
+    if (theirPlace < 0 || myPlace < 0) return;
+    if (!isExchangeable(line, theirs.lines[theirPlace] ?? "", mine.lines[myPlace] ?? "")) return;
+    mergeUpTo(index, theirPlace, myPlace);
+    mergeUpTo(index + 1, theirPlace + 1, myPlace + 1);
   });
   mergeUpTo(before.length, theirs.lines.length, mine.lines.length);
   return parts.join("");
@@ -76,12 +76,12 @@ function mergeAll(...texts: [before: string, theirs: string, mine: string]): str
   if (texts[1] === texts[0] || texts[1] === texts[2]) return texts[2];
   if (texts[2] === texts[0]) return texts[1];
   const [before = [], theirs = [], mine = []] = texts.map((text) => text.split(LINE_STARTS));
-  const [known, others, own] = alignMoves(before, theirs, mine);
+  const [known, theirLines, myLines] = alignMoves(before, theirs, mine);
   const align = ({ lines, places }: Lines): Lines => {
     const changed = findChangedLines(known, { lines, places });
     return { lines, places: findRewrittenLines(known, { lines, places: changed }) };
   };
-  return mergeLines(known, align(others), align(own));
+  return mergeLines(known, align(theirLines), align(myLines));
 }
 
 function findTextEnd(text: string): number {
@@ -92,11 +92,11 @@ function findTextEnd(text: string): number {
 
 /** The lines of both, and the common words of those that are most of a line on either side. */
 function findCommonText(theirs: string, mine: string): string {
-  const [others, lines] = [theirs.split(LINE_STARTS), mine.split(LINE_STARTS)];
-  const places = matchLines(others, lines);
+  const [theirLines, myLines] = [theirs.split(LINE_STARTS), mine.split(LINE_STARTS)];
+  const places = matchLines(theirLines, myLines);
   const known = new Set(places);
-  const changed = others.map((line, index) => (places[index] === -1 ? readWords(withoutTick(line)) : []));
-  const written = lines.flatMap((text, place) => {
+  const changed = theirLines.map((line, index) => (places[index] === -1 ? readWords(withoutTick(line)) : []));
+  const written = myLines.flatMap((text, place) => {
     const words = known.has(place) ? [] : readWords(text).slice(0, -1);
     return words.map((word) => ({ text: word.text, line: { place, length: words.length } }));
   });
@@ -105,7 +105,7 @@ function findCommonText(theirs: string, mine: string): string {
     written.map(({ text }) => text),
   );
   let start = 0;
-  const common = others.map((line, index) => {
+  const common = theirLines.map((line, index) => {
     const words = changed[index] ?? [];
     const end = words.pop();
     if (!end) return withoutTick(line);
@@ -113,8 +113,8 @@ function findCommonText(theirs: string, mine: string): string {
     const found = words.map((_, word) => written[matches[start + word] ?? -1]?.line);
     start += words.length;
     const kept = words.filter((_, word) => found[word]);
-    const ownLength = sum([...new Map(found.map((own) => [own?.place, own?.length ?? 0])).values()]);
-    if (kept.length * 2 <= Math.min(words.length, ownLength) || !first) return "";
+    const myLength = sum([...new Map(found.map((myLine) => [myLine?.place, myLine?.length ?? 0])).values()]);
+    if (kept.length * 2 <= Math.min(words.length, myLength) || !first) return "";
     return writeWords([...kept.map((word, at) => (at ? word : { ...word, gap: first.gap, mark: first.mark })), end]);
   });
   return common.join("");
@@ -131,18 +131,18 @@ export function mergeTexts(before: string | undefined, theirs: string, mine: str
   if (theirs === before || theirs === mine) return mine;
   if (mine === before) return theirs;
   const texts = [before, theirs, mine];
-  const [start = "", otherStart, ownStart] = texts.map((text) => PAGE_START.exec(text)?.[0]);
-  if (otherStart && ownStart) {
+  const [start = "", theirStart, myStart] = texts.map((text) => PAGE_START.exec(text)?.[0]);
+  if (theirStart && myStart) {
     // The first edit of a page adds styles to its head, beside which all of the page would seem to be new.
     const bodies = texts.map((text) => text.replace(PAGE_START, "").replace(PAGE_END, ""));
-    const [base = "", others = "", own = ""] = bodies;
-    return mergeAll(start, otherStart, ownStart) + mergeAll(base, others, own) + (PAGE_END.exec(mine)?.[0] ?? "");
+    const [base = "", theirBody = "", myBody = ""] = bodies;
+    return mergeAll(start, theirStart, myStart) + mergeAll(base, theirBody, myBody) + (PAGE_END.exec(mine)?.[0] ?? "");
   }
   // The first line has to be the same when another comes before it.
   const ends = texts.map(findTextEnd);
-  const [base = "", others = "", own = ""] = texts.map((text, index) => `\n${text.slice(0, ends[index])}`);
-  const [end, otherEnd, ownEnd] = texts.map((text, index) => text.slice(ends[index]));
+  const [base = "", theirText = "", myText = ""] = texts.map((text, index) => `\n${text.slice(0, ends[index])}`);
+  const [end, theirEnd, myEnd] = texts.map((text, index) => text.slice(ends[index]));
   const mergeCell = (...cells: [string | undefined, string, string]) => mergeTexts(...cells).replaceAll("\n", " ");
-  const merged = mergeAll(...mergeTables([base, others, own], mergeCell));
-  return merged.replace(/^\n/, "") + (ownEnd === end ? otherEnd : ownEnd);
+  const merged = mergeAll(...mergeTables([base, theirText, myText], mergeCell));
+  return merged.replace(/^\n/, "") + (myEnd === end ? theirEnd : myEnd);
 }

@@ -49,7 +49,7 @@ const isPlainBreak = ({ gap }: Word) => /^\s*\n\s*$/.test(gap);
 
 /** Gives each line the mark and the distance from the line above that a side has changed, and a new line its writer's. */
 function withLineStarts(merged: Word[], places: Place[], { base, theirs, mine }: Sides): Word[] {
-  const [starts = [], otherStarts = [], ownStarts = []] = [base, theirs.words, mine.words].map(findLineStarts);
+  const [starts = [], theirStarts = [], myStarts = []] = [base, theirs.words, mine.words].map(findLineStarts);
   const isOld = ({ origin }: Place) => origin >= 0 && origin < base.length - 1;
   const readStart = (start: number): Word => {
     const word = merged[start] as Word;
@@ -63,11 +63,11 @@ function withLineStarts(merged: Word[], places: Place[], { base, theirs, mine }:
       if (!writer || !isPlainBreak(word) || !isPlainBreak(writer)) return word;
       return { ...word, gap: word.gap.replace(INDENT, "") + (INDENT.exec(writer.gap)?.[0] ?? "") };
     }
-    const other = otherStarts[known.theirs >= 0 ? known.theirs : (theirs.places[known.origin] ?? -1)];
-    const self = ownStarts[known.mine >= 0 ? known.mine : (mine.places[known.origin] ?? -1)];
-    const mark = mergeMarks(old.mark, (other ?? old).mark, (self ?? old).mark);
-    if (!other || !self || ![word, old, other, self].every(isPlainBreak)) return { ...word, mark };
-    return { ...word, mark, gap: self.gap === old.gap ? other.gap : self.gap };
+    const theirStart = theirStarts[known.theirs >= 0 ? known.theirs : (theirs.places[known.origin] ?? -1)];
+    const myStart = myStarts[known.mine >= 0 ? known.mine : (mine.places[known.origin] ?? -1)];
+    const mark = mergeMarks(old.mark, (theirStart ?? old).mark, (myStart ?? old).mark);
+    if (!theirStart || !myStart || ![word, old, theirStart, myStart].every(isPlainBreak)) return { ...word, mark };
+    return { ...word, mark, gap: myStart.gap === old.gap ? theirStart.gap : myStart.gap };
   };
   return merged.map((word, index) => (index === 0 || isBreak(word.gap) ? readStart(index) : { ...word, mark: "" }));
 }
@@ -86,21 +86,20 @@ export function mergeWords(before: string, theirText: string, myText: string, ha
   const places: Place[] = [];
   let last: Place = { origin: -1, base: -1, theirs: -1, mine: -1 };
   let lastShared = last;
-  const [added, written] = [theirs, mine].map((side) => new Map(side.additions.map((each) => [each.at, each]))) as [
-    Map<number, Addition>,
-    Map<number, Addition>,
-  ];
+  const byPlace = ({ additions }: Side) => new Map(additions.map((addition) => [addition.at, addition]));
+  const [theirAdditions, myAdditions] = [byPlace(theirs), byPlace(mine)];
 
   /**
    * The line break that a side has put before a word of the base, whatever has become of that word since.
    * @param isPushed Whether somebody has put other words before it: what began its line now begins theirs.
    */
   const findBreak = (index: number, isPushed: boolean): string | undefined => {
-    const isOwn = ({ places }: Side, additions: Map<number, Addition>) =>
-      additions.has(index) || (!isPushed && (index === 0 || (places[index - 1] ?? -1) >= 0));
-    const breaks = [isOwn(mine, written) && mine, isOwn(theirs, added) && theirs].map(
-      (side) => side && side.words[side.places[index] ?? -1]?.gap,
-    );
+    // Where a side has deleted what stood before the word, the gap is not of its making.
+    const readMade = ({ words, places }: Side, additions: Map<number, Addition>) => {
+      const isMade = additions.has(index) || (!isPushed && (index === 0 || (places[index - 1] ?? -1) >= 0));
+      return isMade ? words[places[index] ?? -1]?.gap : undefined;
+    };
+    const breaks = [readMade(mine, myAdditions), readMade(theirs, theirAdditions)];
     return breaks.find((gap) => gap && isBreak(gap) && gap !== base[index]?.gap) || undefined;
   };
 
@@ -108,18 +107,17 @@ export function mergeWords(before: string, theirText: string, myText: string, ha
   /** What a side has added to the blanks behind one of its words. */
   const readBlank = (side: "theirs" | "mine", place: number): string => {
     const index = origins[side].get(place + 1);
-    const [old = "", gap = ""] =
-      index === undefined ? [] : [base[index]?.gap, (side === "mine" ? mine : theirs).words[place + 1]?.gap];
+    const [old = "", gap = ""] = index === undefined ? [] : [base[index]?.gap, sides[side].words[place + 1]?.gap];
     return isBreak(old) || isBreak(gap) ? "" : gap.slice(old.length);
   };
 
   const findGap = (place: Place): string => {
     const isNext = { theirs: place.theirs === last.theirs + 1, mine: place.mine === last.mine + 1 };
-    const [other = "", self = ""] = [theirs.words[place.theirs]?.gap, mine.words[place.mine]?.gap];
+    const [theirGap = "", myGap = ""] = [theirs.words[place.theirs]?.gap, mine.words[place.mine]?.gap];
     if (isNext.theirs && isNext.mine)
-      return place.base === last.base + 1 && self === base[place.base]?.gap ? other : self;
-    if (isNext.mine) return self;
-    if (isNext.theirs) return other;
+      return place.base === last.base + 1 && myGap === base[place.base]?.gap ? theirGap : myGap;
+    if (isNext.mine) return myGap;
+    if (isNext.theirs) return theirGap;
     if (place.mine > last.mine) return readGap(mine, last.mine, place.mine);
     if (place.theirs > last.theirs) return readGap(theirs, last.theirs, place.theirs);
     // No text has both. One may end a line of Markdown, and the other begin one.
@@ -136,8 +134,8 @@ export function mergeWords(before: string, theirText: string, myText: string, ha
   };
 
   const add = (place: Place) => {
-    const [old, other, self] = [base[place.base], theirs.words[place.theirs], mine.words[place.mine]];
-    const { text = "", look = [], mark = "" } = self ?? other ?? {};
+    const [old, theirWord, myWord] = [base[place.base], theirs.words[place.theirs], mine.words[place.mine]];
+    const { text = "", look = [], mark = "" } = myWord ?? theirWord ?? {};
     const previous = merged.at(-1)?.text;
     let gap = findGap(place);
     // Who has typed a blank goes on behind it.
@@ -152,7 +150,8 @@ export function mergeWords(before: string, theirText: string, myText: string, ha
     const isBeside = place.mine === last.mine + 1 || place.theirs === last.theirs + 1;
     const isParted = isBeside || !previous || !text || gap || !isSpaced(previous) || !isSpaced(text);
     if (!isParted && (place.mine === 0 || place.theirs === 0 || (isWord(previous) && isWord(text)))) gap = " ";
-    merged.push({ text, gap, mark, look: old && other && look.join("") === old.look.join("") ? other.look : look });
+    const isOldLook = look.join("") === old?.look.join("");
+    merged.push({ text, gap, mark, look: theirWord && isOldLook ? theirWord.look : look });
     places.push(place);
     last = place;
     if (place.theirs >= 0 && place.mine >= 0) lastShared = place;
@@ -166,33 +165,27 @@ export function mergeWords(before: string, theirText: string, myText: string, ha
   const startsLine = ({ words }: Side, place: number) => place > 0 && isBreak(words[place]?.gap);
 
   base.forEach((_, index) => {
-    const [other, self] = [added.get(index), written.get(index)];
-    if (other && self) {
+    const [theirPart, myPart] = [theirAdditions.get(index), myAdditions.get(index)];
+    if (theirPart && myPart) {
       // What stands in place of a word comes before what was added behind it, and what goes on with a line before a new one.
       const isMineFirst =
-        self.from === other.from
-          ? startsLine(theirs, other.start) && !startsLine(mine, self.start)
-          : self.from < other.from;
-      const [[first, one, side], [second, another, otherSide]] = isMineFirst
-        ? ([
-            [self, mine, "mine"],
-            [other, theirs, "theirs"],
-          ] as const)
-        : ([
-            [other, theirs, "theirs"],
-            [self, mine, "mine"],
-          ] as const);
-      let cut = first.start + 1;
-      while (cut < first.end && (startsLine(another, second.start) || !startsLine(one, cut))) cut++;
-      addAll(side, first, first.start, cut);
-      addAll(otherSide, second);
-      addAll(side, first, cut);
-    } else if (other) addAll("theirs", other);
-    else if (self) addAll("mine", self);
-    const [place = -1, ownPlace = -1] = [theirs.places[index], mine.places[index]];
-    const isKept = restored.has(index) ? Math.max(place, ownPlace) >= 0 : Math.min(place, ownPlace) >= 0;
-    if (isKept)
-      add({ origin: index, base: index, theirs: place < 0 ? NaN : place, mine: ownPlace < 0 ? NaN : ownPlace });
+        myPart.from === theirPart.from
+          ? startsLine(theirs, theirPart.start) && !startsLine(mine, myPart.start)
+          : myPart.from < theirPart.from;
+      const [first, second] = isMineFirst ? (["mine", "theirs"] as const) : (["theirs", "mine"] as const);
+      const [part, nextPart] = isMineFirst ? [myPart, theirPart] : [theirPart, myPart];
+      // A second part that goes on with the line comes before what begins a new one in the first.
+      let cut = part.start + 1;
+      while (cut < part.end && (startsLine(sides[second], nextPart.start) || !startsLine(sides[first], cut))) cut++;
+      addAll(first, part, part.start, cut);
+      addAll(second, nextPart);
+      addAll(first, part, cut);
+    } else if (theirPart) addAll("theirs", theirPart);
+    else if (myPart) addAll("mine", myPart);
+    const [theirPlace = -1, myPlace = -1] = [theirs.places[index], mine.places[index]];
+    const isKept = restored.has(index) ? Math.max(theirPlace, myPlace) >= 0 : Math.min(theirPlace, myPlace) >= 0;
+    const orNone = (place: number) => (place < 0 ? NaN : place);
+    if (isKept) add({ origin: index, base: index, theirs: orNone(theirPlace), mine: orNone(myPlace) });
   });
   return writeWords(withLineStarts(merged, places, sides));
 }
