@@ -247,7 +247,7 @@ export class Characters {
 
   /**
    * Finds where texts were put that were taken away from their place. They keep their numbers.
-   * @param shared What others have touched, too. The rest doesn't matter.
+   * @param shared What the other side has touched as well. Texts that only one has touched needn't be followed.
    */
   findMoves(result: Result, shared: ReadonlySet<string>): Branch {
     const { before, unseen, after, linesAbove } = result;

@@ -108,7 +108,7 @@ export class MergedTexts {
   /** All of these, by their containers and indexes. */
   private readonly lines = new Map<string, MergedLine>();
   private readonly rescued: RescuedLine[] = [];
-  /** Where each character stands, by its number. */
+  /** Where each character stands, or stood before it went, by its number. */
   private readonly where: (Cell | undefined)[];
   /** By the ids of the blocks out of which words were brought: the document of the side that may have removed the block. */
   private readonly removers = new Map<string, DocData>();
@@ -174,7 +174,8 @@ export class MergedTexts {
         if (isNew) newLines.set(nameSavedLine(block), { cells, isMine });
         // Into a line that was there, a merge brings words only beside text that was moved. Else two have typed the same.
         const isMoved = cells.some(({ number }) => this.mine.carried.has(number) || this.theirs.carried.has(number));
-        for (const { start, end } of isMoved && !isMine ? runs : [])
+        if (isMine || !isMoved) return;
+        for (const { start, end } of runs)
           if (/\p{Lo}|\S{3}/u.test(textOf(block).slice(start, end)))
             this.joinRepairs(cells.slice(start, end), cells.slice(Math.max(0, 2 * start - end), start));
       });
@@ -367,8 +368,8 @@ export class MergedTexts {
   }
 
   /**
-   * Where a run goes that was written between `left` and `right`, as far as these are still there: close to `near`, or
-   * past what others have put there if it would cut a word or grow together with one.
+   * Where a run goes that was written between `left` and `right`, as far as these are still there: right beside `near`, or
+   * past what `mover` has put there, if it would cut a word or grow together with one.
    */
   private findGap(
     mover: Branch,
@@ -570,9 +571,9 @@ export class MergedTexts {
       };
       if (!theirCopy?.previous) follow(myCopy, theirCopy, this.theirLines);
       else if (!myCopy?.previous) follow(theirCopy, myCopy, this.myLines);
-      // Both have moved the block. Their copy stays.
-      const double =
-        myCopy && theirCopy && !myCopy.previous && !theirCopy.previous && this.myLines.get(myCopy.block.id);
+      const haveBothMoved = myCopy && theirCopy && !myCopy.previous && !theirCopy.previous;
+      // Their copy stays.
+      const double = haveBothMoved && this.myLines.get(myCopy.block.id);
       if (double) double.mayGo = true;
     }
   }

@@ -142,6 +142,7 @@ export class LineBreaks {
     const found: NewBreak[] = [];
     const side = this.sides[this.branches.indexOf(branch)];
     let last: DocBlock | undefined;
+    /** The new lines since the last one that has letters of the common document. */
     let written: DocBlock[] = [];
     for (const { block } of branch.after) {
       const firstCommon = this.characters.of(block).find((number) => this.isCommon(number));
@@ -151,6 +152,7 @@ export class LineBreaks {
         else last = undefined;
         continue;
       }
+      // The line above is where the branch has the nearest letter that stood before this one.
       const numbers = this.characters.of(line);
       let before = this.base.offsetOf(firstCommon) - 1;
       while (before >= 0 && branch.gone.has(numbers[before] ?? -1)) before--;
