@@ -141,11 +141,12 @@ test("without a network a Word file shows in its note and full screen", async ()
   const card = activePane(page).locator(".embed-office-card");
   await card.click();
   const dialog = page.getByRole("dialog", { name: "lists.docx" });
-  await dialog.frameLocator("iframe").getByText("Between").first().waitFor();
+  await dialog.frameLocator("iframe").frameLocator("iframe").getByText("Between").first().waitFor();
   await page.keyboard.press("Escape");
   await card.hover();
   await page.getByRole("button", { name: "Preview", exact: true }).click();
-  await activePane(page).frameLocator(".office-embed iframe").getByText("Between").first().waitFor();
+  const preview = activePane(page).frameLocator(".office-embed iframe");
+  await preview.frameLocator("iframe").getByText("Between").first().waitFor();
   cable.mend();
 });
 

@@ -90,7 +90,7 @@ async function openFrame(cdn: ScriptAddresses | undefined): Promise<HTMLIFrameEl
   throw new URIError(`The script ${scriptUrl} didn't load correctly.`);
 }
 
-async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest): Promise<Drawn> {
+async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest, isRepeated = false): Promise<Drawn> {
   const { cdn } = drawer.options;
   const scripts = getDrawingScripts(cdn)[request.kind];
   if (!frame?.isConnected) frame = await openFrame(cdn);
@@ -98,10 +98,13 @@ async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest
   port1.start();
   frame.contentWindow?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
   let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
+  const hasBegun = !!answer;
   const drawTimeoutMs = request.kind === "plantuml" ? PLANTUML_TIMEOUT_MS : DRAW_TIMEOUT_MS;
   if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, drawTimeoutMs);
   port1.close();
   if (!answer) frame.remove();
+  // Browsers give all such frames one process. Something else held it up, such as somebody's file that was to be shown.
+  if (!hasBegun && !isRepeated) return draw(drawer, errorPrefix, request, true);
   let failure = t("common.drawingTooSlow");
   if (typeof answer === "object") {
     if ("failure" in answer) ({ failure } = answer);

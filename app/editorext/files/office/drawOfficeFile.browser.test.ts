@@ -24,15 +24,24 @@ const relate = (...others: [kind: string, target: string, mode?: string][]) =>
     })
     .join("")}</Relationships>`;
 
-const WORD = pack({
-  "_rels/.rels": relate(["officeDocument", "word/document.xml"]),
-  "word/_rels/document.xml.rels": relate(["hyperlink", "https://example.com/", "External"], ["aFChunk", "page.html"]),
-  "word/page.html": `<p onclick="alert()">Enclosed <a href="https://example.com/">page</a></p><script>alert()</script>`,
-  "word/document.xml": `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${OFFICE}"><w:body>
+const makeWord = (enclosedPage: string) =>
+  pack({
+    "_rels/.rels": relate(["officeDocument", "word/document.xml"]),
+    "word/_rels/document.xml.rels": relate(["hyperlink", "https://example.com/", "External"], ["aFChunk", "page.html"]),
+    "word/page.html": enclosedPage,
+    "word/document.xml": `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${OFFICE}"><w:body>
     <w:p><w:r><w:rPr><w:b/></w:rPr><w:t>Minutes</w:t></w:r></w:p>
     <w:p><w:hyperlink r:id="r1"><w:r><w:t>&lt;script&gt;</w:t></w:r></w:hyperlink></w:p>
     <w:sdt><w:sdtPr/><w:sdtContent><w:p><w:r><w:t>\uf0fc Done</w:t></w:r></w:p></w:sdtContent></w:sdt><w:altChunk r:id="r2"/></w:body></w:document>`,
-});
+  });
+/** A click on its drawing, or on what its template becomes, would lead elsewhere. */
+const WORD = makeWord(`<p onclick="alert()">Enclosed <a href="https://example.com/">page</a></p><script>alert()</script>
+  <svg><a><set attributeName="href" to="https://example.com/"/><text y="20">Drawing</text></a></svg>
+  <div><template shadowrootmode="open"><a href="https://example.com/">Template</a></template></div>`);
+/** A few lines that stand for a billion of them. */
+const ENDLESS = makeWord(
+  `<svg><path id="l0" d="M0 0h9"/>${Array.from({ length: 9 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`).join("")}</svg>`,
+);
 
 const SHAPE = "http://schemas.openxmlformats.org/drawingml/2006/main";
 const SHOW = `xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main" xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"`;
@@ -54,7 +63,7 @@ function makeWorkbook(): Uint8Array {
   return new Uint8Array(write(book, { type: "array", bookType: "xlsx" }));
 }
 
-/** The page as somebody sees it who gives it no scripts. */
+/** The page in its frame, as somebody sees it who gives it no scripts. */
 async function show(html: string): Promise<Document> {
   const frame = document.createElement("iframe");
   frame.sandbox.add("allow-same-origin");
@@ -63,7 +72,7 @@ async function show(html: string): Promise<Document> {
   document.body.append(frame);
   onTestFinished(() => frame.remove());
   await loaded;
-  return frame.contentDocument ?? expect.unreachable("no page");
+  return frame.contentDocument?.querySelector("iframe")?.contentDocument ?? expect.unreachable("no page");
 }
 
 const draw = (bytes: Uint8Array, kind: OfficeKind) =>
@@ -75,7 +84,14 @@ test("a Word file shows its text and its looks, and leads nowhere", async () => 
   const [bold] = [...page.querySelectorAll("section span")].filter((span) => span.textContent === "Minutes");
   expect(getComputedStyle(bold ?? expect.unreachable("no text")).fontWeight).toBe("700");
   for (const text of ["<script>", "✓ Done", "Enclosed page"]) expect(page.body.innerText).toContain(text);
-  expect(page.querySelector("script, [href]")).toBeNull();
+  expect(page.querySelector("script, [href], set")).toBeNull();
+  expect([...page.querySelectorAll("*")].filter(({ shadowRoot }) => shadowRoot)).toEqual([]);
+
+  const refused = new Promise((resolve) =>
+    page.defaultView?.parent.document.addEventListener("securitypolicyviolation", resolve),
+  );
+  page.body.appendChild(Object.assign(page.createElement("a"), { href: "/elsewhere" })).click();
+  expect(await refused).toMatchObject({ effectiveDirective: "frame-src" });
 });
 
 test("a workbook shows a sheet at a time, its values as they are formatted", async () => {
@@ -133,6 +149,7 @@ test.each<[string, OfficeKind, Uint8Array]>([
   ["is no package", "docx", strToU8("Minutes")],
   ["is of another format", "xlsx", WORD],
   ["unpacks to more than it may", "pptx", pack({ a: new Uint8Array(150_000_000) })],
+  ["would hold up who shows it", "docx", ENDLESS],
 ])("a file that %s has no preview", async (_, kind, bytes) => {
   await expect(draw(bytes, kind)).rejects.toThrow(UnreadableFileError);
 });

@@ -16,6 +16,9 @@ const MOST_MARKUP = 150_000_000;
 
 /** Whoever shows the page gives it neither scripts nor an origin. It fetches nothing either. */
 const PAGE_POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'";
+const PAGE_HEAD = `<!doctype html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}">`;
+/** A click can always lead a page itself elsewhere, unless it lies in a frame of a page whose policy allows no other. */
+const HOLDER_LOOKS = "iframe { position: fixed; inset: 0; width: 100%; height: 100%; border: 0 }";
 
 /** What isn't drawn is named in its place. */
 const writeLooks = (leftOut: string) => `
@@ -82,5 +85,6 @@ async function askFrame(request: OfficeRequest): Promise<string> {
 export async function drawOfficeFile(bytes: Blob, kind: OfficeKind, leftOut: string): Promise<string> {
   if (bytes.size > MOST_BYTES) throw new UnreadableFileError("it is too large");
   const markup = await queue.run(() => askFrame({ kind, bytes }));
-  return `<!doctype html><meta http-equiv="Content-Security-Policy" content="${PAGE_POLICY}"><style>${writeLooks(leftOut)}</style>${markup}`;
+  const page = `${PAGE_HEAD}<style>${writeLooks(leftOut)}</style>${markup}`;
+  return `${PAGE_HEAD}<style>${HOLDER_LOOKS}</style><iframe srcdoc="${page.replaceAll("&", "&amp;").replaceAll('"', "&quot;")}"></iframe>`;
 }

@@ -2,6 +2,7 @@
 import { renderAsync } from "docx-preview";
 import { strToU8, unzipSync, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
+import { isDrawable } from "../../../../base/index.ts";
 import { drawSheets } from "./drawSheets.ts";
 import { find, findAll, parsePart } from "./packageParts.ts";
 import { prepareSlides } from "./prepareSlides.ts";
@@ -11,8 +12,12 @@ import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRe
 const MOST_UNPACKED_BYTES = 100_000_000;
 /** Most of some slide shows, and not shown. */
 const SOUND_OR_FILM = /\.(?:avi|m4[av]|mov|mp[34g]|mpeg|wav|wm[av])$/i;
-/** Nothing of a file leads elsewhere: not a link, which a click would follow, and not a page within the page. */
-const LEADING_ELSEWHERE = "a, area, base, embed, form, frame, iframe, link, meta, object, script";
+/**
+ * Nothing of a file leads elsewhere: not a link, which a click would follow, nor what makes one later or hides one here,
+ * and not a page within the page.
+ */
+const LEADING_ELSEWHERE =
+  "a, animate, area, base, embed, form, frame, iframe, link, meta, object, script, set, template";
 
 /**
  * Office programs write in these unless told otherwise, and many systems lack them. In this size, in percent, a usual font
@@ -125,6 +130,7 @@ async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
   for (const bullet of page.content.querySelectorAll("svg tspan:not([font-size])"))
     for (const name of ["font-size", "fill"])
       if (!bullet.hasAttribute(name)) bullet.setAttribute(name, bullet.nextElementSibling?.getAttribute(name) ?? "");
+  if (!isDrawable(page.innerHTML, true)) throw new Error("its drawings would hold up whoever shows them");
   const markup = page.innerHTML.replace(/[\uf020-\uf0ff]/g, (symbol) => SYMBOLS[symbol] ?? "•");
   return `<style>${replaceMissingFonts()}</style>${markup}`;
 }
