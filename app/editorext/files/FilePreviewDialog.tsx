@@ -48,14 +48,20 @@ function PreviewFrame({ resourceUrl, fileName }: PreviewRequest) {
   const text = useText();
   const [shown, setShown] = useState<PreviewContent | { error: unknown }>();
   useEffect(() => {
-    const opening = openPreview(resourceUrl, fileName, "fullscreen").then(
+    let isOpen = true;
+    const opening = openPreview(resourceUrl, fileName, "fullscreen", () => isOpen).then(
       (preview) => {
         setShown(preview);
         return "release" in preview ? preview.release : undefined;
       },
-      (error: unknown) => setShown({ error }),
+      (error: unknown) => {
+        if (isOpen) setShown({ error });
+      },
     );
-    return () => void opening.then((release) => release?.());
+    return () => {
+      isOpen = false;
+      void opening.then((release) => release?.());
+    };
   }, [resourceUrl, fileName]);
 
   if (!shown) return <Loading size={32} />;

@@ -48,13 +48,14 @@ export async function drawPreview(
   fileName: string,
   mode: PreviewMode,
   leftOut = "\u22ef",
+  isNeeded?: () => boolean,
 ): Promise<PreviewContent> {
   const officeKind = OFFICE_KINDS.find((kind) => kind === getFileExt(fileName).toLowerCase());
   if (!officeKind && !isPdf(fileName)) throw new UnreadableFileError("no known format");
   const response = await fetch(url);
   if (!response.ok) throw new Error(`status ${response.status}`);
   const bytes = await response.blob();
-  if (officeKind) return { html: await drawOfficeFile(bytes, officeKind, leftOut) };
+  if (officeKind) return { html: await drawOfficeFile(bytes, officeKind, leftOut, isNeeded) };
   // The address has this page's origin, so the type is never the one that came with the file.
   const address = URL.createObjectURL(bytes.slice(0, bytes.size, "application/pdf"));
   // Inside a note the viewer's list of pages would take half of the room.

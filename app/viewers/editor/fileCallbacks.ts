@@ -51,7 +51,7 @@ async function getResourceUrl(editor: Editor, src: string, fileName: string): Pr
 
 async function getOfficePreviewInfo(editor: Editor, src: string, fields: Fields) {
   const { fileName } = readFields(fields);
-  return openPreview(await getResourceUrl(editor, src, fileName), fileName, "embed");
+  return openPreview(await getResourceUrl(editor, src, fileName), fileName, "embed", editor.isValid);
 }
 
 async function tryPreview(editor: Editor, fields: Fields, event: Event): Promise<boolean> {

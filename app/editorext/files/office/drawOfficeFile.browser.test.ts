@@ -139,6 +139,13 @@ test("a small workbook with one long text in all of its cells stays light", asyn
   expect((await draw(bytes, "xlsx")).length).toBeLessThan(5_000_000);
 });
 
+test("a workbook that joins all of its cells again and again is drawn at once", async () => {
+  const sheet = utils.aoa_to_sheet([["Paid"]]);
+  sheet["!merges"] = Array.from({ length: 20_000 }, (_, i) => ({ s: { r: i % 2, c: 0 }, e: { r: 4000, c: 20 } }));
+  const bytes = new Uint8Array(write(utils.book_new(sheet, "Bills"), { type: "array", bookType: "xlsx" }));
+  expect((await show(await draw(bytes, "xlsx"))).querySelector("td")?.innerText).toBe("Paid");
+});
+
 test("slides are drawn", async () => {
   const page = await show(await draw(SLIDES, "pptx"));
   expect(page.querySelectorAll("body > svg")).toHaveLength(1);

@@ -80,11 +80,20 @@ async function askFrame(request: OfficeRequest): Promise<string> {
 /**
  * A page that looks like a Word, Excel or PowerPoint file. The file comes from anybody, so it is read in a frame with an
  * origin and thereby a process of its own, which can reach nothing and is ended when it takes too long.
+ * @param isNeeded Asked when its turn has come: files that take long may stand in a note that is closed by then.
  * @throws UnreadableFileError
  */
-export async function drawOfficeFile(bytes: Blob, kind: OfficeKind, leftOut: string): Promise<string> {
+export async function drawOfficeFile(
+  bytes: Blob,
+  kind: OfficeKind,
+  leftOut: string,
+  isNeeded = () => true,
+): Promise<string> {
   if (bytes.size > MOST_BYTES) throw new UnreadableFileError("it is too large");
-  const markup = await queue.run(() => askFrame({ kind, bytes }));
+  const markup = await queue.run(() => {
+    if (!isNeeded()) throw new Error("The preview is not needed any more.");
+    return askFrame({ kind, bytes });
+  });
   const page = `${PAGE_HEAD}<style>${writeLooks(leftOut)}</style>${markup}`;
   return `${PAGE_HEAD}<style>${HOLDER_LOOKS}</style><iframe srcdoc="${page.replaceAll("&", "&amp;").replaceAll('"', "&quot;")}"></iframe>`;
 }
