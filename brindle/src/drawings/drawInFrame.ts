@@ -62,11 +62,24 @@ const plantumlQueue = new Locker();
 let frame: HTMLIFrameElement | undefined;
 
 /**
+ * Browsers give all frames without an origin one process, which ends when the last of them goes. So the files that are
+ * shown in some go for a moment, when a source whose own frame is gone still holds them up.
+ */
+function endSharedProcess(): void {
+  const frames = Array.from(document.querySelectorAll("iframe[sandbox='']"), (shown) => {
+    const place = document.createComment("");
+    shown.replaceWith(place);
+    return { shown, place };
+  });
+  for (const { shown, place } of frames) place.replaceWith(shown);
+}
+
+/**
  * Opens the hidden page in which all drawings are made. A drawing's source comes from anybody, and some sources never come
  * to an end. The sandbox gives the frame an origin of its own and thereby a process of its own, so that the page stays
  * alive and can remove it. A browser would put a second such frame into the same process.
  */
-async function openFrame(cdn: ScriptAddresses | undefined): Promise<HTMLIFrameElement> {
+async function openFrame(cdn: ScriptAddresses | undefined, isRepeated = false): Promise<HTMLIFrameElement> {
   const opened = createElement("iframe", ["editor-render-frame"]);
   const toFullUrl = (url: string) => new URL(url, location.href).href;
   const scriptUrl = toFullUrl(DRAWING_FRAME_URL);
@@ -82,11 +95,16 @@ async function openFrame(cdn: ScriptAddresses | undefined): Promise<HTMLIFrameEl
     LOAD_TIMEOUT_MS,
     ({ source, data }) => source === opened.contentWindow && data === READY_MESSAGE,
   );
-  const loaded = new Promise((resolve) => opened.addEventListener("load", resolve));
+  let hasLoaded = false;
+  const loaded = new Promise((resolve) => opened.addEventListener("load", resolve)).then(() => (hasLoaded = true));
   document.body.append(opened);
   // By then a script that has not run has failed.
   if (await Promise.race([ready, loaded.then(() => delay(READY_DELAY_MS))])) return opened;
   opened.remove();
+  if (!hasLoaded && !isRepeated) {
+    endSharedProcess();
+    return openFrame(cdn, true);
+  }
   throw new URIError(`The script ${scriptUrl} didn't load correctly.`);
 }
 
@@ -103,7 +121,7 @@ async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest
   if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, drawTimeoutMs);
   port1.close();
   if (!answer) frame.remove();
-  // Browsers give all such frames one process. Something else held it up, such as somebody's file that was to be shown.
+  // Something else in the same process held it up, such as a file that was to be shown.
   if (!hasBegun && !isRepeated) return draw(drawer, errorPrefix, request, true);
   let failure = t("common.drawingTooSlow");
   if (typeof answer === "object") {
