@@ -58,7 +58,8 @@ export function handleBeforeInput(editor: Editor, event: InputEvent): void {
   // The system's own Edit menu asks for undo this way. The browser's history knows nothing of the document.
   if (inputType !== "historyUndo" && inputType !== "historyRedo") return;
   event.preventDefault();
-  if (editor.isReadOnly()) return;
+  // Behind the last step of a field the browser goes on to what was typed before it, in the note.
+  if (editor.isReadOnly() || isFormField(document.activeElement)) return;
   if (inputType === "historyUndo") editor.undo();
   else editor.redo();
 }

@@ -72,6 +72,17 @@ describe("editing a source", () => {
     expect(e.stored(0).embedData).toEqual({ mathjaxText: "2x+y" });
   });
 
+  test("undoing more than was typed there leaves the note alone", async () => {
+    const e = await openEditor(["‸"]);
+    await e.type("$$\nx");
+    await e.press("Escape");
+    notify(e.block(0), "edit");
+    await e.press("End");
+    await e.type("+y");
+    await e.press(...Array.from({ length: 6 }, () => "Control+z"), "Escape");
+    expect(e.stored(0).embedData).toEqual({ mathjaxText: "x" });
+  });
+
   test("a redraw of the note loses nothing typed", async () => {
     const e = await openEditor(["‸"]);
     await e.type("$$\nabc");
