@@ -102,6 +102,8 @@ test("another note has its comments in a dialog, and goes back to an earlier ver
   await page.locator(".writing").waitFor({ state: "detached" });
   await button("Show Comment").click();
   await write("now");
+  // There is nothing to find in what one is writing.
+  await page.keyboard.press("Control+f");
   // The editor's own popups lie over the dialog.
   await page.locator(".writing .editor-block").dblclick({ position: { x: 8, y: 8 } });
   await button("Italic").click();

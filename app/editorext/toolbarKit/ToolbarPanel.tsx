@@ -57,8 +57,8 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClos
   const sheet = useRef<HTMLDivElement>(null);
   useEffect(() => {
     const closeOnKey = (event: KeyboardEvent) => {
-      // Find and replace open in the same place. Their keys go on to the note.
-      if ((event.ctrlKey || event.metaKey) && /^[fh]$/i.test(event.key)) return onClose?.();
+      // Find and replace open in the same place. Their keys go on to the note, unless something is being written here.
+      if (!takesFocus && (event.ctrlKey || event.metaKey) && /^[fh]$/i.test(event.key)) return onClose?.();
       if (event.key !== "Escape" || event.isComposing) return;
       // A menu or dialog that the panel has opened closes first.
       const modal = event.target instanceof Element && event.target.closest(".MuiModal-root");
@@ -71,7 +71,7 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClos
     };
     window.addEventListener("keydown", closeOnKey, true);
     return () => window.removeEventListener("keydown", closeOnKey, true);
-  }, [onClose]);
+  }, [takesFocus, onClose]);
 
   return (
     <Sheet
