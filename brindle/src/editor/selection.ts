@@ -33,14 +33,17 @@ export function hasFocus(editor: Editor): boolean {
   return isInEditor(editor, editor.getSelectionDetail().startBlock);
 }
 
-/** A selection that is in the editor stays. Otherwise the caret goes to the start for 0, to the end for other numbers. */
+/**
+ * Shows the caret, too. A selection that is in the editor stays. Otherwise the caret goes to the start for 0, to the end
+ * for other numbers.
+ */
 export function focus(editor: Editor, where = 0): void {
   const root = editor.rootContainer();
   if (!hasFocus(editor) && !editor.getAgentSelector().isSelected() && editor.loaded) {
     if (where === 0) selectBlock(getFirstBlock(root), 0);
     else selectBlock(getLastBlock(root), -1);
   }
-  root.focus();
+  root.focus({ preventScroll: false });
 }
 
 export function selectBlock(block: HTMLElement, offset: number, endOffset = offset): void {

@@ -17,6 +17,8 @@ export function createContainer(editor: Editor, parent: HTMLElement, isRoot: boo
   container.addEventListener("beforeinput", handleBeforeInput);
   container.addEventListener("input", handleInput);
   if (isRoot) {
+    // Who gives the focus back, as a closing dialog does, means no line of the note: the view stays where it was scrolled to.
+    container.focus = (options) => HTMLElement.prototype.focus.call(container, { preventScroll: true, ...options });
     for (const previous of parent.querySelectorAll(`.${EDITOR_CLASS.ROOT_CONTAINER}`)) previous.remove();
     showWritable(editor, container);
     parent.prepend(container);

@@ -1,4 +1,4 @@
-import { expect, test } from "vitest";
+import { expect, onTestFinished, test } from "vitest";
 import { openEditor, type TestEditor } from "../../../testing/openEditor.ts";
 import { createLongDoc } from "../../../testing/sampleDocs.ts";
 
@@ -31,4 +31,20 @@ test("undo, redo and select all bring their place into view, however they are ca
   await scrollAway(e);
   e.editor.executeTextCommand("selectAll");
   await expect.poll(() => isInView(e, e.block(-1))).toBe(true);
+});
+
+test("a closed dialog gives the focus back without moving the note to the caret", async () => {
+  const e = await openEditor(createLongDoc(COUNT));
+  await e.select(3, 0);
+  const button = document.body.appendChild(document.createElement("button"));
+  onTestFinished(() => button.remove());
+  button.focus();
+  await scrollAway(e);
+  e.editor.rootContainer().focus();
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(isInView(e, e.block(3))).toBe(false);
+
+  button.focus();
+  e.editor.focus();
+  await expect.poll(() => isInView(e, e.block(3))).toBe(true);
 });

@@ -30,6 +30,14 @@ describe("editing a source", () => {
     expect(e.lines()[0]).toBe("x‸");
   });
 
+  test("the caret behind a diagram gives it nothing to scroll to", async () => {
+    const e = await openEditor([embedOf("mermaid", { mermaidText: "graph LR;A-->B" }), "‸"]);
+    const element = await drawnEmbed(e, 0);
+    await e.press("ArrowLeft");
+    expect(e.block(0).className).toContain("embed-caret-right");
+    expect(element.scrollWidth).toBe(element.clientWidth);
+  });
+
   test("the toolbar opens it, the drawing follows the typing, and undo takes it back", async () => {
     const e = await openEditor(["‸", embedOf("math", { mathjaxText: "x" })]);
     const element = await drawnEmbed(e, 1);
