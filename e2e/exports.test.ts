@@ -336,6 +336,19 @@ test("an export whose note cannot be shown ends as failed", async () => {
   expect(codes).toEqual([0, -2]);
 });
 
+test("a file that its note previews is named in the export, where nobody can scroll through it", async () => {
+  await writeNewNote(page, "Papers", "");
+  await pasteFile(page, "budget.pdf", "application/pdf", "%PDF-1.4");
+  const file = activePane(page).locator('[data-file-name="budget.pdf"]');
+  await file.hover();
+  await page.locator(".tippy-box").getByRole("button", { name: "Preview" }).click();
+  await file.locator("iframe").waitFor();
+  await startExport("Papers", "Export as Photo");
+  const dialog = page.getByRole("dialog", { name: "Export Photo" });
+  await dialog.locator(".embed-office-card").getByText("budget.pdf").waitFor();
+  await dialog.getByRole("button", { name: "Close" }).click();
+});
+
 test("a picture that is still on its way into its note is named after an export", async () => {
   await writeNewNote(page, "Trip", "");
   await page.evaluate(() => {

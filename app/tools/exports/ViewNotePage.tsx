@@ -27,6 +27,7 @@ const Page = styled("div")({
   "&.view-export-photo > .note": { padding: "32px 16px", borderRadius: 8 },
   "&.view-export-photo .editor-main .root-container": { padding: 0 },
   "&.in-window": { scrollbarWidth: "none" },
+  "& .office-handle-button": { display: "none" },
   // In the editor a wide diagram scrolls.
   "& [data-code] :is(svg, img)": { minWidth: 0 },
   "& > footer": { marginTop: 32, fontSize: 16, lineHeight: "40px", textAlign: "center" },

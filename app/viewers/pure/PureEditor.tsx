@@ -25,6 +25,8 @@ export function PureEditor({ source, onLoad, onError, themeMode }: PureViewProps
     commentsOptions: { disableForReadonly: true },
     disableMarker: true,
     disableVideo: true,
+    // An attached file shows its name and size: nobody can scroll through its preview.
+    previewFiles: [],
     // Most of the note is never scrolled to.
     disableLazyLoading: true,
     themeMode: themeMode ?? display.theme,
