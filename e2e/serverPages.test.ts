@@ -113,6 +113,7 @@ test("a public page shows an older Markdown note without its signs, and an outli
   await show({ title: "Soup.md", type: "", html: "<div>## Start</div><div>Boil **water**</div>" });
   await page.getByRole("heading", { name: "Soup", exact: true }).waitFor();
   await page.getByText("Boil water", { exact: true }).waitFor();
+  await page.locator("#note:focus").waitFor(); // so that the keys scroll it
 
   const style = "<style>.orv-hide { display: none !important; }</style>";
   await show({ title: "List.md", type: "outline", html: `${style}<div>Fruit</div><div class="orv-hide">Apple</div>` });

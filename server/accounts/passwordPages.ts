@@ -62,7 +62,7 @@ function lostPasswordForm(page: Page, userId?: string, refusal?: string): Reply 
   const form = html`<form class="card" method="post">
     <h1>${texts.lostPassword}</h1>
     <p class="faint">${texts.lostPasswordHint}</p>
-    <label>${texts.account}<input name="userId" value="${userId}" autocomplete="username" required /></label>
+    <label>${texts.account}<input name="userId" value="${userId}" autocomplete="username" required autofocus /></label>
     ${refusal !== undefined && html`<p class="error" role="alert">${refusal}</p>`}
     <button class="primary">${texts.getLink}</button>
   </form>`;
@@ -73,7 +73,7 @@ function lostPasswordForm(page: Page, userId?: string, refusal?: string): Reply 
 function newPasswordForm(page: Page, { userId }: User, refusal?: string): Reply {
   const { texts } = page;
   const field = (label: string, name: string) =>
-    html`<label>${label}<input name="${name}" type="password" autocomplete="new-password" required /></label>`;
+    html`<label>${label}<input name="${name}" type="password" autocomplete="new-password" required autofocus /></label>`;
   const form = html`<form class="card" method="post">
     <h1>${texts.newPassword}</h1>
     <label>${texts.account}<input value="${userId}" autocomplete="username" readonly /></label>

@@ -58,7 +58,7 @@ body { margin: 0; height: 100vh; display: flex; flex-direction: column; font: 14
 .unsent button { font: inherit; }
 .unsent .editor-main { max-width: 960px; max-height: 30vh; margin: 0 auto; overflow: auto; background: none; }
 .unsent .editor-main > * > .root-container { padding: 12px min(56px, 6vw) 24px; }
-#note { flex: 1; display: flex; justify-content: center; align-items: start; overflow: hidden auto; }
+#note { flex: 1; display: flex; outline: none; justify-content: center; align-items: start; overflow: hidden auto; }
 #note > .editor-main { flex: 1; min-width: 0; max-width: 960px; min-height: 100%; margin: 0; background: none; }
 #note > .editor-main > * > .root-container { padding: 32px min(56px, 6vw) 96px; }
 #note > [role=alert] { margin: auto; padding: 24px; }`;
@@ -103,8 +103,9 @@ export class Page {
 
   /** The page with the block editor under `bar`. Its script, a file of the build, reads `start`. */
   editorReply(title: string, bar: Markup, start: object): Reply {
+    // The note scrolls, not the page: without the focus the keys for it would do nothing.
     const body = html`${bar}
-      <main id="note" data-start="${JSON.stringify(start)}"></main>
+      <main id="note" tabindex="0" autofocus data-start="${JSON.stringify(start)}"></main>
       <script src="/brindle/brindle.js"></script>
       <script src="/sharedNote.js"></script>`;
     return this.document(title, body, EDITOR_STYLE, EDITOR_POLICY, 200);
