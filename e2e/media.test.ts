@@ -150,6 +150,29 @@ test("without a network a Word file shows in its note and full screen", async ()
   cable.mend();
 });
 
+test("in a browser, a source that hangs keeps no later diagram from being drawn beside a file's preview", async () => {
+  const { page } = browser;
+  await writeNewNote(page, "Hung", "");
+  await page.evaluate(async () => {
+    const open = (permissions: string, srcdoc: string) => {
+      const frame = Object.assign(document.createElement("iframe"), { srcdoc });
+      frame.setAttribute("sandbox", permissions);
+      document.body.append(frame);
+      return frame;
+    };
+    open("", "A preview");
+    // As the frame of such a source is, once it has taken too long.
+    const levels = Array.from({ length: 12 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`);
+    const hung = open("allow-scripts", `<svg><path id="l0" d="M0 0h9"/>${levels.join("")}</svg>`);
+    await new Promise((resolve) => setTimeout(resolve, 1000));
+    hung.remove();
+    const root = document.querySelector<HTMLElement>("[role=tabpanel].active .root-container");
+    if (root) window.Brindle.getEditor(root).insertMermaid(root, 1, "graph LR;Still-->here");
+  });
+  await activePane(page).locator("[data-code] svg", { hasText: "Still" }).waitFor();
+  await page.frameLocator("body > iframe[sandbox='']").getByText("A preview").waitFor();
+});
+
 test("a file is edited in another program and goes back into its note", async () => {
   const { page } = laptop;
   await writeNewNote(page, "Minutes", "");
