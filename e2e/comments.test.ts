@@ -102,8 +102,9 @@ test("another note has its comments in a dialog, and goes back to an earlier ver
   await page.locator(".writing").waitFor({ state: "detached" });
   await button("Show Comment").click();
   await write("now");
-  // There is nothing to find in what one is writing.
+  // The field has a search of its own, which leaves the dialog open.
   await page.keyboard.press("Control+f");
+  await page.locator(".editor-find-dialog-button-close").click();
   // The editor's own popups lie over the dialog.
   await page.locator(".writing .editor-block").dblclick({ position: { x: 8, y: 8 } });
   await button("Italic").click();
