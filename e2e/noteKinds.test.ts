@@ -131,6 +131,7 @@ describe("a lite note", () => {
     await editAtEnd(page);
     await writeElsewhere("Recipe.md", litePage("# Recipe\n\nBuy one\n\nBake long and hot, or cold"));
     await expectSoon(() => noteLines(page), ["Recipe", "Buy one", "Bake long and hot, or cold"]);
+    await activePane(page).locator(".word-counter").getByRole("img", { name: "8", exact: true }).waitFor();
     await page.keyboard.type("ter");
     await expectSoon(() => noteLines(page), ["Recipe", "Buy one", "Bake long and hotter, or cold"]);
 

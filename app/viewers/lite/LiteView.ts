@@ -38,6 +38,7 @@ export class LiteView extends CollabView {
     this.isTouched = !isStored;
     if (!isStored) this.body.noteChange();
     this.loadedEditor?.takeInLocalData(this.doc);
+    this.reportText();
   }
 
   /** @returns False when storing fails. */

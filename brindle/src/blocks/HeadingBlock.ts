@@ -81,14 +81,17 @@ export function expandHeadingBlock(heading: HTMLElement, submit = true): void {
   if (submit) storeFolded(heading, false);
 }
 
+/** The folded heading that is on show for the element that it hides. */
+export function getFoldingHeading(element: HTMLElement): HTMLElement | null {
+  let block = element.closest<HTMLElement>(`.${COLLAPSED_CHILD_CLASS}`);
+  while (block && isCollapsedChild(block)) block = getPreviousBlock(block);
+  return block && isCollapsed(block) ? block : null;
+}
+
 /** Unfolds the sections that hide the block. */
 export function revealBlock(block: HTMLElement, submit = true): void {
-  while (isCollapsedChild(block)) {
-    let outer = getPreviousBlock(block);
-    while (outer && isCollapsedChild(outer)) outer = getPreviousBlock(outer);
-    if (!outer || !isCollapsed(outer)) return;
-    expandHeadingBlock(outer, submit);
-  }
+  for (let heading = getFoldingHeading(block); heading; heading = getFoldingHeading(block))
+    expandHeadingBlock(heading, submit);
 }
 
 /** Call before a block leaves the page: without their heading, its hidden children could never be shown again. */

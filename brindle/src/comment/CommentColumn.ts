@@ -1,3 +1,4 @@
+import { getFoldingHeading } from "../blocks/HeadingBlock.ts";
 import type { Editor } from "../editor/Editor.ts";
 import { EDITOR_CLASS } from "../interface/EDITOR_CLASS.ts";
 import { createElement, getScrollContainer } from "../utils/dom.ts";
@@ -26,10 +27,11 @@ export class CommentColumn {
     const scale = this.editor.getCurrentScale();
     const origin = this.element.getBoundingClientRect().top - this.shiftPx * scale;
     const boxes = groups.map(({ groupId, element, top, comments }) => {
-      // An anchor under a folded heading has no box.
-      const anchor = anchors.get(groupId)?.find((candidate) => candidate.getClientRects().length > 0);
+      const found = anchors.get(groupId) ?? [];
+      // An anchor under a folded heading has no box: the heading stands for it.
+      const anchor = found.find((each) => each.getClientRects().length > 0) ?? found.map(getFoldingHeading)[0];
       // The note's first line lies beside the panel's head.
-      const anchorTop = anchor && Math.max(0, (anchor.getBoundingClientRect().top - origin) / scale);
+      const anchorTop = anchor ? Math.max(0, (anchor.getBoundingClientRect().top - origin) / scale) : undefined;
       return { anchorTop, top, height: isMini ? BADGE_HEIGHT_PX : element.offsetHeight, count: comments.length };
     });
     const places = isMini

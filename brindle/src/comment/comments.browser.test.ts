@@ -116,6 +116,17 @@ test("the first comment in a narrow editor stays open for writing", async () => 
   expect([e.editor.isCommentsVisible(), field?.textContent]).toEqual([true, "why?"]);
 });
 
+test("the count of a thread that is folded away stands beside its heading", async () => {
+  const e = await openEditor(["above", "above", "# Who", "one «two» three"]);
+  await comment(e, "why?");
+  e.editor.setCommentsVisible(false);
+  e.editor.collapseHeadingBlock(e.block(2));
+  const topOf = (element?: HTMLElement) => element?.getBoundingClientRect().top ?? 0;
+  await expect
+    .poll(() => Math.abs(topOf(all(e, ".comment-count:not(.comment-head *)")[0]) - topOf(e.block(2))))
+    .toBeLessThan(20);
+});
+
 test("a comment stays in view while it is written and the width changes", async () => {
   const line = "some words that wrap in a narrow editor ".repeat(5);
   const e = await openEditor([...Array.from({ length: 60 }, () => line), "one «two» three", line]);
