@@ -7,7 +7,7 @@ import { formatBytes } from "../utils/number.ts";
 import { download } from "./download.ts";
 import type { FileData } from "./FileData.ts";
 import { getFileIcon } from "./getFileIcon.ts";
-import { loadPreview } from "./preview.ts";
+import { createLoadingLayer, loadPreview } from "./preview.ts";
 
 function createHeader(editor: Editor, { src, fileName, fileSize, fileType }: FileData, close: () => void): HTMLElement {
   const header = createElement("div", ["editor-preview-header"]);
@@ -30,21 +30,17 @@ function createHeader(editor: Editor, { src, fileName, fileSize, fileType }: Fil
   return header;
 }
 
-/** Shows the dialog once the preview has arrived, or has turned out to be impossible. */
+/** Shows the dialog at once. The preview takes its time, or turns out to be impossible. */
 export async function fullscreenPreviewOffice(editor: Editor, file: FileData): Promise<void> {
-  editor.textToolbar.hide(true);
-  const { elements, release } = await loadPreview(editor, file);
-  if (!editor.isValid()) return release?.();
-
   const content = createElement("div", ["editor-preview-fullscreen"]);
   content.append(createHeader(editor, file, () => dialog.hide()));
   const main = createElement("div", ["editor-preview-main"], content);
-  main.classList.toggle("editor-preview-main-scroll", elements[0] instanceof HTMLImageElement);
-  main.append(...elements);
+  createLoadingLayer(main);
 
   const top = fixContainerForFullscreen(document.body) as HTMLElement;
   const { overflow } = top.style;
   top.style.overflow = "hidden";
+  const life = new AbortController();
   const dialog = editor.showDialog({
     type: "dialog",
     content,
@@ -53,7 +49,13 @@ export async function fullscreenPreviewOffice(editor: Editor, file: FileData): P
     contentClass: Dialog.CONTENT_FULL_SCREEN_CLASS,
     onHidden() {
       top.style.overflow = overflow;
-      release?.();
+      life.abort();
     },
   });
+
+  const { elements, release } = await loadPreview(editor, file);
+  if (life.signal.aborted) return release?.();
+  life.signal.addEventListener("abort", () => release?.());
+  main.classList.toggle("editor-preview-main-scroll", elements[0] instanceof HTMLImageElement);
+  main.replaceChildren(...elements);
 }

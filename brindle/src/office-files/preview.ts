@@ -5,6 +5,7 @@ import { encodeResourceName } from "../interface/enums.ts";
 import { NotSupportError } from "../interface/errors.ts";
 import { t } from "../locale/i18n.ts";
 import { createElement, fileToDataUrl } from "../utils/dom.ts";
+import { Icons } from "../utils/icons.ts";
 import type { FileData } from "./FileData.ts";
 
 /** One of three forms: a whole document, the address of a frame, or the first page's picture with the number of pages. */
@@ -55,6 +56,14 @@ function draw(editor: Editor, file: FileData, { html, iframeUrl, url, pageCount 
     const src = index === 0 ? url : getPreviewUrl(editor, file.src, index + 1);
     return Object.assign(createElement("img", ["editor-preview-page"]), { loading: "lazy", alt: "", src });
   });
+}
+
+/** Covers `parent` with the word that the preview is on its way. */
+export function createLoadingLayer(parent: HTMLElement): HTMLElement {
+  const layer = createElement("div", ["editor-preview-loading"], parent);
+  layer.innerHTML = Icons.loadingIcon;
+  createElement("span", null, layer, t("office.previewLoading"));
+  return layer;
 }
 
 /** Never rejects. */

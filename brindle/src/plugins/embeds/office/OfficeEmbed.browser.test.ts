@@ -91,6 +91,26 @@ test("the full-screen preview says when there is none, and Escape gives the page
   expect(document.body.style.overflow).toBe("");
 });
 
+test("the full-screen preview opens at once, and drops what comes after it was closed", async () => {
+  const answers: ((info: PreviewInfo) => void)[] = [];
+  const onGetPreviewInfo = () => new Promise<PreviewInfo>((resolve) => answers.push(resolve));
+  const note = await openMediaEditor([fileBlock(), "‸"], { previewFiles, callbacks: { onGetPreviewInfo } });
+  await clickOn(find(note, ".office-card-icon"));
+  await findShown(".editor-preview-loading");
+  await note.press("Escape");
+  await expectNoPopup();
+  const release = vi.fn();
+  answers.shift()?.({ html: "<p>late</p>", release });
+  await expect.poll(() => release).toHaveBeenCalled();
+
+  await clickOn(find(note, ".office-card-icon"));
+  await findShown(".editor-preview-loading");
+  answers.shift()?.({ html: "<p>here</p>" });
+  await findShown(".editor-preview-main > iframe:only-child");
+  await note.press("Escape");
+  await expectNoPopup();
+});
+
 test("new content replaces the file, and a failed upload leaves the old one and is not hushed up", async () => {
   const note = await openMediaEditor([fileBlock(), "‸"]);
   const update = () => note.editor.updateOffice("block", note.block(0).id, new File(["new"], "new.pdf"));

@@ -1,11 +1,9 @@
 // A file's preview inside its block: the frame with its name and its grip, and the content that arrives later.
 import { getParentBlock } from "../../../blocks/container/navigation.ts";
 import type { Editor } from "../../../editor/Editor.ts";
-import { t } from "../../../locale/i18n.ts";
 import type { FileData } from "../../../office-files/FileData.ts";
-import { loadPreview } from "../../../office-files/preview.ts";
+import { createLoadingLayer, loadPreview } from "../../../office-files/preview.ts";
 import { createElement } from "../../../utils/dom.ts";
-import { Icons } from "../../../utils/icons.ts";
 import { appendInfoBar } from "../media/fileNameElements.ts";
 
 /** Time for a frame to draw before it is uncovered. */
@@ -43,10 +41,7 @@ export function createPreviewFrame(editor: Editor, element: HTMLElement, fileNam
   appendInfoBar(element, fileName);
   const grip = createElement("div", ["editor-preview-drag"], element);
   grip.addEventListener("pointerdown", (event) => startResize(editor, element, grip, event));
-  const loading = createElement("div", ["editor-preview-loading"], element);
-  loading.innerHTML = Icons.loadingIcon;
-  createElement("span", null, loading, t("office.previewLoading"));
-  return loading;
+  return createLoadingLayer(element);
 }
 
 /** A preview that another has replaced meanwhile is dropped. */
