@@ -73,7 +73,9 @@ function lostPasswordForm(page: Page, userId?: string, refusal?: string): Reply 
 function newPasswordForm(page: Page, { userId }: User, refusal?: string): Reply {
   const { texts } = page;
   const field = (label: string, name: string) =>
-    html`<label>${label}<input name="${name}" type="password" autocomplete="new-password" required autofocus /></label>`;
+    html`<label
+      >${label}<input name="${name}" type="password" autocomplete="new-password" required autofocus
+    /></label>`;
   const form = html`<form class="card" method="post">
     <h1>${texts.newPassword}</h1>
     <label>${texts.account}<input value="${userId}" autocomplete="username" readonly /></label>
