@@ -4,11 +4,15 @@ import { PNG } from "pngjs";
 import { afterAll, beforeAll, expect, inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
+import { syncNow } from "./testing/leftPane.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
 import { activePane, noteLines, noteRow, openNote, waitForCaret, writeNewNote } from "./testing/notes.ts";
-import { createAccount, signIn } from "./testing/signIn.ts";
+import { openBrowserClient } from "./testing/openBrowserClient.ts";
+import { opened } from "./testing/opened.ts";
+import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
 
+let account: Credentials;
 let cable: NetworkCable;
 let desktop: Desktop;
 let page: Page;
@@ -44,7 +48,8 @@ async function chooseAction(name: string): Promise<void> {
 beforeAll(async () => {
   [cable, desktop] = await Promise.all([NetworkCable.to(inject("serverUrl")), launchDesktop()]);
   ({ page } = desktop);
-  await signIn(page, await createAccount(), cable.url);
+  account = await createAccount();
+  await signIn(page, account, cable.url);
 });
 afterAll(async () => {
   await desktop.dispose();
@@ -68,6 +73,15 @@ test("a new note offers templates, and is filled from one", async () => {
   await page.keyboard.type("today");
   await expectSoon(async () => (await noteLines(page)).slice(0, 2), ["Draft", "Date: today"]);
   expect(await button(activePane(page), "All templates").count()).toBe(0);
+});
+
+test("the text from a template shows in the list of another device that knew the note empty", async (context) => {
+  const laptop = (await opened(context, openBrowserClient(inject("serverUrl")))).page;
+  await signIn(laptop, account);
+  await writeNewNote(page, "Named");
+  await expectSoon(async () => (await syncNow(laptop), noteRow(laptop, "Named").count()), 1);
+  await button(activePane(page), "Meeting Minutes").click();
+  await expectSoon(async () => (await syncNow(laptop), noteRow(laptop, "Named").getByText("Agenda").count()), 1);
 });
 
 test("a note with a table and a picture becomes a template, which is edited, starred and used", async () => {

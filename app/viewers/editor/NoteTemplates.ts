@@ -4,7 +4,7 @@ import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { docData2TextWithoutTitle, isEmptyDocForAddingTemplate } from "../../../commons/index.ts";
 import type { TemplateEntity } from "../../../sdk/index.ts";
 import { addShowTemplatesListener } from "../../store/eventBus.ts";
-import { updateNoteTextAbstract } from "./noteUpdates.ts";
+import { updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
 import { formatText } from "../../texts/intl.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { toast } from "../../uikit/notices/toast.ts";
@@ -88,6 +88,9 @@ export class NoteTemplates {
         view.handleTitle(typedTitle ?? template.title);
         const filled = editor.data();
         updateNoteTextAbstract(note, () => docData2TextWithoutTitle(filled));
+        // As after typing, the record goes up, or the lists of other devices would miss the new text.
+        updateNoteStatus(note, "localDataModified");
+        updateNoteStatus(note, "normal");
       } finally {
         view.setReadOnly(false);
       }
