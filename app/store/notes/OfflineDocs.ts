@@ -9,6 +9,8 @@ export interface OfflineRow {
   ver: number;
   syncVer: number;
   data: DocData | ArrayBuffer | Uint8Array;
+  /** Where a text comes from that waits for a note of its own. */
+  setAside?: object;
 }
 
 function openEditorDb(): Dexie {
@@ -72,11 +74,18 @@ export class OfflineDocs {
     return window.Brindle.giveUpOfflineDoc(kbGuid, docGuid, this.owner);
   }
 
-  /** "kbGuid:docGuid" of each note with edits that the service has not confirmed. */
+  /**
+   * "kbGuid:docGuid" of each note with edits that the service has not confirmed. Text that was set aside has no note yet.
+   * Both are read in one step: such a text is stored and gets its note at any time, and must not be taken for a lost note.
+   */
   async readUnconfirmedIds(): Promise<string[]> {
     const db = openEditorDb();
     try {
-      const ids = (await db.table("ops").orderBy("id").uniqueKeys()).filter((id) => typeof id === "string");
+      const ids = await db.transaction("r", ["docs", "ops"], async () => {
+        const unconfirmed = (await db.table("ops").orderBy("id").uniqueKeys()).filter((id) => typeof id === "string");
+        const rows: (OfflineRow | undefined)[] = await db.table("docs").bulkGet(unconfirmed);
+        return unconfirmed.filter((_id, index) => rows[index]?.setAside === undefined);
+      });
       return ids.flatMap((id) => {
         const [kbGuid, docGuid, owner = this.owner] = id.split(":");
         return owner === this.owner ? `${kbGuid}:${docGuid}` : [];

@@ -73,15 +73,9 @@ async function closeIfGone(store: AppStore, note: DocEntity): Promise<void> {
   }
 }
 
-/** "kbGuid:docGuid" of each note with edits that are still to be sent to it. */
-async function readUnsentIds(docs: OfflineDocs): Promise<string[]> {
-  const setAside = (await docs.readSetAside()).map(({ appId, docId }) => `${appId}:${docId}`);
-  return (await docs.readUnconfirmedIds()).filter((id) => !setAside.includes(id));
-}
-
 /** Those of open notes too, for when their editors are about to end. What fails stays on this device. */
 export async function uploadAllEdits(store: AppStore): Promise<void> {
-  const ids = await readUnsentIds(new OfflineDocs(store.requireUser()));
+  const ids = await new OfflineDocs(store.requireUser()).readUnconfirmedIds();
   const upload = async (id: string) => {
     const [kbGuid = "", docGuid = ""] = id.split(":");
     const kb = store.kbs?.getKb(kbGuid);
@@ -94,7 +88,7 @@ export async function uploadAllEdits(store: AppStore): Promise<void> {
 export async function uploadEditsOfClosedNotes(store: AppStore): Promise<void> {
   const docs = new OfflineDocs(store.requireUser());
   const report = (err: unknown) => Logger.error("syncOfflineDoc", { err });
-  const unconfirmed = await readUnsentIds(docs);
+  const unconfirmed = await docs.readUnconfirmedIds();
   for (const id of new Set([...unconfirmed, ...readUnreportedIds()])) {
     const [kbGuid = "", docGuid = ""] = id.split(":");
     const getOpenNote = () => findNoteTab(store.tabs.openedTabs, docGuid)?.note;
