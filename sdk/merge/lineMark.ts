@@ -36,11 +36,10 @@ export function mergeMarks(before: string, theirs: string, mine: string): string
 }
 
 const IS_ITEM = new RegExp(String.raw`^\s*(?:>[ \t]*)*${ITEM}`);
-export const isItem = (line: string): boolean => IS_ITEM.test(line);
 
 /** As somebody has written an item before it was ticked. */
 export const withoutTick = (line: string): string =>
-  isItem(line) ? line.replace(/^([^[]*\[)[xX](?=\])/, "$1 ") : line;
+  IS_ITEM.test(line) ? line.replace(/^([^[]*\[)[xX](?=\])/, "$1 ") : line;
 
 /** Whether an item was ticked, or its tick taken back. */
 export function isOtherBox(before = "", after = ""): boolean {
