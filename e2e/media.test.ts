@@ -139,6 +139,7 @@ test("without a network a Word file shows in its note and full screen", async ()
   const content = new Uint8Array(await readFile("server/imports/samples/lists.docx"));
   await pasteFile(page, "lists.docx", "", content);
   const card = activePane(page).locator(".embed-office-card");
+  await card.getByRole("button", { name: "Open", exact: true }).waitFor();
   await card.click();
   const dialog = page.getByRole("dialog", { name: "lists.docx" });
   await dialog.frameLocator("iframe").frameLocator("iframe").getByText("Between").first().waitFor();

@@ -3,7 +3,7 @@ import { imageKey } from "../../../../commons/index.ts";
 import { copy, paste as pasteClip } from "../../../testing/clipboard.ts";
 import { embedDataOf, openMediaEditor, pictureBlock, pictureFile, sources } from "../../../testing/media.ts";
 import type { TestEditor } from "../../../testing/openEditor.ts";
-import { clickOn, findShown, pointAt } from "../../../testing/pointer.ts";
+import { clickOn, findShown, movePointer, pointAt } from "../../../testing/pointer.ts";
 import { moveBlocksAfter } from "../../darg/movedBlocks.ts";
 import { uploadRemoteImage } from "../../plugins/embeds/image/uploadRemoteImage.ts";
 
@@ -101,6 +101,16 @@ test("dropped files land at the pointer, and a refused one changes nothing", asy
 });
 
 describe("an upload", () => {
+  test("gives its file's card a toolbar, also where the pointer has waited on it", async () => {
+    const note = await openMediaEditor(["‸"]);
+    paste(note, carry([report()]));
+    await movePointer(await findShown(".embed-office-card"));
+    await note.finishUploads();
+    await findShown(".embed-office-card button");
+    await movePointer(await findShown(".embed-office-card"));
+    await findShown(".toolbar-button[aria-label=Card]");
+  });
+
   test("shows its progress, gives others a placeholder of its size, and stores title and link", async () => {
     const note = await openMediaEditor(["‸"]);
     const block = note.editor.insertImage(null, pictureFile("a-300x150.svg"), 0, {}, "Dawn", "https://a.test/");

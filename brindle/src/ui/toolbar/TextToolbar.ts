@@ -66,8 +66,9 @@ export class TextToolbar extends TextToolbarBase {
     if ((unchanged && !force) || coversNoText(detail)) return;
 
     const items = getItems(editor, blocks.command, detail);
-    if (items.length > 0) this.show(editor, blocks.command, detail, items);
-    else this.toolbar.hide();
+    // A block without any may get some while the pointer rests on it, such as a file once it is stored.
+    if (items.length === 0) return this.reset();
+    this.show(editor, blocks.command, detail, items);
     this.blocks = blocks;
   }
 
