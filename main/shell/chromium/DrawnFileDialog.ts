@@ -152,7 +152,8 @@ export class DrawnFileDialog {
     const { mode, extensions, name } = this.request;
     let { path, kind } = await this.disk.describePath(this.folder, typed);
     if (kind === "folder") {
-      if (typed === this.nameField.value.trim()) this.nameField.value = name;
+      // An open dialog's field goes empty together with the old list, in which a selection would be lost.
+      if (mode === "save" && typed === this.nameField.value.trim()) this.nameField.value = name;
       return this.enter(path);
     }
     if (mode === "save" && !this.hasWantedEnding(path)) {
