@@ -10,7 +10,7 @@ import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog, chooseFile, fileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { treeItem } from "./testing/leftPane.ts";
-import { activePane, noteRow, pasteFile, waitForCaret, writeNewNote } from "./testing/notes.ts";
+import { activePane, noteRow, pasteFile, showPreviewInNote, waitForCaret, writeNewNote } from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
@@ -339,10 +339,8 @@ test("an export whose note cannot be shown ends as failed", async () => {
 test("a file that its note previews is named in the export, where nobody can scroll through it", async () => {
   await writeNewNote(page, "Papers", "");
   await pasteFile(page, "budget.pdf", "application/pdf", "%PDF-1.4");
-  const file = activePane(page).locator('[data-file-name="budget.pdf"]');
-  await file.hover();
-  await page.locator(".tippy-box").getByRole("button", { name: "Preview" }).click();
-  await file.locator("iframe").waitFor();
+  await showPreviewInNote(page);
+  await activePane(page).locator('[data-file-name="budget.pdf"] iframe').waitFor();
   await startExport("Papers", "Export as Photo");
   const dialog = page.getByRole("dialog", { name: "Export Photo" });
   await dialog.locator(".embed-office-card").getByText("budget.pdf").waitFor();

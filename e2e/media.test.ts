@@ -12,7 +12,16 @@ import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
 import { NoteListPane } from "./testing/noteList.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
-import { activePane, editAtEnd, noteRow, openNote, pasteFile, statusAtService, writeNewNote } from "./testing/notes.ts";
+import {
+  activePane,
+  editAtEnd,
+  noteRow,
+  openNote,
+  pasteFile,
+  showPreviewInNote,
+  statusAtService,
+  writeNewNote,
+} from "./testing/notes.ts";
 import { type BrowserClient, openBrowserClient } from "./testing/openBrowserClient.ts";
 import { createAccount, signIn, waitForMainLayout } from "./testing/signIn.ts";
 import { waitUntil } from "./testing/waitUntil.ts";
@@ -144,8 +153,7 @@ test("without a network a Word file shows in its note and full screen", async ()
   const dialog = page.getByRole("dialog", { name: "lists.docx" });
   await dialog.frameLocator("iframe").frameLocator("iframe").getByText("Between").first().waitFor();
   await page.keyboard.press("Escape");
-  await card.hover();
-  await page.getByRole("button", { name: "Preview", exact: true }).click();
+  await showPreviewInNote(page);
   const preview = activePane(page).frameLocator(".office-embed iframe");
   await preview.frameLocator("iframe").getByText("Between").first().waitFor();
   cable.mend();

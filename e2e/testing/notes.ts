@@ -69,6 +69,18 @@ export function pasteFile(
   );
 }
 
+/** From the toolbar that follows the pointer, once the note's file is stored. */
+export async function showPreviewInNote(page: Page): Promise<void> {
+  const card = activePane(page).locator(".embed-office-card");
+  const button = page.locator(".tippy-box").getByRole("button", { name: "Preview", exact: true });
+  await waitUntil(async () => {
+    await card.hover({ position: { x: 9, y: 9 } });
+    await card.hover();
+    return button.isVisible();
+  });
+  await button.click();
+}
+
 /** Of a stored picture's file. With a token: the session's cookie goes when a background download of the same note ends a moment too late. */
 export async function statusAtService(image: HTMLImageElement): Promise<number> {
   const note = window.Brindle.getEditor(image);
