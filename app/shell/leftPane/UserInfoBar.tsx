@@ -48,7 +48,7 @@ export const UserInfoBar = observer(function UserInfoBar() {
   const store = useAppStore();
   const text = useText();
   useEffect(() => {
-    const timer = setTimeout(() => requestSync(store), FIRST_SYNC_DELAY_MS);
+    const timer = setTimeout(() => store.user?.sync(), FIRST_SYNC_DELAY_MS);
     return () => clearTimeout(timer);
   }, [store]);
 
