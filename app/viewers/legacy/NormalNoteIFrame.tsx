@@ -18,7 +18,14 @@ const READER_TYPES: Partial<Record<NoteType, string>> = {
 /** Notes made from these files show their sheets and slides in frames. */
 const FRAMED_FILE = /^\.(xlsx?|ppt[mx]?|ppsx)$/i;
 
-const Frame = styled(OrvIFrame)({ display: "block", flex: "1 0 auto", width: "100%", border: 0 });
+/** Unseen until its page has taken the theme, or it is white for a moment in the dark. */
+const Frame = styled(OrvIFrame)({
+  display: "block",
+  flex: "1 0 auto",
+  width: "100%",
+  border: 0,
+  "&:not(.ready)": { opacity: 0 },
+});
 
 interface NormalNoteIFrameProps extends Pick<OrvIFrameProps, "className" | "frameKey" | "onMessage" | "ref"> {
   kb: KbEntity;
@@ -57,11 +64,16 @@ export function NormalNoteIFrame(props: NormalNoteIFrameProps) {
   const { note, className, frameKey, onMessage, ref } = props;
   const store = useAppStore();
   const [src] = useState(() => buildAddress(store, props));
+  const [ready, setReady] = useState(false);
   return (
     <Frame
-      {...{ src, frameKey, onMessage, ref }}
+      {...{ src, frameKey, ref }}
+      onMessage={(message) => {
+        if (message.type === "OrvDocumentInitialized") setReady(true);
+        onMessage?.(message);
+      }}
       title={note.title}
-      className={classNames("orv-editor-iframe", className)}
+      className={classNames("orv-editor-iframe", ready && "ready", className)}
     />
   );
 }
