@@ -37,7 +37,7 @@ const Field = styled(InputBase)(({ theme }) => ({
   color: "inherit",
   fontSize: 14,
   "& input": { height: "100%", padding: 0 },
-  "& ::placeholder": { color: theme.color.placeholder, opacity: 1 },
+  "& .MuiInputBase-input::placeholder": { color: theme.color.placeholder, opacity: 1 },
 }));
 
 const FieldButton = styled(IconButton)({
