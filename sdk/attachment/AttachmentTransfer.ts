@@ -1,6 +1,6 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
-import { OrvSdkError } from "../core/OrvSdkError.ts";
-import type { NewData } from "../data/DataEntity.ts";
+import { Code, OrvSdkError } from "../core/OrvSdkError.ts";
+import { newData, type NewData } from "../data/DataEntity.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { haveSameMarks } from "../doc/changeState.ts";
@@ -8,7 +8,7 @@ import { DocRepository } from "../doc/DocRepository.ts";
 import { RefusedUploads } from "../doc/RefusedUploads.ts";
 import type { SendNotice } from "../doc/syncCallbacks.ts";
 import { uploadEach } from "../doc/uploadEach.ts";
-import type { AttachmentEntity } from "./AttachmentEntity.ts";
+import { AttachmentEntity } from "./AttachmentEntity.ts";
 import { AttachmentRepository } from "./AttachmentRepository.ts";
 import { AttachmentServer } from "./AttachmentServer.ts";
 import { mergeServerAttachment } from "./mergeServerAttachment.ts";
@@ -132,6 +132,15 @@ export class AttachmentTransfer extends BaseInjectClass {
     });
     if (!sent?.localModified) return;
 
+    if (file && sent.basedOn && !isDeleted) {
+      const present = await this.server.downloadAttachmentInfo(kbGuid, docGuid, attGuid).catch((error: unknown) => {
+        // It is in the trash, with its note.
+        if (!OrvSdkError.isRefusal(error)) throw error;
+      });
+      const basedOn = [...sent.basedOn, sent.dataMd5];
+      if (present && !basedOn.includes(present.dataMd5)) return this.keepBoth(sent, present, file.data);
+      await this.attachments.update(...keyOf(sent), { basedOn });
+    }
     const { key } = await this.server.uploadAttachmentInfo(kbGuid, sent, Boolean(file));
     if (file) {
       OrvSdkError.assert(key, "no key for upload att data");
@@ -143,6 +152,24 @@ export class AttachmentTransfer extends BaseInjectClass {
       if (!stored || !haveSameMarks(stored, sent)) return;
       const status = (await this.data.rows.get(...keyOf(sent))) ? "normal" : "serverDataModified";
       await this.attachments.update(...keyOf(sent), { status });
+    });
+  }
+
+  /** Somebody else has replaced the file meanwhile, and files have no history: ours becomes another one. */
+  private keepBoth(mine: AttachmentEntity, theirs: AttachmentEntity, file: Blob): Promise<void> {
+    return withNoteLock(mine.docGuid, async () => {
+      const copy = AttachmentEntity.create(mine, mine.name, mine.dataSize);
+      await this.data.change(
+        ["attachments"],
+        async (drop) => {
+          const stored = await this.attachments.get(...keyOf(mine));
+          if (!stored || !haveSameMarks(stored, mine))
+            throw OrvSdkError.error(Code.Conflict, "the file was changed again");
+          await drop([await this.data.rows.get(...keyOf(mine))].filter((row) => row !== undefined));
+          await this.attachments.putDirect([copy, Object.assign(theirs.clone(), { status: "serverDataModified" })]);
+        },
+        [newData(copy, "attachment", copy.attGuid, file)],
+      );
     });
   }
 }
