@@ -94,6 +94,24 @@ test("a picture pasted without a network, and from there into another note, reac
   }
 });
 
+test("a picture from another client shows without a network, though nobody has looked at it here", async () => {
+  await writeNewNote(browser.page, "Coast", "");
+  const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="55" height="9"/>';
+  await pasteFile(browser.page, "sea.svg", "image/svg+xml", picture);
+  await expectPicture(browser.page, 55);
+  const name = (await storedPictures(browser.page).getAttribute("data-src")) ?? "";
+  await waitUntil(async () => {
+    for (const { page } of [browser, laptop]) await syncNow(page);
+    const address = `http://orvella.localhost/resources/${name.replace(".svg", "")}`;
+    return laptop.page.evaluate(async (key) => Boolean(await caches.match(key)), address);
+  });
+
+  cable.cut();
+  await openNote(laptop.page, "Coast");
+  await expectPicture(laptop.page, 55);
+  cable.mend();
+});
+
 test("a picture that is on its way at a crash is there when its note is read again", async () => {
   await writeNewNote(laptop.page, "Crash", "");
   await laptop.page.evaluate(() => void (XMLHttpRequest.prototype.send = () => {}));

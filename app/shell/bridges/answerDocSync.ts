@@ -1,5 +1,6 @@
 import { reaction, when } from "mobx";
-import { Logger } from "../../../base/index.ts";
+import { Logger, mediaTypeOf } from "../../../base/index.ts";
+import { getAllResources } from "../../../commons/index.ts";
 import { isMessageOfType } from "../../../sdk/index.ts";
 import { uploadEditsOfClosedNotes, uploadOfflineEdits } from "../../viewers/editor/uploadOfflineEdits.ts";
 import { sendMentions } from "../../viewers/editor/mentions/unsentMentions.ts";
@@ -7,8 +8,12 @@ import type { AppStore } from "../../store/AppStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
+import { getNoteKbServices } from "../../viewkit/noteKb.ts";
+import type { NoteKey } from "../../viewers/editor/noteUpdates.ts";
 
 const EDITOR_SYNC = "orv-ds-editor-sync-doc";
+/** How long ago a note may have been changed whose pictures are fetched with it. */
+const PICTURES_MAX_AGE_MS = 30 * 86_400_000;
 
 interface EditorSyncRequest {
   type: typeof EDITOR_SYNC;
@@ -21,13 +26,37 @@ interface EditorSyncRequest {
   timeout: number;
 }
 
+/**
+ * What the user has lately written on another device is at hand here without a network, also before anybody has looked at
+ * it. Not what teams write: that may be gigabytes.
+ *
+ * @returns Whether the server has answered for all pictures. If not, the next sync goes on from there.
+ */
+async function fetchPictures(store: AppStore, ksURL: string, note: NoteKey, signal: AbortSignal): Promise<boolean> {
+  const { kbGuid, docGuid } = note;
+  if (kbGuid !== store.personalKbGuid) return true;
+  const { dataModified } = await getNoteKbServices(store, note).docApi.getDoc(docGuid, "local");
+  if (Date.now() - dataModified > PICTURES_MAX_AGE_MS) return true;
+  const doc = await new OfflineDocs(store.requireUser()).read(note);
+  for (const name of doc ? getAllResources(doc) : []) {
+    if (!/^[\w-]+\.\w+$/.test(name) || !mediaTypeOf(name).startsWith("image/")) continue;
+    // The worker answers, and keeps what it had to fetch.
+    const answer = await fetch(`${ksURL}/editor/${kbGuid}/${docGuid}/resources/${name}`, { signal });
+    await answer.body?.cancel();
+    if (answer.status === 403) return false;
+  }
+  return true;
+}
+
 async function merge(store: AppStore, { ksURL, appId, docId, upload, timeout }: EditorSyncRequest): Promise<boolean> {
+  const signal = AbortSignal.timeout(timeout);
   try {
     const note = { kbGuid: appId, docGuid: docId };
     // The worker may begin before this page has bound the user.
     await when(() => store.user !== null, { timeout });
     if (upload) return await uploadOfflineEdits(store, ksURL, note, timeout);
-    return await new OfflineDocs(store.requireUser()).download(ksURL, note, timeout);
+    const isMerged = await new OfflineDocs(store.requireUser()).download(ksURL, note, timeout);
+    return isMerged && (await fetchPictures(store, ksURL, note, signal));
   } catch (err) {
     Logger.error("syncOfflineDoc", { err });
     return false;
