@@ -1,6 +1,7 @@
 import { once } from "node:events";
 import { type AddressInfo, connect, createServer, type Socket } from "node:net";
 import { pipeline, Transform } from "node:stream";
+import { onTestFinished } from "vitest";
 
 /** A request for a script, a style sheet or a font of the build. */
 const BUILD_FILE = /^GET \/(?!(?:as|ks|api|editor|share)\/)\S+\.(?:js|css|woff2) HTTP/;
@@ -26,7 +27,9 @@ export class NetworkCable {
     return cable;
   }
 
+  /** Until the test ends, at the latest: a failure must not reach the next one. */
   cut(): void {
+    onTestFinished(() => this.mend());
     this.isCut = true;
     for (const [socket, loadsBuildFile] of this.sockets) if (!loadsBuildFile) socket.destroy();
   }
