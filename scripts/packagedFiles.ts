@@ -29,6 +29,7 @@ const PACKAGED_FILES = [
   "mermaid/dist/mermaid.min.js",
   "mermaid/LICENSE",
   "mermaid/THIRD_PARTY_NOTICES",
+  "numfmt/LICENSE",
   "pptx-glimpse/LICENSE",
   "prismjs/components",
   "prismjs/plugins/autoloader/prism-autoloader.min.js",

@@ -96,11 +96,35 @@ test("a Word file shows its text and its looks, and leads nowhere", async () => 
 
 test("a workbook shows a sheet at a time, its values as they are formatted", async () => {
   const page = await show(await draw(makeWorkbook(), "xlsx"));
-  expect(page.querySelector("table")?.innerText).toMatch(/Paid\s+1\/31\/26\s+25%/);
+  expect(page.querySelector("table")?.innerText).toMatch(/Paid\s+1\/31\/2026\s+25%/);
   expect(page.querySelector("td[colspan='2'][rowspan='2']")).not.toBeNull();
   expect(page.body.innerText).not.toContain("<script>");
   [...page.querySelectorAll("label")].find((label) => label.innerText === "Notes & more")?.click();
   expect(page.body.innerText).toContain("<script>");
+});
+
+test("cells show their values as their formats say", async () => {
+  const cases: [code: string, value: number, text: string, color?: string][] = [
+    ["General", 987654321, "987654321"],
+    ["dd.mm.yyyy hh:mm", 46384.5, "28.12.2026 12:00"],
+    ['[$-804]yyyy"年"m"月"d"日";@', 46384, "2026年12月28日"],
+    ["[$-407]d/\\ mmmm\\ yyyy;@", 46384, "28. Dezember 2026"],
+    ['上午/下午h"时"', 0.75, "下午6时"],
+    ["[h]:mm", 1.5, "36:00"],
+    ["h:mm", -0.5, "######"],
+    ["0.0 %", 0.125, "12.5 %"],
+    ["0.0 kg", 12.5, "12.5 kg"],
+    ["[$-407]#,##0", 1234, "1,234"],
+    ["#,##0.00\\ [$€-407]", 1234.5, "1,234.50 €"],
+    ["#,##0.00;[Red]#,##0.00", -1234567.5, "1,234,567.50", "rgb(255, 0, 0)"],
+  ];
+  const sheet = utils.aoa_to_sheet(cases.map(([, value]) => [value, "next"]));
+  for (const [index, [code]] of cases.entries()) Object.assign(sheet[`A${index + 1}`], { z: code });
+  const bytes = write(utils.book_new(sheet, "Bills"), { type: "array", bookType: "xlsx" });
+  const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
+  const cells = [...page.querySelectorAll<HTMLElement>("td:nth-child(2)")].slice(0, cases.length);
+  expect(cells.map((cell) => cell.innerText)).toEqual(cases.map(([, , text]) => text));
+  expect(getComputedStyle(cells.at(-1) as HTMLElement).color).toBe(cases.at(-1)?.[3]);
 });
 
 test("a sheet shows its pictures, and names a chart", async () => {
@@ -129,6 +153,13 @@ test("a workbook of before 2007 shows its values", async () => {
   });
   const page = await show(await draw(new Uint8Array(old), "xls"));
   expect(page.querySelector("table")?.innerText).toMatch(/Paid\s+12.5/);
+});
+
+test("a page that is named as a workbook shows its values as they are written", async () => {
+  const table = strToU8("<table><tr><td>1.234,50</td><td>007</td><td>2026-01-13</td></tr></table>");
+  expect((await show(await draw(table, "xls"))).querySelector("table")?.innerText).toMatch(
+    /1\.234,50\s+007\s+2026-01-13/,
+  );
 });
 
 test("a small workbook with one long text in all of its cells stays light", async () => {

@@ -1,7 +1,8 @@
-import { type CellObject, read, utils, type WorkSheet } from "@e965/xlsx";
+import { type CellObject, read, SSF, utils, type WorkSheet } from "@e965/xlsx";
 import { escape } from "es-toolkit";
 import { type Unzipped, zipSync } from "fflate";
 import { COLUMN_WIDTH, drawOverSheet, findSheetParts, ROW_HEIGHT } from "./drawOverSheet.ts";
+import { formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
 import { readCellLooks } from "./readCellLooks.ts";
 
 /** In all sheets together. More would take seconds to show. */
@@ -61,17 +62,7 @@ function readSpans({ "!merges": merges = [] }: WorkSheet, rowCount: number, colu
   return spans;
 }
 
-function drawCell(cell: CellObject | undefined, next: CellObject | undefined, span: Span | undefined): string {
-  const text = cell?.w?.slice(0, MOST_LETTERS_IN_CELL) ?? "";
-  const look = (cell?.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb;
-  const classes = [
-    look && `x${Number.parseInt(look, 16)}`,
-    CLASS_OF_TYPE[cell?.t ?? ""],
-    cell?.t === "s" && !next?.w && "runs-on",
-  ].filter(Boolean);
-  const size = span ? ` rowspan="${span.rows}" colspan="${span.columns}"` : "";
-  return `<td${classes.length > 0 ? ` class="${classes.join(" ")}"` : ""}${size}>${escape(text)}</td>`;
-}
+const isFilled = (cell: CellObject | undefined) => !!cell && cell.t !== "z" && cell.v !== "";
 
 /** Draws one sheet after the other, until there is enough to look at. */
 class SheetWriter {
@@ -79,14 +70,37 @@ class SheetWriter {
   private lettersLeft = MOST_LETTERS;
   private readonly parts: ReturnType<typeof findSheetParts>;
 
-  constructor(private readonly files: Unzipped) {
+  /** @param looks The declarations of each, by its number. */
+  constructor(
+    private readonly files: Unzipped,
+    private readonly looks: string[],
+    private readonly isFrom1904: boolean,
+  ) {
     this.parts = findSheetParts(files);
+  }
+
+  private drawCell(cell: CellObject, next: CellObject | undefined, span: Span | undefined): string {
+    const { text: fullText, color } = formatCell(cell, this.isFrom1904);
+    const text = fullText.slice(0, MOST_LETTERS_IN_CELL);
+    const number = Number.parseInt((cell.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb ?? "", 16);
+    const look = this.looks[number];
+    const classes = [
+      look && `x${number}`,
+      CLASS_OF_TYPE[cell.t],
+      cell.t === "s" && !isFilled(next) && "runs-on",
+    ].filter(Boolean);
+    const attributes = [
+      classes.length > 0 && ` class="${classes.join(" ")}"`,
+      span && ` rowspan="${span.rows}" colspan="${span.columns}"`,
+      color && ` style="color: ${color}"`,
+    ].filter(Boolean);
+    return `<td${attributes.join("")}>${escape(text)}</td>`;
   }
 
   write(name: string, sheet: WorkSheet): string {
     const cells = Array.from((sheet["!data"] ?? []) as Row[]);
     // Looks alone can reach to the last of a million rows.
-    const lastColumn = (row: Row) => row?.findLastIndex((cell) => cell?.w) ?? -1;
+    const lastColumn = (row: Row) => row?.findLastIndex(isFilled) ?? -1;
     const merges = sheet["!merges"] ?? [];
     const ends = merges.map(({ e }) => e);
     const columnCount = Math.min(MOST_COLUMNS, 1 + Math.max(7, ...cells.map(lastColumn), ...ends.map(({ c }) => c)));
@@ -112,7 +126,9 @@ class SheetWriter {
       const drawn = widths.map((_width, column) => {
         const place = `${row},${column}`;
         const span = spans.get(place);
-        return spans.has(place) && !span ? "" : drawCell(cells[row]?.[column], cells[row]?.[column + 1], span);
+        if (!height || (spans.has(place) && !span)) return "";
+        const cell = cells[row]?.[column] ?? { t: "z" };
+        return this.drawCell(cell, cells[row]?.[column + 1], span);
       });
       rows.push(height ? `<tr style="height: ${height}px"><th>${row + 1}</th>${drawn.join("")}</tr>` : "");
       this.cellsLeft -= columnCount;
@@ -132,18 +148,22 @@ class SheetWriter {
  * @param old The bytes of a file that is no package. Only its values show.
  */
 export function drawSheets(files: Unzipped, old?: Uint8Array): string {
-  const looks = readCellLooks(files).map((look, index) => `td.x${index} { ${look} }`);
+  const looks = readCellLooks(files);
+  if (old) for (const [id, code] of UNWRITTEN_FORMATS) SSF.load(code, id);
   const { SheetNames, Sheets, Workbook } = read(old ?? zipSync(files, { level: 0 }), {
     cellStyles: true,
     dense: true,
+    // Pages and plain texts are often named as workbooks. Guesses at their values would change them.
+    raw: true,
     sheetRows: MOST_ROWS + 1,
   });
   const shown = SheetNames.filter((name, index) => Sheets[name]?.["!data"] && !Workbook?.Sheets?.[index]?.Hidden);
   if (shown.length === 0) throw new Error("no sheets");
-  const writer = new SheetWriter(files);
+  const writer = new SheetWriter(files, looks, !!Workbook?.WBProps?.date1904);
   const sheets = shown.slice(0, MOST_SHEETS).map((name, index) => {
     const tab = `<label><input type="radio" name="tab"${index === 0 ? " checked" : ""}>${escape(name)}</label>`;
     return `<section><div>${writer.write(name, Sheets[name] as WorkSheet)}</div>${tab}</section>`;
   });
-  return `<style>${SHEET_LOOKS}${looks.join("\n")}</style>${sheets.join("")}`;
+  const rules = looks.map((look, index) => `td.x${index} { ${look} }`);
+  return `<style>${SHEET_LOOKS}${rules.join("\n")}</style>${sheets.join("")}`;
 }

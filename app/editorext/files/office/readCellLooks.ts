@@ -1,4 +1,5 @@
 import { strToU8, type Unzipped } from "fflate";
+import { UNWRITTEN_FORMATS } from "./formatCell.ts";
 import { find, parsePart } from "./packageParts.ts";
 
 const STYLES = "xl/styles.xml";
@@ -107,6 +108,19 @@ function writeAlignment(look: Element): string {
     .join("; ");
 }
 
+/** Formats that the file names without writing them down. */
+function writeFormats(styles: Document): void {
+  const root = styles.documentElement;
+  const formats = find(styles, "numFmts") ?? root.appendChild(styles.createElementNS(root.namespaceURI, "numFmts"));
+  const written = new Set([...formats.children].map((format) => format.getAttribute("numFmtId")));
+  for (const [id, code] of UNWRITTEN_FORMATS) {
+    if (written.has(String(id))) continue;
+    const format = formats.appendChild(styles.createElementNS(root.namespaceURI, "numFmt"));
+    format.setAttribute("numFmtId", String(id));
+    format.setAttribute("formatCode", code);
+  }
+}
+
 /**
  * The declarations of each look that cells can have, by its number. The package that reads the cells tells only their
  * fill. So each look gets a fill of its own, whose colour is the look's number.
@@ -127,6 +141,7 @@ export function readCellLooks(files: Unzipped): string[] {
     return [...shared, writeAlignment(look)].filter(Boolean).join("; ");
   });
 
+  writeFormats(styles);
   for (const [index, look] of looks.entries()) look.setAttribute("fillId", String(index));
   const numbers = looks.map((_, index) => index.toString(16).padStart(6, "0"));
   const numbered = numbers.map(
