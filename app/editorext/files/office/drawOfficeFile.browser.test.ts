@@ -103,7 +103,7 @@ test("a workbook shows a sheet at a time, its values as they are formatted", asy
   expect(page.body.innerText).toContain("<script>");
 });
 
-test("cells show their values as their formats say", async () => {
+test("cells show their whole values as their formats say", async () => {
   const cases: [code: string, value: number, text: string, color?: string][] = [
     ["General", 987654321, "987654321"],
     ["dd.mm.yyyy hh:mm", 46384.5, "28.12.2026 12:00"],
@@ -124,6 +124,7 @@ test("cells show their values as their formats say", async () => {
   const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
   const cells = [...page.querySelectorAll<HTMLElement>("td:nth-child(2)")].slice(0, cases.length);
   expect(cells.map((cell) => cell.innerText)).toEqual(cases.map(([, , text]) => text));
+  expect(cells.filter((cell) => cell.scrollWidth > cell.clientWidth)).toEqual([]);
   expect(getComputedStyle(cells.at(-1) as HTMLElement).color).toBe(cases.at(-1)?.[3]);
 });
 

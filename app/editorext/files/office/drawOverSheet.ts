@@ -37,8 +37,18 @@ function readCorner(corner: Element, columns: number[], rows: number[]): [left: 
   ];
 }
 
-/** The pictures over a sheet's cells, and a field in the place of each chart. The sizes are those of the columns and rows. */
-export function drawOverSheet(files: Unzipped, sheetPart: string, columns: number[], rows: number[]): string {
+/**
+ * The pictures over a sheet's cells, and a field in the place of each chart.
+ * @param columns The sizes of the columns and rows by the file, which give a picture its own.
+ * @param drawnColumns Some are wider, and move what lies further right.
+ */
+export function drawOverSheet(
+  files: Unzipped,
+  sheetPart: string,
+  columns: number[],
+  rows: number[],
+  drawnColumns: number[],
+): string {
   const drawings = [...readRelationships(files, sheetPart).values()].filter((part) =>
     /\/drawings\/.*\.xml$/.test(part),
   );
@@ -58,7 +68,8 @@ export function drawOverSheet(files: Unzipped, sheetPart: string, columns: numbe
                 left + Number(size?.getAttribute("cx")) / UNITS_IN_PIXEL,
                 top + Number(size?.getAttribute("cy")) / UNITS_IN_PIXEL,
               ];
-          const place = `style="left: ${left}px; top: ${top}px; width: ${right - left}px; height: ${bottom - top}px"`;
+          const [drawnLeft] = readCorner(from, drawnColumns, rows);
+          const place = `style="left: ${drawnLeft}px; top: ${top}px; width: ${right - left}px; height: ${bottom - top}px"`;
           const embedded = [...(find(anchor, "blip")?.attributes ?? [])].find(({ localName }) => localName === "embed");
           const picture = parts.get(embedded?.value ?? null) ?? "";
           // Browsers look into a picture for its type.

@@ -1,8 +1,9 @@
 import { type CellObject, read, SSF, utils, type WorkSheet } from "@e965/xlsx";
-import { escape } from "es-toolkit";
+import { escape, sum } from "es-toolkit";
 import { type Unzipped, zipSync } from "fflate";
 import { COLUMN_WIDTH, drawOverSheet, findSheetParts, ROW_HEIGHT } from "./drawOverSheet.ts";
 import { formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
+import { measureInCell } from "./measureInCell.ts";
 import { readCellLooks } from "./readCellLooks.ts";
 
 /** In all sheets together. More would take seconds to show. */
@@ -14,8 +15,10 @@ const MOST_ROWS = 5000;
 const MOST_COLUMNS = 200;
 const MOST_SHEETS = 200;
 
+const USUAL_FONT = "font: 11pt Carlito, Arial, sans-serif";
+
 const SHEET_LOOKS = `
-  body { display: flex; flex-wrap: wrap; align-content: start; margin: 0; background: #f0f0f0; color: #000; font: 11pt Carlito, Arial, sans-serif; }
+  body { display: flex; flex-wrap: wrap; align-content: start; margin: 0; background: #f0f0f0; color: #000; ${USUAL_FONT}; }
   /* Each sheet lies above the row of all tabs, and only that of the chosen tab shows. */
   section { display: contents; }
   section > div { display: none; position: relative; order: -1; flex: 0 0 100%; height: calc(100vh - 30px); overflow: auto; background: #fff; }
@@ -35,6 +38,9 @@ const SHEET_LOOKS = `
   .runs-on { overflow: visible; }`;
 
 const CLASS_OF_TYPE: Record<string, string> = { n: "number", d: "number", b: "state", e: "state" };
+
+/** Or a date. Programs that export tables often write both as texts. */
+const NUMBER_IN_TEXT = /^[\d\p{Zs}\p{Sc}.,:/+()%-]{1,40}$/u;
 
 /** Both have gaps. */
 type Row = (CellObject | undefined)[] | undefined;
@@ -79,7 +85,8 @@ class SheetWriter {
     this.parts = findSheetParts(files);
   }
 
-  private drawCell(cell: CellObject, next: CellObject | undefined, span: Span | undefined): string {
+  /** The least width is that of a number, a part of which would read as another one. */
+  private drawCell(cell: CellObject, next: CellObject | undefined, span: Span | undefined) {
     const { text: fullText, color } = formatCell(cell, this.isFrom1904);
     const text = fullText.slice(0, MOST_LETTERS_IN_CELL);
     const number = Number.parseInt((cell.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb ?? "", 16);
@@ -94,7 +101,11 @@ class SheetWriter {
       span && ` rowspan="${span.rows}" colspan="${span.columns}"`,
       color && ` style="color: ${color}"`,
     ].filter(Boolean);
-    return `<td${attributes.join("")}>${escape(text)}</td>`;
+    const isNumber = cell.t in CLASS_OF_TYPE || NUMBER_IN_TEXT.test(text);
+    return {
+      markup: `<td${attributes.join("")}>${escape(text)}</td>`,
+      leastWidth: isNumber ? measureInCell(text, look ?? USUAL_FONT) : 0,
+    };
   }
 
   write(name: string, sheet: WorkSheet): string {
@@ -120,6 +131,7 @@ class SheetWriter {
       const looks = sheet["!rows"]?.[row];
       return looks?.hidden ? 0 : (looks?.hpx ?? ROW_HEIGHT);
     });
+    const drawnWidths = [...widths];
     const rows: string[] = [];
     for (const [row, height] of heights.entries()) {
       if (this.lettersLeft < 0) break;
@@ -128,17 +140,22 @@ class SheetWriter {
         const span = spans.get(place);
         if (!height || (spans.has(place) && !span)) return "";
         const cell = cells[row]?.[column] ?? { t: "z" };
-        return this.drawCell(cell, cells[row]?.[column + 1], span);
+        const { markup, leastWidth } = this.drawCell(cell, cells[row]?.[column + 1], span);
+        const last = column + (span?.columns ?? 1) - 1;
+        // A hidden column stays so.
+        if (drawnWidths[last])
+          drawnWidths[last] = Math.max(drawnWidths[last], leastWidth - sum(drawnWidths.slice(column, last)));
+        return markup;
       });
       rows.push(height ? `<tr style="height: ${height}px"><th>${row + 1}</th>${drawn.join("")}</tr>` : "");
       this.cellsLeft -= columnCount;
       this.lettersLeft -= rows.at(-1)?.length ?? 0;
     }
     const rest = rows.length <= lastRow ? `<p class="left-out"></p>` : "";
-    const columns = widths.map((width) => `<col style="width: ${width}px">`);
+    const columns = drawnWidths.map((width) => `<col style="width: ${width}px">`);
     const names = widths.map((_, column) => `<th>${utils.encode_col(column)}</th>`);
     const head = `<colgroup><col style="width: 44px">${columns.join("")}</colgroup><tr style="height: ${ROW_HEIGHT}px"><th></th>${names.join("")}</tr>`;
-    const over = drawOverSheet(this.files, this.parts.get(name) ?? "", widths, heights);
+    const over = drawOverSheet(this.files, this.parts.get(name) ?? "", widths, heights, drawnWidths);
     return `<table>${head}${rows.join("")}</table>${rest}<div class="over">${over}</div>`;
   }
 }
