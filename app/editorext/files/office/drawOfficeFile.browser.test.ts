@@ -103,7 +103,7 @@ test("a workbook shows a sheet at a time, its values as they are formatted", asy
   expect(page.body.innerText).toContain("<script>");
 });
 
-test("cells show their whole values as their formats say", async () => {
+test("cells show their whole values as their formats say, and a formula that nobody has computed", async () => {
   const cases: [code: string, value: number, text: string, color?: string][] = [
     ["General", 987654321, "987654321"],
     ["dd.mm.yyyy hh:mm", 46384.5, "28.12.2026 12:00"],
@@ -120,12 +120,14 @@ test("cells show their whole values as their formats say", async () => {
   ];
   const sheet = utils.aoa_to_sheet(cases.map(([, value]) => [value, "next"]));
   for (const [index, [code]] of cases.entries()) Object.assign(sheet[`A${index + 1}`], { z: code });
+  Object.assign(sheet.B1, { t: "z", f: "SUM(A1:A2)" });
   const bytes = write(utils.book_new(sheet, "Bills"), { type: "array", bookType: "xlsx" });
   const page = await show(await draw(new Uint8Array(bytes), "xlsx"));
   const cells = [...page.querySelectorAll<HTMLElement>("td:nth-child(2)")].slice(0, cases.length);
   expect(cells.map((cell) => cell.innerText)).toEqual(cases.map(([, , text]) => text));
   expect(cells.filter((cell) => cell.scrollWidth > cell.clientWidth)).toEqual([]);
   expect(getComputedStyle(cells.at(-1) as HTMLElement).color).toBe(cases.at(-1)?.[3]);
+  expect(page.body.innerText).toContain("=SUM(A1:A2)");
 });
 
 test("a sheet shows its pictures, and names a chart", async () => {

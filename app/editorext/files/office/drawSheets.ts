@@ -4,6 +4,7 @@ import { type Unzipped, zipSync } from "fflate";
 import { COLUMN_WIDTH, drawOverSheet, findSheetParts, ROW_HEIGHT } from "./drawOverSheet.ts";
 import { formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
 import { measureInCell } from "./measureInCell.ts";
+import { find, parsePart } from "./packageParts.ts";
 import { readCellLooks } from "./readCellLooks.ts";
 
 /** In all sheets together. More would take seconds to show. */
@@ -68,13 +69,15 @@ function readSpans({ "!merges": merges = [] }: WorkSheet, rowCount: number, colu
   return spans;
 }
 
-const isFilled = (cell: CellObject | undefined) => !!cell && cell.t !== "z" && cell.v !== "";
+const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !!cell.f : cell.v !== "");
 
 /** Draws one sheet after the other, until there is enough to look at. */
 class SheetWriter {
   private cellsLeft = MOST_CELLS;
   private lettersLeft = MOST_LETTERS;
   private readonly parts: ReturnType<typeof findSheetParts>;
+  /** Programs that leave the computing to others store 0 for each formula. */
+  private readonly isComputedLater: boolean;
 
   /** @param looks The declarations of each, by its number. */
   constructor(
@@ -83,6 +86,14 @@ class SheetWriter {
     private readonly isFrom1904: boolean,
   ) {
     this.parts = findSheetParts(files);
+    const computing = find(parsePart(files, "xl/workbook.xml"), "calcPr");
+    this.isComputedLater = /^(?:1|true)$/.test(computing?.getAttribute("fullCalcOnLoad") ?? "");
+  }
+
+  /** A formula that nobody has computed yet shows itself. */
+  private showFormula(cell: CellObject | undefined): CellObject {
+    const isUncomputed = cell?.f && (cell.t === "z" || (this.isComputedLater && cell.v === 0));
+    return isUncomputed ? { t: "s", v: `=${cell.f}`, s: cell.s } : (cell ?? { t: "z" });
   }
 
   /** The least width is that of a number, a part of which would read as another one. */
@@ -139,7 +150,7 @@ class SheetWriter {
         const place = `${row},${column}`;
         const span = spans.get(place);
         if (!height || (spans.has(place) && !span)) return "";
-        const cell = cells[row]?.[column] ?? { t: "z" };
+        const cell = this.showFormula(cells[row]?.[column]);
         const { markup, leastWidth } = this.drawCell(cell, cells[row]?.[column + 1], span);
         const last = column + (span?.columns ?? 1) - 1;
         // A hidden column stays so.
