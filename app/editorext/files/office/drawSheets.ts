@@ -13,7 +13,8 @@ const MOST_CELLS = 100_000;
 const MOST_LETTERS = 4_000_000;
 const MOST_LETTERS_IN_CELL = 1000;
 const MOST_ROWS = 5000;
-const MOST_COLUMNS = 200;
+/** Plans of a year have a day in each. */
+const MOST_COLUMNS = 400;
 const MOST_SHEETS = 200;
 
 const USUAL_FONT = "font: 11pt Carlito, Arial, sans-serif";
@@ -34,6 +35,7 @@ const SHEET_LOOKS = `
   tr > th:first-child { z-index: 1; left: 0; }
   .over { position: absolute; top: ${ROW_HEIGHT}px; left: 44px; }
   .over > * { position: absolute; }
+  .beyond { width: 120px; height: 200px; white-space: normal; }
   .number { text-align: right; }
   .state { text-align: center; }
   .runs-on { overflow: visible; }`;
@@ -167,7 +169,9 @@ class SheetWriter {
     const names = widths.map((_, column) => `<th>${utils.encode_col(column)}</th>`);
     const head = `<colgroup><col style="width: 44px">${columns.join("")}</colgroup><tr style="height: ${ROW_HEIGHT}px"><th></th>${names.join("")}</tr>`;
     const over = drawOverSheet(this.files, this.parts.get(name) ?? "", widths, heights, drawnWidths);
-    return `<table>${head}${rows.join("")}</table>${rest}<div class="over">${over}</div>`;
+    const isCutOff = cells.some((row) => lastColumn(row) >= columnCount);
+    const beyond = isCutOff ? `<div class="left-out beyond" style="left: ${sum(drawnWidths)}px"></div>` : "";
+    return `<table>${head}${rows.join("")}</table>${rest}<div class="over">${over}${beyond}</div>`;
   }
 }
 
