@@ -24,6 +24,7 @@ const List = styled("ul")(({ theme }) => ({
   margin: "12px 0 0",
   padding: 0,
   overflowY: "auto",
+  scrollbarWidth: "thin",
   fontSize: 14,
   "& li": { display: "block", padding: "8px 0", borderTop: `1px solid ${theme.borderColor.settingDivider}` },
   "& .row": { display: "flex", alignItems: "center", gap: 6, minHeight: 32 },

@@ -13,6 +13,7 @@ const Sections = styled("div")(({ theme }) => ({
   maxHeight: 300,
   padding: "4px 16px 12px",
   overflowY: "auto",
+  scrollbarWidth: "thin",
   fontSize: 12,
   "& h3": { margin: "10px 0 4px", color: theme.color.kbListSection, fontSize: 12, fontWeight: 600 },
   "& .progress-line": { flexDirection: "row-reverse", justifyContent: "space-between" },

@@ -9,6 +9,7 @@ const Inset = styled("div")(({ theme }) => ({
   boxSizing: "border-box",
   padding: "20px 16px",
   overflowY: "auto",
+  scrollbarWidth: "thin",
   color: theme.color.baseText,
   backgroundColor: theme.backgroundColor.rightPaneToolbar,
 }));

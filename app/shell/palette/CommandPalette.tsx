@@ -28,6 +28,7 @@ const Panel = styled("div")(({ theme }) => ({
   borderRadius: 8,
   backgroundColor: theme.backgroundColor.rightPane,
   boxShadow: floatingShadow,
+  "& .MuiAutocomplete-listbox": { scrollbarWidth: "thin" },
   "& .MuiAutocomplete-option span": { overflow: "hidden", textOverflow: "ellipsis", whiteSpace: "pre" },
 }));
 

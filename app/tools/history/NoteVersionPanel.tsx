@@ -22,6 +22,7 @@ const Columns = styled("div")(({ theme }) => ({
     maxWidth: "40%",
     padding: "16px 8px",
     overflowY: "auto",
+    scrollbarWidth: "thin",
     borderLeft: `1px solid ${theme.palette.divider}`,
   },
   "& > aside > h2": { margin: "0 12px", fontSize: 16, fontWeight: 400, lineHeight: "48px" },

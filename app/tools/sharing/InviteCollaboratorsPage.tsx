@@ -30,6 +30,7 @@ const AddressBox = styled("label")(({ theme }) => ({
   margin: "4px 0",
   padding: 8,
   overflowY: "auto",
+  scrollbarWidth: "thin",
   border: `1px solid ${theme.borderColor.orvInput}`,
   borderRadius: 6,
   backgroundColor: theme.backgroundColor.textArea,

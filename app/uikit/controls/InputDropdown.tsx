@@ -18,7 +18,15 @@ const Panel = styled("div")(({ theme }) => ({
   borderRadius: 10,
   boxShadow: floatingShadow,
   backgroundColor: theme.backgroundColor.rightPane,
-  "& ul": { position: "relative", boxSizing: "border-box", maxHeight: 152, margin: 0, padding: 6, overflowY: "auto" },
+  "& ul": {
+    position: "relative",
+    boxSizing: "border-box",
+    maxHeight: 152,
+    margin: 0,
+    padding: 6,
+    overflowY: "auto",
+    scrollbarWidth: "thin",
+  },
   "& .OrvInput-focusVisible": { backgroundColor: theme.palette.action.selected },
 }));
 

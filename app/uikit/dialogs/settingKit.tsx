@@ -65,7 +65,7 @@ const CheckboxRow = styled(FormControlLabel)(({ theme }) => ({
     color: theme.color.baseText,
     fontSize: 14,
   },
-  "& .MuiCheckbox-root.Mui-disabled": { color: theme.color.circleButtonTextDisabled },
+  "& .MuiCheckbox-root.Mui-disabled": { color: theme.color.circleButtonTextDisabled, opacity: 0.5 },
 }));
 
 interface SettingCheckboxProps extends Pick<FormControlLabelProps, "className" | "classes" | "disabled"> {

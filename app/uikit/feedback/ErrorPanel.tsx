@@ -25,7 +25,7 @@ const Panel = styled("div")(({ theme }) => ({
     textWrap: "balance",
   },
   "& .details": { maxWidth: 300, color: theme.color.error, overflowWrap: "anywhere", userSelect: "text" },
-  "& pre": { maxHeight: 240, overflow: "auto", fontSize: 12 },
+  "& pre": { maxHeight: 240, overflow: "auto", scrollbarWidth: "thin", fontSize: 12 },
 }));
 
 interface ErrorPanelProps {

@@ -35,6 +35,7 @@ const Several = styled("ul")({
   margin: "4px 0 0 -5px",
   padding: 0,
   overflow: "auto",
+  scrollbarWidth: "thin",
   listStyle: "none",
   "& button": { minWidth: 0, textAlign: "start", textTransform: "none", overflowWrap: "anywhere" },
 });
