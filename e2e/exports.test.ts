@@ -10,7 +10,16 @@ import { expectSoon } from "./testing/expectSoon.ts";
 import { cancelFileDialog, chooseFile, fileDialog } from "./testing/fileDialog.ts";
 import { type Desktop, launchDesktop } from "./testing/launchDesktop.ts";
 import { treeItem } from "./testing/leftPane.ts";
-import { activePane, noteRow, pasteFile, showPreviewInNote, waitForCaret, writeNewNote } from "./testing/notes.ts";
+import {
+  activePane,
+  editAtEnd,
+  noteRow,
+  openNote,
+  pasteFile,
+  showPreviewInNote,
+  waitForCaret,
+  writeNewNote,
+} from "./testing/notes.ts";
 import { openBrowserClient } from "./testing/openBrowserClient.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, type Credentials, signIn } from "./testing/signIn.ts";
@@ -322,6 +331,22 @@ test("in a browser only Word is offered, as a download", async (context) => {
   const download = await downloading;
   expect(download.suggestedFilename()).toBe("Round trip.docx");
   expect(Object.keys(unzipSync(await readFile(await download.path()))).join()).toMatch(/word\/media\/\w+\.png/);
+});
+
+test("a closed note is exported with what another device has written in it since", async (context) => {
+  await writeNewNote(page, "Route", "By train");
+  await noteRow(page, "Bills.md").click();
+  const tab = (await opened(context, openBrowserClient(inject("serverUrl")))).page;
+  await signIn(tab, account);
+  await openNote(tab, "Route");
+  await editAtEnd(tab);
+  await tab.keyboard.type("Then by boat");
+  await activePane(tab)
+    .locator(".root-container")
+    .first()
+    .evaluate((root: HTMLElement) => window.Brindle.getEditor(root).doc?.whenConfirmed(60_000));
+  await startExport("Route", "Export as Markdown");
+  expect(String(await saveAs("Route.md"))).toContain("Then by boat");
 });
 
 test("an export whose note cannot be shown ends as failed", async () => {

@@ -5,6 +5,7 @@ import { extractNoteTitle, isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { followExport, followPicture } from "./followExport.ts";
+import { fetchNewest } from "./noteContent.ts";
 import { tellMissingPictures } from "./tellMissingPictures.ts";
 import { useReadableNote } from "./useReadableNote.tsx";
 import { lazyComponent } from "../../uikit/lazyComponent.ts";
@@ -66,8 +67,8 @@ export function useNoteExports(callbackNames: { pdf: string; word: string }): No
   const { whileReadable, prompt } = useReadableNote();
 
   const run = async (kind: ExportKind, note: DocEntity, onEnd?: () => void): Promise<void> => {
-    // An export reads what is stored, and what was typed last may not be yet.
-    const storing = queryNoteCloseable(note.docGuid);
+    // An export reads what is stored. What was typed last may not be yet, nor what others have written.
+    const storing = queryNoteCloseable(note.docGuid).then(() => fetchNewest(note));
     if (kind === "photo" || kind === "markdown") {
       onEnd?.();
       await storing;
