@@ -83,6 +83,12 @@ async function prepareAccount(): Promise<Credentials> {
     protected: 0,
     resources: [{ name: "5.txt", buffer: new TextEncoder().encode("12.50") }],
   });
+  await kb.docApi.createDoc({
+    ...fields,
+    title: "Basket",
+    type: "outline",
+    html: '<div class="collapsed">Fruit</div><div style="--level: 1">Apples</div>',
+  });
   diaryPath = `/ks/note/view/${kbGuid}/${docGuid}/index.html`;
   const ignore = () => Promise.resolve();
   await container.get("doc.service").uploadDocuments(kbGuid, ignore, ignore, async () => false);
@@ -347,6 +353,13 @@ test("a closed note is exported with what another device has written in it since
     .evaluate((root: HTMLElement) => window.Brindle.getEditor(root).doc?.whenConfirmed(60_000));
   await startExport("Route", "Export as Markdown");
   expect(String(await saveAs("Route.md"))).toContain("Then by boat");
+});
+
+test("an outline is exported with its folded rows", async () => {
+  await startExport("Basket", "Export as Photo");
+  const dialog = page.getByRole("dialog", { name: "Export Photo" });
+  await dialog.frameLocator("iframe").getByText("Apples").waitFor();
+  await dialog.getByRole("button", { name: "Close" }).click();
 });
 
 test("an export whose note cannot be shown ends as failed", async () => {

@@ -1,7 +1,8 @@
 import { useTheme } from "@mui/material/styles";
 import { useRef } from "react";
-import { extractNoteTitle, getNoteType } from "../../store/notes/noteKinds.ts";
+import { extractNoteTitle, getNoteType, NoteType } from "../../store/notes/noteKinds.ts";
 import { NormalNoteIFrame } from "../legacy/NormalNoteIFrame.tsx";
+import { unfoldAll } from "../legacy/page/outline.ts";
 import { TitleField } from "../legacy/TitleField.tsx";
 import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { useNoteKbServices } from "../../viewkit/useNoteKbServices.ts";
@@ -20,6 +21,9 @@ export function PureNormalNoteView(props: PureViewProps) {
     const send = (message: OrvFrameMessage) => void frame.current?.postMessage(message);
     if (type === "getReadOnlyStatus") send({ type: "setReadOnly", data: { readOnly: true, needEditorFocus: true } });
     if (type !== "OrvDocumentInitialized") return;
+    // On paper nobody can unfold a row.
+    const page = frame.current?.iframe?.contentDocument;
+    if (page && getNoteType(note) === NoteType.Outline) unfoldAll(page);
     // The page begins in the interface's colours.
     send({ type: isDark ? "setDarkMode" : "closeDarkMode", data: {} });
     props.onLoad();
