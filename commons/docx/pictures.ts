@@ -7,6 +7,7 @@ const UNKNOWN_SIZE = { width: 345, height: 230 };
 const GAP_PX = 20;
 /** Takes the 720 pixels of a note to the width between the margins of the page. */
 const PAGE_SCALE = 0.87;
+const JPEG_QUALITY = 0.92;
 
 /** A picture that Word can show, with its size in pixels. */
 export interface ImageDim {
@@ -25,18 +26,27 @@ function measure(buffer: Uint8Array) {
   }
 }
 
-/** For formats that only a page can decode. */
-async function convertToPng(buffer: Uint8Array): Promise<Uint8Array | undefined> {
+/** As a page's decoder shows it. Nothing where it can't. */
+async function redraw(buffer: Uint8Array, type: string): Promise<Uint8Array | undefined> {
   try {
     const bitmap = await createImageBitmap(new Blob([buffer as BlobPart]));
     const canvas = new OffscreenCanvas(bitmap.width, bitmap.height);
     canvas.getContext("2d")?.drawImage(bitmap, 0, 0);
     bitmap.close();
-    return new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer());
+    return new Uint8Array(await (await canvas.convertToBlob({ type, quality: JPEG_QUALITY })).arrayBuffer());
   } catch {
-    // The picture counts as missing, and the document links to it.
     return undefined;
   }
+}
+
+/** Word knows few formats, and ignores the turn that a camera has noted in the file. */
+async function toWordPicture(original: Uint8Array): Promise<Uint8Array | undefined> {
+  const found = measure(original);
+  const isKnown = WORD_TYPES.some((known) => known === found?.type);
+  if (isKnown && (found?.orientation ?? 1) === 1) return original;
+  // As a PNG, a photo would be many times as large.
+  const redrawn = await redraw(original, found?.type === "jpg" ? "image/jpeg" : "image/png");
+  return redrawn ?? (isKnown ? original : undefined);
 }
 
 /** A stored side stays, and a missing one follows the picture's proportions. Nothing when Word could not show it. */
@@ -45,20 +55,16 @@ export async function getImageDim(
   picture: Picture,
 ): Promise<ImageDim | undefined> {
   const { bytes, pixelRatio } = "bytes" in picture ? picture : { bytes: picture, pixelRatio: 1 };
-  const original = new Uint8Array(bytes);
-  const found = measure(original);
-  // Word ignores the turn that a camera has noted in the file; the page's decoder applies it.
-  const turned = (found?.orientation ?? 1) > 1 ? await convertToPng(original) : undefined;
-  const type = turned ? undefined : WORD_TYPES.find((known) => known === found?.type);
-  const buffer = type ? original : (turned ?? (await convertToPng(original)));
-  if (!buffer) return undefined;
-  const measured = type ? found : measure(buffer);
+  const buffer = await toWordPicture(new Uint8Array(bytes));
+  const measured = buffer && measure(buffer);
+  const type = WORD_TYPES.find((known) => known === measured?.type);
+  if (!buffer || !type) return undefined;
   const own =
     measured?.width && measured.height
       ? { width: measured.width / pixelRatio, height: measured.height / pixelRatio }
       : UNKNOWN_SIZE;
   const width = stored.width || (stored.height ? (own.width * stored.height) / own.height : own.width);
-  return { width, height: stored.height || (own.height * width) / own.width, buffer, type: type ?? "png" };
+  return { width, height: stored.height || (own.height * width) / own.width, buffer, type };
 }
 
 /** Fits pictures that stand side by side into the width. */
