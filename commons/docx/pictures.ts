@@ -7,6 +7,8 @@ const UNKNOWN_SIZE = { width: 345, height: 230 };
 const GAP_PX = 20;
 /** Takes the 720 pixels of a note to the width between the margins of the page. */
 const PAGE_SCALE = 0.87;
+/** Of the 864 between the margins, a line needs a little for itself. Word cuts off what is taller. */
+const MAX_HEIGHT_PX = 840;
 const JPEG_QUALITY = 0.92;
 
 /** A picture that Word can show, with its size in pixels. */
@@ -75,5 +77,6 @@ export function reCalculateImageDims(dims: ImageDim[], contentWidth: number): Im
 }
 
 export function imageDimWithBufferToImageRun({ type, buffer, width, height }: ImageDim): ImageRun {
-  return new ImageRun({ type, data: buffer, transformation: { width, height } });
+  const scale = Math.min(1, MAX_HEIGHT_PX / height);
+  return new ImageRun({ type, data: buffer, transformation: { width: width * scale, height: height * scale } });
 }

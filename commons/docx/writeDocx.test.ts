@@ -19,6 +19,7 @@ function png(width: number, height: number): Uint8Array {
 const PICTURES: Record<string, Picture> = {
   a: png(400, 300),
   b: png(600, 400),
+  tall: png(400, 2000),
   fine: { bytes: png(600, 400), pixelRatio: 3 },
   junk: Uint8Array.of(1, 2, 3),
 };
@@ -128,6 +129,7 @@ describe("pictures", () => {
     ],
     ["one that is drawn finer than it shows", { src: "fine" }, [[174, 116]]],
     ["one with only a stored width", { src: "b", [imageKey("b", "width")]: 300 }, [[261, 174]]],
+    ["one that is taller than the page", { src: "tall" }, [[168, 840]]],
   ])("are fitted: %s", async (_name, embedData, sizes) => {
     expect(pictureSizes((await write([embed("image", embedData)])).body)).toEqual(sizes);
   });
