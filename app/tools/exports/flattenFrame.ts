@@ -10,10 +10,12 @@ function rulesOf(sheet: CSSStyleSheet): string {
 /**
  * Puts a copy of a frame's page in its place, under the frame's own styles. A frame is printed like one tall picture:
  * it would begin on a new sheet, and be cut through its lines.
+ *
+ * @returns The copy's pictures, which the page's own search doesn't find.
  */
-export async function flattenFrame(frame: HTMLIFrameElement): Promise<void> {
+export async function flattenFrame(frame: HTMLIFrameElement): Promise<HTMLImageElement[]> {
   const source = frame.contentDocument;
-  if (!source) return;
+  if (!source) return [];
   const copy = document.importNode(source.documentElement, true);
   const pictures = [...copy.querySelectorAll("img")];
   // Their addresses are relative to the frame's.
@@ -29,4 +31,5 @@ export async function flattenFrame(frame: HTMLIFrameElement): Promise<void> {
   root.append(copy);
   frame.replaceWith(host);
   await Promise.allSettled(pictures.map((image) => image.decode()));
+  return pictures;
 }

@@ -1,6 +1,7 @@
-import { delay } from "../../../base/index.ts";
+import { delay, Logger } from "../../../base/index.ts";
 import { fitIntoFrame } from "./fitIntoFrame.ts";
 import { flattenFrame } from "./flattenFrame.ts";
+import { shrinkPhoto } from "./shrinkPhoto.ts";
 
 const POLL_MS = 100;
 /** What draws itself later, as the chart of a table does, is taken to be there after this long a quiet. */
@@ -36,6 +37,15 @@ function shrinkWhatScrolls(page: HTMLElement): void {
   }
 }
 
+async function prepareForPaper(page: HTMLElement): Promise<void> {
+  // What is left is the frame of a legacy note.
+  const flattened = await Promise.all([...page.querySelectorAll("iframe")].map(flattenFrame));
+  // One after the other: each takes fifty megabytes while it is drawn.
+  for (const image of [...page.querySelectorAll("img"), ...flattened.flat()]) {
+    await shrinkPhoto(image).catch((err: unknown) => Logger.warn("failed to shrink a photo", { err }));
+  }
+}
+
 /**
  * Waits for the note's pictures and drawings, then tells the main process its height and lets it scroll the page.
  * Embedded web pages are taken out.
@@ -57,8 +67,7 @@ export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean)
     await delay(POLL_MS);
   }
   observer.disconnect();
-  // What is left is the frame of a legacy note.
-  if (isForPaper) await Promise.all([...page.querySelectorAll("iframe")].map(flattenFrame));
+  if (isForPaper) await prepareForPaper(page);
   await document.fonts.ready;
   shrinkWhatScrolls(page);
   Object.assign(window, { scrollContainer: page, viewPageScrollToTop: (top: number) => page.scrollTo({ top }) });

@@ -1,0 +1,30 @@
+import { imageSize } from "image-size";
+import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
+
+/** Smaller ones weigh little, however a PDF stores them. */
+const MIN_PIXELS = 1_000_000;
+/** Gives 300 for each inch of paper, where the note is a little wider than in its window. */
+const PIXEL_RATIO = 3.6;
+const QUALITY = 0.9;
+
+/**
+ * Draws a photo anew, as finely as paper shows it. A PDF takes it along as the file that it is, but as bare pixels when
+ * the camera has only noted how to turn it: twenty of those make half a gigabyte.
+ */
+export async function shrinkPhoto(image: HTMLImageElement): Promise<void> {
+  const { src, naturalWidth, naturalHeight } = image;
+  if (naturalWidth * naturalHeight < MIN_PIXELS) return;
+  const file = await downloadObjectToArrayBuffer(src);
+  if (file?.contentType !== "image/jpeg") return;
+  const scale = Math.min(1, (image.getBoundingClientRect().width * PIXEL_RATIO) / naturalWidth);
+  if (scale === 0 || (scale === 1 && (imageSize(new Uint8Array(file.buffer)).orientation ?? 1) === 1)) return;
+
+  const bitmap = await createImageBitmap(new Blob([file.buffer]));
+  const canvas = new OffscreenCanvas(naturalWidth * scale, naturalHeight * scale);
+  const context = canvas.getContext("2d");
+  if (context) context.imageSmoothingQuality = "high";
+  context?.drawImage(bitmap, 0, 0, canvas.width, canvas.height);
+  bitmap.close();
+  image.src = URL.createObjectURL(await canvas.convertToBlob({ type: "image/jpeg", quality: QUALITY }));
+  await image.decode();
+}
