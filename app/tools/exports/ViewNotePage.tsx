@@ -35,7 +35,11 @@ const Page = styled("div")({
 
 /** On paper nothing scrolls: the note runs on from page to page. */
 const PRINT_STYLES = {
-  "@media print": { "html, body, #root, #root .view-note-only": { height: "auto", overflow: "visible" } },
+  "@media print": {
+    "html, body, #root, #root .view-note-only": { height: "auto", overflow: "visible" },
+    // A picture that is taller than a page begins at the top of one. With a gap before it, it would leave that one empty.
+    ".view-note-only :is(.embed-container-image, .editor-mathjax-svg)": { paddingTop: 0 },
+  },
 };
 
 /** The note, with its content on this device: a view could not tell us that it has none. */

@@ -24,7 +24,9 @@ export async function flattenFrame(frame: HTMLIFrameElement): Promise<HTMLImageE
 
   const sheet = new CSSStyleSheet();
   const rules = [...source.styleSheets].map(rulesOf).join("\n").replaceAll(":root", "html");
-  sheet.replaceSync(`${rules}\nhtml, body { height: auto !important; overflow: visible !important }`);
+  // The room below the text could take a page of its own.
+  const ownRules = "html, body { height: auto !important; overflow: visible !important; padding-bottom: 0 }";
+  sheet.replaceSync(`${rules}\n${ownRules}`);
   const host = document.createElement("div");
   const root = host.attachShadow({ mode: "open" });
   root.adoptedStyleSheets = [sheet];
