@@ -15,15 +15,27 @@ function shrinkWideBlocks(parent: HTMLElement, edgePx: number): void {
   }
 }
 
+/** Shows all of what scrolls by itself, as tables and code do on many web pages. */
+function openScrollers(body: HTMLElement): void {
+  for (const each of body.querySelectorAll<HTMLElement>("*")) {
+    if (each.scrollWidth <= each.clientWidth && each.scrollHeight <= each.clientHeight) continue;
+    if (!/auto|scroll/.test(getComputedStyle(each).overflow)) continue;
+    Object.assign(each.style, { overflow: "visible", height: "auto", maxHeight: "none" });
+  }
+}
+
 function fitPage(body: HTMLElement): void {
+  openScrollers(body);
   if (body.scrollWidth <= body.clientWidth) return;
   for (const { style } of body.querySelectorAll<HTMLElement>("pre, [style*=white-space]")) {
     style.textWrapMode = "wrap";
-    style.overflowWrap = "anywhere";
+    style.overflowWrap = "break-word";
   }
   const { paddingRight, borderRightWidth } = getComputedStyle(body);
   const marginPx = Number.parseFloat(paddingRight) + Number.parseFloat(borderRightWidth);
   shrinkWideBlocks(body, body.getBoundingClientRect().right - marginPx);
+  // A fraction of a pixel may be left.
+  body.style.scrollbarWidth = "none";
 }
 
 /**
@@ -34,6 +46,9 @@ function fitPage(body: HTMLElement): void {
  */
 export function fitIntoFrame({ contentDocument, clientHeight }: HTMLIFrameElement): boolean {
   if (!contentDocument?.body) return true;
-  fitPage(contentDocument.body);
-  return contentDocument.documentElement.getBoundingClientRect().height <= clientHeight + 1;
+  const { body, documentElement } = contentDocument;
+  // Without a doctype both are at least as tall as the frame, which could then only grow.
+  for (const { style } of [body, documentElement]) style.setProperty("height", "fit-content", "important");
+  fitPage(body);
+  return Math.abs(documentElement.getBoundingClientRect().height - clientHeight) <= 1;
 }
