@@ -35,7 +35,8 @@ export type StorePicture = (bytes: Buffer, contentType: string) => Promise<strin
 
 const MAX_LEVEL = 8;
 const MAX_COLUMNS = 64;
-const TABLE_WIDTH_PX = 720;
+/** What a note has in a window of the default size. */
+const TABLE_WIDTH_PX = 576;
 const MIN_COLUMN_PX = 60;
 const CODE_STYLE = /^(source |inline )?code$|^html (code|preformatted)$/i;
 const HIGHLIGHTS: Record<string, number> = { red: 7, yellow: 2, green: 3, cyan: 4, blue: 4, magenta: 5, lightGray: 6 };
