@@ -21,6 +21,13 @@ test("a window larger than the screen is made to fit, with its title bar", () =>
   const size = { width: 1440, height: 900 };
   expect(placeOnScreen(size, [small], false)).toEqual(fitting);
   expect(placeOnScreen({ x: -40, y: 20, ...size }, [small], true)).toEqual(fitting);
-  // Full screen by the window manager's own command looks like that.
+  // Full screen by the window manager's own command.
   expect(placeOnScreen(small, [small], true)).toEqual(fitting);
+});
+
+test.each([
+  { name: "on X11, without a title bar", place: { x: 0, y: 30, width: 700, height: 900 }, isFramed: true },
+  { name: "on Windows", place: { x: -7, y: 30, width: 714, height: 907 }, isFramed: false },
+])("a window that fills half the screen stays there $name", ({ place, isFramed }) => {
+  expect(placeOnScreen(place, [laptop], isFramed)).toEqual(place);
 });

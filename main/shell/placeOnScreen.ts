@@ -5,17 +5,20 @@ type Area = Required<Bounds>;
 /** Room for the title bar that the system may draw above a window. */
 const TITLE_BAR_PX = 40;
 
+/** Windows adds unseen borders to a window: one that fills half the screen is this much larger than it looks. */
+const UNSEEN_BORDERS_PX = 16;
+
 /**
  * Leaves a window where it is, unless it has no place yet, or its title bar would be out of reach there: its screen has
  * been unplugged, or is smaller now. Such a one is centred, and no larger than the screen.
  * @param areas The work area of each screen, the primary one's first.
- * @param isFramed Whether the system draws the title bar above the bounds, not within them.
+ * @param isFramed Whether the system may draw the title bar above the bounds, not within them.
  */
 export function placeOnScreen(bounds: Bounds, areas: Area[], isFramed: boolean): Area {
   const { x, y, width, height } = bounds;
   if (x !== undefined && y !== undefined) {
     const place = { x, y, width, height };
-    if (isWithinReach(place, areas, isFramed ? y - 1 : y)) return place;
+    if (isWithinReach(place, areas, isFramed)) return place;
   }
   const primary = areas[0];
   if (!primary) return { x: 0, y: 0, width, height };
@@ -27,15 +30,14 @@ export function placeOnScreen(bounds: Bounds, areas: Area[], isFramed: boolean):
   };
 }
 
-function isWithinReach({ x, width, height }: Area, areas: Area[], top: number): boolean {
+function isWithinReach({ x, y, width, height }: Area, areas: Area[], isFramed: boolean): boolean {
   const middle = x + width / 2;
+  const screen = areas.find(
+    (area) => middle >= area.x && middle < area.x + area.width && y >= area.y && y < area.y + area.height,
+  );
+  // Full screen by the window manager's own command looks like that.
+  if (!screen || (isFramed && width >= screen.width && height >= screen.height)) return false;
   // A window may span several screens.
   const room = Math.max(...areas.map((area) => area.x + area.width)) - Math.min(...areas.map((area) => area.x));
-  return (
-    width <= room &&
-    areas.some((area) => height <= area.height) &&
-    areas.some(
-      (area) => middle >= area.x && middle < area.x + area.width && top >= area.y && top < area.y + area.height,
-    )
-  );
+  return width <= room + UNSEEN_BORDERS_PX && areas.some((area) => height <= area.height + UNSEEN_BORDERS_PX);
 }

@@ -125,7 +125,8 @@ export class ChromiumShell implements Shell {
     await this.restart;
     const { pipe } = this.chromium;
     const { browser } = pipe;
-    const { x: left, y: top, ...size } = placeOnScreen(options.bounds, await this.getWorkAreas(), this.alwaysFrames);
+    const isFramed = this.alwaysFrames && process.platform === "linux";
+    const { x: left, y: top, ...size } = placeOnScreen(options.bounds, await this.getWorkAreas(), isFramed);
     const targetId = await (options.offscreen
       ? this.chromium.openUnseenWindow()
       : this.chromium.openWindow(options.backgroundColor));
