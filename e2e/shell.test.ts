@@ -169,6 +169,32 @@ test("the menu is drawn in the page, speaks the chosen language and answers to i
   await page.evaluate(() => window.orvApp.settings.setLanguage("en"));
 });
 
+test("a link in a PDF opens outside", async () => {
+  const { page } = desktop;
+  // Or Playwright would answer in the shell's place.
+  page.on("dialog", () => {});
+  const url = "http://notes.invalid/from-a-pdf";
+  const pdf = `%PDF-1.7
+    1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+    2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
+    3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Annots[4 0 R]>>endobj
+    4 0 obj<</Type/Annot/Subtype/Link/Rect[0 0 600 600]/A<</S/URI/URI(${url})>>>>endobj
+    trailer<</Root 1 0 R>>`;
+  const frame = await page.evaluateHandle((content) => {
+    const element = document.body.appendChild(document.createElement("iframe"));
+    element.style.cssText = "position: fixed; inset: 0; z-index: 9999; width: 100%; height: 100%";
+    element.src = URL.createObjectURL(new Blob([content], { type: "application/pdf" }));
+    return element;
+  }, pdf);
+  const click = async () => {
+    await page.mouse.click(500, 400);
+    return desktop.openedOutside();
+  };
+  await expect.poll(click, { interval: 500 }).toContain(url);
+  await frame.evaluate((element) => element.remove());
+  expect((await windowOf(page)).bounds.windowState).toBe("normal");
+});
+
 test("a sign-in window has no bridge, hands its result to the page and closes", async () => {
   const url = await serve((_request, response) => {
     const script = `postMessage({ userId: "ann", accessToken: "t", sawBridge: "orvApp" in window }, "*")`;

@@ -58,6 +58,10 @@ function nameKeys(accelerator: string): string {
   return accelerator.replace("CmdOrCtrl", "Ctrl").replace("Command", platform === "win32" ? "Win" : "Super");
 }
 
+function isOurPage(url: string): boolean {
+  return url.startsWith(`${PAGE_ORIGIN}/`);
+}
+
 interface Evaluation {
   result: { value?: unknown };
   exceptionDetails?: { text: string; exception?: { description?: string } };
@@ -76,6 +80,8 @@ export class ChromiumWindow extends Owner implements ShellWindow {
   private watching: Promise<void> | undefined;
   /** The page that the window is to show. */
   private ownUrl = "";
+  /** The page that is about to take the place of ours, before anything of it is there. */
+  private foreignUrl: string | undefined;
   private isEnding = false;
   private lastOpenedFolder = homedir();
 
@@ -103,6 +109,12 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     page.events.on("Page.frameNavigated", ({ frame }) => {
       if (frame.parentId || (showsBlankPage &&= isBlankPage(frame.url))) return;
       this.keepToOurPages(frame.unreachableUrl ?? frame.url);
+    });
+    page.events.on("Page.frameStartedNavigating", ({ frameId, url }) => {
+      if (frameId === this.ids.targetId && !isOurPage(url)) this.foreignUrl = url;
+    });
+    page.events.on("Page.frameStoppedLoading", ({ frameId }) => {
+      if (frameId === this.ids.targetId) this.foreignUrl = undefined;
     });
     page.events.on("Page.loadEventFired", () => {
       if (showsBlankPage) return;
@@ -284,7 +296,7 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     else if (message.kind === "invokeSync") return this.answer(message.channel, message.args);
     else if (message.kind === "open") this.events.emit("openRequested", message.url);
     else if (message.kind === "menuWanted") this.popupMenu(this.host.getMenus(), 4, 4);
-    else if (message.kind === "closeWanted") this.close();
+    else if (message.kind === "closeWanted") this.leave();
     else if (message.kind === "menuChoice") this.choose(this.drawnItems[message.id]);
     else if (message.kind === "accelerator") {
       this.choose(this.keyedItems().find((item) => item.accelerator === message.accelerator));
@@ -296,10 +308,16 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     return undefined;
   }
 
+  /** The page can't tell the close button from a link in a PDF, which would put another in its place. */
+  private leave(): void {
+    if (this.foreignUrl === undefined) this.close();
+    else this.events.emit("openRequested", this.foreignUrl);
+  }
+
   /** A foreign page without an address bar would pass for ours, and there would be no way back from it. */
   private keepToOurPages(url: string): void {
     if ("loginOrigin" in this.options.bridge) return;
-    if (url.startsWith(`${PAGE_ORIGIN}/`)) this.ownUrl = url;
+    if (isOurPage(url)) this.ownUrl = url;
     else this.page.post("Page.navigate", { url: this.ownUrl });
   }
 

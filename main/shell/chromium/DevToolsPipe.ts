@@ -24,6 +24,8 @@ interface ProtocolEvents {
   "Target.targetDestroyed": [{ targetId: string }];
   "Fetch.requestPaused": [PausedRequest];
   "Page.frameNavigated": [{ frame: { parentId?: string; url: string; unreachableUrl?: string } }];
+  "Page.frameStartedNavigating": [{ frameId: string; url: string }];
+  "Page.frameStoppedLoading": [{ frameId: string }];
   "Page.loadEventFired": [];
   "Page.screencastFrame": [{ sessionId: number }];
   "Page.windowOpen": [{ url: string }];
