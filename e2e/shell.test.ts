@@ -169,13 +169,14 @@ test("the menu is drawn in the page, speaks the chosen language and answers to i
   await page.evaluate(() => window.orvApp.settings.setLanguage("en"));
 });
 
-test("a link in a PDF opens outside", async () => {
+test("a link in a PDF opens outside, and its script shows no message", async () => {
   const { page } = desktop;
+  const dialogs: string[] = [];
   // Or Playwright would answer in the shell's place.
-  page.on("dialog", () => {});
+  page.on("dialog", (dialog) => dialogs.push(dialog.type()));
   const url = "http://notes.invalid/from-a-pdf";
   const pdf = `%PDF-1.7
-    1 0 obj<</Type/Catalog/Pages 2 0 R>>endobj
+    1 0 obj<</Type/Catalog/Pages 2 0 R/OpenAction<</S/JavaScript/JS(app.alert\\("Locked"\\))>>>>endobj
     2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
     3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Annots[4 0 R]>>endobj
     4 0 obj<</Type/Annot/Subtype/Link/Rect[0 0 600 600]/A<</S/URI/URI(${url})>>>>endobj
@@ -192,7 +193,7 @@ test("a link in a PDF opens outside", async () => {
   };
   await expect.poll(click, { interval: 500 }).toContain(url);
   await frame.evaluate((element) => element.remove());
-  expect((await windowOf(page)).bounds.windowState).toBe("normal");
+  expect([dialogs.includes("alert"), (await windowOf(page)).bounds.windowState]).toEqual([false, "normal"]);
 });
 
 test("a sign-in window has no bridge, hands its result to the page and closes", async () => {

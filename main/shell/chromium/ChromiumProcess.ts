@@ -52,13 +52,16 @@ const QUIET_SWITCHES = [
 ];
 
 const ALLOWED = { [`${PAGE_ORIGIN}:80,*`]: { setting: 1 } };
+/** All but the scripts of a PDF, whose address is that of a blob: they could show messages without end. */
+const ALLOWED_ON_SITES = { "http://*,*": { setting: 1 }, "https://*,*": { setting: 1 } };
 
 const PREFERENCES = {
   credentials_enable_service: false,
   autofill: { profile_enabled: false, credit_card_enabled: false },
   translate: { enabled: false },
   profile: {
-    content_settings: { exceptions: { clipboard: ALLOWED, durable_storage: ALLOWED } },
+    default_content_setting_values: { javascript: 2 },
+    content_settings: { exceptions: { clipboard: ALLOWED, durable_storage: ALLOWED, javascript: ALLOWED_ON_SITES } },
     // Else it would ask its maker about each password that is typed.
     password_manager_leak_detection: false,
   },
