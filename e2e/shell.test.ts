@@ -157,6 +157,17 @@ test("the menu is drawn in the page, speaks the chosen language and answers to i
   const events = await recordEvents(page);
   await page.keyboard.press("Control+Alt+2");
   await expect.poll(events).toEqual([["menuItemClicked", "menu.viewEditorAndNotes"]]);
+  const frame = await page.evaluateHandle(() => {
+    const element = Object.assign(document.createElement("iframe"), { src: "/blank.html" });
+    return new Promise<HTMLIFrameElement>((resolve) => {
+      element.addEventListener("load", () => resolve(element));
+      document.body.append(element);
+    });
+  });
+  await frame.evaluate((element) => element.contentWindow?.focus());
+  await page.keyboard.press("Control+,");
+  await expect.poll(events).toContainEqual(["menuItemClicked", "menu.preferences"]);
+  await frame.evaluate((element) => element.remove());
 
   await page.evaluate(() => window.orvApp.settings.setLanguage("zh-TW"));
   await page.keyboard.press("F10");

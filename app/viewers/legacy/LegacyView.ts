@@ -26,7 +26,7 @@ const AUTOSAVE_DELAY_MS = 2000;
 const WORD_COUNT_DELAY_MS = 300;
 const AVATAR_PX = 50;
 const HOTKEYS_WITH_MODIFIER = ["w", "a", "shift+f", "f", "e", "p"];
-const OTHER_HOTKEYS = ["ctrl+shift+1", "ctrl+shift+2", "ctrl+shift+3", "esc", "f10"];
+const OTHER_HOTKEYS = ["ctrl+shift+1", "ctrl+shift+2", "ctrl+shift+3", "esc"];
 
 function toBody({ html, text }: PageContent): NoteBody {
   return { html, text, resourceNames: parseIncludeResourcesForHtml(html) };

@@ -27,6 +27,8 @@ import {
 
 declare const pageConfig: PageConfig;
 
+const FRAME_KEY = "framekeydown";
+
 const binding = Reflect.get(window, BINDING_NAME) as (payload: string) => void;
 Reflect.deleteProperty(window, BINDING_NAME);
 
@@ -101,6 +103,12 @@ function handleKey(event: KeyboardEvent, isMac: boolean): void {
   if (accelerator) post(accelerator === "F10" ? { kind: "menuWanted" } : { kind: "accelerator", accelerator });
 }
 
+/** The window hears nothing of a key that is pressed in a frame. It gets those that the frame leaves alone. */
+function passOnKey(event: KeyboardEvent): void {
+  if (event.defaultPrevented || event.isComposing || event.getModifierState("AltGraph")) return;
+  if (!window.top?.dispatchEvent(new KeyboardEvent(FRAME_KEY, event))) event.preventDefault();
+}
+
 /** Chromium would open a browser window; the main process decides instead. */
 function handleLinkClick(event: MouseEvent): void {
   const link = event.composedPath().find((node) => node instanceof HTMLAnchorElement);
@@ -159,6 +167,7 @@ function installBridge(switches: string[]): void {
   });
   holdFrame();
   listenLast("keydown", (event) => handleKey(event, orvApp.platform.isMac));
+  window.addEventListener(FRAME_KEY, (event) => handleKey(event as KeyboardEvent, orvApp.platform.isMac));
   listenLast("click", handleLinkClick);
   listenLast("auxclick", handleLinkClick);
   window.open = (url = "") => {
@@ -176,4 +185,4 @@ if (window === window.top) {
     const isMac = navigator.userAgent.includes("Macintosh");
     listenLast("keydown", (event) => isBrowserShortcut(event, isMac, false) && event.preventDefault());
   } else if (location.origin === PAGE_ORIGIN) installBridge(bridge.switches);
-}
+} else if (location.origin === PAGE_ORIGIN) listenLast("keydown", passOnKey);
