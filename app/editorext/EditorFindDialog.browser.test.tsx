@@ -16,7 +16,8 @@ test.each([false, true])("the bar hands its texts on and keeps them; replacing d
   expect(host.onFindInput.mock.calls).toEqual([["a"], ["ab"]]);
   expect(host.onFind.mock.calls).toEqual([["ab"]]);
 
-  await page.getByRole("button", { expanded: false }).click();
+  await userEvent.keyboard("{ControlOrMeta>}h{/ControlOrMeta}");
+  if (disabled) await page.getByRole("button", { expanded: false }).click();
   await userEvent.type(page.getByPlaceholder("Replace as"), "c{Enter}");
   expect(host.onReplace.mock.calls).toEqual(disabled ? [] : [["ab", "c"]]);
   expect(page.getByRole("button", { name: "Replace All" }).element().matches(":disabled")).toBe(disabled);

@@ -53,7 +53,7 @@ function onEnter(action: () => void) {
   };
 }
 
-/** The find and replace bar of a view that searches by itself. It opens on the find shortcut while that view shows. */
+/** The find and replace bar of a view that searches by itself. It opens on their shortcuts while that view shows. */
 export function EditorFindDialog(props: EditorFindDialogProps) {
   const { onFindInput, onFind, onReplace, onReplaceAll, onClose, disabledReplace = false } = props;
   const text = useText();
@@ -64,15 +64,19 @@ export function EditorFindDialog(props: EditorFindDialogProps) {
   const bar = useRef<HTMLDivElement>(null);
   const findField = useRef<HTMLInputElement>(null);
 
-  const open = (event: Event) => {
+  const open = (event: Event, withReplacement: boolean) => {
     // The views of the other tabs hear the key too.
     if (!bar.current?.parentElement?.checkVisibility({ visibilityProperty: true })) return;
     event.preventDefault();
-    flushSync(() => setShown(true));
+    flushSync(() => {
+      setShown(true);
+      setExpanded(withReplacement);
+    });
     findField.current?.focus();
     findField.current?.select();
   };
-  useHotkey("mod+f", open);
+  useHotkey("mod+f", (event) => open(event, expanded));
+  useHotkey("mod+h", (event) => open(event, true), { enabled: !disabledReplace });
 
   const close = () => {
     setShown(false);

@@ -25,7 +25,7 @@ import type { FromPage, PageAnswers, PageContent, PageWindow, ToPage } from "./p
 const AUTOSAVE_DELAY_MS = 2000;
 const WORD_COUNT_DELAY_MS = 300;
 const AVATAR_PX = 50;
-const HOTKEYS_WITH_MODIFIER = ["w", "a", "shift+f", "f", "e", "p"];
+const HOTKEYS_WITH_MODIFIER = ["w", "a", "shift+f", "f", "h", "e", "p"];
 const OTHER_HOTKEYS = ["ctrl+shift+1", "ctrl+shift+2", "ctrl+shift+3", "esc"];
 
 function toBody({ html, text }: PageContent): NoteBody {
