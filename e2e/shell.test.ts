@@ -244,7 +244,7 @@ test("a foreign page that takes the place of ours gives it back", async () => {
   await expect.poll(() => shown).toEqual([`${url}/instead`, "http://orvella.localhost/index.html"]);
 });
 
-test("a note window is a page of ours, but not the main window", async () => {
+test("a note window is a page of ours, but not the main window, which shows the preferences", async () => {
   const opened = desktop.context.waitForEvent("page");
   await desktop.page.evaluate(() => window.orvApp.windowManager.openInNewWindow("/My Notes/", "kb", "doc"));
   const page = await opened;
@@ -253,6 +253,15 @@ test("a note window is a page of ours, but not the main window", async () => {
     false,
     false,
   ]);
+
+  const state = async () => (await windowOf(desktop.page)).bounds.windowState;
+  const events = await recordEvents(desktop.page);
+  await desktop.page.evaluate(() => window.orvApp.windowManager.minimizeWindow());
+  await expect.poll(state).toBe("minimized");
+  await page.keyboard.press("Control+,");
+  await expect.poll(events).toContainEqual(["menuItemClicked", "menu.preferences"]);
+  await expect.poll(state).toBe("normal");
+
   const closed = page.waitForEvent("close");
   await page.evaluate(() => void setTimeout(() => window.orvApp.windowManager.closeWindow()));
   await closed;

@@ -13,6 +13,7 @@ export class AppMenuBuilder {
     private readonly mainWindow: ShellWindow,
     /** Nothing may act on what is behind the lock screen, and the developer tools would get round it. */
     private readonly locked: boolean,
+    private readonly showMainWindow: () => void,
   ) {}
 
   buildMenu(): void {
@@ -107,8 +108,11 @@ export class AppMenuBuilder {
   }
 
   private toMainWindow(id: TextKey, accelerator?: string): MenuItem {
-    const item = this.item(id, () => this.mainWindow.sendEvent("menuItemClicked", [id]), accelerator);
-    return { ...item, enabled: !this.locked };
+    const click: MenuItem["click"] = (focused) => {
+      if (focused !== this.mainWindow) this.showMainWindow();
+      this.mainWindow.sendEvent("menuItemClicked", [id]);
+    };
+    return { ...this.item(id, click, accelerator), enabled: !this.locked };
   }
 
   private item(key: TextKey, click: MenuItem["click"], accelerator?: string): MenuItem {

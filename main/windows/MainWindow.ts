@@ -37,7 +37,6 @@ export class MainWindow {
     shell.events.on("secondStart", () => {
       console.log("second start");
       this.showMainWindow(pagePort);
-      this.window?.focus();
     });
     shell.events.on("activate", () => this.showMainWindow(pagePort));
     shell.events.on("allWindowsClosed", () => {
@@ -56,8 +55,9 @@ export class MainWindow {
   }
 
   buildMenu(): void {
-    assert(this.window, "no main window");
-    new AppMenuBuilder(this.context, this.window, appLock.isLocked).buildMenu();
+    const { window } = this;
+    assert(window, "no main window");
+    new AppMenuBuilder(this.context, window, appLock.isLocked, () => this.bringBack(window)).buildMenu();
   }
 
   private handleAllWindowsClosed(): void {
@@ -133,14 +133,18 @@ export class MainWindow {
 
   /** Opens it anew if it was closed for good while another window kept the application running. */
   private showMainWindow(pagePort: number): void {
-    if (this.window) {
-      if (this.window.getState().minimized) this.window.restore();
-      this.window.show();
-      if (this.pendingLockCheck) this.requestAppLockCheck();
-    } else if (!this.isOpening && !this.context.shell.isQuitting()) {
+    if (this.window) this.bringBack(this.window);
+    else if (!this.isOpening && !this.context.shell.isQuitting()) {
       const { log } = this.context;
       this.createMainWindow(pagePort).catch((error: unknown) => log.error("failed to open the main window: ", error));
     }
+  }
+
+  private bringBack(window: ShellWindow): void {
+    if (window.getState().minimized) window.restore();
+    window.show();
+    window.focus();
+    if (this.pendingLockCheck) this.requestAppLockCheck();
   }
 
   private requestAppLockCheck(): void {
