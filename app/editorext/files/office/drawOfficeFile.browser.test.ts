@@ -24,26 +24,42 @@ const relate = (...others: [kind: string, target: string, mode?: string][]) =>
     })
     .join("")}</Relationships>`;
 
-const makeWord = (enclosedPage: string) =>
+const SHAPE = "http://schemas.openxmlformats.org/drawingml/2006/main";
+const WORDS = `xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"`;
+const packWord = (body: string, relations: Parameters<typeof relate>, parts: Record<string, string | Uint8Array>) =>
   pack({
     "_rels/.rels": relate(["officeDocument", "word/document.xml"]),
-    "word/_rels/document.xml.rels": relate(["hyperlink", "https://example.com/", "External"], ["aFChunk", "page.html"]),
-    "word/page.html": enclosedPage,
-    "word/document.xml": `<w:document xmlns:w="http://schemas.openxmlformats.org/wordprocessingml/2006/main" xmlns:r="${OFFICE}"><w:body>
-    <w:p><w:r><w:rPr><w:b/></w:rPr><w:t>Minutes</w:t></w:r></w:p>
-    <w:p><w:hyperlink r:id="r1"><w:r><w:t>&lt;script&gt;</w:t></w:r></w:hyperlink></w:p>
-    <w:sdt><w:sdtPr/><w:sdtContent><w:p><w:r><w:t>\uf0fc Done</w:t></w:r></w:p></w:sdtContent></w:sdt><w:altChunk r:id="r2"/></w:body></w:document>`,
+    "word/_rels/document.xml.rels": relate(...relations),
+    "word/document.xml": `<w:document ${WORDS}><w:body>${body}</w:body></w:document>`,
+    ...parts,
   });
+const makeWord = (enclosedPage: string) =>
+  packWord(
+    `<w:p><w:r><w:rPr><w:b/></w:rPr><w:t>Minutes</w:t></w:r></w:p>
+    <w:p><w:hyperlink r:id="r1"><w:r><w:t>&lt;script&gt;</w:t></w:r></w:hyperlink></w:p>
+    <w:sdt><w:sdtPr/><w:sdtContent><w:p><w:r><w:t>\uf0fc Done</w:t></w:r></w:p></w:sdtContent></w:sdt><w:altChunk r:id="r2"/>`,
+    [
+      ["hyperlink", "https://example.com/", "External"],
+      ["aFChunk", "page.html"],
+    ],
+    { "word/page.html": enclosedPage },
+  );
 /** A click on its drawing, or on what its template becomes, would lead elsewhere. */
 const WORD = makeWord(`<p onclick="alert()">Enclosed <a href="https://example.com/">page</a></p><script>alert()</script>
   <svg><a><set attributeName="href" to="https://example.com/"/><text y="20">Drawing</text></a></svg>
   <div><template shadowrootmode="open"><a href="https://example.com/">Template</a></template></div>`);
 /** A few lines that stand for a billion of them. */
-const ENDLESS = makeWord(
-  `<svg><path id="l0" d="M0 0h9"/>${Array.from({ length: 9 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`).join("")}</svg>`,
-);
+const ENDLESS = `<svg xmlns="http://www.w3.org/2000/svg"><path id="l0" d="M0 0h9"/>${Array.from({ length: 9 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`).join("")}<use href="#l9"/></svg>`;
+const makePicture = (name: string, picture: string | Uint8Array) =>
+  packWord(
+    `<w:p><w:r><w:drawing><w:inline><a:graphic><a:graphicData><a:pic><a:blipFill><a:blip r:embed="r1"/></a:blipFill><a:spPr/></a:pic></a:graphicData></a:graphic></w:inline></w:drawing></w:r></w:p>`,
+    [["image", name]],
+    {
+      [`word/${name}`]: picture,
+      "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="svg" ContentType="image/svg+xml"/></Types>`,
+    },
+  );
 
-const SHAPE = "http://schemas.openxmlformats.org/drawingml/2006/main";
 const SHOW = `xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main" xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"`;
 const SLIDES = pack({
   "_rels/.rels": relate(["officeDocument", "ppt/presentation.xml"]),
@@ -190,7 +206,8 @@ test.each<[string, OfficeKind, Uint8Array]>([
   ["is no package", "docx", strToU8("Minutes")],
   ["is of another format", "xlsx", WORD],
   ["unpacks to more than it may", "pptx", pack({ a: new Uint8Array(150_000_000) })],
-  ["would hold up who shows it", "docx", ENDLESS],
+  ["would hold up who shows it", "docx", makeWord(ENDLESS)],
+  ["has such a drawing as a picture", "docx", makePicture("endless.svg", ENDLESS)],
 ])("a file that %s has no preview", async (_, kind, bytes) => {
   await expect(draw(bytes, kind)).rejects.toThrow(UnreadableFileError);
 });

@@ -33,8 +33,8 @@ const queue = new Locker();
 function openFrame(): HTMLIFrameElement {
   const frame = document.createElement("iframe");
   const scriptUrl = new URL(OFFICE_FRAME_URL, location.href).href;
-  // On top of the page's own policy, which the frame inherits.
-  const policy = `${PAGE_POLICY}; script-src ${scriptUrl}`;
+  // On top of the page's own policy, which the frame inherits. No picture loads before it is known to be harmless.
+  const policy = `default-src 'none'; style-src 'unsafe-inline'; script-src ${scriptUrl}`;
   frame.inert = true;
   frame.sandbox.add("allow-scripts");
   frame.style.cssText = "position: fixed; left: -3000px; width: 1000px; height: 1000px; visibility: hidden";

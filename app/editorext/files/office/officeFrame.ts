@@ -126,6 +126,8 @@ async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
     else
       for (const name of element.getAttributeNames()) if (/href|target|ping/.test(name)) element.removeAttribute(name);
   }
+  // Thousands of them would keep the window from being drawn.
+  for (const moving of page.content.querySelectorAll("marquee")) moving.replaceWith(...moving.childNodes);
   // A slide's bullet is as large as its line, and of its colour.
   for (const bullet of page.content.querySelectorAll("svg tspan:not([font-size])"))
     for (const name of ["font-size", "fill"])
