@@ -110,6 +110,18 @@ test("a Word file shows its text and its looks, and leads nowhere", async () => 
   expect(await refused).toMatchObject({ effectiveDirective: "frame-src" });
 });
 
+test("a file full of large pictures stays light", async () => {
+  // Noise, which no format makes small.
+  const canvas = new OffscreenCanvas(2000, 2000);
+  const dots = new ImageData(canvas.width, canvas.height);
+  for (let i = 0; i < dots.data.length; i += 65_536) crypto.getRandomValues(dots.data.subarray(i, i + 65_536));
+  canvas.getContext("2d")?.putImageData(dots, 0, 0);
+  const word = makePicture("photo.png", new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer()));
+  const html = await draw(word, "docx");
+  expect(html.length).toBeLessThan(word.length);
+  expect((await show(html)).querySelector("img")?.naturalWidth).toBe(2000);
+});
+
 test("a workbook shows a sheet at a time, its values as they are formatted", async () => {
   const page = await show(await draw(makeWorkbook(), "xlsx"));
   expect(page.querySelector("table")?.innerText).toMatch(/Paid\s+1\/31\/2026\s+25%/);

@@ -12,7 +12,7 @@ const READY_DELAY_MS = 3000;
 const DRAW_TIMEOUT_MS = 60_000;
 const MOST_BYTES = 100_000_000;
 /** In characters, most of them pictures. */
-const MOST_MARKUP = 150_000_000;
+const MOST_MARKUP = 75_000_000;
 
 /** Whoever shows the page gives it neither scripts nor an origin. It fetches nothing either. */
 const PAGE_POLICY = "default-src 'none'; img-src data:; font-src data:; style-src 'unsafe-inline'";

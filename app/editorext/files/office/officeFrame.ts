@@ -6,6 +6,7 @@ import { isDrawable } from "../../../../base/index.ts";
 import { drawSheets } from "./drawSheets.ts";
 import { find, findAll, parsePart } from "./packageParts.ts";
 import { prepareSlides } from "./prepareSlides.ts";
+import { shrinkPictures } from "./shrinkPictures.ts";
 import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRequest } from "./officeRequests.ts";
 
 /** A small package can unpack to more than the machine's memory. */
@@ -68,9 +69,9 @@ function replaceMissingFonts(): string {
 }
 
 /** No more comes out here than the package says of its files, whatever is in it. */
-function unpack(bytes: Uint8Array): Unzipped {
+async function unpack(bytes: Uint8Array): Promise<Unzipped> {
   let unpackedBytes = 0;
-  return unzipSync(bytes, {
+  const files = unzipSync(bytes, {
     filter({ name, size, originalSize }) {
       if (SOUND_OR_FILM.test(name)) return false;
       // Of a file that isn't compressed only the first size is kept to.
@@ -79,6 +80,8 @@ function unpack(bytes: Uint8Array): Unzipped {
       return true;
     },
   });
+  await shrinkPictures(files);
+  return files;
 }
 
 /** The same package, whose files are by now as large as it says. */
@@ -112,10 +115,10 @@ async function drawSlides(files: Unzipped): Promise<string> {
 }
 
 const DRAW: Record<OfficeKind, (bytes: Uint8Array) => string | Promise<string>> = {
-  docx: (bytes) => drawDocument(unpack(bytes)),
+  docx: async (bytes) => drawDocument(await unpack(bytes)),
   xls: (bytes) => drawSheets({}, bytes),
-  xlsx: (bytes) => drawSheets(unpack(bytes)),
-  pptx: (bytes) => drawSlides(unpack(bytes)),
+  xlsx: async (bytes) => drawSheets(await unpack(bytes)),
+  pptx: async (bytes) => drawSlides(await unpack(bytes)),
 };
 
 async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
