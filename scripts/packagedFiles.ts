@@ -20,6 +20,7 @@ const PACKAGED_FILES = [
   "@e965/xlsx/LICENSE",
   "chart.js/dist/chart.min.js",
   "chart.js/LICENSE.md",
+  "dingbat-to-unicode/LICENSE",
   "docx-preview/LICENSE",
   "flowchart.js/license",
   "html-to-image/dist/html-to-image.js",

@@ -110,6 +110,24 @@ test("a Word file shows its text and its looks, and leads nowhere", async () => 
   expect(await refused).toMatchObject({ effectiveDirective: "frame-src" });
 });
 
+test("a Word file shows every word, however it is stored", async () => {
+  const say = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+  const line = (content: string) => `<w:p>${content}</w:p>`;
+  const box = (text: string) => `<w:txbxContent>${line(say(text))}</w:txbxContent>`;
+  const stored = [
+    `${say("At ")}<w:r><w:noBreakHyphen/><w:t>18 °C </w:t><w:sym w:font="Symbol" w:char="F0A3"/><w:cr/><w:t>Next</w:t></w:r>`,
+    `${say("Figure ")}<w:fldSimple w:instr="SEQ Figure">${say("7")}</w:fldSimple>`,
+    `<w:r><w:fldChar><w:ffData><w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox></w:ffData></w:fldChar><w:instrText>FORMCHECKBOX</w:instrText><w:t> Yes</w:t></w:r>`,
+    `<w:moveFrom>${say("Old ")}</w:moveFrom><w:moveTo>${say("New ")}</w:moveTo><w:hyperlink><w:ins>${say("link")}</w:ins></w:hyperlink>`,
+    `<w:r><w:ruby><w:rt>${say("nǐ")}</w:rt><w:rubyBase>${say("你")}</w:rubyBase></w:ruby></w:r>`,
+    `${say("Boxes")}<w:r><w:drawing>${box("One")}</w:drawing></w:r><w:r><w:pict><w:group>${box("Two")}${box("Three")}</w:group></w:pict></w:r>`,
+  ];
+  const word = packWord(stored.map(line).join(""), [], {});
+  const page = await show(await draw(word, "docx"));
+  const shown = "At \u201118 °C ≤|Next|Figure 7|☒ Yes|New link|你nǐ|Boxes|One|Two|Three";
+  expect(page.body.innerText.split(/\n+/)).toEqual(shown.split("|"));
+});
+
 test("a file full of large pictures stays light", async () => {
   // Noise, which no format makes small.
   const canvas = new OffscreenCanvas(2000, 2000);

@@ -1,11 +1,11 @@
 // Runs in the frame of drawOfficeFile.ts. What a file does here reaches nothing, and ends with the frame.
-import { renderAsync } from "docx-preview";
-import { strToU8, unzipSync, type Unzipped, zipSync } from "fflate";
+import { unzipSync, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
 import { isDrawable } from "../../../../base/index.ts";
+import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
-import { find, findAll, parsePart } from "./packageParts.ts";
 import { prepareSlides } from "./prepareSlides.ts";
+import { readSigns } from "./readSigns.ts";
 import { shrinkPictures } from "./shrinkPictures.ts";
 import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRequest } from "./officeRequests.ts";
 
@@ -26,25 +26,6 @@ const LEADING_ELSEWHERE =
  */
 const OFFICE_FONTS = { Calibri: 90, "Calibri Light": 90, Aptos: 97, "Aptos Display": 97 };
 
-/** Bullets and marks as fonts of symbols have them, which many systems lack. */
-const SYMBOLS: Record<string, string> = {
-  "\uf06c": "●",
-  "\uf06e": "■",
-  "\uf071": "❑",
-  "\uf076": "❖",
-  "\uf0a7": "▪",
-  "\uf0a8": "□",
-  "\uf0d8": "➢",
-  "\uf0e0": "→",
-  "\uf0fc": "✓",
-  "\uf0fe": "☑",
-};
-
-const DOCUMENT_LOOKS = `
-  body { margin: 0; background: #d4d4d4; }
-  /* A page is as wide as on paper, and shrinks where there is less room. */
-  .docx-wrapper { zoom: min(1, calc(100vw / 850px)); padding: 20px 0 0 !important; background: none !important; }
-  .docx-wrapper > section.docx { margin-bottom: 20px !important; box-shadow: 0 1px 4px #0004 !important; }`;
 const SLIDE_LOOKS = `
   body { margin: 0; padding: 16px; background: #d4d4d4; }
   svg { display: block; width: 100%; max-width: 1200px; height: auto; margin: 0 auto 16px; background: #fff; font-family: Calibri, Arial, sans-serif; }
@@ -84,32 +65,8 @@ async function unpack(bytes: Uint8Array): Promise<Unzipped> {
   return files;
 }
 
-/** The same package, whose files are by now as large as it says. */
-const repack = (files: Unzipped) => zipSync(files, { level: 0 });
-
-/** The package that draws documents passes over cells and rows that stand in a field to be filled in. */
-function openFields(files: Unzipped): void {
-  for (const name of Object.keys(files).filter((part) => /^word\/[^/]+\.xml$/.test(part))) {
-    const part = parsePart(files, name);
-    const fields = findAll(part, "sdt");
-    for (const field of fields) field.replaceWith(...(find(field, "sdtContent")?.childNodes ?? []));
-    if (fields.length > 0) files[name] = strToU8(new XMLSerializer().serializeToString(part));
-  }
-}
-
-async function drawDocument(files: Unzipped): Promise<string> {
-  openFields(files);
-  const body = document.createElement("div");
-  const styles = document.createElement("div");
-  await renderAsync(repack(files), body, styles, { useBase64URL: true });
-  // Some programs store a whole page as it is.
-  for (const frame of body.querySelectorAll("iframe"))
-    frame.replaceWith(...new DOMParser().parseFromString(frame.srcdoc, "text/html").body.childNodes);
-  return `${styles.innerHTML}<style>${DOCUMENT_LOOKS}</style>${body.innerHTML}`;
-}
-
 async function drawSlides(files: Unzipped): Promise<string> {
-  const { slides } = await convertPptxToSvg(repack(prepareSlides(files)), { textOutput: "text" });
+  const { slides } = await convertPptxToSvg(zipSync(prepareSlides(files), { level: 0 }), { textOutput: "text" });
   if (slides.length === 0) throw new Error("no slides");
   return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg }) => svg).join("")}`;
 }
@@ -136,8 +93,7 @@ async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
     for (const name of ["font-size", "fill"])
       if (!bullet.hasAttribute(name)) bullet.setAttribute(name, bullet.nextElementSibling?.getAttribute(name) ?? "");
   if (!isDrawable(page.innerHTML, true)) throw new Error("its drawings would hold up whoever shows them");
-  const markup = page.innerHTML.replace(/[\uf020-\uf0ff]/g, (symbol) => SYMBOLS[symbol] ?? "•");
-  return `<style>${replaceMissingFonts()}</style>${markup}`;
+  return `<style>${replaceMissingFonts()}</style>${readSigns(page.innerHTML)}`;
 }
 
 addEventListener("message", ({ source, data }: MessageEvent<OfficeRequest>) => {

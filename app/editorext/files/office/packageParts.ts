@@ -8,6 +8,8 @@ export const parsePart = (files: Unzipped, name = ""): Document => parseXml(strF
 export const findAll = (parent: Document | Element, name: string) => [...parent.getElementsByTagNameNS("*", name)];
 export const find = (parent: Document | Element, name: string): Element | undefined =>
   parent.getElementsByTagNameNS("*", name)[0];
+/** Of an attribute that has the element's own prefix, as in Word files. */
+export const readValue = (element: Element, name: string) => element.getAttributeNS(element.namespaceURI, name) ?? "";
 
 /** The places of the parts that a part names, by id. What lies outside the package isn't among them. */
 export function readRelationships(files: Unzipped, part: string): Map<string | null, string> {

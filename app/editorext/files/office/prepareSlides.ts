@@ -1,6 +1,7 @@
 // What the package that draws slides doesn't find where other programs write it, put where it looks.
 import { strFromU8, strToU8, type Unzipped } from "fflate";
 import { find, findAll, parsePart, parseXml, readRelationships } from "./packageParts.ts";
+import { readSigns } from "./readSigns.ts";
 
 const RELATIONSHIPS = "http://schemas.openxmlformats.org/package/2006/relationships";
 const DRAWING = "http://schemas.openxmlformats.org/drawingml/2006/main";
@@ -116,6 +117,10 @@ export function prepareSlides(files: Unzipped): Unzipped {
     for (const body of findAll(slide, "txBody")) {
       // Text that isn't wrapped would lose its breaks.
       if (find(body, "br")) find(body, "bodyPr")?.removeAttribute("wrap");
+    }
+    for (const font of findAll(slide, "sym")) {
+      const text = find(font.parentElement?.parentElement as Element, "t");
+      if (text) text.textContent = readSigns(text.textContent, font.getAttribute("typeface") ?? "");
     }
     // Some programs leave it to the reader to count.
     for (const field of findAll(slide, "fld")) if (field.textContent === "<number>") field.remove();
