@@ -1,6 +1,7 @@
 import { renderAsync } from "docx-preview";
 import { type Unzipped, zipSync } from "fflate";
-import { prepareDocument, SOUND_STYLE } from "./prepareDocument.ts";
+import { find, findAll, parsePart, readValue } from "./packageParts.ts";
+import { FOOTNOTE_MARK, prepareDocument, SOUND_STYLE } from "./prepareDocument.ts";
 
 const DOCUMENT_LOOKS = `
   body { margin: 0; background: #d4d4d4; }
@@ -10,13 +11,40 @@ const DOCUMENT_LOOKS = `
   span:has(> .docx_${SOUND_STYLE}) { display: ruby; }
   .docx_${SOUND_STYLE} { display: ruby-text; font-size: 50%; }`;
 
+/** The package counts them anew on each page. */
+function countFootnotes(body: HTMLElement): void {
+  for (const [index, mark] of [...body.querySelectorAll(`#${FOOTNOTE_MARK}`)].entries()) {
+    const number = mark.nextElementSibling?.querySelector("sup");
+    const notes = mark.closest("section")?.querySelector<HTMLOListElement>(":scope > ol");
+    if (!number || !notes) continue;
+    if (number.textContent === "1") notes.start = index + 1;
+    number.textContent = String(index + 1);
+  }
+}
+
+/** Lists can share their looks, and each begin with a number of its own. */
+function startLists(body: HTMLElement, numbering: Document): void {
+  for (const change of findAll(numbering, "lvlOverride")) {
+    const start = find(change, "startOverride") ?? find(change, "start");
+    const first = start ? Number(readValue(start, "val")) : 1;
+    if (first === 1) continue;
+    const counter = `docx-num-${readValue(change.parentElement as Element, "numId")}-${readValue(change, "ilvl")}`;
+    const item = body.querySelector<HTMLElement>(`.${CSS.escape(counter)}`);
+    if (item) item.style.counterSet = `${counter} ${first - 1}`;
+  }
+}
+
 export async function drawDocument(files: Unzipped): Promise<string> {
   prepareDocument(files);
   const body = document.createElement("div");
   const styles = document.createElement("div");
   await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true });
+  countFootnotes(body);
+  startLists(body, parsePart(files, "word/numbering.xml"));
   // Some programs store a whole page as it is.
   for (const frame of body.querySelectorAll("iframe"))
     frame.replaceWith(...new DOMParser().parseFromString(frame.srcdoc, "text/html").body.childNodes);
-  return `${styles.innerHTML}<style>${DOCUMENT_LOOKS}</style>${body.innerHTML}`;
+  // The number of a list's item has the looks of its text.
+  const looks = styles.innerHTML.replace(/([^>\n]+) span \{$/gm, "$1 span, $1::before, $1 p::before {");
+  return `${looks}<style>${DOCUMENT_LOOKS}</style>${body.innerHTML}`;
 }

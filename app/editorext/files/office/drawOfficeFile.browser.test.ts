@@ -114,6 +114,8 @@ test("a Word file shows every word, however it is stored", async () => {
   const say = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
   const line = (content: string) => `<w:p>${content}</w:p>`;
   const box = (text: string) => `<w:txbxContent>${line(say(text))}</w:txbxContent>`;
+  const note = (id: number) =>
+    `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:footnoteReference w:id="${id}"/></w:r>`;
   const stored = [
     `${say("At ")}<w:r><w:noBreakHyphen/><w:t>18 °C </w:t><w:sym w:font="Symbol" w:char="F0A3"/><w:cr/><w:t>Next</w:t></w:r>`,
     `${say("Figure ")}<w:fldSimple w:instr="SEQ Figure">${say("7")}</w:fldSimple>`,
@@ -121,11 +123,17 @@ test("a Word file shows every word, however it is stored", async () => {
     `<w:moveFrom>${say("Old ")}</w:moveFrom><w:moveTo>${say("New ")}</w:moveTo><w:hyperlink><w:ins>${say("link")}</w:ins></w:hyperlink>`,
     `<w:r><w:ruby><w:rt>${say("nǐ")}</w:rt><w:rubyBase>${say("你")}</w:rubyBase></w:ruby></w:r>`,
     `${say("Boxes")}<w:r><w:drawing>${box("One")}</w:drawing></w:r><w:r><w:pict><w:group>${box("Two")}${box("Three")}</w:group></w:pict></w:r>`,
+    `${say("First")}${note(1)}<w:r><w:br w:type="page"/></w:r>`,
+    `${say("Second")}${note(2)}`,
   ];
-  const word = packWord(stored.map(line).join(""), [], {});
+  const notes = [1, 2].map((id) => `<w:footnote w:id="${id}">${line(say(`Note ${id}`))}</w:footnote>`);
+  const word = packWord(stored.map(line).join(""), [["footnotes", "footnotes.xml"]], {
+    "word/footnotes.xml": `<w:footnotes ${WORDS}>${notes.join("")}</w:footnotes>`,
+  });
   const page = await show(await draw(word, "docx"));
-  const shown = "At \u201118 °C ≤|Next|Figure 7|☒ Yes|New link|你nǐ|Boxes|One|Two|Three";
+  const shown = "At \u201118 °C ≤|Next|Figure 7|☒ Yes|New link|你nǐ|Boxes|One|Two|Three|First1|Note 1|Second2|Note 2";
   expect(page.body.innerText.split(/\n+/)).toEqual(shown.split("|"));
+  expect([...page.querySelectorAll("ol")].map(({ start }) => start)).toEqual([1, 2]);
 });
 
 test("a file full of large pictures stays light", async () => {

@@ -21,6 +21,8 @@ const KNOWN_NAMES = { cr: "br", ptab: "tab" };
 
 /** The style of what is written above a character to tell how it sounds. */
 export const SOUND_STYLE = "orv-sound";
+/** Stands before each number of a footnote. */
+export const FOOTNOTE_MARK = "orv-footnote";
 
 const writeValue = (element: Element, name: string, value: string) =>
   element.setAttributeNS(element.namespaceURI, `w:${name}`, value);
@@ -85,6 +87,18 @@ function openSounds(part: Document): void {
   }
 }
 
+function markNotes(part: Document): void {
+  for (const reference of part.querySelectorAll("footnoteReference, endnoteReference")) {
+    const run = reference.parentElement as Element;
+    // With it the note would be drawn twice.
+    find(run, "vertAlign")?.remove();
+    if (reference.localName === "endnoteReference") continue;
+    const mark = make(run, "bookmarkStart");
+    writeValue(mark, "name", FOOTNOTE_MARK);
+    run.before(mark);
+  }
+}
+
 /** Changes the package's parts in place. */
 export function prepareDocument(files: Unzipped): void {
   for (const name of Object.keys(files).filter((part) => /^word\/[^/]+\.xml$/.test(part))) {
@@ -97,6 +111,7 @@ export function prepareDocument(files: Unzipped): void {
       for (const element of findAll(part, other)) element.replaceWith(make(element, known));
     writeSigns(part);
     openSounds(part);
+    markNotes(part);
     files[name] = strToU8(new XMLSerializer().serializeToString(part));
   }
 }
