@@ -3,6 +3,9 @@ import { type Unzipped, zipSync } from "fflate";
 import { find, findAll, parsePart, readValue } from "./packageParts.ts";
 import { FOOTNOTE_MARK, prepareDocument, SOUND_STYLE } from "./prepareDocument.ts";
 
+/** No browser shows them. */
+const UNKNOWN_PICTURE = /\.(?:em[fz]|tiff?|wm[fz])$/i;
+
 const DOCUMENT_LOOKS = `
   body { margin: 0; background: #d4d4d4; }
   /* A page is as wide as on paper, and shrinks where there is less room. */
@@ -34,13 +37,24 @@ function startLists(body: HTMLElement, numbering: Document): void {
   }
 }
 
+/** Neither charts nor pictures without a source are drawn. */
+function nameLeftOut(body: HTMLElement): void {
+  for (const picture of body.querySelectorAll('img[src="null"]')) picture.remove();
+  for (const place of body.querySelectorAll<HTMLElement>('div[style*="inline-block"]:empty')) {
+    place.className = "left-out";
+    place.style.display = "inline-grid";
+  }
+}
+
 export async function drawDocument(files: Unzipped): Promise<string> {
+  for (const name of Object.keys(files)) if (UNKNOWN_PICTURE.test(name)) delete files[name];
   prepareDocument(files);
   const body = document.createElement("div");
   const styles = document.createElement("div");
   await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true });
   countFootnotes(body);
   startLists(body, parsePart(files, "word/numbering.xml"));
+  nameLeftOut(body);
   // Some programs store a whole page as it is.
   for (const frame of body.querySelectorAll("iframe"))
     frame.replaceWith(...new DOMParser().parseFromString(frame.srcdoc, "text/html").body.childNodes);
