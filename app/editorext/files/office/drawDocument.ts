@@ -1,4 +1,4 @@
-import { renderAsync } from "docx-preview";
+import { defaultOptions, type Options, renderAsync } from "docx-preview";
 import { type Unzipped, zipSync } from "fflate";
 import { find, findAll, parsePart, readValue } from "./packageParts.ts";
 import { FOOTNOTE_MARK, prepareDocument, SOUND_STYLE } from "./prepareDocument.ts";
@@ -13,6 +13,12 @@ const DOCUMENT_LOOKS = `
   .docx-wrapper > section.docx { margin-bottom: 20px !important; box-shadow: 0 1px 4px #0004 !important; }
   span:has(> .docx_${SOUND_STYLE}) { display: ruby; }
   .docx_${SOUND_STYLE} { display: ruby-text; font-size: 50%; }`;
+
+/** A picture stands in a line of text, which would end at a division. */
+const make: Options["h"] = (part) =>
+  defaultOptions.h(
+    typeof part === "object" && "tagName" in part && part.tagName === "div" ? { ...part, tagName: "span" } : part,
+  );
 
 /** The package counts them anew on each page. */
 function countFootnotes(body: HTMLElement): void {
@@ -40,7 +46,7 @@ function startLists(body: HTMLElement, numbering: Document): void {
 /** Neither charts nor pictures without a source are drawn. */
 function nameLeftOut(body: HTMLElement): void {
   for (const picture of body.querySelectorAll('img[src="null"]')) picture.remove();
-  for (const place of body.querySelectorAll<HTMLElement>('div[style*="inline-block"]:empty')) {
+  for (const place of body.querySelectorAll<HTMLElement>('span[style*="inline-block"]:empty')) {
     place.className = "left-out";
     place.style.display = "inline-grid";
   }
@@ -51,7 +57,7 @@ export async function drawDocument(files: Unzipped): Promise<string> {
   prepareDocument(files);
   const body = document.createElement("div");
   const styles = document.createElement("div");
-  await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true });
+  await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true, h: make });
   countFootnotes(body);
   startLists(body, parsePart(files, "word/numbering.xml"));
   nameLeftOut(body);

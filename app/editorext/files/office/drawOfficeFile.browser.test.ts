@@ -145,7 +145,7 @@ test("a file full of large pictures stays light", async () => {
   const word = makePicture("photo.png", new Uint8Array(await (await canvas.convertToBlob()).arrayBuffer()));
   const html = await draw(word, "docx");
   expect(html.length).toBeLessThan(word.length);
-  expect((await show(html)).querySelector("img")?.naturalWidth).toBe(2000);
+  expect((await show(html)).querySelector<HTMLImageElement>("p img")?.naturalWidth).toBe(2000);
 });
 
 test("a workbook shows a sheet at a time, its values as they are formatted", async () => {
