@@ -77,6 +77,24 @@ describe("an attachment", () => {
     expect([(await record(a)).name, await read(a)]).toEqual(["renamed.txt", "two"]);
   });
 
+  test("that two have replaced is there in both versions, and once where an answer was lost", async () => {
+    const { a, b, docGuid, replace } = await sharedAttachment();
+    await replace(a, "mine");
+    beforeAnswer(a, "/ks/object/upload/", () => Promise.reject(new TypeError("Failed to fetch")));
+    await expect(upload(a)).rejects.toThrow();
+    await replace(a, "mine too");
+    await upload(a);
+    await replace(b, "theirs");
+    await carry(b, a);
+    await carry(a, b);
+    for (const { kb } of [a, b]) {
+      const files = (await kb.attachmentApi.getDocAttachments(docGuid)).map(({ attGuid }) =>
+        kb.attachmentApi.getAttachmentData(docGuid, attGuid),
+      );
+      expect((await Promise.all(files)).map(({ data }) => textOf(data)).sort()).toEqual(["mine too", "theirs"]);
+    }
+  });
+
   test("keeps bytes that were saved during its download or its upload", async () => {
     const { a, b, read, replace } = await sharedAttachment();
     beforeAnswer(b, "/ks/object/download/", () => replace(b, "two"));

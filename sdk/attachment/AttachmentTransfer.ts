@@ -1,5 +1,5 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
-import { Code, OrvSdkError } from "../core/OrvSdkError.ts";
+import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { newData, type NewData } from "../data/DataEntity.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
@@ -138,7 +138,10 @@ export class AttachmentTransfer extends BaseInjectClass {
         if (!OrvSdkError.isRefusal(error)) throw error;
       });
       const basedOn = [...sent.basedOn, sent.dataMd5];
-      if (present && !basedOn.includes(present.dataMd5)) return this.keepBoth(sent, present, file.data);
+      if (present && !basedOn.includes(present.dataMd5)) {
+        await this.upload(await this.keepBoth(sent, present, file.data), false);
+        return;
+      }
       await this.attachments.update(...keyOf(sent), { basedOn });
     }
     const { key } = await this.server.uploadAttachmentInfo(kbGuid, sent, Boolean(file));
@@ -151,25 +154,29 @@ export class AttachmentTransfer extends BaseInjectClass {
       const stored = await this.attachments.get(...keyOf(sent));
       if (!stored || !haveSameMarks(stored, sent)) return;
       const status = (await this.data.rows.get(...keyOf(sent))) ? "normal" : "serverDataModified";
-      await this.attachments.update(...keyOf(sent), { status });
+      await this.attachments.update(...keyOf(sent), { status, basedOn: undefined });
     });
   }
 
-  /** Somebody else has replaced the file meanwhile, and files have no history: ours becomes another one. */
-  private keepBoth(mine: AttachmentEntity, theirs: AttachmentEntity, file: Blob): Promise<void> {
+  /**
+   * Somebody else has replaced the file meanwhile, and files have no history: ours becomes another one.
+   * @returns That one. It isn't stored when ours has just been changed again, which the next sync will meet.
+   */
+  private keepBoth(mine: AttachmentEntity, theirs: AttachmentEntity, file: Blob): Promise<AttachmentEntity> {
     return withNoteLock(mine.docGuid, async () => {
       const copy = AttachmentEntity.create(mine, mine.name, mine.dataSize);
+      const object = newData(copy, "attachment", copy.attGuid, file);
       await this.data.change(
         ["attachments"],
         async (drop) => {
           const stored = await this.attachments.get(...keyOf(mine));
-          if (!stored || !haveSameMarks(stored, mine))
-            throw OrvSdkError.error(Code.Conflict, "the file was changed again");
+          if (!stored || !haveSameMarks(stored, mine)) return drop([object]);
           await drop([await this.data.rows.get(...keyOf(mine))].filter((row) => row !== undefined));
           await this.attachments.putDirect([copy, Object.assign(theirs.clone(), { status: "serverDataModified" })]);
         },
-        [newData(copy, "attachment", copy.attGuid, file)],
+        [object],
       );
+      return copy;
     });
   }
 }
