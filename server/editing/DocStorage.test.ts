@@ -38,7 +38,7 @@ test("a document is the same after a restart, and at each earlier version, near 
   const storage = new DocStorage(db);
   const note = { kbGuid: "kb", docGuid: "a-note" };
   let data: DocData = { blocks: [{ id: "_1", type: "text", text: [] }], comments: {} };
-  storage.replace(note, data, { userId: "ann", displayName: "Ann" });
+  const ops = storage.replace(note, data, { userId: "ann", displayName: "Ann" });
 
   const earlier = new Map([[1, data]]);
 
@@ -47,10 +47,25 @@ test("a document is the same after a restart, and at each earlier version, near 
     data = DocType.apply(data, op);
     const snapshot = { id: note.docGuid, v: v + 1, type: DocType.uri, data, m: null };
     await new Promise((resolve) => storage.commit(note.kbGuid, note.docGuid, { v, op }, snapshot, null, resolve));
+    ops.push({ v, op });
+    if (v === 300) storage.pack(note);
     if ([250, 498, 499, 500].includes(v)) earlier.set(v + 1, data);
     if ([1, 498, 499, 500, 510].includes(v)) expect(new DocStorage(db).read(note)).toEqual(snapshot);
   }
-  for (const [v, then] of earlier) expect(storage.dataAt(note, v)).toEqual(then);
+  for (const pack of [() => {}, () => storage.pack(note)]) {
+    pack();
+    for (const [v, then] of earlier) expect(new DocStorage(db).dataAt(note, v)).toEqual(then);
+    for (const [from, to] of [
+      [0, Infinity],
+      [0, 1],
+      [3, 3],
+      [250, 301],
+      [299, 499],
+      [510, 511],
+      [511, Infinity],
+    ] as const)
+      expect(storage.readOps(note, from, to)).toEqual(ops.slice(from, to));
+  }
 });
 
 test("a document can't grow without a bound, and can be made smaller when it is too large", async () => {

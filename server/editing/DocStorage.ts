@@ -1,4 +1,5 @@
 import { deflateRawSync, inflateRawSync } from "node:zlib";
+import { takeWhile } from "es-toolkit";
 import ShareDB from "sharedb";
 import { DocType, type DocData, type DocOp } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
@@ -11,6 +12,9 @@ const STATE_OPS = 500;
 /** Who writes has seen all but the last few edits, as a rule. */
 const REMEMBERED_VERSIONS = 20;
 const FASTEST = 1;
+const MAX_PACKED_STEPS = 1000;
+/** One row is read as a whole. No further step is added to one with so much text. */
+const FULL_PACK_LENGTH = 500_000;
 /** Of notes that nobody has open. As text; in memory they take some times as much. */
 const MAX_CACHED_LENGTH = 50_000_000;
 
@@ -57,9 +61,13 @@ function answer<Result>(callback: Callback<Result>, work: () => Result): void {
   process.nextTick(callback, null, result);
 }
 
+/** JSON, as it is or deflated. */
+function readText(stored: string | Uint8Array): string {
+  return typeof stored === "string" ? stored : inflateRawSync(stored).toString();
+}
+
 function parseState(stored: string | Uint8Array): DocData | undefined {
-  const text = typeof stored === "string" ? stored : inflateRawSync(stored).toString();
-  return (JSON.parse(text) as { data?: DocData }).data;
+  return (JSON.parse(readText(stored)) as { data?: DocData }).data;
 }
 
 /** The document after the writes; undefined when it is deleted then. */
@@ -136,25 +144,6 @@ export class DocStorage extends ShareDB.DB {
     });
   }
 
-  /** Forgets a part of the history. The document itself stays as it is. */
-  deleteOps(
-    kbGuid: string,
-    docGuid: string,
-    from: number | null,
-    to: number | null,
-    _options: unknown,
-    callback: Callback<void>,
-  ): void {
-    answer(callback, () => {
-      const note = { kbGuid, docGuid };
-      this.db.transaction(() => {
-        this.writeState(note, this.read(note));
-        const sql = "DELETE FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND v >= ? AND v < ?";
-        this.db.run(sql, kbGuid, docGuid, from ?? 0, to ?? Number.MAX_SAFE_INTEGER);
-      });
-    });
-  }
-
   has(note: NoteKey): boolean {
     return this.readHead(note)?.type != null;
   }
@@ -187,9 +176,14 @@ export class DocStorage extends ShareDB.DB {
 
   /** The writes from version `from` up to, not including, `to`. */
   readOps({ kbGuid, docGuid }: NoteKey, from: number, to: number): StoredOp[] {
-    const sql = "SELECT record FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND v >= ? AND v < ? ORDER BY v";
-    const rows = this.db.all<{ record: string }>(sql, kbGuid, docGuid, from, Math.min(to, Number.MAX_SAFE_INTEGER));
-    const ops = rows.map((row) => JSON.parse(row.record) as StoredOp);
+    const where = "WHERE kbGuid = ?1 AND docGuid = ?2 AND v >=";
+    // The last of them may be packed with later ones.
+    const sql = `SELECT record FROM editorOps ${where} ?3
+      AND v <= coalesce((SELECT min(v) FROM editorOps ${where} ?4 - 1), ?4) ORDER BY v`;
+    const ops = this.db
+      .all<{ record: string | Uint8Array }>(sql, kbGuid, docGuid, from, Math.min(to, Number.MAX_SAFE_INTEGER))
+      .flatMap(({ record }) => JSON.parse(readText(record)) as StoredOp | StoredOp[])
+      .filter(({ v }) => v >= from && v < to);
     for (const { op, m } of ops) if (op && m?.fixup) fixups.set(op, m.fixup);
     return ops;
   }
@@ -197,6 +191,34 @@ export class DocStorage extends ShareDB.DB {
   hasOtherAuthors({ kbGuid, docGuid }: NoteKey, userGuid: string): boolean {
     const sql = "SELECT 1 FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND userGuid != ? LIMIT 1";
     return this.db.get(sql, kbGuid, docGuid, userGuid) !== undefined;
+  }
+
+  /** Puts the oldest steps that have a row of their own into one, where each takes a thirtieth of the space. */
+  pack({ kbGuid, docGuid }: NoteKey): void {
+    const where = "WHERE kbGuid = ? AND docGuid = ?";
+    const oldest = `SELECT v, userGuid, length(record) AS length FROM editorOps ${where} AND typeof(record) = 'text'
+      ORDER BY v LIMIT ${MAX_PACKED_STEPS}`;
+    const single = this.db.all<{ v: number; userGuid: string; length: number }>(oldest, kbGuid, docGuid);
+    let length = 0;
+    const steps = takeWhile(single, (step) => {
+      const hasRoom = length < FULL_PACK_LENGTH;
+      length += step.length;
+      return hasRoom;
+    });
+    const [first, last] = [steps[0], steps.at(-1)];
+    if (!first || !last) {
+      this.db.run(`UPDATE editorDocs SET unpacked = 0 ${where}`, kbGuid, docGuid);
+      return;
+    }
+    const range = [kbGuid, docGuid, first.v, last.v] as const;
+    const sql = `SELECT record FROM editorOps ${where} AND v BETWEEN ? AND ? ORDER BY v`;
+    const records = this.db.all<{ record: string }>(sql, ...range).map(({ record }) => record);
+    const record = deflateRawSync(`[${records.join()}]`);
+    const userGuid = [...new Set(steps.map((step) => step.userGuid))].join();
+    this.db.transaction(() => {
+      this.db.run(`DELETE FROM editorOps ${where} AND v BETWEEN ? AND ?`, ...range);
+      this.db.insert("editorOps", { kbGuid, docGuid, v: last.v, userGuid, record });
+    });
   }
 
   /** Deletes the document, if there is one, and creates it anew, so that no kill can come between the two. */
@@ -247,6 +269,7 @@ export class DocStorage extends ShareDB.DB {
       meta: JSON.stringify(snapshot.m ?? null),
       changed: Date.now(),
       unversioned: snapshot.type ? 1 : 0,
+      unpacked: 1,
     });
     const isReplayable = snapshot.type === DocType.uri && "op" in op;
     if (!isReplayable || snapshot.v % STATE_OPS === 0) this.writeState(note, snapshot);

@@ -40,6 +40,7 @@ test("a version is cut once, after ten quiet minutes", async () => {
 test("a long history is read whole, and others come in between", async () => {
   const service = start();
   for (let times = 0; times < 600; times++) service.replace(NOTE, createEmptyDoc(), ANN);
+  await service.versions.packQuietDocs(Date.now() + 11 * 60_000);
   const turn = vi.fn();
   setImmediate(turn);
   const versions = (await service.history(NOTE, 1, Infinity)).map(({ v }) => v);

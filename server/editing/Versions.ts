@@ -1,9 +1,12 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { uniqBy } from "es-toolkit";
 import type { DocData } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
 import type { Author, DocStorage, NoteKey } from "./DocStorage.ts";
 
 const QUIET_MS = 10 * 60_000;
+/** A stopping server waits for it. */
+const MAX_PACKING_MS = 5000;
 
 export interface VersionEntry {
   /** The document's version number at the cut. */
@@ -61,6 +64,17 @@ export class Versions {
     }
   }
 
+  /** Packs the steps of such documents. The database of an earlier release has years of them, and takes many calls. */
+  async packQuietDocs(now = Date.now()): Promise<void> {
+    const until = performance.now() + MAX_PACKING_MS;
+    const sql = "SELECT kbGuid, docGuid FROM editorDocs WHERE unpacked AND changed <= ? LIMIT 1";
+    const next = () => this.db.get<NoteKey>(sql, now - QUIET_MS);
+    for (let note = next(); note && performance.now() < until; note = next()) {
+      this.storage.pack(note);
+      await nextTurn();
+    }
+  }
+
   remove({ kbGuid, docGuid }: NoteKey): void {
     this.db.run("DELETE FROM editorVersions WHERE kbGuid = ? AND docGuid = ?", kbGuid, docGuid);
   }
@@ -93,10 +107,7 @@ export class Versions {
       docGuid,
       v,
     );
-    const sql =
-      "SELECT max(v) AS last FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND v >= ? GROUP BY userGuid ORDER BY last";
-    return this.db
-      .all<{ last: number }>(sql, kbGuid, docGuid, since)
-      .flatMap(({ last }) => this.storage.readOps(note, last, last + 1)[0]?.m?.createdBy ?? []);
+    const authors = this.storage.readOps(note, since, v).flatMap(({ m }) => m?.createdBy ?? []);
+    return uniqBy(authors.reverse(), (author) => author.userId).reverse();
   }
 }

@@ -71,6 +71,7 @@ export function mountEditing(services: Services, router: Router): Editing {
   const tidy = async () => {
     admission.dropExpired();
     await service.versions.cutQuietDocs();
+    await service.versions.packQuietDocs();
   };
   const tidyTimer = setInterval(() => {
     tidying = tidying.then(tidy).catch((error: unknown) => services.log.error("cutting versions failed", error));

@@ -131,8 +131,10 @@ class Walk {
       return machine.isOnline ? "go online" : "go offline";
     }
     if (roll < 56 || !network.service) {
-      if (network.service) network.killService();
-      else network.startService();
+      if (network.service) {
+        network.service.storage.pack(NOTE);
+        network.killService();
+      } else network.startService();
       clock.after(random.below(4000), () => network.startService());
       return "restart the server";
     }
