@@ -60,7 +60,7 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
   useEffect(() => {
     if (notes === UNREAD || !isAwaited.current) return;
     isAwaited.current = false;
-    const [first] = filterByTitle(notes, query);
+    const [first] = filterByTitle(notes, query, 1);
     if (first) onOpenNote(first);
   }, [notes, query, onOpenNote]);
 
@@ -85,7 +85,7 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
       value={null}
       inputValue={query}
       onInputChange={(_event, value, reason) => (reason === "input" || reason === "clear") && setQuery(value)}
-      filterOptions={(all) => filterByTitle(all, query).slice(0, MOST_SUGGESTIONS)}
+      filterOptions={(all) => filterByTitle(all, query, MOST_SUGGESTIONS)}
       getOptionKey={(note) => note.docGuid}
       getOptionLabel={(note) => note.title}
       noOptionsText={text(notes === UNREAD ? "common.loading" : noMatch)}

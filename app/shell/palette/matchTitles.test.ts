@@ -12,7 +12,8 @@ test.each([
   ["meeting 3", ["Meeting 3", "Meeting 30", "Meeting 13"]],
 ])("%j offers %j", (query, offered) => {
   const notes = titles.map((title) => ({ title }));
-  expect(filterByTitle(notes, query).map(({ title }) => title)).toEqual(offered);
+  for (const count of [100, 2, 1])
+    expect(filterByTitle(notes, query, count).map(({ title }) => title)).toEqual(offered.slice(0, count));
 });
 
 test("the query's words are marked as they are typed, not as patterns", () => {
