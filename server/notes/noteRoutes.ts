@@ -56,7 +56,7 @@ export function mountNotes(services: Services, router: Router): void {
   router.get("/ks/note/search/:kbGuid", async (call) => {
     const kbGuid = readableKb(call);
     await texts.readStale(kbGuid);
-    const hits = index.search(kbGuid, call.query("ss"));
+    const hits = await index.search(kbGuid, call.query("ss"));
     return hits.map(({ noteId, highlight }) => ({ ...noteRecord(notes.byId(noteId)), highlight }));
   });
 

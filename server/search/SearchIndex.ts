@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import { toLine } from "../http/fields.ts";
 import type { Database } from "../store/Database.ts";
 import { APOSTROPHE, type Highlight, highlight } from "./highlight.ts";
@@ -8,6 +9,8 @@ const MAX_QUERY_LENGTH = 256;
 /** Of a run of Chinese characters, say. The index goes through all places of each, and few notes share so many. */
 const MAX_INDEXED_CHARACTERS = 16;
 const TITLE_WEIGHT = 10;
+/** Of a pass over the texts. Between two parts the server answers others. */
+const NOTES_PER_PART = 500;
 
 /** Scripts that put no blanks between words. */
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}ー]+`;
@@ -42,7 +45,7 @@ export class SearchIndex {
   }
 
   /** The notes that hold every term of the query, best first. */
-  search(kbGuid: string, query: string): Hit[] {
+  async search(kbGuid: string, query: string): Promise<Hit[]> {
     const separated = query.slice(0, MAX_QUERY_LENGTH).replaceAll(UNSPACED_RUN, " $& ");
     const typed = separated.match(/[^\s\p{C}]+/gu) ?? [];
     const words = typed.map((word) => word.replaceAll(AROUND_WORD, "")).filter((word) => word && !DASH.test(word));
@@ -54,9 +57,10 @@ export class SearchIndex {
     // The index knows neither signs at an end ("C++") nor the inside of words. Those need a pass over the texts, for
     // which only plain Latin letters are the same in upper and lower case.
     const byWords = terms.every((term) => JOINED_WORDS.test(term)) ? this.findWords(kbGuid, terms) : [];
-    return (byWords.length > 0 ? byWords : this.scan(kbGuid, terms)).map(({ noteId }) => {
+    return (byWords.length > 0 ? byWords : await this.scan(kbGuid, terms)).flatMap(({ noteId }) => {
+      // None when the note has been deleted since it was found.
       const row = this.db.get<{ title: string; text: string }>("SELECT * FROM noteTexts WHERE noteId = ?", noteId);
-      return { noteId, highlight: highlight(toLine(row?.title ?? ""), row?.text ?? "", all) };
+      return row ? { noteId, highlight: highlight(toLine(row.title), row.text, all) } : [];
     });
   }
 
@@ -72,13 +76,20 @@ export class SearchIndex {
     return this.db.all(sql, phrases.join(" "), kbGuid, ...long);
   }
 
-  private scan(kbGuid: string, terms: string[]): { noteId: number }[] {
+  private async scan(kbGuid: string, terms: string[]): Promise<{ noteId: number }[]> {
     const patterns = terms.map((term) => `%${term.replaceAll(/[!%_]/g, "!$&").replaceAll(APOSTROPHE, "_")}%`);
-    const holdsTerms = terms.map((_, i) => `(title LIKE ?${i + 2} ESCAPE '!' OR text LIKE ?${i + 2} ESCAPE '!')`);
-    const sql = `SELECT noteId FROM notes JOIN noteTexts ON noteId = id
-      WHERE kbGuid = ?1 AND NOT trashed AND ${holdsTerms.join(" AND ")}
-      ORDER BY title LIKE ?2 ESCAPE '!' DESC, version DESC LIMIT ${MAX_HITS}`;
-    return this.db.all(sql, kbGuid, ...patterns);
+    const holdsTerms = terms.map((_, i) => `(title LIKE ?${i + 3} ESCAPE '!' OR text LIKE ?${i + 3} ESCAPE '!')`);
+    const sql = `SELECT id AS noteId, version, title LIKE ?3 ESCAPE '!' AS isInTitle, ${holdsTerms.join(" AND ")} AS isHit
+      FROM notes LEFT JOIN noteTexts ON noteId = id
+      WHERE kbGuid = ?1 AND version < ?2 AND NOT trashed ORDER BY version DESC LIMIT ${NOTES_PER_PART}`;
+    const readPart = (end: number) =>
+      this.db.all<{ noteId: number; version: number; isInTitle: number; isHit: number }>(sql, kbGuid, end, ...patterns);
+    const hits = [];
+    for (let part = readPart(Number.MAX_SAFE_INTEGER); part.length > 0; part = readPart(part.at(-1)?.version ?? 0)) {
+      hits.push(...part.filter(({ isHit }) => isHit));
+      await nextTurn();
+    }
+    return hits.sort((a, b) => b.isInTitle - a.isInTitle).slice(0, MAX_HITS);
   }
 }
 
