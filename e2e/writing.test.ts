@@ -272,7 +272,10 @@ describe("writing a note", () => {
     await startAgain(laptop);
     await openNote(laptop.page, "Unknown");
     expect(await noteLines(laptop.page)).toEqual(["Unknown", "Begun in a tunnel."]);
-    await closeTab(laptop.page);
+    // A tab that was never shown has no editor either.
+    await noteRow(laptop.page, "Known").click({ modifiers: ["Control"] });
+    await new NoteListPane(laptop.page).command("Known", "Open in New Tab");
+    await laptop.page.getByRole("tab", { name: "Known", selected: false }).waitFor();
 
     cable.mend();
     await syncNow(laptop.page);

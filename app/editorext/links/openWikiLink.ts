@@ -13,14 +13,14 @@ const GUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 /** A tab that was hidden has to be laid out before it can scroll. */
 const SHOW_TAB_MS = 100;
 
-async function showNote({ tabs }: AppStore, note: DocEntity, blockId: string): Promise<void> {
+async function showNote({ tabs, noteViews }: AppStore, note: DocEntity, blockId: string): Promise<void> {
   const tab = findNoteTab(tabs.openedTabs, note.docGuid);
-  if (!tab) {
-    if (blockId) setNoteInitPosition(note, blockId);
-    return tabs.openNote(note, { openInNewTab: true });
-  }
+  // A tab that was never shown loads now, as a new one does.
+  const isLoaded = tab && noteViews.getNoteViewState(note.docGuid)?.operationMode;
+  if (blockId && !isLoaded) setNoteInitPosition(tab?.note ?? note, blockId);
+  if (!tab) return tabs.openNote(note, { openInNewTab: true });
   tabs.setActiveTab(tab);
-  if (!blockId) return;
+  if (!blockId || !isLoaded) return;
   await delay(SHOW_TAB_MS);
   await gotoNoteBlock(note.docGuid, blockId);
 }

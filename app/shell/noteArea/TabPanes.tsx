@@ -1,5 +1,5 @@
 import { styled } from "@mui/material/styles";
-import { memo } from "react";
+import { memo, useState } from "react";
 import { NotePage } from "../../notes/page/NotePage.tsx";
 import { StandIn } from "../../notes/page/StandIn.tsx";
 import { ServerPageFrame } from "../../uikit/controls/ServerPageFrame.tsx";
@@ -22,22 +22,27 @@ const Stack = styled("div")(({ theme }) => ({
 
 const LinkFrame = styled(ServerPageFrame)({ display: "block", width: "100%", height: "100%", border: 0 });
 
+function TabContent({ tab: { note, link, keyword } }: { tab: OpenedTab }) {
+  if (note) return <NotePage key={note.docGuid} note={note} />;
+  return (
+    <StandIn>
+      {keyword && <KeywordLinksPanel keyword={keyword} />}
+      {link && <LinkFrame src={link.url} title={link.title} frameKey={link.key} scrolling="auto" />}
+    </StandIn>
+  );
+}
+
 const TabPane = memo(function TabPane({ tab, active }: { tab: OpenedTab; active: boolean }) {
-  const { note, link, keyword } = tab;
+  const [wasShown, setWasShown] = useState(active);
+  if (active && !wasShown) setWasShown(true);
   return (
     <div role="tabpanel" aria-label={tabName(tab)} aria-hidden={!active} className={active ? "active" : undefined}>
-      {note && <NotePage key={note.docGuid} note={note} />}
-      {!note && (
-        <StandIn>
-          {keyword && <KeywordLinksPanel keyword={keyword} />}
-          {link && <LinkFrame src={link.url} title={link.title} frameKey={link.key} scrolling="auto" />}
-        </StandIn>
-      )}
+      {wasShown && <TabContent tab={tab} />}
     </div>
   );
 });
 
-/** Every tab's content stays alive; only the active one shows. */
+/** A tab's content loads when it is first shown, since hundreds may be opened at once, and stays alive from then on. */
 export function TabPanes({ tabs, activeKey }: { tabs: TabList; activeKey: string }) {
   return (
     <Stack>

@@ -5,6 +5,7 @@ import type { AppStore } from "../AppStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import type { StoreSlice } from "../StoreSlice.ts";
 
+/** There is one as soon as a note has an editor. */
 export interface NoteViewState {
   /** Unset until the view has loaded. */
   operationMode?: "readonly" | "readOrWrite";

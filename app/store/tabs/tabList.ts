@@ -1,4 +1,5 @@
 // The rules of the tab strip, as functions that never change the list they are given.
+import { uniqBy } from "es-toolkit";
 import type { DocEntity, KbEntity } from "../../../sdk/index.ts";
 
 /** What the pane beside a note shows: nothing, the outline, the style palette or a second note. */
@@ -61,9 +62,7 @@ export function findNoteTab(tabs: TabList, docGuid: string): OpenedTab | undefin
 
 /** Adds those that are not open yet, each once. */
 export function appendTabs(tabs: TabList, added: TabList): TabList {
-  const longer = [...tabs];
-  for (const tab of added) if (indexOfTab(longer, tab) < 0) longer.push(tab);
-  return longer;
+  return uniqBy([...tabs, ...added], tabKey);
 }
 
 /** The tab that takes the removed one's place is the next active one; at the end of the strip, the one before. */

@@ -122,6 +122,7 @@ export class CollabView {
   readonly hold = (editor: Editor): void => {
     this.editor = editor;
     this.hasLoaded = false;
+    this.setViewState({});
     const { store, props } = this;
     const refreshTabs = () => logFailure(store.tabs.updateOpenedNotes(), "Failed to reload tab notes");
     this.titleWriter = new TitleWriter(getNoteKbServices(store, props.note).docApi, props.note, refreshTabs);

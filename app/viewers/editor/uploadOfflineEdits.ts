@@ -84,17 +84,17 @@ export async function uploadAllEdits(store: AppStore): Promise<void> {
   await Promise.allSettled(ids.map(upload));
 }
 
-/** For each of the user's notes that has unsent edits, or an unsent report of them, and no tab. Call it after a sync. */
+/** For each of the user's notes that has unsent edits, or an unsent report of them, and no editor. Call it after a sync. */
 export async function uploadEditsOfClosedNotes(store: AppStore): Promise<void> {
   const docs = new OfflineDocs(store.requireUser());
   const report = (err: unknown) => Logger.error("syncOfflineDoc", { err });
   const unconfirmed = await docs.readUnconfirmedIds();
   for (const id of new Set([...unconfirmed, ...readUnreportedIds()])) {
     const [kbGuid = "", docGuid = ""] = id.split(":");
-    const getOpenNote = () => findNoteTab(store.tabs.openedTabs, docGuid)?.note;
-    const openNote = getOpenNote();
+    const openNote = findNoteTab(store.tabs.openedTabs, docGuid)?.note;
     if (openNote) await closeIfGone(store, openNote).catch(report);
-    if (!store.user || getOpenNote()) continue;
+    // A tab that was never shown has no editor.
+    if (!store.user || store.noteViews.getNoteViewState(docGuid)) continue;
     // Another report would replace the waiting one, and syncs in quick succession would put it off for ever.
     if (!unconfirmed.includes(id) && (isBeingReported(docGuid) || !store.kbs?.getKb(kbGuid))) continue;
     await uploadIfLeftBehind(store, { kbGuid, docGuid }).catch(report);
