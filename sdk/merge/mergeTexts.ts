@@ -3,7 +3,7 @@ import { alignMoves, findChangedLines, findRewrittenLines, type Lines } from "./
 import { withoutTick } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 import { isSameLine, matchLines } from "./matchLines.ts";
-import { mergeTables, withCommonTables } from "./mergeTables.ts";
+import { mergeMarkdownTables, withCommonTables } from "./mergeMarkdownTables.ts";
 import { mergeWords } from "./mergeWords.ts";
 import { findLostWords, readWords, writeWords } from "./readWords.ts";
 
@@ -143,6 +143,6 @@ export function mergeTexts(before: string | undefined, theirs: string, mine: str
   const [base = "", theirText = "", myText = ""] = texts.map((text, index) => `\n${text.slice(0, ends[index])}`);
   const [end, theirEnd, myEnd] = texts.map((text, index) => text.slice(ends[index]));
   const mergeCell = (...cells: [string | undefined, string, string]) => mergeTexts(...cells).replaceAll("\n", " ");
-  const merged = mergeAll(...mergeTables([base, theirText, myText], mergeCell));
+  const merged = mergeAll(...mergeMarkdownTables([base, theirText, myText], mergeCell));
   return merged.replace(/^\n/, "") + (myEnd === end ? theirEnd : myEnd);
 }

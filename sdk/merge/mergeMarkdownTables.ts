@@ -234,7 +234,7 @@ export function withCommonTables(
 }
 
 /** Puts each Markdown table together cell by cell, so that its rows stay as long as its head, and into all three texts. */
-export function mergeTables(texts: Sides<string>, merge: Merge): Sides<string> {
+export function mergeMarkdownTables(texts: Sides<string>, merge: Merge): Sides<string> {
   const tables = mapSides(texts, (text): string[] => text.match(TABLE) ?? []);
   if (tables.every((found) => found.length === 0) || tables.some((found) => found.length > MOST_LINES)) return texts;
   const results = structuredClone(tables);
