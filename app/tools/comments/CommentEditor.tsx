@@ -1,4 +1,5 @@
 import { styled } from "@mui/material/styles";
+import { matchSorter } from "match-sorter";
 import { type Ref, useCallback, useImperativeHandle, useLayoutEffect, useMemo, useRef } from "react";
 import type { Editor, EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import type { DocData } from "../../../commons/index.ts";
@@ -6,7 +7,6 @@ import { DesktopEditor } from "../../viewers/editor/DesktopEditor.tsx";
 import { useCurrentNote } from "../../viewkit/NoteContext.ts";
 import { formatText } from "../../texts/intl.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
-import { fuzzyFilter } from "../../uikit/inputs/fuzzyFilter.ts";
 import { useCommentMembers } from "./useCommentMembers.ts";
 
 const MAX_COMMENT_LENGTH = 800;
@@ -55,7 +55,7 @@ export function CommentEditor({ markdown, draft, onChange, onBlur, ref }: Commen
     const mentions: EditorCallbacks = {
       async onGetMentionItems(_editor, keyword) {
         const all = latest.current.members;
-        return (keyword ? fuzzyFilter(all, keyword, ({ alias }) => alias) : all).map((member) => ({
+        return (keyword ? matchSorter(all, keyword, { keys: ["alias"] }) : all).map((member) => ({
           id: member.userId,
           text: `${member.alias}(${member.userId})`,
           iconUrl: userApi.getUserAvatar(member.userGuid),

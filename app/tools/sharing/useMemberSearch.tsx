@@ -1,7 +1,7 @@
+import { matchSorter } from "match-sorter";
 import { useState } from "react";
 import type { MemberEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
-import { fuzzyFilter } from "../../uikit/inputs/fuzzyFilter.ts";
 import { SearchBox } from "../../uikit/inputs/SearchBox.tsx";
 
 /** A search field, and the members that it leaves. The result stays while the user works on its rows. */
@@ -9,7 +9,7 @@ export function useMemberSearch(members: MemberEntity[]) {
   const text = useText();
   const [query, setQuery] = useState("");
   return {
-    shown: query ? fuzzyFilter(members, query, ({ name }) => name) : members,
+    shown: query ? matchSorter(members, query, { keys: ["name"] }) : members,
     field: (
       <SearchBox
         showPlaceholderAlways

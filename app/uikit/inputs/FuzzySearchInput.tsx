@@ -1,7 +1,7 @@
 import { styled } from "@mui/material/styles";
+import { matchSorter } from "match-sorter";
 import type { KeyboardEvent } from "react";
 import { isComposingKey } from "../controls/isComposingKey.ts";
-import { fuzzyFilter } from "./fuzzyFilter.ts";
 
 const Field = styled("input")(({ theme }) => ({
   boxSizing: "border-box",
@@ -35,7 +35,7 @@ export function FuzzySearchInput<Key extends string, Item extends Record<Key, st
     const { type, key, currentTarget: field } = event;
     if (type === "keyup" ? key === "Backspace" && !field.value : key === "Escape") field.blur();
     else if (type === "keydown" && key === "Enter" && field.value) {
-      onSearchEnd(fuzzyFilter(defaultList, field.value, (item) => item[searchKey]));
+      onSearchEnd(matchSorter(defaultList, field.value, { keys: [searchKey] }));
     } else return;
     event.preventDefault();
     event.stopPropagation();

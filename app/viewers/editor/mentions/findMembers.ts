@@ -1,4 +1,4 @@
-import { fuzzyFilter } from "../../../uikit/inputs/fuzzyFilter.ts";
+import { matchSorter } from "match-sorter";
 
 interface Named {
   alias: string;
@@ -6,11 +6,9 @@ interface Named {
   userId: string;
 }
 
-/** By name first, then by its sound, then by user id. */
+/** The best match first, of equal ones that of a name, then of its sound, then of a user id. */
 export function findMembers<Member extends Named>(members: readonly Member[], query: string): readonly Member[] {
-  if (!query) return members;
-  const fields = ["alias", "pinyin", "userId"] as const;
-  return [...new Set(fields.flatMap((field) => fuzzyFilter(members, query, (member) => member[field])))];
+  return query ? matchSorter(members, query, { keys: ["alias", "pinyin", "userId"] }) : members;
 }
 
 /** "ask@Bob" means Bob, but "ann@example.com" nobody, though all members may have such an address. */
