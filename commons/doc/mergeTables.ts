@@ -73,11 +73,34 @@ function countSlots(ids: readonly (readonly (string | undefined)[])[]): Map<stri
 interface Pair {
   at: number;
   partner: number;
+  /** Of the whole chain. */
   weight: number;
   above?: Pair;
 }
 
-/** The pairs of lines that share most cells without crossing each other. Cells count where they start. */
+/** A Fenwick tree: it finds the heaviest chain that ends before a line without looking at all of them. */
+class HeaviestChains {
+  private readonly chains: (Pair | undefined)[] = [];
+
+  constructor(private readonly lineCount: number) {}
+
+  add(chain: Pair): void {
+    for (let place = chain.partner + 1; place <= this.lineCount; place += place & -place)
+      if (chain.weight > (this.chains[place]?.weight ?? 0)) this.chains[place] = chain;
+  }
+
+  findBefore(line: number): Pair | undefined {
+    let heaviest: Pair | undefined;
+    for (let place = line; place > 0; place -= place & -place)
+      if ((this.chains[place]?.weight ?? 0) > (heaviest?.weight ?? 0)) heaviest = this.chains[place];
+    return heaviest;
+  }
+}
+
+/**
+ * The heaviest common subsequence of two grids' lines: pairs that share most cells and don't cross each other. Cells count
+ * where they start.
+ */
 function findSharedLines(from: IdGrid, to: IdGrid): Pair[] {
   const findStarts = (ids: IdGrid) => {
     const starts = new Map<string, number>();
@@ -85,8 +108,7 @@ function findSharedLines(from: IdGrid, to: IdGrid): Pair[] {
     return starts;
   };
   const [fromStarts, toStarts] = [findStarts(from), findStarts(to)];
-  // A tree of maxima: each place holds the heaviest chain that ends in some of the lines up to it.
-  const heaviest: (Pair | undefined)[] = [];
+  const chains = new HeaviestChains(to.length);
   from.forEach((line, at) => {
     const shared = new Map<number, number>();
     for (const id of new Set(line)) {
@@ -96,20 +118,13 @@ function findSharedLines(from: IdGrid, to: IdGrid): Pair[] {
       if (partner !== undefined) shared.set(partner, (shared.get(partner) ?? 0) + (isSingle ? 2 : 1));
     }
     const pairs = [...shared].map(([partner, weight]): Pair => {
-      let above: Pair | undefined;
-      for (let place = partner; place > 0; place -= place & -place)
-        if ((heaviest[place]?.weight ?? 0) > (above?.weight ?? 0)) above = heaviest[place];
+      const above = chains.findBefore(partner);
       return { at, partner, weight: weight + (above?.weight ?? 0), above };
     });
-    for (const pair of pairs)
-      for (let place = pair.partner + 1; place <= to.length; place += place & -place)
-        if (pair.weight > (heaviest[place]?.weight ?? 0)) heaviest[place] = pair;
+    for (const pair of pairs) chains.add(pair);
   });
   const chain: Pair[] = [];
-  let last: Pair | undefined;
-  for (let place = to.length; place > 0; place -= place & -place)
-    if ((heaviest[place]?.weight ?? 0) > (last?.weight ?? 0)) last = heaviest[place];
-  for (; last; last = last.above) chain.unshift(last);
+  for (let last = chains.findBefore(to.length); last; last = last.above) chain.unshift(last);
   return chain;
 }
 

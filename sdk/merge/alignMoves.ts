@@ -129,8 +129,8 @@ function followMoves(before: string[], mover: Lines, other: Lines): [before: str
 }
 
 /**
- * Matches both sides with the text before. The lines that one side has moved move in the other texts as well, so that they
- * take along what was written in them.
+ * Matches both sides with the text before. Ann moves "buy milk" to the end, Ben makes it "buy oat milk": first it goes to the
+ * end in Ben's text and the one before as well, so that all three have it there.
  */
 export function alignMoves(before: string[], theirs: string[], mine: string[]): [string[], Lines, Lines] {
   const match = (lines: string[]): Lines => ({ lines, places: matchLines(before, lines) });

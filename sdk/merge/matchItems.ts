@@ -1,13 +1,13 @@
 import { diffArrays } from "diff";
 
-/** Beyond so many differences a comparison takes seconds, and what is in each list only once has to show the way. */
+/** Beyond so many differences the package's comparison takes seconds. */
 const MAX_EDITS = 400;
 
 type Pair = [place: number, other: number];
 
-/** The longest row of pairs that ascend on both sides. They come in the order of the first. */
+/** The longest increasing subsequence, by patience sorting. The pairs come in the order of their first places. */
 function keepAscending(pairs: Pair[]): Pair[] {
-  /** By length, the row of that length that ends lowest. */
+  /** By length, the last pair of the subsequence of that length that ends lowest. */
   const ends: number[] = [];
   const previous: number[] = [];
   const otherOf = (index = -1) => pairs[index]?.[1] ?? -1;
@@ -32,7 +32,11 @@ function findSingleItems(items: number[]): Map<number, number> {
   return places;
 }
 
-/** Finds what two lists have in common in the same order. @returns For each item its place in the other list, or -1. */
+/**
+ * Finds the longest common subsequence of two lists. Where they differ too much for that, what is in each only once shows the
+ * way, as in a patience diff.
+ * @returns For each item its place in the other list, or -1.
+ */
 export function matchItems(before: string[], after: string[]): number[] {
   const ids = new Map<string, number>();
   // Numbers are compared in no time.

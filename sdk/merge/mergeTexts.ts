@@ -48,7 +48,7 @@ function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
   const isKept = ({ lines, places }: Lines, line: number) => lines[places[line] ?? -1] === before[line];
   const mergeUpTo = (end: number, theirEnd: number, myEnd: number) => {
     const [theirKept, myKept] = [theirs, mine].map((side) => range(start, end).filter((line) => isKept(side, line)));
-    // Where both have only deleted lines, none is put together from the words of those that are gone.
+    // Ann deletes "- tea", Ben "- milk" below it: both are gone, and no line is put together from their words.
     if (theirKept?.length === theirEnd - theirStart && myKept?.length === myEnd - myStart) {
       parts.push(...theirKept.filter((line) => isKept(mine, line)).map((line) => before[line] ?? ""));
     } else {
@@ -123,6 +123,7 @@ function findCommonText(theirs: string, mine: string): string {
 /**
  * Puts together what two have made of the same Markdown or HTML, without losing or doubling a word that either has
  * written: what one has changed and the other deleted stays, and where both have written, one text follows the other.
+ * First come tables (`mergeMarkdownTables`), then lines (`alignMoves`), then the words of changed lines (`mergeWords`).
  * @param before What both were made from. When nobody knows any more, it is what they have in common.
  */
 export function mergeTexts(before: string | undefined, theirs: string, mine: string): string {

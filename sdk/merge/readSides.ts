@@ -45,8 +45,8 @@ function readSide(base: Word[], words: Word[]): Side {
 }
 
 /**
- * Brings back the lines that one side has deleted, and not moved, and in which the other has written. So it does with an item
- * that the other has ticked, unless there is another text in its place.
+ * Brings back the lines that one side has deleted, and not moved, and in which the other has written: Ann deletes "buy milk",
+ * Ben makes it "buy oat milk". So it does with an item that he has ticked, unless she has put another text in its place.
  */
 function restoreLines(
   base: Word[],
@@ -82,7 +82,7 @@ function restoreLines(
 }
 
 /** Fewer words may begin two lines by chance. */
-const LEAST_SHARED = 4;
+const TELLING_WORDS = 4;
 
 /** A line of an addition. */
 interface NewLine {
@@ -102,7 +102,7 @@ function readLines({ words }: Side, { start, end }: Addition, isWithin: boolean)
   }
   return lines.map((line) => {
     const text = line.map((word) => `${word.text} `).join("");
-    const isTelling = line.length >= LEAST_SHARED;
+    const isTelling = line.length >= TELLING_WORDS;
     return { words: line, text, start: isTelling ? text.replace(/(?<=\p{L}) $/u, "") : isWithin ? text : undefined };
   });
 }
@@ -117,7 +117,7 @@ const FENCE = /^(?:` ` `|~ ~ ~|- - -|\$ \$)/;
  * The lines with which one text begins and that the other has, too. Each item of a list stands for itself, whatever is above
  * it, and what opens a block counts only with its end.
  */
-function findBeginning(lines: NewLine[], others: NewLine[]): Word[] {
+function findCommonLines(lines: NewLine[], others: NewLine[]): Word[] {
   const found: Word[] = [];
   let [next, closed] = [0, 0];
   let isOpen = false;
@@ -136,10 +136,10 @@ function findBeginning(lines: NewLine[], others: NewLine[]): Word[] {
 }
 
 /**
- * Finds what both have added, by the word of the base that it comes before. Two texts stay apart, whatever words they have
- * in common, unless one goes on from the other.
+ * Finds what both have added, by the word of the base that it comes before: it is to stand there once. Two who write "- tea"
+ * have written one line. "- tea" and "- teapot" are two, but a longer line and the same one half typed are one.
  */
-function findShared(theirs: Side, mine: Side): Map<number, Word[]> {
+function findAddedByBoth(theirs: Side, mine: Side): Map<number, Word[]> {
   const found = new Map<number, Word[]>();
   let first = 0;
   for (const myPart of mine.additions) {
@@ -149,7 +149,7 @@ function findShared(theirs: Side, mine: Side): Map<number, Word[]> {
       const isReplacement = theirPart.from === myPart.from && theirPart.from < Math.min(theirPart.at, myPart.at);
       const isWithin = isReplacement || !isBreak(mine.words[myPart.start]?.gap);
       const [theirLines, myLines] = [readLines(theirs, theirPart, isWithin), readLines(mine, myPart, isWithin)];
-      const [one, another] = [findBeginning(theirLines, myLines), findBeginning(myLines, theirLines)];
+      const [one, another] = [findCommonLines(theirLines, myLines), findCommonLines(myLines, theirLines)];
       const shared = one.length < another.length ? another : one;
       if (shared.length > 0) found.set(theirPart.at, [...(found.get(theirPart.at) ?? []), ...shared]);
     }
@@ -165,7 +165,7 @@ export interface Sides {
   /** The words of the base that stay although a side has deleted their line. */
   restored: ReadonlySet<number>;
   /** Whether both have added something. */
-  hasShared: boolean;
+  haveBothAdded: boolean;
 }
 
 /** Whether a side has a word less often than before, in all of its text. */
@@ -176,7 +176,7 @@ export function readSides(before: string, theirText: string, myText: string, has
   const texts = [theirText, myText].map(readWords) as [Word[], Word[]];
   const compare = () => texts.map((words) => readSide(base, words)) as [Side, Side];
   let [theirs, mine] = compare();
-  const shared = findShared(theirs, mine);
+  const shared = findAddedByBoth(theirs, mine);
   if (shared.size > 0) {
     base = base.flatMap((word, index) => {
       const [first, ...others] = shared.get(index) ?? [];
@@ -191,5 +191,5 @@ export function readSides(before: string, theirText: string, myText: string, has
   const restored = new Set<number>();
   restoreLines(base, theirs, mine, hasLost.theirs, restored);
   restoreLines(base, mine, theirs, hasLost.mine, restored);
-  return { base, theirs, mine, restored, hasShared: shared.size > 0 };
+  return { base, theirs, mine, restored, haveBothAdded: shared.size > 0 };
 }
