@@ -1,5 +1,6 @@
 // An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
-// removes the original. Here each character has a number that stays with it wherever it goes.
+// removes the original. Here each letter has a number that stays with it wherever it goes. So a merge can tell that Ann has
+// moved "buy milk", and that the "oat" which Ben has put into it belongs into her copy.
 import { omitBy, partition, sumBy } from "es-toolkit";
 import { type as json1 } from "ot-json1";
 import { blocksInOrder } from "../doc/commentThreads.ts";
@@ -14,8 +15,9 @@ import {
 } from "../doc/DocData.ts";
 import { hashOf } from "../support/hashOf.ts";
 import { FILL_CHAR } from "../text/richText.ts";
-import { Arrivals, isInWord, isWordEdge, type Original, type Received, SHORTEST_PIECE } from "./Arrivals.ts";
 import { DocType, type DocOp } from "./DocType.ts";
+import { type InsertedText, InsertedTexts, type Original, SHORTEST_PIECE } from "./InsertedTexts.ts";
+import { isInWord, isWordEdge } from "./isInWord.ts";
 import { readHolders, trim } from "./shown.ts";
 
 const FIRST_PRIVATE_LETTER = 0xe000;
@@ -48,7 +50,7 @@ export interface Result {
   touched: Set<string>;
 }
 
-/** Some of the characters, by their numbers. With hundreds of thousands a built-in set takes ten times as long. */
+/** Some of the letters, by their numbers. With hundreds of thousands a built-in set takes ten times as long. */
 export class CharacterSet {
   size = 0;
   private readonly marks: Uint8Array;
@@ -67,14 +69,17 @@ export class CharacterSet {
   }
 }
 
-/** What somebody has made of a document. */
+/**
+ * What somebody has made of a document. Who moves "buy milk" and makes it "buy oat" there has typed "oat", moved "buy", and
+ * struck out "milk".
+ */
 export interface Branch extends Result {
   typed: CharacterSet;
   /** Taken from one place and put into another. */
-  carried: CharacterSet;
+  moved: CharacterSet;
   /** Deleted, alone or with their block. */
   gone: CharacterSet;
-  /** Deleted from a text of which the rest is still there. */
+  /** Deleted from a text of which the rest is still there. A whole line that one deletes stays where another has moved it. */
   struckOut: CharacterSet;
 }
 
@@ -92,8 +97,8 @@ export function textOf({ text = [] }: DocBlock): string {
 }
 
 /**
- * How much of what a step puts into `text` at `at` only takes its own place again: who writes on behind a letter of their
- * own sends that once more (`repeatLetter`). It stays the letter that it was.
+ * How much of what a step puts into `text` at `at` only takes its own place again: who writes "milk" and then "milks" sends
+ * "ks" in the place of "k" (`repeatLetter`). That stays the letter that it was.
  * @param isBelow Whether a text stands at the end of a new line below.
  */
 function countRepeated(
@@ -135,7 +140,82 @@ function hasSeveralWords(text: string): boolean {
 /** Numbers what an operation puts into a block. `former` had the same id. */
 type Put = (length: number, id: string, former: DocBlock | undefined) => readonly number[] | undefined;
 
-/** Numbers the characters in several versions of a document. */
+/** What an operation does to a block. */
+interface Write {
+  /** The text with which it was put in. */
+  copy?: string;
+  edit?: TextChangeOp[];
+}
+
+function readWrites(op: DocOp, result: DocData): Map<DocBlock, Write> {
+  const writes = new Map<DocBlock, Write>();
+  const cursor = json1.readCursor(op);
+  cursor.traverse(null, ({ e, i }) => {
+    const [key, index, field] = cursor.getPath();
+    const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(result, key)?.[index];
+    if (!block) return;
+    const add = (write: Write) => writes.set(block, { ...writes.get(block), ...write });
+    if (i !== undefined && field === undefined) add({ copy: textOf(i as DocBlock) });
+    if (i !== undefined && field === "text") add({ edit: [{ delete: Infinity }, { insert: textOf(block) }] });
+    if (e && field === "text") add({ edit: e as TextChangeOp[] });
+  });
+  return writes;
+}
+
+/** Finds the blocks in which two versions of a document differ. */
+function compareBlocks(doc: DocData, result: DocData) {
+  const [shownBefore, shownAfter] = [readHolders(doc), readHolders(result)];
+  const listOf = (data: DocData, key: string) => (isContainerKey(data, key) && getContainerBlocks(data, key)) || [];
+  const old: DocBlock[] = [];
+  const now: DocBlock[] = [];
+  const unseen = new Set<DocBlock>();
+  const linesAbove = new Map<DocBlock, string>();
+  const shownNow = new Set<DocBlock>();
+  const changedPlaces = new Set<string>();
+  for (const key of Object.keys({ ...doc, ...result })) {
+    if (doc[key] === result[key]) continue;
+    const { removed, added } = trim(listOf(doc, key), listOf(result, key));
+    old.push(...removed);
+    now.push(...added);
+    const left = new Set(added.map(({ id }) => id));
+    let above: string | undefined;
+    for (const block of removed) {
+      if (left.has(block.id)) above = block.id;
+      else if (above) linesAbove.set(block, above);
+    }
+    // Text may also come out of a cell that nobody sees.
+    if (!shownBefore.has(key)) for (const block of removed) unseen.add(block);
+    if (!shownAfter.has(key)) continue;
+    changedPlaces.add(key);
+    for (const block of added) shownNow.add(block);
+  }
+  for (const block of old) shownNow.delete(block);
+  // A table that goes or comes back takes its cells along.
+  const hidden = [...shownBefore.keys()].filter((key) => !shownAfter.has(key)).flatMap((key) => listOf(doc, key));
+  for (const key of shownAfter.keys()) {
+    if (shownBefore.has(key)) continue;
+    changedPlaces.add(key);
+    for (const block of listOf(result, key)) shownNow.add(block);
+  }
+  const nowBlocks = new Set(now);
+  const gone = [...old.filter((block) => !nowBlocks.has(block)), ...hidden];
+  const inOrder = changedPlaces.size > 1 ? blocksInOrder(result).map(({ block }) => block) : [...shownNow];
+  const containers = [...shownBefore.keys(), ...shownAfter.keys()].filter(
+    (key) => doc[key] !== result[key] || shownBefore.has(key) !== shownAfter.has(key),
+  );
+  return { old, now, gone, unseen, linesAbove, shown: inOrder.filter((block) => shownNow.has(block)), containers };
+}
+
+/** A part of a text that is no longer in its place. */
+interface RemovedRun {
+  block: DocBlock;
+  text: string;
+  numbers: number[];
+  mayHaveMoved: boolean;
+  isAtEdge: boolean;
+}
+
+/** Numbers the letters in several versions of a document. */
 export class Characters {
   private readonly numbers = new Map<DocBlock, number[]>();
   /** The next number. */
@@ -147,106 +227,64 @@ export class Characters {
     return numbers;
   }
 
+  /** Numbers what an operation leaves: letters that it doesn't touch keep their numbers, and others get new ones. */
   follow(doc: DocData, op: DocOp, put?: Put): Result {
     const result = DocType.apply(doc, op);
-    const [shownBefore, shownAfter] = [readHolders(doc), readHolders(result)];
-    const listOf = (data: DocData, key: string) => (isContainerKey(data, key) && getContainerBlocks(data, key)) || [];
-    const old: DocBlock[] = [];
-    const now: DocBlock[] = [];
-    const unseen = new Set<DocBlock>();
-    const shownNow = new Set<DocBlock>();
-    const places = new Set<string>();
-    const linesAbove = new Map<DocBlock, string>();
-    for (const key of Object.keys({ ...doc, ...result })) {
-      if (doc[key] === result[key]) continue;
-      const { removed, added } = trim(listOf(doc, key), listOf(result, key));
-      old.push(...removed);
-      now.push(...added);
-      const left = new Set(added.map(({ id }) => id));
-      let above: string | undefined;
-      for (const block of removed) {
-        if (left.has(block.id)) above = block.id;
-        else if (above) linesAbove.set(block, above);
-      }
-      // Text may also come out of a cell that nobody sees.
-      if (!shownBefore.has(key)) for (const block of removed) unseen.add(block);
-      if (!shownAfter.has(key)) continue;
-      places.add(key);
-      for (const block of added) shownNow.add(block);
-    }
-    const [oldBlocks, nowBlocks] = [new Set(old), new Set(now)];
-    for (const block of oldBlocks) shownNow.delete(block);
-    const hidden: DocBlock[] = [];
-    for (const key of shownBefore.keys()) if (!shownAfter.has(key)) hidden.push(...listOf(doc, key));
-    for (const key of shownAfter.keys()) {
-      if (shownBefore.has(key)) continue;
-      places.add(key);
-      for (const block of listOf(result, key)) shownNow.add(block);
-    }
-    const gone = [...old.filter((block) => !nowBlocks.has(block)), ...hidden];
-    const before = new Map(gone.map((block) => [block.id, block]));
-    const oldById = new Map(old.map((block) => [block.id, block]));
-
-    const putIn = new Map<unknown, string>();
-    const edits = new Map<unknown, TextChangeOp[]>();
-    const cursor = json1.readCursor(op);
-    cursor.traverse(null, ({ e, i }) => {
-      const [key, index, field] = cursor.getPath();
-      const block = typeof key === "string" && typeof index === "number" && getContainerBlocks(result, key)?.[index];
-      if (block && i !== undefined && field === undefined) putIn.set(block, textOf(i as DocBlock));
-      if (block && i !== undefined && field === "text")
-        edits.set(block, [{ delete: Infinity }, { insert: textOf(block) }]);
-      if (block && e && field === "text") edits.set(block, e as TextChangeOp[]);
-    });
-
+    const { old, now, gone, unseen, linesAbove, shown, containers } = compareBlocks(doc, result);
+    const writes = readWrites(op, result);
+    const [oldBlocks, oldById] = [new Set(old), new Map(old.map((block) => [block.id, block]))];
     const changed = new Map<DocBlock, ChangedBlock>();
     for (const [place, block] of now.entries()) {
       if (oldBlocks.has(block)) continue;
+      const copyAt = (index: number) => writes.get(now[index] as DocBlock)?.copy;
       const isBelow = (rest: string) => {
         let next = place + 1;
-        while (putIn.has(now[next]) && !textOf(now[next] as DocBlock).endsWith(rest)) next++;
-        return putIn.has(now[next]);
+        while (copyAt(next) !== undefined && !textOf(now[next] as DocBlock).endsWith(rest)) next++;
+        return copyAt(next) !== undefined;
       };
-      const former = oldById.get(block.id);
-      const previous = putIn.has(block) ? undefined : former;
-      const change: TextChangeOp[] = previous ? (edits.get(block) ?? []) : [{ insert: textOf(block) }];
-      const text = previous ? textOf(previous) : "";
-      const runs: ChangedBlock["runs"] = [];
-      const numbers = previous ? this.of(previous) : [];
-      let result: number[] = [];
-      let at = 0;
-      for (const [index, step] of change.entries()) {
-        const { insert, retain = 0, delete: removed = 0 } = step;
-        const repeated = insert ? countRepeated(text, at, change.slice(index, index + 2), isBelow) : 0;
-        const known = numbers.slice(at, at + (insert ? repeated : retain));
-        const added = insert
-          ? (put?.(insert.length, block.id, former) ?? [...known, ...this.next(insert.length - repeated)])
-          : known;
-        if (insert) runs.push({ start: result.length, end: result.length + added.length, repeated });
-        result = result.concat(added);
-        at += retain + removed;
-      }
-      this.numbers.set(block, result.concat(numbers.slice(at)));
-      const copy = putIn.get(block);
-      const original = copy === undefined ? undefined : readOriginal(copy, edits.get(block) ?? [], isBelow);
-      changed.set(block, { block, previous, runs, original });
+      changed.set(block, this.followBlock(block, oldById.get(block.id), writes.get(block) ?? {}, isBelow, put));
     }
-    // Or it is shown again, with the table that holds it.
-    const shown = places.size > 1 ? blocksInOrder(result).map(({ block }) => block) : [...shownNow];
-    const inOrder = shown.filter((block) => shownNow.has(block));
-    const after = inOrder.map((block) => changed.get(block) ?? { block, previous: undefined, runs: [] });
-    const cells = [...shownBefore.keys(), ...shownAfter.keys()].filter(
-      (key) => doc[key] !== result[key] || shownBefore.has(key) !== shownAfter.has(key),
-    );
+    const after = shown.map((block) => changed.get(block) ?? { block, previous: undefined, runs: [] });
+    const before = new Map(gone.map((block) => [block.id, block]));
     const names = after.flatMap(({ block, previous }) => (previous ? [block.id] : [block.id, textOf(block)]));
-    const touched = new Set([...before.keys(), ...names, ...cells]);
+    const touched = new Set([...before.keys(), ...names, ...containers]);
     touched.delete("");
     touched.delete(ROOT_CONTAINER);
     return { doc: result, before, unseen, after, linesAbove, touched };
   }
 
+  /** @param isBelow Whether a text stands at the end of a new line below. */
+  private followBlock(
+    block: DocBlock,
+    former: DocBlock | undefined,
+    { copy, edit = [] }: Write,
+    isBelow: (rest: string) => boolean,
+    put?: Put,
+  ): ChangedBlock {
+    const previous = copy === undefined ? former : undefined;
+    const change = previous ? edit : [{ insert: textOf(block) }];
+    const [text, numbers] = previous ? [textOf(previous), this.of(previous)] : ["", []];
+    const runs: ChangedBlock["runs"] = [];
+    let result: number[] = [];
+    let at = 0;
+    for (const [index, step] of change.entries()) {
+      const { insert, retain = 0, delete: removed = 0 }: TextChangeOp = step;
+      const repeated = insert ? countRepeated(text, at, change.slice(index, index + 2), isBelow) : 0;
+      const known = numbers.slice(at, at + (insert ? repeated : retain));
+      const added = insert
+        ? (put?.(insert.length, block.id, former) ?? [...known, ...this.next(insert.length - repeated)])
+        : known;
+      if (insert) runs.push({ start: result.length, end: result.length + added.length, repeated });
+      result = result.concat(added);
+      at += retain + removed;
+    }
+    this.numbers.set(block, result.concat(numbers.slice(at)));
+    return { block, previous, runs, original: copy === undefined ? undefined : readOriginal(copy, edit, isBelow) };
+  }
+
   /**
-   * Finds where texts were put that were taken away from their place. They keep their numbers.
+   * Finds where texts were put that were taken away from their place, and gives them their numbers again: "buy milk", which
+   * went at the top while "buy milk" came at the end, was moved.
    * @param shared What the other side has touched as well. Texts that only one has touched needn't be followed.
    */
   findMoves(result: Result, shared: ReadonlySet<string>): Branch {
@@ -257,57 +295,58 @@ export class Characters {
     const present = new CharacterSet(this.count);
     for (const { previous, block } of after) if (previous) for (const number of this.of(block)) present.add(number);
     const all = after.flatMap(({ block, runs, original }) =>
-      runs.map(({ start: from, end, repeated = 0 }): Received => {
+      runs.map(({ start: from, end, repeated = 0 }): InsertedText => {
         const start = from + repeated;
         return { numbers: this.of(block), start, text: textOf(block).slice(start, end), line: block.id, original };
       }),
     );
-    const arrivals = new Arrivals(all);
-    const carried = new CharacterSet(this.count);
+    const insertedTexts = new InsertedTexts(all);
+    const moved = new CharacterSet(this.count);
     const gone = new CharacterSet(this.count);
     const struckOut = new CharacterSet(this.count);
-    const runs = [...before.values()].flatMap((block) => {
-      const [text, numbers] = [textOf(block), this.of(block)];
-      const isShared = shared.has(block.id) || shared.has(text);
-      const taken: { block: DocBlock; text: string; numbers: number[]; mayHaveMoved: boolean; isAtEdge: boolean }[] =
-        [];
-      for (let start = 0, end = 0; start < text.length; start = end) {
-        const isPresent = present.has(numbers[start] ?? 0);
-        while (end < text.length && present.has(numbers[end] ?? 0) === isPresent) end++;
-        if (isPresent) continue;
-        const run = text.slice(start, end);
-        const isAtEdge = start === 0 || end === text.length;
-        const mayHaveMoved = isShared && (isAtEdge || hasSeveralWords(run));
-        taken.push({ block, text: run, numbers: numbers.slice(start, end), mayHaveMoved, isAtEdge });
-      }
-      return taken;
-    });
+    const runs = [...before.values()].flatMap((block) => this.readRemoved(block, present, shared));
     // Words may have stood in two places. What arrived as a whole has come from where they were taken as a whole.
-    const [whole, parts] = partition(runs, ({ text }) => arrivals.has(text));
+    const [whole, parts] = partition(runs, ({ text }) => insertedTexts.has(text));
     // A short word may be one of a longer text.
     const [short, long] = partition(parts, ({ text }) => text.length < SHORTEST_PIECE);
     for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...long, ...short]) {
-      const found = mayHaveMoved ? arrivals.findPieces(text, [block.id, linesAbove.get(block)]) : [];
+      const found = mayHaveMoved ? insertedTexts.findPieces(text, [block.id, linesAbove.get(block)]) : [];
       // Words that go from the middle of a text were deleted, unless several together are elsewhere.
       const pieces = isAtEdge || sumBy(found, ({ length }) => length) === text.length ? found : [];
-      for (const { start, received, at, length } of pieces) {
+      for (const { start, inserted, at, length } of pieces) {
         numbers.slice(start, start + length).forEach((number, index) => {
-          received.numbers[received.start + at + index] = number;
-          carried.add(number);
+          inserted.numbers[inserted.start + at + index] = number;
+          moved.add(number);
         });
         // It has come from one place only.
-        received.text = received.text.slice(0, at) + "\0".repeat(length) + received.text.slice(at + length);
+        inserted.text = inserted.text.slice(0, at) + "\0".repeat(length) + inserted.text.slice(at + length);
       }
       for (const number of numbers) {
-        if (carried.has(number) || unseen.has(block)) continue;
+        if (moved.has(number) || unseen.has(block)) continue;
         gone.add(number);
         if (kept.has(block) || pieces.length > 0) struckOut.add(number);
       }
     }
     const typed = new CharacterSet(this.count);
     for (const { numbers, start, text } of all)
-      for (const number of numbers.slice(start, start + text.length)) if (!carried.has(number)) typed.add(number);
-    return { ...result, typed, carried, gone, struckOut };
+      for (const number of numbers.slice(start, start + text.length)) if (!moved.has(number)) typed.add(number);
+    return { ...result, typed, moved, gone, struckOut };
+  }
+
+  private readRemoved(block: DocBlock, present: CharacterSet, shared: ReadonlySet<string>): RemovedRun[] {
+    const [text, numbers] = [textOf(block), this.of(block)];
+    const isShared = shared.has(block.id) || shared.has(text);
+    const removed: RemovedRun[] = [];
+    for (let start = 0, end = 0; start < text.length; start = end) {
+      const isPresent = present.has(numbers[start] ?? 0);
+      while (end < text.length && present.has(numbers[end] ?? 0) === isPresent) end++;
+      if (isPresent) continue;
+      const run = text.slice(start, end);
+      const isAtEdge = start === 0 || end === text.length;
+      const mayHaveMoved = isShared && (isAtEdge || hasSeveralWords(run));
+      removed.push({ block, text: run, numbers: numbers.slice(start, end), mayHaveMoved, isAtEdge });
+    }
+    return removed;
   }
 
   /** Numbers what `branch` has put into texts as there, where the same is put in again. */

@@ -1,104 +1,38 @@
 import { difference, isEqual, isNil, omit, omitBy, union } from "es-toolkit";
 import { getContainerBlocks } from "../doc/DocData.ts";
-import type { DocBlock, DocData, TextAttributes, TextChangeOp, TextOp } from "../doc/DocData.ts";
+import type { DocBlock, DocData, TextAttributes, TextOp } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { genId } from "../doc/genId.ts";
-import { isInWord } from "./Arrivals.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp, updateBlockOp } from "./blockOps.ts";
 import { textOf, type Branch, type ChangedBlock, type Characters, type Result } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
+import { isInWord } from "./isInWord.ts";
 import { LineBreaks } from "./lineBreaks.ts";
+import {
+  changeOf,
+  isGoing,
+  isMerged,
+  isPlaced,
+  isVisible,
+  type Letter,
+  type Line,
+  type MergedLine,
+  readPresent,
+  type RescuedLine,
+} from "./MergedLine.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
 import { hasWord, insertLinesOp, nameSavedLine, takeOutOp } from "./rescuedLines.ts";
 import { readHolders, trim } from "./shown.ts";
 
-/** A character in its place. Those that go and those that come are marked, so that the difference can be told. */
-interface Cell {
-  number: number;
-  insert: string;
-  attributes: TextAttributes | undefined;
-  line: Line;
-  isNew?: boolean;
-  isGone?: boolean;
-  /** What changes in its formats, or null for those that it loses. */
-  format?: TextAttributes;
-}
-
-interface Line {
-  cells: Cell[];
-  /** Its end, for which somebody has begun a new line. */
-  next?: PlacedLine;
-}
-
-/** A line that has its place in the note: a merged one, or a new one that was parted from it. */
-interface PlacedLine extends Line {
-  /** What its block shall be, but for the text. */
-  wanted: DocBlock;
-}
-
-/** A line of the merged document, in which something has changed since the two went on from the common one. */
-interface MergedLine extends PlacedLine {
-  key: string;
-  index: number;
-  block: DocBlock;
-  /** What it held was put into another line: it goes if nothing is left in it. */
-  mayGo?: boolean;
-  /** Its beginning, if that was brought here by the merge, but somebody has parted it from the rest. */
-  above?: PlacedLine;
-}
-
-/** A new line for words that have no place any more. */
-interface RescuedLine extends Line {
-  writer: DocData;
-  /** The block in which they were written. */
-  id: string;
-  block: DocBlock;
-}
-
-const isPlaced = (line: Line): line is PlacedLine => "wanted" in line;
-const isMerged = (line: Line): line is MergedLine => "key" in line;
-
-function readPresent({ cells }: Line): Cell[] {
-  return cells.filter(({ isGone }) => !isGone);
-}
-
-function isGoing(line: MergedLine): boolean {
-  return line.mayGo === true && line.cells.every(({ isGone }) => isGone);
-}
-
-function isVisible({ insert, attributes }: Cell): boolean {
-  return insert.trim() !== "" || attributes?.box === true;
-}
-
 /** The formats of text that has none. */
 const PLAIN: TextAttributes = {};
 
-function changeOf(cells: readonly Cell[]): TextChangeOp[] {
-  const change: TextChangeOp[] = [];
-  for (const { insert, attributes, isNew, isGone, format } of cells) {
-    if (isNew && isGone) continue;
-    const last = change.at(-1);
-    const formats = isNew ? attributes : isGone ? undefined : format;
-    const isAlike = last && (last.attributes === formats || isEqual(last.attributes, formats));
-    const more = formats && { attributes: formats };
-    if (isNew) {
-      if (isAlike && last.insert !== undefined) last.insert += insert;
-      else change.push({ insert, ...more });
-    } else {
-      const kind = isGone ? "delete" : "retain";
-      if (isAlike && last[kind] !== undefined) last[kind]++;
-      else change.push({ [kind]: 1, ...more });
-    }
-  }
-  const end = change.at(-1);
-  if (end?.retain && !end.attributes) change.pop();
-  return change;
-}
-
 /**
- * The result of a merge, in which each character shall stand once, and beside those among which it was written. There are
- * three rules. What both sides have moved stands where they have put it, and not where I have. What somebody has deleted
- * from a text is gone, wherever that text is now. And what no longer stands beside its neighbours is brought to them.
+ * The result of a merge, in which each letter shall stand once, and beside those among which it was written. `settle` has
+ * the steps. The examples tell what Ann and Ben make of the lines "buy milk|call Bob", and what becomes of it:
+ * - Ann moves "buy milk" down, Ben makes it "buy oat milk": "call Bob|buy oat milk".
+ * - Ann moves "buy milk" down, Ben deletes "milk": "call Bob|buy".
+ * - Both move a line, to two places: it stands only where they ("theirs") have put it, and not where I have.
  */
 export class MergedTexts {
   /** The lines that I have put in, by the ids of their blocks. */
@@ -108,8 +42,8 @@ export class MergedTexts {
   /** All of these, by their containers and indexes. */
   private readonly lines = new Map<string, MergedLine>();
   private readonly rescued: RescuedLine[] = [];
-  /** Where each character stands, or stood before it went, by its number. */
-  private readonly where: (Cell | undefined)[];
+  /** Where each letter stands, or stood before it went, by its number. */
+  private readonly where: (Letter | undefined)[];
   /** By the ids of the blocks out of which words were brought: the document of the side that may have removed the block. */
   private readonly removers = new Map<string, DocData>();
 
@@ -122,91 +56,89 @@ export class MergedTexts {
     private readonly characters: Characters,
   ) {
     this.where = Array.from({ length: characters.count });
-    for (const cell of this.readLines(base)) {
-      if (cell.isGone) continue;
-      const twin = this.where[cell.number];
-      const isMoved = mine.carried.has(cell.number);
-      if (twin && theirs.carried.has(cell.number)) {
-        cell.isGone = true;
-        if (isMoved) (cell.line as MergedLine).mayGo = true;
-      } else if (!twin || isMoved) {
-        // Where the letter was they may have sent it once more.
+    for (const letter of this.readLines(base)) {
+      if (letter.isGone) continue;
+      const twin = this.where[letter.number];
+      if (twin && theirs.moved.has(letter.number)) {
+        letter.isGone = true;
+        if (mine.moved.has(letter.number)) (letter.line as MergedLine).mayGo = true;
+      } else {
+        // They may have written on behind it, which sends it once more where it was (`repeatLetter`).
         if (twin) twin.isGone = true;
-        this.where[cell.number] = cell;
+        this.where[letter.number] = letter;
       }
     }
-    for (const cell of this.where)
-      if (cell && (mine.struckOut.has(cell.number) || theirs.struckOut.has(cell.number))) cell.isGone = true;
+    for (const letter of this.where)
+      if (letter && (mine.struckOut.has(letter.number) || theirs.struckOut.has(letter.number))) letter.isGone = true;
   }
 
   /** @returns what I have put into texts. All else has its place already. */
-  private readLines(base: DocData): Cell[] {
+  private readLines(base: DocData): Letter[] {
     const { doc, after } = this.merged;
     const myChanges = new Map(after.map((changed) => [changed.block, changed]));
     const theirNewBlocks = new Set(this.theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
-    const myCells: Cell[] = [];
+    const myLetters: Letter[] = [];
     const shownBefore = readHolders(base);
     for (const key of readHolders(doc).keys()) {
       const known = (shownBefore.has(key) && getContainerBlocks(base, key)) || [];
       const blocks = getContainerBlocks(doc, key) ?? [];
       if (blocks === known) continue;
-      const { removed, added } = trim(known, blocks);
+      const { start: first, removed, added } = trim(known, blocks);
       const unchanged = new Set(removed);
-      const first = added[0] ? blocks.indexOf(added[0]) : 0;
       /** The new lines since the last one that was there before. */
-      const newLines = new Map<string, { cells: Cell[]; isMine: boolean }>();
+      const newLines = new Map<string, { letters: Letter[]; isMine: boolean }>();
       added.forEach((block, offset) => {
         const { previous, runs = [] } = myChanges.get(block) ?? {};
         const isMine = myChanges.has(block) && !previous;
         const isNew = isMine || theirNewBlocks.has(block);
         if (!isNew) newLines.clear();
         if (unchanged.has(block)) return;
-        const line: MergedLine = { key, index: first + offset, block, wanted: block, cells: [] };
-        const cells = (line.cells = this.read(block, line));
+        const line: MergedLine = { key, index: first + offset, block, wanted: block, letters: [] };
+        const letters = (line.letters = this.read(block, line));
         (isMine ? this.myLines : this.theirLines).set(block.id, line);
         this.lines.set(`${key} ${line.index}`, line);
-        const put = new Set(runs.flatMap(({ start, end }) => cells.slice(start, end)));
-        for (const cell of cells) if (!put.has(cell)) this.where[cell.number] = cell;
-        myCells.push(...put);
+        const put = new Set(runs.flatMap(({ start, end }) => letters.slice(start, end)));
+        for (const letter of letters) if (!put.has(letter)) this.where[letter.number] = letter;
+        myLetters.push(...put);
 
         const twin = newLines.get(nameSavedLine(block));
-        if (twin && twin.isMine !== isMine) this.joinRepairs(isMine ? cells : twin.cells, isMine ? twin.cells : cells);
-        if (isNew) newLines.set(nameSavedLine(block), { cells, isMine });
+        if (twin && twin.isMine !== isMine)
+          this.keepOneCopy(isMine ? letters : twin.letters, isMine ? twin.letters : letters);
+        if (isNew) newLines.set(nameSavedLine(block), { letters, isMine });
         // Into a line that was there, a merge brings words only beside text that was moved. Else two have typed the same.
-        const isMoved = cells.some(({ number }) => this.mine.carried.has(number) || this.theirs.carried.has(number));
+        const isMoved = letters.some(({ number }) => this.mine.moved.has(number) || this.theirs.moved.has(number));
         if (isMine || !isMoved) return;
         for (const { start, end } of runs)
           if (/\p{Lo}|\S{3}/u.test(textOf(block).slice(start, end)))
-            this.joinRepairs(cells.slice(start, end), cells.slice(Math.max(0, 2 * start - end), start));
+            this.keepOneCopy(letters.slice(start, end), letters.slice(Math.max(0, 2 * start - end), start));
       });
     }
-    return myCells;
+    return myLetters;
   }
 
   /** Where both sides have merged with a third, each may have brought the same words to the same place. One copy stays. */
-  private joinRepairs(myCells: readonly Cell[], theirCells: readonly Cell[]): void {
+  private keepOneCopy(myLetters: readonly Letter[], theirLetters: readonly Letter[]): void {
     const isSame =
-      myCells.length === theirCells.length &&
-      myCells.every(({ number, insert }, index) => {
-        const twin = theirCells[index];
+      myLetters.length === theirLetters.length &&
+      myLetters.every(({ number, insert }, index) => {
+        const twin = theirLetters[index];
         return insert === twin?.insert && this.mine.typed.has(number) && this.theirs.typed.has(twin.number);
       });
     if (!isSame) return;
-    myCells.forEach((cell, index) => {
-      cell.isGone = (cell.line as MergedLine).mayGo = true;
-      this.where[cell.number] = theirCells[index];
+    myLetters.forEach((letter, index) => {
+      letter.isGone = (letter.line as MergedLine).mayGo = true;
+      this.where[letter.number] = theirLetters[index];
     });
   }
 
   /** @returns what has to be done to the merged document. */
   settle(): DocOp {
     const { mine, theirs } = this;
-    // First what was typed or moved: the rest may find its place beside it.
     for (const isLast of [false, true]) {
-      this.place(mine, theirs, isLast);
-      this.place(theirs, mine, isLast);
+      this.followNeighbours(mine, theirs, isLast);
+      this.followNeighbours(theirs, mine, isLast);
     }
-    const hasMoves = mine.carried.size + theirs.carried.size > 0;
+    const hasMoves = mine.moved.size + theirs.moved.size > 0;
     if (hasMoves) this.followBreaks();
     this.keepDroppedCells();
     this.joinTwins();
@@ -216,44 +148,19 @@ export class MergedTexts {
     return this.toOp();
   }
 
-  private read(block: DocBlock, line: Line = { cells: [] }, from = 0, to = Infinity): Cell[] {
-    const numbers = this.characters.of(block);
-    const cells: Cell[] = [];
-    let start = 0;
-    for (const { insert, attributes } of block.text ?? []) {
-      const end = start + insert.length;
-      for (let at = Math.max(start, from); at < Math.min(end, to); at++)
-        cells.push({ number: numbers[at] ?? -1, insert: insert.charAt(at - start), attributes, line });
-      start = end;
-    }
-    return cells;
-  }
-
-  private find(number: number | undefined): Cell | undefined {
-    const cell = number === undefined ? undefined : this.where[number];
-    return cell?.isGone ? undefined : cell;
-  }
-
-  /** The first letter of a block that is still there, in whichever line. */
-  private findFirst(block: DocBlock): Cell | undefined {
-    return this.find(this.characters.of(block).find((number) => this.find(number)));
-  }
-
-  private findLine(id: string): MergedLine | undefined {
-    return this.myLines.get(id) ?? this.theirLines.get(id);
-  }
-
   /**
-   * Brings what `writer` has typed or moved to its neighbours, which `mover` may have taken elsewhere.
-   * @param isLast Whether what has none any more gets a line of its own now.
+   * Ben writes "oat" into "buy milk". Where Ann has moved that line, "oat" goes along; where she has deleted it, "oat" gets
+   * a line of its own.
+   * @param isLast The first round is for what `writer` has typed or moved. The last one is also for all else that is lost,
+   * which may find its place beside that, and for what needs a new line.
    */
-  private place(writer: Branch, mover: Branch, isLast: boolean): void {
-    /** The line that a character may have to leave, "nowhere" when it was lost, or nothing when it can stay. */
+  private followNeighbours(writer: Branch, mover: Branch, isLast: boolean): void {
+    /** The line that a letter may have to leave, "nowhere" when it was lost, or nothing when it can stay. */
     const findOrigin = (number = -1): Line | "nowhere" | undefined => {
-      const isPut = writer.typed.has(number) || writer.carried.has(number);
+      const isPut = writer.typed.has(number) || writer.moved.has(number);
       const line = this.find(number)?.line;
       if (!line) return !mover.gone.has(number) && (isLast || isPut) ? "nowhere" : undefined;
-      return isPut && !mover.carried.has(number) ? line : undefined;
+      return isPut && !mover.moved.has(number) ? line : undefined;
     };
     for (const { block, previous } of writer.after) {
       const isLost = !block.text && !previous && !this.findLine(block.id);
@@ -264,9 +171,140 @@ export class MergedTexts {
         do end++;
         while (end < text.length && findOrigin(text[end]) === origin);
         if (origin === "nowhere" || (origin && !this.isInPlace(writer, mover, text, start, end)))
-          this.move(writer, mover, block, start, end, isLast);
+          this.bring(writer, mover, block, start, end, isLast);
       }
     }
+  }
+
+  /**
+   * Whether a part of a text stands beside one of its neighbours. What its writer doesn't know may stand between them. When
+   * Ann splits "buy milk" and Ben writes "now" at its end, that has stayed behind "buy", and belongs behind "milk".
+   */
+  private isInPlace(writer: Branch, mover: Branch, text: readonly number[], start: number, end: number): boolean {
+    if (mover.moved.size === 0) return true;
+    const [left, right] = [this.findNext(text, start - 1, -1), this.findNext(text, end, 1)];
+    const [first, last] = [this.find(text[start]), this.find(text[end - 1])];
+    if (!first || !last || (!left && !right)) return true;
+    const { letters } = first.line;
+    const isKnown = ({ number, isGone }: Letter) =>
+      !isGone && (writer.typed.has(number) || (!mover.typed.has(number) && !writer.gone.has(number)));
+    if (left && letters.slice(0, letters.indexOf(first)).findLast(isKnown) === left) return true;
+    return right !== undefined && letters.slice(letters.indexOf(last) + 1).find(isKnown) === right;
+  }
+
+  /** Brings a part of the text of `block` to where its neighbours are now. If there are none, it gets a line of its own. */
+  private bring(writer: Branch, mover: Branch, block: DocBlock, start: number, end: number, isLast: boolean): void {
+    const text = this.characters.of(block);
+    const run = this.read(block, undefined, start, end);
+    const [left, right] = [this.find(text[start - 1]), this.find(text[end])];
+    const before = left ?? (right ? undefined : this.findNext(text, start - 1, -1));
+    const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(writer, block.id);
+    const line = neighbour?.line ?? this.findEmptyCopy(writer, mover, block.id);
+    if (line) {
+      this.insert(line, neighbour ? this.findGap(mover, run, neighbour, !!before, left, right) : 0, run);
+      this.removers.set(block.id, mover.doc);
+    } else if (isLast) {
+      const isNewLine = !writer.before.has(block.id);
+      const isMoved = run.some(({ number }) => !writer.typed.has(number));
+      // What only mended a word goes with it.
+      if (isNewLine || isMoved || hasWord(textOf(block), start, end))
+        this.rescue(writer, mover, block.id, isNewLine ? block : createTextBlockData(), run);
+    }
+  }
+
+  /** The nearest letter of a text, from a place in it on, that still stands in a merged line. */
+  private findNext(text: readonly number[], from: number, step: 1 | -1): Letter | undefined {
+    for (let at = from; at >= 0 && at < text.length; at += step) {
+      const letter = this.find(text[at]);
+      if (letter && isMerged(letter.line)) return letter;
+    }
+    return undefined;
+  }
+
+  /** Where the letters would be that `writer` has deleted from the block `id`, as to write "tea" in place of "milk". */
+  private findTrace(writer: Branch, id: string): Letter | undefined {
+    const original = writer.before.get(id);
+    const numbers = original ? this.characters.of(original) : [];
+    return numbers
+      .map((number) => this.where[number])
+      .find((letter) => letter && isMerged(letter.line) && writer.gone.has(letter.number));
+  }
+
+  /**
+   * Where `mover` has put the empty list item or heading `id`. It has no letters to follow, so there must be only one such.
+   * Empty paragraphs are deleted here and added there all the time.
+   */
+  private findEmptyCopy(writer: Branch, mover: Branch, id: string): Line | undefined {
+    const original = writer.before.get(id);
+    if (!original || textOf(original) || !(original.type === "list" || original.heading)) return undefined;
+    const isAlike = (block: DocBlock) =>
+      !textOf(block) && ["type", "heading", "checkbox"].every((field) => block[field] === original[field]);
+    const kept = new Set(mover.after.map(({ previous }) => previous));
+    const removed = [...mover.before.values()].filter((block) => !kept.has(block) && isAlike(block));
+    const [copy, ...more] = mover.after.filter(({ block, previous }) => !previous && isAlike(block));
+    if (!copy || more.length > 0 || removed.length > 1 || removed[0]?.id !== id) return undefined;
+    return this.findLine(copy.block.id);
+  }
+
+  /**
+   * Where a run goes that was written between `left` and `right`, as far as these are still there: right beside `near`, or
+   * past what `mover` has put there, if it would cut a word or grow together with one. Ann moves "two" and makes it
+   * "twofold, again", Ben "two more": "twofold more, again".
+   */
+  private findGap(
+    mover: Branch,
+    run: readonly Letter[],
+    near: Letter,
+    isBehind: boolean,
+    left?: Letter,
+    right?: Letter,
+  ): number {
+    const { letters } = near.line;
+    const joins = (one?: Letter, next?: Letter) => !!one && !!next && isInWord(one.insert + next.insert, 1);
+    const readNeighbours = (place: number) => {
+      let [before, behind] = [place - 1, place];
+      while (letters[before]?.isGone) before--;
+      while (letters[behind]?.isGone) behind++;
+      return [letters[before], letters[behind]] as const;
+    };
+    const isFree = (place: number) => {
+      const [before, behind] = readNeighbours(place);
+      const fitsLeft = before === left || !(joins(before, run[0]) || joins(left, run[0]));
+      const fitsRight = behind === right || !(joins(run.at(-1), behind) || joins(run.at(-1), right));
+      return fitsLeft && fitsRight && !joins(before, behind);
+    };
+    const close = letters.indexOf(near) + (isBehind ? 1 : 0);
+    // What the run followed may have been written anew: "big three" is "big bang" now, and was "big three!" to the writer.
+    const isReplaced = isBehind && !left;
+    const mayPass = (letter?: Letter) => !!letter && (letter.isGone || mover.typed.has(letter.number));
+    let far = close;
+    if (left && left.line === right?.line) far = letters.indexOf(right);
+    else
+      while (mayPass(letters[isBehind ? far : far - 1]) && (isReplaced || joins(...readNeighbours(far))))
+        far += isBehind ? 1 : -1;
+    const places = isReplaced ? [far, close] : [close, far];
+    return places.find(isFree) ?? close;
+  }
+
+  /** Gives words that `writer` had in the block `id` a new line, which is like `block`. */
+  private rescue(writer: Branch, remover: Branch, id: string, block: DocBlock, run: readonly Letter[]): void {
+    const line: RescuedLine = { writer: writer.doc, id, block, letters: [] };
+    this.rescued.push(line);
+    this.insert(line, 0, run.slice(Math.max(0, run.findIndex(isVisible))));
+    this.removers.set(id, remover.doc);
+  }
+
+  /** Takes the letters of a run away from where they are, and puts them into a line. */
+  private insert(line: Line, at: number, run: readonly Letter[]): void {
+    for (const { number } of run) {
+      const letter = this.find(number);
+      if (letter) letter.isGone = true;
+    }
+    const added = run.map(({ number, insert, attributes }): Letter => {
+      return { number, insert, attributes, line, isNew: true };
+    });
+    line.letters = [...line.letters.slice(0, at), ...added, ...line.letters.slice(at)];
+    for (const letter of added) this.where[letter.number] = letter;
   }
 
   /** A line break that somebody has made is there, and one that somebody has taken away is not, wherever the text is now. */
@@ -286,7 +324,7 @@ export class MergedTexts {
     return below;
   }
 
-  /** Where somebody has joined two lines, they are one, also when others have moved both. */
+  /** Ben joins "call Bob" to "buy milk", Ann moves either away and back, or both elsewhere: they are one line. */
   private keepJoins(breaks: LineBreaks): void {
     for (const line of this.lines.values()) {
       for (let below = this.findBelow(line); below; below = this.findBelow(line)) {
@@ -299,13 +337,13 @@ export class MergedTexts {
         // Two may have split a line on either side of a blank.
         const isEmpty = !above.some(isVisible) || !rest.some(isVisible);
         if (!breaks.isJoined(last.number, first.number, isEmpty)) break;
-        this.insert(line, line.cells.length, rest);
+        this.insert(line, line.letters.length, rest);
         below.mayGo = true;
       }
     }
   }
 
-  /** Where somebody has split a line, a new one begins, also when others have split, moved or joined that line. */
+  /** Ben splits "buy milk", Ann moves it, splits it elsewhere or joins it to another: "milk" still begins a line. */
   private keepBreaks(breaks: LineBreaks, branch: Branch): void {
     for (const { block, firstCommon, between } of breaks.findNew(branch).toReversed()) {
       const first = this.findFirst(block);
@@ -316,13 +354,14 @@ export class MergedTexts {
       const [before, rest] = [present.slice(0, at), present.slice(at)];
       const isTyped = branch.typed.has(first.number);
       // Two who split a line at one place make one new line, unless both write there.
-      const isParted = (cell: Cell) =>
-        isVisible(cell) && (isTyped || breaks.isBefore(cell.number, firstCommon) || branch.typed.has(cell.number));
+      const isParted = (letter: Letter) =>
+        isVisible(letter) &&
+        (isTyped || breaks.isBefore(letter.number, firstCommon) || branch.typed.has(letter.number));
       if (!rest.some(isVisible) || !before.some(isParted)) continue;
       // The rest stays in its line if nothing but the beginning has been brought there.
       const isBrought = before.every(({ isNew }) => isNew) && !rest.some(({ isNew }) => isNew);
       if (isMerged(line) && between.length === 0 && isBrought) {
-        line.above = { wanted: omit(line.wanted, ["comments"]) as DocBlock, cells: [] };
+        line.above = { wanted: omit(line.wanted, ["comments"]) as DocBlock, letters: [] };
         this.insert(line.above, 0, before);
         continue;
       }
@@ -337,152 +376,25 @@ export class MergedTexts {
   }
 
   /** Right below `above`. */
-  private insertLine(above: Line, block: DocBlock, run: readonly Cell[]): void {
-    above.next = { wanted: omit(block, ["comments"]) as DocBlock, cells: [], next: above.next };
+  private insertLine(above: Line, block: DocBlock, run: readonly Letter[]): void {
+    above.next = { wanted: omit(block, ["comments"]) as DocBlock, letters: [], next: above.next };
     this.insert(above.next, 0, run);
   }
 
-  /** Two words don't grow together where a line break between them has gone. */
+  /** Ben joins "two" to "one day", behind which Ann writes "more": "one day more two", and not "moretwo". */
   private partWords(breaks: LineBreaks): void {
     for (const first of [...this.lines.values()].flatMap((line) => (line.above ? [line.above, line] : [line]))) {
       for (let line: Line | undefined = first; line; line = line.next) {
-        const cells = readPresent(line);
-        const text = cells.map(({ number }) => number);
-        for (const [at, cell] of cells.entries()) {
-          const last = cells[at - 1];
-          if (!last || !breaks.isParted(text, at) || !isInWord(last.insert + cell.insert, 1)) continue;
-          const blank: Cell = { number: -1, insert: " ", attributes: undefined, line, isNew: true };
-          line.cells = line.cells.toSpliced(line.cells.indexOf(cell), 0, blank);
+        const letters = readPresent(line);
+        const text = letters.map(({ number }) => number);
+        for (const [at, letter] of letters.entries()) {
+          const last = letters[at - 1];
+          if (!last || !breaks.isParted(text, at) || !isInWord(last.insert + letter.insert, 1)) continue;
+          const blank: Letter = { number: -1, insert: " ", attributes: undefined, line, isNew: true };
+          line.letters = line.letters.toSpliced(line.letters.indexOf(letter), 0, blank);
         }
       }
     }
-  }
-
-  /** The nearest letter of a text, from a place in it on, that still stands in a merged line. */
-  private findNext(text: readonly number[], from: number, step: 1 | -1): Cell | undefined {
-    for (let at = from; at >= 0 && at < text.length; at += step) {
-      const cell = this.find(text[at]);
-      if (cell && isMerged(cell.line)) return cell;
-    }
-    return undefined;
-  }
-
-  /**
-   * Where a run goes that was written between `left` and `right`, as far as these are still there: right beside `near`, or
-   * past what `mover` has put there, if it would cut a word or grow together with one.
-   */
-  private findGap(
-    mover: Branch,
-    run: readonly Cell[],
-    near: Cell,
-    isBehind: boolean,
-    left?: Cell,
-    right?: Cell,
-  ): number {
-    const { cells } = near.line;
-    const joins = (one?: Cell, next?: Cell) => !!one && !!next && isInWord(one.insert + next.insert, 1);
-    const readNeighbours = (place: number) => {
-      let [before, behind] = [place - 1, place];
-      while (cells[before]?.isGone) before--;
-      while (cells[behind]?.isGone) behind++;
-      return [cells[before], cells[behind]] as const;
-    };
-    const isFree = (place: number) => {
-      const [before, behind] = readNeighbours(place);
-      const fitsLeft = before === left || !(joins(before, run[0]) || joins(left, run[0]));
-      const fitsRight = behind === right || !(joins(run.at(-1), behind) || joins(run.at(-1), right));
-      return fitsLeft && fitsRight && !joins(before, behind);
-    };
-    const close = cells.indexOf(near) + (isBehind ? 1 : 0);
-    // What the run followed is gone, and may have been written anew.
-    const isReplaced = isBehind && !left;
-    const mayPass = (cell?: Cell) => !!cell && (cell.isGone || mover.typed.has(cell.number));
-    let far = close;
-    if (left && left.line === right?.line) far = cells.indexOf(right);
-    else
-      while (mayPass(cells[isBehind ? far : far - 1]) && (isReplaced || joins(...readNeighbours(far))))
-        far += isBehind ? 1 : -1;
-    const places = isReplaced ? [far, close] : [close, far];
-    return places.find(isFree) ?? close;
-  }
-
-  /** Where the letters are, marked as gone, that `writer` has deleted from the block `id`. */
-  private findTrace(writer: Branch, id: string): Cell | undefined {
-    const original = writer.before.get(id);
-    const numbers = original ? this.characters.of(original) : [];
-    return numbers
-      .map((number) => this.where[number])
-      .find((cell) => cell && isMerged(cell.line) && writer.gone.has(cell.number));
-  }
-
-  /**
-   * Where `mover` has put the empty list item or heading `id`. It has no letters to follow, so there must be only one such.
-   * Empty paragraphs are deleted here and added there all the time.
-   */
-  private findEmptyCopy(writer: Branch, mover: Branch, id: string): Line | undefined {
-    const original = writer.before.get(id);
-    if (!original || textOf(original) || !(original.type === "list" || original.heading)) return undefined;
-    const isAlike = (block: DocBlock) =>
-      !textOf(block) && ["type", "heading", "checkbox"].every((field) => block[field] === original[field]);
-    const kept = new Set(mover.after.map(({ previous }) => previous));
-    const removed = [...mover.before.values()].filter((block) => !kept.has(block) && isAlike(block));
-    const [copy, ...more] = mover.after.filter(({ block, previous }) => !previous && isAlike(block));
-    if (!copy || more.length > 0 || removed.length > 1 || removed[0]?.id !== id) return undefined;
-    return this.findLine(copy.block.id);
-  }
-
-  /** Whether a part of a text stands beside one of its neighbours. What its writer doesn't know may stand between them. */
-  private isInPlace(writer: Branch, mover: Branch, text: readonly number[], start: number, end: number): boolean {
-    if (mover.carried.size === 0) return true;
-    const [left, right] = [this.findNext(text, start - 1, -1), this.findNext(text, end, 1)];
-    const [first, last] = [this.find(text[start]), this.find(text[end - 1])];
-    if (!first || !last || (!left && !right)) return true;
-    const { cells } = first.line;
-    const isKnown = ({ number, isGone }: Cell) =>
-      !isGone && (writer.typed.has(number) || (!mover.typed.has(number) && !writer.gone.has(number)));
-    if (left && cells.slice(0, cells.indexOf(first)).findLast(isKnown) === left) return true;
-    return right !== undefined && cells.slice(cells.indexOf(last) + 1).find(isKnown) === right;
-  }
-
-  /** Brings a part of the text of `block` to where its neighbours are now. If there are none, it gets a line of its own. */
-  private move(writer: Branch, mover: Branch, block: DocBlock, start: number, end: number, isLast: boolean): void {
-    const text = this.characters.of(block);
-    const run = this.read(block, undefined, start, end);
-    const [left, right] = [this.find(text[start - 1]), this.find(text[end])];
-    const before = left ?? (right ? undefined : this.findNext(text, start - 1, -1));
-    const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(writer, block.id);
-    const line = neighbour?.line ?? this.findEmptyCopy(writer, mover, block.id);
-    if (line) {
-      this.insert(line, neighbour ? this.findGap(mover, run, neighbour, !!before, left, right) : 0, run);
-      this.removers.set(block.id, mover.doc);
-    } else if (isLast) {
-      const isNewLine = !writer.before.has(block.id);
-      const isMoved = run.some(({ number }) => !writer.typed.has(number));
-      // What only mended a word goes with it.
-      if (isNewLine || isMoved || hasWord(textOf(block), start, end))
-        this.rescue(writer, mover, block.id, isNewLine ? block : createTextBlockData(), run);
-    }
-  }
-
-  /** Gives words that `writer` had in the block `id` a new line, which is like `block`. */
-  private rescue(writer: Branch, remover: Branch, id: string, block: DocBlock, run: readonly Cell[]): void {
-    const line: RescuedLine = { writer: writer.doc, id, block, cells: [] };
-    this.rescued.push(line);
-    this.insert(line, 0, run.slice(Math.max(0, run.findIndex(isVisible))));
-    this.removers.set(id, remover.doc);
-  }
-
-  /** Takes the characters of a run away from where they are, and puts them into a line. */
-  private insert(line: Line, at: number, run: readonly Cell[]): void {
-    for (const { number } of run) {
-      const cell = this.find(number);
-      if (cell) cell.isGone = true;
-    }
-    const added = run.map(({ number, insert, attributes }): Cell => {
-      return { number, insert, attributes, line, isNew: true };
-    });
-    line.cells = [...line.cells.slice(0, at), ...added, ...line.cells.slice(at)];
-    for (const cell of added) this.where[cell.number] = cell;
   }
 
   /** Where both sides have reshaped a table, the merged one may have no room for a cell that neither has taken away. */
@@ -506,12 +418,12 @@ export class MergedTexts {
     for (const [id, line] of this.myLines) {
       const twin = this.theirLines.get(id);
       if (!twin) continue;
-      this.insert(twin, twin.cells.length, readPresent(line));
+      this.insert(twin, twin.letters.length, readPresent(line));
       line.mayGo = true;
     }
   }
 
-  /** Text that was moved has the formats which it had when it was taken away. */
+  /** Ben makes "milk" bold, Ann moves its line: it is bold there. */
   private followFormats(): void {
     const { mine, theirs } = this;
     const readFormats = (blocks: Iterable<DocBlock>) => {
@@ -527,17 +439,17 @@ export class MergedTexts {
     const before = readFormats(mine.before.values());
     const myFormats = readFormats(mine.after.map(({ block }) => block));
     const theirFormats = readFormats(theirs.after.map(({ block }) => block));
-    for (const cell of this.where) {
-      if (!cell || cell.isGone) continue;
-      const { number, attributes: present = PLAIN } = cell;
+    for (const letter of this.where) {
+      if (!letter || letter.isGone) continue;
+      const { number, attributes: present = PLAIN } = letter;
       const [from, to, target] = [before[number], myFormats[number], theirFormats[number]];
       if (!from || !to || !target || (from === to && target === present)) continue;
       const wanted = changeFields(from, to, target);
       const fields = Object.keys({ ...present, ...wanted }).filter((field) => !isEqual(present[field], wanted[field]));
       if (fields.length === 0) continue;
       const formats = omitBy(wanted, isNil);
-      if (cell.isNew) cell.attributes = Object.keys(formats).length > 0 ? formats : undefined;
-      else cell.format = Object.fromEntries(fields.map((field) => [field, wanted[field] ?? null]));
+      if (letter.isNew) letter.attributes = Object.keys(formats).length > 0 ? formats : undefined;
+      else letter.format = Object.fromEntries(fields.map((field) => [field, wanted[field] ?? null]));
     }
   }
 
@@ -554,7 +466,7 @@ export class MergedTexts {
     }
   }
 
-  /** What one side has done to the other fields of a block that the other side has moved, or joined to another. */
+  /** Ben makes "buy milk" a heading, Ann moves it: it is a heading there. */
   private followFields(): void {
     const { mine, theirs, characters } = this;
     const [myCopies, theirCopies] = [new Copies(mine, characters), new Copies(theirs, characters)];
@@ -585,26 +497,53 @@ export class MergedTexts {
       (one, other) => other.index - one.index,
     );
     for (const line of lines) {
-      const { key, index, block, wanted, cells } = line;
+      const { key, index, block, wanted, letters } = line;
       const isOnlyLine = getContainerBlocks(this.merged.doc, key)?.length === 1;
       for (let { next } = line, at = index + 1; next; { next } = next, at++) {
         const isCode = block.type === "code-line" || next.wanted.type === "code-line";
         const type = isCode ? block.type : next.wanted.type;
-        const text = changeOf(next.cells) as TextOp[];
+        const text = changeOf(next.letters) as TextOp[];
         edits.push(insertBlockOp(key, at, { ...next.wanted, id: genId(), type, text }));
       }
       if (isGoing(line) && !isOnlyLine) edits.push(deleteBlockOp(key, index));
-      else edits.push(editTextOp(key, index, changeOf(cells)), updateBlockOp(key, index, block, wanted));
+      else edits.push(editTextOp(key, index, changeOf(letters)), updateBlockOp(key, index, block, wanted));
       for (let next = line.above, at = index; next; next = next.next, at++)
-        edits.push(insertBlockOp(key, at, { ...next.wanted, id: genId(), text: changeOf(next.cells) as TextOp[] }));
+        edits.push(insertBlockOp(key, at, { ...next.wanted, id: genId(), text: changeOf(next.letters) as TextOp[] }));
     }
     const settled = composeOps(edits);
     const result = DocType.apply(this.merged.doc, settled);
-    const homeless = this.rescued.map(({ writer, id, block, cells }) => {
-      return { writer, id, line: block.text ? { ...block, text: changeOf(cells) as TextOp[] } : block };
+    const homeless = this.rescued.map(({ writer, id, block, letters }) => {
+      return { writer, id, line: block.text ? { ...block, text: changeOf(letters) as TextOp[] } : block };
     });
     const added = insertLinesOp(result, homeless);
     for (const { block } of lines) this.removers.delete(block.id);
     return composeOps([settled, added, takeOutOp(DocType.apply(result, added), this.removers, this.characters)]);
+  }
+
+  private read(block: DocBlock, line: Line = { letters: [] }, from = 0, to = Infinity): Letter[] {
+    const numbers = this.characters.of(block);
+    const letters: Letter[] = [];
+    let start = 0;
+    for (const { insert, attributes } of block.text ?? []) {
+      const end = start + insert.length;
+      for (let at = Math.max(start, from); at < Math.min(end, to); at++)
+        letters.push({ number: numbers[at] ?? -1, insert: insert.charAt(at - start), attributes, line });
+      start = end;
+    }
+    return letters;
+  }
+
+  private find(number: number | undefined): Letter | undefined {
+    const letter = number === undefined ? undefined : this.where[number];
+    return letter?.isGone ? undefined : letter;
+  }
+
+  /** The first letter of a block that is still there, in whichever line. */
+  private findFirst(block: DocBlock): Letter | undefined {
+    return this.find(this.characters.of(block).find((number) => this.find(number)));
+  }
+
+  private findLine(id: string): MergedLine | undefined {
+    return this.myLines.get(id) ?? this.theirLines.get(id);
   }
 }

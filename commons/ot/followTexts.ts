@@ -24,7 +24,7 @@ export function followTexts(base: DocData, myOp: DocOp, theirOp: DocOp, merging:
     ]);
   if (shared.size === 0) return keep(() => DocType.apply(theirResult.doc, merging));
 
-  // Who joins a line to the one above puts its text where others write.
+  // Ann joins "call Bob" to "buy milk", behind which Ben writes "now": that belongs before her text, "buy milk now call Bob".
   for (const { linesAbove } of [myResult, theirResult]) {
     let last: string | undefined;
     for (const [line, above] of linesAbove) {

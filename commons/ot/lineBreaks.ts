@@ -1,8 +1,9 @@
 // An operation knows no line breaks. Who presses Enter puts in a line that has the end of another, and who joins two lines
-// puts the text of one behind the other. So a break is told by the two letters between which it stands.
+// puts the text of one behind the other. So a break is told by the two letters between which it stands: in "buy|milk" by
+// "y" and "m". Where these are neighbours in the merged note, or end and begin two lines, this tells what somebody has made.
 import type { DocBlock } from "../doc/DocData.ts";
-import { isInWord } from "./Arrivals.ts";
 import { type Branch, type Characters, textOf } from "./Characters.ts";
+import { isInWord } from "./isInWord.ts";
 
 /** Where somebody has split a line of the common document. */
 interface NewBreak {
@@ -10,7 +11,7 @@ interface NewBreak {
   block: DocBlock;
   /** Its first letter that was in the common document. */
   firstCommon: number;
-  /** The lines that were written between the two parts. */
+  /** The lines that were written between the two parts, as "call Bob" in "buy|call Bob|milk". */
   between: readonly DocBlock[];
 }
 
@@ -95,7 +96,8 @@ export class LineBreaks {
   }
 
   /**
-   * Whether two letters that end a line and begin the next belong into one: somebody has joined them, or nobody split it.
+   * Whether two letters that end a line and begin the next belong into one line: "buy" and "milk" were two, and somebody has
+   * joined them, or they were one, and nobody has split it.
    * @param isEmpty Whether there is nothing to be seen in one of the lines.
    */
   isJoined(last: number, first: number, isEmpty: boolean): boolean {
@@ -108,7 +110,7 @@ export class LineBreaks {
     return belong && !this.readBetween(last, first).some(this.isThere);
   }
 
-  /** Whether the word of a letter went on behind it, or before it, with letters that have been replaced since. */
+  /** Whether a letter's word went on behind it, or before it, with letters that are gone: "k" in "milk", now "mild". */
   private isReplaced(side: Places, number: number, step: 1 | -1): boolean {
     const line = side.lineOf(number);
     if (!line) return false;
@@ -117,7 +119,7 @@ export class LineBreaks {
     return next !== undefined && !this.isThere(next) && isInWord(textOf(line), Math.max(offset, offset + step));
   }
 
-  /** Whether somebody has a line break between two neighbours in a text, and nobody has made one word of them. */
+  /** Whether somebody has two neighbours in two lines, as in "one day|two", and nobody has made one word of them. */
   isParted(text: readonly number[], at: number): boolean {
     const [last = -1, first = -1] = text.slice(at - 1, at + 1);
     if (this.sides.every((side) => side.lineOf(last) === side.lineOf(first))) return false;

@@ -42,13 +42,13 @@ export class Copies {
   private readonly moved = new Map<unknown, ChangedBlock>();
 
   constructor(
-    { after, carried }: Branch,
+    { after, moved }: Branch,
     private readonly characters: Characters,
   ) {
     for (const changed of after) {
       const { previous, block } = changed;
       if (previous) this.kept.set(previous, changed);
-      const first = characters.of(block).find((number) => carried.has(number));
+      const first = characters.of(block).find((number) => moved.has(number));
       for (const name of previous ? [] : [block.id, first, describe(block)]) this.moved.set(name, changed);
     }
     this.moved.delete(undefined);

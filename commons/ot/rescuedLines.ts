@@ -1,13 +1,14 @@
 // A removal beats what others write meanwhile in the lines that it takes away, by themselves or with the table, row or
-// code block that holds them. Words that have no other place then get a line of their own there.
+// code block that holds them. Words that have no other place then get a line of their own there: Ann deletes a table, Ben
+// writes "rent 850" in one of its cells, and that is a line where the table was.
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { genId } from "../doc/genId.ts";
 import { hashOf } from "../support/hashOf.ts";
-import { isInWord } from "./Arrivals.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
 import type { Characters } from "./Characters.ts";
 import { composeOps, type DocOp } from "./DocType.ts";
+import { isInWord } from "./isInWord.ts";
 import { RichTextType } from "./RichTextType.ts";
 import { readHolders } from "./shown.ts";
 
@@ -58,7 +59,7 @@ export interface HomelessLine {
   line: DocBlock;
 }
 
-/** Where in `lines` the blocks of `known` would come to stand: each right behind the last one that it followed. */
+/** Where in `lines` the blocks of `known` would come to stand: each right behind the last one that it follows. */
 function findIndexes(known: readonly DocBlock[], lines: readonly DocBlock[]): number[] {
   const ends = new Map(lines.map(({ id }, index) => [id, index + 1]));
   let end = 0;

@@ -23,14 +23,14 @@ export function readHolders(doc: DocData): Map<string, DocBlock | undefined> {
   return holders;
 }
 
-/** The blocks between those that both lists share at their start and at their end. */
+/** The blocks between those that both lists share at their start and at their end, and how many they share at the start. */
 export function trim(
   before: readonly DocBlock[],
   after: readonly DocBlock[],
-): { removed: DocBlock[]; added: DocBlock[] } {
+): { start: number; removed: DocBlock[]; added: DocBlock[] } {
   let start = 0;
   while (start < before.length && before[start] === after[start]) start++;
   let end = 0;
   while (end < Math.min(before.length, after.length) - start && before.at(-1 - end) === after.at(-1 - end)) end++;
-  return { removed: before.slice(start, before.length - end), added: after.slice(start, after.length - end) };
+  return { start, removed: before.slice(start, before.length - end), added: after.slice(start, after.length - end) };
 }

@@ -10,7 +10,7 @@ import { insertContainerOp, updateBlockOp } from "./blockOps.ts";
 import { textOf } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { removesWrittenText } from "./encryptedTexts.ts";
-import { SHORTEST_PIECE } from "./Arrivals.ts";
+import { SHORTEST_PIECE } from "./InsertedTexts.ts";
 import { followTexts } from "./followTexts.ts";
 import { childrenOf, findTouched, GentleRemoval, isBlankCell } from "./gentleRemoval.ts";
 import { keepDiscussions } from "./keepDiscussions.ts";
