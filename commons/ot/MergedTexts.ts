@@ -21,7 +21,7 @@ import {
   type RescuedLine,
 } from "./MergedLine.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
-import { hasWord, insertLinesOp, nameSavedLine, takeOutOp } from "./rescuedLines.ts";
+import { hasWord, insertLinesOp, takeOutOp } from "./rescuedLines.ts";
 import { readHolders, trim } from "./shown.ts";
 
 /** The formats of text that has none. */
@@ -76,7 +76,6 @@ export class MergedTexts {
   private readLines(base: DocData): Letter[] {
     const { doc, after } = this.merged;
     const myChanges = new Map(after.map((changed) => [changed.block, changed]));
-    const theirNewBlocks = new Set(this.theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
     const myLetters: Letter[] = [];
     const shownBefore = readHolders(base);
     for (const key of readHolders(doc).keys()) {
@@ -85,13 +84,9 @@ export class MergedTexts {
       if (blocks === known) continue;
       const { start: first, removed, added } = trim(known, blocks);
       const unchanged = new Set(removed);
-      /** The new lines since the last one that was there before. */
-      const newLines = new Map<string, { letters: Letter[]; isMine: boolean }>();
       added.forEach((block, offset) => {
         const { previous, runs = [] } = myChanges.get(block) ?? {};
         const isMine = myChanges.has(block) && !previous;
-        const isNew = isMine || theirNewBlocks.has(block);
-        if (!isNew) newLines.clear();
         if (unchanged.has(block)) return;
         const line: MergedLine = { key, index: first + offset, block, wanted: block, letters: [] };
         const letters = (line.letters = this.read(block, line));
@@ -100,11 +95,6 @@ export class MergedTexts {
         const put = new Set(runs.flatMap(({ start, end }) => letters.slice(start, end)));
         for (const letter of letters) if (!put.has(letter)) this.where[letter.number] = letter;
         myLetters.push(...put);
-
-        const twin = newLines.get(nameSavedLine(block));
-        if (twin && twin.isMine !== isMine)
-          this.keepOneCopy(isMine ? letters : twin.letters, isMine ? twin.letters : letters);
-        if (isNew) newLines.set(nameSavedLine(block), { letters, isMine });
         // Into a line that was there, a merge brings words only beside text that was moved. Else two have typed the same.
         const isMoved = letters.some(({ number }) => this.mine.moved.has(number) || this.theirs.moved.has(number));
         if (isMine || !isMoved) return;
