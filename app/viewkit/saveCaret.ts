@@ -1,5 +1,5 @@
 /**
- * For whoever takes the focus from a note for a while: an editor that only gets it back would put the caret at its start.
+ * For a dialog of the browser's own, which gives the focus back behind the editor's back, with the caret at the start.
  * The place is kept by block and offset, since colours and other people's edits replace the nodes that a range names.
  */
 export function saveCaret(): () => void {

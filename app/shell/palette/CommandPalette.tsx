@@ -6,7 +6,6 @@ import { observer } from "mobx-react-lite";
 import { type SyntheticEvent, useEffect, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
-import { saveCaret } from "../../viewkit/saveCaret.ts";
 import { useText } from "../../texts/useText.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -34,15 +33,6 @@ const Panel = styled("div")(({ theme }) => ({
 
 /** On show until the notes have been read. */
 const UNREAD: readonly DocEntity[] = [];
-
-function saveFocus(): () => void {
-  const element = document.activeElement;
-  const restoreCaret = saveCaret();
-  return () => {
-    if (element instanceof HTMLElement) element.focus({ preventScroll: true });
-    restoreCaret();
-  };
-}
 
 interface PaletteProps {
   notes: readonly DocEntity[];
@@ -115,7 +105,7 @@ export const CommandPalette = observer(function CommandPalette() {
   const store = useAppStore();
   const text = useText();
   const [notes, setNotes] = useState<readonly DocEntity[]>();
-  const restoreFocus = useRef<() => void>(undefined);
+  const focusedBefore = useRef<Element>(null);
 
   const { kb } = store;
   const isOpen = Boolean(notes);
@@ -134,7 +124,7 @@ export const CommandPalette = observer(function CommandPalette() {
   const open = () => {
     // A window of one note has no tabs to open another in.
     if (!store.user || !kb || store.isPage || notes) return;
-    restoreFocus.current = saveFocus();
+    focusedBefore.current = document.activeElement;
     setNotes(UNREAD);
   };
   useHotkey(
@@ -148,14 +138,14 @@ export const CommandPalette = observer(function CommandPalette() {
 
   const close = () => {
     // Not after a click elsewhere, which has given the focus a new place.
-    if (document.activeElement?.closest(".orvella-command-palette")) restoreFocus.current?.();
-    restoreFocus.current = undefined;
+    const { current: element } = focusedBefore;
+    if (element instanceof HTMLElement && document.activeElement?.closest(".orvella-command-palette"))
+      element.focus({ preventScroll: true });
     setNotes(undefined);
   };
 
   // The note takes the keys from here on: at once, or when it has loaded.
   const openNote = (note: DocEntity) => {
-    restoreFocus.current = undefined;
     flushSync(() => {
       setNotes(undefined);
       store.tabs.openNotesInNewTab([note]);

@@ -1,6 +1,6 @@
 import { debounce, once } from "es-toolkit";
 import { delay, Logger, Owner } from "../../../base/index.ts";
-import type { Editor, EditorError, SelectionDetail } from "../../../brindle/index.ts";
+import type { Editor, EditorError } from "../../../brindle/index.ts";
 import { type DocData, docData2TextWithoutTitle } from "../../../commons/index.ts";
 import { type DocEntity, OrvSdkError } from "../../../sdk/index.ts";
 import { moveRangeToPoint } from "../../editorext/moveRangeToPoint.ts";
@@ -68,8 +68,6 @@ export class CollabView {
   /** While there is one; it may still be loading. */
   editor: Editor | undefined;
   readonly mentions: NoteMentions;
-  /** The page has one selection only, so a note that is left loses its own. */
-  private lastSelection: ReturnType<Editor["saveSelectionState"]> | undefined;
   private hasLoaded = false;
   private whileHeld = new Owner();
   private titleWriter: TitleWriter | undefined;
@@ -132,17 +130,6 @@ export class CollabView {
     root.addEventListener("dblclick", onDoubleClick);
     this.whileHeld = new Owner();
     this.whileHeld.own(() => root.removeEventListener("dblclick", onDoubleClick));
-    // The browser reports a moved caret late, and not at all when the focus has left by then.
-    const onFocusOut = () => this.rememberSelection(editor.getSelectionDetail());
-    root.addEventListener("focusout", onFocusOut);
-    this.whileHeld.own(() => root.removeEventListener("focusout", onFocusOut));
-    // When a field has had the page's selection meanwhile, Tab brings the caret to the start.
-    const onFocusIn = ({ target }: FocusEvent) => {
-      if (target !== root || !editor.isPassedByTab || editor.getAgentSelector().isSelected()) return;
-      if (this.restoreSelection()) editor.fixSelection({ autoScroll: true });
-    };
-    root.addEventListener("focusin", onFocusIn);
-    this.whileHeld.own(() => root.removeEventListener("focusin", onFocusIn));
     // The press that brings the focus isn't over yet.
     const onEarlyFocus = () => editor.later(() => this.hasLoaded || EarlyKeys.of(props.note.docGuid)?.takeFocus());
     editor.editorElement.addEventListener("focusin", onEarlyFocus);
@@ -289,32 +276,14 @@ export class CollabView {
     if (!editor) return;
     if (editor.isReadOnly()) return editor.editorElement.focus({ preventScroll: true });
     const root = editor.rootContainer();
-    const hasOwnSelection = root === document.activeElement || editor.getAgentSelector().isSelected();
-    if (!this.lastSelection || hasOwnSelection) return editor.focus();
-    // In this order: the browser takes a selection that has been hidden for none, and focusing would move it.
-    root.focus({ preventScroll: true });
-    if (!this.restoreSelection()) editor.focus();
+    // It also shows the caret, to somebody who is in the note already.
+    if (root === document.activeElement || editor.getAgentSelector().isSelected()) editor.focus();
+    else root.focus();
   }
 
   gotoBlock(blockId: string): void {
     const block = this.loadedEditor?.getBlockById(blockId);
     if (block) gotoAndHighlightBlock(block);
-  }
-
-  /** Called for every key: it notes only where the selection is, not the text around it. */
-  rememberSelection({ startBlock, startOffset = 0, endBlock, endOffset = 0 }: SelectionDetail): void {
-    const at = (block: HTMLElement, offset: number) => ({
-      containerId: block.parentElement?.id ?? "",
-      blockId: block.id,
-      offset,
-    });
-    if (!startBlock || !endBlock) return;
-    const [startCaret, endCaret] = [at(startBlock, startOffset), at(endBlock, endOffset)];
-    this.lastSelection = { startCaret, endCaret, startOldData: null, endOldData: null };
-  }
-
-  private restoreSelection(): boolean {
-    return Boolean(this.lastSelection && this.loadedEditor?.restoreSelectionState(this.lastSelection));
   }
 
   /** The confirmation of the last keys will find no editor to report it. */

@@ -46,7 +46,6 @@ function createCallbacks(view: CollabView): EditorCallbacks {
       view.reportText();
       view.indexReferences(stored);
     },
-    onSelectionChanged: (_editor, detail) => view.rememberSelection(detail),
     onKeyDown: (_editor, event) => passOnEditKey(event),
     // The pane gives the panel another width, and the editor places the comments right after this.
     onUpdateLayout: (_editor, { comments }) => flushSync(() => view.setViewState({ showComment: comments })),

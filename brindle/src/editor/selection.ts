@@ -105,28 +105,38 @@ export function endUpdateSelection(editor: Editor): void {
 /** Without a selection in the editor, answers the snapshot taken last. */
 export function saveSelectionState(editor: Editor): SelectionState {
   const detail = editor.getSelectionDetail();
-  if (hasBlocks(detail)) {
-    editor.lastSelectionState = {
-      startCaret: toCaretPos(detail.startBlock, detail.startOffset),
-      endCaret: toCaretPos(detail.endBlock, detail.endOffset),
-      startOldData: editor.getBlockData(detail.startBlock),
-      endOldData: editor.getBlockData(detail.endBlock),
-    };
-  }
+  if (hasBlocks(detail))
+    rememberSelection(editor, [detail.startBlock, detail.startOffset], [detail.endBlock, detail.endOffset]);
   return editor.lastSelectionState ?? { startCaret: null, endCaret: null, startOldData: null, endOldData: null };
+}
+
+type BlockPlace = [block: HTMLElement, offset: number];
+
+export function rememberSelection(editor: Editor, start: BlockPlace, end: BlockPlace): void {
+  editor.lastSelectionState = {
+    startCaret: toCaretPos(...start),
+    endCaret: toCaretPos(...end),
+    startOldData: editor.getBlockData(start[0]),
+    endOldData: editor.getBlockData(end[0]),
+  };
 }
 
 export function restoreSelectionState(editor: Editor, state: SelectionState): boolean {
   try {
-    const start = findAgain(editor, state.startCaret, state.startOldData);
-    const end = findAgain(editor, state.endCaret, state.endOldData);
-    if (!start || !end) return false;
-    selectBlocks(start.block, start.offset, end.block, end.offset);
-    return true;
+    const found = findSelection(editor, state);
+    if (found) selectBlocks(...found.start, ...found.end);
+    return found !== null;
   } catch (error) {
     console.error(`failed to restore selection: ${String(error)}`);
     return false;
   }
+}
+
+/** Where a saved selection lies by now; null when a block of it is gone. */
+export function findSelection(editor: Editor, state: SelectionState): { start: BlockPlace; end: BlockPlace } | null {
+  const start = findAgain(editor, state.startCaret, state.startOldData);
+  const end = findAgain(editor, state.endCaret, state.endOldData);
+  return start && end && { start: [start.block, start.offset], end: [end.block, end.offset] };
 }
 
 export function saveCommandTarget(editor: Editor, target: HTMLElement, srcPopover: CommandTarget["srcPopover"]): void {

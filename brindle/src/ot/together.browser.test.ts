@@ -1,4 +1,4 @@
-import { describe, expect, test, vi } from "vitest";
+import { describe, expect, onTestFinished, test, vi } from "vitest";
 import type { DocBlock } from "../../../commons/index.ts";
 import type { TestEditor } from "../../testing/openEditor.ts";
 import { clickOn } from "../../testing/pointer.ts";
@@ -79,6 +79,26 @@ describe("two editors of one note", () => {
     ann.editor.insertBlockText(ann.block(0), 4, "and two three!");
     ann.editor.deleteBlock(ann.block(1), { localAction: true });
     await expect.poll(() => bob.lines()).toEqual(["one and «two» three!"]);
+  });
+
+  test("come back to their words from a field that has had the page's selection meanwhile", async () => {
+    const { ann, bob, expectBoth } = await openBoth(["title", "one two three", "last"]);
+    const field = document.body.appendChild(document.createElement("input"));
+    onTestFinished(() => field.remove());
+    const leave = async (offset: number, changeMeanwhile: () => void, expected: string[]) => {
+      bob.editor.rootContainer().focus();
+      await bob.select(1, offset);
+      field.focus();
+      changeMeanwhile();
+      await expectBoth(expected);
+      bob.editor.rootContainer().focus();
+    };
+    await leave(7, () => ann.editor.insertBlockText(ann.block(1), 0, "and "), ["title", "and one two three", "last"]);
+    expect(bob.lines()).toEqual(["title", "and one two‸ three", "last"]);
+    await leave(11, () => splitTextBlock(ann.block(1), 8), ["title", "and one ", "two three", "last"]);
+    expect(bob.lines()).toEqual(["title", "and one ", "two‸ three", "last"]);
+    await leave(3, () => ann.editor.deleteBlock(ann.block(1), { localAction: true }), ["title", "two three", "last"]);
+    await expect.poll(() => bob.lines()).toEqual(["title", "‸two three", "last"]);
   });
 
   test("go on writing in the line that their words get when the other deletes theirs", async () => {

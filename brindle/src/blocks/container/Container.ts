@@ -4,6 +4,7 @@ import { EDITOR_CLASS } from "../../interface/EDITOR_CLASS.ts";
 import { BLOCK_ATTR, NODE_TYPE } from "../../interface/enums.ts";
 import { t } from "../../locale/i18n.ts";
 import { createElement } from "../../utils/dom.ts";
+import { getSelection, isEqualSelectionDetail } from "../selection/readSelection.ts";
 import { handleBeforeInput, handleInput } from "./containerInput.ts";
 
 /** Makes the element that holds a list of blocks: the editor's root container, or one inside a complex block. */
@@ -17,8 +18,7 @@ export function createContainer(editor: Editor, parent: HTMLElement, isRoot: boo
   container.addEventListener("beforeinput", handleBeforeInput);
   container.addEventListener("input", handleInput);
   if (isRoot) {
-    // Who gives the focus back, as a closing dialog does, means no line of the note: the view stays where it was scrolled to.
-    container.focus = (options) => HTMLElement.prototype.focus.call(container, { preventScroll: true, ...options });
+    container.focus = (options) => giveFocusBack(editor, container, options);
     for (const previous of parent.querySelectorAll(`.${EDITOR_CLASS.ROOT_CONTAINER}`)) previous.remove();
     showWritable(editor, container);
     parent.prepend(container);
@@ -26,6 +26,21 @@ export function createContainer(editor: Editor, parent: HTMLElement, isRoot: boo
     parent.append(container);
   }
   return container;
+}
+
+/**
+ * Who gives the focus back, as a closing dialog does, means no line of the note: the view stays where it was scrolled to,
+ * and writing goes on where it was. The browser would begin at the title when something else has been selected meanwhile.
+ */
+function giveFocusBack(editor: Editor, container: HTMLElement, options?: FocusOptions): void {
+  const before = editor.getSelectionDetail();
+  const selection = editor.getAgentSelector().isSelected() ? null : editor.saveSelectionState();
+  const { range } = editor.lastSelectionDetail ?? {};
+  HTMLElement.prototype.focus.call(container, { preventScroll: true, ...options });
+  if (!selection || isEqualSelectionDetail(before, editor.getSelectionDetail())) return;
+  if (editor.restoreSelectionState(selection) || !range || !container.contains(range.startContainer)) return;
+  // Somebody has removed the line. The range is now in its gap, from where the caret is moved to the next text.
+  getSelection().collapse(range.startContainer, range.startOffset);
 }
 
 function showWritable(editor: Editor, container: HTMLElement): void {

@@ -15,9 +15,13 @@ export function noticeTab(event: Event): void {
   setTimeout(() => (isTabMoving = false));
 }
 
-export function handleFocusIn(editor: Editor, { relatedTarget }: FocusEvent): void {
-  const isFromInside = relatedTarget instanceof Node && editor.rootContainer().contains(relatedTarget);
-  if (!isFromInside) editor.isPassedByTab = isTabMoving;
+export function handleFocusIn(editor: Editor, { target, relatedTarget }: FocusEvent): void {
+  const root = editor.rootContainer();
+  if (relatedTarget instanceof Node && root.contains(relatedTarget)) return;
+  editor.isPassedByTab = isTabMoving;
+  if (target !== root || !isTabMoving || !editor.lastSelectionState || editor.getAgentSelector().isSelected()) return;
+  // When a field has had the page's selection meanwhile, Tab brings the caret to the start.
+  if (editor.restoreSelectionState(editor.lastSelectionState)) editor.fixSelection({ autoScroll: true });
 }
 
 /** @returns whether the browser shall take the key to the next control. Any other key means to stay in the note. */

@@ -23,6 +23,7 @@ import { withoutRepeatedLetter } from "../../text/repeatedLetter.ts";
 import { getScrollContainer } from "../../utils/dom.ts";
 import type { Editor } from "../Editor.ts";
 import { markTitleBlock, redrawDocument } from "../loading.ts";
+import { findSelection, rememberSelection } from "../selection.ts";
 import { getStoredBlockAt } from "../storedBlocks.ts";
 import { autoShowHideTemplates } from "../templates/selectTemplate.ts";
 
@@ -103,17 +104,25 @@ interface Selected {
   start: Edge;
   end: Edge;
   direction: number;
+  /** The page has something else selected, and the user will come back to this. */
+  isLeft?: boolean;
 }
 
 function readSelection(editor: Editor): Selected | null {
-  const detail = editor.getSelectionDetail();
-  if (!hasBlocks(detail) || !editor.hasFocus()) return null;
   const read = (line: HTMLElement, at: number): Edge => {
     return { line, id: getBlockId(line), offset: at < 0 ? getBlockTextLength(line) : at };
   };
-  const start = read(detail.startBlock, detail.startOffset);
-  const end = detail.collapsed ? start : read(detail.endBlock, detail.endOffset);
-  return { start, end, direction: detail.direction };
+  const detail = editor.getSelectionDetail();
+  if (hasBlocks(detail) && editor.hasFocus()) {
+    const start = read(detail.startBlock, detail.startOffset);
+    const end = detail.collapsed ? start : read(detail.endBlock, detail.endOffset);
+    return { start, end, direction: detail.direction };
+  }
+  const left = editor.lastSelectionState && findSelection(editor, editor.lastSelectionState);
+  if (!left) return null;
+  const [start, end] = [read(...left.start), read(...left.end)];
+  const isCaret = start.line === end.line && start.offset === end.offset;
+  return { start, end: isCaret ? start : end, direction: 1, isLeft: true };
 }
 
 /**
@@ -121,7 +130,12 @@ function readSelection(editor: Editor): Selected | null {
  * does so with the second, and words stay in a line of their own when theirs is removed. Caret and selection go along, so
  * that the next key acts where the last ones did.
  */
-function followSelection(editor: Editor, { start, end, direction }: Selected, before: DocData, op: DocOp): void {
+function followSelection(
+  editor: Editor,
+  { start, end, direction, isLeft }: Selected,
+  before: DocData,
+  op: DocOp,
+): void {
   const find = (edge: Edge, isStart: boolean): [HTMLElement, number] | null => {
     const place = followPlace(before, op, edge, isStart) ?? edge;
     const line = editor.getBlockById(place.id);
@@ -132,7 +146,9 @@ function followSelection(editor: Editor, { start, end, direction }: Selected, be
   // In its own line the selection has followed already.
   if (!first || !last || (first[0] === start.line && last[0] === end.line)) return;
   const isReversed = first[0].compareDocumentPosition(last[0]) & Node.DOCUMENT_POSITION_PRECEDING;
-  if (!isReversed) selectBlocksWithDirect(...first, ...last, direction);
+  if (isReversed) return;
+  if (isLeft) rememberSelection(editor, first, last);
+  else selectBlocksWithDirect(...first, ...last, direction);
 }
 
 /** Keeps what the user is reading where it is while blocks above it change. */
