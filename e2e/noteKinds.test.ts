@@ -289,11 +289,17 @@ describe("a legacy note", () => {
     await page.keyboard.press("Control+z");
     await expectSoon(levels, "011011");
 
-    // The context menu gives the keys back.
+    // The context menu gives the keys back, and so does a panel, closed by a key or by a press beside it.
     await page.keyboard.press("Shift+F10");
     await page.getByRole("menuitem", { name: "Paste" }).waitFor();
     await page.keyboard.press("Escape");
     await frame().locator("body[contenteditable=true]:focus").waitFor();
+    for (const close of [() => page.keyboard.press("Escape"), () => page.mouse.click(600, 600)]) {
+      await button("Info").click();
+      await page.getByRole("dialog").getByRole("button", { name: "Add tag" }).waitFor();
+      await close();
+      await frame().locator("body[contenteditable=true]:focus").waitFor();
+    }
 
     await button("Mind Map").click();
     const topics = frame().locator("main > orv-branch > orv-twigs > orv-branch");

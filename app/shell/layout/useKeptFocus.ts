@@ -23,8 +23,8 @@ function takeFocus(lastPane: Pane | undefined): void {
 }
 
 /**
- * When a key makes what has the focus disappear, the open dialog, or else the pane that had it last, takes it, so that
- * the next key is heard.
+ * When a key makes what has the focus disappear, or a dialog closes, the open dialog, or else the pane that had it last,
+ * takes it, so that the next key is heard.
  * The mouse may take the focus from everything: who presses beside all controls means it.
  */
 export function useKeptFocus(route: Route): void {
@@ -46,10 +46,15 @@ export function useKeptFocus(route: Route): void {
     // There the keyboard comes and goes with the focus.
     if (window.orvApp.isMobile) return undefined;
     const listeners = new AbortController();
-    const listen = <Type extends "keydown" | "pointerdown" | "focusin" | "focusout">(
+    // At the window, since a panel keeps the key that closes it to itself.
+    const listen = <Type extends "keydown" | "pointerdown" | "focusin" | "focusout" | "blur">(
       type: Type,
-      listener: (event: DocumentEventMap[Type]) => void,
-    ) => document.addEventListener(type, listener, { capture: true, signal: listeners.signal });
+      listener: (event: WindowEventMap[Type]) => void,
+    ) => window.addEventListener(type, listener, { capture: true, signal: listeners.signal });
+    const rememberPane = (element: EventTarget | null) => {
+      const index = panes.findIndex((pane) => element instanceof Element && element.closest(pane));
+      if (index >= 0) lastPane.current = (index + 1) as Pane;
+    };
 
     listen("keydown", ({ key }) => {
       isWorkedByKeys.current = true;
@@ -57,12 +62,13 @@ export function useKeptFocus(route: Route): void {
       if (isLost.current && !isTabMoving.current) setTimeout(focusAgain);
     });
     listen("pointerdown", () => (isWorkedByKeys.current = isLost.current = false));
-    listen("focusin", ({ target }) => {
-      const index = panes.findIndex((pane) => target instanceof Element && target.closest(pane));
-      if (index >= 0) lastPane.current = (index + 1) as Pane;
-    });
-    listen("focusout", ({ relatedTarget }) => {
+    listen("focusin", ({ target }) => rememberPane(target));
+    // All that is heard of a focus that goes into a note's frame.
+    listen("blur", () => rememberPane(document.activeElement));
+    listen("focusout", ({ target, relatedTarget }) => {
       if (relatedTarget) return;
+      // A dialog can't give the focus back into a frame, however it was closed.
+      if (target instanceof Element && target.closest(".MuiModal-root")) isWorkedByKeys.current = true;
       // Past the page's last control Tab goes on to the browser's own, or to the first.
       if (isTabMoving.current) isLost.current = true;
       // Whoever takes something away may move the focus next.

@@ -147,6 +147,8 @@ export function listenToPerson(page: NotePage): void {
   exec("defaultParagraphSeparator", "div");
   // The window hears nothing of what is done in its frame.
   reportActivity();
+  // Who gives the focus back, as a closing dialog does, gives it to the frame alone, where no text would hear a key.
+  addEventListener("focus", () => page.isReadOnly || document.body.matches(":focus") || page.focus());
   addEventListener("keydown", (event) => handleKey(page, event));
   addEventListener("click", (event) => handleClick(page, event));
   addEventListener("mousedown", (event) => handleMouseDown(page, event));
