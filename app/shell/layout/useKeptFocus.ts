@@ -47,7 +47,7 @@ export function useKeptFocus(route: Route): void {
     if (window.orvApp.isMobile) return undefined;
     const listeners = new AbortController();
     // At the window, since a panel keeps the key that closes it to itself.
-    const listen = <Type extends "keydown" | "pointerdown" | "focusin" | "focusout" | "blur">(
+    const listen = <Type extends "keydown" | "pointerdown" | "mousedown" | "focusin" | "focusout" | "blur">(
       type: Type,
       listener: (event: WindowEventMap[Type]) => void,
     ) => window.addEventListener(type, listener, { capture: true, signal: listeners.signal });
@@ -62,6 +62,11 @@ export function useKeptFocus(route: Route): void {
       if (isLost.current && !isTabMoving.current) setTimeout(focusAgain);
     });
     listen("pointerdown", () => (isWorkedByKeys.current = isLost.current = false));
+    // The menu gives the focus back to what has it now: whoever was writing goes on there. In a dialog nobody was.
+    listen("mousedown", (event) => {
+      const button = event.target instanceof Element && event.target.closest("button[aria-haspopup]");
+      if (button && !button.closest(".MuiModal-root")) event.preventDefault();
+    });
     listen("focusin", ({ target }) => rememberPane(target));
     // All that is heard of a focus that goes into a note's frame.
     listen("blur", () => rememberPane(document.activeElement));
