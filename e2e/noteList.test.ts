@@ -173,6 +173,9 @@ test("a search marks its hits, is left for what was before, and a late answer re
   expect(await list.row(LISBON).locator("mark").first().innerText()).toBe("Lisbon");
   await searchField.press("Escape");
   await expect.poll(() => list.selectedTitles()).toEqual([REVIEW]);
+  await list.row(REVIEW).click();
+  for (const key of ["Control+z", "Control+z"]) await searchField.page().keyboard.press(key);
+  expect(await searchField.inputValue()).toBe("");
 
   await delayNextSearch();
   await list.search("lisbon");

@@ -42,6 +42,11 @@ const CurrentScreen = observer(function CurrentScreen() {
   return <Screen />;
 });
 
+const outsideText = {
+  preventDefault: true,
+  except: (target: HTMLElement) => target.isContentEditable || target.matches("input, textarea"),
+};
+
 function readThemeName(): string | undefined {
   const name = window.orvApp.settings.get("theme");
   return typeof name === "string" ? name : undefined;
@@ -50,11 +55,11 @@ function readThemeName(): string | undefined {
 /** What every window has around its screen: language, theme, dialogs and notices. */
 export function AppRoot() {
   const [themeName] = useState(readThemeName);
-  // The browser would select all that the window shows.
-  useHotkey("mod+a", () => {}, {
-    preventDefault: true,
-    except: (target) => target.isContentEditable || target.matches("input, textarea"),
-  });
+  // The browser would select all that the window shows, and go back to a field to take back what was typed there.
+  useHotkey("mod+a", () => {}, outsideText);
+  useHotkey("mod+z", () => {}, outsideText);
+  useHotkey("mod+y", () => {}, outsideText);
+  useHotkey("mod+shift+z", () => {}, outsideText);
   useHotkey("mod+w", () => closeActiveTab(getAppStore()), { preventDefault: true });
 
   return (
