@@ -48,3 +48,16 @@ test("a closed dialog gives the focus back without moving the note to the caret"
   e.editor.focus();
   await expect.poll(() => isInView(e, e.block(3))).toBe(true);
 });
+
+test("who drags the scrollbar right after a key stays there", async () => {
+  const e = await openEditor(createLongDoc(COUNT));
+  await e.select(3, 0);
+  await e.type("new");
+  const scroller = e.editor.editorElement;
+  const { right, top } = scroller.getBoundingClientRect();
+  scroller.dispatchEvent(new MouseEvent("mousedown", { bubbles: true, clientX: right, clientY: top + 50 }));
+  scroller.scrollTop = scroller.scrollHeight / 2;
+  e.editor.fixSelection({ autoScroll: true });
+  await new Promise((resolve) => setTimeout(resolve, 100));
+  expect(isInView(e, e.block(3))).toBe(false);
+});

@@ -56,7 +56,10 @@ export function listenToPage(editor: Editor): void {
   listen(document, "cut", handleCut);
   listen(document, "paste", handlePaste);
   listen(document, "fullscreenchange", handleFullscreenChange);
-  if (!editor.isChildEditor() && !isSafari()) listen(document, "wheel", mouse.handleWheel, { passive: true });
+  if (!editor.isChildEditor() && !isSafari()) {
+    listen(document, "wheel", mouse.handleWheel, { passive: true });
+    listen(document, "mousedown", mouse.handleScrollbar);
+  }
 
   listen(editor.mediaQueryList, "change", () => {
     if (editor.themeMode === "auto") setThemeMode(editor);

@@ -169,6 +169,12 @@ function openContextMenu(editor: Editor, event: MouseEvent): void {
   if (editor.contextMenu.handleContextMenu(event, editor)) editor.contextMenuSelection = takeOwnSelection(editor);
 }
 
+/** Hears every press on the page. One on the scrollbar beside the text scrolls as the wheel does. */
+export function handleScrollbar(editor: Editor, { target, offsetX }: MouseEvent): void {
+  if (target instanceof Element && offsetX >= target.clientWidth && target.contains(editor.rootElement))
+    editor.mouseWheeled = true;
+}
+
 /** The browser would move the markup, not the blocks. */
 export function handleDragStart(_editor: Editor, event: DragEvent): void {
   event.preventDefault();
