@@ -161,7 +161,8 @@ export class EditingService {
           keepPasswords(present, () => kept),
         )
       : kept;
-    this.replace(note, { ...reverted, meta: { ...data.meta, revertedBy: author } }, author);
+    const sealed = this.versions.seal(note, reverted);
+    this.replace(note, { ...sealed, meta: { ...data.meta, revertedBy: author } }, author);
     return this.versions.create(note, { tag: "", published: false, createdBy: author, source: { restore: version } });
   }
 

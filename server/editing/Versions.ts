@@ -1,12 +1,14 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { uniqBy } from "es-toolkit";
-import type { DocData } from "../../commons/index.ts";
+import { mapValues, omit, uniqBy } from "es-toolkit";
+import type { DocData, EmbedData } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
 import type { Author, DocStorage, NoteKey } from "./DocStorage.ts";
 
 const QUIET_MS = 10 * 60_000;
 /** A stopping server waits for it. */
 const MAX_PACKING_MS = 5000;
+/** Every letter typed before the password brings the whole text along. */
+const LONGEST_SEALED_TEXT = 10_000;
 
 export interface VersionEntry {
   /** The document's version number at the cut. */
@@ -23,6 +25,14 @@ export interface VersionEntry {
 }
 
 type VersionRequest = Pick<VersionEntry, "tag" | "published" | "createdBy" | "source">;
+
+/** `replace` may put another record in the place of each encrypted text that isn't empty. */
+function mapTexts(value: unknown, replace: (text: EmbedData) => EmbedData | void): unknown {
+  if (typeof value !== "object" || value === null) return value;
+  if (Array.isArray(value)) return value.map((item) => mapTexts(item, replace));
+  const record = value as EmbedData;
+  return (record.realText && replace(record)) || mapValues(record, (field) => mapTexts(field, replace));
+}
 
 /** The document's versions that people see. What was written in them comes from the storage. */
 export class Versions {
@@ -42,6 +52,30 @@ export class Versions {
     const latest = this.storage.latest(note);
     if (v < latest) return this.storage.dataAt(note, v);
     return v === latest ? this.storage.read(note).data : undefined;
+  }
+
+  /**
+   * The past as people may see it and bring it back: an encrypted text that its owner has given a password has had it from
+   * the beginning, unless a copy is open in the note. What is stored stays: devices compare their copies with it.
+   */
+  seal<Past>(note: NoteKey, past: Past): Past {
+    const sql = `SELECT userGuid, record FROM editorOps
+      WHERE kbGuid = ? AND docGuid = ? AND instr(record, '"hasPassword":true') ORDER BY v DESC`;
+    const writes = this.db.all<{ userGuid: string; record: string }>(sql, note.kbGuid, note.docGuid);
+    // As they were when they got their passwords.
+    const sealed = new Map<string, EmbedData>();
+    const keyOf = ({ id, ownerId }: EmbedData) => JSON.stringify([id, ownerId]);
+    for (const { userGuid, record } of writes)
+      mapTexts(JSON.parse(record), (text) => {
+        if (!text.hasPassword || text.ownerId !== userGuid) return;
+        const isLong = String(text.realText).length > LONGEST_SEALED_TEXT;
+        sealed.set(keyOf(text), isLong ? omit(text, ["realText", "hasPassword"]) : text);
+      });
+    if (sealed.size === 0) return past;
+    mapTexts(this.storage.read(note).data, (text) => {
+      if (!text.hasPassword) sealed.delete(keyOf(text));
+    });
+    return mapTexts(past, (text) => (text.hasPassword ? text : sealed.get(keyOf(text)))) as Past;
   }
 
   /** Makes the present state a major version, in place of one that it already is. */

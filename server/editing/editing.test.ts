@@ -316,6 +316,9 @@ test("a password stays on an encrypted text, whatever a client writes, and when 
   await note.json("/versions", { tag: "open" });
   const change = (before: DocBlock, after: DocBlock) => ({ op: updateBlockOp("blocks", 0, before, after) });
   expect(await note.write(1, change(open, locked))).not.toHaveProperty("fixup");
+  // A device that is behind compares its copy with this state, and gives up one that differs.
+  expect((await dataOf(note, 1)).blocks[0]).toEqual(open);
+  expect(JSON.stringify(await note.json("/versions/before/2?withOp=true"))).not.toContain("pin");
   expect(await note.write(2, change(locked, secretOf({ realText: "pin!", height: 200 })))).toHaveProperty("fixup");
   const kept = secretOf({ realText: "0123", hasPassword: true, height: 200 });
   expect((await dataOf(note)).blocks[0]).toEqual(kept);
@@ -329,6 +332,9 @@ test("a password stays on an encrypted text, whatever a client writes, and when 
   await note.write(5, { op: replaceBlockOp("blocks", 0, kept) });
   await note.json("/versions/revert/1", {});
   expect((await dataOf(note)).blocks).toEqual([locked, ...docOf("text").blocks]);
+  await note.write(8, { op: deleteBlockOp("blocks", 0) });
+  await note.json("/versions/revert/1", {});
+  expect((await dataOf(note)).blocks[0]).toEqual(locked);
 });
 
 describe("versions", () => {

@@ -31,7 +31,8 @@ export function mountVersionRoutes(routes: EditorRoutes, service: EditingService
     const [from, to] = [call.queryNumber("from", 0), versionOf(call, note)];
     if (!(from >= 0 && from <= to)) return noSuchVersion();
     const ops = call.query("withOp") === "true" ? (await service.history(note, from, to)).filter((op) => !op.del) : [];
-    return { data: JSON.stringify(versions.dataAt(note, from) ?? {}), ops };
+    const past = versions.seal(note, { data: versions.dataAt(note, from) ?? {}, ops });
+    return { ...past, data: JSON.stringify(past.data) };
   });
 
   routes.post("/versions", async ({ call, note, author }) => {
