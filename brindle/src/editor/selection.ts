@@ -102,6 +102,14 @@ export function endUpdateSelection(editor: Editor): void {
   editor.updateSelectionCounter--;
 }
 
+/** For when the focus leaves. The page has one selection only, which may have left before: then the last one counts. */
+export function saveLeftSelection(editor: Editor): void {
+  const { lastSelectionDetail: last } = editor;
+  if (hasBlocks(editor.getSelectionDetail())) saveSelectionState(editor);
+  else if (last && hasBlocks(last) && isInEditor(editor, last.startBlock) && isInEditor(editor, last.endBlock))
+    rememberSelection(editor, [last.startBlock, last.startOffset], [last.endBlock, last.endOffset]);
+}
+
 /** Without a selection in the editor, answers the snapshot taken last. */
 export function saveSelectionState(editor: Editor): SelectionState {
   const detail = editor.getSelectionDetail();

@@ -99,6 +99,11 @@ describe("two editors of one note", () => {
     expect(bob.lines()).toEqual(["title", "and one ", "two‸ three", "last"]);
     await leave(3, () => ann.editor.deleteBlock(ann.block(1), { localAction: true }), ["title", "two three", "last"]);
     await expect.poll(() => bob.lines()).toEqual(["title", "‸two three", "last"]);
+    // An editor takes the selection first, and then the focus.
+    await bob.select(1, 3);
+    ann.editor.focus();
+    bob.editor.rootContainer().focus();
+    expect(bob.lines()).toEqual(["title", "two‸ three", "last"]);
   });
 
   test("go on writing in the line that their words get when the other deletes theirs", async () => {

@@ -1,5 +1,5 @@
 import type { Editor } from "../Editor.ts";
-import { saveSelectionState } from "../selection.ts";
+import { saveLeftSelection } from "../selection.ts";
 import { handleFullscreenChange, setThemeMode } from "../viewModes.ts";
 import { nameTextField } from "../../blocks/container/Container.ts";
 import { followCaret } from "../../blocks/container/navigation.ts";
@@ -42,8 +42,7 @@ export function listenToPage(editor: Editor): void {
   listen(root, "dragenter", mouse.handleDragEnter);
   listen(root, "dragover", mouse.handleDragOver);
   listen(root, "drop", mouse.handleDrop);
-  // The page has one selection only, which may leave with the focus.
-  listen(root, "blur", saveSelectionState);
+  listen(root, "blur", saveLeftSelection);
   listen(root, "blur", (_, event) => editor.callbacks.onBlur?.(editor, event));
 
   editor.own(listenToDocument("keydown", noticeTab));
