@@ -47,6 +47,18 @@ const outsideText = {
   except: (target: HTMLElement) => target.isContentEditable || target.matches("input, textarea"),
 };
 
+function isCaretInText(): boolean {
+  const node = document.getSelection()?.focusNode;
+  const element = node instanceof HTMLElement ? node : node?.parentElement;
+  return element?.isContentEditable === true;
+}
+
+/** Who has pressed a button beside a note can still undo there. */
+const outsideNote = {
+  preventDefault: true,
+  except: (target: HTMLElement) => outsideText.except(target) || isCaretInText(),
+};
+
 function readThemeName(): string | undefined {
   const name = window.orvApp.settings.get("theme");
   return typeof name === "string" ? name : undefined;
@@ -57,9 +69,9 @@ export function AppRoot() {
   const [themeName] = useState(readThemeName);
   // The browser would select all that the window shows, and go back to a field to take back what was typed there.
   useHotkey("mod+a", () => {}, outsideText);
-  useHotkey("mod+z", () => {}, outsideText);
-  useHotkey("mod+y", () => {}, outsideText);
-  useHotkey("mod+shift+z", () => {}, outsideText);
+  useHotkey("mod+z", () => {}, outsideNote);
+  useHotkey("mod+y", () => {}, outsideNote);
+  useHotkey("mod+shift+z", () => {}, outsideNote);
   useHotkey("mod+w", () => closeActiveTab(getAppStore()), { preventDefault: true });
 
   return (
