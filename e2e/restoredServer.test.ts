@@ -50,6 +50,10 @@ test("after the server was put back to an older backup, all devices have what an
   };
   const plan = await createNote(desk, "Plan");
   const { docGuid: letter } = await createNote(desk, "Letter", { html: "<p>Dear Ann</p>" });
+  const { attachmentApi } = desk.page.kb;
+  const replaceFile = (text: string, attGuid?: string) =>
+    attachmentApi.saveAttachment({ docGuid: plan.docGuid, attGuid }, new File([text], "f.txt"));
+  const { attGuid } = await replaceFile("one");
   await sync(desk, laptop);
   await server?.close();
   await cp(dataDir, backup, { recursive: true });
@@ -70,7 +74,9 @@ test("after the server was put back to an older backup, all devices have what an
   const ask = (url: string, init?: RequestInit) =>
     desk.worker.worker.resources.editorFetchEventListener(new Request(url, init));
   expect(await (await ask(files, { method: "POST", body: form }))?.json()).toEqual([`${hash}.png`]);
+  await replaceFile("two", attGuid);
   await sync(desk);
+  await replaceFile("three", attGuid);
   await desk.page.kb.docApi.saveHtml(letter, "<p>Dear Ann</p><p>sent</p><p>unsent</p>", "", []);
   await server?.close();
   await rm(dataDir, { recursive: true });
@@ -93,6 +99,9 @@ test("after the server was put back to an older backup, all devices have what an
     tags: ["Work"],
   });
   expect(await contentOf(laptop)).toEqual(await contentOf(desk));
+  const attached = await laptop.page.kb.attachmentApi.getDocAttachments(plan.docGuid);
+  const bytes = attached.map((file) => laptop.page.kb.attachmentApi.getAttachmentData(plan.docGuid, file.attGuid));
+  expect((await Promise.all(bytes)).map(({ data }) => new TextDecoder().decode(data))).toEqual(["three"]);
   const recipes = await recipesOf(laptop);
   expect((await recipes.docs.getDocs(recipes.kbGuid)).map(({ title }) => title)).toEqual(["Bread"]);
 

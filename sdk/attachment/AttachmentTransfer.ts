@@ -138,7 +138,8 @@ export class AttachmentTransfer extends BaseInjectClass {
         if (!OrvSdkError.isRefusal(error)) throw error;
       });
       const basedOn = [...sent.basedOn, sent.dataMd5];
-      if (present && !basedOn.includes(present.dataMd5)) {
+      // An older one was put back with a backup.
+      if (present && present.version >= sent.version && !basedOn.includes(present.dataMd5)) {
         await this.upload(await this.keepBoth(sent, present, file.data), false);
         return;
       }
