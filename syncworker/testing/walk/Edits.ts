@@ -138,10 +138,7 @@ export class Edits {
       { docGuid, attGuid: old?.attGuid, name },
       new File([name], name),
     );
-    const attachment = unit.attachment(this.kbGuid, saved.attGuid);
-    const siblings = this.attachmentsOf(docGuid).add(saved.attGuid);
-    if (siblings.has(NOTE_WAS_DELETED)) this.judge.mayVanish(attachment);
-    this.record(attachment, name);
+    this.recordAttachment(saved);
   }
 
   async deleteAttachment(): Promise<void> {
@@ -299,7 +296,18 @@ export class Edits {
   }
 
   private async pickAttachment(): Promise<AttachmentEntity | undefined> {
-    return this.pick(await this.attachments());
+    const attachment = this.pick(await this.attachments());
+    // A file that two have replaced becomes two by itself.
+    if (attachment && !this.attachmentsOf(attachment.docGuid).has(attachment.attGuid))
+      this.recordAttachment(attachment, true);
+    return attachment;
+  }
+
+  private recordAttachment({ docGuid, attGuid, name }: AttachmentEntity, doubtful = false): void {
+    const attachment = unit.attachment(this.kbGuid, attGuid);
+    const siblings = this.attachmentsOf(docGuid).add(attGuid);
+    if (siblings.has(NOTE_WAS_DELETED)) this.judge.mayVanish(attachment);
+    this.record(attachment, name, doubtful);
   }
 
   private async pickTag(): Promise<TagEntity | undefined> {

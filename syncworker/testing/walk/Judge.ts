@@ -5,7 +5,7 @@ export interface Unit {
   name: string;
   /** It belongs to a note. Null is one of its values, and no deletion. */
   isPart?: true;
-  /** What several devices have made of it at once is put together. */
+  /** What several devices have made of it at once is put together, or kept apart. */
   isMerged?: true;
 }
 

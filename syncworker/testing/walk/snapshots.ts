@@ -26,7 +26,11 @@ export const unit = {
   body: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `body ${docGuid}`, isMerged: true }),
   top: (kbGuid: string, docGuid: string): Unit => ({ scope: kbGuid, name: `top ${docGuid}` }),
   tag: (kbGuid: string, tagGuid: string): Unit => ({ scope: kbGuid, name: `tag ${tagGuid}` }),
-  attachment: (kbGuid: string, attGuid: string): Unit => ({ scope: kbGuid, name: `attachment ${attGuid}` }),
+  attachment: (kbGuid: string, attGuid: string): Unit => ({
+    scope: kbGuid,
+    name: `attachment ${attGuid}`,
+    isMerged: true,
+  }),
   folder: (kbGuid: string, location: string): Unit => ({ scope: kbGuid, name: `folder ${location}` }),
   favorite: (docGuid: string): Unit => ({ scope: "account", name: `favorite ${docGuid}` }),
 };
