@@ -188,6 +188,16 @@ export class DocStorage extends ShareDB.DB {
     return ops;
   }
 
+  /** The writes that hold `text`, and some others. */
+  findOps({ kbGuid, docGuid }: NoteKey, text: string): StoredOp[] {
+    const sql = `SELECT record FROM editorOps WHERE kbGuid = ? AND docGuid = ?
+      AND (typeof(record) = 'blob' OR instr(record, ?)) ORDER BY v`;
+    return this.db
+      .all<{ record: string | Uint8Array }>(sql, kbGuid, docGuid, text)
+      .map(({ record }) => readText(record))
+      .flatMap((stored) => (stored.includes(text) ? (JSON.parse(stored) as StoredOp | StoredOp[]) : []));
+  }
+
   hasOtherAuthors({ kbGuid, docGuid }: NoteKey, userGuid: string): boolean {
     const sql = "SELECT 1 FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND userGuid != ? LIMIT 1";
     return this.db.get(sql, kbGuid, docGuid, userGuid) !== undefined;

@@ -60,3 +60,17 @@ test("a note that is deleted for good leaves no content, and its editors are tol
     errors,
   ]).toEqual([false, [], undefined, [1004]]);
 });
+
+test("what an encrypted text held before its password stays hidden once the steps are packed", async () => {
+  const service = start();
+  const docWith = (fields: object) => {
+    const embedData = { id: "_secret", ownerId: ANN.userId, ...fields };
+    return { blocks: [{ id: "_1", type: "embed", embedType: "encrypt-text", embedData }], comments: {} };
+  };
+  const [open, locked] = [docWith({ realText: "pin" }), docWith({ realText: "0123", hasPassword: true })];
+  for (const data of [open, locked]) service.replace(NOTE, data, ANN);
+  for (let times = 0; times < 2; times++) {
+    expect(service.versions.seal(NOTE, open)).toEqual(locked);
+    await service.versions.packQuietDocs(Date.now() + 11 * 60_000);
+  }
+});

@@ -59,15 +59,15 @@ export class Versions {
    * the beginning, unless a copy is open in the note. What is stored stays: devices compare their copies with it.
    */
   seal<Past>(note: NoteKey, past: Past): Past {
-    const sql = `SELECT userGuid, record FROM editorOps
-      WHERE kbGuid = ? AND docGuid = ? AND instr(record, '"hasPassword":true') ORDER BY v DESC`;
-    const writes = this.db.all<{ userGuid: string; record: string }>(sql, note.kbGuid, note.docGuid);
+    let isOpen = false;
+    mapTexts(past, (text) => void (isOpen ||= !text.hasPassword));
+    if (!isOpen) return past;
     // As they were when they got their passwords.
     const sealed = new Map<string, EmbedData>();
     const keyOf = ({ id, ownerId }: EmbedData) => JSON.stringify([id, ownerId]);
-    for (const { userGuid, record } of writes)
-      mapTexts(JSON.parse(record), (text) => {
-        if (!text.hasPassword || text.ownerId !== userGuid) return;
+    for (const write of this.storage.findOps(note, '"hasPassword":true').reverse())
+      mapTexts(write, (text) => {
+        if (!text.hasPassword || text.ownerId !== write.m?.createdBy?.userId) return;
         const isLong = String(text.realText).length > LONGEST_SEALED_TEXT;
         sealed.set(keyOf(text), isLong ? omit(text, ["realText", "hasPassword"]) : text);
       });
