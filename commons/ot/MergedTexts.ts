@@ -85,9 +85,9 @@ export class MergedTexts {
       const { start: first, removed, added } = trim(known, blocks);
       const unchanged = new Set(removed);
       added.forEach((block, offset) => {
+        if (unchanged.has(block)) return;
         const { previous, runs = [] } = myChanges.get(block) ?? {};
         const isMine = myChanges.has(block) && !previous;
-        if (unchanged.has(block)) return;
         const line: MergedLine = { key, index: first + offset, block, wanted: block, letters: [] };
         const letters = (line.letters = this.read(block, line));
         (isMine ? this.myLines : this.theirLines).set(block.id, line);
@@ -95,30 +95,9 @@ export class MergedTexts {
         const put = new Set(runs.flatMap(({ start, end }) => letters.slice(start, end)));
         for (const letter of letters) if (!put.has(letter)) this.where[letter.number] = letter;
         myLetters.push(...put);
-        // Into a line that was there, a merge brings words only beside text that was moved. Else two have typed the same.
-        const isMoved = letters.some(({ number }) => this.mine.moved.has(number) || this.theirs.moved.has(number));
-        if (isMine || !isMoved) return;
-        for (const { start, end } of runs)
-          if (/\p{Lo}|\S{3}/u.test(textOf(block).slice(start, end)))
-            this.keepOneCopy(letters.slice(start, end), letters.slice(Math.max(0, 2 * start - end), start));
       });
     }
     return myLetters;
-  }
-
-  /** Where both sides have merged with a third, each may have brought the same words to the same place. One copy stays. */
-  private keepOneCopy(myLetters: readonly Letter[], theirLetters: readonly Letter[]): void {
-    const isSame =
-      myLetters.length === theirLetters.length &&
-      myLetters.every(({ number, insert }, index) => {
-        const twin = theirLetters[index];
-        return insert === twin?.insert && this.mine.typed.has(number) && this.theirs.typed.has(twin.number);
-      });
-    if (!isSame) return;
-    myLetters.forEach((letter, index) => {
-      letter.isGone = (letter.line as MergedLine).mayGo = true;
-      this.where[letter.number] = theirLetters[index];
-    });
   }
 
   /** @returns what has to be done to the merged document. */
