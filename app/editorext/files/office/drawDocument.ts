@@ -1,16 +1,22 @@
 import { defaultOptions, type Options, renderAsync } from "docx-preview";
 import { type Unzipped, zipSync } from "fflate";
-import { find, findAll, parsePart, readValue } from "./packageParts.ts";
-import { FOOTNOTE_MARK, prepareDocument, SOUND_STYLE } from "./prepareDocument.ts";
+import { NOTE_STYLE } from "./numberNotes.ts";
+import { PAGE_STYLE, PAGES_STYLE } from "./openFields.ts";
+import { prepareDocument, SOUND_STYLE } from "./prepareDocument.ts";
 
 /** No browser shows them. */
 const UNKNOWN_PICTURE = /\.(?:em[fz]|tiff?|wm[fz])$/i;
+
+/** Of 255. */
+const DARKEST_GROUND = 70;
 
 const DOCUMENT_LOOKS = `
   body { margin: 0; background: #d4d4d4; }
   /* A page is as wide as on paper, and shrinks where there is less room. */
   .docx-wrapper { zoom: min(1, calc(100vw / 850px)); padding: 20px 0 0 !important; background: none !important; }
   .docx-wrapper > section.docx { margin-bottom: 20px !important; box-shadow: 0 1px 4px #0004 !important; }
+  /* Notes have their numbers as text. */
+  section.docx > ol { margin: 12px 0; padding: 4px 0 0; border-top: 1px solid #888; list-style: none; }
   span:has(> .docx_${SOUND_STYLE}) { display: ruby; }
   .docx_${SOUND_STYLE} { display: ruby-text; font-size: 50%; }`;
 
@@ -20,26 +26,22 @@ const make: Options["h"] = (part) =>
     typeof part === "object" && "tagName" in part && part.tagName === "div" ? { ...part, tagName: "span" } : part,
   );
 
-/** The package counts them anew on each page. */
-function countFootnotes(body: HTMLElement): void {
-  for (const [index, mark] of [...body.querySelectorAll(`#${FOOTNOTE_MARK}`)].entries()) {
-    const number = mark.nextElementSibling?.querySelector("sup");
-    const notes = mark.closest("section")?.querySelector<HTMLOListElement>(":scope > ol");
-    if (!number || !notes) continue;
-    if (number.textContent === "1") notes.start = index + 1;
-    number.textContent = String(index + 1);
+/** Headers and footers are the same on each page but for its number. */
+function numberPages(body: HTMLElement): void {
+  const pages = body.querySelectorAll("section");
+  for (const [index, page] of pages.entries()) {
+    for (const number of page.querySelectorAll(`.docx_${PAGE_STYLE}`)) number.textContent = String(index + 1);
+    for (const number of page.querySelectorAll(`.docx_${PAGES_STYLE}`)) number.textContent = String(pages.length);
   }
 }
 
-/** Lists can share their looks, and each begin with a number of its own. */
-function startLists(body: HTMLElement, numbering: Document): void {
-  for (const change of findAll(numbering, "lvlOverride")) {
-    const start = find(change, "startOverride") ?? find(change, "start");
-    const first = start ? Number(readValue(start, "val")) : 1;
-    if (first === 1) continue;
-    const counter = `docx-num-${readValue(change.parentElement as Element, "numId")}-${readValue(change, "ilvl")}`;
-    const item = body.querySelector<HTMLElement>(`.${CSS.escape(counter)}`);
-    if (item) item.style.counterSet = `${counter} ${first - 1}`;
+/** On a dark ground text without a colour of its own is white. */
+function lightenText(body: HTMLElement): void {
+  for (const ground of body.querySelectorAll<HTMLElement>('[style*="background-color"]')) {
+    const [red = 255, green = 255, blue = 255] = ground.style.backgroundColor.match(/\d+/g)?.map(Number) ?? [];
+    if (red * 0.3 + green * 0.6 + blue * 0.1 > DARKEST_GROUND) continue;
+    for (const text of [ground, ...ground.querySelectorAll<HTMLElement>('[style*="color: black"]')])
+      if (["", "black"].includes(text.style.color)) text.style.color = "white";
   }
 }
 
@@ -58,13 +60,12 @@ export async function drawDocument(files: Unzipped): Promise<string> {
   const body = document.createElement("div");
   const styles = document.createElement("div");
   await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true, h: make });
-  countFootnotes(body);
-  startLists(body, parsePart(files, "word/numbering.xml"));
+  for (const place of body.querySelectorAll(`.docx_${NOTE_STYLE}`)) place.remove();
+  numberPages(body);
+  lightenText(body);
   nameLeftOut(body);
   // Some programs store a whole page as it is.
   for (const frame of body.querySelectorAll("iframe"))
     frame.replaceWith(...new DOMParser().parseFromString(frame.srcdoc, "text/html").body.childNodes);
-  // The number of a list's item has the looks of its text.
-  const looks = styles.innerHTML.replace(/([^>\n]+) span \{$/gm, "$1 span, $1::before, $1 p::before {");
-  return `${looks}<style>${DOCUMENT_LOOKS}</style>${body.innerHTML}`;
+  return `${styles.innerHTML}<style>${DOCUMENT_LOOKS}</style>${body.innerHTML}`;
 }

@@ -110,16 +110,22 @@ test("a Word file shows its text and its looks, and leads nowhere", async () => 
   expect(await refused).toMatchObject({ effectiveDirective: "frame-src" });
 });
 
+const say = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
+const line = (content: string) => `<w:p>${content}</w:p>`;
+const readLines = (page: Document) =>
+  page.body.innerText
+    .replaceAll(/[\u00a0\u2003]/g, " ")
+    .split(/\n+/)
+    .filter(Boolean);
+
 test("a Word file shows every word, however it is stored", async () => {
-  const say = (text: string) => `<w:r><w:t xml:space="preserve">${text}</w:t></w:r>`;
-  const line = (content: string) => `<w:p>${content}</w:p>`;
   const box = (text: string) => `<w:txbxContent>${line(say(text))}</w:txbxContent>`;
   const note = (id: number) =>
     `<w:r><w:rPr><w:vertAlign w:val="superscript"/></w:rPr><w:footnoteReference w:id="${id}"/></w:r>`;
   const stored = [
     `${say("At ")}<w:r><w:noBreakHyphen/><w:t>18 °C </w:t><w:sym w:font="Symbol" w:char="F0A3"/><w:cr/><w:t>Next</w:t></w:r>`,
     `${say("Figure ")}<w:fldSimple w:instr="SEQ Figure">${say("7")}</w:fldSimple>`,
-    `<w:r><w:fldChar><w:ffData><w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox></w:ffData></w:fldChar><w:instrText>FORMCHECKBOX</w:instrText><w:t> Yes</w:t></w:r>`,
+    `<w:r><w:fldChar w:fldCharType="begin"><w:ffData><w:checkBox><w:default w:val="0"/><w:checked/></w:checkBox></w:ffData></w:fldChar><w:instrText>FORMCHECKBOX</w:instrText><w:fldChar w:fldCharType="end"/><w:t> Yes</w:t></w:r>`,
     `<w:moveFrom>${say("Old ")}</w:moveFrom><w:moveTo>${say("New ")}</w:moveTo><w:hyperlink><w:ins>${say("link")}</w:ins></w:hyperlink>`,
     `<w:r><w:ruby><w:rt>${say("nǐ")}</w:rt><w:rubyBase>${say("你")}</w:rubyBase></w:ruby></w:r>`,
     `${say("Boxes")}<w:r><w:drawing>${box("One")}</w:drawing></w:r><w:r><w:pict><w:group>${box("Two")}${box("Three")}</w:group></w:pict></w:r>`,
@@ -131,9 +137,47 @@ test("a Word file shows every word, however it is stored", async () => {
     "word/footnotes.xml": `<w:footnotes ${WORDS}>${notes.join("")}</w:footnotes>`,
   });
   const page = await show(await draw(word, "docx"));
-  const shown = "At \u201118 °C ≤|Next|Figure 7|☒ Yes|New link|你nǐ|Boxes|One|Two|Three|First1|Note 1|Second2|Note 2";
-  expect(page.body.innerText.split(/\n+/)).toEqual(shown.split("|"));
-  expect([...page.querySelectorAll("ol")].map(({ start }) => start)).toEqual([1, 2]);
+  const shown =
+    "At \u201118 °C ≤|Next|Figure 7|☒ Yes|New link|你nǐ|Boxes|One|Two|Three|First1|1 Note 1|Second2|2 Note 2";
+  expect(readLines(page)).toEqual(shown.split("|"));
+});
+
+test("a Word file's lists have the numbers that its own program gives them", async () => {
+  const level = (index: number, format: string, text: string) =>
+    `<w:lvl w:ilvl="${index}"><w:start w:val="1"/><w:numFmt w:val="${format}"/><w:lvlText w:val="${text}"/></w:lvl>`;
+  const item = (list: number, index?: number) =>
+    line(
+      `<w:pPr><w:numPr>${index ? `<w:ilvl w:val="${index}"/>` : ""}<w:numId w:val="${list}"/></w:numPr></w:pPr>${say("x")}`,
+    );
+  const numbering = `<w:numbering ${WORDS}>
+    <w:abstractNum w:abstractNumId="0">${level(0, "upperLetter", "Annex %1")}${level(1, "decimal", "%1.%2")}</w:abstractNum>
+    <w:num w:numId="1"><w:abstractNumId w:val="0"/></w:num><w:num w:numId="2"><w:abstractNumId w:val="0"/></w:num>
+    <w:num w:numId="3"><w:abstractNumId w:val="0"/><w:lvlOverride w:ilvl="0"><w:startOverride w:val="1"/></w:lvlOverride></w:num>
+    </w:numbering>`;
+  // The second list goes on with the first, and the third begins anew.
+  const body = [item(1), item(1, 1), item(1, 1), item(2), item(2, 1), item(3), item(3)];
+  const word = packWord(body.join(""), [["numbering", "numbering.xml"]], { "word/numbering.xml": numbering });
+  const shown = ["Annex A x", "A.1 x", "A.2 x", "Annex B x", "B.1 x", "Annex A x", "Annex B x"];
+  expect(readLines(await show(await draw(word, "docx")))).toEqual(shown);
+});
+
+test("a Word file's fields show what they have led to, and its pages their numbers", async () => {
+  const mark = (kind: string, content = "") => `<w:r><w:fldChar w:fldCharType="${kind}">${content}</w:fldChar></w:r>`;
+  const field = (code: string, result = "") =>
+    `${mark("begin")}<w:r><w:instrText>${code}</w:instrText></w:r>${result && mark("separate") + say(result)}${mark("end")}`;
+  const choice = `<w:ffData><w:ddList><w:result w:val="1"/><w:listEntry w:val="Tea"/><w:listEntry w:val="Milk"/></w:ddList></w:ffData>`;
+  const letter = [
+    `${say("Dear ")}${mark("begin")}<w:r><w:instrText>IF </w:instrText></w:r>${field("MERGEFIELD kind", "f")}${mark("separate")}${say("Ms")}${mark("end")}${say(" Li")}`,
+    `${mark("begin", choice)}${mark("end")}`,
+    field("MACROBUTTON None [Address]"),
+    `<w:r><w:br w:type="page"/></w:r>${say("Bye")}`,
+  ];
+  const section = `<w:sectPr><w:footerReference w:type="default" r:id="r1"/></w:sectPr>`;
+  const word = packWord(letter.map(line).join("") + section, [["footer", "footer1.xml"]], {
+    "word/footer1.xml": `<w:ftr ${WORDS}>${line(`${field("PAGE")}${say(" of ")}${field("NUMPAGES", "9")}`)}</w:ftr>`,
+  });
+  const shown = ["Dear Ms Li", "Milk", "[Address]", "1 of 2", "Bye", "2 of 2"];
+  expect(readLines(await show(await draw(word, "docx")))).toEqual(shown);
 });
 
 test("a file full of large pictures stays light", async () => {

@@ -1,5 +1,5 @@
 // Runs in the frame of drawOfficeFile.ts. What a file does here reaches nothing, and ends with the frame.
-import { unzipSync, type Unzipped, zipSync } from "fflate";
+import { type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
 import { isDrawable } from "../../../../base/index.ts";
 import { drawDocument } from "./drawDocument.ts";
@@ -7,10 +7,9 @@ import { drawSheets } from "./drawSheets.ts";
 import { prepareSlides } from "./prepareSlides.ts";
 import { readSigns } from "./readSigns.ts";
 import { shrinkPictures } from "./shrinkPictures.ts";
+import { unpack } from "./unpack.ts";
 import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRequest } from "./officeRequests.ts";
 
-/** A small package can unpack to more than the machine's memory. */
-const MOST_UNPACKED_BYTES = 100_000_000;
 /** Most of some slide shows, and not shown. */
 const SOUND_OR_FILM = /\.(?:avi|m4[av]|mov|mp[34g]|mpeg|wav|wm[av])$/i;
 /**
@@ -49,18 +48,8 @@ function replaceMissingFonts(): string {
     .join("\n");
 }
 
-/** No more comes out here than the package says of its files, whatever is in it. */
-async function unpack(bytes: Uint8Array): Promise<Unzipped> {
-  let unpackedBytes = 0;
-  const files = unzipSync(bytes, {
-    filter({ name, size, originalSize }) {
-      if (SOUND_OR_FILM.test(name)) return false;
-      // Of a file that isn't compressed only the first size is kept to.
-      unpackedBytes += Math.max(size, originalSize);
-      if (unpackedBytes > MOST_UNPACKED_BYTES) throw new Error("the file is too large");
-      return true;
-    },
-  });
+async function open(bytes: Uint8Array): Promise<Unzipped> {
+  const files = unpack(bytes, (name) => !SOUND_OR_FILM.test(name));
   await shrinkPictures(files);
   return files;
 }
@@ -72,10 +61,10 @@ async function drawSlides(files: Unzipped): Promise<string> {
 }
 
 const DRAW: Record<OfficeKind, (bytes: Uint8Array) => string | Promise<string>> = {
-  docx: async (bytes) => drawDocument(await unpack(bytes)),
+  docx: async (bytes) => drawDocument(await open(bytes)),
   xls: (bytes) => drawSheets({}, bytes),
-  xlsx: async (bytes) => drawSheets(await unpack(bytes)),
-  pptx: async (bytes) => drawSlides(await unpack(bytes)),
+  xlsx: async (bytes) => drawSheets(await open(bytes)),
+  pptx: async (bytes) => drawSlides(await open(bytes)),
 };
 
 async function draw({ kind, bytes }: OfficeRequest): Promise<string> {

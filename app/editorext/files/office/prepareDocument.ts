@@ -1,7 +1,13 @@
 // What the package that draws documents passes over, put as it reads it.
 import { strToU8, type Unzipped } from "fflate";
-import { find, findAll, parsePart, readValue } from "./packageParts.ts";
+import { emptyLevels, ListNumbers } from "./numberParagraphs.ts";
+import { numberNotes } from "./numberNotes.ts";
+import { openChunks } from "./openChunks.ts";
+import { chooseAlternatives, openDrawings } from "./openDrawings.ts";
+import { openFields } from "./openFields.ts";
+import { child, find, findAll, make, parsePart, readRelationships, readValue, writeValue } from "./packageParts.ts";
 import { readSigns } from "./readSigns.ts";
+import { writeFormulas } from "./writeFormulas.ts";
 
 /** What stands in them is read without them. */
 const WRAPPERS = [
@@ -16,47 +22,31 @@ const WRAPPERS = [
   "sdtContent",
   "smartTag",
 ];
-/** A break and a tab have others, too. */
-const KNOWN_NAMES = { cr: "br", ptab: "tab" };
+/** A break, a tab and a line through text have others, too. */
+const KNOWN_NAMES = { cr: "br", dstrike: "strike", ptab: "tab" };
+/** They hold no text. */
+const SETTINGS = /^word\/(?:fontTable|settings|styles|webSettings)\.xml$/;
 
 /** The style of what is written above a character to tell how it sounds. */
 export const SOUND_STYLE = "orv-sound";
-/** Stands before each number of a footnote. */
-export const FOOTNOTE_MARK = "orv-footnote";
 
-const writeValue = (element: Element, name: string, value: string) =>
-  element.setAttributeNS(element.namespaceURI, `w:${name}`, value);
-
-function make(near: Element, name: string, ...content: (Node | string)[]): Element {
-  const element = near.ownerDocument.createElementNS(near.namespaceURI, `w:${name}`);
-  element.append(...content);
-  return element;
-}
-
-/** What older programs don't know is stored twice, the second time as they read it. */
-function chooseAlternatives(part: Document): void {
-  for (const choice of findAll(part, "AlternateContent"))
-    choice.replaceWith(...([...choice.children].findLast((way) => way.hasChildNodes())?.childNodes ?? []));
-}
-
-/** The text of a box would be cut off, lie over other text or be missing. So it follows the paragraph that holds the box. */
-function openBoxes(part: Document): void {
-  for (const holder of [...part.querySelectorAll("drawing, pict")].reverse()) {
-    const boxes = findAll(holder, "txbxContent");
-    if (boxes.length === 0) continue;
-    holder.closest("p")?.after(...boxes.flatMap((box) => [...box.childNodes]));
-    holder.remove();
+/** Shows the text as it is when all changes are taken. */
+function takeChanges(part: Document): void {
+  for (const removed of part.querySelectorAll("del, moveFrom")) {
+    const holder = removed.parentElement;
+    if (holder?.localName === "trPr") holder.parentElement?.remove();
+    if (!holder?.localName.endsWith("Pr")) removed.remove();
+    if (holder?.localName !== "rPr" || holder.parentElement?.localName !== "pPr") continue;
+    // Without its end a paragraph goes on with the next.
+    const paragraph = holder.closest("p") as Element;
+    const next = paragraph.nextElementSibling;
+    if (next?.localName !== "p") continue;
+    const text = [...paragraph.children].filter(({ localName }) => localName !== "pPr");
+    const looks = child(next, "pPr");
+    if (looks) looks.after(...text);
+    else next.prepend(...text);
+    paragraph.remove();
   }
-}
-
-/** Text beside a part of a field would be missing, as would boxes to tick. */
-function openFields(part: Document): void {
-  for (const box of findAll(part, "checkBox")) {
-    const state = find(box, "checked") ?? find(box, "default");
-    const isTicked = state && !/^(?:0|false|off)$/.test(readValue(state, "val"));
-    box.closest("fldChar")?.after(make(box, "t", isTicked ? "☒" : "☐"));
-  }
-  for (const element of part.querySelectorAll("fldChar, instrText")) element.remove();
 }
 
 function writeSigns(part: Document): void {
@@ -66,11 +56,8 @@ function writeSigns(part: Document): void {
     sign.replaceWith(make(sign, "t", readSigns(text, readValue(sign, "font"))));
   }
   for (const fonts of findAll(part, "rFonts"))
-    for (const text of fonts.parentElement?.parentElement?.children ?? []) {
-      const font = readValue(fonts, "ascii");
-      if (text.localName === "t") text.textContent = readSigns(text.textContent, font);
-      if (text.localName === "lvlText") writeValue(text, "val", readSigns(readValue(text, "val"), font));
-    }
+    for (const text of fonts.parentElement?.parentElement?.children ?? [])
+      if (text.localName === "t") text.textContent = readSigns(text.textContent, readValue(fonts, "ascii"));
 }
 
 /** Leaves a character and its sound side by side, alone in an element. */
@@ -87,31 +74,61 @@ function openSounds(part: Document): void {
   }
 }
 
-function markNotes(part: Document): void {
-  for (const reference of part.querySelectorAll("footnoteReference, endnoteReference")) {
-    const run = reference.parentElement as Element;
-    // With it the note would be drawn twice.
-    find(run, "vertAlign")?.remove();
-    if (reference.localName === "endnoteReference") continue;
-    const mark = make(run, "bookmarkStart");
-    writeValue(mark, "name", FOOTNOTE_MARK);
-    run.before(mark);
+/** The package knows one new page in a paragraph. At all others words would run into each other. */
+function keepBreaks(part: Document): void {
+  const broken = new Set<Element | null>();
+  for (const place of findAll(part, "br")) {
+    const paragraph = place.closest("p");
+    const isPage = readValue(place, "type") === "page" && paragraph?.parentElement?.localName === "body";
+    if (!isPage || broken.has(paragraph)) place.removeAttributeNS(place.namespaceURI, "type");
+    else broken.add(paragraph);
+  }
+}
+
+/** A section without a header or footer of its own has that of the one before. */
+function inheritMargins(part: Document): void {
+  const known = new Map<string, Element>();
+  for (const section of findAll(part, "sectPr")) {
+    const own = [...section.children].filter(({ localName }) => /^(?:header|footer)Reference$/.test(localName));
+    const keyOf = (each: Element) => each.localName + readValue(each, "type");
+    const keys = new Set(own.map(keyOf));
+    for (const [key, margin] of known) if (!keys.has(key)) section.prepend(margin.cloneNode());
+    for (const each of own) known.set(keyOf(each), each);
   }
 }
 
 /** Changes the package's parts in place. */
 export function prepareDocument(files: Unzipped): void {
-  for (const name of Object.keys(files).filter((part) => /^word\/[^/]+\.xml$/.test(part))) {
-    const part = parsePart(files, name);
+  const names = Object.keys(files).filter((name) => /^word\/[^/]+\.xml$/.test(name));
+  const parts = new Map(names.map((name) => [name, parsePart(files, name)]));
+  for (const [name, part] of parts) {
+    if (SETTINGS.test(name)) continue;
+    const places = readRelationships(files, name);
+    openChunks(part, files, places);
+    takeChanges(part);
     chooseAlternatives(part);
-    openBoxes(part);
+    openDrawings(part, files, places);
     openFields(part);
     for (const wrapper of WRAPPERS.flatMap((each) => findAll(part, each))) wrapper.replaceWith(...wrapper.childNodes);
     for (const [other, known] of Object.entries(KNOWN_NAMES))
       for (const element of findAll(part, other)) element.replaceWith(make(element, known));
-    writeSigns(part);
     openSounds(part);
-    markNotes(part);
+    keepBreaks(part);
+    inheritMargins(part);
+    writeFormulas(part);
+  }
+  const numbering = parts.get("word/numbering.xml");
+  const document = [...parts.values()].find(({ documentElement }) => documentElement.localName === "document");
+  if (numbering) {
+    const numbers = new ListNumbers(files, numbering);
+    for (const part of parts.values()) numbers.write(part);
+    emptyLevels(numbering);
+  }
+  if (document)
+    for (const name of ["footnotes", "endnotes"])
+      numberNotes(document, parts.get(`word/${name}.xml`), parts.get("word/settings.xml"));
+  for (const [name, part] of parts) {
+    writeSigns(part);
     files[name] = strToU8(new XMLSerializer().serializeToString(part));
   }
 }
