@@ -67,7 +67,9 @@ const SLIDES = pack({
   "ppt/presentation.xml": `<p:presentation ${SHOW}><p:sldIdLst><p:sldId id="256" r:id="r1"/></p:sldIdLst><p:sldSz cx="9144000" cy="6858000"/></p:presentation>`,
   "ppt/slides/slide1.xml": `<p:sld ${SHOW}><p:cSld><p:spTree><p:sp><p:nvSpPr><p:cNvPr id="2" name="T"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>
     <p:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="4000000" cy="900000"/></a:xfrm><a:prstGeom prst="rect"/></p:spPr>
-    <p:txBody><a:bodyPr/><a:p><a:r><a:t>Minutes</a:t></a:r></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>`,
+    <p:txBody><a:bodyPr/><a:p><a:r><a:t>Minutes</a:t></a:r></a:p>
+    ${[0, 1, 1, 0, 1].map((level) => `<a:p><a:pPr lvl="${level}"><a:buAutoNum type="arabicPeriod"/></a:pPr><a:r><a:t>x</a:t></a:r></a:p>`).join("")}
+    <a:p><a:r><a:t>Slide </a:t></a:r><a:fld type="slidenum"><a:rPr/><a:t>‹#›</a:t></a:fld></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>`,
 });
 
 function makeWorkbook(): Uint8Array {
@@ -278,10 +280,10 @@ test("a workbook that joins all of its cells again and again is drawn at once", 
   expect((await show(await draw(bytes, "xlsx"))).querySelector("td")?.innerText).toBe("Paid");
 });
 
-test("slides are drawn", async () => {
+test("slides are drawn, with the numbers of their lists and their own", async () => {
   const page = await show(await draw(SLIDES, "pptx"));
   expect(page.querySelectorAll("body > svg")).toHaveLength(1);
-  expect(page.querySelector("svg")?.textContent).toContain("Minutes");
+  expect(page.querySelector("svg")?.textContent).toMatch(/Minutes\s*1\.x1\.x2\.x2\.x1\.xSlide 1\s*$/);
 });
 
 test.each<[string, OfficeKind, Uint8Array]>([

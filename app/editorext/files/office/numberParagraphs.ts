@@ -3,11 +3,10 @@
 import type { Unzipped } from "fflate";
 import { formatNumber } from "./formatNumber.ts";
 import { child, find, findAll, make, parsePart, readValue, writeValue } from "./packageParts.ts";
+import { moveSigns, SIGN_FONT } from "./readSigns.ts";
 
 /** A text is repeated by each paragraph of its level. */
 const MOST_LETTERS = 255;
-/** Whose letters are signs. */
-const SIGN_FONT = /^(?:Symbol|Webdings|Wingdings)/;
 
 interface Place {
   list: string;
@@ -83,9 +82,7 @@ export class ListNumbers {
       if (!text) continue;
       const fonts = find(level, "rFonts");
       const font = fonts ? readValue(fonts, "ascii") : "";
-      const signs = SIGN_FONT.test(font)
-        ? text.replaceAll(/[!-\u00ff]/g, (letter) => String.fromCharCode(0xf000 + letter.charCodeAt(0)))
-        : text;
+      const signs = SIGN_FONT.test(font) ? moveSigns(text) : text;
       const own = [child(looks, "rPr"), child(level, "rPr")].flatMap((each) => [
         ...(each?.cloneNode(true).childNodes ?? []),
       ]);

@@ -4,6 +4,8 @@ import { convertPptxToSvg } from "pptx-glimpse";
 import { isDrawable } from "../../../../base/index.ts";
 import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
+import { writeSlideNumber } from "./numberSlides.ts";
+import { find, parsePart } from "./packageParts.ts";
 import { prepareSlides } from "./prepareSlides.ts";
 import { readSigns } from "./readSigns.ts";
 import { shrinkPictures } from "./shrinkPictures.ts";
@@ -55,9 +57,11 @@ async function open(bytes: Uint8Array): Promise<Unzipped> {
 }
 
 async function drawSlides(files: Unzipped): Promise<string> {
+  const show = find(parsePart(files, "ppt/presentation.xml"), "presentation");
+  const first = Number(show?.getAttribute("firstSlideNum") ?? 1);
   const { slides } = await convertPptxToSvg(zipSync(prepareSlides(files), { level: 0 }), { textOutput: "text" });
   if (slides.length === 0) throw new Error("no slides");
-  return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg }) => svg).join("")}`;
+  return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg }, index) => writeSlideNumber(svg, first + index)).join("")}`;
 }
 
 const DRAW: Record<OfficeKind, (bytes: Uint8Array) => string | Promise<string>> = {

@@ -1,7 +1,8 @@
 // What the package that draws slides doesn't find where other programs write it, put where it looks.
 import { strFromU8, strToU8, type Unzipped } from "fflate";
-import { find, findAll, parsePart, parseXml, readRelationships } from "./packageParts.ts";
-import { readSigns } from "./readSigns.ts";
+import { markSlideNumbers, numberLines } from "./numberSlides.ts";
+import { child, find, findAll, parsePart, parseXml, readRelationships } from "./packageParts.ts";
+import { moveSigns, readSigns, SIGN_FONT } from "./readSigns.ts";
 
 const RELATIONSHIPS = "http://schemas.openxmlformats.org/package/2006/relationships";
 const DRAWING = "http://schemas.openxmlformats.org/drawingml/2006/main";
@@ -95,35 +96,49 @@ const replaceTints = (styles: string) =>
   );
 
 /** Bullets are letters of a font of symbols, which other fonts show as letters. */
-const moveBullets = (part: string) =>
-  part.replace(
-    /(<a:buFont typeface="(?:Wingdings|Symbol)"[^>]*>(?:<\/a:buFont>)?<a:buChar char=")([!-\u00ff])/g,
-    (_, start: string, letter: string) => start + String.fromCharCode(0xf000 + letter.charCodeAt(0)),
-  );
+function writeBullets(part: Document): void {
+  for (const bullet of findAll(part, "buChar")) {
+    const font = bullet.previousElementSibling?.getAttribute("typeface") ?? "";
+    const letter = bullet.getAttribute("char") ?? "";
+    if (SIGN_FONT.test(font)) bullet.setAttribute("char", moveSigns(letter));
+  }
+}
+
+/** The package knows no formulas. Beside them lies a picture for programs that don't. */
+function showFormulas(slide: Document): void {
+  for (const choice of findAll(slide, "AlternateContent")) {
+    const picture = child(choice, "Fallback");
+    if (picture && find(choice, "oMath") && find(picture, "blip")) choice.replaceWith(...picture.childNodes);
+  }
+}
 
 export function prepareSlides(files: Unzipped): Unzipped {
   const { "ppt/tableStyles.xml": tableStyles } = files;
   const styles = tableStyles ? findAll(parseXml(replaceTints(strFromU8(tableStyles))), "tblStyle") : [];
   for (const [name, bytes] of Object.entries(files)) {
-    if (/^ppt\/slide(?:Layout|Master)s\/[^/]+\.xml$/.test(name)) files[name] = strToU8(moveBullets(strFromU8(bytes)));
-    if (!/^ppt\/slides\/[^/]+\.xml$/.test(name)) continue;
-    relateDiagrams(files, name);
-    const slide = parseXml(moveBullets(replaceColorNames(strFromU8(bytes))));
-    for (const table of findAll(slide, "tbl")) styleTable(table, styles);
-    for (const row of findAll(slide, "tr")) fitRow(row);
-    // A shape's style also tells the colour of its text.
-    for (const shape of findAll(slide, "sp"))
-      if (!find(shape, "ph")) styleText(shape, find(shape, "fontRef")?.firstElementChild);
-    for (const body of findAll(slide, "txBody")) {
-      // Text that isn't wrapped would lose its breaks.
-      if (find(body, "br")) find(body, "bodyPr")?.removeAttribute("wrap");
+    const [, kind] = /^ppt\/(slide(?:Layout|Master)?)s\/[^/]+\.xml$/.exec(name) ?? [];
+    if (!kind) continue;
+    const slide = parseXml(kind === "slide" ? replaceColorNames(strFromU8(bytes)) : strFromU8(bytes));
+    writeBullets(slide);
+    markSlideNumbers(slide);
+    if (kind === "slide") {
+      relateDiagrams(files, name);
+      showFormulas(slide);
+      for (const table of findAll(slide, "tbl")) styleTable(table, styles);
+      for (const row of findAll(slide, "tr")) fitRow(row);
+      // A shape's style also tells the colour of its text.
+      for (const shape of findAll(slide, "sp"))
+        if (!find(shape, "ph")) styleText(shape, find(shape, "fontRef")?.firstElementChild);
+      for (const body of findAll(slide, "txBody")) {
+        numberLines(body);
+        // Text that isn't wrapped would lose its breaks.
+        if (find(body, "br")) find(body, "bodyPr")?.removeAttribute("wrap");
+      }
+      for (const font of findAll(slide, "sym")) {
+        const text = find(font.parentElement?.parentElement as Element, "t");
+        if (text) text.textContent = readSigns(text.textContent, font.getAttribute("typeface") ?? "");
+      }
     }
-    for (const font of findAll(slide, "sym")) {
-      const text = find(font.parentElement?.parentElement as Element, "t");
-      if (text) text.textContent = readSigns(text.textContent, font.getAttribute("typeface") ?? "");
-    }
-    // Some programs leave it to the reader to count.
-    for (const field of findAll(slide, "fld")) if (field.textContent === "<number>") field.remove();
     files[name] = strToU8(new XMLSerializer().serializeToString(slide));
   }
   return files;

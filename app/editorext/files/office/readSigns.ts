@@ -14,6 +14,13 @@ const USUAL_SIGNS: Record<string, string> = {
   "\uf0fe": "☑",
 };
 
+/** Whose letters are signs. */
+export const SIGN_FONT = /^(?:Symbol|Webdings|Wingdings)/;
+
+/** To where office files keep the signs of such a font, from where letters have their place. */
+export const moveSigns = (text: string) =>
+  text.replaceAll(/[!-\u00ff]/g, (letter) => String.fromCharCode(0xf000 + letter.charCodeAt(0)));
+
 /** Office files name a sign by its place in a font, which many systems lack. Without a font it is taken for a usual sign. */
 export const readSigns = (text: string, font = "") =>
   text.replace(/[\uf020-\uf0ff]/g, (sign) => {
