@@ -10,7 +10,7 @@ import { MoveNotePopover } from "../../tools/places/MoveNotePopover.tsx";
 import { ContextMenu, type ContextMenuPosition } from "../../uikit/controls/ContextMenu.tsx";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
-import { duplicateNote, needsPasswordToDuplicate } from "./duplicateNote.ts";
+import { duplicateNote, needsPasswordToDuplicate, prepareToDuplicate } from "./duplicateNote.ts";
 import { NoteMenuEntries, TrashMenuEntries } from "./NoteMenuEntries.tsx";
 import { lazyComponent } from "../../uikit/lazyComponent.ts";
 
@@ -56,7 +56,7 @@ export const NoteListMenu = observer(function NoteListMenu({ request, onClose, .
   const duplicate = async (note: DocEntity, password?: string) => {
     const { noteList } = store;
     const { key, type } = noteList.notesOptions;
-    const copy = await duplicateNote(getNoteKbServices(store, note), note, password);
+    const copy = await duplicateNote(getNoteKbServices(store, note), await prepareToDuplicate(store, note), password);
     if (password) store.setCertPassword(note.kbGuid, password);
     // Opening a note that the list lacks would leave the list for the note's folder.
     if (type === "normal" && noteList.notesOptions.key === key) await noteList.addNote(copy);

@@ -1,9 +1,27 @@
 import type { DocEntity, KbServices } from "../../../sdk/index.ts";
 import { formatText } from "../../texts/intl.ts";
+import type { AppStore } from "../../store/AppStore.ts";
 import { isCoEditNote } from "../../store/notes/noteKinds.ts";
+import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
+import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
+import { ensureEditsUploaded } from "../../viewers/editor/uploadOfflineEdits.ts";
+import { bringUpToDate } from "../../viewkit/bringUpToDate.ts";
 
 export function needsPasswordToDuplicate({ kb }: KbServices, note: DocEntity): boolean {
   return !isCoEditNote(note.type) && Boolean(note.protected || kb.isEncrypt);
+}
+
+/**
+ * The server copies a collaborative note as it has it. Any other is copied here.
+ * @returns The newest record.
+ */
+export async function prepareToDuplicate(store: AppStore, note: DocEntity): Promise<DocEntity> {
+  const { kbGuid, docGuid, type } = note;
+  if (!isCoEditNote(type)) return bringUpToDate(store, note);
+  await queryNoteCloseable(docGuid);
+  const unconfirmed = await new OfflineDocs(store.requireUser()).readUnconfirmedIds();
+  if (unconfirmed.includes(`${kbGuid}:${docGuid}`)) await ensureEditsUploaded(store, note);
+  return note;
 }
 
 /** A protected note is only unlocked on this device: it keeps its protection, whatever fails. */

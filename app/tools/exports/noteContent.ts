@@ -1,33 +1,12 @@
-import { withTimeout } from "es-toolkit";
-import { Logger } from "../../../base/index.ts";
 import { blocksInOrder, type DocBlock, type DocData, isEmbedDocBlock, isPlaceholder } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { buildCoNoteResourceUrl } from "../../store/notes/resourceUrls.ts";
-import { isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
-
-const NEWEST_PATIENCE_MS = 5000;
 
 function kbServerOf(note: DocEntity): string {
   return getNoteKbServices(getAppStore(), note).kb.kbServer;
-}
-
-/**
- * Stores on this device what others have written in a collaborative note since. Where the server can't be reached, an
- * export has to do with what is here. The record of any other note tells whether its body is current.
- */
-export async function fetchNewest(note: DocEntity): Promise<void> {
-  if (!isCoEditNote(note.type)) return;
-  const docs = new OfflineDocs(getAppStore().requireUser());
-  const download = async () => {
-    // Fails at once without the server, for which a merge would wait.
-    await docs.authenticate(note);
-    await docs.download(kbServerOf(note), note, NEWEST_PATIENCE_MS);
-  };
-  const report = (err: unknown) => Logger.warn("exports a note as it is on this device", { err });
-  await withTimeout(download, NEWEST_PATIENCE_MS).catch(report);
 }
 
 /** The collaborative note as this device has it. One that was never opened here is fetched first. */

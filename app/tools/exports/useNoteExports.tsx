@@ -1,11 +1,12 @@
+import { once } from "es-toolkit";
 import { type ReactNode, useEffect, useState } from "react";
 import { convertToValidFilename, isLiteNote } from "../../../base/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { extractNoteTitle, isCoEditNote } from "../../store/notes/noteKinds.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
-import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
+import { useAppStore } from "../../store/useAppStore.ts";
 import { followExport, followPicture } from "./followExport.ts";
-import { fetchNewest } from "./noteContent.ts";
+import { bringUpToDate } from "../../viewkit/bringUpToDate.ts";
 import { tellMissingPictures } from "./tellMissingPictures.ts";
 import { useReadableNote } from "./useReadableNote.tsx";
 import { lazyComponent } from "../../uikit/lazyComponent.ts";
@@ -51,9 +52,9 @@ async function saveMarkdown(note: DocEntity): Promise<void> {
 }
 
 export interface NoteExports {
-  /** The PDF or Word export that is under way. Until it ends, no other starts from this place. */
+  /** Under way: a PDF or Word export until it ends, any other until its dialog opens. Meanwhile none starts from this place. */
   busy?: { kind: ExportKind; docGuid: string };
-  /** `onEnd` is called when a PDF or Word export has ended, however it did; at once for others and protected notes. */
+  /** `onEnd` is called once: when a PDF or Word export has ended, however it did, and before a dialog opens. */
   start(kind: ExportKind, note: DocEntity, onEnd?: () => void): void;
   /** To be rendered by the caller: the dialog of the picture export, and the question for a password. */
   dialog: ReactNode;
@@ -61,34 +62,37 @@ export interface NoteExports {
 
 /** The exports of one place, which names its own progress functions. A failure shows a toast, also after it has gone. */
 export function useNoteExports(callbackNames: { pdf: string; word: string }): NoteExports {
+  const store = useAppStore();
   const [busy, setBusy] = useState<NoteExports["busy"]>();
   const [photo, setPhoto] = useState<{ note: DocEntity; end: () => void }>();
   useEffect(() => photo?.end, [photo]);
   const { whileReadable, prompt } = useReadableNote();
 
-  const run = async (kind: ExportKind, note: DocEntity, onEnd?: () => void): Promise<void> => {
-    // An export reads what is stored. What was typed last may not be yet, nor what others have written.
-    const storing = queryNoteCloseable(note.docGuid).then(() => fetchNewest(note));
-    if (kind === "photo" || kind === "markdown") {
-      onEnd?.();
-      await storing;
-      return kind === "photo" ? new Promise((end) => setPhoto({ note, end })) : saveMarkdown(note);
-    }
-    setBusy({ kind, docGuid: note.docGuid });
-    return storing
-      .then(() => (kind === "pdf" ? savePdf : saveWord)(note, callbackNames[kind]))
-      .finally(() => {
-        setBusy(undefined);
-        onEnd?.();
-      });
+  const save = (kind: ExportKind, note: DocEntity): Promise<void> => {
+    if (kind === "photo") return new Promise((end) => setPhoto({ note, end }));
+    if (kind === "markdown") return saveMarkdown(note);
+    return (kind === "pdf" ? savePdf : saveWord)(note, callbackNames[kind]);
   };
 
-  const start: NoteExports["start"] = (kind, note, onEnd) => {
+  const start: NoteExports["start"] = (kind, listed, onEnd) => {
     if (busy) return;
-    // A question for the password may follow, so the caller's menu does not wait for such a note.
-    if (note.protected) onEnd?.();
-    const saving = whileReadable(note, () => run(kind, note, note.protected ? undefined : onEnd));
-    toastOnError(saving, "export.fail");
+    const own = { kind, docGuid: listed.docGuid };
+    setBusy(own);
+    const endBusy = () => setBusy((current) => (current === own ? undefined : current));
+    const closeMenu = once(() => onEnd?.());
+    const run = async () => {
+      const note = await bringUpToDate(store, listed);
+      const opensDialog = kind === "photo" || kind === "markdown";
+      if (opensDialog) endBusy();
+      // A question for the password may follow.
+      if (opensDialog || note.protected) closeMenu();
+      await whileReadable(note, () => save(kind, note));
+    };
+    const exporting = run().finally(() => {
+      endBusy();
+      closeMenu();
+    });
+    toastOnError(exporting, "export.fail");
   };
 
   const dialog = (
