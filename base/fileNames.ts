@@ -43,6 +43,16 @@ export function pathJoin(first: string, second: string): string {
   return root + segments.join("/");
 }
 
+/** The name with a number that sets it apart from those taken: "plan (2).txt". */
+export function numberFileName(name: string, taken: readonly string[]): string {
+  const dot = name.lastIndexOf(".");
+  const end = dot > 0 ? dot : name.length;
+  for (let number = 2; ; number++) {
+    const numbered = `${name.slice(0, end)} (${number})${name.slice(end)}`;
+    if (!taken.includes(numbered)) return numbered;
+  }
+}
+
 /** Most systems take names of 255 bytes. The rest is for a second ending, or a number in front. */
 const MAX_NAME_BYTES = 200;
 

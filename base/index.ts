@@ -15,6 +15,7 @@ export {
   getFileExt,
   isDocumentFile,
   getFileNameFromUrl,
+  numberFileName,
   pathJoin,
 } from "./fileNames.ts";
 export { followGap } from "./followGap.ts";

@@ -23,7 +23,7 @@ export class AttachmentEntity extends entity("AttachmentEntity", {
   infoModified: timeOrNow,
   status: field.or<LocalStatus>(z.enum(LOCAL_STATUSES), "serverDataModified"),
   version: field.or(z.number(), 0),
-  /** Of an unsent file: the `dataMd5` of those that the server may have. Over any other it isn't put. */
+  /** Of an unsent file: the `dataMd5` of those before it. The server takes it in the place of no other. */
   basedOn: field.optional(z.array(z.string())),
 }) {
   /** Of an attachment in the trash only. */
@@ -40,6 +40,7 @@ export class AttachmentEntity extends entity("AttachmentEntity", {
       dataSize,
       ...marks,
       status: "localDataModified",
+      basedOn: [],
     });
   }
 
@@ -78,7 +79,8 @@ export class AttachmentEntity extends entity("AttachmentEntity", {
 
   dataChanged(size: number): void {
     this.dataSize = size;
-    if (this.status !== "localDataModified") this.basedOn = [this.dataMd5];
+    const before = this.hasUnsentFile ? this.basedOn : [];
+    this.basedOn = before && [...before, this.dataMd5];
     this.dataMd5 = freshMark();
     this.dataModified = Date.now();
     this.setStatus("localDataModified");

@@ -12,6 +12,9 @@ import {
   upload,
 } from "../testing/notes.ts";
 import type { TestDevice } from "../testing/TestDevice.ts";
+import type { AttachmentEntity } from "./AttachmentEntity.ts";
+
+type Shared = Awaited<ReturnType<typeof sharedAttachment>>;
 
 async function sharedAttachment(content = "one") {
   const [a, b] = await twoDevices(inject("serverUrl"));
@@ -77,22 +80,84 @@ describe("an attachment", () => {
     expect([(await record(a)).name, await read(a)]).toEqual(["renamed.txt", "two"]);
   });
 
-  test("that two have replaced is there in both versions, and once where an answer was lost", async () => {
-    const { a, b, docGuid, replace } = await sharedAttachment();
-    await replace(a, "mine");
-    beforeAnswer(a, "/ks/object/upload/", () => Promise.reject(new TypeError("Failed to fetch")));
-    await expect(upload(a)).rejects.toThrow();
-    await replace(a, "mine too");
-    await upload(a);
-    await replace(b, "theirs");
-    await carry(b, a);
+  const loseAnswer = (device: TestDevice) =>
+    beforeAnswer(device, "/ks/object/upload/", () => Promise.reject(new TypeError("Failed to fetch")));
+
+  test.each<{ name: string; act: (all: Shared) => Promise<unknown>; files: string[] }>([
+    {
+      name: "one after the other",
+      act: ({ a, b, replace }) => replace(a, "two").then(() => replace(b, "three")),
+      files: ["f (2).txt: three", "f.txt: two"],
+    },
+    {
+      name: "in the same instant",
+      async act({ a, b, replace }) {
+        await replace(b, "three");
+        beforeAnswer(b, "/ks/attachment/upload/", () => replace(a, "two").then(() => upload(a)));
+        await upload(b);
+      },
+      files: ["f (2).txt: three", "f.txt: two"],
+    },
+    {
+      name: "by the same file",
+      act: ({ a, b, replace }) => replace(a, "two").then(() => replace(b, "two")),
+      files: ["f.txt: two"],
+    },
+    {
+      name: "in turn, while the answers to the first were lost",
+      async act({ a, b, replace }) {
+        for (const text of ["two", "three"]) {
+          await replace(a, text);
+          loseAnswer(a);
+          await expect(upload(a)).rejects.toThrow();
+        }
+        await download(b);
+        await replace(b, "four");
+        await upload(b);
+      },
+      files: ["f.txt: four"],
+    },
+    {
+      name: "though one of them had to send twice",
+      async act({ a, b, replace }) {
+        await replace(a, "two");
+        loseAnswer(a);
+        await expect(upload(a)).rejects.toThrow();
+        await replace(a, "three");
+        await upload(a);
+        await replace(b, "four");
+      },
+      files: ["f (2).txt: four", "f.txt: three"],
+    },
+  ])("that two have replaced $name loses and doubles none: $files", async ({ act, files }) => {
+    const shared = await sharedAttachment();
+    const { a, b, docGuid } = shared;
+    await act(shared);
     await carry(a, b);
+    await carry(b, a);
+    await download(b);
     for (const { kb } of [a, b]) {
-      const files = (await kb.attachmentApi.getDocAttachments(docGuid)).map(({ attGuid }) =>
-        kb.attachmentApi.getAttachmentData(docGuid, attGuid),
-      );
-      expect((await Promise.all(files)).map(({ data }) => textOf(data)).sort()).toEqual(["mine too", "theirs"]);
+      const read = async ({ name, attGuid }: AttachmentEntity) =>
+        `${name}: ${textOf((await kb.attachmentApi.getAttachmentData(docGuid, attGuid)).data)}`;
+      const stored = await kb.attachmentApi.getDocAttachments(docGuid);
+      expect((await Promise.all(stored.map(read))).toSorted()).toEqual(files);
     }
+  });
+
+  test("that is deleted here with an unsent file leaves in the trash also the one that somebody has put there since", async () => {
+    const { a, b, docGuid, replace, record } = await sharedAttachment();
+    await replace(a, "two");
+    await upload(a);
+    await replace(b, "three");
+    await b.kb.attachmentApi.deleteAttachment(await record(b));
+    await upload(b);
+    await upload(b);
+    const deleted = await a.kb.deletedApi.getDeletedAttachments();
+    await a.kb.deletedApi.recoverDeleted(...deleted.map(({ attGuid }) => attGuid));
+    await download(a);
+    const stored = await a.kb.attachmentApi.getDocAttachments(docGuid);
+    const files = stored.map(({ attGuid }) => a.kb.attachmentApi.getAttachmentData(docGuid, attGuid));
+    expect((await Promise.all(files)).map(({ data }) => textOf(data)).toSorted()).toEqual(["three", "two"]);
   });
 
   test("keeps bytes that were saved during its download or its upload", async () => {

@@ -1,6 +1,10 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
-import { OrvSdkError } from "../core/OrvSdkError.ts";
-import { newData, type NewData } from "../data/DataEntity.ts";
+import { numberFileName } from "../../base/index.ts";
+import { GuidTools } from "../core/GuidTools.ts";
+import { OrvSdkError, ServerExtern } from "../core/OrvSdkError.ts";
+import { contentHash } from "../data/contentHash.ts";
+import { newData, type NewData, toBytes } from "../data/DataEntity.ts";
+import type { StoredData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { DeletedRepository } from "../deleted/DeletedRepository.ts";
 import { haveSameMarks } from "../doc/changeState.ts";
@@ -8,7 +12,8 @@ import { DocRepository } from "../doc/DocRepository.ts";
 import { RefusedUploads } from "../doc/RefusedUploads.ts";
 import type { SendNotice } from "../doc/syncCallbacks.ts";
 import { uploadEach } from "../doc/uploadEach.ts";
-import { AttachmentEntity } from "./AttachmentEntity.ts";
+import type { AttachmentEntity } from "./AttachmentEntity.ts";
+import { unpackAttachment } from "./attachmentPackage.ts";
 import { AttachmentRepository } from "./AttachmentRepository.ts";
 import { AttachmentServer } from "./AttachmentServer.ts";
 import { mergeServerAttachment } from "./mergeServerAttachment.ts";
@@ -121,36 +126,26 @@ export class AttachmentTransfer extends BaseInjectClass {
   }
 
   private async upload(queued: AttachmentEntity, isDeleted: boolean): Promise<void> {
-    const { kbGuid, docGuid, attGuid } = queued;
+    const { docGuid, attGuid } = queued;
     // Read anew, and together: while it waited for its turn it may have been replaced or deleted.
     const { sent, file } = await withNoteLock(docGuid, async () => {
       const record = isDeleted ? queued : await this.attachments.get(...keyOf(queued));
       return {
         sent: record,
-        file: record?.status === "localDataModified" && (await this.data.ensure(record, attGuid)),
+        file: record?.hasUnsentFile ? await this.data.ensure(record, attGuid) : undefined,
       };
     });
     if (!sent?.localModified) return;
 
-    if (file && sent.basedOn && !isDeleted) {
-      const present = await this.server.downloadAttachmentInfo(kbGuid, docGuid, attGuid).catch((error: unknown) => {
-        // It is in the trash, with its note.
-        if (!OrvSdkError.isRefusal(error)) throw error;
-      });
-      const basedOn = [...sent.basedOn, sent.dataMd5];
-      // An older one was put back with a backup.
-      if (present && present.version >= sent.version && !basedOn.includes(present.dataMd5)) {
-        await this.upload(await this.keepBoth(sent, present, file.data), false);
-        return;
-      }
-      await this.attachments.update(...keyOf(sent), { basedOn });
+    try {
+      await this.send(sent, file);
+    } catch (error) {
+      const isOvertaken = error instanceof OrvSdkError && error.extern === ServerExtern.NewerNoteData;
+      if (!file || !isOvertaken) throw error;
+      const copies = await this.keepBoth(sent, file, isDeleted);
+      if (!isDeleted) for (const copy of copies) await this.upload(copy, false);
+      return;
     }
-    const { key } = await this.server.uploadAttachmentInfo(kbGuid, sent, Boolean(file));
-    if (file) {
-      OrvSdkError.assert(key, "no key for upload att data");
-      await this.dataServer.uploadFile(kbGuid, docGuid, attGuid, "attachment", key, file.data, `${attGuid}.qmz`);
-    }
-
     await this.data.change(["attachments"], async () => {
       const stored = await this.attachments.get(...keyOf(sent));
       if (!stored || !haveSameMarks(stored, sent)) return;
@@ -159,25 +154,58 @@ export class AttachmentTransfer extends BaseInjectClass {
     });
   }
 
+  private async send(attachment: AttachmentEntity, file: StoredData | undefined): Promise<void> {
+    const { kbGuid, docGuid, attGuid } = attachment;
+    const { key } = await this.server.uploadAttachmentInfo(kbGuid, attachment, Boolean(file));
+    if (file) {
+      OrvSdkError.assert(key, "no key for upload att data");
+      await this.dataServer.uploadFile(kbGuid, docGuid, attGuid, "attachment", key, file.data, `${attGuid}.qmz`);
+    }
+  }
+
   /**
-   * Somebody else has replaced the file meanwhile, and files have no history: ours becomes another one.
+   * Somebody else has replaced the file meanwhile, and files have no history: ours becomes one of its own, unless both are
+   * the same.
+   * @param isDeleted Ours follows into the trash.
    * @returns That one. It isn't stored when ours has just been changed again, which the next sync will meet.
    */
-  private keepBoth(mine: AttachmentEntity, theirs: AttachmentEntity, file: Blob): Promise<AttachmentEntity> {
+  private async keepBoth(
+    mine: AttachmentEntity,
+    { data }: StoredData,
+    isDeleted: boolean,
+  ): Promise<AttachmentEntity[]> {
+    const theirs = await this.server.downloadAttachmentInfo(...keyOf(mine)).catch((error: unknown) => {
+      // It has been deleted since.
+      if (!OrvSdkError.isRefusal(error)) throw error;
+    });
+    const isSame =
+      theirs?.dataSize === mine.dataSize &&
+      (await haveSameFile(data, (await this.dataServer.downloadFile(...keyOf(mine), "attachment")).data));
     return withNoteLock(mine.docGuid, async () => {
-      const copy = AttachmentEntity.create(mine, mine.name, mine.dataSize);
-      const object = newData(copy, "attachment", copy.attGuid, file);
+      const names = (await this.attachments.queryNotes([mine])).map(({ name }) => name);
+      const place = { attGuid: GuidTools.gen(), name: numberFileName(mine.name, names), version: 0 };
+      // It keeps its mark, by which who is just editing it finds it.
+      const copies = isSame ? [] : [Object.assign(mine.clone(), place, { basedOn: [] })];
+      const objects = copies.map((copy) => newData(copy, "attachment", copy.attGuid, data));
       await this.data.change(
-        ["attachments"],
+        ["attachments", "deleted"],
         async (drop) => {
+          if (isDeleted) return this.container.get("deleted.service").logDeleteAtt(copies);
           const stored = await this.attachments.get(...keyOf(mine));
-          if (!stored || !haveSameMarks(stored, mine)) return drop([object]);
-          await drop([await this.data.rows.get(...keyOf(mine))].filter((row) => row !== undefined));
-          await this.attachments.putDirect([copy, Object.assign(theirs.clone(), { status: "serverDataModified" })]);
+          if (!stored || !haveSameMarks(stored, mine)) return drop(objects);
+          if (!isSame) await drop([await this.data.rows.get(...keyOf(mine))].filter((row) => row !== undefined));
+          if (theirs) theirs.status = isSame ? "normal" : "serverDataModified";
+          await this.attachments.bulkDelete([mine]);
+          await this.attachments.putDirect(theirs ? [theirs, ...copies] : copies);
         },
-        [object],
+        objects,
       );
-      return copy;
+      return copies;
     });
   }
+}
+
+async function haveSameFile(...packages: NewData["data"][]): Promise<boolean> {
+  const hash = async (data: NewData["data"]) => contentHash(new Blob([unpackAttachment(await toBytes(data))]));
+  return new Set(await Promise.all(packages.map(hash))).size === 1;
 }

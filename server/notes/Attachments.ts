@@ -16,7 +16,10 @@ export const attachmentFields = z.object({
   infoMd5: markField,
 });
 
-export type AttachmentFields = z.output<typeof attachmentFields>;
+export type AttachmentFields = z.output<typeof attachmentFields> & {
+  /** The marks of the files in whose place this one has come, the newest last. Its sender knew them. */
+  replaced?: string[];
+};
 
 export interface Attachment {
   noteId: number;
@@ -31,7 +34,8 @@ export interface Attachment {
 }
 
 export function attachmentRecord({ kbGuid, docGuid, attGuid, version, fields }: Attachment): object {
-  return { ...fields, kbGuid, docGuid, attGuid, version };
+  const { replaced: _, ...record } = fields;
+  return { ...record, kbGuid, docGuid, attGuid, version };
 }
 
 /** Files attached to notes. One is known here only together with its whole package. Callers check rights. */

@@ -1,7 +1,7 @@
 import { pick } from "es-toolkit";
 import type { User } from "../accounts/Users.ts";
 import { ApiError, CODE, EXTERN } from "../http/ApiError.ts";
-import type { AttachmentFields } from "../notes/Attachments.ts";
+import type { Attachment, AttachmentFields } from "../notes/Attachments.ts";
 import { isCoEdited, mergeFields, type SentFields, TEXT_FIELDS } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import type { Body, Resource, Writer } from "../notes/Revisions.ts";
@@ -45,6 +45,14 @@ interface NoteUpload {
   withPackage: boolean;
 }
 
+/** A record as it comes from a client. */
+type SentAttachment = AttachmentFields & {
+  /** The newest that the sender has read. */
+  version?: number | null | undefined;
+  /** The marks of the files that the sender's replaces. Without them, as from an older client, it replaces any other. */
+  basedOn?: string[] | null | undefined;
+};
+
 interface Receipt {
   /** For the parts of the objects that we still need; empty when we need none. */
   key: string;
@@ -54,11 +62,14 @@ interface Receipt {
 
 type Change =
   | { kind: "note"; fields: SentFields; writer: Writer; html: string | null; kept: Resource[] }
-  | { kind: "attachment"; attGuid: string; fields: AttachmentFields };
+  | { kind: "attachment"; attGuid: string; fields: SentAttachment };
+
+/** How many marks of former files an attachment keeps. */
+const MAX_REPLACED = 20;
 
 /**
- * Takes notes and attachments in. Of two uploads the later one wins, also over a deletion. Only a body that names those
- * from which it was made replaces no other: its sender has to put the two together first.
+ * Takes notes and attachments in. Of two uploads the later one wins, also over a deletion. Only a body or file that names
+ * those from which it was made replaces no other: its sender has to put the two together first, or keep both.
  */
 export class Uploads {
   private readonly pending: PendingUploads<Change>;
@@ -94,18 +105,19 @@ export class Uploads {
     return { key, resources: lacking, version: versionBefore };
   }
 
-  attachment(target: Target, attGuid: string, fields: AttachmentFields, withData: boolean): Receipt {
+  attachment(target: Target, attGuid: string, fields: SentAttachment, withData: boolean): Receipt {
     this.noteToAttachTo(target, attGuid);
     const stored = this.services.attachments.find(target.kbGuid, attGuid);
     if (withData) {
       if (fields.dataSize > MAX_OBJECT_BYTES) throw ApiError.tooLarge("The attachment");
+      checkFile(stored, fields);
       const key = this.pending.begin(scopeOf(target), { kind: "attachment", attGuid, fields }, "attachment", [attGuid]);
       return { key, version: stored?.version ?? 0 };
     }
     // Clients pass over an attachment that is refused with this code; any other code stops their whole sync.
     if (!stored) throw ApiError.noRight("rename an attachment that has no file");
-    const { dataMd5, dataSize, dataModified } = stored.fields;
-    const renamed = { ...fields, dataMd5, dataSize, dataModified };
+    const { name, infoMd5, infoModified } = fields;
+    const renamed = { ...stored.fields, name, infoMd5, infoModified };
     return { key: "", version: this.storeAttachment(target, attGuid, renamed, stored.hash) };
   }
 
@@ -123,7 +135,7 @@ export class Uploads {
     const received = [...objects].map(([name, file]) => ({ name, ...file }));
     const onlyHash = received[0]?.hash ?? "";
     if (change.kind === "attachment") {
-      this.storeAttachment(target, change.attGuid, change.fields, onlyHash);
+      this.storeFile(target, change.attGuid, change.fields, onlyHash);
       return;
     }
     const { fields, writer, html, kept } = change;
@@ -191,6 +203,22 @@ export class Uploads {
     });
   }
 
+  /** Compares again: somebody else's file may have arrived while this one travelled. */
+  private storeFile(target: Target, attGuid: string, sent: SentAttachment, hash: string): void {
+    const { attachments, deletions } = this.services;
+    const { version: _, basedOn, ...fields } = sent;
+    const stored = attachments.find(target.kbGuid, attGuid);
+    if (stored && isFormer(stored, sent)) {
+      // Its sender has to hear of the newer one, or of the deletion, again.
+      if (stored.trashed) deletions.announce(target.kbGuid, attGuid, "attachment");
+      else this.storeAttachment(target, attGuid, stored.fields, stored.hash);
+      return;
+    }
+    checkFile(stored, sent);
+    const former = stored && basedOn ? [...(stored.fields.replaced ?? []), stored.fields.dataMd5] : [];
+    this.storeAttachment(target, attGuid, { ...fields, replaced: former.slice(-MAX_REPLACED) }, hash);
+  }
+
   private storeAttachment(target: Target, attGuid: string, fields: AttachmentFields, hash: string): number {
     const { db, attachments, trash } = this.services;
     return db.transaction(() => {
@@ -246,6 +274,20 @@ export class Uploads {
 
 function scopeOf({ user, kbGuid, docGuid }: Target): UploadScope {
   return { userGuid: user.userGuid, kbGuid, docGuid };
+}
+
+/** Whether the file was here already, and only the answer to its sender was lost: somebody has replaced it since. */
+function isFormer({ fields }: Attachment, { dataMd5 }: SentAttachment): boolean {
+  return dataMd5 !== fields.dataMd5 && fields.replaced?.includes(dataMd5) === true;
+}
+
+/** Files have no history: one that its sender hasn't seen must not be replaced. */
+function checkFile(stored: Attachment | undefined, sent: SentAttachment): void {
+  if (!stored || !sent.basedOn || isFormer(stored, sent)) return;
+  // An older one than the sender has seen was put back with a backup.
+  const isRestored = (sent.version ?? 0) > stored.version;
+  if (!isRestored && ![...sent.basedOn, sent.dataMd5].includes(stored.fields.dataMd5))
+    throw new ApiError(CODE.invalidParams, "The file has been replaced meanwhile", EXTERN.newerNoteData);
 }
 
 /** An upload whose answer was lost comes again; the history should not show it twice. */

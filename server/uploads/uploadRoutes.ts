@@ -30,7 +30,11 @@ const noteUpload = noteFields.extend({
   html: z.string().nullish(),
   resources: z.array(listedResource).nullish(),
 });
-const attachmentUpload = attachmentFields.extend({ withData: flagField });
+const attachmentUpload = attachmentFields.extend({
+  version: z.number().nullish(),
+  basedOn: z.array(z.string()).nullish(),
+  withData: flagField,
+});
 const partFields = z
   .object({
     key: z.string(),

@@ -118,6 +118,36 @@ test("an attachment appears with its package, and a rename keeps that package", 
   await expect((await TestNote.create(bob)).announceAttachment(attGuid)).rejects.toMatchObject({ code: 2005 });
 });
 
+test("an attached file takes the place of none that its sender hasn't seen", async () => {
+  const carol = await server.signUp();
+  const note = await TestNote.create(carol);
+  const attGuid = randomUUID();
+  const announce = (dataMd5: string, basedOn?: string[], version?: number) =>
+    note.announceAttachment(attGuid, { dataMd5, basedOn, version });
+  const send = ({ key }: { key: string }, data: string) => note.sendPart(key, "attachment", attGuid, data);
+  const text = () => note.objectText("attachment", attGuid);
+  const overtaken = { extern: "OrvErrorNewerNoteData" };
+
+  await send(await announce("1", []), "one");
+  const [first, second] = [await announce("2", ["1"]), await announce("3", ["1"])];
+  await send(first, "two");
+  await expect(send(second, "three")).rejects.toMatchObject(overtaken);
+  await expect(announce("3", ["1"])).rejects.toMatchObject(overtaken);
+  expect(await text()).toBe("two");
+
+  await send(await announce("4", ["2"]), "four");
+  const [four = expect.unreachable()] = await carol.changes("attachment");
+  // Its answer was lost. Its sender has to hear of the newer file.
+  await send(await announce("2", ["1"]), "two");
+  expect(await carol.changes("attachment", carol.kbGuid, four.version)).toMatchObject([{ dataMd5: "4" }]);
+  expect(await text()).toBe("four");
+
+  await send(await announce("5"), "from an older client");
+  expect(await text()).toBe("from an older client");
+  await send(await announce("6", ["lost with the last backup"], Number.MAX_SAFE_INTEGER), "six");
+  expect(await text()).toBe("six");
+});
+
 test("a cover gets a version that never repeats, and no record overwrites it", async () => {
   const note = await TestNote.create(ann);
   const path = `/ks/note/cover/image/${note.path}`;

@@ -40,13 +40,13 @@ test.each<{ name: string; change: Change; isHeardOf?: false; files: string[] }>(
   {
     name: "saved anew",
     change: saveAnew,
-    files: ["plan.txt: theirs", "plan.txt: third"],
+    files: ["plan (2).txt: third", "plan.txt: theirs"],
   },
   {
     name: "saved anew since the last sync",
     change: saveAnew,
     isHeardOf: false,
-    files: ["plan.txt: theirs", "plan.txt: third"],
+    files: ["plan (2).txt: third", "plan.txt: theirs"],
   },
   {
     name: "deleted",

@@ -1,4 +1,5 @@
 import { makeAutoObservable, observableRef, runInAction } from "mobx";
+import { numberFileName } from "../../../base/index.ts";
 import type { AttachmentEntity, KbServices } from "../../../sdk/index.ts";
 import { editFileOutside, previewFile } from "../../editorext/files/fileRequests.ts";
 import { getAvailablePreviewFiles } from "../../editorext/files/previewAddresses.ts";
@@ -88,10 +89,15 @@ export class NoteAttachments {
       });
     const takeBack = async (file: File) => {
       await attachmentApi.refreshDocAttachments(this.docGuid);
-      const stored = (await attachmentApi.getDocAttachments(this.docGuid)).find((each) => each.attGuid === attGuid);
-      if (stored?.dataMd5 === editedMd5) return this.save(file, attGuid);
-      await this.save(file);
-      if (stored) void toast.warn(formatText("AttachmentModal.keptBoth", { name: stored.name }));
+      const stored = await attachmentApi.getDocAttachments(this.docGuid);
+      // The sync may have made a file of its own of it.
+      const edited = stored.find(({ dataMd5 }) => dataMd5 === editedMd5);
+      if (edited) return this.save(file, edited.attGuid);
+      const theirs = stored.find((each) => each.attGuid === attGuid);
+      if (!theirs) return this.save(file);
+      const names = stored.map(({ name }) => name);
+      await this.save(new File([file], numberFileName(file.name, names)));
+      void toast.warn(formatText("AttachmentModal.keptBoth", { name: theirs.name }));
     };
     await editFileOutside(attGuid, read, takeBack);
   }
