@@ -140,7 +140,7 @@ test("relays for one note share one message and one time-out, which spares the n
     [answer, 1000],
     [relay, 30_000],
   ] as const) {
-    act();
+    void act();
     await vi.advanceTimersByTimeAsync(waitMs);
   }
   expect(outcomes).toEqual(["20000 false", "20000 false", "22000 true", "43000 false"]);

@@ -30,7 +30,8 @@ export class SyncWorker {
   constructor(platform: Platform) {
     this.session = new WorkerSession(new ContainerHelper(platform, sdkServiceRegistry));
     this.resources = new EditorResources(this.session);
-    const { queue } = this.resources;
+    const { queue, wanted } = this.resources;
+    this.relays.wantedFiles = wanted;
     this.relays.sendFiles = (appId, docId) => queue.sendFiles(appId, docId);
   }
 
@@ -58,7 +59,7 @@ export class SyncWorker {
       void this.resources.queue.processResQueue();
       await messageListener(session, posted);
       await editorMessageEventListener(session, posted, reply);
-      this.relays.syncEditorDocMessageEventListener(posted);
+      await this.relays.syncEditorDocMessageEventListener(posted);
     } catch (err) {
       Logger.error("failed to handle a message of a page", { err });
     }

@@ -21,6 +21,10 @@ export class WorkerPlatform implements Platform {
     return fetch(url, init);
   }
 
+  async usedBytes(): Promise<number> {
+    return (await navigator.storage.estimate()).usage ?? 0;
+  }
+
   /** The worker has no bridge, so a page brings the key with each ping. It is never stored. */
   setCredentialKey(key: CryptoKey): void {
     this.key = key;

@@ -32,6 +32,10 @@ export class PagePlatform implements Platform {
     return fetch(url, init);
   }
 
+  async usedBytes(): Promise<number> {
+    return (await navigator.storage.estimate()).usage ?? 0;
+  }
+
   async credentialKey(): Promise<CryptoKey> {
     this.key ??= await importCredentialKey();
     return this.key;

@@ -4,6 +4,8 @@ export interface Platform {
   readonly IDBKeyRange: typeof IDBKeyRange;
   readonly caches: CacheStorage;
   fetch(url: string, init: RequestInit): Promise<Response>;
+  /** What all databases and caches take together. */
+  usedBytes(): Promise<number>;
   /** The key that protects the stored sign-in credential. */
   credentialKey(): Promise<CryptoKey>;
   /** Posts to the sync worker, also from the worker itself. Without a worker the message is dropped. */

@@ -9,6 +9,7 @@ export type Network = Platform["fetch"];
 export class TestMachine {
   /** False cuts the network. */
   online = true;
+  usedBytes = 0;
   /** Replace it to watch, delay or fail requests. */
   network: Network = (url, init) => fetch(url, init);
   /** All that the pages have posted to the worker. */
@@ -35,6 +36,7 @@ export class TestMachine {
     return {
       ...this.storage,
       fetch: (url, init) => (this.online ? this.network(url, init) : Promise.reject(new TypeError("Failed to fetch"))),
+      usedBytes: () => Promise.resolve(this.usedBytes),
       credentialKey: () => this.key,
       postToWorker: async (message) => {
         this.workerRequests.push(structuredClone(message));

@@ -1,13 +1,17 @@
 import { BaseInjectClass, isMessageOfType } from "../../sdk/index.ts";
+import type { WantedFiles } from "./WantedFiles.ts";
 
 const EDITOR_SYNC = "orv-ds-editor-sync-doc";
 const DEFAULT_TIMEOUT_MS = 20_000;
 
 interface EditorSyncAnswer {
   type: typeof EDITOR_SYNC;
+  ksURL?: string;
   appId: string;
   docId: string;
   success: boolean;
+  /** The names of those that this device is to have without a network. */
+  pictures?: string[];
 }
 
 interface PendingSync {
@@ -46,6 +50,9 @@ export class DocRelays extends BaseInjectClass {
   /** Brings the files of a co-edited note to the editing service, if that is possible now. The worker sets it. */
   sendFiles: (appId: string, docId: string) => Promise<void> = async () => {};
 
+  /** The files of co-edited notes that are to be on this device. The worker sets it. */
+  wantedFiles: Pick<WantedFiles, "add" | "fetch"> | undefined;
+
   /** A note that isn't co-edited was downloaded, or is about to be uploaded. */
   readonly syncNormalDoc = (appId: string, docId: string, title: string, version: number): Promise<void> =>
     this.context.platform.postToPages({ type: "orv-ds-normal-sync-doc", appId, docId, title, version });
@@ -54,9 +61,13 @@ export class DocRelays extends BaseInjectClass {
     this.context.platform.postToPages({ type: "orv-ds-delete-doc", appId, docId });
 
   /** Takes the main window's answer to `syncEditorDoc`. One that comes too late is ignored. */
-  syncEditorDocMessageEventListener(posted: unknown): void {
+  async syncEditorDocMessageEventListener(posted: unknown): Promise<void> {
     if (!isMessageOfType<EditorSyncAnswer>(posted, EDITOR_SYNC)) return;
-    this.pending.get(`${posted.appId}:${posted.docId}`)?.settle(posted.success);
+    const { ksURL = "", appId, docId, success, pictures = [] } = posted;
+    // Before the note counts as synced, or a worker that is stopped now would forget them.
+    if (pictures.length > 0)
+      await this.wantedFiles?.add(pictures.map((hash) => ({ baseURL: new URL(ksURL).origin, appId, docId, hash })));
+    this.pending.get(`${appId}:${docId}`)?.settle(success);
   }
 
   private expectAnswer(key: string, timeoutMs: number): Promise<boolean> {

@@ -121,6 +121,40 @@ test("a file that was read once is at hand offline, in ranges too, and never run
   ]);
 });
 
+test("pictures that a note has got elsewhere are fetched once each, by the next worker if need be", async () => {
+  const author = await openClient();
+  const address = await openNote(author);
+  const [sea, coast] = [await upload(author, address, "sea.png"), await upload(author, address, "coast.png")];
+  const reader = await openClient(author);
+  await reader.worker.syncAll();
+  const { machine } = reader.page;
+  const { network } = machine;
+  const [, , appId, docId] = new URL(address).pathname.split("/");
+  const pictures = ["lost", sea.hash, coast.hash].map((hash) => `${hash}.png`);
+  machine.network = OFFLINE;
+  const answer = { type: "orv-ds-editor-sync-doc", ksURL: address, appId, docId, success: true, pictures };
+  await reader.worker.worker.onMessage(answer);
+  await reader.worker.worker.resources.wanted.fetch();
+  reader.worker.stop();
+
+  machine.network = network;
+  const next = { ...reader, worker: new TestWorker(machine) };
+  onTestFinished(() => next.worker.stop());
+  const { wanted } = next.worker.worker.resources;
+  const requests = watchRequests(next);
+  const fetched = () => requests.filter((url) => url.includes("/resources/")).length;
+  machine.usedBytes = 1e12;
+  await wanted.fetch();
+  expect(fetched()).toBe(0);
+  machine.usedBytes = 0;
+  await wanted.fetch();
+  await wanted.fetch();
+  expect(fetched()).toBe(pictures.length);
+  machine.network = OFFLINE;
+  for (const { hash, content } of [sea, coast])
+    expect(await (await ask(next, `${address}/${hash}.png`)).text()).toBe(content);
+});
+
 test("a picture that is first asked for behind a hotel's login page comes once the network is back", async () => {
   const author = await openClient();
   const address = await openNote(author);

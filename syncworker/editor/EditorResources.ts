@@ -8,6 +8,7 @@ import { fileHeaders, fileResponse } from "./fileResponse.ts";
 import { type CacheDb, nameOfPath, openResourceDb, type ResourceRef } from "./resourceDb.ts";
 import { type Delivery, ResourceQueue } from "./ResourceQueue.ts";
 import { ResourceService } from "./ResourceService.ts";
+import { WantedFiles } from "./WantedFiles.ts";
 
 const RESOURCE_PATH = /^\/editor\/([\w-]+)\/([\w-]+)\/resources(?:\/([\w.-]+))?$/;
 const DIAGRAM_HOST = /(^|\.)plantuml\.com$/;
@@ -43,6 +44,7 @@ async function readUpload(request: Request): Promise<{ hash: unknown; fileName: 
  */
 export class EditorResources {
   readonly queue: ResourceQueue;
+  readonly wanted: WantedFiles;
   readonly close: () => void;
   private readonly cache: CacheDb;
   private readonly service: ResourceService;
@@ -60,6 +62,11 @@ export class EditorResources {
     this.queue = new ResourceQueue(db.resQueueDb, db.cacheDb, this.service, (ref, answer) =>
       this.reportRefusal(ref, answer),
     );
+    this.wanted = new WantedFiles(db.wanted, {
+      isOwn: (ref) => this.service.isOwn(ref),
+      fetch: (ref) => this.fetchAhead(ref),
+      usedBytes: () => session.context.platform.usedBytes(),
+    });
     this.close = () => {
       this.queue.stop();
       db.close();
@@ -185,6 +192,15 @@ export class EditorResources {
       Logger.error("failed to cache a resource", { err });
       return undefined;
     }
+  }
+
+  private async fetchAhead(ref: ResourceRef): Promise<boolean> {
+    const key = nameOfPath(ref.hash);
+    if (await this.cache.get(key)) return true;
+    const response = await this.service.read(ref);
+    if (response.status >= 500) throw new Error(`${response.status} in place of a file`);
+    // One that the service doesn't have shows a gap wherever the note is read.
+    return !response.ok || (await this.store(key, response)) !== undefined;
   }
 
   /** A player asks for parts only. The whole is fetched beside them, to be at hand without a network. */

@@ -34,12 +34,14 @@ export function nameOfPath(name: string): string {
   return name.slice(name.lastIndexOf("/") + 1).replace(/(?<=.)\.[^.]*$/, "");
 }
 
-export function openResourceDb(platform: Platform): { cacheDb: CacheDb; resQueueDb: ResQueueDb; close(): void } {
+export function openResourceDb(platform: Platform) {
   const db = new Dexie("orv-editor-ot-res", { indexedDB: platform.indexedDB, IDBKeyRange: platform.IDBKeyRange });
   db.version(1).stores({ "res-queue": "++id", cache: "hash" });
+  db.version(2).stores({ wanted: "hash" });
   return {
     cacheDb: new CacheDb(db.table("cache"), platform.caches),
     resQueueDb: new ResQueueDb(db.table("res-queue")),
+    wanted: db.table<ResourceRef, string>("wanted"),
     close: () => db.close(),
   };
 }

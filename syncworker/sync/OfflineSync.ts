@@ -43,6 +43,8 @@ export class OfflineSync extends SyncComponent {
     } finally {
       this.running = false;
       await this.notifyUser(User.OfflineEnd);
+      // The texts of all notes come first.
+      void this.context.getGlobalContainer().get(DocRelays).wantedFiles?.fetch();
     }
   }
 

@@ -27,46 +27,39 @@ interface EditorSyncRequest {
 }
 
 /**
- * What the user has lately written on another device is at hand here without a network, also before anybody has looked at
- * it. Not what teams write: that may be gigabytes.
- *
- * @returns Whether the server has answered for all pictures. If not, the next sync goes on from there.
+ * The pictures of what the user has lately written on another device, for the worker to fetch before anybody looks at them
+ * here. Not those of teams: these may be gigabytes.
  */
-async function fetchPictures(store: AppStore, ksURL: string, note: NoteKey, signal: AbortSignal): Promise<boolean> {
-  const { kbGuid, docGuid } = note;
-  if (kbGuid !== store.personalKbGuid) return true;
-  const { dataModified } = await getNoteKbServices(store, note).docApi.getDoc(docGuid, "local");
-  if (Date.now() - dataModified > PICTURES_MAX_AGE_MS) return true;
+async function listPictures(store: AppStore, note: NoteKey): Promise<string[]> {
+  if (note.kbGuid !== store.personalKbGuid) return [];
+  const { dataModified } = await getNoteKbServices(store, note).docApi.getDoc(note.docGuid, "local");
+  if (Date.now() - dataModified > PICTURES_MAX_AGE_MS) return [];
   const doc = await new OfflineDocs(store.requireUser()).read(note);
-  for (const name of doc ? getAllResources(doc) : []) {
-    if (!/^[\w-]+\.\w+$/.test(name) || !mediaTypeOf(name).startsWith("image/")) continue;
-    // The worker answers, and keeps what it had to fetch.
-    const answer = await fetch(`${ksURL}/editor/${kbGuid}/${docGuid}/resources/${name}`, { signal });
-    await answer.body?.cancel();
-    if (answer.status === 403) return false;
-  }
-  return true;
+  const names = doc ? getAllResources(doc) : [];
+  return names.filter((name) => /^[\w-]+\.\w+$/.test(name) && mediaTypeOf(name).startsWith("image/"));
 }
 
-async function merge(store: AppStore, { ksURL, appId, docId, upload, timeout }: EditorSyncRequest): Promise<boolean> {
-  const signal = AbortSignal.timeout(timeout);
+async function merge(
+  store: AppStore,
+  { ksURL, appId, docId, upload, timeout }: EditorSyncRequest,
+): Promise<{ success: boolean; pictures?: string[] }> {
   try {
     const note = { kbGuid: appId, docGuid: docId };
     // The worker may begin before this page has bound the user.
     await when(() => store.user !== null, { timeout });
-    if (upload) return await uploadOfflineEdits(store, ksURL, note, timeout);
-    const isMerged = await new OfflineDocs(store.requireUser()).download(ksURL, note, timeout);
-    return isMerged && (await fetchPictures(store, ksURL, note, signal));
+    if (upload) return { success: await uploadOfflineEdits(store, ksURL, note, timeout) };
+    const success = await new OfflineDocs(store.requireUser()).download(ksURL, note, timeout);
+    return { success, pictures: success ? await listPictures(store, note) : [] };
   } catch (err) {
     Logger.error("syncOfflineDoc", { err });
-    return false;
+    return { success: false };
   }
 }
 
 async function answer(store: AppStore, { data, source }: MessageEvent<unknown>): Promise<void> {
   if (!window.orvApp.isMainWindow || !isMessageOfType<EditorSyncRequest>(data, EDITOR_SYNC)) return;
-  const { appId, docId } = data;
-  source?.postMessage({ type: EDITOR_SYNC, appId, docId, success: await merge(store, data) });
+  const { ksURL, appId, docId } = data;
+  source?.postMessage({ type: EDITOR_SYNC, ksURL, appId, docId, ...(await merge(store, data)) });
   if (!store.user) return;
   const indexing = getKbReferences(appId).onDocIdChanged(new OfflineDocs(store.user), docId);
   logFailure(indexing, "Failed to update the reference index");

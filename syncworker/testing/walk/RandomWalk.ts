@@ -257,7 +257,9 @@ export class RandomWalk {
       expect((await device.server.html(kbGuid, note.docGuid)) || undefined).toBe(readable);
     }
     for (const { docGuid, attGuid, name } of await edits.attachments()) {
-      expect(new TextDecoder().decode((await attachmentApi.getAttachmentData(docGuid, attGuid)).data)).toBe(name);
+      const { data } = await attachmentApi.getAttachmentData(docGuid, attGuid);
+      // Of two versions one has a number.
+      expect(new TextDecoder().decode(data)).toBe(name.replace(/( \(\d+\))+$/, ""));
     }
   }
 
