@@ -7,7 +7,7 @@ import { getPreviewUrl, isShownOutside } from "../../editorext/files/previewAddr
 import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts";
 import { formatText } from "../../texts/intl.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
-import { toastOnError } from "../../uikit/notices/toast.ts";
+import { toast, toastOnError } from "../../uikit/notices/toast.ts";
 import { openWritable } from "./findWritable.ts";
 
 type Fields = Record<string, unknown>;
@@ -77,10 +77,13 @@ async function tryPreview(editor: Editor, fields: Fields, event: Event): Promise
 function editOutside(editor: Editor, element: HTMLElement, fields: Fields): void {
   const kind = window.Brindle.blockUtils.isBlock(element) ? "block" : "box";
   const { id } = element;
+  const { src, fileName } = readFields(fields);
   const { appId: kbGuid, docId: docGuid } = editor.auth;
   const takeBack = async (file: File) => {
     const shown = await openWritable({ kbGuid, docGuid }, id);
-    if (!(await shown?.updateOffice(kind, id, file))) throw new Error(formatText("watchFile.targetGone"));
+    const taken = await shown?.updateOffice(kind, id, file, src);
+    if (!taken) throw new Error(formatText("watchFile.targetGone"));
+    if (taken.id !== id) void toast.warn(formatText("AttachmentModal.keptBoth", { name: fileName }));
   };
   toastOnError(editFileOutside(id, () => downloadOfficeFile(editor, fields), takeBack));
 }

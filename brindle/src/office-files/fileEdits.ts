@@ -1,5 +1,6 @@
 // Changes to an attached file: between its forms, the inline box and the block, and to new content.
-import { genId } from "../../../commons/index.ts";
+import { numberFileName } from "../../../base/index.ts";
+import { type EmbedData, genId } from "../../../commons/index.ts";
 import { readBlockText } from "../blocks/blockData.ts";
 import { isBlock } from "../blocks/blockElement.ts";
 import { getBlockComments } from "../blocks/blockFields.ts";
@@ -64,7 +65,19 @@ export function setFileDisplayType(editor: Editor, element: HTMLElement, preview
   editor.textToolbar.hide(true);
 }
 
-async function updateOfficeBlock(editor: Editor, id: string, file: File): Promise<HTMLElement | null> {
+/** A card for a file with which somebody else's can't be replaced: that one would be in the note's history alone. */
+function insertBeside(editor: Editor, block: HTMLElement, data: EmbedData): HTMLElement {
+  const fileName = numberFileName(toFileData(data).fileName, []);
+  const place = [getParentContainer(block), getBlockIndex(block) + 1] as const;
+  return editor.insertEmbed(...place, EMBED_TYPE.OFFICE, { ...data, fileName }, { localAction: true });
+}
+
+async function updateOfficeBlock(
+  editor: Editor,
+  id: string,
+  file: File,
+  editedSrc: string,
+): Promise<HTMLElement | null> {
   const report = (percentage: number) => {
     const block = findEmbedBlock(editor, id);
     if (block) notify(block, "progress", { percentage });
@@ -75,19 +88,32 @@ async function updateOfficeBlock(editor: Editor, id: string, file: File): Promis
     .uploadResource(file, (error, percentage) => error || report(percentage))
     .finally(() => report(-1));
   const block = findEmbedBlock(editor, id);
-  if (block) editor.updateEmbedData(block, { ...editor.getEmbedBlockEmbedData(block), src, fileSize: file.size });
+  if (!block) return null;
+  const before = editor.getEmbedBlockEmbedData(block);
+  const data = { ...before, src, fileSize: file.size };
+  if (before.src !== editedSrc && before.src !== src) return insertBeside(editor, block, data);
+  editor.updateEmbedData(block, data);
   return block;
 }
 
-async function updateOfficeBox(editor: Editor, id: string, file: File): Promise<HTMLElement | null> {
+async function updateOfficeBox(editor: Editor, id: string, file: File, editedSrc: string): Promise<HTMLElement | null> {
   if (!editor.getBoxById(id)) return null;
   const src = await editor.uploadResource(file);
-  if (!editor.isValid() || !editor.getBoxById(id)) return null;
-  editor.updateBoxData(id, { src, fileSize: file.size, ...(file.type && { fileType: file.type }) });
+  const box = editor.isValid() ? editor.getBoxById(id) : null;
+  const block = box && getParentBlock(box);
+  if (!block) return null;
+  const before = getFileData(editor, box);
+  const data = { src, fileSize: file.size, ...(file.type && { fileType: file.type }) };
+  if (before.src !== editedSrc && before.src !== src)
+    return insertBeside(editor, block, { ...before, ...data, previewType: FilePreviewType.CARD });
+  editor.updateBoxData(id, data);
   return editor.getBoxById(id);
 }
 
-/** Gives a file new content. Null when its block or box is gone; rejects when the upload fails, and the file stays. */
-export function updateOffice(editor: Editor, kind: "block" | "box", id: string, file: File) {
-  return editor.runUpload(() => (kind === "block" ? updateOfficeBlock : updateOfficeBox)(editor, id, file));
+/**
+ * Gives a file new content. Null when its block or box is gone; rejects when the upload fails, and the file stays.
+ * @param editedSrc What it was made from. If somebody else has replaced that meanwhile, both stay, and the new card is given.
+ */
+export function updateOffice(editor: Editor, kind: "block" | "box", id: string, file: File, editedSrc: string) {
+  return editor.runUpload(() => (kind === "block" ? updateOfficeBlock : updateOfficeBox)(editor, id, file, editedSrc));
 }

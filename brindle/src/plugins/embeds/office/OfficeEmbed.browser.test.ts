@@ -111,9 +111,10 @@ test("the full-screen preview opens at once, and drops what comes after it was c
   await expectNoPopup();
 });
 
-test("new content replaces the file, and a failed upload leaves the old one and is not hushed up", async () => {
+test("new content replaces the file it was made from and no other, and a failed upload isn't hushed up", async () => {
   const note = await openMediaEditor([fileBlock(), "‸"]);
-  const update = () => note.editor.updateOffice("block", note.block(0).id, new File(["new"], "new.pdf"));
+  const update = (name = "new.pdf") =>
+    note.editor.updateOffice("block", note.block(0).id, new File(["new"], name), FILE.src);
   const failing = update();
   (await note.nextUpload()).fail();
   await expect(failing).rejects.toThrow("no network");
@@ -122,4 +123,8 @@ test("new content replaces the file, and a failed upload leaves the old one and 
 
   await Promise.all([update(), note.finishUploads()]);
   expect(embedDataOf(note, 0)).toMatchObject({ ...FILE, src: "new.pdf", fileSize: 3 });
+
+  await Promise.all([update("late.pdf"), note.finishUploads()]);
+  expect([0, 1].map((index) => embedDataOf(note, index).src)).toEqual(["new.pdf", "late.pdf"]);
+  expect(embedDataOf(note, 1).fileName).toBe(FILE.fileName.replace(".", " (2)."));
 });
