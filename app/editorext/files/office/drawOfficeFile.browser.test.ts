@@ -206,6 +206,10 @@ test("a workbook shows a sheet at a time, its values as they are formatted", asy
 test("cells show their whole values as their formats say, and a formula that nobody has computed", async () => {
   const cases: [code: string, value: number, text: string, color?: string][] = [
     ["General", 987654321, "987654321"],
+    ["General", 4006381333931, "4006381333931"],
+    ['[$-804]"周"aaa', 46384, "周一"],
+    ['[DBNum2][$-804]General"元"', 100203, "壹拾万零贰佰零叁元"],
+    ['[DBNum1][$-804]yyyy"年"m"月"d"日"', 46369, "二〇二六年十二月十三日"],
     ["dd.mm.yyyy hh:mm", 46384.5, "28.12.2026 12:00"],
     ['[$-804]yyyy"年"m"月"d"日";@', 46384, "2026年12月28日"],
     ["[$-407]d/\\ mmmm\\ yyyy;@", 46384, "28. Dezember 2026"],
@@ -230,6 +234,28 @@ test("cells show their whole values as their formats say, and a formula that nob
   expect(page.body.innerText).toContain("=SUM(A1:A2)");
 });
 
+test("days are counted as the workbook's program does", async () => {
+  const sheet = utils.aoa_to_sheet([[-1.5, -10, 60]]);
+  for (const [place, z] of Object.entries({ A1: "[h]:mm", B1: "yyyy-mm-dd", C1: "yyyy-mm-dd" }))
+    Object.assign(sheet[place], { z });
+  const book = utils.book_new(sheet, "Hours");
+  const cases = [
+    ["Microsoft Excel", false, "######|######|1900-02-29"],
+    ["LibreOffice/7.4", false, "-36:00|1899-12-20|1900-02-28"],
+    ["Microsoft Excel", true, "-36:00|-1904-01-11|1904-03-01"],
+  ] as const;
+  for (const [program, date1904, shown] of cases) {
+    book.Workbook = { WBProps: { date1904 } };
+    const parts = unzipSync(new Uint8Array(write(book, { type: "array", bookType: "xlsx" })));
+    const named = {
+      ...parts,
+      "docProps/app.xml": strToU8(`<Properties><Application>${program}</Application></Properties>`),
+    };
+    const page = await show(await draw(zipSync(named), "xlsx"));
+    expect([...page.querySelectorAll("td")].slice(0, 3).map((cell) => cell.innerText)).toEqual(shown.split("|"));
+  }
+});
+
 test("a sheet shows its pictures, and names a chart", async () => {
   const place = (column: number) =>
     `<from><col>${column}</col><row>2</row></from><to><col>${column + 2}</col><row>4</row></to>`;
@@ -249,12 +275,12 @@ test("a sheet shows its pictures, and names a chart", async () => {
   expect(getComputedStyle(chart, "::before").content).toBe('"Not shown"');
 });
 
-test("a workbook of before 2007 shows its values", async () => {
+test.each<OfficeKind>(["xls", "xlsx"])("a workbook of before 2007 that is named %s shows its values", async (kind) => {
   const old = write(utils.book_new(utils.aoa_to_sheet([["Paid", 12.5]]), "Bills"), {
     type: "array",
     bookType: "biff8",
   });
-  const page = await show(await draw(new Uint8Array(old), "xls"));
+  const page = await show(await draw(new Uint8Array(old), kind));
   expect(page.querySelector("table")?.innerText).toMatch(/Paid\s+12.5/);
 });
 

@@ -1,8 +1,8 @@
-import { type CellObject, read, SSF, utils, type WorkSheet } from "@e965/xlsx";
+import { type CellObject, read, SSF, utils, type WorkBook, type WorkSheet } from "@e965/xlsx";
 import { escape, sum } from "es-toolkit";
 import { type Unzipped, zipSync } from "fflate";
 import { COLUMN_WIDTH, drawOverSheet, findSheetParts, ROW_HEIGHT } from "./drawOverSheet.ts";
-import { formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
+import { type DayCount, formatCell, UNWRITTEN_FORMATS } from "./formatCell.ts";
 import { measureInCell } from "./measureInCell.ts";
 import { find, parsePart } from "./packageParts.ts";
 import { readCellLooks } from "./readCellLooks.ts";
@@ -30,7 +30,7 @@ const SHEET_LOOKS = `
   label:has(:focus-visible) { outline: 2px solid #3b82f6; outline-offset: -2px; }
   label > input { position: absolute; opacity: 0; }
   table { width: 0; border-collapse: collapse; table-layout: fixed; }
-  th, td { overflow: hidden; padding: 0 3px; border: 1px solid #e2e2e2; white-space: nowrap; vertical-align: bottom; }
+  th, td { overflow: hidden; padding: 0 3px; border: 1px solid #e2e2e2; white-space: nowrap; overflow-wrap: break-word; vertical-align: bottom; }
   th { position: sticky; z-index: 2; top: 0; background: #f0f0f0; color: #666; font: 9pt Arial, sans-serif; text-align: center; vertical-align: middle; }
   tr > th:first-child { z-index: 1; left: 0; }
   .over { position: absolute; top: ${ROW_HEIGHT}px; left: 44px; }
@@ -73,34 +73,48 @@ function readSpans({ "!merges": merges = [] }: WorkSheet, rowCount: number, colu
 
 const isFilled = (cell: CellObject | undefined) => !!cell && (cell.t === "z" ? !!cell.f : cell.v !== "");
 
+function countDays(files: Unzipped, { Workbook }: WorkBook): DayCount {
+  if (Workbook?.WBProps?.date1904) return "from1904";
+  const program = find(parsePart(files, "docProps/app.xml"), "Application")?.textContent ?? "";
+  return /office\//i.test(program) ? "endless" : "from1900";
+}
+
+/** Programs that leave the computing to others store nothing for each formula, or 0. */
+function isComputed(files: Unzipped, { Sheets }: WorkBook): boolean {
+  const computing = find(parsePart(files, "xl/workbook.xml"), "calcPr");
+  if (!/^(?:1|true)$/.test(computing?.getAttribute("fullCalcOnLoad") ?? "")) return true;
+  const rows = Object.values(Sheets).flatMap((sheet) => (sheet["!data"] ?? []) as Row[]);
+  return rows.some((row) => row?.some((cell) => cell?.f && cell.v));
+}
+
 /** Draws one sheet after the other, until there is enough to look at. */
 class SheetWriter {
   private cellsLeft = MOST_CELLS;
   private lettersLeft = MOST_LETTERS;
   private readonly parts: ReturnType<typeof findSheetParts>;
-  /** Programs that leave the computing to others store 0 for each formula. */
-  private readonly isComputedLater: boolean;
+  private readonly days: DayCount;
+  private readonly isComputed: boolean;
 
   /** @param looks The declarations of each, by its number. */
   constructor(
     private readonly files: Unzipped,
     private readonly looks: string[],
-    private readonly isFrom1904: boolean,
+    book: WorkBook,
   ) {
     this.parts = findSheetParts(files);
-    const computing = find(parsePart(files, "xl/workbook.xml"), "calcPr");
-    this.isComputedLater = /^(?:1|true)$/.test(computing?.getAttribute("fullCalcOnLoad") ?? "");
+    this.days = countDays(files, book);
+    this.isComputed = isComputed(files, book);
   }
 
   /** A formula that nobody has computed yet shows itself. */
   private showFormula(cell: CellObject | undefined): CellObject {
-    const isUncomputed = cell?.f && (cell.t === "z" || (this.isComputedLater && cell.v === 0));
+    const isUncomputed = cell?.f && (cell.t === "z" || (!this.isComputed && cell.v === 0));
     return isUncomputed ? { t: "s", v: `=${cell.f}`, s: cell.s } : (cell ?? { t: "z" });
   }
 
   /** The least width is that of a number, a part of which would read as another one. */
   private drawCell(cell: CellObject, next: CellObject | undefined, span: Span | undefined) {
-    const { text: fullText, color } = formatCell(cell, this.isFrom1904);
+    const { text: fullText, color } = formatCell(cell, this.days);
     const text = fullText.slice(0, MOST_LETTERS_IN_CELL);
     const number = Number.parseInt((cell.s as { fgColor?: { rgb?: string } } | undefined)?.fgColor?.rgb ?? "", 16);
     const look = this.looks[number];
@@ -182,16 +196,18 @@ class SheetWriter {
 export function drawSheets(files: Unzipped, old?: Uint8Array): string {
   const looks = readCellLooks(files);
   if (old) for (const [id, code] of UNWRITTEN_FORMATS) SSF.load(code, id);
-  const { SheetNames, Sheets, Workbook } = read(old ?? zipSync(files, { level: 0 }), {
+  const book = read(old ?? zipSync(files, { level: 0 }), {
     cellStyles: true,
+    cellText: false,
     dense: true,
     // Pages and plain texts are often named as workbooks. Guesses at their values would change them.
     raw: true,
     sheetRows: MOST_ROWS + 1,
   });
+  const { SheetNames, Sheets, Workbook } = book;
   const shown = SheetNames.filter((name, index) => Sheets[name]?.["!data"] && !Workbook?.Sheets?.[index]?.Hidden);
   if (shown.length === 0) throw new Error("no sheets");
-  const writer = new SheetWriter(files, looks, !!Workbook?.WBProps?.date1904);
+  const writer = new SheetWriter(files, looks, book);
   const sheets = shown.slice(0, MOST_SHEETS).map((name, index) => {
     const tab = `<label><input type="radio" name="tab"${index === 0 ? " checked" : ""}>${escape(name)}</label>`;
     return `<section><div>${writer.write(name, Sheets[name] as WorkSheet)}</div>${tab}</section>`;

@@ -1,4 +1,5 @@
 // The ways in which Word files and slides write the numbers of lists, pages and notes.
+import { countInSigns } from "./countInSigns.ts";
 
 const ROMAN = { m: 1000, cm: 900, d: 500, cd: 400, c: 100, xc: 90, l: 50, xl: 40, x: 10, ix: 9, v: 5, iv: 4, i: 1 };
 
@@ -34,18 +35,6 @@ function writeRoman(value: number): string {
   return text;
 }
 
-function count(value: number, digits: string, units: string): string {
-  const places = String(value)
-    .split("")
-    .toReversed()
-    .map((digit, i) => {
-      const sign = digits.charAt(Number(digit));
-      return digit === "0" || i === 0 ? sign : sign + units.charAt(i - 1);
-    });
-  const text = places.toReversed().join("").replaceAll(/零+/g, "零");
-  return text.replace(/(?<=.)零$/, "").replace(/^一十/, "十");
-}
-
 /** Formats that it doesn't know are written with digits. */
 export function formatNumber(value: number, format: string): string {
   const plain = String(value);
@@ -54,7 +43,7 @@ export function formatNumber(value: number, format: string): string {
   const signs = SIGNS[format];
   if (signs) return signs.charAt((value - 1) % signs.length).repeat(Math.min(Math.ceil(value / signs.length), 99));
   const counting = COUNTING.find(([names]) => names.test(format));
-  if (counting) return count(value, counting[1], counting[2]);
+  if (counting) return countInSigns(plain, counting[1], counting[2]).replace(/^一十/, "十");
   const digits = DIGITS[format];
   if (digits) return new Intl.NumberFormat(`en-u-nu-${digits}`, { useGrouping: false }).format(value);
   switch (format) {

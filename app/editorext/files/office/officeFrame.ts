@@ -1,5 +1,5 @@
 // Runs in the frame of drawOfficeFile.ts. What a file does here reaches nothing, and ends with the frame.
-import { type Unzipped, zipSync } from "fflate";
+import { strFromU8, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
 import { isDrawable } from "../../../../base/index.ts";
 import { drawDocument } from "./drawDocument.ts";
@@ -64,10 +64,16 @@ async function drawSlides(files: Unzipped): Promise<string> {
   return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg }, index) => writeSlideNumber(svg, first + index)).join("")}`;
 }
 
-const DRAW: Record<OfficeKind, (bytes: Uint8Array) => string | Promise<string>> = {
+/** Programs name old workbooks, pages and texts as new ones, and the other way round. */
+async function drawWorkbook(bytes: Uint8Array): Promise<string> {
+  const isPackage = strFromU8(bytes.subarray(0, 4)) === "PK\u0003\u0004";
+  return isPackage ? drawSheets(await open(bytes)) : drawSheets({}, bytes);
+}
+
+const DRAW: Record<OfficeKind, (bytes: Uint8Array) => Promise<string>> = {
   docx: async (bytes) => drawDocument(await open(bytes)),
-  xls: (bytes) => drawSheets({}, bytes),
-  xlsx: async (bytes) => drawSheets(await open(bytes)),
+  xls: drawWorkbook,
+  xlsx: drawWorkbook,
   pptx: async (bytes) => drawSlides(await open(bytes)),
 };
 
