@@ -98,6 +98,7 @@ export {
   updateBlockOp,
 } from "./ot/blockOps.ts";
 export { assert, addAssertionFailureListener, removeAssertionFailureListener } from "./support/assert.ts";
+export { cutIntoPages } from "./support/cutIntoPages.ts";
 export { toBase64URL, fromBase64ToUint8Array, fromBase64 } from "./support/base64.ts";
 export { htmlDecode } from "./support/htmlDecode.ts";
 export { boxToText } from "./text/boxToText.ts";

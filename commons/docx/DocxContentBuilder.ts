@@ -13,7 +13,13 @@ import { genId } from "../doc/genId.ts";
 import { createTable } from "./createTable.ts";
 import type { DocxExportOptions } from "./DocxExportOptions.ts";
 import { inchesToTwips, ListNumbering } from "./ListNumbering.ts";
-import { getImageDim, type ImageDim, imageDimWithBufferToImageRun, reCalculateImageDims } from "./pictures.ts";
+import {
+  cutForPages,
+  getImageDim,
+  type ImageDim,
+  imageDimWithBufferToImageRun,
+  reCalculateImageDims,
+} from "./pictures.ts";
 import { asText, createTextRuns, formatLink } from "./textRuns.ts";
 
 const PICTURE_TYPES = new Set(["image", "drawio", "plantuml", "mermaid"]);
@@ -140,13 +146,21 @@ export class DocxContentBuilder {
     const dims = await Promise.all(
       sources.map((each) => this.readPicture(each, stored(each, "width"), stored(each, "height"))),
     );
-    const runs = reCalculateImageDims(
+    const links = sources.flatMap((source, index) => (dims[index] ? [] : linkParagraph(source, source)));
+    const fitted = reCalculateImageDims(
       dims.filter((dim) => dim !== undefined),
       width,
-    ).map(imageDimWithBufferToImageRun);
-    const children = runs.flatMap((run, index) => (index > 0 ? [new TextRun(" "), run] : [run]));
-    const links = sources.flatMap((source, index) => (dims[index] ? [] : linkParagraph(source, source)));
-    return runs.length > 0 ? [new Paragraph({ alignment: alignmentOf(block) ?? "center", children }), ...links] : links;
+    );
+    const [first, ...others] = fitted;
+    if (!first) return links;
+    // Where several stand side by side, none can go on on the next page.
+    const rows = others.length > 0 ? [fitted] : (await cutForPages(first)).map((piece) => [piece]);
+    const paragraphs = rows.map((row) => {
+      const runs = row.map(imageDimWithBufferToImageRun);
+      const children = runs.flatMap((run, index) => (index > 0 ? [new TextRun(" "), run] : [run]));
+      return new Paragraph({ alignment: alignmentOf(block) ?? "center", children });
+    });
+    return [...paragraphs, ...links];
   }
 
   private async readPicture(source: string, width?: unknown, height?: unknown): Promise<ImageDim | undefined> {

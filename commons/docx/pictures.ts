@@ -1,5 +1,6 @@
 import { ImageRun } from "docx";
 import { imageSize } from "image-size";
+import { cutIntoPages } from "../support/cutIntoPages.ts";
 import type { Picture } from "./DocxExportOptions.ts";
 
 const WORD_TYPES = ["png", "jpg", "gif", "bmp"] as const;
@@ -7,8 +8,8 @@ const UNKNOWN_SIZE = { width: 345, height: 230 };
 const GAP_PX = 20;
 /** Takes the 720 pixels of a note to the width between the margins of the page. */
 const PAGE_SCALE = 0.87;
-/** Of the 864 between the margins, a line needs a little for itself. Word cuts off what is taller. */
-const MAX_HEIGHT_PX = 840;
+/** Of the 864 between the margins, the heading above a picture needs a part. Word cuts off what is taller than all. */
+const MAX_HEIGHT_PX = 780;
 const JPEG_QUALITY = 0.92;
 
 /** A picture that Word can show, with its size in pixels. */
@@ -74,6 +75,19 @@ export function reCalculateImageDims(dims: ImageDim[], contentWidth: number): Im
   const room = Math.max(contentWidth - GAP_PX * (dims.length - 1), dims.length);
   const scale = Math.min(1, room / dims.reduce((sum, { width }) => sum + width, 0)) * PAGE_SCALE;
   return dims.map((dim) => ({ ...dim, width: dim.width * scale, height: dim.height * scale }));
+}
+
+/** A picture that would be too small to read on one page, as the pieces that go on several. Any other stays whole. */
+export async function cutForPages(dim: ImageDim): Promise<ImageDim[]> {
+  if (dim.height <= MAX_HEIGHT_PX) return [dim];
+  const type = dim.type === "jpg" ? "jpg" : "png";
+  const file = new Blob([dim.buffer as BlobPart], { type: type === "jpg" ? "image/jpeg" : "image/png" });
+  // Where nothing can be drawn, it is made smaller too.
+  const pieces = await cutIntoPages(file, MAX_HEIGHT_PX / dim.height).catch(() => []);
+  const dims = pieces.map(async ({ file, part }) => {
+    return { ...dim, type, height: dim.height * part, buffer: new Uint8Array(await file.arrayBuffer()) } as const;
+  });
+  return dims.length > 0 ? Promise.all(dims) : [dim];
 }
 
 export function imageDimWithBufferToImageRun({ type, buffer, width, height }: ImageDim): ImageRun {

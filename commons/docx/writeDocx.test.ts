@@ -129,7 +129,7 @@ describe("pictures", () => {
     ],
     ["one that is drawn finer than it shows", { src: "fine" }, [[174, 116]]],
     ["one with only a stored width", { src: "b", [imageKey("b", "width")]: 300 }, [[261, 174]]],
-    ["one that is taller than the page", { src: "tall" }, [[168, 840]]],
+    ["one that is taller than the page", { src: "tall" }, [[156, 780]]],
   ])("are fitted: %s", async (_name, embedData, sizes) => {
     expect(pictureSizes((await write([embed("image", embedData)])).body)).toEqual(sizes);
   });

@@ -17,6 +17,7 @@ import { ErrorPanel } from "../../uikit/feedback/ErrorPanel.tsx";
 import { type ColorThemeSettings, getThemeSettings } from "../../uikit/theme/getThemeSettings.ts";
 import { overwriteEditorConfig } from "../../uikit/theme/overwriteEditorConfig.ts";
 import { readCollabDoc } from "./noteContent.ts";
+import { PAPER } from "./paper.ts";
 import { reportWhenComplete } from "./reportWhenComplete.ts";
 
 const Page = styled("div")({
@@ -27,6 +28,8 @@ const Page = styled("div")({
   "&.view-export-photo > .note": { padding: "32px 16px", borderRadius: 8 },
   "&.view-export-photo .editor-main .root-container": { padding: 0 },
   "&.in-window": { scrollbarWidth: "none" },
+  // Measured as wide as it is printed.
+  "&.for-paper": { width: PAPER.widthPx },
   "& .office-handle-button": { display: "none" },
   // In the editor a wide diagram scrolls.
   "& [data-code] :is(svg, img)": { minWidth: 0 },
@@ -37,8 +40,8 @@ const Page = styled("div")({
 const PRINT_STYLES = {
   "@media print": {
     "html, body, #root, #root .view-note-only": { height: "auto", overflow: "visible" },
-    // A picture that is taller than a page begins at the top of one. With a gap before it, it would leave that one empty.
-    ".view-note-only :is(.embed-container-image, .editor-mathjax-svg)": { paddingTop: 0 },
+    // A formula that is taller than a page begins at the top of one. With a gap before it, it would leave that one empty.
+    ".view-note-only .editor-mathjax-svg": { paddingTop: 0 },
   },
 };
 
@@ -110,7 +113,12 @@ export function ViewNotePage({ kbGuid, docGuid, exportType, colorTheme, isWindow
   return (
     <Page
       ref={page}
-      className={classNames("view-note-only", isPhoto && "view-export-photo", isWindow && "in-window")}
+      className={classNames(
+        "view-note-only",
+        isPhoto && "view-export-photo",
+        isWindow && "in-window",
+        isWindow && !isPhoto && "for-paper",
+      )}
       style={{ backgroundColor: colors?.backgroundColor.exportPhotoContainer }}
     >
       {isWindow && <GlobalStyles styles={PRINT_STYLES} />}

@@ -1,5 +1,6 @@
 import { delay, Logger } from "../../../base/index.ts";
 import { fitIntoFrame } from "./fitIntoFrame.ts";
+import { fitOntoPages } from "./fitOntoPages.ts";
 import { flattenFrame } from "./flattenFrame.ts";
 import { shrinkPhoto } from "./shrinkPhoto.ts";
 
@@ -40,10 +41,15 @@ function shrinkWhatScrolls(page: HTMLElement): void {
 async function prepareForPaper(page: HTMLElement): Promise<void> {
   // What is left is the frame of a legacy note.
   const flattened = await Promise.all([...page.querySelectorAll("iframe")].map(flattenFrame));
+  const report = (err: unknown) => Logger.warn("failed to fit a picture for paper", { err });
   // One after the other: each takes fifty megabytes while it is drawn.
   for (const image of [...page.querySelectorAll("img"), ...flattened.flat()]) {
-    await shrinkPhoto(image).catch((err: unknown) => Logger.warn("failed to shrink a photo", { err }));
+    await shrinkPhoto(image)
+      .then(() => fitOntoPages(image))
+      .catch(report);
   }
+  for (const drawing of page.querySelectorAll<SVGSVGElement>("[data-code] svg:not(svg svg)"))
+    await fitOntoPages(drawing).catch(report);
 }
 
 /**

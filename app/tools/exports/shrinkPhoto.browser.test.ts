@@ -5,7 +5,7 @@ import { shrinkPhoto } from "./shrinkPhoto.ts";
 const TURN = [255, 225, 0, 34, 69, 120, 105, 102, 0, 0, 77, 77, 0, 42, 0, 0, 0, 8, 0, 1, 1, 18, 0, 3, 0, 0, 0, 1, 0, 6];
 
 test.each([
-  { name: "is finer than paper shows it", shownPx: 100, widthPx: 360 },
+  { name: "is finer than paper shows it", shownPx: 96, widthPx: 300 },
   { name: "only has to be turned", shownPx: 900, widthPx: 1000 },
 ])("a photo that $name is drawn anew", async ({ shownPx, widthPx }) => {
   const canvas = new OffscreenCanvas(2000, 1000);

@@ -3,8 +3,8 @@ import { downloadObjectToArrayBuffer } from "../../uikit/imageViewer/download.ts
 
 /** Smaller ones weigh little, however a PDF stores them. */
 const MIN_PIXELS = 1_000_000;
-/** Gives 300 for each inch of paper, where the note is a little wider than in its window. */
-const PIXEL_RATIO = 3.6;
+/** Gives 300 for each inch of paper. */
+const PIXEL_RATIO = 300 / 96;
 const QUALITY = 0.9;
 
 /**
