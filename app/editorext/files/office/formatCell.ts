@@ -88,7 +88,9 @@ function adaptDate(code: string): string {
 
 /** A country that the format names is that of the currency, and no reason for other signs than in the next cell. */
 function adaptNumber(code: string): string {
-  const ownCode = code.replace(/(\[\$[^\]-]*)-[^\]]*/g, "$1");
+  // Chinese formats use "!" as others a backslash, as in "0!.0," for tens of thousands.
+  const plainCode = code.replace(/"[^"]*"|\\.|!/g, (part) => (part === "!" ? "\\" : part));
+  const ownCode = plainCode.replace(/(\[\$[^\]-]*)-[^\]]*/g, "$1");
   // Scripts write units without quotes, and "kg" holds a letter of dates.
   return replaceTokens(ownCode, "DATETIME", (raw) => `"${raw}"`);
 }
