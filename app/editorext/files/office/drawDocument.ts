@@ -1,12 +1,18 @@
+import { groupBy } from "es-toolkit";
 import { defaultOptions, type Options, renderAsync } from "docx-preview";
-import { type Unzipped, zipSync } from "fflate";
+import { strToU8, type Unzipped, zipSync } from "fflate";
+import { bytesToBase64 } from "../../../../base/index.ts";
 import { NOTE_STYLE } from "./numberNotes.ts";
+import { isNew, TEXT_PART } from "./packageParts.ts";
 import { PAGE_STYLE, PAGES_STYLE } from "./openFields.ts";
 import { prepareDocument, SOUND_STYLE } from "./prepareDocument.ts";
 
 /** No browser shows them. */
 const UNKNOWN_PICTURE = /\.(?:em[fz]|tiff?|wm[fz])$/i;
 
+/** The memory of the window that shows it is for all notes. */
+const MOST_ELEMENTS = 1_000_000;
+const MOST_PICTURE_BYTES = 60_000_000;
 /** Of 255. */
 const DARKEST_GROUND = 70;
 
@@ -20,11 +26,52 @@ const DOCUMENT_LOOKS = `
   span:has(> .docx_${SOUND_STYLE}) { display: ruby; }
   .docx_${SOUND_STYLE} { display: ruby-text; font-size: 50%; }`;
 
-/** A picture stands in a line of text, which would end at a division. */
-const make: Options["h"] = (part) =>
-  defaultOptions.h(
-    typeof part === "object" && "tagName" in part && part.tagName === "div" ? { ...part, tagName: "span" } : part,
-  );
+/** A header or a note can be drawn again and again. */
+function countElements(): Options["h"] {
+  let count = 0;
+  return (part) => {
+    if (++count > MOST_ELEMENTS) throw new Error("the file is too large");
+    // A picture stands in a line of text, which would end at a division.
+    const isDivision = typeof part === "object" && "tagName" in part && part.tagName === "div";
+    return defaultOptions.h(isDivision ? { ...part, tagName: "span" } : part);
+  };
+}
+
+/** Puts names in the place of pictures, which the package would write out wherever they are drawn. */
+function takePictures(files: Unzipped): Map<string, Uint8Array> {
+  const pictures = new Map<string, Uint8Array>();
+  for (const [name, bytes] of Object.entries(files)) {
+    // Enclosed pages and fonts have been shown before.
+    if (TEXT_PART.test(name) || !isNew(name)) continue;
+    files[name] = strToU8(`picture ${pictures.size}`);
+    pictures.set(bytesToBase64(files[name]), bytes);
+  }
+  return pictures;
+}
+
+/** @returns The looks of those that are drawn several times, as a logo on each page. */
+function putPictures(body: HTMLElement, pictures: Map<string, Uint8Array>): string {
+  const places = groupBy([...body.querySelectorAll("img")], (image) => image.src.split(",")[1] ?? "");
+  const looks: string[] = [];
+  let length = 0;
+  for (const [name, bytes] of pictures) {
+    const images = places[name];
+    if (!images?.[0]) continue;
+    const type = images[0].src.split(",")[0] ?? "";
+    const isDrawing = type.includes("svg");
+    length += bytes.length * (isDrawing ? images.length : 1);
+    if (length > MOST_PICTURE_BYTES) throw new Error("the file is too large");
+    const address = `${type},${bytesToBase64(bytes)}`;
+    if (isDrawing || images.length === 1) {
+      for (const image of images) image.src = address;
+      continue;
+    }
+    const rule = `picture-${looks.length}`;
+    looks.push(`.${rule} { content: url(${address}) }`);
+    for (const image of images) image.className = rule;
+  }
+  return looks.join("\n");
+}
 
 /** Headers and footers are the same on each page but for its number. */
 function numberPages(body: HTMLElement): void {
@@ -57,15 +104,17 @@ function nameLeftOut(body: HTMLElement): void {
 export async function drawDocument(files: Unzipped): Promise<string> {
   for (const name of Object.keys(files)) if (UNKNOWN_PICTURE.test(name)) delete files[name];
   prepareDocument(files);
+  const pictures = takePictures(files);
   const body = document.createElement("div");
   const styles = document.createElement("div");
-  await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true, h: make });
+  await renderAsync(zipSync(files, { level: 0 }), body, styles, { useBase64URL: true, h: countElements() });
   for (const place of body.querySelectorAll(`.docx_${NOTE_STYLE}`)) place.remove();
   numberPages(body);
   lightenText(body);
+  const pictureLooks = putPictures(body, pictures);
   nameLeftOut(body);
   // Some programs store a whole page as it is.
   for (const frame of body.querySelectorAll("iframe"))
     frame.replaceWith(...new DOMParser().parseFromString(frame.srcdoc, "text/html").body.childNodes);
-  return `${styles.innerHTML}<style>${DOCUMENT_LOOKS}</style>${body.innerHTML}`;
+  return `${styles.innerHTML}<style>${DOCUMENT_LOOKS}\n${pictureLooks}</style>${body.innerHTML}`;
 }

@@ -50,9 +50,11 @@ const WORD = makeWord(`<p onclick="alert()">Enclosed <a href="https://example.co
   <div><template shadowrootmode="open"><a href="https://example.com/">Template</a></template></div>`);
 /** A few lines that stand for a billion of them. */
 const ENDLESS = `<svg xmlns="http://www.w3.org/2000/svg"><path id="l0" d="M0 0h9"/>${Array.from({ length: 9 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`).join("")}<use href="#l9"/></svg>`;
-const makePicture = (name: string, picture: string | Uint8Array) =>
+const makePicture = (name: string, picture: string | Uint8Array, times = 1) =>
   packWord(
-    `<w:p><w:r><w:drawing><w:inline><a:graphic><a:graphicData><a:pic><a:blipFill><a:blip r:embed="r1"/></a:blipFill><a:spPr/></a:pic></a:graphicData></a:graphic></w:inline></w:drawing></w:r></w:p>`,
+    `<w:p><w:r><w:drawing><w:inline><a:graphic><a:graphicData><a:pic><a:blipFill><a:blip r:embed="r1"/></a:blipFill><a:spPr/></a:pic></a:graphicData></a:graphic></w:inline></w:drawing></w:r></w:p>`.repeat(
+      times,
+    ),
     [["image", name]],
     {
       [`word/${name}`]: picture,
@@ -61,16 +63,17 @@ const makePicture = (name: string, picture: string | Uint8Array) =>
   );
 
 const SHOW = `xmlns:p="http://schemas.openxmlformats.org/presentationml/2006/main" xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"`;
-const SLIDES = pack({
-  "_rels/.rels": relate(["officeDocument", "ppt/presentation.xml"]),
-  "ppt/_rels/presentation.xml.rels": relate(["slide", "slides/slide1.xml"]),
-  "ppt/presentation.xml": `<p:presentation ${SHOW}><p:sldIdLst><p:sldId id="256" r:id="r1"/></p:sldIdLst><p:sldSz cx="9144000" cy="6858000"/></p:presentation>`,
-  "ppt/slides/slide1.xml": `<p:sld ${SHOW}><p:cSld><p:spTree><p:sp><p:nvSpPr><p:cNvPr id="2" name="T"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>
+const makeSlides = (text: string, times = 1) =>
+  pack({
+    "_rels/.rels": relate(["officeDocument", "ppt/presentation.xml"]),
+    "ppt/_rels/presentation.xml.rels": relate(["slide", "slides/slide1.xml"]),
+    "ppt/presentation.xml": `<p:presentation ${SHOW}><p:sldIdLst>${`<p:sldId id="256" r:id="r1"/>`.repeat(times)}</p:sldIdLst><p:sldSz cx="9144000" cy="6858000"/></p:presentation>`,
+    "ppt/slides/slide1.xml": `<p:sld ${SHOW}><p:cSld><p:spTree><p:sp><p:nvSpPr><p:cNvPr id="2" name="T"/><p:cNvSpPr/><p:nvPr/></p:nvSpPr>
     <p:spPr><a:xfrm><a:off x="0" y="0"/><a:ext cx="4000000" cy="900000"/></a:xfrm><a:prstGeom prst="rect"/></p:spPr>
-    <p:txBody><a:bodyPr/><a:p><a:r><a:t>Minutes</a:t></a:r></a:p>
+    <p:txBody><a:bodyPr/><a:p><a:r><a:t>${text}</a:t></a:r></a:p>
     ${[0, 1, 1, 0, 1].map((level) => `<a:p><a:pPr lvl="${level}"><a:buAutoNum type="arabicPeriod"/></a:pPr><a:r><a:t>x</a:t></a:r></a:p>`).join("")}
     <a:p><a:r><a:t>Slide </a:t></a:r><a:fld type="slidenum"><a:rPr/><a:t>‹#›</a:t></a:fld></a:p></p:txBody></p:sp></p:spTree></p:cSld></p:sld>`,
-});
+  });
 
 function makeWorkbook(): Uint8Array {
   const first = utils.aoa_to_sheet([["Paid", new Date(2026, 0, 31), 0.25]]);
@@ -194,6 +197,16 @@ test("a file full of large pictures stays light", async () => {
   expect((await show(html)).querySelector<HTMLImageElement>("p img")?.naturalWidth).toBe(2000);
 });
 
+test("a picture that stands on each page is there once", async () => {
+  const dot = base64ToBytes("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw==");
+  const picture = new Uint8Array(100_000);
+  picture.set(dot);
+  const html = await draw(makePicture("logo.gif", picture, 50), "docx");
+  expect(html.length).toBeLessThan(300_000);
+  const images = [...(await show(html)).querySelectorAll("img")];
+  expect(images.filter((image) => getComputedStyle(image).content.startsWith("url("))).toHaveLength(50);
+});
+
 test("a workbook shows a sheet at a time, its values as they are formatted", async () => {
   const page = await show(await draw(makeWorkbook(), "xlsx"));
   expect(page.querySelector("table")?.innerText).toMatch(/Paid\s+1\/31\/2026\s+25%/);
@@ -308,7 +321,7 @@ test("a workbook that joins all of its cells again and again is drawn at once", 
 });
 
 test("slides are drawn, with the numbers of their lists and their own", async () => {
-  const page = await show(await draw(SLIDES, "pptx"));
+  const page = await show(await draw(makeSlides("Minutes"), "pptx"));
   expect(page.querySelectorAll("body > svg")).toHaveLength(1);
   expect(page.querySelector("svg")?.textContent).toMatch(/Minutes\s*1\.x1\.x2\.x2\.x1\.xSlide 1\s*$/);
 });
@@ -317,6 +330,7 @@ test.each<[string, OfficeKind, Uint8Array]>([
   ["is no package", "docx", strToU8("Minutes")],
   ["is of another format", "xlsx", WORD],
   ["unpacks to more than it may", "pptx", pack({ a: new Uint8Array(150_000_000) })],
+  ["shows one slide again and again", "pptx", makeSlides("Long ".repeat(20_000), 2000)],
   ["would hold up who shows it", "docx", makeWord(ENDLESS)],
   ["has such a drawing as a picture", "docx", makePicture("endless.svg", ENDLESS)],
 ])("a file that %s has no preview", async (_, kind, bytes) => {

@@ -1,7 +1,9 @@
 // Runs in the frame of drawOfficeFile.ts. What a file does here reaches nothing, and ends with the frame.
+import { sumBy } from "es-toolkit";
 import { strFromU8, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
 import { isDrawable } from "../../../../base/index.ts";
+import { countUses } from "./countUses.ts";
 import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
 import { writeSlideNumber } from "./numberSlides.ts";
@@ -12,6 +14,7 @@ import { shrinkPictures } from "./shrinkPictures.ts";
 import { unpack } from "./unpack.ts";
 import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRequest } from "./officeRequests.ts";
 
+const MOST_SLIDE_BYTES = 100_000_000;
 /** Most of some slide shows, and not shown. */
 const SOUND_OR_FILM = /\.(?:avi|m4[av]|mov|mp[34g]|mpeg|wav|wm[av])$/i;
 /**
@@ -50,13 +53,20 @@ function replaceMissingFonts(): string {
     .join("\n");
 }
 
+const unpackShown = (bytes: Uint8Array) => unpack(bytes, (name) => !SOUND_OR_FILM.test(name));
+
 async function open(bytes: Uint8Array): Promise<Unzipped> {
-  const files = unpack(bytes, (name) => !SOUND_OR_FILM.test(name));
+  const files = unpackShown(bytes);
   await shrinkPictures(files);
   return files;
 }
 
 async function drawSlides(files: Unzipped): Promise<string> {
+  const uses = countUses(files);
+  await shrinkPictures(files, uses);
+  // Each slide gets a copy of all that it shows.
+  if (sumBy([...uses], ([name, times]) => times * (files[name]?.length ?? 0)) > MOST_SLIDE_BYTES)
+    throw new Error("the file is too large");
   const show = find(parsePart(files, "ppt/presentation.xml"), "presentation");
   const first = Number(show?.getAttribute("firstSlideNum") ?? 1);
   const { slides } = await convertPptxToSvg(zipSync(prepareSlides(files), { level: 0 }), { textOutput: "text" });
@@ -74,7 +84,7 @@ const DRAW: Record<OfficeKind, (bytes: Uint8Array) => Promise<string>> = {
   docx: async (bytes) => drawDocument(await open(bytes)),
   xls: drawWorkbook,
   xlsx: drawWorkbook,
-  pptx: async (bytes) => drawSlides(await open(bytes)),
+  pptx: (bytes) => drawSlides(unpackShown(bytes)),
 };
 
 async function draw({ kind, bytes }: OfficeRequest): Promise<string> {

@@ -1,6 +1,6 @@
 // Whole documents within a Word file. Some programs put all that they write into one.
 import { strFromU8, strToU8, type Unzipped } from "fflate";
-import { findAll, make, parsePart, readLink } from "./packageParts.ts";
+import { findAll, isNew, make, parsePart, readLink } from "./packageParts.ts";
 import { unpack } from "./unpack.ts";
 
 /** What its page stands for isn't drawn. */
@@ -64,7 +64,10 @@ export function openChunks(part: Document, files: Unzipped, places: Map<string |
   for (const chunk of findAll(part, "altChunk")) {
     const place = places.get(readLink(chunk, "id")) ?? "";
     const bytes = files[place];
-    if (!bytes) continue;
+    if (!bytes || !isNew(place)) {
+      chunk.remove();
+      continue;
+    }
     const start = strFromU8(bytes.subarray(0, 1000), true);
     if (start.startsWith("PK")) {
       chunk.replaceWith(...readDocument(bytes, chunk));

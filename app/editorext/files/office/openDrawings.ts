@@ -1,6 +1,6 @@
 // Takes the words and pictures out of a Word file's drawings that the package which draws it passes over.
 import type { Unzipped } from "fflate";
-import { find, findAll, make, parsePart, readLink } from "./packageParts.ts";
+import { find, findAll, isNew, make, parsePart, readLink } from "./packageParts.ts";
 
 /** In the units of the file, of which an inch has 914,400. */
 const UNITS: Record<string, number> = { cm: 360_000, in: 914_400, mm: 36_000, pt: 12_700, px: 9525 };
@@ -74,7 +74,7 @@ function darkenText(box: Element): void {
 function readDiagram(drawing: Element, files: Unzipped, places: Map<string | null, string>): Element[] {
   const named = find(drawing, "relIds");
   const data = named && places.get(readLink(named, "dm"));
-  const points = data ? findAll(parsePart(files, data), "pt") : [];
+  const points = data && isNew(data) ? findAll(parsePart(files, data), "pt") : [];
   const lines = points.flatMap((point) => findAll(point, "p").map((line) => line.textContent));
   return lines.filter(Boolean).map((line) => make(drawing, "p", make(drawing, "r", make(drawing, "t", line))));
 }

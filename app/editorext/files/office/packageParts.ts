@@ -1,8 +1,26 @@
 // An office file is a package of XML parts, which name each other by relationships.
 import { strFromU8, type Unzipped } from "fflate";
 
+export const TEXT_PART = /\.(?:rels|xml)$/;
+
+/** The parts that this frame has already shown. */
+const shown = new Set<string>();
+
+/** Whether a part is named for the first time, of those that are shown in one place. In thousands it would fill the memory. */
+export const isNew = (part: string) => shown.size < shown.add(part).size;
+
 export const parseXml = (text: string): Document => new DOMParser().parseFromString(text, "application/xml");
-export const parsePart = (files: Unzipped, name = ""): Document => parseXml(strFromU8(files[name] ?? new Uint8Array()));
+
+/** A document of a thousand pages has a few hundred thousand. Each takes far more memory than room in the file. */
+const MOST_TAGS = 3_000_000;
+
+export function parsePart(files: Unzipped, name = ""): Document {
+  const bytes = files[name] ?? new Uint8Array();
+  let tags = 0;
+  for (let at = bytes.indexOf(0x3c); at >= 0; at = bytes.indexOf(0x3c, at + 1)) tags++;
+  if (tags > MOST_TAGS) throw new Error("the file is too large");
+  return parseXml(strFromU8(bytes));
+}
 
 // Whatever prefix the file gives the name.
 export const findAll = (parent: Document | Element, name: string) => [...parent.getElementsByTagNameNS("*", name)];
@@ -13,9 +31,9 @@ export const child = (parent: Element, name: string): Element | undefined =>
 /** Of an attribute that has the element's own prefix, as in Word files. */
 export const readValue = (element: Element, name: string) => element.getAttributeNS(element.namespaceURI, name) ?? "";
 
-/** Names what a relationship leads to, whatever prefix the attribute has. */
+/** Of an attribute with whatever prefix, as those that name a relationship. */
 export const readLink = (element: Element, name: string) =>
-  [...element.attributes].find(({ localName }) => localName === name)?.value ?? "";
+  [...element.attributes].find(({ localName, prefix }) => localName === name && prefix)?.value ?? "";
 export const writeValue = (element: Element, name: string, value: string) =>
   element.setAttributeNS(element.namespaceURI, `w:${name}`, value);
 

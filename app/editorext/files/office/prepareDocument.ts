@@ -5,7 +5,19 @@ import { numberNotes } from "./numberNotes.ts";
 import { openChunks } from "./openChunks.ts";
 import { chooseAlternatives, openDrawings } from "./openDrawings.ts";
 import { openFields } from "./openFields.ts";
-import { child, find, findAll, make, parsePart, readRelationships, readValue, writeValue } from "./packageParts.ts";
+import {
+  child,
+  find,
+  findAll,
+  isNew,
+  make,
+  parsePart,
+  readLink,
+  readRelationships,
+  readValue,
+  TEXT_PART,
+  writeValue,
+} from "./packageParts.ts";
 import { readSigns } from "./readSigns.ts";
 import { writeFormulas } from "./writeFormulas.ts";
 
@@ -97,13 +109,24 @@ function inheritMargins(part: Document): void {
   }
 }
 
+/** A page has no room for more. */
+const MOST_COLUMNS = 63;
+
+/** One cell could stand for millions. */
+function limitCells(part: Document): void {
+  for (const span of part.querySelectorAll("gridSpan, gridBefore, gridAfter"))
+    writeValue(span, "val", String(Math.min(Number(readValue(span, "val")) || 1, MOST_COLUMNS)));
+}
+
 /** Changes the package's parts in place. */
 export function prepareDocument(files: Unzipped): void {
   const names = Object.keys(files).filter((name) => /^word\/[^/]+\.xml$/.test(name));
   const parts = new Map(names.map((name) => [name, parsePart(files, name)]));
   for (const [name, part] of parts) {
-    if (SETTINGS.test(name)) continue;
     const places = readRelationships(files, name);
+    for (const font of part.querySelectorAll("font > [*|id]"))
+      if (!isNew(places.get(readLink(font, "id")) ?? "")) font.remove();
+    if (SETTINGS.test(name)) continue;
     openChunks(part, files, places);
     takeChanges(part);
     chooseAlternatives(part);
@@ -116,6 +139,10 @@ export function prepareDocument(files: Unzipped): void {
     keepBreaks(part);
     inheritMargins(part);
     writeFormulas(part);
+    limitCells(part);
+    // None of them is a picture.
+    for (const source of findAll(part, "blip"))
+      if (TEXT_PART.test(places.get(readLink(source, "embed")) ?? "")) source.replaceWith(make(source, "blip"));
   }
   const numbering = parts.get("word/numbering.xml");
   const document = [...parts.values()].find(({ documentElement }) => documentElement.localName === "document");
