@@ -120,6 +120,18 @@ test("the sync state follows the worker's notices", async () => {
   await expect.poll(() => store.favoriteList.favoriteNotesSet).not.toBeNull();
 });
 
+test("a full sync is asked for also while that of a written note's knowledge base runs", async () => {
+  const store = await bindNewUser();
+  const ask = vi.spyOn(store.requireUser(), "sync").mockReturnValue();
+  await notify(store, "syncOneKbStart", { kbGuid: store.requireKb().kb.kbGuid });
+  store.sync.request();
+  expect(ask).toHaveBeenCalledOnce();
+
+  await notify(store, "syncStart");
+  store.sync.request();
+  expect(ask).toHaveBeenCalledOnce();
+});
+
 test("a note that could not be sent is named until a sync has sent it", async () => {
   const store = await bindNewUser();
   const err = { code: 403, msg: "too large", extern: "", server: true };

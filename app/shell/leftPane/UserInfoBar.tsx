@@ -28,10 +28,6 @@ const BarButton = styled(IconButton)(({ theme }) => ({
   "&:hover, &.Mui-focusVisible": { backgroundColor: theme.backgroundColor.leftPaneSelectedItem },
 }));
 
-function requestSync(store: AppStore): void {
-  if (!store.sync.isSyncing()) store.user?.sync();
-}
-
 function hasSyncFailed({ sync }: AppStore): boolean {
   if (sync.isSyncing()) return false;
   return sync.refusals.size > 0 || [...sync.currentSyncStatus.values()].some(({ error }) => error);
@@ -48,7 +44,7 @@ export const UserInfoBar = observer(function UserInfoBar() {
   const store = useAppStore();
   const text = useText();
   useEffect(() => {
-    const timer = setTimeout(() => store.user?.sync(), FIRST_SYNC_DELAY_MS);
+    const timer = setTimeout(store.sync.request, FIRST_SYNC_DELAY_MS);
     return () => clearTimeout(timer);
   }, [store]);
 
@@ -59,7 +55,7 @@ export const UserInfoBar = observer(function UserInfoBar() {
     <Bar className="orvella-userinfo">
       <UserMenu />
       <PopoverInfo delay={PANEL_DELAY_MS} detailContent={<SyncStatusPanel />}>
-        <BarButton className="popover-anchor" aria-label={syncLabel} onClick={() => requestSync(store)}>
+        <BarButton className="popover-anchor" aria-label={syncLabel} onClick={store.sync.request}>
           <SyncIcon />
         </BarButton>
       </PopoverInfo>

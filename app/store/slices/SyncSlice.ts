@@ -62,6 +62,11 @@ export class SyncSlice implements StoreSlice {
     return this.isSyncingAll || this.isSyncingSingleKb();
   }
 
+  /** Asks for a full sync, unless one is running. That of a single knowledge base doesn't take its place. */
+  request(): void {
+    if (!this.isSyncingAll) this.store.user?.sync();
+  }
+
   setSyncing(syncing: boolean, kbGuid: string | null): void {
     this.isSyncingAll = syncing;
     this.currentSyncingKbGuid = kbGuid;
