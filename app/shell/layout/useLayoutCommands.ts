@@ -12,8 +12,10 @@ const menuPaneCounts: Record<string, PaneCount> = {
   "menu.viewAll": 3,
 };
 
-/** Everywhere, the editor included, except in a form's field. */
-const outsideFields = { except: (target: HTMLElement) => target.matches("input, textarea, select") };
+/** Everywhere, the note and its title included, except in a form's field. */
+const outsideFields = {
+  except: (target: HTMLElement) => target.matches("input, textarea:not(.note-title), select"),
+};
 
 function usePaneHotkey(count: PaneCount): void {
   const store = useAppStore();

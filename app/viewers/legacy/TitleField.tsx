@@ -28,6 +28,7 @@ export function TitleField(props: ComponentProps<"textarea">) {
   const placeholder = text(props.readOnly ? "editor.noTitle" : "editor.titlePlaceholder");
   return (
     <Field
+      className="note-title"
       rows={1}
       spellCheck={false}
       aria-label={text("editor.titlePlaceholder")}
