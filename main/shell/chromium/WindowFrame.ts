@@ -41,8 +41,10 @@ export class WindowFrame extends Owner {
     if (wanted === before) return;
     this.takeState(wanted);
     void this.inTurn(async () => {
-      // Every change has to pass through the normal state.
-      for (const windowState of new Set(before === "normal" ? [wanted] : ["normal", wanted])) {
+      // Out of these two, every change has to pass through the normal state. A maximized window that did so on its way into
+      // the task bar would come back from there in its normal size.
+      const isBound = before === "minimized" || before === "fullscreen";
+      for (const windowState of new Set(isBound ? ["normal", wanted] : [wanted])) {
         await this.browser.call("Browser.setWindowBounds", { windowId: this.windowId, bounds: { windowState } });
       }
     });
