@@ -189,8 +189,9 @@ test("a link in a PDF opens outside, and its script shows no message", async () 
   const pdf = `%PDF-1.7
     1 0 obj<</Type/Catalog/Pages 2 0 R/OpenAction<</S/JavaScript/JS(app.alert\\("Locked"\\))>>>>endobj
     2 0 obj<</Type/Pages/Kids[3 0 R]/Count 1>>endobj
-    3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Annots[4 0 R]>>endobj
-    4 0 obj<</Type/Annot/Subtype/Link/Rect[0 0 600 600]/A<</S/URI/URI(${url})>>>>endobj
+    3 0 obj<</Type/Page/Parent 2 0 R/MediaBox[0 0 600 600]/Annots[4 0 R 5 0 R]>>endobj
+    4 0 obj<</Type/Annot/Subtype/Link/Rect[0 0 300 600]/A<</S/URI/URI(${url})>>>>endobj
+    5 0 obj<</Type/Annot/Subtype/Link/Rect[300 0 600 600]/A<</S/URI/URI(${url}/beside)>>>>endobj
     trailer<</Root 1 0 R>>`;
   const frame = await page.evaluateHandle((content) => {
     const element = document.body.appendChild(document.createElement("iframe"));
@@ -203,6 +204,8 @@ test("a link in a PDF opens outside, and its script shows no message", async () 
     return desktop.openedOutside();
   };
   await expect.poll(click, { interval: 500 }).toContain(url);
+  await page.mouse.click(1000, 400, { button: "middle" });
+  await expect.poll(() => desktop.openedOutside()).toContain(`${url}/beside`);
   await frame.evaluate((element) => element.remove());
   expect([dialogs.includes("alert"), (await windowOf(page)).bounds.windowState]).toEqual([false, "normal"]);
 });

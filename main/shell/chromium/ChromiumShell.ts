@@ -211,7 +211,10 @@ export class ChromiumShell implements Shell {
   private async adopt(chromium: ChromiumProcess, options: LaunchOptions): Promise<void> {
     this.running = chromium;
     const { browser } = chromium.pipe;
-    browser.events.on("Target.targetCreated", ({ targetInfo }) => this.noticeTarget(targetInfo));
+    browser.events.on("Target.targetCreated", ({ targetInfo }) => {
+      this.noticeTarget(targetInfo);
+      this.passOnLink(targetInfo);
+    });
     browser.events.on("Target.targetInfoChanged", ({ targetInfo }) => this.noticeTarget(targetInfo));
     browser.events.on("Target.targetDestroyed", ({ targetId }) => this.forgetTarget(targetId));
     await chromium.whenReady();
@@ -276,6 +279,16 @@ export class ChromiumShell implements Shell {
       if (openerId === undefined && (url === "" || isBlankPage(url))) return;
       this.chromium.pipe.browser.post("Target.closeTarget", { targetId });
     }
+  }
+
+  /**
+   * With Ctrl, Shift or the middle button, a link in a PDF or a foreign frame doesn't ask the page for a window but the
+   * browser. `noticeTarget` closes that, and the link opens as any other.
+   */
+  private passOnLink({ type, url, openerId }: TargetInfo): void {
+    if (type !== "page" || openerId !== undefined || isBlankPage(url) || url.startsWith(`${PAGE_ORIGIN}/`)) return;
+    const [window] = this.windows.values();
+    window?.events.emit("openRequested", url);
   }
 
   private forgetTarget(targetId: string): void {
