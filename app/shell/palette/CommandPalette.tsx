@@ -3,7 +3,7 @@ import Slide from "@mui/material/Slide";
 import { styled } from "@mui/material/styles";
 import TextField from "@mui/material/TextField";
 import { observer } from "mobx-react-lite";
-import { type SyntheticEvent, useEffect, useRef, useState } from "react";
+import { type SyntheticEvent, useEffect, useMemo, useRef, useState } from "react";
 import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
@@ -44,15 +44,17 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
   const { tabs, sync } = useAppStore();
   const text = useText();
   const [query, setQuery] = useState("");
+  // Once for each letter, where the list would filter whenever it renders.
+  const found = useMemo(() => filterByTitle(notes, query, MOST_SUGGESTIONS), [notes, query]);
 
   // Enter may come before the notes.
   const isAwaited = useRef(false);
   useEffect(() => {
     if (notes === UNREAD || !isAwaited.current) return;
     isAwaited.current = false;
-    const [first] = filterByTitle(notes, query, 1);
+    const [first] = found;
     if (first) onOpenNote(first);
-  }, [notes, query, onOpenNote]);
+  }, [notes, found, onOpenNote]);
 
   const noMatch = sync.lastSync === 0 ? "noteList.syncingNotes" : "wikiLink.suggestPlaceholderNoMatch";
 
@@ -71,11 +73,11 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
       disablePortal
       disableCloseOnSelect
       forcePopupIcon={false}
-      options={notes}
+      options={found}
       value={null}
       inputValue={query}
       onInputChange={(_event, value, reason) => (reason === "input" || reason === "clear") && setQuery(value)}
-      filterOptions={(all) => filterByTitle(all, query, MOST_SUGGESTIONS)}
+      filterOptions={(all) => all}
       getOptionKey={(note) => note.docGuid}
       getOptionLabel={(note) => note.title}
       noOptionsText={text(notes === UNREAD ? "common.loading" : noMatch)}

@@ -30,10 +30,9 @@ export function filterByTitle<Note extends { title: string }>(
   const words = wordsOf(query);
   const whole = words.join(" ").toLowerCase();
   const distance = (title: string) => (title.toLowerCase().startsWith(whole) ? title.length - whole.length : Infinity);
-  const compare = (a: RankedItem<Note>, b: RankedItem<Note>) => {
-    const [toA, toB] = [distance(a.item.title), distance(b.item.title)];
-    return b.rank - a.rank || (toA === toB ? a.item.title.localeCompare(b.item.title) : toA - toB);
-  };
+  // Two that don't begin with the query are infinitely far from it: their difference is no number, and decides nothing.
+  const compare = ({ rank: rankA, item: a }: RankedItem<Note>, { rank: rankB, item: b }: RankedItem<Note>) =>
+    rankB - rankA || distance(a.title) - distance(b.title) || a.title.localeCompare(b.title);
   return words
     .reduceRight(
       (left, word, at) =>
