@@ -30,15 +30,14 @@ const Frame = styled("div")(({ theme }) => ({
   "&.error": { borderColor: theme.borderColor.errorInput, backgroundColor: theme.backgroundColor.errorInput },
 }));
 
-const Field = styled(InputBase)(({ theme }) => ({
+const Field = styled(InputBase)({
   flex: 1,
   minWidth: 0,
   alignSelf: "stretch",
   color: "inherit",
   fontSize: 14,
   "& input": { height: "100%", padding: 0 },
-  "& .MuiInputBase-input::placeholder": { color: theme.color.placeholder, opacity: 1 },
-}));
+});
 
 const FieldButton = styled(IconButton)({
   padding: 0,

@@ -30,6 +30,9 @@ export function componentOverrides(dark: boolean): Components {
     MuiIconButton: {
       styleOverrides: { root: { padding: 4, borderRadius: 4, "& .MuiTouchRipple-child": { borderRadius: 4 } } },
     },
+    MuiInputBase: {
+      styleOverrides: { input: { "&::placeholder": { color: textColors(dark).placeholder, opacity: 1 } } },
+    },
     MuiMenu: {
       // An open menu hides the rest of the page from screen readers, so it has to be a landmark itself.
       defaultProps: { slotProps: { paper: { role: "region", "aria-label": formatText("common.menu") } } },

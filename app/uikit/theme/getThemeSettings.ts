@@ -88,7 +88,12 @@ function isColorThemeName(name: string): name is ColorThemeName {
 function defaultTheme(dark: boolean): DefaultThemeSettings {
   return {
     name: "default",
-    palette: { mode: dark ? "dark" : "light", primary: { main: "#448AFF" }, secondary: { main: "#E02D55" } },
+    palette: {
+      mode: dark ? "dark" : "light",
+      primary: { main: "#448AFF" },
+      secondary: { main: "#E02D55" },
+      text: { disabled: textColors(dark).placeholder },
+    },
     typography: { fontFamily, button: { textTransform: "none" } },
     components: componentOverrides(dark),
     unstable_strictMode: true,
