@@ -300,6 +300,16 @@ describe("a legacy note", () => {
       await close();
       await frame().locator("body[contenteditable=true]:focus").waitFor();
     }
+    // A menu beside the note does so before it has faded, and who has pressed something there can still undo.
+    await rows.last().click();
+    await page.getByRole("button", { name: "List options" }).click();
+    await page.getByRole("menuitemradio").first().waitFor();
+    await page.keyboard.press("Escape");
+    await page.keyboard.type("Oats");
+    await expectSoon(() => rows.last().innerText(), "Oats");
+    await new NoteListPane(page).show("All Notes");
+    await page.keyboard.press("Control+z");
+    await expectSoon(async () => (await rows.last().innerText()).trim(), "");
 
     await button("Mind Map").click();
     const topics = frame().locator("main > orv-branch > orv-twigs > orv-branch");

@@ -2,6 +2,7 @@ import Drawer from "@mui/material/Drawer";
 import Popover from "@mui/material/Popover";
 import { styled } from "@mui/material/styles";
 import { type ReactNode, useEffect, useRef, useState } from "react";
+import { isTextFocused } from "../../viewkit/isTextFocused.ts";
 
 const Inset = styled("div")(({ theme }) => ({
   display: "flex",
@@ -45,13 +46,6 @@ interface PanelFrameProps extends PanelProps {
   children: ReactNode;
 }
 
-/** Whether keys go into a text. That of an HTML note is in a frame. */
-function isTextFocused(): boolean {
-  const { activeElement: focused } = document;
-  const inner = focused instanceof HTMLIFrameElement ? focused.contentDocument?.activeElement : focused;
-  return Boolean((inner as HTMLElement | null | undefined)?.isContentEditable);
-}
-
 /** A panel to the left of the toolbar. Somebody who is writing keeps the caret, since the panel acts on it. */
 function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClose, children }: PanelFrameProps) {
   const [isWriting] = useState(() => !takesFocus && isTextFocused());
@@ -84,7 +78,6 @@ function ToolbarModal({ anchorEl, label, width = 240, takesFocus, zIndex, onClos
       transformOrigin={{ vertical: "top", horizontal: "right" }}
       transitionDuration={150}
       disableAutoFocus={isWriting}
-      disableRestoreFocus={isWriting}
       disableEnforceFocus
       disableScrollLock
       slotProps={{

@@ -29,10 +29,7 @@ const FocusButton = observer(function FocusButton() {
   const viewer = useNoteViewer();
   const state = useAppStore().noteViews.getNoteViewState(useCurrentNote().docGuid);
   const [anchor, setAnchor] = useState<HTMLElement | null>(null);
-  const close = () => {
-    setAnchor(null);
-    viewer?.focus();
-  };
+  const close = () => setAnchor(null);
 
   return (
     <>
@@ -47,8 +44,6 @@ const FocusButton = observer(function FocusButton() {
       {anchor && (
         <Popover
           open
-          disableRestoreFocus
-          disableEnforceFocus
           anchorEl={anchor}
           anchorOrigin={{ vertical: "bottom", horizontal: -8 }}
           transformOrigin={{ vertical: "bottom", horizontal: "right" }}

@@ -3,12 +3,15 @@ import { delay } from "../../../base/index.ts";
 import type { Route } from "../../store/route.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
+import { isTextFocused } from "../../viewkit/isTextFocused.ts";
 import { focusToPane, type Pane } from "./focusToPane.ts";
 
 /** The palette leads to a note, and puts the focus back itself when none was chosen. */
 const notePane = ".orvella-right-pane, .orvella-note-window, .orvella-command-palette";
 const panes = [".orvella-left-pane", ".orvella-middle-pane", notePane];
 
+const TEXT = "input, textarea, [contenteditable=true]";
+const RIGHT_BUTTON = 2;
 const RETRY_MS = 50;
 const MAX_TRIES = 60;
 
@@ -23,8 +26,9 @@ function takeFocus(lastPane: Pane | undefined): void {
 }
 
 /**
- * When a key makes what has the focus disappear, or a dialog closes, the open dialog, or else the pane that had it last,
- * takes it, so that the next key is heard.
+ * Lets people go on where they were. Menus and dialogs give the focus back to what had it before. When a key makes that
+ * disappear, or a dialog closes without it, the open dialog, or else the pane that had it last, takes the focus, so that
+ * the next key is heard.
  * The mouse may take the focus from everything: who presses beside all controls means it.
  */
 export function useKeptFocus(route: Route): void {
@@ -32,6 +36,7 @@ export function useKeptFocus(route: Route): void {
   const isWorkedByKeys = useRef(false);
   const isLost = useRef(false);
   const isTabMoving = useRef(false);
+  const leftFrame = useRef<HTMLIFrameElement>(undefined);
 
   const focusAgain = useEffectEvent(async () => {
     // Lists, trees and notes can't take the focus before they have loaded. After a while the next key asks again.
@@ -62,17 +67,28 @@ export function useKeptFocus(route: Route): void {
       if (isLost.current && !isTabMoving.current) setTimeout(focusAgain);
     });
     listen("pointerdown", () => (isWorkedByKeys.current = isLost.current = false));
-    // The menu gives the focus back to what has it now: whoever was writing goes on there. In a dialog nobody was.
+    // Who presses a button or opens a menu while writing goes on there afterwards.
     listen("mousedown", (event) => {
-      const button = event.target instanceof Element && event.target.closest("button[aria-haspopup]");
-      if (button && !button.closest(".MuiModal-root")) event.preventDefault();
+      const { target, button } = event;
+      if (!(target instanceof Element) || target.closest(TEXT) || !isTextFocused()) return;
+      if (button === RIGHT_BUTTON || target.closest("button")) event.preventDefault();
     });
-    listen("focusin", ({ target }) => rememberPane(target));
+    listen("focusin", (event) => {
+      rememberPane(event.target);
+      // A dialog gives the focus back to where it came from, but of a frame the browser doesn't say so.
+      const { current: frame } = leftFrame;
+      if (frame && !event.relatedTarget) Object.defineProperty(event, "relatedTarget", { value: frame });
+      leftFrame.current = undefined;
+    });
     // All that is heard of a focus that goes into a note's frame.
-    listen("blur", () => rememberPane(document.activeElement));
+    listen("blur", () => {
+      const { activeElement } = document;
+      rememberPane(activeElement);
+      if (activeElement instanceof HTMLIFrameElement) leftFrame.current = activeElement;
+    });
     listen("focusout", ({ target, relatedTarget }) => {
       if (relatedTarget) return;
-      // A dialog can't give the focus back into a frame, however it was closed.
+      // The panel or menu that had opened the dialog may be gone by now, however it was closed.
       if (target instanceof Element && target.closest(".MuiModal-root")) isWorkedByKeys.current = true;
       // Past the page's last control Tab goes on to the browser's own, or to the first.
       if (isTabMoving.current) isLost.current = true;

@@ -22,6 +22,11 @@ interface ContextMenuProps {
 
 /** A menu at the pointer, open for as long as it is drawn. */
 export function ContextMenu({ id, position, onClose, children }: ContextMenuProps) {
+  const closeByPress = (event: MouseEvent) => {
+    // The menu gives the focus back, and what is left of the press would take it again.
+    event.preventDefault();
+    onClose();
+  };
   return (
     <Menu
       open
@@ -29,7 +34,7 @@ export function ContextMenu({ id, position, onClose, children }: ContextMenuProp
       anchorReference="anchorPosition"
       anchorPosition={position}
       transitionDuration={50}
-      slotProps={{ list: { className: `${id}-main` }, backdrop: { invisible: true, onMouseDown: onClose } }}
+      slotProps={{ list: { className: `${id}-main` }, backdrop: { invisible: true, onMouseDown: closeByPress } }}
       onContextMenu={(event) => event.preventDefault()}
       onClose={onClose}
     >

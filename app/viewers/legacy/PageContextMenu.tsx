@@ -14,11 +14,7 @@ export const PageContextMenu = observer(function PageContextMenu({ view }: { vie
   if (!view.contextMenu) return null;
   const { clientX, clientY, isCanCopy, img } = view.contextMenu;
   const { kbGuid, docGuid } = view.props.note;
-  const close = () => {
-    view.setContextMenu(undefined);
-    // The menu can't tell that it took the focus from a frame.
-    view.focus();
-  };
+  const close = () => view.setContextMenu(undefined);
   const entry = (id: MessageId, run: () => unknown, disabled = false) => {
     const choose = () => {
       close();

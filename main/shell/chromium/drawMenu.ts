@@ -28,6 +28,7 @@ export function drawMenu(menu: { items: DrawnItem[]; x: number; y: number }, cho
   const layer = root.appendChild(document.createElement("dialog"));
   layer.classList.toggle("dark", getComputedStyle(document.documentElement).colorScheme === "dark");
   const levels: Level[] = [];
+  const focused = document.activeElement;
 
   const closeFrom = (depth: number) => {
     for (const { list, opener } of levels.splice(depth)) {
@@ -90,7 +91,11 @@ export function drawMenu(menu: { items: DrawnItem[]; x: number; y: number }, cho
     event.preventDefault();
     layer.close();
   });
-  layer.addEventListener("close", () => host.remove());
+  layer.addEventListener("close", () => {
+    host.remove();
+    // The browser gives the focus back to all but frames.
+    if (focused instanceof HTMLIFrameElement) focused.focus();
+  });
   layer.showModal();
   openList(menu.items, menu.x, menu.y);
 }
