@@ -6,6 +6,7 @@ import { AppLockScreen } from "../../account/appLock/AppLockScreen.tsx";
 import { DrawIoDialog } from "../../editorext/drawio/DrawIoDialog.tsx";
 import { FileDialogs } from "../../editorext/files/FileDialogs.tsx";
 import { MessageProvider } from "../../texts/MessageProvider.tsx";
+import { takeBackInNote } from "../../store/tabs/noteCommands.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { DialogProvider } from "../../uikit/dialogs/DialogProvider.tsx";
 import { SnackbarHost } from "../../uikit/notices/SnackbarHost.tsx";
@@ -47,17 +48,11 @@ const outsideText = {
   except: (target: HTMLElement) => target.isContentEditable || target.matches("input, textarea"),
 };
 
-function isCaretInText(): boolean {
-  const node = document.getSelection()?.focusNode;
-  const element = node instanceof HTMLElement ? node : node?.parentElement;
-  return element?.isContentEditable === true;
+/** Who has pressed something beside a note can still undo there. */
+function takeBack(direction: "undo" | "redo"): void {
+  const note = getAppStore().tabs.activeNote;
+  if (note) void takeBackInNote(note.docGuid, direction);
 }
-
-/** Who has pressed a button beside a note can still undo there. */
-const outsideNote = {
-  preventDefault: true,
-  except: (target: HTMLElement) => outsideText.except(target) || isCaretInText(),
-};
 
 function readThemeName(): string | undefined {
   const name = window.orvApp.settings.get("theme");
@@ -69,9 +64,9 @@ export function AppRoot() {
   const [themeName] = useState(readThemeName);
   // The browser would select all that the window shows, and go back to a field to take back what was typed there.
   useHotkey("mod+a", () => {}, outsideText);
-  useHotkey("mod+z", () => {}, outsideNote);
-  useHotkey("mod+y", () => {}, outsideNote);
-  useHotkey("mod+shift+z", () => {}, outsideNote);
+  useHotkey("mod+z", () => takeBack("undo"), outsideText);
+  useHotkey("mod+y", () => takeBack("redo"), outsideText);
+  useHotkey("mod+shift+z", () => takeBack("redo"), outsideText);
   useHotkey("mod+w", () => closeActiveTab(getAppStore()), { preventDefault: true });
 
   return (

@@ -4,7 +4,7 @@ import { EarlyKeys } from "../notes/EarlyKeys.ts";
 import { isCoEditNote } from "../notes/noteKinds.ts";
 import type { Disposer } from "../../../base/index.ts";
 
-export type NoteCommand = "close" | "edit" | "focus" | "find" | "gotoBlock";
+export type NoteCommand = "close" | "edit" | "focus" | "find" | "gotoBlock" | "undo" | "redo";
 
 /** Returns nothing for another note, or for a command that it doesn't handle. */
 type NoteCommandListener = (docGuid: string, command: NoteCommand, blockId?: string) => Promise<boolean> | undefined;
@@ -47,6 +47,11 @@ export function focusToNote(docGuid: string): Promise<boolean> {
 
 export function showFindDialog(docGuid: string): Promise<boolean> {
   return dispatch(docGuid, "find");
+}
+
+/** Takes back what was written there last, or does it again. */
+export function takeBackInNote(docGuid: string, direction: "undo" | "redo"): Promise<boolean> {
+  return dispatch(docGuid, direction);
 }
 
 /** Scrolls to the block and flashes it. */

@@ -11,6 +11,7 @@ function runCommand(view: CollabView, command: NoteCommand, blockId: string | un
   else if (command === "focus") view.focus();
   else if (command === "find") view.loadedEditor?.showFindDialog();
   else if (command === "gotoBlock" && blockId) view.gotoBlock(blockId);
+  else if ((command === "undo" || command === "redo") && !view.editor?.isReadOnly()) view.loadedEditor?.[command]();
 }
 
 async function mayClose(view: CollabView): Promise<boolean> {

@@ -254,6 +254,7 @@ export class LegacyView {
     if (command === "close") return this.save();
     if (command === "edit") this.switchMode(!this.isReadOnly);
     else if (command === "focus") this.focus();
+    else if (command === "undo" || command === "redo") this.page?.takeBack(command);
     else return undefined;
     return Promise.resolve(true);
   }

@@ -4,7 +4,7 @@ import { readHeadings } from "./headings.ts";
 import { post, query } from "./host.ts";
 import { reveal, startOutline, tidyOutline } from "./outline.ts";
 import { OutlineHistory } from "./OutlineHistory.ts";
-import { getCaretElement, getRange, replacePage, select, serializePage } from "./pageDom.ts";
+import { exec, getCaretElement, getRange, replacePage, select, serializePage } from "./pageDom.ts";
 import { fitFrame, keepTextReadable } from "./pageLook.ts";
 import type { PageContent } from "./protocol.ts";
 import { readLines } from "./readLines.ts";
@@ -88,9 +88,11 @@ export class NotePage {
     this.settle();
   }
 
-  /** Of an outline. The browser takes back the changes of other notes itself. */
   takeBack(direction: "undo" | "redo"): void {
-    if (this.isReadOnly || !this.history?.[direction]()) return;
+    if (this.isReadOnly) return;
+    // Only of an outline; the browser has the changes of other notes, and tells of what it does.
+    if (!this.history) return exec(direction);
+    if (!this.history[direction]()) return;
     reveal(getCaretElement() ?? null);
     this.settle();
   }
