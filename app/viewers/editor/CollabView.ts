@@ -266,8 +266,8 @@ export class CollabView {
     }
     const hadFocus = editor.rootElement.contains(document.activeElement);
     editor.setReadOnly(readonly);
-    if (!readonly) beginWriting(editor);
-    else if (hadFocus) this.focus();
+    if (!readonly && !editor.lastSelectionState && !editor.hasFocus()) beginWriting(editor);
+    else if (!readonly || hadFocus) this.focus();
   }
 
   /** Somebody who comes back to a note goes on where they were. */
