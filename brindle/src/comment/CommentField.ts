@@ -120,8 +120,11 @@ export class CommentField {
     const { child, editor } = this;
     // A picture has its name only when it is stored.
     if (child?.isUploading()) await child.waitForUploads();
-    if (child === this.child && this.content && editor.loaded && editor.isCommentable())
-      this.handlers.onSend(this.content);
+    if (child !== this.child || !this.content || !editor.loaded || !editor.isCommentable()) return;
+    // Whoever comes back to the note goes on behind what the comment is about, and doesn't replace it.
+    const { lastSelectionState: left } = editor;
+    if (left) editor.lastSelectionState = { ...left, startCaret: left.endCaret, startOldData: left.endOldData };
+    this.handlers.onSend(this.content);
   }
 
   private async insertImage(): Promise<void> {

@@ -77,6 +77,10 @@ test("the keys go on at the card of a sent comment, and where the closed panel o
     await userEvent.keyboard("{Enter}");
     await expect.element(page.getByRole("button", { name: next })).toHaveFocus();
   }
+  // Nor does whoever comes back to the note mean to replace what the comment is about.
+  e.editor.rootContainer().focus();
+  await e.type("s");
+  expect(e.texts()).toEqual(["one twos three"]);
 });
 
 test("a drag from a sent comment into the note puts the caret where it ends", async () => {
