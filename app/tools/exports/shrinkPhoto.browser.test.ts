@@ -23,3 +23,19 @@ test.each([
   expect([file.type, width, height]).toEqual(["image/jpeg", widthPx, widthPx * 2]);
   image.remove();
 });
+
+test.each([
+  { name: "photo becomes a JPEG", noise: 255, type: "image/jpeg" },
+  { name: "screenshot stays as it is", noise: 0, type: "image/png" },
+])("a PNG that holds a $name", async ({ noise, type }) => {
+  const canvas = new OffscreenCanvas(1000, 1000);
+  const pixels = new ImageData(1000, 1000);
+  for (let at = 0; at < pixels.data.length; at++) pixels.data[at] = at % 4 === 3 ? 255 : Math.random() * noise;
+  canvas.getContext("2d")?.putImageData(pixels, 0, 0);
+  const image = document.body.appendChild(new Image(200));
+  image.src = URL.createObjectURL(await canvas.convertToBlob());
+  await image.decode();
+  await shrinkPhoto(image);
+  expect((await (await fetch(image.src)).blob()).type).toBe(type);
+  image.remove();
+});
