@@ -1,4 +1,5 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
+import { chunk } from "es-toolkit";
 import { toLine } from "../http/fields.ts";
 import type { Database } from "../store/Database.ts";
 import { APOSTROPHE, type Highlight, highlight } from "./highlight.ts";
@@ -10,7 +11,7 @@ const MAX_QUERY_LENGTH = 256;
 const MAX_INDEXED_CHARACTERS = 16;
 const TITLE_WEIGHT = 10;
 /** Of a pass over the texts. Between two parts the server answers others. */
-const NOTES_PER_PART = 500;
+const NOTES_PER_PART = 100;
 
 /** Scripts that put no blanks between words. */
 const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Hangul}ー]+`;
@@ -78,18 +79,22 @@ export class SearchIndex {
 
   private async scan(kbGuid: string, terms: string[]): Promise<{ noteId: number }[]> {
     const patterns = terms.map((term) => `%${term.replaceAll(/[!%_]/g, "!$&").replaceAll(APOSTROPHE, "_")}%`);
-    const holdsTerms = terms.map((_, i) => `(title LIKE ?${i + 3} ESCAPE '!' OR text LIKE ?${i + 3} ESCAPE '!')`);
-    const sql = `SELECT id AS noteId, version, title LIKE ?3 ESCAPE '!' AS isInTitle, ${holdsTerms.join(" AND ")} AS isHit
-      FROM notes LEFT JOIN noteTexts ON noteId = id
-      WHERE kbGuid = ?1 AND version < ?2 AND NOT trashed ORDER BY version DESC LIMIT ${NOTES_PER_PART}`;
-    const readPart = (end: number) =>
-      this.db.all<{ noteId: number; version: number; isInTitle: number; isHit: number }>(sql, kbGuid, end, ...patterns);
-    const hits = [];
-    for (let part = readPart(Number.MAX_SAFE_INTEGER); part.length > 0; part = readPart(part.at(-1)?.version ?? 0)) {
-      hits.push(...part.filter(({ isHit }) => isHit));
+    const holdsTerms = terms.map((_, i) => `(title LIKE ?${i + 2} ESCAPE '!' OR text LIKE ?${i + 2} ESCAPE '!')`);
+    const sql = `SELECT noteId, title LIKE ?2 ESCAPE '!' AS isInTitle
+      FROM json_each(?1) JOIN notes ON notes.id = value JOIN noteTexts ON noteId = notes.id
+      WHERE NOT trashed AND ${holdsTerms.join(" AND ")} ORDER BY key`;
+    const hits: { noteId: number; isInTitle: number }[] = [];
+    for (const part of chunk(this.idsOf(kbGuid), NOTES_PER_PART)) {
+      hits.push(...this.db.all<(typeof hits)[number]>(sql, JSON.stringify(part), ...patterns));
       await nextTurn();
     }
     return hits.sort((a, b) => b.isInTitle - a.isInTitle).slice(0, MAX_HITS);
+  }
+
+  /** The notes that have changed last come first. */
+  private idsOf(kbGuid: string): number[] {
+    const sql = "SELECT json_group_array(id ORDER BY version DESC) AS ids FROM notes WHERE kbGuid = ?";
+    return JSON.parse(this.db.get<{ ids: string }>(sql, kbGuid)?.ids ?? "[]") as number[];
   }
 }
 
