@@ -111,7 +111,7 @@ describe("what was written offline", () => {
     {
       name: "is set aside, and the page told, also when the editor is closed before that",
       meanwhile: ({ network, connection }: Ann) => {
-        network.startService().revert(NOTE, 1, OWNER);
+        void network.startService().revert(NOTE, 1, OWNER);
         connection.events.on("connected", () => void connection.end(true));
       },
       served: "base",

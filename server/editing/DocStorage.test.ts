@@ -48,12 +48,11 @@ test("a document is the same after a restart, and at each earlier version, near 
     const snapshot = { id: note.docGuid, v: v + 1, type: DocType.uri, data, m: null };
     await new Promise((resolve) => storage.commit(note.kbGuid, note.docGuid, { v, op }, snapshot, null, resolve));
     ops.push({ v, op });
-    if (v === 300) storage.pack(note);
+    if (v === 300) await storage.pack(note);
     if ([250, 498, 499, 500].includes(v)) earlier.set(v + 1, data);
     if ([1, 498, 499, 500, 510].includes(v)) expect(new DocStorage(db).read(note)).toEqual(snapshot);
   }
-  for (const pack of [() => {}, () => storage.pack(note)]) {
-    pack();
+  for (let packs = 0; packs < 4; packs++) {
     for (const [v, then] of earlier) expect(new DocStorage(db).dataAt(note, v)).toEqual(then);
     for (const [from, to] of [
       [0, Infinity],
@@ -65,6 +64,7 @@ test("a document is the same after a restart, and at each earlier version, near 
       [511, Infinity],
     ] as const)
       expect(storage.readOps(note, from, to)).toEqual(ops.slice(from, to));
+    await storage.pack(note);
   }
 });
 

@@ -1,4 +1,5 @@
-import { deflateRawSync, inflateRawSync } from "node:zlib";
+import { promisify } from "node:util";
+import { deflateRaw, deflateRawSync, inflateRawSync } from "node:zlib";
 import { takeWhile } from "es-toolkit";
 import ShareDB from "sharedb";
 import { DocType, type DocData, type DocOp } from "../../commons/index.ts";
@@ -12,11 +13,14 @@ const STATE_OPS = 500;
 /** Who writes has seen all but the last few edits, as a rule. */
 const REMEMBERED_VERSIONS = 20;
 const FASTEST = 1;
-const MAX_PACKED_STEPS = 1000;
-/** One row is read as a whole. No further step is added to one with so much text. */
-const FULL_PACK_LENGTH = 500_000;
+/** Others wait while so many are read and deleted. More of them would hardly take less space each. */
+const MAX_PACKED_STEPS = 200;
+/** No further step is added to so many. */
+const FULL_PACK_BYTES = 200_000;
 /** Of notes that nobody has open. As text; in memory they take some times as much. */
 const MAX_CACHED_LENGTH = 50_000_000;
+
+const deflate = promisify<string, Uint8Array>(deflateRaw);
 
 export interface NoteKey {
   kbGuid: string;
@@ -188,12 +192,12 @@ export class DocStorage extends ShareDB.DB {
     return ops;
   }
 
-  /** The writes that hold `text`, and some others. */
-  findOps({ kbGuid, docGuid }: NoteKey, text: string): StoredOp[] {
-    const sql = `SELECT record FROM editorOps WHERE kbGuid = ? AND docGuid = ?
+  /** Those of the writes whose rows lie there that hold `text`, and some others. Each row lies in one such range. */
+  findOps({ kbGuid, docGuid }: NoteKey, from: number, to: number, text: string): StoredOp[] {
+    const sql = `SELECT record FROM editorOps WHERE kbGuid = ? AND docGuid = ? AND v >= ? AND v < ?
       AND (typeof(record) = 'blob' OR instr(record, ?)) ORDER BY v`;
     return this.db
-      .all<{ record: string | Uint8Array }>(sql, kbGuid, docGuid, text)
+      .all<{ record: string | Uint8Array }>(sql, kbGuid, docGuid, from, to, text)
       .map(({ record }) => readText(record))
       .flatMap((stored) => (stored.includes(text) ? (JSON.parse(stored) as StoredOp | StoredOp[]) : []));
   }
@@ -203,31 +207,38 @@ export class DocStorage extends ShareDB.DB {
     return this.db.get(sql, kbGuid, docGuid, userGuid) !== undefined;
   }
 
-  /** Puts the oldest steps that have a row of their own into one, where each takes a thirtieth of the space. */
-  pack({ kbGuid, docGuid }: NoteKey): void {
+  /**
+   * Puts the oldest steps that have a row of their own into one, where each takes a fraction of the space. Others may write
+   * in the note meanwhile.
+   */
+  async pack({ kbGuid, docGuid }: NoteKey): Promise<void> {
     const where = "WHERE kbGuid = ? AND docGuid = ?";
-    const oldest = `SELECT v, userGuid, length(record) AS length FROM editorOps ${where} AND typeof(record) = 'text'
+    const head = this.db.get<{ v: number; packed: number }>(
+      `SELECT v, packed FROM editorDocs ${where}`,
+      kbGuid,
+      docGuid,
+    );
+    if (!head) return;
+    const oldest = `SELECT v, octet_length(record) AS length FROM editorOps ${where} AND v >= ?
       ORDER BY v LIMIT ${MAX_PACKED_STEPS}`;
-    const single = this.db.all<{ v: number; userGuid: string; length: number }>(oldest, kbGuid, docGuid);
     let length = 0;
-    const steps = takeWhile(single, (step) => {
-      const hasRoom = length < FULL_PACK_LENGTH;
-      length += step.length;
-      return hasRoom;
-    });
-    const [first, last] = [steps[0], steps.at(-1)];
-    if (!first || !last) {
-      this.db.run(`UPDATE editorDocs SET unpacked = 0 ${where}`, kbGuid, docGuid);
-      return;
-    }
-    const range = [kbGuid, docGuid, first.v, last.v] as const;
-    const sql = `SELECT record FROM editorOps ${where} AND v BETWEEN ? AND ? ORDER BY v`;
-    const records = this.db.all<{ record: string }>(sql, ...range).map(({ record }) => record);
-    const record = deflateRawSync(`[${records.join()}]`);
-    const userGuid = [...new Set(steps.map((step) => step.userGuid))].join();
+    const steps = takeWhile(
+      this.db.all<{ v: number; length: number }>(oldest, kbGuid, docGuid, head.packed),
+      (step) => (length += step.length) - step.length < FULL_PACK_BYTES,
+    );
+    const last = steps.at(-1)?.v ?? head.v - 1;
+    const range = [kbGuid, docGuid, head.packed, last] as const;
+    const rows = this.db.all<{ userGuid: string; record: string }>(
+      `SELECT userGuid, record FROM editorOps ${where} AND v BETWEEN ? AND ? ORDER BY v`,
+      ...range,
+    );
+    const userGuid = [...new Set(rows.map((row) => row.userGuid))].join();
+    const record = await deflate(`[${rows.map((row) => row.record).join()}]`);
     this.db.transaction(() => {
-      this.db.run(`DELETE FROM editorOps ${where} AND v BETWEEN ? AND ?`, ...range);
-      this.db.insert("editorOps", { kbGuid, docGuid, v: last.v, userGuid, record });
+      // None when the note has been deleted for good.
+      if (this.db.run(`DELETE FROM editorOps ${where} AND v BETWEEN ? AND ?`, ...range) > 0)
+        this.db.insert("editorOps", { kbGuid, docGuid, v: last, userGuid, record });
+      this.db.run(`UPDATE editorDocs SET packed = ? ${where}`, last + 1, kbGuid, docGuid);
     });
   }
 
@@ -279,7 +290,6 @@ export class DocStorage extends ShareDB.DB {
       meta: JSON.stringify(snapshot.m ?? null),
       changed: Date.now(),
       unversioned: snapshot.type ? 1 : 0,
-      unpacked: 1,
     });
     const isReplayable = snapshot.type === DocType.uri && "op" in op;
     if (!isReplayable || snapshot.v % STATE_OPS === 0) this.writeState(note, snapshot);

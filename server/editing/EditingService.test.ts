@@ -1,6 +1,7 @@
 import { expect, test, vi } from "vitest";
 import { createEmptyDoc } from "../../commons/index.ts";
 import { Database } from "../store/Database.ts";
+import { createSeal } from "./createSeal.ts";
 import { EditingService } from "./EditingService.ts";
 
 const NOTE = { kbGuid: "kb", docGuid: "a-note" };
@@ -63,6 +64,7 @@ test("a note that is deleted for good leaves no content, and its editors are tol
 
 test("what an encrypted text held before its password stays hidden once the steps are packed", async () => {
   const service = start();
+  const { storage, versions } = service;
   const docWith = (fields: object) => {
     const embedData = { id: "_secret", ownerId: ANN.userId, ...fields };
     return { blocks: [{ id: "_1", type: "embed", embedType: "encrypt-text", embedData }], comments: {} };
@@ -70,7 +72,7 @@ test("what an encrypted text held before its password stays hidden once the step
   const [open, locked] = [docWith({ realText: "pin" }), docWith({ realText: "0123", hasPassword: true })];
   for (const data of [open, locked]) service.replace(NOTE, data, ANN);
   for (let times = 0; times < 2; times++) {
-    expect(service.versions.seal(NOTE, open)).toEqual(locked);
-    await service.versions.packQuietDocs(Date.now() + 11 * 60_000);
+    expect((await createSeal(storage, NOTE, open))(open)).toEqual(locked);
+    await versions.packQuietDocs(Date.now() + 11 * 60_000);
   }
 });

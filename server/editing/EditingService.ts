@@ -16,6 +16,7 @@ import {
 import { ApiError } from "../http/ApiError.ts";
 import type { Database } from "../store/Database.ts";
 import { changesComments, CommentAuthors } from "./CommentAuthors.ts";
+import { createSeal } from "./createSeal.ts";
 import { DocStorage, type Author, type NoteKey, type Snapshot, type StoredOp } from "./DocStorage.ts";
 import { EditorSocket, FRAME_ERROR, type SocketContext, type SocketEnd } from "./EditorSocket.ts";
 import { fixups } from "./fixups.ts";
@@ -118,7 +119,13 @@ export class EditingService {
   connect(note: NoteKey, end: SocketEnd): EditorSocket {
     const { db, verify } = this.options;
     return new EditorSocket(
-      { backend: this.backend, rooms: this.rooms, verify, stored: () => db.flushed() },
+      {
+        backend: this.backend,
+        rooms: this.rooms,
+        verify,
+        latest: (key) => this.storage.latest(key),
+        stored: () => db.flushed(),
+      },
       note,
       end,
     );
@@ -150,9 +157,10 @@ export class EditingService {
   }
 
   /** Undefined when the document did not exist at that version. */
-  revert(note: NoteKey, version: number, author: Author): VersionEntry | undefined {
+  async revert(note: NoteKey, version: number, author: Author): Promise<VersionEntry | undefined> {
     const data = this.versions.dataAt(note, version);
     if (!data) return undefined;
+    const seal = await createSeal(this.storage, note, data);
     const present = this.storage.read(note).data;
     const kept = present ? withLaterDiscussions(data, present) : data;
     const reverted = present
@@ -161,8 +169,7 @@ export class EditingService {
           keepPasswords(present, () => kept),
         )
       : kept;
-    const sealed = this.versions.seal(note, reverted);
-    this.replace(note, { ...sealed, meta: { ...data.meta, revertedBy: author } }, author);
+    this.replace(note, { ...seal(reverted), meta: { ...data.meta, revertedBy: author } }, author);
     return this.versions.create(note, { tag: "", published: false, createdBy: author, source: { restore: version } });
   }
 

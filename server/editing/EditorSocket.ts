@@ -33,6 +33,8 @@ export interface SocketContext {
   rooms: Rooms;
   /** Undefined when the token is not, or no longer, good for this note. */
   verify(token: string, note: NoteKey): Grant | undefined;
+  /** The note's present version. */
+  latest(note: NoteKey): number;
   /** Resolves when every edit that the service has taken until now is on the disk. */
   stored(): Promise<void>;
 }
@@ -75,7 +77,7 @@ function parseFrame(text: string): Frame | undefined {
  * address names; nothing reaches the library, and nothing comes from it, before a handshake with a good token.
  */
 export class EditorSocket {
-  private session: { token: string; member: Member; stream: Duplex } | undefined;
+  private session: { token: string; member: Member; stream: Duplex; firstVersion: number } | undefined;
   private isClosed = false;
   private granted: { grant: Grant; until: number } | undefined;
   /** Settles with the last frame. Each waits for those before it, and until the edits that it tells of can't be lost. */
@@ -165,7 +167,7 @@ export class EditorSocket {
       };
       if (!context.rooms.enter(note, member)) return this.refuse(FRAME_ERROR.maxUsers);
       const stream = this.openStream(member);
-      this.session = { token: claim.token, member, stream };
+      this.session = { token: claim.token, member, stream, firstVersion: context.latest(note) };
       Object.assign(context.backend.listen(stream).custom as object, {
         author: { userId, displayName },
         takesFixups: shake.takesFixups,
@@ -200,6 +202,10 @@ export class EditorSocket {
     const isFresh = this.granted && this.granted.until > performance.now();
     const grant = isFresh ? this.granted?.grant : this.checkGrant();
     if (!grant) return;
+    // What was written before comes to a reader as the history shows it, over HTTP, and no client of ours asks for it here.
+    const asksForPast =
+      (frame.a === "f" || frame.a === "s") && Number(frame.v ?? Infinity) < (this.session?.firstVersion ?? 0);
+    if (asksForPast && grant.permission !== "w") return this.close();
     const allowed = this.admit(frame, grant);
     if (allowed) this.session?.stream.push(allowed);
     else this.reject(frame, "ERR_OP_SUBMIT_REJECTED", "you don't have required permission");

@@ -1,14 +1,12 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
-import { mapValues, omit, uniqBy } from "es-toolkit";
-import type { DocData, EmbedData } from "../../commons/index.ts";
+import { uniqBy } from "es-toolkit";
+import type { DocData } from "../../commons/index.ts";
 import type { Database } from "../store/Database.ts";
 import type { Author, DocStorage, NoteKey } from "./DocStorage.ts";
 
 const QUIET_MS = 10 * 60_000;
-/** A stopping server waits for it. */
+/** In one call: it makes others wait a little, again and again. */
 const MAX_PACKING_MS = 5000;
-/** Every letter typed before the password brings the whole text along. */
-const LONGEST_SEALED_TEXT = 10_000;
 
 export interface VersionEntry {
   /** The document's version number at the cut. */
@@ -25,14 +23,6 @@ export interface VersionEntry {
 }
 
 type VersionRequest = Pick<VersionEntry, "tag" | "published" | "createdBy" | "source">;
-
-/** `replace` may put another record in the place of each encrypted text that isn't empty. */
-function mapTexts(value: unknown, replace: (text: EmbedData) => EmbedData | void): unknown {
-  if (typeof value !== "object" || value === null) return value;
-  if (Array.isArray(value)) return value.map((item) => mapTexts(item, replace));
-  const record = value as EmbedData;
-  return (record.realText && replace(record)) || mapValues(record, (field) => mapTexts(field, replace));
-}
 
 /** The document's versions that people see. What was written in them comes from the storage. */
 export class Versions {
@@ -52,30 +42,6 @@ export class Versions {
     const latest = this.storage.latest(note);
     if (v < latest) return this.storage.dataAt(note, v);
     return v === latest ? this.storage.read(note).data : undefined;
-  }
-
-  /**
-   * The past as people may see it and bring it back: an encrypted text that its owner has given a password has had it from
-   * the beginning, unless a copy is open in the note. What is stored stays: devices compare their copies with it.
-   */
-  seal<Past>(note: NoteKey, past: Past): Past {
-    let isOpen = false;
-    mapTexts(past, (text) => void (isOpen ||= !text.hasPassword));
-    if (!isOpen) return past;
-    // As they were when they got their passwords.
-    const sealed = new Map<string, EmbedData>();
-    const keyOf = ({ id, ownerId }: EmbedData) => JSON.stringify([id, ownerId]);
-    for (const write of this.storage.findOps(note, '"hasPassword":true').reverse())
-      mapTexts(write, (text) => {
-        if (!text.hasPassword || text.ownerId !== write.m?.createdBy?.userId) return;
-        const isLong = String(text.realText).length > LONGEST_SEALED_TEXT;
-        sealed.set(keyOf(text), isLong ? omit(text, ["realText", "hasPassword"]) : text);
-      });
-    if (sealed.size === 0) return past;
-    mapTexts(this.storage.read(note).data, (text) => {
-      if (!text.hasPassword) sealed.delete(keyOf(text));
-    });
-    return mapTexts(past, (text) => (text.hasPassword ? text : sealed.get(keyOf(text)))) as Past;
   }
 
   /** Makes the present state a major version, in place of one that it already is. */
@@ -99,12 +65,12 @@ export class Versions {
   }
 
   /** Packs the steps of such documents. The database of an earlier release has years of them, and takes many calls. */
-  async packQuietDocs(now = Date.now()): Promise<void> {
+  async packQuietDocs(now = Date.now(), stopping?: AbortSignal): Promise<void> {
     const until = performance.now() + MAX_PACKING_MS;
-    const sql = "SELECT kbGuid, docGuid FROM editorDocs WHERE unpacked AND changed <= ? LIMIT 1";
+    const sql = "SELECT kbGuid, docGuid FROM editorDocs WHERE packed < v AND changed <= ? LIMIT 1";
     const next = () => this.db.get<NoteKey>(sql, now - QUIET_MS);
-    for (let note = next(); note && performance.now() < until; note = next()) {
-      this.storage.pack(note);
+    for (let note = next(); note && !stopping?.aborted && performance.now() < until; note = next()) {
+      await this.storage.pack(note);
       await nextTurn();
     }
   }

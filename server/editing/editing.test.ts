@@ -303,13 +303,14 @@ test("a comment has its real author: whoever says it first, and then also when o
   expect([c1?.userId, c2?.userId]).toEqual([ann.userGuid, bob.userGuid]);
 });
 
+const secretOf = (embedData: object): DocBlock => ({
+  id: "_secret",
+  type: "embed",
+  embedType: ENCRYPT_TEXT,
+  embedData: { id: "own", ownerId: ann.userGuid, height: 160, ...embedData },
+});
+
 test("a password stays on an encrypted text, whatever a client writes, and when an earlier version comes back", async () => {
-  const secretOf = (embedData: object): DocBlock => ({
-    id: "_secret",
-    type: "embed",
-    embedType: ENCRYPT_TEXT,
-    embedData: { id: "own", ownerId: ann.userGuid, height: 160, ...embedData },
-  });
   const open = secretOf({ realText: "pin" });
   const locked = secretOf({ realText: "0123", hasPassword: true });
   const note = await createNote({ blocks: [open, ...docOf("text").blocks], comments: {} });
@@ -335,6 +336,27 @@ test("a password stays on an encrypted text, whatever a client writes, and when 
   await note.write(8, { op: deleteBlockOp("blocks", 0) });
   await note.json("/versions/revert/1", {});
   expect((await dataOf(note)).blocks[0]).toEqual(locked);
+});
+
+test("what an encrypted text held before its password comes to no reader on any road", async () => {
+  const states = ["p", "pi", "pin"].map((realText) => secretOf({ realText }));
+  const note = await createNote({ blocks: states.slice(0, 1), comments: {} });
+  const locked = secretOf({ realText: "0123", hasPassword: true });
+  for (const [index, state] of [...states.slice(1), locked].entries())
+    await note.write(index + 1, { op: updateBlockOp("blocks", 0, states[index] as DocBlock, state) });
+
+  const guest = await RawEditor.of(reader, kbGuid, note.docGuid);
+  const roads = ["/ops", "/versions/3", "/versions/before/4?withOp=true", "/versions/before/4?withOp=true&from=3"];
+  const read = (editor: RawEditor) => Promise.all(roads.map(async (road) => (await editor.http(road)).text()));
+  expect((await read(note)).map((text) => text.includes("pin"))).toEqual([true, true, false, false]);
+  expect((await read(guest)).join()).not.toMatch(/"p|pi/);
+  expect((await dataOf(guest)).blocks).toEqual([locked]);
+  for (const a of ["f", "s"]) {
+    await guest.connect();
+    guest.send({ a, c: kbGuid, d: note.docGuid, v: 1 });
+    await expect.poll(() => guest.isClosed).toBe(true);
+    expect(JSON.stringify(guest.frames)).not.toContain("pin");
+  }
 });
 
 describe("versions", () => {

@@ -64,6 +64,6 @@ export const EDITING_SCHEMA = [
    CREATE INDEX editorCommentsByNote ON editorComments (kbGuid, docGuid);`,
 
   // A row of editorOps may hold many steps: their records as a list, deflated, under the last one's version.
-  `ALTER TABLE editorDocs ADD unpacked INTEGER NOT NULL DEFAULT 1;  -- 0 when no step has a row of its own
-   CREATE INDEX editorDocsUnpacked ON editorDocs (changed) WHERE unpacked;`,
+  `ALTER TABLE editorDocs ADD packed INTEGER NOT NULL DEFAULT 0;    -- the first version whose step has a row of its own
+   CREATE INDEX editorDocsUnpacked ON editorDocs (changed) WHERE packed < v;`,
 ];

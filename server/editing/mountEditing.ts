@@ -67,11 +67,12 @@ export function mountEditing(services: Services, router: Router): Editing {
   const cutSockets = serveSockets(router, service, services.log);
   services.rights.listen((userGuid) => service.checkGrants(userGuid));
 
+  const stopping = new AbortController();
   let tidying = Promise.resolve();
   const tidy = async () => {
     admission.dropExpired();
     await service.versions.cutQuietDocs();
-    await service.versions.packQuietDocs();
+    await service.versions.packQuietDocs(Date.now(), stopping.signal);
   };
   const tidyTimer = setInterval(() => {
     tidying = tidying.then(tidy).catch((error: unknown) => services.log.error("cutting versions failed", error));
@@ -80,6 +81,7 @@ export function mountEditing(services: Services, router: Router): Editing {
   return {
     async close() {
       clearInterval(tidyTimer);
+      stopping.abort();
       cutSockets();
       await tidying;
       await service.close();

@@ -4,6 +4,7 @@ import type { TestEditor } from "../../testing/openEditor.ts";
 import { clickOn } from "../../testing/pointer.ts";
 import { splitTextBlock } from "../blocks/text-element/splitTextBlock.ts";
 import type { EditorError } from "../interface/errors.ts";
+import { getSetAsideDocs } from "./offlineDocs.ts";
 import { SharedNote } from "./testing/SharedNote.ts";
 
 async function openBoth(lines: (string | DocBlock)[]) {
@@ -371,6 +372,31 @@ describe("a reader", () => {
     reader.editor.redrawDocument();
     expect(reader.texts()).toEqual(["forced text!"]);
     await note.expectEverywhere([reader, ann], ["text!"]);
+  });
+
+  test("who was away while an encrypted text got its password goes on with the note", async () => {
+    const secret = { id: "_secret", type: "embed", embedType: "encrypt-text", embedData: { id: "own" } };
+    const note = await SharedNote.create(["text", secret]);
+    const ownerId = note.team.userIdOf("bob");
+    const bob = await note.open("bob");
+    const update = (fields: object) =>
+      bob.editor.updateBlockData(bob.block(1), { ...secret, embedData: { id: "own", ownerId, ...fields } });
+    update({ realText: "p" });
+    await expect.poll(async () => JSON.stringify(await note.onServer())).toContain('"p"');
+    const reader = await note.openHere("reader");
+    await vi.waitFor(async () => expect(reader.editor.data()).toEqual(await note.onServer()));
+    reader.editor.destroy();
+    update({ realText: "pin" });
+    await expect.poll(async () => JSON.stringify(await note.onServer())).toContain("pin");
+    update({ realText: "0123", hasPassword: true });
+    await bob.select(0, 0, 0, 4);
+    await bob.type("other");
+    await expect.poll(async () => JSON.stringify(await note.onServer())).toContain("other");
+
+    const back = await note.openHere("reader");
+    await vi.waitFor(async () => expect(back.editor.data()).toEqual(await note.onServer()));
+    expect(JSON.stringify(back.editor.data())).toContain("0123");
+    expect(await getSetAsideDocs(note.team.userIdOf("reader"))).toEqual([]);
   });
 
   test("who has become a writer loses nothing to the token of before", async () => {

@@ -132,7 +132,7 @@ class Walk {
     }
     if (roll < 56 || !network.service) {
       if (network.service) {
-        network.service.storage.pack(NOTE);
+        void clock.holdFor(network.service.storage.pack(NOTE));
         network.killService();
       } else network.startService();
       clock.after(random.below(4000), () => network.startService());
