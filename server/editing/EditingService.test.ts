@@ -49,11 +49,13 @@ test("a long history is read whole, and others come in between", async () => {
   expect(turn).toHaveBeenCalled();
 });
 
-test("a note that is deleted for good leaves no content, and its editors are told to reload", async () => {
+test("a note that is deleted for good while it is packed leaves no content, and its editors are told to reload", async () => {
   const service = start();
   const errors = join(service, "ann");
   service.versions.keepPresent(NOTE);
+  const packing = service.storage.pack(NOTE);
   service.remove(NOTE);
+  await packing;
   expect([
     service.storage.has(NOTE),
     await service.history(NOTE, 0, 9),
