@@ -49,7 +49,12 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
       runCommand(command, params);
       page.markModified();
     },
-    showMindMap: ({ isShowMindMap, title }) => (isShowMindMap ? showInstead(drawMindMap(title)) : page.showNote()),
+    async showMindMap({ isShowMindMap, title }) {
+      if (isShowMindMap) return showInstead(drawMindMap(title));
+      await page.showNote();
+      // The hidden text has lost the keys, though its frame has them.
+      if (document.hasFocus()) page.focus();
+    },
     copy() {
       page.focus();
       exec("copy");
