@@ -269,6 +269,9 @@ describe("a legacy note", () => {
       await page.keyboard.press("Tab");
     }
     await page.keyboard.type("Rye");
+    // The title is a field, but of the note.
+    await activePane(page).getByRole("textbox").press("Control+Shift+2");
+    await page.locator(".focus-note-list:focus").waitFor();
     const rows = frame().locator("body > div:visible");
     await rows.first().click({ position: { x: 14, y: 14 } });
     await expectSoon(() => rows.allInnerTexts(), ["Fruit", "Bread", "Rye"]);
