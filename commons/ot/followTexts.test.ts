@@ -234,6 +234,22 @@ test("a diagram's source has what both have written in it, without the picture o
     expect(merged.blocks[1]?.embedData).toEqual({ mermaidText: "graph LR\nA-->B\nB-->C" });
 });
 
+test("a file that two have replaced is there in both versions, and once where both have saved the same", () => {
+  const card = (src: string): DocBlock => {
+    return { id: "_card", type: "embed", embedType: "office", embedData: { src, fileName: "plan.txt" } } as DocBlock;
+  };
+  const from = DocType.apply(base, insertBlockOp("blocks", 1, card("a")));
+  const replace = (src: string) => updateBlockOp("blocks", 1, card("a"), card(src));
+  const filesOf = ({ blocks }: DocData) =>
+    blocks.flatMap(({ embedData }) => (embedData ? [embedData as Record<string, string>] : []));
+  for (const merged of [meet(replace("b"), replace("c"), from), meet(replace("c"), replace("b"), from)]) {
+    expect(filesOf(merged).map(({ fileName }) => fileName)).toEqual(["plan.txt", "plan (2).txt"]);
+    expect(new Set(filesOf(merged).map(({ src }) => src))).toEqual(new Set(["b", "c"]));
+  }
+  expect(filesOf(meet(replace("b"), replace("b"), from))).toMatchObject([{ src: "b" }]);
+  expect(filesOf(meet(replace("b"), null, from))).toMatchObject([{ src: "b" }]);
+});
+
 test("a line that one joins to another while somebody else moves it stands once, with the words of both", () => {
   const joining = composeOps([...join, edit(0, { retain: 6 }, { insert: ", mine" })]);
   const moving = composeOps([...moveUp, edit(0, { insert: "their " })]);

@@ -2,6 +2,7 @@ import type { DocData } from "../doc/DocData.ts";
 import { Characters } from "./Characters.ts";
 import { composeOps, DocType, type DocOp } from "./DocType.ts";
 import { settleEncryptedTexts } from "./encryptedTexts.ts";
+import { keepFiles } from "./keepFiles.ts";
 import { keepDiscussions } from "./keepDiscussions.ts";
 import { followMergedCells } from "./mergedCells.ts";
 import { mergeSources } from "./mergedSources.ts";
@@ -11,8 +12,9 @@ import { MergedTexts } from "./MergedTexts.ts";
  * What has to be done after a merge so that nothing that anybody has said is lost, and each word stands in the text in
  * which it was written. `myOp` and `theirOp` both lead on from `base`, and `merging` is `myOp` as it came to apply after
  * `theirOp`. Only one of the two sides may do it, or words would stand there twice.
+ * @param isWayBack `myOp` takes a step back. Nobody wants a file again that they had replaced.
  */
-export function followTexts(base: DocData, myOp: DocOp, theirOp: DocOp, merging: DocOp): DocOp {
+export function followTexts(base: DocData, myOp: DocOp, theirOp: DocOp, merging: DocOp, isWayBack = false): DocOp {
   const characters = new Characters();
   const [myResult, theirResult] = [characters.follow(base, myOp), characters.follow(base, theirOp)];
   const shared = new Set([...myResult.touched].filter((id) => theirResult.touched.has(id)));
@@ -21,6 +23,7 @@ export function followTexts(base: DocData, myOp: DocOp, theirOp: DocOp, merging:
       keepDiscussions(base, [myResult.doc, theirResult.doc], merge),
       settleEncryptedTexts(base, myResult.doc, theirResult.doc, merge),
       mergeSources(base, myResult.doc, theirResult.doc, merge),
+      isWayBack ? null : keepFiles(base, myResult.doc, theirResult.doc, merge),
     ]);
   if (shared.size === 0) return keep(() => DocType.apply(theirResult.doc, merging));
 

@@ -127,7 +127,7 @@ export function takeBack(base: DocData, back: DocOp, since: DocOp, present: DocD
     others.push(op);
     merged = DocType.apply(merged, op);
   };
-  add(followTexts(base, way.op, since, crossed));
+  add(followTexts(base, way.op, since, crossed, true));
   for (const stages of findChanged(base, way.target, present, merged)) {
     if (stages.before.type !== "table") add(followEmbedData(stages));
     else if (!hasSameGrid(stages.before, stages.after)) {
