@@ -266,7 +266,7 @@ export class CollabView {
     }
     const hadFocus = editor.rootElement.contains(document.activeElement);
     editor.setReadOnly(readonly);
-    if (!readonly && !editor.lastSelectionState && !editor.hasFocus()) beginWriting(editor);
+    if (!readonly && !editor.lastSelectionState) beginWriting(editor);
     else if (!readonly || hadFocus) this.focus();
   }
 
