@@ -7,6 +7,7 @@ import "../../testing/renderPage.tsx";
 import { snackbarBus } from "../../uikit/notices/bus.ts";
 import { BodyKeeper, type PageToShow } from "./BodyKeeper.ts";
 import type { NoteBody } from "./saveBody.ts";
+import { storeUnwrittenBody } from "./unwrittenBodies.ts";
 
 const PASSWORD = "open sesame";
 const toBody = (html: string): NoteBody => ({ html, text: html, resourceNames: [] });
@@ -25,7 +26,7 @@ async function openBody(device: TestDevice, docGuid: string, remembered?: string
     readUnsaved: () => view.unsaved,
     save: () => body.save(view.unsaved),
   });
-  return { view, body };
+  return { view, body, store };
 }
 
 function closeWindow(stop: Disposer): void {
@@ -232,6 +233,24 @@ describe("what a closing window leaves of a protected note", () => {
     await here.kb.certApi.updateCertPassword(PASSWORD, "new one");
     expect((await load((await openBody(here, docGuid, "new one")).body))?.html).toContain("last words");
     expect(JSON.stringify(localStorage)).not.toContain(docGuid);
+  });
+
+  test("is stored encrypted when another note's password is given", async () => {
+    const { here, there, docGuid, protect } = await sharedNote();
+    await protect();
+    await carry(there, here);
+    const { body, view, store } = await openBody(here, docGuid, PASSWORD);
+    await load(body);
+    const stop = body.watch();
+    view.unsaved = toBody("<p>last words</p>");
+    closeWindow(stop);
+    await here.kb.docApi.encryptDoc(docGuid);
+
+    await storeUnwrittenBody(store, { kbGuid: here.kbGuid, docGuid }, PASSWORD);
+    const rows = await here.container.get("data.service").dataRepository.rows.all();
+    expect(rows.filter(({ dataType }) => dataType === "html")).toEqual([]);
+    await here.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>last words</p>");
   });
 
   test("stays when it was sealed with a password that nobody knows any more", async () => {

@@ -10,6 +10,7 @@ import type { NoteKey } from "../editor/noteUpdates.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import { isFinalRefusal, keepUnsentBody, type LostNote } from "../unsent/keepUnsentBody.ts";
 import { type NoteBody, saveBody, type StoredPage } from "./saveBody.ts";
+import { lockUnlessShown } from "./unlockedNotes.ts";
 
 const KEY_ROUNDS = 200_000;
 
@@ -110,6 +111,8 @@ export async function storeUnwrittenBody(store: AppStore, note: NoteKey, passwor
       }
     }
     forgetUnwrittenBody(note);
+    // No view may follow that locks it again.
+    if (password) await lockUnlessShown(store, note);
   });
 }
 
