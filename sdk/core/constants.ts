@@ -10,6 +10,10 @@ export const constants = {
   SentHtml: "index.sent.html",
   /** A note's encrypted package. */
   IndexQmz: "index.qmz",
+  /** The two pages above, encrypted while the note is locked. */
+  BaseQmz: "index.base.qmz",
+  /** Another device's newer package, until somebody unlocks the note here. The one here isn't sent before. */
+  OtherQmz: "index.other.qmz",
   DocCover: "doc_cover.png",
   TemplateAbstractImage: "template_abstract_image.png",
   /** Bytes of the largest attachment, and of the largest note with its resources. */
@@ -18,8 +22,14 @@ export const constants = {
   HtmlSizeLimit: 10_485_760,
 } as const;
 
+/** Whether a text is stored under this name from which the note's unsent one was made. */
+export function isBaseId(name: string): boolean {
+  const { BaseHtml, SentHtml, BaseQmz } = constants;
+  return [BaseHtml, SentHtml, BaseQmz].some((id) => id === name);
+}
+
 /** Whether the note's body is stored under this name, which no resource may have. */
 export function isBodyId(name: string): boolean {
-  const { IndexHtml, BaseHtml, SentHtml, IndexQmz } = constants;
-  return [IndexHtml, BaseHtml, SentHtml, IndexQmz].some((id) => id === name);
+  const { IndexHtml, IndexQmz, OtherQmz } = constants;
+  return isBaseId(name) || [IndexHtml, IndexQmz, OtherQmz].some((id) => id === name);
 }

@@ -253,8 +253,13 @@ export class DocApi extends KbScopedApi {
   }
 
   /** Unlocks a protected note. @returns False when it was unlocked already. */
-  decryptDoc(docGuid: string, password: string): Promise<boolean> {
-    return this.docs.decryptDoc(this.kbGuid, docGuid, password);
+  async decryptDoc(docGuid: string, password: string): Promise<boolean> {
+    const before = await this.docs.getLocalDoc(this.kbGuid, docGuid);
+    const wasLocked = await this.docs.decryptDoc(this.kbGuid, docGuid, password);
+    const doc = await this.docs.getLocalDoc(this.kbGuid, docGuid);
+    // A text that has waited for the password can go up now.
+    if (doc?.dataMd5 !== before?.dataMd5) await this.changed(docGuid);
+    return wasLocked;
   }
 
   /** Locks a protected note again: only its encrypted package stays on the device. That takes no password. */

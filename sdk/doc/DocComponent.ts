@@ -1,10 +1,17 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import { constants } from "../core/constants.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
-import { newData, type DataRow, type NewData, type NoteKey } from "../data/DataEntity.ts";
+import { OrvTools } from "../core/OrvTools.ts";
+import { newData, toBytes, type DataRow, type NewData, type NoteKey } from "../data/DataEntity.ts";
+import { mergePages } from "../merge/mergePages.ts";
+import { goesOnFrom } from "../merge/readWords.ts";
 import type { DocEntity } from "./DocEntity.ts";
 import { DocRepository } from "./DocRepository.ts";
 import { DocServer } from "./DocServer.ts";
+
+async function textOf({ data }: Pick<NewData, "data">): Promise<string> {
+  return OrvTools.arrayBufferToString(await toBytes(data));
+}
 
 /** Base of `DocService` and of the classes among which it shares out its work. */
 export abstract class DocComponent extends BaseInjectClass {
@@ -38,7 +45,35 @@ export abstract class DocComponent extends BaseInjectClass {
     const isFirst = doc.status !== "localDataModified";
     if (!isFirst && !doc.basedOn?.includes(doc.dataMd5)) return [];
     const page = await this.data.open(doc, constants.IndexHtml);
-    return page ? [newData(doc, "html", isFirst ? constants.BaseHtml : constants.SentHtml, page.data)] : [];
+    if (page) return [newData(doc, "html", isFirst ? constants.BaseHtml : constants.SentHtml, page.data)];
+    // What a closing window has left of a protected note is stored before that is unlocked.
+    const sealed = isFirst && doc.protected ? await this.data.open(doc, constants.IndexQmz) : undefined;
+    return sealed ? [newData(doc, "document", constants.BaseQmz, sealed.data)] : [];
+  }
+
+  /**
+   * Puts the page that is stored here together with that of others.
+   * @returns The page to store, with theirs as the one from which it was made, and whether it differs from ours.
+   */
+  protected async joinPage(doc: DocEntity, page: NewData, theirs: Pick<NewData, "data">) {
+    const [mine, others] = [await textOf(page), await textOf(theirs)];
+    const html = doc.hasServerText ? others : mergePages(doc.type, await this.findBase(doc, others), others, mine);
+    return {
+      next: newData(doc, "html", constants.IndexHtml, new Blob([html])),
+      base: newData(doc, "html", constants.BaseHtml, theirs.data),
+      hasTheirs: html !== mine,
+    };
+  }
+
+  /** What the server's page and ours were both made from, if it is still known. */
+  private async findBase(doc: DocEntity, others: string): Promise<string | undefined> {
+    const [base, sent] = await Promise.all(
+      [constants.BaseHtml, constants.SentHtml].map(async (dataId) => {
+        const page = await this.data.open(doc, dataId);
+        return page && textOf(page);
+      }),
+    );
+    return sent !== undefined && goesOnFrom(sent, base ?? "", others) ? sent : base;
   }
 
   protected dataRows({ kbGuid, docGuid }: NoteKey): Promise<DataRow[]> {

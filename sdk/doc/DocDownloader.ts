@@ -1,4 +1,4 @@
-import { constants, isBodyId } from "../core/constants.ts";
+import { constants, isBaseId, isBodyId } from "../core/constants.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { contentHash } from "../data/contentHash.ts";
 import {
@@ -189,7 +189,7 @@ export class DocDownloader extends DocComponent {
 
     const listed = answer.resources && new Set(answer.resources.map(({ name }) => name));
     const isLeftOver = (row: DataRow, stored: DocEntity | undefined) => {
-      if (row.dataId === constants.BaseHtml || row.dataId === constants.SentHtml) return true;
+      if (isBaseId(row.dataId) || row.dataId === constants.OtherQmz) return true;
       // Once the record is replaced, no merge can tell any more that the cover has changed.
       if (row.dataType === "cover") return row.status === "normal" && stored?.coverImage !== answer.doc.coverImage;
       const bodyChanged = stored?.dataMd5 !== answer.doc.dataMd5;

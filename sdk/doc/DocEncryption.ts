@@ -1,6 +1,6 @@
 import type { CertEntity } from "../cert/CertEntity.ts";
 import { openNote, sealNote, type NoteContent, type PackageLog } from "../cert/notePackage.ts";
-import { constants } from "../core/constants.ts";
+import { constants, isBodyId } from "../core/constants.ts";
 import { OrvCrypto, type RsaKey } from "../core/OrvCrypto.ts";
 import { OrvSdkError } from "../core/OrvSdkError.ts";
 import { newData, toBytes, type DataRow, type NewData, type NoteKey } from "../data/DataEntity.ts";
@@ -40,6 +40,16 @@ export class DocEncryption extends DocComponent {
     return newData(page, "document", constants.IndexQmz, sealed);
   }
 
+  /** Store this when the readable copies of a note go while its text is unsent: it may have to be joined with another. */
+  async sealBases(note: NoteKey): Promise<NewData[]> {
+    const [base, sent] = [
+      await this.data.open(note, constants.BaseHtml),
+      await this.data.open(note, constants.SentHtml),
+    ];
+    if (!base) return [];
+    return [{ ...(await this.seal(base, sent ? [sent] : [], undefined)), dataId: constants.BaseQmz }];
+  }
+
   /**
    * Builds the package from the stored page and resources, which stay readable, and marks the note as protected.
    * @param change Further changes of the record, stored in the same transaction.
@@ -58,19 +68,24 @@ export class DocEncryption extends DocComponent {
 
     return withNoteLock(note.docGuid, async () => {
       const page = await this.data.ensure(note, constants.IndexHtml);
+      const current = await this.docs.ensure(note.kbGuid, note.docGuid);
       const sealed = await this.seal(page, await this.data.openResources(note), password);
       const protect = () =>
         this.docs.modify(note, (stored) => {
+          // A sync may have announced another text just now, which this one must not pass for.
+          stored.dataMd5 = current.dataMd5;
           stored.setProtected(1);
           stored.updateAbstract();
           change?.(stored);
         });
-      const base = await this.copyBase(await this.docs.ensure(note.kbGuid, note.docGuid));
-      return this.data.change(["docs"], protect, [sealed, ...base]);
+      return this.data.change(["docs"], protect, [sealed, ...(await this.copyBase(current))]);
     });
   }
 
-  /** @returns False when the note was unlocked already. */
+  /**
+   * Also puts the text together with that of another device, if one has waited for the password.
+   * @returns False when the note was unlocked already.
+   */
   async decryptDoc(note: NoteKey, password: string): Promise<boolean> {
     const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
     if (doc.isCollaboration) throw OrvSdkError.forbid("can not decrypt collaboration doc");
@@ -78,22 +93,83 @@ export class DocEncryption extends DocComponent {
     OrvSdkError.checkParam(password, "no password");
     this.debug("start decrypt");
     const privateKey = await this.privateKey(password);
-    if (await this.data.open(note, constants.IndexHtml)) return false;
-    await this.fetchBodyIfMissing(doc);
+    const isLocked = async () => !(await this.data.open(note, constants.IndexHtml));
+    if (await isLocked()) await this.fetchBodyIfMissing(doc);
 
     return withNoteLock(note.docGuid, async () => {
-      if (await this.data.open(note, constants.IndexHtml)) return false;
-      const sealed = await this.data.ensure(note, constants.IndexQmz);
-      this.debug("qmz pass");
-      const { page, resources } = await openNote(await toBytes(sealed.data), privateKey, this.log);
-      resources.delete(constants.IndexQmz);
-      const objects = Array.from(resources, ([name, bytes]) => newData(note, "resource", name, bytes));
-      objects.push(newData(note, "html", constants.IndexHtml, page));
-      // A sync may have found the package outdated meanwhile; its page must not pass for the current one.
-      await this.data.change([], () => this.ensureRow(note, constants.IndexQmz), objects);
-      this.debug("end decrypt");
-      return true;
+      const wasLocked = await isLocked();
+      if (wasLocked) await this.unpack(note, privateKey);
+      try {
+        await this.unpackBases(note, privateKey);
+        await this.joinOther(note, privateKey);
+      } catch (err) {
+        // What others have sent must not keep the note from being read.
+        this.logger.error("can't join the texts", { err });
+      }
+      return wasLocked;
     });
+  }
+
+  private async unpack(note: NoteKey, privateKey: Required<RsaKey>): Promise<void> {
+    const sealed = await this.data.ensure(note, constants.IndexQmz);
+    this.debug("qmz pass");
+    const { page, resources } = await openNote(await toBytes(sealed.data), privateKey, this.log);
+    resources.delete(constants.IndexQmz);
+    const objects = Array.from(resources, ([name, bytes]) => newData(note, "resource", name, bytes));
+    objects.push(newData(note, "html", constants.IndexHtml, page));
+    // A sync may have found the package outdated meanwhile; its page must not pass for the current one.
+    await this.data.change([], () => this.ensureRow(note, constants.IndexQmz), objects);
+    this.debug("end decrypt");
+  }
+
+  /** Nothing for a package that the browser has evicted, or that was made for another certificate. */
+  private async tryToOpen(note: NoteKey, dataId: string, key: Required<RsaKey>): Promise<NoteContent | undefined> {
+    const sealed = await this.data.open(note, dataId);
+    try {
+      return sealed && (await openNote(await toBytes(sealed.data), key, this.log));
+    } catch (err) {
+      this.logger.error(`can't open ${dataId}`, { err });
+      return undefined;
+    }
+  }
+
+  private async unpackBases(note: NoteKey, privateKey: Required<RsaKey>): Promise<void> {
+    const row = await this.data.rows.get(note.kbGuid, note.docGuid, constants.BaseQmz);
+    if (!row) return;
+    const bases = await this.tryToOpen(note, constants.BaseQmz, privateKey);
+    const sent = bases?.resources.get(constants.SentHtml);
+    const objects = bases ? [newData(note, "html", constants.BaseHtml, bases.page)] : [];
+    if (sent) objects.push(newData(note, "html", constants.SentHtml, sent));
+    await this.data.change([], (drop) => drop([row]), objects);
+  }
+
+  /** Another device has written in the note, too, and its package has waited here for the password. */
+  private async joinOther(note: NoteKey, privateKey: Required<RsaKey>): Promise<void> {
+    if (!(await this.data.rows.get(note.kbGuid, note.docGuid, constants.OtherQmz))) return;
+    const isEvicted = !(await this.data.open(note, constants.OtherQmz));
+    const other = await this.tryToOpen(note, constants.OtherQmz, privateKey);
+    const objects: NewData[] = [];
+    if (other) {
+      const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
+      const page = await this.data.ensure(note, constants.IndexHtml);
+      const { next, base } = await this.joinPage(doc, page, { data: other.page });
+      const resources = await this.data.openResources(note);
+      const isKnown = (name: string) => isBodyId(name) || resources.some(({ dataId }) => dataId === name);
+      const added = [...other.resources].flatMap(([name, bytes]) =>
+        isKnown(name) ? [] : newData(note, "resource", name, bytes),
+      );
+      objects.push(next, base, ...added, await this.seal(next, [...resources, ...added], undefined));
+    }
+    const join = async (drop: DropData) => {
+      const isSettled = ({ dataId }: DataRow) => dataId === constants.OtherQmz || dataId === constants.SentHtml;
+      await drop((await this.dataRows(note)).filter(isSettled));
+      await this.docs.modify(note, (stored) => {
+        stored.dataChanged(true);
+        // The server refuses ours once more, and the package is fetched again.
+        if (isEvicted) stored.basedOn = [];
+      });
+    };
+    await this.data.change(["docs"], join, objects);
   }
 
   /**
@@ -143,13 +219,16 @@ export class DocEncryption extends DocComponent {
   /** Locks the note again. */
   clearEncryptedDocCache(note: NoteKey): Promise<void> {
     this.debug("clear encrypted doc cache");
-    return withNoteLock(note.docGuid, () =>
-      this.data.change(["docs"], async (drop) => {
-        const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
-        if (!doc.protected) throw OrvSdkError.forbid("not protected doc");
-        await drop((await this.dataRows(note)).filter(isReadable));
-      }),
-    );
+    return withNoteLock(note.docGuid, async () => {
+      const doc = await this.docs.ensure(note.kbGuid, note.docGuid);
+      if (!doc.protected) throw OrvSdkError.forbid("not protected doc");
+      const bases = await this.sealBases(note).catch((err: unknown) => {
+        // The note is locked all the same.
+        this.logger.error("can't encrypt the page from which the text was made", { err });
+        return [];
+      });
+      await this.data.change([], async (drop) => drop((await this.dataRows(note)).filter(isReadable)), bases);
+    });
   }
 
   private async checkedCert(password: string, bizGuid = this.kb.bizGuid): Promise<CertEntity> {

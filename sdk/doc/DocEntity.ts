@@ -8,7 +8,7 @@ import { GuidTools } from "../core/GuidTools.ts";
 import type { DeletedEntity } from "../deleted/DeletedEntity.ts";
 import type { KbEntity } from "../kb/KbEntity.ts";
 import type { TemplateEntity } from "../template/TemplateEntity.ts";
-import { freshMark, isUnsent, LOCAL_STATUSES, rankStatus, type LocalStatus } from "./changeState.ts";
+import { freshMark, isUnsent, LOCAL_STATUSES, markOfSameText, rankStatus, type LocalStatus } from "./changeState.ts";
 
 const ABSTRACT_LENGTH = 128;
 export const TOP_PARAM = "DOCUMENT_FLAGS";
@@ -195,7 +195,9 @@ export class DocEntity extends entity("DocEntity", {
   /** Call when the body is stored in the form that belongs to it. */
   setProtected(value: 0 | 1): void {
     const hasServerText = this.status !== "localDataModified" || this.hasServerText;
+    const { dataMd5 } = this;
     this.dataChanged();
+    this.dataMd5 = markOfSameText(dataMd5);
     this.hasServerText = hasServerText;
     this.protected = value;
     if (this.changedFields) this.changedFields = [...new Set([...this.changedFields, "protected" as const])];

@@ -56,8 +56,8 @@ export class DocRemover extends DocComponent {
     const unsent = new Map(docs.filter(hasUnsentBody).map((doc) => [doc.docGuid, doc]));
     await this.remove(docs, attachments, drop, (row) => {
       const doc = unsent.get(row.docGuid);
-      // Of a protected note only the encrypted package.
-      return doc !== undefined && (!doc.protected || row.dataId === this.bodyId(doc));
+      // Of a protected note nothing readable.
+      return doc !== undefined && (!doc.protected || row.dataType === "document");
     });
   }
 

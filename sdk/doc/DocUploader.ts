@@ -1,12 +1,13 @@
-import { constants } from "../core/constants.ts";
-import { OrvSdkError, ServerExtern } from "../core/OrvSdkError.ts";
+import { constants, isBaseId } from "../core/constants.ts";
+import { Code, Extern, OrvSdkError, ServerExtern } from "../core/OrvSdkError.ts";
 import { contentHash } from "../data/contentHash.ts";
-import { type DataRow, newData } from "../data/DataEntity.ts";
+import { type DataRow, newData, type NewData } from "../data/DataEntity.ts";
 import type { StoredData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
 import { haveSameMarks } from "./changeState.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocCovers } from "./DocCovers.ts";
+import { DocEncryption } from "./DocEncryption.ts";
 import { type DocEntity, INFO_FIELDS } from "./DocEntity.ts";
 import type { ResourceInfo } from "./DocServer.ts";
 import { OutgoingBodies } from "./OutgoingBodies.ts";
@@ -17,6 +18,9 @@ import { uploadEach } from "./uploadEach.ts";
 const CONCURRENT_UPLOADS = 8;
 /** The first try, and two more after the server has asked for a body. */
 const MAX_TRIES = 3;
+
+/** Another device has written in the note, too, and what was written here waits for its password. */
+const TEXT_IS_LOCKED = OrvSdkError.error(Code.Conflict, "the note is locked", Extern.Encrypt);
 
 function externOf(error: unknown): string {
   return error instanceof OrvSdkError ? error.extern : "";
@@ -85,11 +89,16 @@ export class DocUploader extends DocComponent {
         }
         // Somebody else goes on writing. The next sync tries again.
         if (isOvertaken) return;
+        const isLocked = error === TEXT_IS_LOCKED;
+        // A window that shows the note is about to put the texts together.
+        if (isLocked && tries > 1) return;
         const reason = lacksBody
           ? "server lacks the note data"
           : lacksEditorDoc
             ? "upload editor doc failed"
-            : undefined;
+            : isLocked
+              ? "waits to be unlocked"
+              : undefined;
         return this.refusals.skip(
           error,
           { kind: "document", note: doc, guid: doc.docGuid, title: doc.title, reason },
@@ -102,11 +111,13 @@ export class DocUploader extends DocComponent {
   private async uploadOnce(queued: DocEntity, bodyWanted: boolean, isDeleted: boolean): Promise<void> {
     const outgoing = await this.bodies.read(queued, bodyWanted, isDeleted);
     if (!outgoing) return;
-    const { doc, body, resources } = outgoing;
+    const { doc, body, resources, isLocked } = outgoing;
+    if (isLocked && doc.changedFields?.every((name) => name === "protected")) throw TEXT_IS_LOCKED;
     if (!body) await this.docServer.uploadDocInfo(doc.kbGuid, doc);
     else if (doc.protected) await this.bodies.sendPackage(doc, body);
     else await this.sendPage(doc, body, resources);
     await this.markUploaded(doc, body);
+    if (isLocked) throw TEXT_IS_LOCKED;
   }
 
   private async sendPage(doc: DocEntity, page: StoredData, resources: StoredData[]): Promise<void> {
@@ -139,20 +150,29 @@ export class DocUploader extends DocComponent {
       const current = await this.docs.get(sent.kbGuid, sent.docGuid);
       if (!current) return;
       const isWrittenOn = body && current.dataMd5 !== sent.dataMd5;
-      const base = isWrittenOn && !sent.protected ? [newData(sent, "html", constants.BaseHtml, body.data)] : [];
+      const base = isWrittenOn ? await this.makeBase(sent, body, current) : [];
       await this.data.change(
         ["docs"],
         async (drop) => {
           const stored = await this.docs.get(sent.kbGuid, sent.docGuid);
           if (!stored) return;
-          const isSettled = ({ dataId }: DataRow) =>
-            dataId === constants.SentHtml || (dataId === constants.BaseHtml && base.length === 0);
+          const isSettled = ({ dataId }: DataRow) => isBaseId(dataId) && dataId !== base[0]?.dataId;
           if (body) await drop((await this.dataRows(sent)).filter(isSettled));
           await this.docs.update(sent.kbGuid, sent.docGuid, await this.settle(stored, sent, body !== undefined));
         },
         base,
       );
     });
+  }
+
+  /** From what has arrived, the text was made that is stored by now. */
+  private async makeBase(sent: DocEntity, body: StoredData, current: DocEntity): Promise<NewData[]> {
+    if (current.protected && !(await this.data.open(sent, constants.IndexHtml))) {
+      const sealed = sent.protected ? body : await this.container.get(DocEncryption).seal(body, [], undefined);
+      return [newData(sent, "document", constants.BaseQmz, sealed.data)];
+    }
+    const page = sent.protected ? await this.data.open(sent, constants.SentHtml) : body;
+    return page ? [newData(sent, "html", constants.BaseHtml, page.data)] : [];
   }
 
   private async settle(stored: DocEntity, sent: DocEntity, hasSentBody: boolean): Promise<Partial<DocEntity>> {
@@ -167,6 +187,9 @@ export class DocUploader extends DocComponent {
       if (sent.status === "localDataModified" && isSameBody) changes.status = "localInfoModified";
       return changes;
     }
+    // Its text waits to be unlocked.
+    if (stored.status === "localDataModified" && !hasSentBody && !stored.isCollaboration)
+      return { changedFields: [], tagsBefore: undefined };
     // A note that was renamed before its body was ever fetched is still one for the offline download. Of a renamed
     // co-edited note we can't tell whether its offline copy is current, so that is refreshed.
     const hasBody = stored.isCollaboration

@@ -189,17 +189,101 @@ describe("encrypting a note", () => {
   );
 
   test.each<Gesture>([{ isProtected: 1 }, { isProtected: 0 }])(
-    "or decrypting it leaves another text in the history if the two can't be joined: %j",
+    "or decrypting it lets two texts be joined once it is unlocked where that was done: %j",
     async (gesture) => {
-      const html = "<p>old, mine</p>";
-      const { there, docGuid, readLocked } = await protectWhileOtherWrites({ ...gesture, html });
-      expect(await readLocked(there)).toBe(html);
-
-      const { historyApi } = there.kb;
-      const [live, earlier] = (await historyApi.getHistory(docGuid, docGuid, "document")).versionInfos;
-      await historyApi.revertVersion(docGuid, live?.minorVersions?.[1] ?? earlier ?? expect.unreachable());
-      await download(there);
+      const { here, there, readLocked } = await protectWhileOtherWrites({ ...gesture, html: "<p>mine</p><p>old</p>" });
       expect(await readLocked(there)).toBe(PAGE);
+      const joined = "<p>mine</p><p>old</p><p>theirs</p>";
+      expect(await readLocked(here)).toBe(joined);
+      await carry(here, there);
+      expect(await readLocked(there)).toBe(joined);
     },
   );
+});
+
+describe("what two devices have written in one encrypted note", () => {
+  /** Unlocked on both. */
+  async function openProtected(html = "<p>old</p><p>gone</p>") {
+    const { here, there, docGuid } = await openNote(html);
+    await here.kb.certApi.initCert(PASSWORD);
+    await here.kb.docApi.updateDocInfo(docGuid, { protected: 1, password: PASSWORD });
+    await carry(here, there);
+    await there.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    const unlock = async (device: TestDevice) => {
+      await device.kb.docApi.decryptDoc(docGuid, PASSWORD);
+      return read(device, docGuid);
+    };
+    return { here, there, docGuid, unlock };
+  }
+
+  test.each([{ isLocked: false }, { isLocked: true }])(
+    "is put together once it is unlocked where the later text lies: %j",
+    async ({ isLocked }) => {
+      const { here, there, docGuid, unlock } = await openProtected();
+      const add = async (device: TestDevice, name: string, html: string) => {
+        await device.kb.docApi.saveResource(docGuid, name, new Blob([name]));
+        await save(device, docGuid, `${html}<img src="index_files/${name}">`, [name]);
+      };
+      await add(there, "theirs.png", "<p>old</p><p>gone</p><p>theirs</p>");
+      await save(here, docGuid, "<p>mine</p><p>old</p>");
+      if (isLocked) await here.kb.docApi.encryptDoc(docGuid);
+      await upload(there);
+      expect(await upload(here)).toEqual([]);
+      await here.kb.docApi.updateDocInfo(docGuid, { title: "renamed" });
+      // Nobody has opened it since.
+      expect(await upload(here)).toMatchObject([{ docGuid, err: { extern: "encrypt" } }]);
+      await download(there);
+      expect(await there.kb.docApi.getDoc(docGuid)).toMatchObject({ title: "renamed" });
+
+      const joined = '<p>mine</p><p>old</p><p>theirs</p><img src="index_files/theirs.png">';
+      expect(await unlock(here)).toBe(joined);
+      await carry(here, there);
+      expect(await unlock(there)).toBe(joined);
+      const [picture] = await there.kb.docApi.getAllResources(docGuid);
+      expect(new TextDecoder().decode(picture?.buffer)).toBe("theirs.png");
+    },
+  );
+
+  test.each([
+    { name: "has written on, too", isWritten: true },
+    { name: "has done nothing else", isWritten: false },
+  ])("stays, and encrypted, when one cancels the encryption and $name", async ({ isWritten }) => {
+    const { here, there, docGuid, unlock } = await openProtected();
+    await save(here, docGuid, "<p>mine</p><p>old</p>");
+    await here.kb.docApi.encryptDoc(docGuid);
+    await there.kb.docApi.updateDocInfo(docGuid, { protected: 0, password: PASSWORD });
+    if (isWritten) await save(there, docGuid, "<p>old</p><p>gone</p><p>theirs</p>");
+    await carry(there, here);
+    expect(await upload(here)).toEqual([]);
+    const joined = isWritten ? "<p>mine</p><p>old</p><p>theirs</p>" : "<p>mine</p><p>old</p>";
+    if (isWritten) await unlock(here);
+    await carry(here, there);
+    expect(await unlock(there)).toBe(joined);
+  });
+
+  test("leaves nothing readable on a device once the note is locked", async () => {
+    const { here, there, docGuid, unlock } = await openProtected();
+    await save(there, docGuid, "<p>old</p><p>theirs</p>");
+    await save(here, docGuid, "<p>mine</p><p>old</p>");
+    // The answer comes when the note is locked already.
+    beforeAnswer(here, "/ks/object/upload/", async () => {
+      await save(here, docGuid, "<p>mine, too</p><p>old</p>");
+      await here.kb.docApi.encryptDoc(docGuid);
+    });
+    await upload(here);
+    await carry(there, here);
+    await upload(here);
+    for (const device of [here, there]) {
+      await unlock(device);
+      await device.kb.docApi.encryptDoc(docGuid);
+      const rows = await device.container.get("data.service").dataRepository.rows.all();
+      expect(rows.filter(({ dataType }) => dataType !== "document")).toEqual([]);
+      for (const { dataId } of rows) {
+        const stored = await device.container
+          .get("data.service")
+          .dataRepository.ensure({ kbGuid: device.kbGuid, docGuid }, dataId);
+        expect((await stored.data.text()).slice(0, 4)).toBe("QMZR");
+      }
+    }
+  });
 });

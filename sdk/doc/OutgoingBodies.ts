@@ -1,12 +1,11 @@
+import { union } from "es-toolkit";
 import { isLiteNote } from "../../base/index.ts";
 import { constants, isBodyId } from "../core/constants.ts";
 import { Code, OrvSdkError, ServerCode } from "../core/OrvSdkError.ts";
-import { OrvTools } from "../core/OrvTools.ts";
-import { type DataRow, newData, type NewData, type NoteKey, toBytes } from "../data/DataEntity.ts";
+import { type DataRow, newData, type NewData, type NoteKey } from "../data/DataEntity.ts";
 import type { StoredData } from "../data/DataRepository.ts";
 import { withNoteLock } from "../data/withNoteLock.ts";
-import { mergePages } from "../merge/mergePages.ts";
-import { goesOnFrom } from "../merge/readWords.ts";
+import { hasSameText } from "./changeState.ts";
 import { DocComponent } from "./DocComponent.ts";
 import { DocEncryption, isReadable } from "./DocEncryption.ts";
 import type { DocEntity } from "./DocEntity.ts";
@@ -20,10 +19,28 @@ interface Outgoing {
   doc: DocEntity;
   body?: StoredData;
   resources: StoredData[];
+  /** Its text can't go up before the note is unlocked here. */
+  isLocked?: boolean;
 }
 
-async function textOf({ data }: Pick<NewData, "data">): Promise<string> {
-  return OrvTools.arrayBufferToString(await toBytes(data));
+/** An encrypted package, and its mark. */
+interface OtherBody {
+  sealed: NewData;
+  dataMd5: string;
+}
+
+/** What becomes of a body that the server's has overtaken. */
+interface Joined {
+  objects: NewData[];
+  basedOn: string[];
+  hasTheirs: boolean;
+  /** Both texts wait for the password. */
+  isLocked?: true;
+}
+
+function canJoin(doc: DocEntity, theirs: DocEntity): boolean {
+  // The server may have been put back to a backup, and nobody has deleted what it lacks.
+  return isLiteNote(theirs.type) === isLiteNote(doc.type) && theirs.version >= doc.version;
 }
 
 /** Placeholders for the resources of a note that the server has. */
@@ -43,6 +60,10 @@ export class OutgoingBodies extends DocComponent {
       if (doc.isCollaboration) doc.status = "localInfoModified";
       else if (bodyWanted) doc.status = "localDataModified";
       if (doc.status === "localInfoModified") return { doc, resources: [] };
+      if (!isDeleted && (await this.data.rows.get(doc.kbGuid, doc.docGuid, constants.OtherQmz))) {
+        doc.status = "localInfoModified";
+        return { doc, resources: [], isLocked: true };
+      }
       const body = await this.data.ensure(doc, this.bodyId(doc));
       if (doc.basedOn) {
         // The answer may be lost, and then the next one replaces this one.
@@ -61,16 +82,24 @@ export class OutgoingBodies extends DocComponent {
   }
 
   /**
-   * Another device has encrypted the note since this page was written. Packing it needs no password, and leaves the note
-   * locked.
+   * Another device has encrypted the note since this page was written, or decrypted it: then what was written here for an
+   * encrypted note keeps it one. Packing the page needs no password, and leaves the note locked.
    * @param queued Changed too: of a deleted note it is the only record.
    */
   protect(queued: DocEntity): Promise<void> {
     return withNoteLock(queued.docGuid, async () => {
       const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
-      if ((stored ?? queued).protected) return;
+      if ((stored ?? queued).protected) {
+        const claim = (doc: DocEntity) => {
+          // Without a list, all fields count as changed.
+          if (doc.changedFields) doc.changedFields = union(doc.changedFields, ["protected"]);
+        };
+        if (stored) await this.docs.modify(queued, claim);
+        return claim(queued);
+      }
       const page = await this.data.ensure(queued, constants.IndexHtml);
       const sealed = await this.seal(page, await this.listResources(queued));
+      const bases = await this.container.get(DocEncryption).sealBases(queued);
       const protect = (doc: DocEntity) => {
         doc.setProtected(1);
         doc.updateAbstract();
@@ -81,15 +110,15 @@ export class OutgoingBodies extends DocComponent {
           await drop((await this.dataRows(queued)).filter(isReadable));
           if (stored) await this.docs.modify(queued, protect);
         },
-        [sealed],
+        [sealed, ...bases],
       );
       protect(queued);
     });
   }
 
   /**
-   * Others have written in the note since this device had its body from the server. Puts both texts together here, for the
-   * next upload. Where that can't be done, as with encrypted texts, the next upload replaces theirs.
+   * There is another body on the server than this device had from it. Puts both texts together here, for the next upload. If
+   * one of them is locked, they wait for the password. Where they can't be joined, the next upload replaces theirs.
    * @param queued Changed too: of a deleted note it is the only record.
    */
   async takeInNewer(queued: DocEntity): Promise<void> {
@@ -99,27 +128,43 @@ export class OutgoingBodies extends DocComponent {
       // The encryption was taken off here. Only an encrypted note can go back to an encrypted text.
       await this.protect(queued);
     }
+    if (await this.goOn(queued, server.doc)) return;
+    // Before the lock, for which each save waits.
+    const other = await this.fetchOther(queued, server);
     await withNoteLock(queued.docGuid, async () => {
       const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
-      const merged = await this.merge(stored ?? queued, server);
-      if (!merged && (stored ?? queued).protected) await this.keepInHistory(server);
+      const doc = stored ?? queued;
+      const joined = await this.join(doc, server, other);
       const change = (doc: DocEntity) => {
         // By its new mark the views that show the note know that there is more to read.
         const { hasServerText } = doc;
-        if (merged?.hasTheirs) doc.dataChanged(true);
+        if (joined?.hasTheirs) doc.dataChanged(true);
         doc.hasServerText = hasServerText;
-        doc.basedOn = merged && [server.doc.dataMd5];
+        doc.basedOn = joined?.basedOn;
         doc.keepKind(server.doc);
       };
       await this.data.change(
         ["docs"],
         async (drop) => {
-          await drop((await this.dataRows(queued)).filter(({ dataId }) => dataId === constants.SentHtml));
+          // Texts that wait for the password still need it.
+          const isSettled = ({ dataId }: DataRow) => dataId === constants.SentHtml && !joined?.isLocked;
+          await drop((await this.dataRows(queued)).filter(isSettled));
           if (stored) await this.docs.modify(queued, change);
         },
-        merged?.objects,
+        joined?.objects,
       );
       change(queued);
+    });
+  }
+
+  /** For when others have only encrypted the note or decrypted it: their text is the one from which this one was made. */
+  private goOn(queued: DocEntity, { dataMd5 }: DocEntity): Promise<boolean> {
+    return withNoteLock(queued.docGuid, async () => {
+      const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
+      if (!hasSameText(dataMd5, (stored ?? queued).basedOn ?? [])) return false;
+      queued.basedOn = [dataMd5];
+      if (stored) await this.docs.update(queued.kbGuid, queued.docGuid, { basedOn: [dataMd5] });
+      return true;
     });
   }
 
@@ -153,51 +198,52 @@ export class OutgoingBodies extends DocComponent {
     }
   }
 
-  private async merge(
-    doc: DocEntity,
-    { doc: theirs, htmlEntity, resources = [] }: DownloadedDoc,
-  ): Promise<{ objects: NewData[]; hasTheirs: boolean } | undefined> {
-    const page = await this.data.open(doc, constants.IndexHtml);
-    if (!htmlEntity || isLiteNote(theirs.type) !== isLiteNote(doc.type)) return undefined;
-    // The server was put back to a backup, and nobody has deleted what it lacks.
-    if (theirs.version < doc.version) return undefined;
-    if (!page) {
-      if (!doc.hasServerText) return undefined;
-      return { objects: [await this.seal(htmlEntity, listAbsent(doc, resources))], hasTheirs: true };
-    }
+  /** What can't be read here, and what must not stay readable beside an encrypted text. */
+  private async fetchOther(queued: DocEntity, server: DownloadedDoc): Promise<OtherBody | undefined> {
+    const { kbGuid, docGuid, dataMd5 } = server.doc;
+    if (!server.htmlEntity)
+      return { sealed: await this.dataServer.downloadFile(kbGuid, docGuid, constants.IndexQmz, "document"), dataMd5 };
+    const doc = (await this.docs.get(kbGuid, docGuid)) ?? queued;
+    if (!doc.protected) return undefined;
+    const isReadable = doc.hasServerText || (await this.data.open(doc, constants.IndexHtml));
+    return isReadable && canJoin(doc, server.doc)
+      ? undefined
+      : this.encrypt(server.doc, server.htmlEntity, server.resources);
+  }
 
-    const [mine, others] = [await textOf(page), await textOf(htmlEntity)];
-    const html = doc.hasServerText ? others : mergePages(doc.type, await this.findBase(doc, others), others, mine);
-    const next = newData(doc, "html", constants.IndexHtml, new Blob([html]));
+  /** @param other Theirs, if it is encrypted. */
+  private async join(doc: DocEntity, server: DownloadedDoc, other?: OtherBody): Promise<Joined | undefined> {
+    const { doc: theirs, htmlEntity, resources = [] } = server;
+    if (!canJoin(doc, theirs)) return undefined;
+    const page = await this.data.open(doc, constants.IndexHtml);
+    const basedOn = [other?.dataMd5 ?? theirs.dataMd5];
+    if (htmlEntity && !page && doc.hasServerText)
+      return { objects: [await this.seal(htmlEntity, listAbsent(doc, resources))], basedOn, hasTheirs: true };
+    // Only who unlocks the note has the password, so `DocEncryption` joins the texts then.
+    if (other && !(htmlEntity && page))
+      return { objects: [{ ...other.sealed, dataId: constants.OtherQmz }], basedOn, hasTheirs: true, isLocked: true };
+    // It was locked just now. The server refuses it once more.
+    if (!htmlEntity || !page) return { objects: [], basedOn: doc.basedOn ?? [], hasTheirs: false, isLocked: true };
+
+    const { next, base, hasTheirs } = await this.joinPage(doc, page, htmlEntity);
     const listed = await this.listResources(doc);
     const lacking = listAbsent(doc, resources).filter(
       ({ dataId }) => !listed.some((resource) => resource.dataId === dataId),
     );
     // An encrypted note's files are nowhere else, and the next save packs them from here.
     const added = doc.protected ? await this.fetchAbsent(lacking) : lacking;
-    const objects = [next, newData(doc, "html", constants.BaseHtml, htmlEntity.data), ...added];
+    const objects = [next, base, ...added];
     if (doc.protected) objects.push(await this.seal(next, [...listed, ...added]));
-    return { objects, hasTheirs: html !== mine };
+    return { objects, basedOn, hasTheirs };
   }
 
-  /** An encrypted note has no readable history: a text that gives way to one would be gone. So it is encrypted first. */
-  private async keepInHistory({ doc, htmlEntity, resources = [] }: DownloadedDoc): Promise<void> {
-    if (!htmlEntity) return;
-    const sealed = await this.seal(htmlEntity, listAbsent(doc, resources));
+  /** The history of an encrypted note has no readable texts: one that gives way to it would be gone. */
+  private async encrypt(doc: DocEntity, page: NewData, resources: DownloadedDoc["resources"] = []): Promise<OtherBody> {
+    const sealed = await this.seal(page, listAbsent(doc, resources));
     const record = doc.clone();
     record.setProtected(1);
     await this.sendPackage(record, sealed);
-  }
-
-  /** What the server's page and ours were both made from, if it is still known. */
-  private async findBase(doc: DocEntity, others: string): Promise<string | undefined> {
-    const [base, sent] = await Promise.all(
-      [constants.BaseHtml, constants.SentHtml].map(async (dataId) => {
-        const page = await this.data.open(doc, dataId);
-        return page && textOf(page);
-      }),
-    );
-    return sent !== undefined && goesOnFrom(sent, base ?? "", others) ? sent : base;
+    return { sealed, dataMd5: record.dataMd5 };
   }
 
   private async seal(page: NewData, listed: StoredData[]): Promise<NewData> {

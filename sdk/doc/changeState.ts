@@ -14,6 +14,27 @@ export function freshMark(): string {
   return OrvCrypto.md5(GuidTools.gen());
 }
 
+/**
+ * What a body's mark becomes when its note is encrypted or decrypted. By that another device knows that the text is still
+ * the one which it had, though it can't read it.
+ */
+export function markOfSameText(mark: string): string {
+  return OrvCrypto.md5(`same text as ${mark}`);
+}
+
+/** How often a note may have been encrypted and decrypted while another device was away. */
+const MAX_SWITCHES = 10;
+
+/** Whether nobody has written in the body since it had one of the `earlier` marks. */
+export function hasSameText(mark: string, earlier: string[]): boolean {
+  let marks = earlier;
+  for (let switches = 0; switches <= MAX_SWITCHES; switches++) {
+    if (marks.includes(mark)) return true;
+    marks = marks.map(markOfSameText);
+  }
+  return false;
+}
+
 export function isUnsent(status: LocalStatus): boolean {
   return status === "localInfoModified" || status === "localDataModified";
 }

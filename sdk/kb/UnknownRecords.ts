@@ -1,6 +1,6 @@
 import { AttachmentRepository } from "../attachment/AttachmentRepository.ts";
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
-import { constants } from "../core/constants.ts";
+import { isBaseId } from "../core/constants.ts";
 import { DocRepository } from "../doc/DocRepository.ts";
 import { DocParamRepository } from "../param/DocParamRepository.ts";
 import { TagRepository } from "../tag/TagRepository.ts";
@@ -40,8 +40,7 @@ export class UnknownRecords extends BaseInjectClass {
     const { dataRepository } = this.container.get("data.service");
     const unsent = await this.docs.query({ kbGuid, status: "localDataModified" });
     const rows = await dataRepository.rows.queryNotes(unsent.filter(({ version }) => isLost(version, range)));
-    const bases: string[] = [constants.BaseHtml, constants.SentHtml];
-    await dataRepository.change([], (drop) => drop(rows.filter(({ dataId }) => bases.includes(dataId))));
+    await dataRepository.change([], (drop) => drop(rows.filter(({ dataId }) => isBaseId(dataId))));
   }
 
   private change(

@@ -185,7 +185,7 @@ export const cn: typeof en = {
   "error.moveFolder.syncing": "请等待本次同步完成后再移动文件夹。",
   "error.networkError": "网络错误",
   "error.noPermission": "没有操作权限",
-  "error.noteDecrypted": "该笔记在其他设备上未加密。请在此设备上也取消加密，你在这里写的内容就会合并进去",
+  "error.textLocked": "该笔记在其他设备上也有改动。请在此设备上打开它，两边的内容就会合并",
   "error.notDownloaded":
     "此设备尚未下载该笔记，目前也无法下载。可在设置的“同步”中选择要下载哪些笔记，以便在没有网络时阅读。",
   "error.notValidDocument": "笔记中发现了一些错误，即将修复",

@@ -190,8 +190,7 @@ export const en = {
   "error.moveFolder.syncing": "Please wait for this synchronization to complete before you move folder.",
   "error.networkError": "Network error",
   "error.noPermission": "No operation permission",
-  "error.noteDecrypted":
-    "It isn't encrypted on other devices. Cancel its encryption here too, and what you have written here is added",
+  "error.textLocked": "Another device has written in it, too. Open the note here, and both texts are put together",
   "error.notDownloaded":
     "This device hasn't downloaded the note yet, and can't do so now. Choose under “Sync” in the settings which notes it keeps for reading without a network.",
   "error.notValidDocument": "Some errors was found in note and will be fixed",

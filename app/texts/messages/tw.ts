@@ -185,7 +185,7 @@ export const tw: typeof en = {
   "error.moveFolder.syncing": "請等待本次同步完成後再移動資料夾。",
   "error.networkError": "網路錯誤",
   "error.noPermission": "沒有操作權限",
-  "error.noteDecrypted": "該筆記在其他裝置上未加密。請在此裝置上也取消加密，你在這裡寫的內容就會合併進去",
+  "error.textLocked": "該筆記在其他裝置上也有改動。請在此裝置上開啟它，兩邊的內容就會合併",
   "error.notDownloaded":
     "此裝置尚未下載這篇筆記，目前也無法下載。可在設定的「同步」中選擇要下載哪些筆記，以便在沒有網路時閱讀。",
   "error.notValidDocument": "筆記中發現了一些錯誤，即將修復",

@@ -16,12 +16,14 @@ const REASONS: TextsByCode = {
 /** The same for the codes that mean something only with their kind, first of all those without any. */
 const REASONS_BY_KIND: Record<string, TextsByCode> = {
   "": { [Code.Forbidden]: "error.noPermission", [Code.NotFound]: "error.missing" },
-  [Extern.Encrypt]: { [Code.AuthError]: "error.invalidPassword", [Code.NotFound]: "error.certNotFound" },
+  [Extern.Encrypt]: {
+    [Code.AuthError]: "error.invalidPassword",
+    [Code.NotFound]: "error.certNotFound",
+    [Code.Conflict]: "error.textLocked",
+  },
   [Extern.Exists]: { [Code.Forbidden]: "folder.duplicationOfName" },
   [Extern.Sync]: { [Code.Forbidden]: "error.changeFolder.syncing" },
   [Extern.TooLarge]: { [Code.InvalidParams]: "error.largerThan" },
-  // Of a note that was encrypted meanwhile nobody hears: its text is encrypted here, and sent again.
-  [ServerExtern.NoteProtected]: { [ServerCode.Permission]: "error.noteDecrypted" },
   [ServerExtern.NoAccount]: { [ServerCode.NotExistError]: "error.noAccount" },
   [ServerExtern.RateLimit]: { [ServerCode.TooOften]: "error.tooManyLogins" },
 };

@@ -1,6 +1,6 @@
 import { difference } from "es-toolkit";
 import { expect } from "vitest";
-import { Action, type KbServices, OrvSdkError, ServerExtern } from "../../../sdk/index.ts";
+import { Action, constants, type KbServices, OrvSdkError } from "../../../sdk/index.ts";
 import { signIn, type TestDevice, type TestLogin } from "../../../sdk/testing/TestDevice.ts";
 import { TestWorker } from "../TestWorker.ts";
 import { CERT_PASSWORD } from "./Edits.ts";
@@ -9,6 +9,7 @@ import type { Judge } from "./Judge.ts";
 import {
   localFavorites,
   localFolders,
+  localRows,
   localSnapshot,
   RECORD_FIELDS,
   ServerView,
@@ -140,6 +141,7 @@ export class WalkDevice {
     const failure = await (kbGuid ? failureOf(worker.syncKb(kbGuid)) : this.syncAll(worker, doCount));
     this.line.release();
     await this.line.drain();
+    if (await this.openLockedTexts()) return this.runSync(kbGuid, doCount);
 
     const { notices } = worker;
     const skipped = notices.filter(({ action }) => action === Action.User.SyncError).map(({ data }) => data);
@@ -156,24 +158,21 @@ export class WalkDevice {
       const errors = [...ends, ...skipped, { err: failure ? OrvSdkError.from(failure) : undefined }].map(
         ({ err }) => err,
       );
-      const isProtected = (err: (typeof errors)[0]) => err?.extern === ServerExtern.NoteProtected;
-      expect(errors.filter((err) => err && !isProtected(err) && ![600, 413, 31002].includes(err.code))).toEqual([]);
+      expect(errors.filter((err) => err && ![600, 413, 31002].includes(err.code))).toEqual([]);
       const unsent = skipped.map(({ docGuid }) => docGuid ?? "");
       for (const scope of synced) await this.expectEqualToServer(scope, unsent);
       if (accountSynced) expect(await localFavorites(this.page)).toBe(await this.server.favorites(this.page.kbGuid));
       if (OrvSdkError.isPasswordError(failure)) await this.signOutAndIn();
-      // Who has written in a note that was decrypted elsewhere is told to decrypt it here, too.
-      for (const { kbGuid: guid, docGuid, err } of skipped)
-        if (guid && docGuid && isProtected(err)) await this.decrypt(guid, docGuid);
     }
     return !failure && skipped.length === 0 && new Set(synced).size === (kbGuid ? 1 : this.kbGuids.length);
   }
 
-  private async decrypt(kbGuid: string, docGuid: string): Promise<void> {
-    const { docApi } = await this.kb(kbGuid);
-    const html = await docApi.getHtml(docGuid);
-    await docApi.updateDocInfo(docGuid, { protected: 0, password: CERT_PASSWORD });
-    this.judge.record(unit.body(kbGuid, docGuid), this.name, html);
+  /** What two have written in an encrypted note is put together, and goes up, once its user opens it here. */
+  private async openLockedTexts(): Promise<boolean> {
+    const waiting = (await localRows(this.page, "data")).filter(({ dataId }) => dataId === constants.OtherQmz);
+    for (const { kbGuid, docGuid } of waiting)
+      await (await this.kb(String(kbGuid))).docApi.decryptDoc(String(docGuid), CERT_PASSWORD);
+    return waiting.length > 0;
   }
 
   /** In the middle of it the sync of a single knowledge base begins, and runs beside it. */
