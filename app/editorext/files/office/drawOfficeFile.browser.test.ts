@@ -48,6 +48,21 @@ const makeWord = (enclosedPage: string) =>
 const WORD = makeWord(`<p onclick="alert()">Enclosed <a href="https://example.com/">page</a></p><script>alert()</script>
   <svg><a><set attributeName="href" to="https://example.com/"/><text y="20">Drawing</text></a></svg>
   <div><template shadowrootmode="open"><a href="https://example.com/">Template</a></template></div>`);
+/** A page as some programs enclose it, with a picture that it names. */
+const makeMail = (page: string, place: string, picture: string) => `MIME-Version: 1.0
+Content-Type: multipart/related; boundary="part"
+
+--part
+Content-Type: text/html
+
+${page}
+--part
+Content-Type: image/png
+Content-Location: ${place}
+Content-Transfer-Encoding: base64
+
+${picture}
+--part--`;
 /** A few lines that stand for a billion of them. */
 const ENDLESS = `<svg xmlns="http://www.w3.org/2000/svg"><path id="l0" d="M0 0h9"/>${Array.from({ length: 9 }, (_, i) => `<g id="l${i + 1}">${`<use href="#l${i}"/>`.repeat(10)}</g>`).join("")}<use href="#l9"/></svg>`;
 const makePicture = (name: string, picture: string | Uint8Array, times = 1) =>
@@ -98,6 +113,13 @@ async function show(html: string): Promise<Document> {
 
 const draw = (bytes: Uint8Array, kind: OfficeKind) =>
   drawOfficeFile(new Blob([new Uint8Array(bytes)]), kind, "Not shown");
+
+test("a page that a Word file encloses as a mail has its pictures", async () => {
+  const mail = makeMail('<p>Enclosed</p><img src="sea.png">', "sea.png", "iVBORw0K");
+  const page = await show(await draw(makeWord(mail), "docx"));
+  expect(page.body.innerText).toContain("Enclosed");
+  expect(page.querySelector("img")?.src).toBe("data:image/png;base64,iVBORw0K");
+});
 
 test("a Word file shows its text and its looks, and leads nowhere", async () => {
   const page = await show(await draw(WORD, "docx"));
@@ -333,6 +355,7 @@ test.each<[string, OfficeKind, Uint8Array]>([
   ["shows one slide again and again", "pptx", makeSlides("Long ".repeat(20_000), 2000)],
   ["would hold up who shows it", "docx", makeWord(ENDLESS)],
   ["has such a drawing as a picture", "docx", makePicture("endless.svg", ENDLESS)],
+  ["has a picture for each letter", "docx", makeWord(makeMail("e".repeat(3800), "e", "A".repeat(100_000)))],
 ])("a file that %s has no preview", async (_, kind, bytes) => {
   await expect(draw(bytes, kind)).rejects.toThrow(UnreadableFileError);
 });

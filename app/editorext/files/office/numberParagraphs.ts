@@ -5,7 +5,7 @@ import { formatNumber } from "./formatNumber.ts";
 import { child, find, findAll, make, parsePart, readValue, writeValue } from "./packageParts.ts";
 import { moveSigns, SIGN_FONT } from "./readSigns.ts";
 
-/** A text is repeated by each paragraph of its level. */
+/** Of a number. It is repeated by each paragraph of its level, and its parts can be long. */
 const MOST_LETTERS = 255;
 
 interface Place {
@@ -127,11 +127,12 @@ export class ListNumbers {
     const own = list.levels[level];
     const isLegal = own && child(own, "isLgl");
     const text = (readChild(own, "lvlText") ?? "").slice(0, MOST_LETTERS);
-    return text.replaceAll(/%([1-9])/g, (_, place: string) => {
+    const number = text.replaceAll(/%([1-9])/g, (_, place: string) => {
       const index = Number(place) - 1;
       const format = readChild(list.levels[index], "numFmt") ?? "decimal";
       return formatNumber(counts[index] ?? startOf(index), isLegal ? "decimal" : format);
     });
+    return number.slice(0, MOST_LETTERS);
   }
 }
 

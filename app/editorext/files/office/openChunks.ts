@@ -1,7 +1,8 @@
 // Whole documents within a Word file. Some programs put all that they write into one.
+import { escapeRegExp } from "es-toolkit";
 import { strFromU8, strToU8, type Unzipped } from "fflate";
 import { findAll, isNew, make, parsePart, readLink } from "./packageParts.ts";
-import { unpack } from "./unpack.ts";
+import { countUnpacked, unpack } from "./unpack.ts";
 
 /** What its page stands for isn't drawn. */
 const LEFT_OUT = `<div class="left-out"></div>`;
@@ -35,12 +36,18 @@ function readMail(mail: string): string {
   });
   const page = parts.find(({ type }) => type === "text/html");
   if (!page) return LEFT_OUT;
-  return parts
-    .filter(({ type, place }) => place && type.startsWith("image/"))
-    .reduce(
-      (html, { type, place, text }) => html.replaceAll(place, `data:${type};base64,${btoa(text)}`),
-      decodeText(toBytes(page.text), page.head),
-    );
+  const html = decodeText(toBytes(page.text), page.head);
+  const pictures = new Map(
+    parts
+      .filter(({ type, place }) => place && type.startsWith("image/"))
+      .map(({ type, place, text }) => [place, `data:${type};base64,${btoa(text)}`]),
+  );
+  if (pictures.size === 0) return html;
+  return html.replaceAll(new RegExp([...pictures.keys()].map(escapeRegExp).join("|"), "g"), (place) => {
+    const picture = pictures.get(place) ?? "";
+    countUnpacked(picture.length);
+    return picture;
+  });
 }
 
 /** Its text, without what it names in parts of its own. */
