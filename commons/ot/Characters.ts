@@ -1,6 +1,6 @@
 // An operation knows no way for a text from one block to another: who moves, joins or splits lines inserts a copy and
-// removes the original. Here each letter has a number that stays with it wherever it goes. So a merge can tell that Ann has
-// moved "buy milk", and that the "oat" which Ben has put into it belongs into her copy.
+// removes the original. Here each letter has a number that stays with it wherever it goes, as in a sequence CRDT. So a
+// merge can tell that Ann has moved "buy milk", and that the "oat" which Ben has put into it belongs into her copy.
 import { omitBy, partition, sumBy } from "es-toolkit";
 import { type as json1 } from "ot-json1";
 import { blocksInOrder } from "../doc/commentThreads.ts";
@@ -311,7 +311,7 @@ export class Characters {
     const [short, long] = partition(parts, ({ text }) => text.length < SHORTEST_PIECE);
     for (const { block, text, numbers, mayHaveMoved, isAtEdge } of [...whole, ...long, ...short]) {
       const found = mayHaveMoved ? insertedTexts.findPieces(text, [block.id, linesAbove.get(block)]) : [];
-      // Words that go from the middle of a text were deleted, unless several together are elsewhere.
+      // The middle of a text moves as a whole: who deletes "some milk" there, and writes "milk" below, has typed that.
       const pieces = isAtEdge || sumBy(found, ({ length }) => length) === text.length ? found : [];
       for (const { start, inserted, at, length } of pieces) {
         numbers.slice(start, start + length).forEach((number, index) => {

@@ -23,8 +23,10 @@ json1.registerSubtype({
 function transform(op: DocOp, other: DocOp, side: "left" | "right"): DocOp {
   const otherSide = side === "left" ? "right" : "left";
   const [left, right] = side === "left" ? [op, other] : [other, op];
+  // Ann deletes a column, Ben adds a row: the table gets both.
   const tables = settleTableStructures(left, right);
   const settled = { left: json1.compose(left, tables.left), right: json1.compose(right, tables.right) };
+  // Ann deletes a line, Ben writes in it: it stays deleted. `followTexts` brings his words back.
   const lost = findLostWrites(settled.left, settled.right);
   const kept = { left: json1.compose(settled.left, lost.left), right: json1.compose(settled.right, lost.right) };
   const transformed = json1.transformNoConflict(kept[side], kept[otherSide], side);

@@ -60,6 +60,7 @@ export class MergedTexts {
       if (letter.isGone) continue;
       const twin = this.where[letter.number];
       if (twin && theirs.moved.has(letter.number)) {
+        // It stays where they have moved it.
         letter.isGone = true;
         if (mine.moved.has(letter.number)) (letter.line as MergedLine).mayGo = true;
       } else {
@@ -147,7 +148,8 @@ export class MergedTexts {
 
   /**
    * Whether a part of a text stands beside one of its neighbours. What its writer doesn't know may stand between them. When
-   * Ann splits "buy milk" and Ben writes "now" at its end, that has stayed behind "buy", and belongs behind "milk".
+   * Ann splits "buy milk" and Ben writes "now" at its end, or joins a line to it, that has stayed behind "buy", and belongs
+   * behind "milk".
    */
   private isInPlace(writer: Branch, mover: Branch, text: readonly number[], start: number, end: number): boolean {
     if (mover.moved.size === 0) return true;
@@ -161,7 +163,10 @@ export class MergedTexts {
     return right !== undefined && letters.slice(letters.indexOf(last) + 1).find(isKnown) === right;
   }
 
-  /** Brings a part of the text of `block` to where its neighbours are now. If there are none, it gets a line of its own. */
+  /**
+   * Brings a part of the text of `block` to where the letter before it is now, or else the one behind it, or the nearest
+   * that is left: "today" in "call Bob today" follows "Bob". If there is none, it gets a line of its own.
+   */
   private bring(writer: Branch, mover: Branch, block: DocBlock, start: number, end: number, isLast: boolean): void {
     const text = this.characters.of(block);
     const run = this.read(block, undefined, start, end);
@@ -170,7 +175,7 @@ export class MergedTexts {
     const neighbour = before ?? right ?? this.findNext(text, end, 1) ?? this.findTrace(writer, block.id);
     const line = neighbour?.line ?? this.findEmptyCopy(writer, mover, block.id);
     if (line) {
-      this.insert(line, neighbour ? this.findGap(mover, run, neighbour, !!before, left, right) : 0, run);
+      this.insert(line, neighbour ? this.findPlace(mover, run, neighbour, !!before, left, right) : 0, run);
       this.removers.set(block.id, mover.doc);
     } else if (isLast) {
       const isNewLine = !writer.before.has(block.id);
@@ -216,11 +221,11 @@ export class MergedTexts {
   }
 
   /**
-   * Where a run goes that was written between `left` and `right`, as far as these are still there: right beside `near`, or
-   * past what `mover` has put there, if it would cut a word or grow together with one. Ann moves "two" and makes it
-   * "twofold, again", Ben "two more": "twofold more, again".
+   * Where in the line of `near` a run goes that was written between `left` and `right`, as far as these are still there:
+   * right beside `near`, or past what `mover` has put there, if it would cut a word or grow together with one. Ann moves
+   * "two" and makes it "twofold, again", Ben "two more": "twofold more, again".
    */
-  private findGap(
+  private findPlace(
     mover: Branch,
     run: readonly Letter[],
     near: Letter,

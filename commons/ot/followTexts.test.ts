@@ -306,6 +306,14 @@ test.each([
   }
 });
 
+test("a word that one cuts out of a text with others, and types anew below, stays when somebody else erases it above", () => {
+  const from = DocType.apply(base, edit(1, { insert: "buy some milk for Bob" }, { delete: 3 }));
+  const retyping = composeOps([edit(1, { retain: 3 }, { delete: 10 }), insert(2, "milk")]);
+  const erasing = edit(1, { retain: 8 }, { delete: 5 });
+  expect(read(meet(retyping, erasing, from))).toBe("one|buy for Bob|milk|big three|");
+  expect(read(meet(erasing, retyping, from))).toBe("one|buy for Bob|milk|big three|");
+});
+
 test("words that two people save at once, when both have removed or moved their line, stand once", () => {
   const writing = edit(1, { retain: 3 }, { insert: " 25" });
   const written = DocType.apply(base, writing);

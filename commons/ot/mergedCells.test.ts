@@ -29,7 +29,7 @@ test.each([
     cell: "_c",
     lines: ["", "words"],
   },
-  { name: "is deleted goes with it", shape: toTable(["_c", "_d"]), cell: "_c", lines: [""] },
+  { name: "is deleted is left to `rescuedLines`", shape: toTable(["_c", "_d"]), cell: "_c", lines: [""] },
 ])("what is written in a cell that $name, whoever comes first", ({ shape, cell, lines }) => {
   const reshaping = updateBlockOp("blocks", 0, table, shape);
   const writing = editTextOp("_b", 0, [{ insert: "words" }]);

@@ -62,8 +62,8 @@ function isBlank({ type, text }: DocBlock): boolean {
 
 /**
  * Who merges cells moves what they hold. What somebody else writes in such a cell meanwhile is left where no table shows
- * it, so it has to be moved as well. `mine` and `theirs` have gone on from `base`, and `merged` holds both. Only one of
- * the two may do it, or words would stand there twice.
+ * it, so it has to be moved as well. (For deleted cells see `rescuedLines.ts`.) `mine` and `theirs` have gone on from
+ * `base`, and `merged` holds both. Only one of the two may do it, or words would stand there twice.
  */
 export function followMergedCells(base: DocData, mine: DocData, theirs: DocData, merged: DocData): DocOp {
   const moves = followMovedTables(base, mine, theirs, merged);

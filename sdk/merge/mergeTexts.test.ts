@@ -247,6 +247,14 @@ test.each([
   expect(mergeTexts(before, theirs, mine)).toBe(merged);
 });
 
+test("a line that one moves and changes stands once, also when another has written in it", () => {
+  const lines = ["- milk", "- call Bob today", "- rent"];
+  const moved = ["- call Bob today at ten", "- milk", "- rent"];
+  const written = lines.with(1, "- call Bob today, please");
+  const merged = mergeTexts(lines.join("\n"), moved.join("\n"), written.join("\n"));
+  expect(merged.match(/call Bob|please/g)).toEqual(["call Bob", "please"]);
+});
+
 test.each([
   ["Markdown", (lines: string[]) => lines.join("\n\n")],
   ["HTML", (lines: string[]) => lines.map((line) => `<p>${line}</p>`).join("")],

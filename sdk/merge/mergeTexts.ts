@@ -33,6 +33,10 @@ function isExchangeable(old: string, theirLine: string, myLine: string): boolean
   return [theirLine, myLine].every((line) => isSameLine(line, old));
 }
 
+/**
+ * A three-way merge, as in diff3, by the lines that both sides still have. What only one has changed is taken as it is, and
+ * what both have changed is put together word by word.
+ */
 function mergeLines(before: string[], theirs: Lines, mine: Lines): string {
   const all = before.join("");
   const hasLost = { theirs: findLostWords(all, theirs.lines.join("")), mine: findLostWords(all, mine.lines.join("")) };

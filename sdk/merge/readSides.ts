@@ -71,6 +71,7 @@ function restoreLines(
     const places = writer.places.slice(start, end).filter((place) => place >= 0);
     const isGone = deleter.places.slice(start, end).every((place) => place < 0);
     if (isGone && places.length > 0 && isWritten(places, start)) {
+      // A line that she has moved and changed is elsewhere, and would stand there twice.
       const lost = base.slice(start, end).filter((word) => hasLost(word.text));
       if (lost.length * 2 > end - start) for (let index = start; index < end; index++) restored.add(index);
     }
@@ -137,7 +138,8 @@ function findCommonLines(lines: NewLine[], others: NewLine[]): Word[] {
 
 /**
  * Finds what both have added, by the word of the base that it comes before: it is to stand there once. Two who write "- tea"
- * have written one line. "- tea" and "- teapot" are two, but a longer line and the same one half typed are one.
+ * have written one line, and two who correct "teh" one "the". "- tea" and "- teapot" are two, but a longer line and the
+ * same one half typed are one.
  */
 function findAddedByBoth(theirs: Side, mine: Side): Map<number, Word[]> {
   const found = new Map<number, Word[]>();
