@@ -1,3 +1,4 @@
+import { forEachAsync } from "es-toolkit";
 import { delay, Logger } from "../../../base/index.ts";
 import { fitIntoFrame } from "./fitIntoFrame.ts";
 import { fitOntoPages } from "./fitOntoPages.ts";
@@ -10,6 +11,8 @@ const QUIET_MS = 300;
 const MAX_WAIT_MS = 300_000;
 /** Something that changes for ever, such as an animation, must not hold the export up that long. */
 const MAX_RESTLESS_MS = 10_000;
+/** While one is drawn, the next are read. Each takes a hundred megabytes. */
+const PICTURES_AT_ONCE = 4;
 
 /**
  * Also starts the pictures that would wait until they are scrolled to. Each is painted with the text around it: a large
@@ -38,16 +41,22 @@ function shrinkWhatScrolls(page: HTMLElement): void {
   }
 }
 
+/** The main process gives up a page that it hasn't heard of for minutes, and a hundred photos take as long on a busy computer. */
+function sayAlive(): void {
+  window.orvApp.windowManager.sendMessage("onNoteShown");
+}
+
 async function prepareForPaper(page: HTMLElement): Promise<void> {
   // What is left is the frame of a legacy note.
   const flattened = await Promise.all([...page.querySelectorAll("iframe")].map(flattenFrame));
   const report = (err: unknown) => Logger.warn("failed to fit a picture for paper", { err });
-  // One after the other: each takes fifty megabytes while it is drawn.
-  for (const image of [...page.querySelectorAll("img"), ...flattened.flat()]) {
-    await shrinkPhoto(image)
-      .then(() => fitOntoPages(image))
-      .catch(report);
-  }
+  const fitPicture = async (image: HTMLImageElement) => {
+    sayAlive();
+    await shrinkPhoto(image);
+    await fitOntoPages(image);
+  };
+  const pictures = [...page.querySelectorAll("img"), ...flattened.flat()];
+  await forEachAsync(pictures, (image) => fitPicture(image).catch(report), { concurrency: PICTURES_AT_ONCE });
   for (const drawing of page.querySelectorAll<SVGSVGElement>("[data-code] svg:not(svg svg)"))
     await fitOntoPages(drawing).catch(report);
 }
@@ -57,7 +66,7 @@ async function prepareForPaper(page: HTMLElement): Promise<void> {
  * Embedded web pages are taken out.
  */
 export async function reportWhenComplete(page: HTMLElement, isForPaper: boolean): Promise<void> {
-  window.orvApp.windowManager.sendMessage("onNoteShown");
+  sayAlive();
   const start = performance.now();
   let lastChange = start;
   let lastLoading = start;

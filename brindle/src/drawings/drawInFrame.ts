@@ -23,8 +23,8 @@ const LOAD_TIMEOUT_MS = 30_000;
 const READY_DELAY_MS = 3000;
 /** Honest drawings take some tenths of a second. */
 const DRAW_TIMEOUT_MS = 5000;
-/** On a slow device its large ones take as long as that. */
-const PLANTUML_TIMEOUT_MS = 20_000;
+/** On a slow device, large ones take as long as that. */
+const PATIENT_TIMEOUT_MS = 20_000;
 /** In characters. More would hold up the page that shows it. */
 const MOST_MARKUP = 3_000_000;
 
@@ -53,7 +53,11 @@ function nextMessage<Data>(
 
 /** Whoever wants a drawing: an editor, or a host that has none open. */
 export interface Drawer {
-  options: { cdn?: ScriptAddresses };
+  options: {
+    cdn?: ScriptAddresses;
+    /** An export shows all at once. It waits longer for a drawing, which could be missing in the file for good. */
+    disableLazyLoading?: boolean;
+  };
 }
 
 const queue = new Locker();
@@ -109,7 +113,7 @@ async function openFrame(cdn: ScriptAddresses | undefined, isRepeated = false): 
 }
 
 async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest, isRepeated = false): Promise<Drawn> {
-  const { cdn } = drawer.options;
+  const { cdn, disableLazyLoading: isExport } = drawer.options;
   const scripts = getDrawingScripts(cdn)[request.kind];
   if (!frame?.isConnected) frame = await openFrame(cdn);
   const { port1, port2 } = new MessageChannel();
@@ -117,7 +121,7 @@ async function draw(drawer: Drawer, errorPrefix: string, request: DrawingRequest
   frame.contentWindow?.postMessage({ scripts, request } satisfies FrameRequest, "*", [port2]);
   let answer = await nextMessage<DrawingAnswer | typeof BEGIN_MESSAGE>(port1, LOAD_TIMEOUT_MS);
   const hasBegun = !!answer;
-  const drawTimeoutMs = request.kind === "plantuml" ? PLANTUML_TIMEOUT_MS : DRAW_TIMEOUT_MS;
+  const drawTimeoutMs = isExport || request.kind === "plantuml" ? PATIENT_TIMEOUT_MS : DRAW_TIMEOUT_MS;
   if (answer === BEGIN_MESSAGE) answer = await nextMessage<DrawingAnswer>(port1, drawTimeoutMs);
   port1.close();
   if (!answer) frame.remove();
