@@ -1,10 +1,11 @@
 import { createHash } from "node:crypto";
 import { once } from "node:events";
-import { readFile } from "node:fs/promises";
+import { readFile, writeFile } from "node:fs/promises";
 import { createServer } from "node:http";
 import type { AddressInfo } from "node:net";
 import { join } from "node:path";
-import { onTestFinished, test, vi } from "vitest";
+import type { Page } from "playwright-core";
+import { expect, onTestFinished, test, vi } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { launchDesktop } from "./testing/launchDesktop.ts";
 import { opened } from "./testing/opened.ts";
@@ -30,4 +31,27 @@ test("a release from the feed is announced, and its installer runs when the user
   await desktop.page.getByText("Orvella version 9.0.0 has been downloaded").waitFor();
   await desktop.page.getByRole("button", { name: "Relaunch Orvella Now" }).dispatchEvent("click");
   await expectSoon(() => readFile(join(desktop.userDataDir, "installed"), "utf8"), "--relaunch");
+});
+
+/** Chromium's number for the registration of the page's sync worker. */
+async function workerRegistration(page: Page): Promise<string> {
+  await page.evaluate(() => navigator.serviceWorker.ready);
+  const session = await page.context().newCDPSession(page);
+  return new Promise((resolve, reject) => {
+    session.on("ServiceWorker.workerRegistrationUpdated", ({ registrations }) => {
+      const registration = registrations.find(({ isDeleted }) => !isDeleted);
+      if (registration) resolve(registration.registrationId);
+    });
+    session.send("ServiceWorker.enable").catch(reject);
+  });
+}
+
+test("the sync worker of another build is gone before the page loads, and the same build's stays", async (context) => {
+  const desktop = await opened(context, launchDesktop());
+  const first = await workerRegistration(desktop.page);
+  await desktop.restart();
+  expect(await workerRegistration(desktop.page)).toBe(first);
+  await writeFile(join(desktop.userDataDir, "syncWorker"), "another build");
+  await desktop.restart();
+  expect(await workerRegistration(desktop.page)).not.toBe(first);
 });

@@ -122,6 +122,8 @@ export interface ShellWindow {
   /** What is in view, as a PNG at the screen's pixel ratio. */
   capture(): Promise<Uint8Array>;
   readClipboardHtml(): Promise<string>;
+  /** Those of our pages. What they have stored stays. */
+  removeServiceWorkers(): Promise<void>;
 }
 
 export interface TrayOptions {

@@ -6,6 +6,7 @@ import { initTray } from "../menu/initTray.ts";
 import type { ShellWindow, WindowOptions } from "../shell/Shell.ts";
 import { appLock } from "./appLock.ts";
 import { noteFrame, openPageWindow, startLoading } from "./openPageWindow.ts";
+import { removeOtherWorker } from "./removeOtherWorker.ts";
 import { hasUnlockedNotes, lockNotesIn } from "./unlockedNotes.ts";
 import { keepBounds, recallBounds, wasMaximized } from "./windowBounds.ts";
 
@@ -101,6 +102,7 @@ export class MainWindow {
     window.events.on("restored", () => this.requestAppLockCheck());
     for (const accelerator of ["F5", "CmdOrCtrl+R"]) window.registerShortcut(accelerator, () => window.reload());
     this.buildMenu();
+    await removeOtherWorker(this.context, window);
     startLoading(this.context, window, resolveHtmlPath("index.html"));
   }
 

@@ -287,6 +287,10 @@ export class ChromiumWindow extends Owner implements ShellWindow {
     return String(await this.evaluate(READ_CLIPBOARD_HTML));
   }
 
+  removeServiceWorkers(): Promise<void> {
+    return this.page.call("Storage.clearDataForOrigin", { origin: PAGE_ORIGIN, storageTypes: "service_workers" });
+  }
+
   /** Acts on a message of the page script and gives the answer to a synchronous one. Nothing for a stranger's. */
   async receive(payload: string, bytes?: Uint8Array[]): Promise<Answer | undefined> {
     if (!payload.startsWith(this.secret)) return undefined;

@@ -159,6 +159,10 @@ export class ElectronWindow implements ShellWindow {
   capture = async () => (await this.native.webContents.capturePage()).toPNG();
   readClipboardHtml = async () => clipboard.readHTML();
 
+  removeServiceWorkers(): Promise<void> {
+    return this.native.webContents.session.clearStorageData({ origin: PAGE_ORIGIN, storages: ["serviceworkers"] });
+  }
+
   async showSaveDialog(folder: string, name: string, filters: DialogFilter[]): Promise<string> {
     const { canceled, filePath } = await dialog.showSaveDialog(this.native, {
       defaultPath: join(folder, name),
