@@ -1,10 +1,18 @@
 const FACTOR = 8;
 const MOST_TRIES = 10;
 
+const { process } = globalThis as { process?: { cpuUsage?(): { user: number; system: number } } };
+
+/** On a busy machine the clock goes on while others work. Only Node tells what this process has taken of the processors. */
+function readClock(): number {
+  const usage = process?.cpuUsage?.();
+  return usage ? (usage.user + usage.system) / 1000 : performance.now();
+}
+
 async function timeOf(run: () => unknown): Promise<number> {
-  const start = performance.now();
+  const start = readClock();
   await run();
-  return performance.now() - start;
+  return readClock() - start;
 }
 
 /**

@@ -14,9 +14,9 @@ test.each([
     "There is no account yet for zoe@example.com",
   ],
   [
-    "a text from before its note was decrypted",
-    OrvSdkError.error(ServerCode.Permission, "decrypted meanwhile", ServerExtern.NoteProtected, true),
-    /^It isn't encrypted on other/,
+    "a text that waits until its note is unlocked",
+    OrvSdkError.error(Code.Conflict, "the note is locked", Extern.Encrypt),
+    /^Another device has written in it/,
   ],
   ["a failure nobody has words for", new Error("The disk is full"), "The disk is full"],
   ["a kind nobody has words for", OrvSdkError.forbid("cert already exists", Extern.Encrypt), "cert already exists"],
