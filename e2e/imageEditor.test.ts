@@ -4,7 +4,8 @@ import { inject, test } from "vitest";
 import { expectSoon } from "./testing/expectSoon.ts";
 import { launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
 import { syncNow } from "./testing/leftPane.ts";
-import { activePane, writeNewNote } from "./testing/notes.ts";
+import { NoteListPane } from "./testing/noteList.ts";
+import { activePane, noteRow, openNote, writeNewNote } from "./testing/notes.ts";
 import { opened } from "./testing/opened.ts";
 import { createAccount, signIn, signOut } from "./testing/signIn.ts";
 
@@ -15,6 +16,7 @@ test("an edited picture takes the old one's place, reaches the server and can be
   const { page } = desktop;
   await signIn(page, await createAccount(), inject("serverUrl"));
   await syncNow(page);
+  await writeNewNote(page, "Diary");
   await writeNewNote(page, "Holiday", "");
   await page.evaluate(() => {
     const picture = '<svg xmlns="http://www.w3.org/2000/svg" width="300" height="200"><circle r="180"/></svg>';
@@ -75,6 +77,16 @@ test("an edited picture takes the old one's place, reaches the server and can be
   await activePane(page).getByText("Holiday").first().click();
   await page.keyboard.press("Control+z");
   await expectWidths(300);
+
+  // Nor does the note need to be on show, or to have been since its tab was opened.
+  editor = await openAndTurn();
+  await page.keyboard.press("Control+w");
+  await openNote(page, "Diary");
+  await noteRow(page, "Holiday").click({ modifiers: ["Control"] });
+  await new NoteListPane(page).command("Holiday", "Open in New Tab");
+  await page.getByRole("tab", { name: "Holiday", selected: false }).waitFor();
+  await closeBy(editor, "Finish");
+  await expectWidths(200);
 
   // Neither a sign-out nor Quit drops what was edited: the person decides first.
   editor = await openAndTurn();

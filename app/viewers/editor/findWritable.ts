@@ -2,6 +2,7 @@ import type { Editor } from "../../../brindle/index.ts";
 import { delay } from "../../../base/index.ts";
 import { enableInitEdit } from "../../store/notes/openFlags.ts";
 import { editNote } from "../../store/tabs/noteCommands.ts";
+import { findNoteTab } from "../../store/tabs/tabList.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { canEditOwnNote, getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { NoteKey } from "./noteUpdates.ts";
@@ -42,8 +43,10 @@ export async function openWritable({ kbGuid, docGuid }: NoteKey, elementId: stri
   if (findElements(docGuid, ".root-container").length > 0) {
     await editNote(docGuid);
   } else {
-    enableInitEdit(note);
-    store.tabs.openNote(note, { openInNewTab: true });
+    // A tab that was never shown loads now, with its own record.
+    const unseen = findNoteTab(store.tabs.openedTabs, docGuid)?.note ?? note;
+    enableInitEdit(unseen);
+    store.tabs.openNote(unseen, { openInNewTab: true });
   }
   for (const end = Date.now() + OPEN_TIMEOUT_MS; Date.now() < end; await delay(CHECK_EVERY_MS)) {
     const opened = findWritable(docGuid, elementId);
