@@ -24,10 +24,13 @@ interface TreeItemInputProps {
 export function TreeItemInput({ label, edit, invalid, onError }: TreeItemInputProps) {
   const text = useText();
   const field = useRef<HTMLInputElement>(null);
+  /** The row, or the note in which somebody was writing when they opened the menu. */
+  const startedFrom = useRef<Element>(null);
   const errorOf = (name: string) => (name === label ? "" : edit.verify(name));
 
-  // Not sooner: the menu that asked for the edit gives the focus back to the row as it goes.
+  // Not sooner: the menu that asked for the edit gives the focus back as it goes.
   useEffect(() => {
+    startedFrom.current = document.activeElement;
     field.current?.focus();
     field.current?.select();
   }, []);
@@ -37,7 +40,10 @@ export function TreeItemInput({ label, edit, invalid, onError }: TreeItemInputPr
     if (modified || isComposingKey(event) || (event.key !== "Enter" && event.key !== "Escape")) return;
     event.preventDefault();
     if (event.key === "Escape") event.currentTarget.value = label;
-    event.currentTarget.closest<HTMLElement>("[role=treeitem]")?.focus();
+    const { current: origin } = startedFrom;
+    const row = event.currentTarget.closest<HTMLElement>("[role=treeitem]");
+    if (origin instanceof HTMLElement && origin !== document.body && origin.isConnected) origin.focus();
+    else row?.focus();
   };
 
   const finish = (name: string) => {

@@ -80,6 +80,24 @@ test("a rename is submitted by Enter and by leaving, never by Escape, unchanged 
   expect(onRename).toHaveBeenLastCalledWith("ef");
 });
 
+test("a rename by the menu gives the keys back to the text in which somebody was writing", async () => {
+  renderPage(
+    <>
+      <textarea aria-label="note" />
+      <Tree />
+    </>,
+  );
+  const note = page.getByLabelText("note");
+  for (const key of ["{Enter}", "{Escape}"]) {
+    await note.click();
+    // Without the press, which the menu keeps from taking the focus.
+    row("parent").element().dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
+    await expect.element(page.getByLabelText("Rename")).toHaveFocus();
+    await userEvent.keyboard(`a${key}`);
+    await expect.element(note).toHaveFocus();
+  }
+});
+
 test("the root's plus button is reached by Tab and pressed by Enter", async () => {
   const onClick = vi.fn();
   const items = [{ ...leaf("root"), isRoot: true, children: [leaf("child")] }, leaf("other")];
