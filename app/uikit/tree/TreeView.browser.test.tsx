@@ -91,7 +91,9 @@ test("a rename by the menu gives the keys back to the text in which somebody was
   for (const key of ["{Enter}", "{Escape}"]) {
     await note.click();
     // Without the press, which the menu keeps from taking the focus.
-    row("parent").element().dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
+    row("parent")
+      .element()
+      .dispatchEvent(new MouseEvent("contextmenu", { bubbles: true }));
     await expect.element(page.getByLabelText("Rename")).toHaveFocus();
     await userEvent.keyboard(`a${key}`);
     await expect.element(note).toHaveFocus();
