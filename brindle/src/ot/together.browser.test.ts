@@ -384,7 +384,7 @@ describe("a reader", () => {
     update({ realText: "p" });
     await expect.poll(async () => JSON.stringify(await note.onServer())).toContain('"p"');
     const reader = await note.openHere("reader");
-    await vi.waitFor(async () => expect(reader.editor.data()).toEqual(await note.onServer()));
+    await note.expectSynced(reader.editor);
     reader.editor.destroy();
     update({ realText: "pin" });
     await expect.poll(async () => JSON.stringify(await note.onServer())).toContain("pin");
@@ -394,7 +394,7 @@ describe("a reader", () => {
     await expect.poll(async () => JSON.stringify(await note.onServer())).toContain("other");
 
     const back = await note.openHere("reader");
-    await vi.waitFor(async () => expect(back.editor.data()).toEqual(await note.onServer()));
+    await note.expectSynced(back.editor);
     expect(JSON.stringify(back.editor.data())).toContain("0123");
     expect(await getSetAsideDocs(note.team.userIdOf("reader"))).toEqual([]);
   });

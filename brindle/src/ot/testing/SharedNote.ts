@@ -103,8 +103,12 @@ export class SharedNote {
   /** Waits until every editor shows these lines and holds what the server holds. */
   async expectEverywhere(editors: TestEditor[], lines: string[]): Promise<void> {
     for (const editor of editors) await expect.poll(() => editor.texts()).toEqual(lines);
+    for (const { editor } of editors) await this.expectSynced(editor);
+  }
+
+  /** Waits until an editor holds what the server holds. */
+  async expectSynced(editor: TestEditor["editor"]): Promise<void> {
     // Both sides are read anew: an edit inside a table may still be on its way.
-    for (const { editor } of editors)
-      await vi.waitFor(async () => expect(await this.onServer()).toEqual(editor.data()), SETTLE_MS);
+    await vi.waitFor(async () => expect(await this.onServer()).toEqual(editor.data()), SETTLE_MS);
   }
 }
