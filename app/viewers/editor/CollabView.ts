@@ -266,15 +266,18 @@ export class CollabView {
     }
     const hadFocus = editor.rootElement.contains(document.activeElement);
     editor.setReadOnly(readonly);
-    if (!readonly && !editor.lastSelectionState) beginWriting(editor);
-    else if (!readonly || hadFocus) this.focus();
+    if (!readonly && !editor.lastSelectionState) return beginWriting(editor);
+    if (!readonly || hadFocus) this.focus();
+    if (readonly) return;
+    // What was selected to be copied isn't to be written over.
+    const { endBlock, endOffset } = editor.getSelectionDetail();
+    if (endBlock) editor.selectBlock(endBlock, endOffset ?? 0);
   }
 
   /** Somebody who comes back to a note goes on where they were. */
   focus(): void {
     const editor = this.loadedEditor;
     if (!editor) return;
-    if (editor.isReadOnly()) return editor.editorElement.focus({ preventScroll: true });
     const root = editor.rootContainer();
     // It also shows the caret, to somebody who is in the note already.
     if (root === document.activeElement || editor.getAgentSelector().isSelected()) editor.focus();

@@ -24,7 +24,10 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
   return {
     setReadOnly({ readOnly, needEditorFocus }) {
       page.setReadOnly(readOnly);
-      if (needEditorFocus && !readOnly) page.focus();
+      if (!needEditorFocus || readOnly) return;
+      page.focus();
+      // What was selected to be copied isn't to be written over.
+      getSelection()?.collapseToEnd();
     },
     setParagraphSpacing,
     setThemeMode,
