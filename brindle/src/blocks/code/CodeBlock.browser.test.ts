@@ -141,6 +141,15 @@ describe("the tool bar", () => {
     expect([e.stored(0).language, readCode(e, 0, "")]).toEqual(["JavaScript", ["def a"]]);
     e.editor.insertCode(-1, "", "");
     expect(e.stored(2).language).toBe("JavaScript");
+    // Whoever has pressed the list, chosen or not, writes on where they were.
+    for (const choose of [() => userEvent.selectOptions(select, "Python"), () => Promise.resolve()]) {
+      await selectInCode(e, 0, 3);
+      select.dispatchEvent(new MouseEvent("mousedown"));
+      select.focus();
+      await choose();
+      await userEvent.keyboard("go");
+    }
+    expect([e.stored(0).language, readCode(e, 0, "")]).toEqual(["Python", ["defgogo a"]]);
   });
 
   test("switches wrapping and copies, leaving the caret and an unknown language alone", async () => {

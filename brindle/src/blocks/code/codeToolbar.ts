@@ -51,12 +51,23 @@ function createLanguageSelect(editor: Editor, block: HTMLElement): HTMLSelectEle
   const offerAll = () => {
     if (select.length === 1 && editor.isBlockWritable(block)) fillSelect(select, storedName(), true);
   };
-  select.addEventListener("mousedown", offerAll);
+  // Whoever has pressed the list goes on writing after it, where letters would choose languages.
+  let isPressed = false;
+  const leave = () => isPressed && editor.rootContainer().focus();
+  select.addEventListener("mousedown", () => {
+    isPressed = true;
+    offerAll();
+  });
+  select.addEventListener("keydown", ({ key }) => key.length === 1 && leave());
   select.addEventListener("focus", offerAll);
-  select.addEventListener("blur", () => fillSelect(select, storedName(), false));
+  select.addEventListener("blur", () => {
+    isPressed = false;
+    fillSelect(select, storedName(), false);
+  });
   select.addEventListener("change", () => {
     storeFields(editor, block, { language: select.value });
     select.value = storedName();
+    leave();
   });
   return select;
 }

@@ -31,8 +31,10 @@ export function createContainer(editor: Editor, parent: HTMLElement, isRoot: boo
 /**
  * Who gives the focus back, as a closing dialog does, means no line of the note: the view stays where it was scrolled to,
  * and writing goes on where it was. The browser would begin at the title when something else has been selected meanwhile.
+ * The keys of who only reads are the host's.
  */
 function giveFocusBack(editor: Editor, container: HTMLElement, options?: FocusOptions): void {
+  if (editor.isReadOnly()) return editor.editorElement.focus({ preventScroll: true, ...options });
   const before = editor.getSelectionDetail();
   const selection = editor.getAgentSelector().isSelected() ? null : editor.saveSelectionState();
   const { range } = editor.lastSelectionDetail ?? {};
