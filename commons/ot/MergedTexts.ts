@@ -21,7 +21,7 @@ import {
   type RescuedLine,
 } from "./MergedLine.ts";
 import { changeCopy, changeFields, Copies } from "./movedFields.ts";
-import { hasWord, insertLinesOp, takeOutOp } from "./rescuedLines.ts";
+import { hasWord, insertLinesOp, nameSavedLine, takeOutOp } from "./rescuedLines.ts";
 import { readHolders, trim } from "./shown.ts";
 
 /** The formats of text that has none. */
@@ -77,6 +77,7 @@ export class MergedTexts {
   private readLines(base: DocData): Letter[] {
     const { doc, after } = this.merged;
     const myChanges = new Map(after.map((changed) => [changed.block, changed]));
+    const theirNewBlocks = new Set(this.theirs.after.flatMap(({ block, previous }) => (previous ? [] : [block])));
     const myLetters: Letter[] = [];
     const shownBefore = readHolders(base);
     for (const key of readHolders(doc).keys()) {
@@ -85,10 +86,14 @@ export class MergedTexts {
       if (blocks === known) continue;
       const { start: first, removed, added } = trim(known, blocks);
       const unchanged = new Set(removed);
+      /** The new lines since the last one that was there before. */
+      const newLines = new Map<string, { letters: Letter[]; isMine: boolean }>();
       added.forEach((block, offset) => {
-        if (unchanged.has(block)) return;
         const { previous, runs = [] } = myChanges.get(block) ?? {};
         const isMine = myChanges.has(block) && !previous;
+        const isNew = isMine || theirNewBlocks.has(block);
+        if (!isNew) newLines.clear();
+        if (unchanged.has(block)) return;
         const line: MergedLine = { key, index: first + offset, block, wanted: block, letters: [] };
         const letters = (line.letters = this.read(block, line));
         (isMine ? this.myLines : this.theirLines).set(block.id, line);
@@ -96,9 +101,32 @@ export class MergedTexts {
         const put = new Set(runs.flatMap(({ start, end }) => letters.slice(start, end)));
         for (const letter of letters) if (!put.has(letter)) this.where[letter.number] = letter;
         myLetters.push(...put);
+
+        const twin = newLines.get(nameSavedLine(block));
+        if (twin && twin.isMine !== isMine)
+          this.keepOneCopy(isMine ? letters : twin.letters, isMine ? twin.letters : letters);
+        if (isNew) newLines.set(nameSavedLine(block), { letters, isMine });
       });
     }
     return myLetters;
+  }
+
+  /**
+   * Ann deletes "buy milk", in which Ben has written "oat". When two devices merge that at once, each saves "oat" in a line of
+   * its own. One copy stays.
+   */
+  private keepOneCopy(myLetters: readonly Letter[], theirLetters: readonly Letter[]): void {
+    const isSame =
+      myLetters.length === theirLetters.length &&
+      myLetters.every(({ number, insert }, index) => {
+        const twin = theirLetters[index];
+        return insert === twin?.insert && this.mine.typed.has(number) && this.theirs.typed.has(twin.number);
+      });
+    if (!isSame) return;
+    myLetters.forEach((letter, index) => {
+      letter.isGone = (letter.line as MergedLine).mayGo = true;
+      this.where[letter.number] = theirLetters[index];
+    });
   }
 
   /** @returns what has to be done to the merged document. */

@@ -4,6 +4,7 @@
 import { getContainerBlocks, isContainerKey, type DocBlock, type DocData } from "../doc/DocData.ts";
 import { createTextBlockData } from "../doc/createDoc.ts";
 import { genId } from "../doc/genId.ts";
+import { hashOf } from "../support/hashOf.ts";
 import { deleteBlockOp, editTextOp, insertBlockOp } from "./blockOps.ts";
 import type { Characters } from "./Characters.ts";
 import { composeOps, type DocOp } from "./DocType.ts";
@@ -17,6 +18,20 @@ export function hasWord(text: string, from: number, to: number): boolean {
   while (start < end && isInWord(text, start)) start++;
   while (start < end && isInWord(text, end)) end--;
   return /[\p{L}\p{N}\p{Extended_Pictographic}\p{Co}]/u.test(text.slice(start, end));
+}
+
+const ORIGIN_LENGTH = 9;
+
+/** The beginning of the id of a line that holds what somebody had written in the block `id`. */
+function originOf(id: string): string {
+  return `_${hashOf(id)}`.slice(0, ORIGIN_LENGTH).padEnd(ORIGIN_LENGTH, "_");
+}
+
+/** Alike for lines in which two have saved the same words out of the same line, and for no others. */
+export function nameSavedLine({ id, text = [] }: DocBlock): string {
+  return (
+    id.slice(0, ORIGIN_LENGTH) + text.map((run) => (run.attributes?.box ? run.attributes.id : run.insert)).join("")
+  );
 }
 
 interface Place {
@@ -74,7 +89,7 @@ export function insertLinesOp(merged: DocData, lines: readonly HomelessLine[]): 
     if (!known.indexes.has(key)) known.indexes.set(key, findIndexes(read(writer), read(merged)));
     const index = known.indexes.get(key)?.[place.index] ?? 0;
     const type = shown.get(key)?.type === "code" ? "code-line" : line.type === "code-line" ? "text" : line.type;
-    const block = { ...line, id: genId(), type };
+    const block = { ...line, id: originOf(id) + genId(), type };
     insertions.push({ key, index, block });
     // The cells of a table that comes back can take lines in again.
     for (const [cell, holder] of block.children ? readHolders({ ...merged, blocks: [block] }) : [])
