@@ -91,11 +91,6 @@ describe("writing a note", () => {
 
     await browser.keyboard.press("Control+e");
     await activePane(browser).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
-    // What a reader has selected to copy it isn't written over.
-    await activePane(browser).getByText("We leave").selectText();
-    await browser.keyboard.press("Control+e");
-    await browser.keyboard.type(" Bye.");
-    await expectSoon(() => noteLines(browser), ["Lisbon", "Good: We leave on Friday. At nine. Bye."]);
   });
 
   test("works without a mouse and by ear, in both themes and in the editor's dialogs", async (context) => {

@@ -266,12 +266,8 @@ export class CollabView {
     }
     const hadFocus = editor.rootElement.contains(document.activeElement);
     editor.setReadOnly(readonly);
-    if (!readonly && !editor.lastSelectionState) return beginWriting(editor);
-    if (!readonly || hadFocus) this.focus();
-    if (readonly) return;
-    // What was selected to be copied isn't to be written over.
-    const { endBlock, endOffset } = editor.getSelectionDetail();
-    if (endBlock) editor.selectBlock(endBlock, endOffset ?? 0);
+    if (!readonly) beginWriting(editor);
+    else if (hadFocus) this.focus();
   }
 
   /** Somebody who comes back to a note goes on where they were. */
