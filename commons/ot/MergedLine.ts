@@ -21,7 +21,7 @@ export interface Line {
 }
 
 /** A line that has its place in the note: a merged one, or a new one that was parted from it. */
-export interface PlacedLine extends Line {
+interface PlacedLine extends Line {
   /** What its block shall be, but for the text. */
   wanted: DocBlock;
 }

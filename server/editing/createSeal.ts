@@ -8,7 +8,7 @@ const STEPS_PER_TURN = 1000;
 const MAX_ADDED_LENGTH = 5_000_000;
 
 /** Gives a part of a note's past as people may see it and bring it back. */
-export type Seal = <Past>(past: Past) => Past;
+type Seal = <Past>(past: Past) => Past;
 
 /**
  * `replace` may put another record in the place of each encrypted text that isn't empty. It meets later writes first, since
