@@ -30,7 +30,7 @@ const Page = styled("div")({
   "&.in-window": { scrollbarWidth: "none" },
   // Measured as wide as it is printed.
   "&.for-paper": { width: PAPER.widthPx },
-  "& .office-handle-button": { display: "none" },
+  "& :is(.office-handle-button, .mindmap-toolbar)": { display: "none" },
   // In the editor a wide diagram scrolls.
   "& [data-code] :is(svg, img)": { minWidth: 0 },
   "& > footer": { marginTop: 32, fontSize: 16, lineHeight: "40px", textAlign: "center" },
