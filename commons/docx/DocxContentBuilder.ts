@@ -27,11 +27,15 @@ const ALIGNMENTS = ["center", "right", "left"] as const;
 
 type BodyElement = Paragraph | Table;
 
-/** Where a block stands: its container, the document that holds the child containers, and the pixels that it has. */
+/**
+ * Where a block stands: its container, the document that holds the child containers, the pixels that it has, and in a
+ * table how the cell aligns its text.
+ */
 interface Place {
   key: string;
   doc: DocData;
   width: number;
+  align?: unknown;
 }
 
 function asSize(value: unknown): number {
@@ -69,7 +73,7 @@ function headingStyle({ heading }: DocBlock): string | undefined {
   return heading ? `Heading${heading}` : undefined;
 }
 
-function alignmentOf({ align }: DocBlock) {
+function alignmentOf({ align }: { align?: unknown }) {
   return ALIGNMENTS.find((known) => known === align);
 }
 
@@ -92,7 +96,7 @@ export class DocxContentBuilder {
   }
 
   private async convertBlock(block: DocBlock, place: Place): Promise<BodyElement[]> {
-    if (block.type === "text" || block.textOnly === true) return [await this.convertText(block)];
+    if (block.type === "text" || block.textOnly === true) return [await this.convertText(block, place)];
     if (block.type === "code") return this.convertCode(block, place.doc);
     if (isListDocBlock(block)) {
       const numbering = this.numbering.numberingOf(place.key, block);
@@ -101,21 +105,21 @@ export class DocxContentBuilder {
     }
     if (isEmbedDocBlock(block)) return this.convertEmbed(block, place.width);
     // Headings once had a type of their own.
-    if (!isTableDocBlock(block)) return block.text ? [await this.convertText(block)] : [];
+    if (!isTableDocBlock(block)) return block.text ? [await this.convertText(block, place)] : [];
     const { doc } = place;
     if (!block.children?.length) return [];
     const table = await createTable(block, (key, width) =>
-      this.convertBlocksOfDoc(getContainerBlocks(doc, key) ?? [], { key, doc, width }),
+      this.convertBlocksOfDoc(getContainerBlocks(doc, key) ?? [], { key, doc, width, align: block[`${key}_align`] }),
     );
     return [table, new Paragraph({})];
   }
 
-  private async convertText(block: DocBlock): Promise<Paragraph> {
+  private async convertText(block: DocBlock, place: Place): Promise<Paragraph> {
     const level = block.textOnly === true ? asSize(block.level) : 0;
     const left = inchesToTwips(level ? 0.3 * level - 0.2 : 0.3 * asSize(block.padding));
     return new Paragraph({
       style: headingStyle(block),
-      alignment: alignmentOf(block),
+      alignment: alignmentOf(block) ?? alignmentOf(place),
       indent: left > 0 ? { left } : undefined,
       children: await this.convertRuns(block),
     });

@@ -152,15 +152,17 @@ describe("a table", () => {
   };
   const cells = { _a: [embed("image", { src: "a" })], _b: [text("b")], _c: [text("c")], _d: [text("d")] };
 
-  test("keeps spans, widths and shading, and fits pictures into its cells", async () => {
-    const { body } = await write(
-      [{ ...table, colsWidth: [120, 80, 0], isStripeStyle: true, _a_background: "style-bg-color-3" }],
-      cells,
-    );
+  test("keeps spans, widths, shading and alignment, and fits pictures into its cells", async () => {
+    const look = { _a_background: "style-bg-color-3", _c_align: "right", _d_align: "right" };
+    const { body } = await write([{ ...table, colsWidth: [120, 80, 0], isStripeStyle: true, ...look }], {
+      ...cells,
+      _c: [{ ...text("c"), align: "left" }],
+    });
     expect(all(body, /<w:gridCol w:w="(\d+)"/g)).toEqual(["1800", "1200", "1500"]);
     expect(body).toContain('w:w="3000"/><w:gridSpan w:val="2"/>');
     expect(all(body, /<w:vMerge w:val="(\w+)"/g)).toEqual(["restart", "continue"]);
     expect(all(body, /w:fill="(\w+)"/g)).toEqual(["ceefc5", "F5F8FB", "F5F8FB"]);
+    expect(all(body, /<w:jc w:val="(\w+)"/g)).toEqual(["center", "left", "right"]);
     expect(pictureSizes(body)).toEqual([[157, 117]]);
   });
 
