@@ -169,7 +169,7 @@ describe("the shell", () => {
   test("reads the document that a copied link puts on the clipboard", async () => {
     await noteRow(page, "Plan.md").click({ button: "right" });
     await page.getByRole("menuitem", { name: "Copy Note Inner Link" }).click();
-    await expect.poll(() => page.evaluate(() => window.orvApp.utils.clipboard.readDoc())).toContain('"name":"Plan.md"');
+    await expect.poll(() => page.evaluate(() => window.orvApp.utils.clipboard.readDoc())).toContain('"name":"Plan"');
   });
 });
 

@@ -138,7 +138,7 @@ describe("a lite note", () => {
     await activePane(page).locator(".title-block").click();
     await page.keyboard.press("End");
     await page.keyboard.type("s");
-    await page.getByRole("tabpanel", { name: "Recipes.md" }).waitFor();
+    await page.getByRole("tabpanel", { name: "Recipes" }).waitFor();
 
     // The note beside it follows as well, and goes when it is deleted.
     const list = new NoteListPane(page);

@@ -5,6 +5,7 @@ import { useEffect, useEffectEvent, useRef, useState } from "react";
 import { useText } from "../texts/useText.ts";
 import { describeFailure } from "../uikit/notices/describeFailure.ts";
 import { logFailure } from "../uikit/notices/logFailure.ts";
+import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { addNoteCommandListener } from "../store/tabs/noteCommands.ts";
 import { useAppStore } from "../store/useAppStore.ts";
 import { NormalButton } from "../uikit/controls/NormalButton.tsx";
@@ -107,7 +108,7 @@ export function NotePasswordView({ className, onLoad }: { className?: string; on
       {asks ? (
         <Form>
           <Lock size={28} strokeWidth={1.5} />
-          <h1>{note.title}</h1>
+          <h1>{extractNoteTitle(note)}</h1>
           <p>{prompt}</p>
           <div>
             <OrvInput

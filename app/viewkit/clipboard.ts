@@ -1,4 +1,6 @@
 import { createEnvelopePrefix, type DocData, genId, getDocFromHtml } from "../../commons/index.ts";
+import type { DocEntity } from "../../sdk/index.ts";
+import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { formatText } from "../texts/intl.ts";
 import { logFailure } from "../uikit/notices/logFailure.ts";
 import { toast, toastOnError } from "../uikit/notices/toast.ts";
@@ -22,7 +24,8 @@ export function copyText(text: string): void {
 }
 
 /** Pasted into a note, these become links to the notes, one per line; pasted elsewhere, their names. */
-export function copyInnerLinkToClipboard(links: readonly { name: string; linkId: string }[]): void {
+export function copyInnerLinkToClipboard(notes: readonly DocEntity[]): void {
+  const links = notes.map((note) => ({ name: extractNoteTitle(note), linkId: note.docGuid }));
   const blocks = links.map(({ name, linkId }) => ({
     id: genId(),
     type: "text",

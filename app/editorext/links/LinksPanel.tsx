@@ -8,6 +8,7 @@ import type { AppStore } from "../../store/AppStore.ts";
 import { useText } from "../../texts/useText.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { createNote } from "../../store/notes/createNote.ts";
+import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { getMindMapDataOfNote } from "../../store/references/getMindMapDataOfNote.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
@@ -88,7 +89,13 @@ export const NoteLinksPanel = observer(function NoteLinksPanel({ note, getEditor
   if (!kb) return null;
   return (
     <div ref={scrollTo} className="note-links">
-      <LinksPanel getEditor={getEditor} kb={kb} docGuid={note.docGuid} name={note.title} isKeyword={false} />
+      <LinksPanel
+        getEditor={getEditor}
+        kb={kb}
+        docGuid={note.docGuid}
+        name={extractNoteTitle(note)}
+        isKeyword={false}
+      />
     </div>
   );
 });

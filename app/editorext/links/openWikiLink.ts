@@ -7,7 +7,7 @@ import { setNoteInitPosition } from "../../store/notes/openFlags.ts";
 import { gotoNoteBlock } from "../../store/tabs/noteCommands.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
 import { collapseRangeEnd } from "../collapseRangeEnd.ts";
-import { toGuid, type WikiLink } from "./wikiLinks.ts";
+import { findNotesByName, toGuid, type WikiLink } from "./wikiLinks.ts";
 
 const GUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
 /** A tab that was hidden has to be laid out before it can scroll. */
@@ -81,15 +81,12 @@ export async function openWikiLink(
   link: WikiLink,
   editor?: Editor,
 ): Promise<void> {
-  const { kb, docApi } = services;
+  const { kb } = services;
   const { name, linkId, blockId } = link;
   const note = linkId ? await findLinkedNote(store, services, linkId) : null;
   if (note) return showNote(store, note, blockId);
-  // The title of a Markdown note ends like its file's name, and links to it mostly don't.
-  for (const title of [name, `${name}.md`]) {
-    const named = await docApi.getDocByTitle(title);
-    if (named.length > 0) return store.tabs.openNotesInNewTab(named);
-  }
+  const named = await findNotesByName(services, name);
+  if (named.length > 0) return store.tabs.openNotesInNewTab(named);
 
   const keywordId = GUID.test(linkId) ? linkId : "";
   if (keywordId && note === undefined && editor && (await isInTrash(services, linkId))) {

@@ -1,7 +1,7 @@
 // What the editor asks about wiki links while somebody types one, and when it draws one.
 import { escapeRegExp, uniqBy } from "es-toolkit";
 import type { WikiLinkItem } from "../../../brindle/index.ts";
-import { type KbServices, OrvCrypto } from "../../../sdk/index.ts";
+import { type DocEntity, type KbServices, OrvCrypto } from "../../../sdk/index.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -71,10 +71,16 @@ export function toGuid(text: string): string {
   return OrvCrypto.md5(text).replace(/^(.{8})(.{4})(.{4})(.{4})/, "$1-$2-$3-$4-");
 }
 
+/** The title of a Markdown note ends like its file's name, and links to it mostly don't. */
+export async function findNotesByName({ docApi }: KbServices, name: string): Promise<DocEntity[]> {
+  const notes = await docApi.getDocByTitle(name);
+  return notes.length > 0 ? notes : docApi.getDocByTitle(`${name}.md`);
+}
+
 /** The guid of the note with this title; without one, an id that all links to this name share. */
-export async function createWikiLinkIdByName({ docApi }: KbServices, name: string): Promise<string> {
+export async function createWikiLinkIdByName(services: KbServices, name: string): Promise<string> {
   if (!name) return "";
-  const [note] = await docApi.getDocByTitle(name);
+  const [note] = await findNotesByName(services, name);
   return note?.docGuid ?? toGuid(name);
 }
 

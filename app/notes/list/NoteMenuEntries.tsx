@@ -108,7 +108,7 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
     const { kbGuid, docGuid } = target;
     if (tabs.activeNote) tabs.updateOpenTabExtra(tabs.activeNote.docGuid, { type: "noteExtra", kbGuid, docGuid });
   };
-  const copyLinks = () => copyInnerLinkToClipboard(notes.map((note) => ({ name: note.title, linkId: note.docGuid })));
+  const copyLinks = () => copyInnerLinkToClipboard(notes);
 
   return (
     <>

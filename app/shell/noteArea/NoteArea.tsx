@@ -5,7 +5,6 @@ import { useEffect, useRef } from "react";
 import { flushSync } from "react-dom";
 import { isFocusLost } from "../../viewkit/isFocusLost.ts";
 import { useText } from "../../texts/useText.ts";
-import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { type OpenedTab, OtherTabType, type TabList, tabKey, tabName } from "../../store/tabs/tabList.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -56,7 +55,7 @@ export const NoteArea = observer(function NoteArea() {
   const store = useAppStore();
   const { openedTabs } = store.tabs;
   const activeTab = store.tabs.activeTab ?? openedTabs[0];
-  useWindowTitle(activeTab?.note ? extractNoteTitle(activeTab.note) : activeTab && tabName(activeTab));
+  useWindowTitle(activeTab && tabName(activeTab));
 
   const isEmpty = !activeTab;
   useEffect(() => {

@@ -7,6 +7,7 @@ import { type SyntheticEvent, useEffect, useMemo, useRef, useState } from "react
 import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
+import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
@@ -44,8 +45,13 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
   const { tabs, sync } = useAppStore();
   const text = useText();
   const [query, setQuery] = useState("");
+  const named = useMemo(() => notes.map((note) => ({ note, title: extractNoteTitle(note) })), [notes]);
   // Once for each letter, where the list would filter whenever it renders.
-  const found = useMemo(() => filterByTitle(notes, query, MOST_SUGGESTIONS), [notes, query]);
+  const found = useMemo(() => {
+    // Who knows a Markdown note by its file may type the ending.
+    const name = query.replace(/(?<=.)\.(md?)?$/i, "");
+    return filterByTitle(named, name, MOST_SUGGESTIONS);
+  }, [named, query]);
 
   // Enter may come before the notes.
   const isAwaited = useRef(false);
@@ -53,13 +59,14 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
     if (notes === UNREAD || !isAwaited.current) return;
     isAwaited.current = false;
     const [first] = found;
-    if (first) onOpenNote(first);
+    if (first) onOpenNote(first.note);
   }, [notes, found, onOpenNote]);
 
   const noMatch = sync.lastSync === 0 ? "noteList.syncingNotes" : "wikiLink.suggestPlaceholderNoMatch";
 
-  const choose = ({ nativeEvent: event }: SyntheticEvent, note: DocEntity | null) => {
-    if (!note) return;
+  const choose = ({ nativeEvent: event }: SyntheticEvent, chosen: { note: DocEntity } | null) => {
+    if (!chosen) return;
+    const { note } = chosen;
     const host = event instanceof KeyboardEvent && (event.ctrlKey || event.metaKey) ? tabs.activeNote : undefined;
     if (host)
       return tabs.updateOpenTabExtra(host.docGuid, { type: "noteExtra", kbGuid: note.kbGuid, docGuid: note.docGuid });
@@ -78,18 +85,18 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
       inputValue={query}
       onInputChange={(_event, value, reason) => (reason === "input" || reason === "clear") && setQuery(value)}
       filterOptions={(all) => all}
-      getOptionKey={(note) => note.docGuid}
-      getOptionLabel={(note) => note.title}
+      getOptionKey={({ note }) => note.docGuid}
+      getOptionLabel={({ title }) => title}
       noOptionsText={text(notes === UNREAD ? "common.loading" : noMatch)}
       onChange={choose}
       onKeyDown={({ key, nativeEvent }) => {
         if (notes === UNREAD) isAwaited.current = key === "Enter" && !nativeEvent.isComposing;
       }}
       onClose={(_event, reason) => reason !== "toggleInput" && onClose()}
-      renderOption={({ key, ...option }, note) => (
+      renderOption={({ key, ...option }, { title }) => (
         <li key={key} {...option}>
           <span>
-            {splitAtMatches(note.title || text("editor.readonlyTitlePlaceholder"), query).map((piece, at) =>
+            {splitAtMatches(title || text("editor.readonlyTitlePlaceholder"), query).map((piece, at) =>
               at % 2 ? <b key={at}>{piece}</b> : piece,
             )}
           </span>

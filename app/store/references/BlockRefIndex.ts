@@ -29,6 +29,7 @@ interface IndexedBlock {
 /** Replaced whole, never changed. */
 export interface IndexedNote {
   id: string;
+  /** As people see it: without a Markdown note's ending. */
   title: string;
   ver?: number;
   syncVer?: number;

@@ -3,6 +3,7 @@ import { createAtom } from "mobx";
 import { Logger } from "../../../base/index.ts";
 import type { DocApi, DocEntity, KbServices } from "../../../sdk/index.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
+import { extractNoteTitle } from "../notes/noteKinds.ts";
 import type { OfflineDocs } from "../notes/OfflineDocs.ts";
 import { BlockRefIndex, type IndexedNote, NO_VERSION } from "./BlockRefIndex.ts";
 import {
@@ -87,7 +88,8 @@ export class KbReferences {
 
   async onNormalDocChanged(docGuid: string, title: string, version: number): Promise<void> {
     await this.loaded;
-    if (this.indexNormalDoc(docGuid, title, version)) this.changed([docGuid]);
+    // The notice doesn't say what kind of note it is.
+    if (this.indexNormalDoc(docGuid, extractNoteTitle({ title }), version)) this.changed([docGuid]);
   }
 
   async onDeleteDoc(docGuid: string): Promise<void> {
@@ -161,7 +163,9 @@ export class KbReferences {
   }
 
   private indexTitles(notes: readonly DocEntity[]): void {
-    const indexed = notes.filter(({ docGuid, title, version, isCollaboration }) => {
+    const indexed = notes.filter((note) => {
+      const { docGuid, version, isCollaboration } = note;
+      const title = extractNoteTitle(note);
       if (!isCollaboration) return this.indexNormalDoc(docGuid, title, version);
       const hasBlocks = (this.current.getDocVersion(docGuid)?.syncVer ?? NO_VERSION) !== NO_VERSION;
       return !hasBlocks && this.indexNormalDoc(docGuid, title, 0, NO_VERSION);

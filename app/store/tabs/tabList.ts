@@ -1,6 +1,7 @@
 // The rules of the tab strip, as functions that never change the list they are given.
 import { uniqBy } from "es-toolkit";
 import type { DocEntity, KbEntity } from "../../../sdk/index.ts";
+import { extractNoteTitle } from "../notes/noteKinds.ts";
 
 /** What the pane beside a note shows: nothing, the outline, the style palette or a second note. */
 export type TabExtraData = { type: "none" | "toc" | "style" } | { type: "noteExtra"; kbGuid: string; docGuid: string };
@@ -47,7 +48,7 @@ export function tabKey(tab: OpenedTab): string {
 }
 
 export function tabName(tab: OpenedTab): string {
-  if (tab.note) return tab.note.title;
+  if (tab.note) return extractNoteTitle(tab.note);
   return tab.link ? tab.link.title : tab.keyword.name;
 }
 

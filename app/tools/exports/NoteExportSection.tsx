@@ -38,7 +38,7 @@ export function NoteExportSection() {
   const exports = useNoteExports({ pdf: "onPrintToPDFProgress", word: "onPrintToDocxProgress" });
 
   const copyInnerLink = () => {
-    copyInnerLinkToClipboard([{ name: note.title, linkId: note.docGuid }]);
+    copyInnerLinkToClipboard([note]);
     void toast.success(text("setting.copySuccess"));
   };
 

@@ -1,6 +1,7 @@
 import { flushSync } from "react-dom";
 import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { CdnUrlConfig } from "../../editorext/CdnUrlConfig.ts";
+import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { formatText } from "../../texts/intl.ts";
 import type { ImagesViewerControl } from "../../uikit/imageViewer/useImagesViewer.ts";
 import type { CollabView } from "./CollabView.ts";
@@ -101,7 +102,7 @@ export function createCollabOptions(
     callbacks: {
       ...createCallbacks(view),
       ...templates?.callbacks,
-      onImageClicked: showPictures(viewer, () => view.props.note.title),
+      onImageClicked: showPictures(viewer, () => extractNoteTitle(view.props.note)),
     },
   };
 }
