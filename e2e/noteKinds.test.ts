@@ -405,7 +405,7 @@ test("a copied picture is stored with each kind of note that it is pasted into",
 });
 
 test("wiki links are suggested and followed, listed as backlinks, and make notes from keywords", async () => {
-  await writeNewNote(page, "Hub", "See [[Lett");
+  await writeNewNote(page, "Hub", "See [[lett");
   await page.locator("[data-tippy-root]").getByText("Letter").waitFor();
   await page.keyboard.press("Enter");
   await page.keyboard.type(" and [[Someday]]\nAnd once more [[Someday]]");

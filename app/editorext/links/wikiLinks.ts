@@ -1,7 +1,8 @@
 // What the editor asks about wiki links while somebody types one, and when it draws one.
-import { escapeRegExp, uniqBy } from "es-toolkit";
+import { uniqBy } from "es-toolkit";
 import type { WikiLinkItem } from "../../../brindle/index.ts";
 import { type DocEntity, type KbServices, OrvCrypto } from "../../../sdk/index.ts";
+import { splitAtMatches, toPattern, wordsOf } from "../../store/notes/matchTitles.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -35,20 +36,21 @@ export function toWikiLink(box: Record<string, unknown>): WikiLink {
 export async function getWikiLinks(services: KbServices, query: string): Promise<WikiLinkItem[]> {
   const references = getKbReferences(services.kb.kbGuid);
   const ready = references.catchUpTitles(new OfflineDocs(getAppStore().requireUser()), services);
-  const words = query.split(" ").filter(Boolean);
+  const words = wordsOf(query);
   if (words.length === 0) return [];
   await ready;
 
   const { index } = references;
-  const anyWord = new RegExp(`(${words.map(escapeRegExp).join("|")})`);
+  // What holds a word as it was typed comes first.
+  const wanted = [...words, toPattern(words)];
   const highlight = (name: string) =>
-    name.split(anyWord).flatMap((text, place) => (text ? { text, highlight: place % 2 === 1 } : []));
+    splitAtMatches(name, query).flatMap((text, place) => (text ? { text, highlight: place % 2 === 1 } : []));
   const notes = uniqBy(
-    words.flatMap((word) => index.findDocByTitle(word)),
+    wanted.flatMap((word) => index.findDocByTitle(word)),
     (note) => note.id,
   );
   const blocks = uniqBy(
-    words.flatMap((word) => index.findBlockByText(word, MOST_HITS)),
+    wanted.flatMap((word) => index.findBlockByText(word, MOST_HITS)),
     (block) => block.blockId,
   );
   return [

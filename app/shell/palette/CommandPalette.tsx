@@ -7,13 +7,13 @@ import { type SyntheticEvent, useEffect, useMemo, useRef, useState } from "react
 import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
+import { filterByTitle, splitAtMatches } from "../../store/notes/matchTitles.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { floatingShadow } from "../../uikit/theme/componentOverrides.ts";
 import { useHotkey } from "../../uikit/window/useHotkey.ts";
-import { filterByTitle, splitAtMatches } from "./matchTitles.ts";
 
 const LAYER = 7401;
 /** Whoever looks for a note further down types another letter; drawing ten thousand rows would take seconds. */

@@ -45,6 +45,11 @@ function linkedNotes(note: IndexedNote | undefined): Set<string> {
   return new Set(LINK_KINDS.flatMap((targetsOf) => note?.blocks.flatMap(targetsOf) ?? []));
 }
 
+/** Text that is looked for counts only as it is written. */
+function holds(text: string, wanted: string | RegExp): boolean {
+  return typeof wanted === "string" ? text.includes(wanted) : wanted.test(text);
+}
+
 function toDocRef({ id, title, ver = NO_VERSION }: IndexedNote): DocRef {
   return { id, title, ver };
 }
@@ -110,15 +115,15 @@ export class BlockRefIndex {
     return this.notes.get(id)?.blocks.find((block) => block.id === blockId)?.text;
   }
 
-  findDocByTitle(text: string): DocRef[] {
-    return [...this.notes.values()].filter(({ title, ver }) => ver !== undefined && title.includes(text)).map(toDocRef);
+  findDocByTitle(wanted: string | RegExp): DocRef[] {
+    return [...this.notes.values()].filter(({ title, ver }) => ver !== undefined && holds(title, wanted)).map(toDocRef);
   }
 
-  findBlockByText(text: string, limit = Infinity): BlockRef[] {
+  findBlockByText(wanted: string | RegExp, limit = Infinity): BlockRef[] {
     const found: BlockRef[] = [];
     for (const note of this.notes.values()) {
       for (const block of note.blocks) {
-        if (block.text.includes(text) && found.push(toBlockRef(note, block)) >= limit) return found;
+        if (holds(block.text, wanted) && found.push(toBlockRef(note, block)) >= limit) return found;
       }
     }
     return found;

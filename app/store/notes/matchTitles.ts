@@ -1,7 +1,32 @@
+import { escapeRegExp, memoize, range } from "es-toolkit";
 import { matchSorter, type RankedItem } from "match-sorter";
 
-function wordsOf(query: string): string[] {
-  return query.split(" ").filter(Boolean);
+/** With and without accents, and those that are as wide as a Chinese sign. */
+const LETTERS = [...range(0x21, 0x250), ...range(0x1e00, 0x1f00), ...range(0xff01, 0xff5f)].map((code) =>
+  String.fromCharCode(code),
+);
+
+function toUsualWidth(text: string): string {
+  return text.replace(/[\u3000\uff01-\uff5e]/g, (wide) => wide.normalize("NFKC"));
+}
+
+/** The query's words, in letters of the usual width. */
+export function wordsOf(query: string): string[] {
+  return toUsualWidth(query).split(" ").filter(Boolean);
+}
+
+const formsOf = memoize((letter: string): string => {
+  const { EQUAL } = matchSorter.rankings;
+  const forms = matchSorter(LETTERS, letter, { keys: [(form) => form.normalize("NFKC")], threshold: EQUAL });
+  return forms.length > 0 ? `[${escapeRegExp(forms.join(""))}]` : escapeRegExp(letter);
+});
+
+/**
+ * Finds any of the words, whatever the case, accents and width of their letters. That is as `filterByTitle` compares, but
+ * quick enough for the texts of all notes.
+ */
+export function toPattern(words: readonly string[]): RegExp {
+  return new RegExp(`(${words.map((word) => Array.from(word, formsOf).join("")).join("|")})`, "i");
 }
 
 /** The first items of the sorted list, for which it needn't be sorted as a whole. */
@@ -29,7 +54,8 @@ export function filterByTitle<Note extends { title: string }>(
 ): Note[] {
   const words = wordsOf(query);
   const whole = words.join(" ").toLowerCase();
-  const distance = (title: string) => (title.toLowerCase().startsWith(whole) ? title.length - whole.length : Infinity);
+  const distance = (title: string) =>
+    toUsualWidth(title).toLowerCase().startsWith(whole) ? title.length - whole.length : Infinity;
   // Two that don't begin with the query are infinitely far from it: their difference is no number, and decides nothing.
   const compare = ({ rank: rankA, item: a }: RankedItem<Note>, { rank: rankB, item: b }: RankedItem<Note>) =>
     rankB - rankA || distance(a.title) - distance(b.title) || a.title.localeCompare(b.title);
@@ -37,7 +63,7 @@ export function filterByTitle<Note extends { title: string }>(
     .reduceRight(
       (left, word, at) =>
         matchSorter(left, word, {
-          keys: ["title"],
+          keys: [({ title }) => toUsualWidth(title)],
           sorter: (found) => (at === 0 ? findFirst(found, count, compare) : found),
         }),
       notes,
@@ -47,6 +73,6 @@ export function filterByTitle<Note extends { title: string }>(
 
 /** The title in pieces, of which every second one is a word of the query. */
 export function splitAtMatches(title: string, query: string): string[] {
-  const words = wordsOf(query).map((word) => word.replace(/[.*+?^${}()|[\]\\]/g, "\\$&"));
-  return words.length > 0 ? title.split(new RegExp(`(${words.join("|")})`, "i")) : [title];
+  const words = wordsOf(query);
+  return words.length > 0 ? title.split(toPattern(words)) : [title];
 }
