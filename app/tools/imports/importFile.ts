@@ -44,7 +44,8 @@ async function createLiteNote(path: string, title: string, markdown: string, tar
     kbGuid: target.kb.kb.kbGuid,
     category: target.location,
     tags: target.tagGuid ?? "",
-    title: `${title}.md`,
+    // Some systems keep a letter and its accent apart in a file's name, where links don't.
+    title: `${title.normalize()}.md`,
     type: "lite/markdown",
     html: markdownToHtml(replaceAddresses(markdown, addresses)),
     plainText: docData2TextWithoutTitle(doc),

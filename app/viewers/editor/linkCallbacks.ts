@@ -2,10 +2,16 @@
 import type { Editor, EditorCallbacks } from "../../../brindle/index.ts";
 import { addBlockPasteItems } from "../../editorext/links/blockPasteItems.ts";
 import { handleWikiLinkClick } from "../../editorext/links/openWikiLink.ts";
-import { createWikiLinkIdByName, getWikiLinkName, getWikiLinks, toWikiLink } from "../../editorext/links/wikiLinks.ts";
+import {
+  createWikiLinkIdByName,
+  findNotesByName,
+  getWikiLinkName,
+  getWikiLinks,
+  toWikiLink,
+} from "../../editorext/links/wikiLinks.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
-import { toast } from "../../uikit/notices/toast.ts";
+import { toast, toastOnError } from "../../uikit/notices/toast.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
@@ -15,18 +21,35 @@ function followLink(editor: Editor, box: Record<string, unknown>, event: MouseEv
   logFailure(handleWikiLinkClick(getAppStore(), editor, toWikiLink(box), event), "handleWikiLinkClick");
 }
 
-/** Links of imported files to what lay beside them. The desktop's pages have no such neighbours. */
-function leadsNowhere(address: string): boolean {
-  const { origin } = window.location;
-  return window.orvApp.isDesktopApp && !address.startsWith("#") && URL.parse(address, origin)?.origin === origin;
+const MARKDOWN_FILE = /[^/]+\.md$/i;
+
+/**
+ * The path in a link of an imported file to what lay beside it. Anything but a Markdown file may in a browser also be a page
+ * of the server.
+ */
+function toNeighbour(address: string): string | undefined {
+  const url = address.startsWith("#") ? null : URL.parse(address, window.location.origin);
+  if (url?.origin !== window.location.origin) return undefined;
+  return window.orvApp.isDesktopApp || MARKDOWN_FILE.test(url.pathname) ? url.pathname : undefined;
+}
+
+/** Opens the note that was imported from the file. */
+async function openNeighbour(editor: Editor, path: string): Promise<void> {
+  const store = getAppStore();
+  const services = getNoteKbServices(store, { kbGuid: editor.auth.appId });
+  const [file] = MARKDOWN_FILE.exec(decodeURIComponent(path).normalize()) ?? [];
+  const notes = file ? await findNotesByName(services, file.replace(/md$/i, "md")) : [];
+  if (notes.length > 0) store.tabs.openNotesInNewTab(notes);
+  else void toast.warn(formatText("error.url.format"));
 }
 
 /** For every editor of the application. */
 export const linkClickCallbacks: EditorCallbacks = {
-  onClickLink(_editor, event, link) {
-    if (!leadsNowhere(link.getAttribute("href") ?? "#")) return false;
+  onClickLink(editor, event, link) {
+    const path = toNeighbour(link.getAttribute("href") ?? "#");
+    if (!path) return false;
     event.preventDefault();
-    void toast.warn(formatText("error.url.format"));
+    toastOnError(openNeighbour(editor, path), "error.url.format");
     return true;
   },
   onWikiLinkClicked: followLink,
