@@ -132,6 +132,7 @@ export { html2Doc, markdown2Doc } from "./html/html2Doc.ts";
 export { isOfficeHtml, officeHtml2Doc } from "./html/officeHtml2Doc.ts";
 export { gatherLists } from "./html/pageLists.ts";
 export type { OfficeOptions } from "./html/officeParagraph.ts";
+export { FrontMatter } from "./markdown/FrontMatter.ts";
 export { type MarkdownOptions, doc2markdown, tableBlockDataToMarkdown } from "./markdown/doc2markdown.ts";
 export { escapeMarkdownText, writeImage } from "./markdown/markdownSyntax.ts";
 export { type HtmlTools, type MarkdownImportOptions, readMarkdown } from "./markdown/readMarkdown.ts";

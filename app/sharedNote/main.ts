@@ -2,14 +2,13 @@
 import { getMarkdownFromHtml } from "../../base/index.ts";
 import { once } from "es-toolkit";
 import type { EditorAuth, EditorCallbacks, EditorOptions } from "../../brindle/index.ts";
-import { createTextBlockData, type DocData } from "../../commons/index.ts";
+import { createTextBlockData, type DocData, FrontMatter } from "../../commons/index.ts";
 import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
 import { drawPreview, getAvailablePreviewFiles } from "../editorext/files/previewAddresses.ts";
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
 import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
-import { FrontMatter } from "../viewers/lite/FrontMatter.ts";
 import { avatarOf, createGuestCallbacks, type Person } from "./createGuestCallbacks.ts";
 import { showUnsentTexts } from "./showUnsentTexts.ts";
 

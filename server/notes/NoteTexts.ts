@@ -1,5 +1,6 @@
 import { setImmediate as nextTurn } from "node:timers/promises";
 import { isEqual } from "es-toolkit";
+import { FrontMatter } from "../../commons/index.ts";
 import type { Log } from "../Log.ts";
 import { documentLines } from "../search/documentLines.ts";
 import { markdownText } from "../search/markdownText.ts";
@@ -22,6 +23,13 @@ interface ReadableNote {
   kbGuid: string;
   docGuid: string;
   fields: NoteFields;
+}
+
+interface NoteLines {
+  lines: string[];
+  startsWithTitle: boolean;
+  /** Can be found, but is no part of the abstract. */
+  unread?: string[];
 }
 
 /** Keeps what lists and search know of the notes' texts in step with what is written in them. */
@@ -82,7 +90,7 @@ export class NoteTexts {
    */
   read(note: ReadableNote, isSettled: boolean): void {
     const { id, kbGuid } = note;
-    const { lines, startsWithTitle } = this.linesOf(note);
+    const { lines, startsWithTitle, unread = [] } = this.linesOf(note);
     const isPage = !isCoEdited(note.fields);
     const heading = (!isPage && startsWithTitle && lines[0]) || note.fields.title;
     // Also cuts what was stored before the texts of records had a limit.
@@ -99,7 +107,7 @@ export class NoteTexts {
     const isStale = Number(isOther && !isSettled);
     this.db.run("UPDATE notes SET abstractText = ?, textStale = ? WHERE id = ?", abstractText, isStale, id);
     // The first heading of a page may be another than its title.
-    this.index.put(id, isStale ? note.fields.title : heading, isPage ? textOf(lines) : body);
+    this.index.put(id, isStale ? note.fields.title : heading, isPage ? textOf([...lines, ...unread]) : body);
   }
 
   /** A co-edited note's text, a line per block, without the first block when that is the title. */
@@ -114,10 +122,12 @@ export class NoteTexts {
     await this.reading;
   }
 
-  private linesOf({ id, kbGuid, docGuid, fields }: ReadableNote): { lines: string[]; startsWithTitle: boolean } {
+  private linesOf({ id, kbGuid, docGuid, fields }: ReadableNote): NoteLines {
     if (isCoEdited(fields)) return documentLines(this.documents.read(kbGuid, docGuid));
     const text = pageText(this.revisions.latest(id)?.html ?? "");
-    if (fields.type === "lite/markdown") return markdownText(text.slice(0, MAX_INDEXED_LENGTH));
-    return { lines: [text], startsWithTitle: false };
+    if (fields.type !== "lite/markdown") return { lines: [text], startsWithTitle: false };
+    const source = text.trimStart().slice(0, MAX_INDEXED_LENGTH);
+    const { text: frontMatter } = new FrontMatter(source);
+    return { ...markdownText(source.slice(frontMatter.length)), unread: markdownText(frontMatter).lines };
   }
 }

@@ -28,7 +28,7 @@ await TestNote.create(ann, { title: "Trip.md", type: "lite/markdown", html: mark
 await TestNote.create(ann, {
   title: "README.md",
   type: "lite/markdown",
-  html: "<pre># Walrus manual\n\nHow to feed them</pre>",
+  html: "<pre>---\ntags: [mammals, sea]\n---\n\n# Walrus manual\n\nHow to feed them</pre>",
 });
 await TestNote.create(bob, { title: "Garden of somebody else" });
 await (await TestNote.create(ann, { title: "Garden in the trash" })).delete();
@@ -66,6 +66,7 @@ test.each([
   ["hidden", []],
   ["bold plans", ["Trip.md"]],
   ["manual", ["README.md"]],
+  ["mammals", ["README.md"]],
   ["72a42f6a", []],
   ["  ", []],
 ])('"%s" finds %j', async (query, titles) => {
@@ -105,7 +106,7 @@ test.each([
   expect(pageText(html).replaceAll(/\s+/g, " ").trim()).toBe(text);
 });
 
-test("the abstract of a Markdown note begins below its first heading", async () => {
+test("the abstract of a Markdown note begins below its fields and its first heading", async () => {
   const notes = await ann.changes("note");
   expect(notes.find(({ title }) => title === "README.md")?.abstractText).toBe("How to feed them");
 });

@@ -8,6 +8,7 @@ import {
 import {
   doc2markdown,
   docData2TextWithoutTitle,
+  FrontMatter,
   getAllResources,
   html2Doc,
   htmlDecode,
@@ -37,7 +38,7 @@ async function readText(path: string): Promise<string> {
 
 /** The text is stored as it stands. Only the local files that it refers to, which become resources, get new addresses. */
 async function createLiteNote(path: string, title: string, markdown: string, target: ImportTarget): Promise<DocEntity> {
-  const doc = markdown2Doc(markdown);
+  const doc = markdown2Doc(markdown.slice(new FrontMatter(markdown).text.length));
   const found = await collectLocalResources(extractFilePathWithSlash(path), getAllResources(doc));
   const addresses = new Map([...found].map(([reference, { newResName }]) => [reference, `index_files/${newResName}`]));
   return target.kb.docApi.createDoc({

@@ -1,6 +1,6 @@
 import { isLiteNote, markdownToHtml } from "../../../base/index.ts";
 import type { Editor } from "../../../brindle/index.ts";
-import { docData2TextWithoutTitle, type DocData } from "../../../commons/index.ts";
+import type { DocData } from "../../../commons/index.ts";
 import { getResourcesFromMarkdown, isValidLiteMarkdownHtml } from "../../store/notes/liteMarkdown.ts";
 import { getNoteViewUrl } from "../../store/notes/resourceUrls.ts";
 import { closeCancelUpgradeSnackbar } from "../../store/notes/upgradeSnackbar.ts";
@@ -95,7 +95,7 @@ export class LiteView extends CollabView {
     const markdown = written.replaceAll(getNoteViewUrl(kbGuid, docGuid), "");
     return {
       html: markdownToHtml(markdown),
-      text: doc ? docData2TextWithoutTitle(doc) : "",
+      text: (doc && this.source?.textOf(doc)) ?? "",
       resourceNames: getResourcesFromMarkdown(markdown).map(({ name }) => name),
     };
   }

@@ -250,12 +250,12 @@ describe("front matter", () => {
     ["can be deleted", "---\na: b\n---\n# T", (blocks) => blocks.splice(1, 1), "# T"],
   ])("%s", (_name, markdown, change, expected) => expect(edit(markdown, change)).toBe(expected));
 
-  test("stays when another device's text comes", () => {
+  test("stays when another device's text comes, and isn't read with it", () => {
     const read = (text: string, older?: DocData) => new MarkdownSource(FRONT_MATTER + text, line("T"), older);
     const { doc } = read("# T");
     const next = read("# T\n\na", doc);
     expect(next.doc.blocks[1]?.id).toBe(doc.blocks[1]?.id);
-    expect(next.write(next.doc)).toBe(`${FRONT_MATTER}# T\n\na`);
+    expect([next.write(next.doc), next.textOf(next.doc)]).toEqual([`${FRONT_MATTER}# T\n\na`, "a"]);
   });
 
   test.each([

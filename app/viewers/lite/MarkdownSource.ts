@@ -1,8 +1,10 @@
 import { dropRightWhile, isEqual, takeRightWhile } from "es-toolkit";
 import {
   doc2markdown,
+  docData2TextWithoutTitle,
   type DocBlock,
   type DocData,
+  FrontMatter,
   genId,
   getContainerBlocks,
   isPlaceholder,
@@ -12,7 +14,6 @@ import {
 import { RESOURCE_FOLDER } from "../body/BodyKeeper.ts";
 import { adoptIds } from "./adoptIds.ts";
 import { carryEdit } from "./carryEdit.ts";
-import { FrontMatter } from "./FrontMatter.ts";
 
 /** A paragraph, list, table or the like as it was written, up to the start of the next. */
 interface Passage {
@@ -139,6 +140,12 @@ export class MarkdownSource {
     const text = this.writePassages({ ...doc, blocks: blocks.filter((block) => !isPlaceholder(block)) });
     const isOpen = text !== "" && /[^\n]$/.test(frontMatter);
     return frontMatter + (isOpen ? "\n" : "") + text;
+  }
+
+  /** What there is to read below the title. */
+  textOf(doc: DocData): string {
+    const [, blocks] = this.frontMatter.takeFrom(doc);
+    return docData2TextWithoutTitle({ ...doc, blocks });
   }
 
   private writePassages(doc: DocData): string {

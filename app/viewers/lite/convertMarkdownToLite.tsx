@@ -2,7 +2,7 @@ import { markdownToHtml } from "../../../base/index.ts";
 import Button from "@mui/material/Button";
 import IconButton from "@mui/material/IconButton";
 import { X } from "lucide-react";
-import { doc2markdown, escapeMarkdownText, html2Doc } from "../../../commons/index.ts";
+import { doc2markdown, escapeMarkdownText, FrontMatter, html2Doc } from "../../../commons/index.ts";
 import type { DocEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
@@ -12,7 +12,6 @@ import { closeCancelUpgradeSnackbar, getSnackbarKey } from "../../store/notes/up
 import { queryNoteCloseable } from "../../store/tabs/noteCommands.ts";
 import { tellOtherWindows } from "../body/saveBody.ts";
 import { processHtmlForMarkdown } from "./cleanHtml.ts";
-import { FrontMatter } from "./FrontMatter.ts";
 import { showSnackbar } from "../../uikit/notices/bus.ts";
 import { toastOnError } from "../../uikit/notices/toast.ts";
 import { TransitionUp } from "../../uikit/notices/transitions.tsx";
@@ -74,7 +73,8 @@ export async function convertMarkdownToLite(store: AppStore, note: DocEntity, so
     return saved.dataMd5;
   };
   const title = extractNoteTitle(note);
-  const text = markdownToText(markdown, { removeTitle: true, title });
+  const readable = markdown.slice(new FrontMatter(markdown).text.length);
+  const text = markdownToText(readable, { removeTitle: true, title });
   const upgraded = await save(markdownToHtml(withHeading(markdown, title)), text, "lite/markdown");
   offerUndo(note, async () => {
     // Has the lite view save now, and not over the old page when it goes.

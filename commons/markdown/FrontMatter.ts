@@ -1,11 +1,7 @@
-import {
-  createTextBlockData,
-  type DocBlock,
-  type DocData,
-  genId,
-  getContainerBlocks,
-  toPlainText,
-} from "../../../commons/index.ts";
+import { createTextBlockData } from "../doc/createDoc.ts";
+import { type DocBlock, type DocData, getContainerBlocks } from "../doc/DocData.ts";
+import { genId } from "../doc/genId.ts";
+import { toPlainText } from "../text/richText.ts";
 
 const FIELD = String.raw`[\p{L}\p{N}_"'][^:\n]*:(?:[ \t].*)?\n`;
 /** Other text between two rules has lines that are neither fields nor parts of them. */
