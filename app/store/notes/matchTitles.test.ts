@@ -1,7 +1,16 @@
 import { expect, test } from "vitest";
 import { filterByTitle, splitAtMatches } from "./matchTitles.ts";
 
-const titles = ["Spring plan", "Plan for C++", "Garden", "读书笔记", "会议：三月（上）", "Meeting 13", "Meeting 30", "Meeting 3"];
+const titles = [
+  "Spring plan",
+  "Plan for C++",
+  "Garden",
+  "读书笔记",
+  "会议：三月（上）",
+  "Meeting 13",
+  "Meeting 30",
+  "Meeting 3",
+];
 
 test.each([
   ["", titles],

@@ -24,6 +24,11 @@ test.each([
   ["（见www.a.test）。", "www.a.test"],
   ["sample.com!", "sample.com"],
   ["http://a.com/?", "http://a.com/"],
+  ["请看http://a.com/x，然后用Word", "http://a.com/x"],
+  ["（见www.a.test的说明）", "www.a.test"],
+  ["http://a.com/x,次にコーヒー", "http://a.com/x"],
+  ["见http://a.com/飲み物/コーヒー豆。", "http://a.com/飲み物/コーヒー豆"],
+  ["在http://a.com/2024年/报告1月.pdf。", "http://a.com/2024年/报告1月.pdf"],
   ["(nothing).", undefined],
 ])("the address in the sentence %s", (text, link) => {
   expect(findLinkInSentence(text)?.link).toBe(link);

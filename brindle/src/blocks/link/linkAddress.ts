@@ -5,6 +5,12 @@ const LINK_ENDINGS = [".com", ".org", ".net", ".cn"];
 const BRACKETS = new Map(
   ["()", "[]", "{}", "<>", "（）", "「」", "《》", "【】"].map((pair) => [pair.charAt(1), pair.charAt(0)]),
 );
+/**
+ * Where a sentence goes on behind an address without a blank: at a full-width sign, a dash, or a Chinese or Japanese letter.
+ * Behind a sign such as "/" that letter is a part of the address, and in front of more of the path, or of a file's ending.
+ */
+const NEXT_WORDS =
+  /[\u2014-\u2026\u3000-\u303f\uff00-\uffef]|(?<![/=&#?.%_\-\p{scx=Han}\p{scx=Hira}\p{scx=Kana}])[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}](?![^\u3000-\u303f\uff00-\uffef]*[./][\p{L}\d])/u;
 const ADDRESS_CHAR = /[a-z\d%_\-.~+?$/&:\\]/i;
 
 /**
@@ -41,8 +47,11 @@ export function findLinkInText(text: string): { start: number; link: string } | 
   return start < 0 ? null : { start, link: text.slice(start) };
 }
 
-/** As `findLinkInText`, without the punctuation of the sentence around the address. */
+/** As `findLinkInText`, without the punctuation of the sentence around the address, and without its next words. */
 export function findLinkInSentence(text: string): { start: number; link: string } | null {
+  const whole = findLinkInText(text);
+  const end = whole ? whole.link.search(NEXT_WORDS) : -1;
+  if (whole && end > 0) return findLinkInSentence(text.slice(0, whole.start + end));
   const bare = text.replace(/[.,;:!?'"…。，；：！？、’”]+$/, "");
   const found = findLinkInText(bare);
   const closing = bare.at(-1) ?? "";
