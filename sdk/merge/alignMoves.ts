@@ -2,6 +2,7 @@ import { countBy, groupBy, range } from "es-toolkit";
 import { withoutMarks } from "./lineMark.ts";
 import { matchItems } from "./matchItems.ts";
 import { matchLines, toLetters } from "./matchLines.ts";
+import { UNSPACED } from "./readWords.ts";
 
 /** The lines of a text, and for each line of the text before its place there, or -1. */
 export interface Lines {
@@ -15,7 +16,10 @@ interface Move {
   behind: number;
 }
 
-export const wordsOf = (line: string) => line.replace(/<[^<>]*>/g, " ").match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
+/** In scripts without spaces, each character. */
+const WORDS = new RegExp(String.raw`${UNSPACED}|(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}])+`, "gu");
+
+const wordsOf = (line: string) => line.replace(/<[^<>]*>/g, " ").match(WORDS) ?? [];
 
 /** The lines with words that are in only one of these places, by their letters. */
 function findSingleLines(lines: string[], places: number[]): Map<string, number> {

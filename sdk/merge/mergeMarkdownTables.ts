@@ -1,4 +1,3 @@
-import { wordsOf } from "./alignMoves.ts";
 import { matchItems } from "./matchItems.ts";
 
 /** Lines of cells: rows or columns. */
@@ -21,6 +20,13 @@ const TABLE = new RegExp(String.raw`^(?=([ \t>]*))\1(?!\s)${ROW}\n\1${RULE}(?:\n
 const MARGIN = /^[ \t>]*/;
 /** One behind a backslash is text. */
 const BAR = /\|(?<=(?<!\\)(?:\\\\)*\|)/;
+
+/** Not the characters of a Chinese text: rows that have nothing to do with each other share some. */
+const wordsOf = (cells: string[]) =>
+  cells
+    .join(" ")
+    .replace(/<[^<>]*>/g, " ")
+    .match(/[\p{L}\p{M}\p{N}]+/gu) ?? [];
 
 const withoutMargin = (row: string) => row.replace(MARGIN, "");
 
@@ -66,7 +72,7 @@ function findPlaces(before: Grid, after: Grid): number[] {
   // Mostly one row or column was edited, and its words needn't be compared.
   pairBetween(1);
   const readWords = (grid: Grid, isKnown: (at: number) => boolean) =>
-    grid.flatMap((line, at) => (isKnown(at) ? [] : wordsOf(line.join(" ")).map((text) => ({ at, text }))));
+    grid.flatMap((line, at) => (isKnown(at) ? [] : wordsOf(line).map((text) => ({ at, text }))));
   const words = readWords(before, (line) => places[line] !== -1);
   const otherWords = readWords(after, (place) => taken.has(place));
   const matches = matchItems(

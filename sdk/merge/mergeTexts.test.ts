@@ -14,6 +14,13 @@ test.each([
     "# A\n\nBuy two\n\nC",
     "# A\n\nBuy one two\n\nC",
   ],
+  [
+    "a Chinese item that one moves and the other changes",
+    "- 买牛奶\n- 写报告\n- 打电话",
+    "- 写报告\n- 打电话\n- 买牛奶",
+    "- 买两瓶牛奶\n- 写报告\n- 打电话",
+    "- 写报告\n- 打电话\n- 买两瓶牛奶",
+  ],
   ["a blank at the end of one line", "Buy", "Buy ", "Buy milk", "Buy milk"],
   [
     "the same day, below the same headings",
@@ -168,6 +175,13 @@ test.each([
     "| a | b |\n|---|---|\n| x | 3 |\n| y | 2 |\n| z | 1 |",
     "| a | b |\n|---|---|\n| z | 1 |\n| y | 25 |\n| x | 3 |",
     "| a | b |\n|---|---|\n| x | 3 |\n| y | 25 |\n| z | 1 |",
+  ],
+  [
+    "a Chinese table where one replaces a row in which the other writes",
+    "| a | b |\n|---|---|\n| 张三 | 写报告 |\n| 王五 | 开会 |",
+    "| a | b |\n|---|---|\n| 王五 | 开会 |\n| 李四 | 写代码 |",
+    "| a | b |\n|---|---|\n| 张三 | 写完报告 |\n| 王五 | 开会 |",
+    "| a | b |\n|---|---|\n| 张三 | 写完报告 |\n| 王五 | 开会 |\n| 李四 | 写代码 |",
   ],
   [
     "a table that the other has cut",

@@ -1,7 +1,7 @@
 import { once, sumBy } from "es-toolkit";
 import { isLineMark, LINE_MARK, withoutMarks } from "./lineMark.ts";
 
-const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]`;
+export const UNSPACED = String.raw`[\p{sc=Han}\p{sc=Hiragana}\p{sc=Katakana}\p{sc=Thai}\p{sc=Lao}\p{sc=Khmer}\p{sc=Myanmar}]`;
 /** Repeated parts have an end, since the search keeps a way back for each: millions would take more than there is room for. */
 const LETTERS = String.raw`(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}_]){1,1000}`;
 
