@@ -158,7 +158,7 @@ test("the menu is drawn in the page, speaks the chosen language and answers to i
   await page.keyboard.press("Control+Alt+2");
   await expect.poll(events).toEqual([["menuItemClicked", "menu.viewEditorAndNotes"]]);
   const frame = await page.evaluateHandle(() => {
-    const element = Object.assign(document.createElement("iframe"), { src: "/blank.html" });
+    const element = Object.assign(document.createElement("iframe"), { src: "/packages/reveal.js/dist/reveal.css" });
     return new Promise<HTMLIFrameElement>((resolve) => {
       element.addEventListener("load", () => resolve(element));
       document.body.append(element);

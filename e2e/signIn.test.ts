@@ -148,15 +148,35 @@ describe("in a browser", () => {
     },
   );
 
-  test("an address that signs another account in signs the earlier one out", async (context) => {
+  test("an address signs another account in only when the user agrees, and the earlier one out in every tab", async (context) => {
     const { page } = await opened(context, openBrowserClient(serverUrl));
     await signIn(page, await createAccount());
     const { userId, password } = await createAccount();
-    await page.goto(`${serverUrl}/?${new URLSearchParams({ userId, accessToken: password }).toString()}`);
-    expect(await nextSyncEnd(page)).toBe(0);
-    await signOut(page);
-    await page.reload();
+    const address = `${serverUrl}/?${new URLSearchParams({ userId, accessToken: password }).toString()}`;
+    const isFramed = await page.evaluate(async (src) => {
+      const frame = Object.assign(document.createElement("iframe"), { src });
+      await new Promise((resolve) => {
+        frame.onload = resolve;
+        document.body.append(frame);
+      });
+      return frame.contentDocument !== null;
+    }, address);
+    expect(isFramed).toBe(false);
+
+    const link = await page.context().newPage();
+    await link.goto(address);
+    await link.getByRole("dialog").getByText(userId).waitFor();
+    await link.keyboard.press("Escape");
+    await waitForMainLayout(link);
+    await waitForMainLayout(page);
+
+    await link.goto(address);
+    await link.getByRole("dialog").getByRole("button", { name: "Login" }).click();
+    expect(await nextSyncEnd(link)).toBe(0);
     await waitForLoginPage(page);
+    await signOut(link);
+    await link.reload();
+    await waitForLoginPage(link);
   });
 
   test("markup that gets into the page runs no script", async (context) => {

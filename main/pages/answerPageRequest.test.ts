@@ -58,7 +58,11 @@ test.each([
   expect(await ask(path)).toMatchObject({
     status: 200,
     body,
-    headers: { "content-type": type, "cache-control": "no-cache" },
+    headers: {
+      "content-type": type,
+      "cache-control": "no-cache",
+      ...(type.startsWith("text/html") && { "content-security-policy": "frame-ancestors 'none'" }),
+    },
   });
 });
 

@@ -38,6 +38,9 @@ function successHeaders(ext: string) {
 const isPackage = (path: string) => path.startsWith("packages/");
 const OPEN_TO_ALL = { "Access-Control-Allow-Origin": "*" };
 
+/** No note and no web page that it embeds may lead clicks to the application. */
+const NOT_IN_FRAMES = { "Content-Security-Policy": "frame-ancestors 'none'" };
+
 /** The file that a path names; nothing for a path that would leave its folder. */
 function fileOf(buildDir: string, path: string): string | undefined {
   let name: string;
@@ -76,7 +79,13 @@ export async function answerPageRequest(request: IncomingMessage, response: Serv
       return void response.writeHead(404).end();
     }
     // The browser asks every time. Told that a script is the same, it keeps the code that it compiled from it.
-    const headers = { ...successHeaders(extname(file)), ETag: version, ...(isPackage(path) && OPEN_TO_ALL) };
+    const ext = extname(file);
+    const headers = {
+      ...successHeaders(ext),
+      ...(ext === ".html" && NOT_IN_FRAMES),
+      ETag: version,
+      ...(isPackage(path) && OPEN_TO_ALL),
+    };
     if (request.headers["if-none-match"] === version) return void response.writeHead(304, headers).end();
     await pipeline(createReadStream(file), response.writeHead(200, headers));
   } catch {

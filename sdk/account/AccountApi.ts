@@ -68,6 +68,11 @@ export class AccountApi extends BaseInjectClass {
     return this.accounts.temp2token(serverUrl, tempToken);
   }
 
+  /** Whom a token stands for. Asking signs nobody in. */
+  userIdOf(serverUrl: string, token: string): Promise<string> {
+    return this.accounts.userIdOf(serverUrl, token);
+  }
+
   async tempTokenLogin(serverUrl: string, tempToken: string, frontLang?: string): Promise<AccountEntity> {
     return this.tokenLogin(serverUrl, await this.temp2token(serverUrl, tempToken), frontLang);
   }

@@ -58,6 +58,10 @@ export class AccountService extends BaseInjectClass {
     return this.accountServer.temp2token(serverUrl, tempToken);
   }
 
+  userIdOf(serverUrl: string, token: string): Promise<string> {
+    return this.accountServer.userIdOf(serverUrl, token);
+  }
+
   async registerDevice(...registration: DeviceRegistration): Promise<AccountDeviceEntity> {
     const registered = await this.accountServer.registerDevice(...registration);
     await this.store(registered.account);

@@ -2,6 +2,7 @@ import { logDb, Logger } from "../../../base/index.ts";
 import { type AccountEntity, rendererSdk } from "../../../sdk/index.ts";
 import { formatText } from "../../texts/intl.ts";
 import { curLangToI18n } from "../../texts/language.ts";
+import { KEY_SIGNED_OUT, LocalStore } from "../../store/localStore.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
@@ -11,6 +12,9 @@ import { getDefaultAsServerUrl } from "../../store/serverAddresses.ts";
 
 const LOG_KEPT_DAYS = 30;
 
+/** Whether a link may sign out the user `current` and sign in `other`: anybody can send somebody such a link. */
+export type AskToSwitch = (current: string, other: string) => Promise<boolean>;
+
 /** Before the request goes out: a secret must not stay in the browser's history, whatever the answer. */
 function dropSecretsFromAddress(): void {
   history.replaceState(null, "", getUrlWithoutParams(["tokenId", "userId", "accessToken"]));
@@ -19,13 +23,16 @@ function dropSecretsFromAddress(): void {
 async function logInOrNothing(
   stored: AccountEntity | undefined,
   logMessage: string,
-  logIn: () => Promise<AccountEntity>,
+  logIn: () => Promise<AccountEntity | undefined>,
 ): Promise<AccountEntity | undefined> {
   dropSecretsFromAddress();
   try {
     const account = await logIn();
-    // With two current accounts, the worker and the next start could each take the other one.
-    if (stored && stored.userGuid !== account.userGuid) await rendererSdk.accountApi.logout(stored, true);
+    if (stored && stored.userGuid !== account?.userGuid) {
+      // With two current accounts, the worker and the next start could each take the other one.
+      await rendererSdk.accountApi.logout(stored, true);
+      LocalStore.set(KEY_SIGNED_OUT, { userGuid: stored.userGuid, time: Date.now() });
+    }
     return account;
   } catch (err) {
     Logger.error(logMessage, { err });
@@ -37,6 +44,7 @@ async function logInOrNothing(
 async function findAccount(
   query: URLSearchParams,
   onMigration: (percent: number) => void,
+  askToSwitch: AskToSwitch,
 ): Promise<AccountEntity | undefined> {
   const { accountApi } = rendererSdk;
   const stored = await accountApi.getCurrentAccount(false, "info", onMigration);
@@ -47,25 +55,29 @@ async function findAccount(
   const tokenId = query.get("tokenId");
   const userId = query.get("userId");
   const accessToken = query.get("accessToken");
+  const mayLogInAs = async (other: string) =>
+    !stored || stored.userId.toLowerCase() === other.trim().toLowerCase() || askToSwitch(stored.userId, other);
   if (tokenId)
-    return logInOrNothing(stored, "initUser-tokenLogin", () =>
-      accountApi.tempTokenLogin(serverUrl, tokenId, frontLang),
-    );
+    return logInOrNothing(stored, "initUser-tokenLogin", async () => {
+      const token = await accountApi.temp2token(serverUrl, tokenId);
+      const isAllowed = await mayLogInAs(await accountApi.userIdOf(serverUrl, token));
+      return isAllowed ? accountApi.tokenLogin(serverUrl, token, frontLang) : stored;
+    });
   if (!userId || !accessToken) return stored;
-  return logInOrNothing(stored, "initUser-login", () =>
-    accountApi.login(userId, accessToken, serverUrl, { frontLang }, ""),
+  return logInOrNothing(stored, "initUser-login", async () =>
+    (await mayLogInAs(userId)) ? accountApi.login(userId, accessToken, serverUrl, { frontLang }, "") : stored,
   );
 }
 
 /** Binds the account, if there is one, and says which screen the window begins with. Never fails. */
-export async function findStartRoute(onMigration: (percent: number) => void): Promise<Route> {
+export async function findStartRoute(onMigration: (percent: number) => void, askToSwitch: AskToSwitch): Promise<Route> {
   logFailure(logDb.delete(LOG_KEPT_DAYS), "Failed to trim the run log");
   const query = new URLSearchParams(location.search);
   const page = query.get("page");
   if (page === "login" || page === "secureLogin") return `/${page}`;
   getAppStore().setIsPage(page === "note");
   try {
-    const account = await findAccount(query, onMigration);
+    const account = await findAccount(query, onMigration, askToSwitch);
     if (!account) return "/login";
     await getAppStore().setCurrentUser(rendererSdk.getUserService(account));
     // An unseen window, in which binding the user finishes what a closed one has left undone.

@@ -418,6 +418,9 @@ export const en = {
   "login.sms.disable": "Did't receive the sms?",
   "login.sms.tooltip":
     "Please use the device you have logged in to log in as a note and modify the mobile phone number in the account settings",
+  "login.switch.detail":
+    "You are logged in as {current}. This link logs you out and logs you in as {other}, where everything you write will then be stored.",
+  "login.switch.title": "Log in to another account?",
   "login.userId": "Email/Phone Number",
   "login.userPassword": "Password",
   "mark.customized.template": "Custom",
