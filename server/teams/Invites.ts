@@ -56,6 +56,11 @@ export class Invites {
     this.db.run(sql, code, userRole, needAdminPermit, active, id);
   }
 
+  /** Whoever knows the present link can't enter by it any more. */
+  renewCode(kbGuid: string): void {
+    this.db.run("UPDATE invites SET code = ? WHERE kbGuid = ?", newInviteCode(), kbGuid);
+  }
+
   /** The role that the user waits to be given, if they have asked to join. */
   requestedRole(kbGuid: string, userGuid: string): number | undefined {
     const sql = "SELECT userRole FROM joinRequests WHERE kbGuid = ? AND userGuid = ?";

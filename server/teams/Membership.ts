@@ -4,7 +4,7 @@ import { MESSAGE_TYPE } from "../messages/Messages.ts";
 import type { Services } from "../Services.ts";
 import type { Invite } from "./Invites.ts";
 import { type Kb, ROLE } from "./KnowledgeBases.ts";
-import { TEAM_ROLE } from "./Teams.ts";
+import { type Team, TEAM_ROLE } from "./Teams.ts";
 
 /** How people enter and leave groups, who may decide that, and who is told. */
 export class Membership {
@@ -33,7 +33,17 @@ export class Membership {
       if (kb.bizGuid && role !== ROLE.none) teams.add(kb.bizGuid, member.userGuid, TEAM_ROLE.member);
       kbs.setRole(kb.kbGuid, member.userGuid, role);
       invites.removeRequest(kb.kbGuid, member.userGuid);
+      if (role === ROLE.none && by.userGuid !== member.userGuid) invites.renewCode(kb.kbGuid);
       if (isNewcomer && by.userGuid !== member.userGuid) this.tell(by, member, kb, MESSAGE_TYPE.joined);
+    });
+  }
+
+  /** The member may know the links of all the team's groups. */
+  removeFromTeam(team: Team, member: User): void {
+    const { db, kbs, teams, invites } = this.services;
+    db.transaction(() => {
+      teams.removeMember(team, member.userGuid);
+      for (const { kbGuid } of kbs.ofTeam(team.bizGuid)) invites.renewCode(kbGuid);
     });
   }
 

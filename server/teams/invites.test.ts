@@ -48,9 +48,9 @@ test("only a group's administrators make, read and change its link", async () =>
   }
 });
 
-test("an open link lets an account into group and team, while it is on and has its code", async () => {
-  const { follow, roleOf, change } = await invitation(false);
-  const [bob, late] = await Promise.all([server.signUp(), server.signUp()]);
+test("an open link lets an account into group and team", async () => {
+  const { follow, roleOf } = await invitation(false);
+  const bob = await server.signUp();
   expect(await follow(bob, "wrong")).not.toContain("<b>Plans");
   expect(await roleOf(bob)).toBeUndefined();
 
@@ -58,12 +58,26 @@ test("an open link lets an account into group and team, while it is on and has i
   await follow(editor);
   expect([await roleOf(bob), await roleOf(editor)]).toEqual([ROLE.reader, ROLE.editor]);
   expect(await bob.get("/as/user/bizs")).toMatchObject([{ bizGuid, userRole: 1000 }]);
+});
 
-  for (const changes of [{ active: false }, { refreshCode: true }]) {
-    await change(ann, changes);
-    expect(await follow(late)).toContain("not valid any more");
-  }
-  expect(await roleOf(late)).toBeUndefined();
+type Invitation = Awaited<ReturnType<typeof invitation>>;
+
+test.each<[string, (invitation: Invitation, bob: Client) => Promise<unknown>]>([
+  ["is given another code", ({ change }) => change(ann, { refreshCode: true })],
+  ["is switched off", ({ change }) => change(ann, { active: false })],
+  ["is switched off and on", async ({ change }) => [await change(ann, { active: false }), await change(ann, {})]],
+  [
+    "loses a member",
+    ({ kbGuid }, bob) => ann.post("/as/groups/delete_users", { kbGuid, users: [{ userId: bob.userId }] }),
+  ],
+  ["loses a member of the team", (_, bob) => ann.post("/as/biz/delete_users", { bizGuid, users: [bob.userGuid] })],
+])("a group's old link lets nobody in when it %s", async (_, end) => {
+  const group = await invitation(false);
+  const [bob, late] = await Promise.all([server.signUp(), server.signUp()]);
+  await group.follow(bob);
+  await end(group, bob);
+  expect(await group.follow(late)).toContain("not valid any more");
+  expect(await group.roleOf(late)).toBeUndefined();
 });
 
 test("a request waits for an administrator, who is told once and can let in only those who have asked", async () => {

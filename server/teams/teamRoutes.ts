@@ -22,7 +22,7 @@ const removals = inTeam.extend({ users: z.array(z.string()) });
 const aliasChange = inTeam.extend({ userGuid: z.string(), userAlias: nameField });
 
 /** Teams and their members. */
-export function mountTeams({ db, users, sessions, teams, certs }: Services, router: Router): void {
+export function mountTeams({ db, users, sessions, teams, certs, membership }: Services, router: Router): void {
   function record(user: User, team: Team): object {
     const isEncrypt = certs.get(team.bizGuid) !== undefined;
     return { ...team, status: 0, isEncrypt, userRole: teams.role(user, team.bizGuid) };
@@ -91,7 +91,7 @@ export function mountTeams({ db, users, sessions, teams, certs }: Services, rout
   router.post("/as/biz/delete_users", async (call) => {
     const { body, team } = await administer(call, removals);
     db.transaction(() => {
-      for (const member of body.users) teams.removeMember(team, users.ensure(member).userGuid);
+      for (const member of body.users) membership.removeFromTeam(team, users.ensure(member));
     });
   });
 
