@@ -47,6 +47,12 @@ export class NoteMembers {
     this.noteLoss(memberId);
   }
 
+  removeFromAll(kbGuid: string, memberId: string): void {
+    const sql = "DELETE FROM noteMembers WHERE memberId = ? AND noteId IN (SELECT id FROM notes WHERE kbGuid = ?)";
+    this.db.run(sql, memberId, kbGuid);
+    this.noteLoss(memberId);
+  }
+
   private noteLoss(memberId: string): void {
     const member = this.db.get<{ userGuid: string }>("SELECT userGuid FROM users WHERE userId = ?", memberId);
     if (member) this.rights.noteLoss(member.userGuid);

@@ -8,7 +8,12 @@ import { type Team, TEAM_ROLE } from "./Teams.ts";
 
 /** How people enter and leave groups, who may decide that, and who is told. */
 export class Membership {
-  constructor(private readonly services: Pick<Services, "db" | "users" | "kbs" | "teams" | "invites" | "messages">) {}
+  constructor(
+    private readonly services: Pick<
+      Services,
+      "db" | "users" | "kbs" | "teams" | "invites" | "noteMembers" | "messages"
+    >,
+  ) {}
 
   /** A team's administrators look after its groups, also after those whose notes they can't read. */
   requireRole(user: User, kbGuid: string, weakest: number): Kb {
@@ -38,12 +43,15 @@ export class Membership {
     });
   }
 
-  /** The member may know the links of all the team's groups. */
-  removeFromTeam(team: Team, member: User): void {
-    const { db, kbs, teams, invites } = this.services;
+  /** The member may know the links of all the team's groups, and have been let into single notes there. */
+  removeFromTeam(team: Team, { userGuid, userId }: User): void {
+    const { db, kbs, teams, invites, noteMembers } = this.services;
     db.transaction(() => {
-      teams.removeMember(team, member.userGuid);
-      for (const { kbGuid } of kbs.ofTeam(team.bizGuid)) invites.renewCode(kbGuid);
+      teams.removeMember(team, userGuid);
+      for (const { kbGuid } of kbs.ofTeam(team.bizGuid)) {
+        invites.renewCode(kbGuid);
+        noteMembers.removeFromAll(kbGuid, userId);
+      }
     });
   }
 
