@@ -17,7 +17,10 @@ import { useRequest } from "../../uikit/notices/useRequest.ts";
 import { PERMISSION_LOOKS, permissionItem, PERMISSIONS } from "./MemberPermissionSelect.tsx";
 import { SubPage } from "./SubPage.tsx";
 
-const COMMIT_KEYS = new Set(["Enter", " ", ",", "，", ";", "；"]);
+/** Ends an address, as Enter does. It is looked for in the text, since input methods don't name their keys. */
+const MARK = /[ ,，;；]$/;
+
+const isAddress = (text: string) => validateEmail(text.trim()) || validateMobile(text.trim());
 
 const AddressBox = styled("label")(({ theme }) => ({
   display: "flex",
@@ -61,20 +64,24 @@ export function InviteCollaboratorsPage({ onGoBack }: { onGoBack: () => void }) 
   const [addresses, setAddresses] = useState<string[]>([]);
   const [typed, setTyped] = useState("");
   const [permission, setPermission] = useState<MemberPermission>("r");
-  const address = typed.trim();
-  const isAddress = validateEmail(address) || validateMobile(address);
+  const canCommit = isAddress(typed);
   useEffect(() => input.current?.focus(), []);
 
-  const commit = () => {
-    setAddresses(union(addresses, [address]));
+  const commit = (text = typed) => {
+    setAddresses(union(addresses, [text.trim()]));
     setTyped("");
+  };
+  const take = (text: string) => {
+    const before = text.replace(MARK, "");
+    if (before !== text && isAddress(before)) commit(before);
+    else setTyped(text);
   };
   const handleKey = (event: KeyboardEvent) => {
     if (isComposingKey(event)) return;
     if (event.key === "Backspace" && !typed) setAddresses(addresses.slice(0, -1));
-    const commits = COMMIT_KEYS.has(event.key) && isAddress;
-    if (commits) commit();
-    if (commits || event.key === "Enter") event.preventDefault();
+    if (event.key !== "Enter") return;
+    event.preventDefault();
+    if (canCommit) commit();
   };
 
   const invite = async () => {
@@ -97,9 +104,12 @@ export function InviteCollaboratorsPage({ onGoBack }: { onGoBack: () => void }) 
           placeholder={placeholder}
           spellCheck={false}
           value={typed}
-          onChange={({ target }) => setTyped(target.value)}
+          onChange={({ target, nativeEvent }) =>
+            (nativeEvent as InputEvent).isComposing ? setTyped(target.value) : take(target.value)
+          }
+          onCompositionEnd={({ currentTarget }) => take(currentTarget.value)}
           onKeyDown={handleKey}
-          onBlur={() => isAddress && commit()}
+          onBlur={() => canCommit && commit()}
         />
       </AddressBox>
       <PanelNote>{text("note.permission")}</PanelNote>
@@ -115,7 +125,7 @@ export function InviteCollaboratorsPage({ onGoBack }: { onGoBack: () => void }) 
         <SettingButton
           id="button.add"
           loading={busy}
-          disabled={addresses.length === 0 && !isAddress}
+          disabled={addresses.length === 0 && !canCommit}
           onClick={() => addresses.length > 0 && run(invite, "error.inviteMembers")}
         />
       </DialogFooter>
