@@ -56,13 +56,15 @@ export const NoteFacts = observer(function NoteFacts() {
   const note = useCurrentNote();
   const kb = useNoteKbServices();
   const changeNote = useNoteChange();
-  const canEdit = canEditOwnNote(useAppStore(), note);
+  const store = useAppStore();
+  const canEdit = canEditOwnNote(store, note);
   const [linkButton, setLinkButton] = useState<HTMLElement | null>(null);
   const [protection, setProtection] = useState<{ type: "encrypt" | "decrypt"; left: number; top: number }>();
   const { title, url = "" } = note;
   const switchType = note.protected ? "decrypt" : "encrypt";
-  // In a group without a team each member has a certificate of his own, which would lock everybody else out.
-  const canSwitch = canEdit && Boolean(note.protected || kb.kb.personal || kb.kb.bizGuid);
+  // In a group only the team's certificate opens a note for all members.
+  const hasTeamCert = Boolean(store.kbs?.bizMap.get(kb.kb.bizGuid ?? "")?.biz.isEncrypt);
+  const canSwitch = canEdit && Boolean(note.protected || kb.kb.personal || hasTeamCert);
 
   const switchProtection = ({ currentTarget }: MouseEvent) => {
     const { left, bottom } = currentTarget.getBoundingClientRect();

@@ -1,5 +1,6 @@
 import { useEffect, useEffectEvent, useState } from "react";
 import type { DocEntity, KbServices } from "../../../sdk/index.ts";
+import { TeamCertDialog } from "../../viewkit/TeamCertDialog.tsx";
 import { CreateCertDialog } from "./CreateCertDialog.tsx";
 import { describeFailure } from "../../uikit/notices/describeFailure.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -54,7 +55,12 @@ export function ProtectNotes({ type, kb, notes, anchorPosition, onClose }: Prote
 
   return (
     <>
-      <CreateCertDialog open={asking === "certificate"} onClose={afterCertificate} />
+      {asking === "certificate" &&
+        (kb.kb.bizGuid ? (
+          <TeamCertDialog kb={kb.kb} onDone={afterCertificate} onClose={() => afterCertificate()} />
+        ) : (
+          <CreateCertDialog open onClose={afterCertificate} />
+        ))}
       <CertPasswordPrompt
         open={asking === "password"}
         type={type}
