@@ -1,3 +1,5 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
+import { chunk } from "es-toolkit";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { Attachment } from "../notes/Attachments.ts";
@@ -8,6 +10,8 @@ import type { Deletion } from "./Deletions.ts";
 
 /** Clients log a note's attachments as deletions of their own, within moments of the note's. */
 const TOGETHER_MS = 5000;
+/** Between two batches the server answers others. */
+const BATCH_SIZE = 100;
 
 type Needs = Pick<Services, "db" | "kbs" | "notes" | "attachments" | "tags" | "params" | "deletions" | "access">;
 
@@ -45,8 +49,8 @@ export class Trash {
     );
   }
 
-  /** An author empties it of their own notes and leaves the others'. */
-  empty(user: User, kbGuid: string): void {
+  /** An author empties it of their own notes and leaves the others'. What a stop of the server leaves can be emptied again. */
+  async empty(user: User, kbGuid: string): Promise<void> {
     const { kbs, deletions, notes, access } = this.services;
     kbs.require(user, kbGuid, ROLE.author);
     const entries = [...deletions.recoverable(kbGuid, "attachment"), ...deletions.recoverable(kbGuid, "document")];
@@ -54,7 +58,10 @@ export class Trash {
       const note = notes.find(kbGuid, docGuid ?? deletedGuid);
       return note && access.canManage(user, note) ? [deletedGuid] : [];
     });
-    this.deleteForGood(user, kbGuid, guids);
+    for (const part of chunk(guids, BATCH_SIZE)) {
+      this.deleteForGood(user, kbGuid, part);
+      await nextTurn();
+    }
   }
 
   /** Brings the note back under a new version, with its parameters and the attachments that went with it. */
