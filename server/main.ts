@@ -98,4 +98,5 @@ function fail(error: unknown): never {
 }
 
 const args = process.argv.slice(2);
-(args[0] === "seed" ? seed(args.slice(1)) : serve(args)).catch(fail);
+if (args.includes("--help")) process.stdout.write(`${USAGE}\n`);
+else (args[0] === "seed" ? seed(args.slice(1)) : serve(args)).catch(fail);
