@@ -80,3 +80,15 @@ test("a second server on the same folder refuses to start", async () => {
   const { server } = await start();
   await expect(startServer({ port: 0, dataDir: server.dataDir })).rejects.toThrow("Another server is using");
 });
+
+test.each([0, 4096])("a lock file that is damaged from byte %i on keeps nobody from the notes", async (damagedFrom) => {
+  const { server, ann, path } = await start();
+  await TestNote.create(ann);
+  await server.restart(async () => {
+    const file = await open(path("server.lock"), "r+");
+    await file.write(Buffer.alloc(4096, 7), 0, 4096, damagedFrom);
+    await file.close();
+  });
+  expect(await ann.changes("note")).toHaveLength(1);
+  await expect(startServer({ port: 0, dataDir: server.dataDir })).rejects.toThrow("Another server is using");
+});

@@ -1,7 +1,7 @@
-import { existsSync, mkdirSync, readdirSync, statSync } from "node:fs";
+import { existsSync, mkdirSync, readdirSync, statSync, truncateSync } from "node:fs";
 import { join } from "node:path";
 import Sqlite from "libsql";
-import { explainFault } from "./explainFault.ts";
+import { explainFault, isDamage } from "./explainFault.ts";
 
 /**
  * The folder that holds everything of a server, in that server's hands alone until it closes or its process ends.
@@ -18,10 +18,7 @@ export class DataFolder {
     this.filesPath = join(path, "files");
     try {
       mkdirSync(path, { recursive: true, mode: 0o700 });
-      this.lock = new Sqlite(join(path, "server.lock"));
-      this.lock.exec(`PRAGMA busy_timeout = 0;
-        CREATE TABLE IF NOT EXISTS cleanStop (id INTEGER PRIMARY KEY, state TEXT NOT NULL);
-        BEGIN EXCLUSIVE;`);
+      this.lock = takeLock(join(path, "server.lock"));
     } catch (error) {
       const isTaken = (error as { code?: string }).code === "SQLITE_BUSY";
       throw new Error(isTaken ? `Another server is using ${path}.` : this.refusal(error), { cause: error });
@@ -78,5 +75,22 @@ export class DataFolder {
   private databaseState(): string {
     const { size, mtimeMs } = statSync(this.databasePath);
     return `${size} ${mtimeMs}`;
+  }
+}
+
+function takeLock(path: string): Sqlite.Database {
+  const lock = new Sqlite(path);
+  try {
+    lock.exec(`PRAGMA busy_timeout = 0;
+      CREATE TABLE IF NOT EXISTS cleanStop (id INTEGER PRIMARY KEY, state TEXT NOT NULL);
+      BEGIN EXCLUSIVE;
+      SELECT state FROM cleanStop;`);
+    return lock;
+  } catch (error) {
+    lock.close();
+    if (!isDamage(error)) throw error;
+    // Nothing in it would be missed, and no backup is needed for it.
+    truncateSync(path);
+    return takeLock(path);
   }
 }
