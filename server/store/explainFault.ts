@@ -2,6 +2,7 @@
 const REASONS: Record<string, string> = {
   SQLITE_FULL: "the disk is full. Make room on it",
   ENOSPC: "the disk is full. Make room on it",
+  SQLITE_IOERR_SHMSIZE: "the disk is full. Make room on it",
   SQLITE_READONLY: "it may not write there. Give its user the right to",
   EACCES: "it may not write there. Give its user the right to",
   EROFS: "the disk is read-only",
