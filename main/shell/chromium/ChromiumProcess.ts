@@ -1,7 +1,8 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, mkdirSync, readFileSync, writeFileSync } from "node:fs";
+import { existsSync, lstatSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
+import { hostname } from "node:os";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { merge } from "es-toolkit";
@@ -83,6 +84,19 @@ function writePreferences(profileDir: string): void {
   writeFileSync(file, wanted);
 }
 
+/**
+ * What to do when Chromium does not start. It keeps away from a profile that is locked by a computer of another name, and
+ * such a lock also stays after a crash, or comes with a backup that was made while Orvella was open.
+ */
+function adviseOnStart(profileDir: string): string {
+  const lock = join(profileDir, "SingletonLock");
+  const owner = lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(lock) : "";
+  const host = owner.replace(/-\d+$/, "");
+  return host === "" || host === hostname()
+    ? "Start it by hand to see why, or set ORVELLA_CHROMIUM to the path of another Chromium."
+    : `Orvella was last open on the computer "${host}". If it no longer is, delete ${lock} and start again.`;
+}
+
 const WINDOW_TIMEOUT_MS = 30_000;
 const BLANK_PAGE_URL = `${PAGE_ORIGIN}/blank.html`;
 /**
@@ -118,7 +132,7 @@ export class ChromiumProcess {
    */
   constructor(
     private readonly program: string,
-    profileDir: string,
+    private readonly profileDir: string,
     switches: string[],
     withWindow: boolean,
   ) {
@@ -155,8 +169,7 @@ export class ChromiumProcess {
       await once(this.child, "spawn");
       await this.pipe.browser.call("Target.setDiscoverTargets", { discover: true });
     } catch (cause) {
-      const advice = "Start it by hand to see why, or set ORVELLA_CHROMIUM to the path of another Chromium.";
-      throw new Error(`${this.program} did not start. ${advice}`, { cause });
+      throw new Error(`${this.program} did not start. ${adviseOnStart(this.profileDir)}`, { cause });
     }
   }
 
