@@ -91,6 +91,11 @@ describe("writing a note", () => {
 
     await browser.keyboard.press("Control+e");
     await activePane(browser).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
+    // What was pressed while reading doesn't count.
+    await activePane(browser).getByText("We leave").click();
+    await browser.keyboard.press("Control+e");
+    await browser.keyboard.type("now ");
+    await expectSoon(() => noteLines(browser), ["Lisbon", "Good: now We leave on Friday. At nine."]);
   });
 
   test("works without a mouse and by ear, in both themes and in the editor's dialogs", async (context) => {

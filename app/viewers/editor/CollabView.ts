@@ -75,6 +75,8 @@ export class CollabView {
   private isUnstored = false;
   /** The user may not even read the note any more. */
   private isOutOfReach = false;
+  /** Where the user was writing when the note was last put into reading mode. */
+  private writtenLast: Editor["lastSelectionState"] = null;
   /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
   private readonly openedAs: DocEntity;
 
@@ -265,9 +267,21 @@ export class CollabView {
       return;
     }
     const hadFocus = editor.rootElement.contains(document.activeElement);
+    if (readonly && !editor.isReadOnly()) this.writtenLast = editor.saveSelectionState();
     editor.setReadOnly(readonly);
-    if (!readonly) beginWriting(editor);
+    if (!readonly) this.goOnWriting(editor);
     else if (hadFocus) this.focus();
+  }
+
+  /** Where the user was, if that is still there and in no folded section. From the title the way leads into the text. */
+  private goOnWriting(editor: Editor): void {
+    const isBack = this.writtenLast && editor.restoreSelectionState(this.writtenLast);
+    const { endBlock } = editor.getSelectionDetail();
+    const isShown = isBack && endBlock && endBlock.getClientRects().length > 0;
+    if (!isShown || editor.isTitleBlock(endBlock)) return beginWriting(editor);
+    // What was selected to be copied isn't to be written over.
+    getSelection()?.collapseToEnd();
+    this.focus();
   }
 
   /** Somebody who comes back to a note goes on where they were. */
