@@ -33,11 +33,15 @@ export class AutoSuggest extends AutoSuggestBase {
     super();
   }
 
-  /** Opens after a moment, but counts as visible from now on. For the box that it already serves, it closes. */
+  /**
+   * A list opens after a moment, but counts as visible from now on. A panel opens at once, since the next keys are meant
+   * for it. For the box that it already serves, it closes.
+   */
   show(parentElement: HTMLElement, box: HTMLElement | null, options: SuggestOptions, customData?: unknown): void {
     const block = getParentBlock(parentElement) ?? options.target;
     const request = { block, box, options, customData };
     this.pending?.cancel();
+    if (options.customSuggest) return this.showCore(request);
     this.pending = { request, cancel: this.editor.later(() => this.showCore(request), SHOW_DELAY_MS) };
   }
 

@@ -77,7 +77,8 @@ export class SuggestPopup extends Owner {
     if (request.box) this.followBox();
     this.draw([], { loading: true });
     this.popup.show();
-    this.requestLoad();
+    if (options.customSuggest) void this.loadNow();
+    else this.requestLoad();
   }
 
   get element(): HTMLElement {

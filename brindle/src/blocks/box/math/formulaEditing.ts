@@ -54,7 +54,8 @@ export function editMathjax(editor: Editor, container: HTMLElement, boxId: strin
     if (!tex && !field.value.trim() && document.activeElement !== field)
       editor.later(() => removeEmptyFormula(editor, boxId));
   });
-  editor.later(() => field.focus({ preventScroll: true }));
+  // Before the next key. It isn't on the page yet.
+  queueMicrotask(() => field.focus({ preventScroll: true }));
 }
 
 /** A formula that was begun and left without a sign goes again, with the space that was put behind it. */

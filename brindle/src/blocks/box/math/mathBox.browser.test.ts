@@ -105,6 +105,12 @@ test.each([
   expect(e.lines()).toEqual(lines);
 });
 
+test.each(["/tex\n", "$$$$"])("what is typed at once behind %j belongs into the formula", async (typed) => {
+  const e = await openEditor(["‸"], withSuggestions());
+  await e.type(`${typed}a+b`);
+  await expect.poll(() => storedBoxes(e)[0]?.tex).toBe("a+b");
+});
+
 test("a field that opens above its formula leaves all of it in view", async () => {
   const formula = lineOf({ type: "math", tex: "\\frac{a^2}{b}", src: "" });
   await page.viewport(820, 420);

@@ -12,7 +12,6 @@ import { getMediaEntries, MEDIA_ACTIONS } from "./mediaEntries.ts";
 
 /** The place of a new block that means "at the caret". */
 const AT_CARET = -2;
-const FORMULA_DELAY_MS = 300;
 
 type Action = (editor: Editor, block: HTMLElement) => unknown;
 
@@ -30,7 +29,7 @@ export const QUICK_INSERT_ACTIONS = new Map<string, Action>([
   ["quote", (editor, block) => editor.setBlockQuoted(block, !editor.isBlockQuoted(block))],
   ["code", (editor) => editor.insertCode(AT_CARET, "", "")],
   ["link", (editor) => editor.executeTextCommand("link")],
-  ["math", (editor) => editor.later(() => insertFormula(editor), FORMULA_DELAY_MS)],
+  ["math", (editor) => editor.insertBox(BOX_TYPE.MATH, null, {}, { showAutoSuggest: true })],
   ["line", (editor) => editor.insertHorizontalLine(null, AT_CARET, { breakText: true })],
   ...MEDIA_ACTIONS,
   ["uml", (editor) => editor.insertDrawIO(null, AT_CARET, "", { breakText: true })],
@@ -38,10 +37,6 @@ export const QUICK_INSERT_ACTIONS = new Map<string, Action>([
   ["column", (editor) => editor.insertLayout(AT_CARET, 2)],
   ["web", blockCommand("webpage")],
 ]);
-
-function insertFormula(editor: Editor): void {
-  if (editor.isSelectionWritable()) void editor.insertBox(BOX_TYPE.MATH, null, {}, { showAutoSuggest: true });
-}
 
 function createEntry(
   id: keyof typeof QUICK_INSERT_MENUS_ORDER,
