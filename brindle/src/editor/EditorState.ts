@@ -80,7 +80,7 @@ export class EditorState {
   selectingPress: MouseEvent | null = null;
   /** Tab has brought the focus here, and since then no other key and no press has been in the note. */
   isPassedByTab = false;
-  /** Escape has led back from a comment, and since then no other key and no press has been in the note. */
+  /** Escape has led back from a comment, and since then no press and no key but commands have been in the note. */
   isBackFromComment = false;
   /** The user has scrolled since the last press, so the view stays where it is. */
   mouseWheeled = false;

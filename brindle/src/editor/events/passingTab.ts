@@ -1,6 +1,6 @@
 // Tab indents, so a note would hold on to everybody who only passes it on the way to the buttons behind it.
 import { isDeletingKey, isEditingKey } from "../../blocks/keyboard/blockKeys.ts";
-import { isModifierKey, isShortcutEvent } from "../../blocks/keyboard/keyboardTypes.ts";
+import { isModifierKey, isNavigationKey, isShortcutEvent } from "../../blocks/keyboard/keyboardTypes.ts";
 import { collapseToEnd } from "../../blocks/selection/readSelection.ts";
 import type { Editor } from "../Editor.ts";
 
@@ -34,6 +34,8 @@ export function passesOn(editor: Editor, event: KeyboardEvent): boolean {
   // What was commented on is in view: it isn't to be written over, but may well be deleted.
   const isDone = editor.isBackFromComment && isEditingKey(event) && !isDeletingKey(event);
   if (!isCommand && (isForgotten || isDone)) collapseToEnd();
-  editor.isPassedByTab = editor.isBackFromComment = false;
+  editor.isPassedByTab = false;
+  // A command, such as the one that leads into the note, leaves those words selected, unless it selects others.
+  if (!isCommand || isNavigationKey(event.key) || event.key.toLowerCase() === "a") editor.isBackFromComment = false;
   return false;
 }
