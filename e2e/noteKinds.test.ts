@@ -219,6 +219,16 @@ describe("a legacy note", () => {
     await frame().locator("body[contenteditable=true]:focus").waitFor();
     await page.keyboard.type(" now");
     await frame().getByText("Go home now").waitFor();
+
+    // On a busy machine the view's word to take the focus comes when somebody writes elsewhere.
+    await page.keyboard.press("Control+p");
+    await page.locator("[role=combobox]:focus").waitFor();
+    await activePane(page)
+      .locator("iframe")
+      .evaluate((element: HTMLIFrameElement) => element.contentWindow?.postMessage({ type: "focus", data: {} }));
+    await page.keyboard.type("Letter");
+    expect(await page.locator("[role=combobox]:focus").inputValue()).toBe("Letter");
+    await page.keyboard.press("Escape");
     await closeTab();
   });
 

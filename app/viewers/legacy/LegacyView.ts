@@ -229,6 +229,7 @@ export class LegacyView {
   }
 
   focus(): void {
+    this.frame?.focus();
     this.send("focus", { isSelectStart: false, restoreScrollbar: true });
   }
 

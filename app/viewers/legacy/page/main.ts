@@ -45,7 +45,8 @@ function createHandlers(page: NotePage): Handlers<ToPage> {
       page.focus();
       getSelection()?.selectAllChildren(getShownRoot());
     },
-    focus: ({ isSelectStart }) => page.focus(isSelectStart),
+    // The view has given the frame the focus, but on a busy machine its owner may write elsewhere by now.
+    focus: ({ isSelectStart }) => document.hasFocus() && page.focus(isSelectStart),
     executeCommand({ command, params }) {
       if (command !== "uploadImagesBySrcFinished") return atCaret(() => runCommand(command, params));
       // The person may have moved on, or gone back to reading, while the pictures were fetched.
