@@ -67,6 +67,19 @@ describe("what two devices have written in one note", () => {
     expect(await read(there, docGuid)).toBe("<p>old</p><p>bread</p><p>eggs, and butter</p>");
   });
 
+  test("is put together when one writes on while the other fetches, and another sync there has heard of that", async () => {
+    const { here, there, docGuid } = await openNote();
+    await save(there, docGuid, "<p>old</p><p>theirs</p>");
+    await upload(there);
+    await save(here, docGuid, "<p>mine</p><p>old</p>");
+    beforeAnswer(here, "/ks/note/download/", async () => {
+      await save(there, docGuid, "<p>old</p><p>theirs, too</p>");
+      await carry(there, here);
+    });
+    await carry(here, there);
+    expect(await read(there, docGuid)).toBe("<p>mine</p><p>old</p><p>theirs, too</p>");
+  });
+
   test("keeps the pictures of both", async () => {
     const { here, there, docGuid } = await openNote();
     const add = async (device: TestDevice, name: string, html: string) => {

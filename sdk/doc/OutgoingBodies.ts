@@ -38,9 +38,10 @@ interface Joined {
   isLocked?: true;
 }
 
-function canJoin(doc: DocEntity, theirs: DocEntity): boolean {
+/** @param queued As it was before the server was asked. Another sync may have brought a newer record than `theirs` since. */
+function canJoin(queued: DocEntity, { type }: DocEntity, theirs: DocEntity): boolean {
   // The server may have been put back to a backup, and nobody has deleted what it lacks.
-  return isLiteNote(theirs.type) === isLiteNote(doc.type) && theirs.version >= doc.version;
+  return isLiteNote(theirs.type) === isLiteNote(type) && theirs.version >= queued.version;
 }
 
 /** Placeholders for the resources of a note that the server has. */
@@ -134,7 +135,7 @@ export class OutgoingBodies extends DocComponent {
     await withNoteLock(queued.docGuid, async () => {
       const stored = await this.docs.get(queued.kbGuid, queued.docGuid);
       const doc = stored ?? queued;
-      const joined = await this.join(doc, server, other);
+      const joined = canJoin(queued, doc, server.doc) ? await this.join(doc, server, other) : undefined;
       const change = (doc: DocEntity) => {
         // By its new mark the views that show the note know that there is more to read.
         const { hasServerText } = doc;
@@ -206,15 +207,14 @@ export class OutgoingBodies extends DocComponent {
     const doc = (await this.docs.get(kbGuid, docGuid)) ?? queued;
     if (!doc.protected) return undefined;
     const isReadable = doc.hasServerText || (await this.data.open(doc, constants.IndexHtml));
-    return isReadable && canJoin(doc, server.doc)
+    return isReadable && canJoin(queued, doc, server.doc)
       ? undefined
       : this.encrypt(server.doc, server.htmlEntity, server.resources);
   }
 
   /** @param other Theirs, if it is encrypted. */
-  private async join(doc: DocEntity, server: DownloadedDoc, other?: OtherBody): Promise<Joined | undefined> {
+  private async join(doc: DocEntity, server: DownloadedDoc, other?: OtherBody): Promise<Joined> {
     const { doc: theirs, htmlEntity, resources = [] } = server;
-    if (!canJoin(doc, theirs)) return undefined;
     const page = await this.data.open(doc, constants.IndexHtml);
     const basedOn = [other?.dataMd5 ?? theirs.dataMd5];
     if (htmlEntity && !page && doc.hasServerText)
