@@ -202,7 +202,10 @@ export class DocEncryption extends DocComponent {
     if (!(await this.docs.ensure(note.kbGuid, note.docGuid)).protected)
       return this.data.change(["docs"], () => this.docs.modify(note, change));
     await this.decryptDoc(note, password);
+    const privateKey = await this.privateKey(password);
     return withNoteLock(note.docGuid, async () => {
+      // A sync may have brought another device's text just now.
+      await this.joinOther(note, privateKey);
       const base = await this.copyBase(await this.docs.ensure(note.kbGuid, note.docGuid));
       const unprotect = async (drop: DropData) => {
         await this.ensureRow(note, constants.IndexHtml);

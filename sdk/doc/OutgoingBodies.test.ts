@@ -1,7 +1,8 @@
-import { describe, expect, inject, test } from "vitest";
+import { describe, expect, inject, test, vi } from "vitest";
 import { markdownToHtml } from "../../base/index.ts";
 import { addNote, beforeAnswer, carry, download, twoDevices, upload } from "../testing/notes.ts";
 import type { TestDevice } from "../testing/TestDevice.ts";
+import { DocEncryption } from "./DocEncryption.ts";
 
 const serverUrl = inject("serverUrl");
 const PASSWORD = "open sesame";
@@ -273,6 +274,36 @@ describe("what two devices have written in one encrypted note", () => {
     await carry(here, there);
     expect(await unlock(there)).toBe(joined);
   });
+
+  test.each([{ isFetched: false }, { isFetched: true }])(
+    "is put together when one cancels the encryption while a sync brings the other text: %j",
+    async ({ isFetched }) => {
+      const { here, there, docGuid, unlock } = await openProtected();
+      await save(there, docGuid, "<p>old</p><p>gone</p><p>theirs</p>");
+      await upload(there);
+      await save(here, docGuid, "<p>mine</p><p>old</p>");
+      const cancel = () => here.kb.docApi.updateDocInfo(docGuid, { protected: 0, password: PASSWORD });
+      if (isFetched) {
+        const encryption = here.container.get(DocEncryption);
+        const decryptDoc = encryption.decryptDoc.bind(encryption);
+        vi.spyOn(encryption, "decryptDoc").mockImplementationOnce(async (...args) => {
+          const wasLocked = await decryptDoc(...args);
+          await upload(here);
+          return wasLocked;
+        });
+        await cancel();
+      } else {
+        beforeAnswer(here, "/ks/object/download/", cancel);
+        await upload(here);
+        // The other has written in an encrypted note.
+        await unlock(here);
+      }
+      await carry(here, there);
+      if (!isFetched) await unlock(there);
+      for (const device of [here, there])
+        expect(await read(device, docGuid)).toBe("<p>mine</p><p>old</p><p>theirs</p>");
+    },
+  );
 
   test("leaves nothing readable on a device once the note is locked", async () => {
     const { here, there, docGuid, unlock } = await openProtected();

@@ -220,9 +220,9 @@ export class OutgoingBodies extends DocComponent {
     if (htmlEntity && !page && doc.hasServerText)
       return { objects: [await this.seal(htmlEntity, listAbsent(doc, resources))], basedOn, hasTheirs: true };
     // Only who unlocks the note has the password, so `DocEncryption` joins the texts then.
-    if (other && !(htmlEntity && page))
+    if (other && doc.protected && !(htmlEntity && page))
       return { objects: [{ ...other.sealed, dataId: constants.OtherQmz }], basedOn, hasTheirs: true, isLocked: true };
-    // It was locked just now. The server refuses it once more.
+    // It was locked just now, or its encryption cancelled. The server refuses it once more.
     if (!htmlEntity || !page) return { objects: [], basedOn: doc.basedOn ?? [], hasTheirs: false, isLocked: true };
 
     const { next, base, hasTheirs } = await this.joinPage(doc, page, htmlEntity);
