@@ -253,6 +253,26 @@ describe("what a closing window leaves of a protected note", () => {
     expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>last words</p>");
   });
 
+  test("waits for the password when another device has cancelled the encryption, also if the note is written on", async () => {
+    const { here, there, docGuid, protect } = await sharedNote();
+    await protect();
+    await carry(there, here);
+    const { view, body } = await openBody(here, docGuid, PASSWORD);
+    await load(body);
+    const stop = body.watch();
+    view.unsaved = toBody("<p>old and last</p>");
+    closeWindow(stop);
+    await here.kb.docApi.encryptDoc(docGuid);
+
+    await there.kb.docApi.updateDocInfo(docGuid, { protected: 0, password: PASSWORD });
+    await carry(there, here);
+    const next = await openBody(here, docGuid);
+    expect((await load(next.body))?.html).toBe("<p>old</p>");
+    expect(await next.body.save(toBody("<p>old</p><p>newer</p>"))).toBe(true);
+    await storeUnwrittenBody(next.store, { kbGuid: here.kbGuid, docGuid }, PASSWORD);
+    expect(await here.kb.docApi.getHtml(docGuid)).toBe("<p>old and last</p><p>newer</p>");
+  });
+
   test("stays when it was sealed with a password that nobody knows any more", async () => {
     const { here, there, docGuid, protect } = await sharedNote();
     await protect();

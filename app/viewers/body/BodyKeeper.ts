@@ -70,6 +70,8 @@ export class BodyKeeper {
   private heir: DocEntity | undefined;
   /** For what a closing window leaves of a protected note. */
   private key: WrappedKey | undefined;
+  /** Whether it has left a body behind. Otherwise one of another window may lie there, and wait for the password. */
+  private hasLeft = false;
   /** Runs from the first change that isn't saved. */
   private deadline: ReturnType<typeof setTimeout> | undefined;
   /** How long the next save may wait at least. */
@@ -212,7 +214,8 @@ export class BodyKeeper {
     }
     if (this.unconfirmed === body) {
       this.unconfirmed = undefined;
-      forgetUnwrittenBody(this.note);
+      if (this.hasLeft) forgetUnwrittenBody(this.note);
+      this.hasLeft = false;
     }
     return true;
   }
@@ -243,6 +246,8 @@ export class BodyKeeper {
     const bases = [base, base && unconfirmed && { ...base, html: unconfirmed.html }].filter(
       (page) => page !== undefined,
     );
-    return leaveUnwrittenBody(this.note, this.withKeptResources(body), bases, this.key);
+    const isLeft = leaveUnwrittenBody(this.note, this.withKeptResources(body), bases, this.key);
+    this.hasLeft ||= isLeft;
+    return isLeft;
   }
 }
