@@ -160,6 +160,26 @@ describe("encrypting a note", () => {
     expect(new TextDecoder().decode(picture?.buffer)).toBe("a picture");
   });
 
+  test("keeps a picture that another device, which writes on, has never fetched", async () => {
+    const { here, there, docGuid } = await openNote();
+    await there.kb.certApi.initCert(PASSWORD);
+    const picture = '<img src="index_files/a.png">';
+    await there.kb.docApi.saveResource(docGuid, "a.png", new Blob(["a picture"]));
+    await save(there, docGuid, `<p>old</p>${picture}`, ["a.png"]);
+    await carry(there, here);
+    await read(here, docGuid);
+    await there.kb.docApi.updateDocInfo(docGuid, { protected: 1, password: PASSWORD });
+    await upload(there);
+    await save(here, docGuid, `<p>old, mine</p>${picture}`, ["a.png"]);
+    await upload(here);
+    await here.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    await carry(here, there);
+    await there.kb.docApi.decryptDoc(docGuid, PASSWORD);
+    expect(await read(there, docGuid)).toBe(`<p>old, mine</p>${picture}`);
+    const [stored] = await there.kb.docApi.getAllResources(docGuid);
+    expect(new TextDecoder().decode(stored?.buffer)).toBe("a picture");
+  });
+
   const PAGE = "<p>old</p><p>theirs</p>";
 
   interface Gesture {

@@ -99,11 +99,15 @@ export class OutgoingBodies extends DocComponent {
         return claim(queued);
       }
       const page = await this.data.ensure(queued, constants.IndexHtml);
-      const sealed = await this.seal(page, await this.listResources(queued));
+      const listed = await this.listResources(queued);
+      const resources = await this.fetchAbsent(listed);
+      const sealed = await this.seal(page, resources);
       const bases = await this.container.get(DocEncryption).sealBases(queued);
       const protect = (doc: DocEntity) => {
         doc.setProtected(1);
         doc.updateAbstract();
+        // What this device has never fetched is only in the other's package by now, which must not be replaced.
+        if (resources.length < listed.length) doc.basedOn = [];
       };
       await this.data.change(
         ["docs"],
