@@ -348,6 +348,56 @@ test("slides are drawn, with the numbers of their lists and their own", async ()
   expect(page.querySelector("svg")?.textContent).toMatch(/Minutes\s*1\.x1\.x2\.x2\.x1\.xSlide 1\s*$/);
 });
 
+/** A slide with a title on its layout's ground, a chart of two values, and a hidden slide. */
+function makeTalk(values: [number, number]): Uint8Array {
+  const box = (name: string, y: number) =>
+    `<${name}:xfrm><a:off x="0" y="${y}"/><a:ext cx="3810000" cy="3810000"/></${name}:xfrm>`;
+  const fill = (color: string) => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
+  const title = (looks: string) =>
+    `<p:sp><p:nvSpPr><p:nvPr><p:ph type="title"/></p:nvPr></p:nvSpPr><p:spPr>${looks}</p:spPr><p:txBody><a:bodyPr/><a:p><a:r><a:t>Results</a:t></a:r></a:p></p:txBody></p:sp>`;
+  const make = (kind: string, shapes: string, look = "") =>
+    `<p:${kind} ${SHOW}${look}><p:cSld><p:spTree>${shapes}</p:spTree></p:cSld></p:${kind}>`;
+  const chart = "http://schemas.openxmlformats.org/drawingml/2006/chart";
+  const points = values.map((value, index) => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`).join("");
+  return pack({
+    "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"></Types>`,
+    "_rels/.rels": relate(["officeDocument", "ppt/presentation.xml"]),
+    "ppt/_rels/presentation.xml.rels": relate(["slide", "slides/slide1.xml"], ["slide", "slides/slide2.xml"]),
+    "ppt/presentation.xml": `<p:presentation ${SHOW}><p:sldIdLst><p:sldId id="256" r:id="r2"/><p:sldId id="257" r:id="r1"/></p:sldIdLst><p:sldSz cx="3810000" cy="7620000"/></p:presentation>`,
+    "ppt/slideLayouts/slideLayout1.xml": make("sldLayout", title(box("a", 0) + fill("112233"))),
+    "ppt/slides/slide2.xml": make("sld", title(""), ' show="0"'),
+    "ppt/slides/_rels/slide1.xml.rels": relate(
+      ["slideLayout", "../slideLayouts/slideLayout1.xml"],
+      ["chart", "../charts/chart1.xml"],
+    ),
+    "ppt/slides/slide1.xml": make(
+      "sld",
+      `${title("")}<p:graphicFrame>${box("p", 3_810_000)}<a:graphic><a:graphicData uri="${chart}"><c:chart xmlns:c="${chart}" r:id="r2"/></a:graphicData></a:graphic></p:graphicFrame>`,
+    ),
+    "ppt/charts/chart1.xml": `<c:chartSpace xmlns:c="${chart}" xmlns:a="${SHAPE}"><c:chart><c:autoTitleDeleted val="1"/><c:plotArea>
+      <c:barChart><c:barDir val="col"/><c:ser><c:idx val="0"/><c:spPr>${fill("FF0000")}</c:spPr><c:val><c:numLit>${points}</c:numLit></c:val></c:ser></c:barChart>
+      </c:plotArea></c:chart></c:chartSpace>`,
+  });
+}
+
+test("a slide's chart shows losses below zero", async () => {
+  const page = await show(await draw(makeTalk([10, -10]), "pptx"));
+  const picture = new Image();
+  picture.src = page.querySelector("image")?.getAttribute("href") ?? "";
+  await picture.decode();
+  const canvas = new OffscreenCanvas(100, 100);
+  const brush = canvas.getContext("2d") as OffscreenCanvasRenderingContext2D;
+  brush.drawImage(picture, 0, 0, 100, 100);
+  const isRed = ([x, y]: [number, number]) => brush.getImageData(x, y, 1, 1).data[0] === 255;
+  const places: [number, number][] = [
+    [35, 25],
+    [35, 70],
+    [78, 25],
+    [78, 70],
+  ];
+  expect(places.map(isRed)).toEqual([true, false, false, true]);
+});
+
 test.each<[string, OfficeKind, Uint8Array]>([
   ["is no package", "docx", strToU8("Minutes")],
   ["is of another format", "xlsx", WORD],

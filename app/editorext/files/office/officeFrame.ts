@@ -4,6 +4,7 @@ import { strFromU8, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
 import { isDrawable } from "../../../../base/index.ts";
 import { countUses } from "./countUses.ts";
+import { drawCharts } from "./drawCharts.ts";
 import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
 import { writeSlideNumber } from "./numberSlides.ts";
@@ -62,6 +63,7 @@ async function open(bytes: Uint8Array): Promise<Unzipped> {
 }
 
 async function drawSlides(files: Unzipped): Promise<string> {
+  drawCharts(files);
   const uses = countUses(files);
   await shrinkPictures(files, uses);
   // Each slide gets a copy of all that it shows.

@@ -1,5 +1,5 @@
 // An office file is a package of XML parts, which name each other by relationships.
-import { strFromU8, type Unzipped } from "fflate";
+import { strFromU8, strToU8, type Unzipped } from "fflate";
 
 export const TEXT_PART = /\.(?:rels|xml)$/;
 
@@ -54,4 +54,24 @@ export function readRelationships(files: Unzipped, part: string): Map<string | n
       return [each.getAttribute("Id"), pathname.slice(1)];
     }),
   );
+}
+
+export const DRAWING = "http://schemas.openxmlformats.org/drawingml/2006/main";
+const RELATIONSHIPS = "http://schemas.openxmlformats.org/package/2006/relationships";
+
+/** Lets a part name another, whose place begins at the package's root. */
+export function relate(files: Unzipped, part: string, id: string, type: string, target: string): void {
+  const own = `<Relationship Id="${id}" Type="${type}" Target="/${target}"/>`;
+  const place = part.replace(/[^/]+$/, "_rels/$&.rels");
+  const before = files[place] ? strFromU8(files[place]) : `<Relationships xmlns="${RELATIONSHIPS}"></Relationships>`;
+  files[place] = strToU8(before.replace(/<\/[^>]+>\s*$/, `${own}$&`));
+}
+
+/** What a slide takes its looks from. */
+export function findTemplates(files: Unzipped, slide: string) {
+  const findBelow = (part: string | undefined, folder: string) =>
+    [...readRelationships(files, part ?? "").values()].find((each) => each.startsWith(folder));
+  const layout = findBelow(slide, "ppt/slideLayouts/");
+  const master = findBelow(layout, "ppt/slideMasters/");
+  return { layout, master, theme: findBelow(master, "ppt/theme/") };
 }

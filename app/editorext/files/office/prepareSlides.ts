@@ -1,11 +1,8 @@
 // What the package that draws slides doesn't find where other programs write it, put where it looks.
 import { strFromU8, strToU8, type Unzipped } from "fflate";
 import { markSlideNumbers, numberLines } from "./numberSlides.ts";
-import { child, find, findAll, parsePart, parseXml, readRelationships } from "./packageParts.ts";
+import { child, DRAWING, find, findAll, parsePart, parseXml, readRelationships, relate } from "./packageParts.ts";
 import { moveSigns, readSigns, SIGN_FONT } from "./readSigns.ts";
-
-const RELATIONSHIPS = "http://schemas.openxmlformats.org/package/2006/relationships";
-const DRAWING = "http://schemas.openxmlformats.org/drawingml/2006/main";
 
 /** Of a font size of 0.01 points, and above and below the text together. */
 const LINE_HEIGHT = 1.2 * 127;
@@ -18,10 +15,7 @@ function relateDiagrams(files: Unzipped, slide: string): void {
     if (!/^ppt\/diagrams\/data\d*\.xml$/.test(data)) continue;
     const drawn = parts.get(find(parsePart(files, data), "dataModelExt")?.getAttribute("relId") ?? null);
     if (!drawn) continue;
-    const own = `<Relationship Id="drawn" Type="http://schemas.microsoft.com/office/2007/relationships/diagramDrawing" Target="${drawn.replace(/.*\//, "")}"/>`;
-    const place = data.replace(/[^/]+$/, "_rels/$&.rels");
-    const before = files[place] ? strFromU8(files[place]) : `<Relationships xmlns="${RELATIONSHIPS}"></Relationships>`;
-    files[place] = strToU8(before.replace(/<\/[^>]+>\s*$/, `${own}$&`));
+    relate(files, data, "drawn", "http://schemas.microsoft.com/office/2007/relationships/diagramDrawing", drawn);
   }
 }
 
