@@ -8,13 +8,14 @@ import { drawCharts } from "./drawCharts.ts";
 import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
 import { writeSlideNumber } from "./numberSlides.ts";
-import { find, parsePart } from "./packageParts.ts";
+import { find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
 import { prepareSlides } from "./prepareSlides.ts";
 import { readSigns } from "./readSigns.ts";
 import { shrinkPictures } from "./shrinkPictures.ts";
 import { unpack } from "./unpack.ts";
 import { OFFICE_READY_MESSAGE, type OfficeAnswer, type OfficeKind, type OfficeRequest } from "./officeRequests.ts";
 
+const SHOW = "ppt/presentation.xml";
 const MOST_SLIDE_BYTES = 100_000_000;
 /** Most of some slide shows, and not shown. */
 const SOUND_OR_FILM = /\.(?:avi|m4[av]|mov|mp[34g]|mpeg|wav|wm[av])$/i;
@@ -62,6 +63,15 @@ async function open(bytes: Uint8Array): Promise<Unzipped> {
   return files;
 }
 
+/** The numbers of the slides that aren't hidden in the talk itself. */
+function findShown(files: Unzipped): number[] {
+  const parts = readRelationships(files, SHOW);
+  return findAll(parsePart(files, SHOW), "sldId").flatMap((each, index) => {
+    const slide = find(parsePart(files, parts.get(readLink(each, "id"))), "sld");
+    return /^(?:0|false)$/.test(slide?.getAttribute("show") ?? "") ? [] : [index + 1];
+  });
+}
+
 async function drawSlides(files: Unzipped): Promise<string> {
   drawCharts(files);
   const uses = countUses(files);
@@ -69,11 +79,12 @@ async function drawSlides(files: Unzipped): Promise<string> {
   // Each slide gets a copy of all that it shows.
   if (sumBy([...uses], ([name, times]) => times * (files[name]?.length ?? 0)) > MOST_SLIDE_BYTES)
     throw new Error("the file is too large");
-  const show = find(parsePart(files, "ppt/presentation.xml"), "presentation");
+  const show = find(parsePart(files, SHOW), "presentation");
   const first = Number(show?.getAttribute("firstSlideNum") ?? 1);
-  const { slides } = await convertPptxToSvg(zipSync(prepareSlides(files), { level: 0 }), { textOutput: "text" });
+  const bytes = zipSync(prepareSlides(files), { level: 0 });
+  const { slides } = await convertPptxToSvg(bytes, { textOutput: "text", slides: findShown(files) });
   if (slides.length === 0) throw new Error("no slides");
-  return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg }, index) => writeSlideNumber(svg, first + index)).join("")}`;
+  return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg, slideNumber }) => writeSlideNumber(svg, first + slideNumber - 1)).join("")}`;
 }
 
 /** Programs name old workbooks, pages and texts as new ones, and the other way round. */
