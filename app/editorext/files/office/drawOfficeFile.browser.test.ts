@@ -380,6 +380,12 @@ function makeTalk(values: [number, number]): Uint8Array {
   });
 }
 
+test("a slide has the grounds of its layout, and hidden ones don't show", async () => {
+  const page = await show(await draw(makeTalk([1, 2]), "pptx"));
+  expect(page.querySelectorAll("body > svg")).toHaveLength(1);
+  expect(page.querySelector("text")?.parentElement?.firstElementChild?.getAttribute("fill")).toBe("#112233");
+});
+
 test("a slide's chart shows losses below zero", async () => {
   const page = await show(await draw(makeTalk([10, -10]), "pptx"));
   const picture = new Image();

@@ -1,7 +1,17 @@
 // What the package that draws slides doesn't find where other programs write it, put where it looks.
 import { strFromU8, strToU8, type Unzipped } from "fflate";
 import { markSlideNumbers, numberLines } from "./numberSlides.ts";
-import { child, DRAWING, find, findAll, parsePart, parseXml, readRelationships, relate } from "./packageParts.ts";
+import {
+  child,
+  DRAWING,
+  find,
+  findAll,
+  findTemplates,
+  parsePart,
+  parseXml,
+  readRelationships,
+  relate,
+} from "./packageParts.ts";
 import { moveSigns, readSigns, SIGN_FONT } from "./readSigns.ts";
 
 /** Of a font size of 0.01 points, and above and below the text together. */
@@ -16,6 +26,32 @@ function relateDiagrams(files: Unzipped, slide: string): void {
     const drawn = parts.get(find(parsePart(files, data), "dataModelExt")?.getAttribute("relId") ?? null);
     if (!drawn) continue;
     relate(files, data, "drawn", "http://schemas.microsoft.com/office/2007/relationships/diagramDrawing", drawn);
+  }
+}
+
+const isTitle = (place: Element | null | undefined) => /^(?:ctrT|t)itle$/.test(place?.getAttribute("type") ?? "");
+const findLooks = (place: Element | undefined) => place?.closest("sp")?.querySelector(":scope > spPr");
+
+/** A placeholder without a ground or border of its own has that of its layout's, or else of its master's. */
+function inheritGrounds(files: Unzipped, name: string, slide: Document): void {
+  const { layout, master } = findTemplates(files, name);
+  const [inLayout = [], inMaster = []] = [layout, master].map((part) => findAll(parsePart(files, part), "ph"));
+  const readIndex = (place: Element) => place.getAttribute("idx") ?? "0";
+  const readType = (place: Element) => (isTitle(place) ? "title" : (place.getAttribute("type") ?? "body"));
+  for (const place of findAll(slide, "ph")) {
+    const looks = findLooks(place);
+    if (!looks || find(looks.parentElement as Element, "fillRef")) continue;
+    const above = [
+      inLayout.find((each) => readIndex(each) === readIndex(place)),
+      inMaster.find((each) => readType(each) === readType(place)),
+    ];
+    for (const kind of ["Fill", "ln"]) {
+      const findOwn = (each: Element | null | undefined) =>
+        [...(each?.children ?? [])].find(({ localName }) => localName.endsWith(kind));
+      const inherited = above.map((each) => findOwn(findLooks(each))).find(Boolean);
+      // A picture's name holds only for its own part.
+      if (!findOwn(looks) && inherited && inherited.localName !== "blipFill") looks.append(inherited.cloneNode(true));
+    }
   }
 }
 
@@ -117,6 +153,7 @@ export function prepareSlides(files: Unzipped): Unzipped {
     markSlideNumbers(slide);
     if (kind === "slide") {
       relateDiagrams(files, name);
+      inheritGrounds(files, name, slide);
       showFormulas(slide);
       for (const table of findAll(slide, "tbl")) styleTable(table, styles);
       for (const row of findAll(slide, "tr")) fitRow(row);
