@@ -34,7 +34,7 @@ const OFFICE_FONTS = { Calibri: 90, "Calibri Light": 90, Aptos: 97, "Aptos Displ
 
 const SLIDE_LOOKS = `
   body { margin: 0; padding: 16px; background: #d4d4d4; }
-  svg { display: block; width: 100%; max-width: 1200px; height: auto; margin: 0 auto 16px; background: #fff; font-family: Calibri, Arial, sans-serif; }
+  svg { display: block; width: 100%; max-width: 1200px; height: auto; margin: 0 auto 16px; background: #fff; font-size: 24px; font-family: Calibri, Arial, sans-serif; }
   svg svg { display: inline; width: auto; max-width: none; margin: 0; background: none; }`;
 
 function replaceMissingFonts(): string {

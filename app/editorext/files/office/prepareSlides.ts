@@ -1,4 +1,5 @@
 // What the package that draws slides doesn't find where other programs write it, put where it looks.
+import { sum, sumBy } from "es-toolkit";
 import { strFromU8, strToU8, type Unzipped } from "fflate";
 import { markSlideNumbers, numberLines } from "./numberSlides.ts";
 import {
@@ -91,17 +92,40 @@ function styleTable(table: Element, styles: Element[]): void {
   }
 }
 
-/** Some programs leave the height of a table's rows to the reader. In the units of the file, as are the font sizes. */
-function fitRow(row: Element): void {
-  if (Number(row.getAttribute("h")) > 0) return;
-  const heights = findAll(row, "tc").map((cell) => {
-    const sizes = findAll(cell, "p").map((line) => Number(find(line, "rPr")?.getAttribute("sz")) || 1800);
-    return sizes.reduce((sum, size) => sum + size * LINE_HEIGHT, CELL_PADDING);
-  });
-  row.setAttribute("h", String(Math.round(Math.max(...heights))));
+const brush = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
+
+/** In a font that is about as wide as those that the package reckons with. */
+function countLines(text: string, size: number, room: number): number {
+  brush.font = `${size * 1.1}px Arial`;
+  let lines = 1;
+  let used = 0;
+  // Chinese and Japanese lines end anywhere.
+  for (const word of text.trim().split(/(?<=[\s\u3000-\u9fff])/)) {
+    const { width } = brush.measureText(word.trimEnd());
+    if (used + width > room && used > 0) {
+      lines++;
+      used = 0;
+    }
+    used += brush.measureText(word).width;
+  }
+  return lines;
 }
 
-const brush = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
+/** A row is as high as its text, whatever the file says. In the units of the file, as are the font sizes. */
+function fitRow(row: Element, columns: number[]): void {
+  const heights = findAll(row, "tc").map((cell, index) => {
+    const span = Number(cell.getAttribute("gridSpan")) || 1;
+    if (Number(cell.getAttribute("rowSpan")) > 1) return 0;
+    const room = sum(columns.slice(index, index + span)) - 2 * CELL_PADDING;
+    return (
+      sumBy(findAll(cell, "p"), (line) => {
+        const size = Number(find(line, "rPr")?.getAttribute("sz")) || 1800;
+        return countLines(line.textContent, size, room / 127) * size * LINE_HEIGHT;
+      }) + CELL_PADDING
+    );
+  });
+  row.setAttribute("h", String(Math.round(Math.max(Number(row.getAttribute("h")) || 0, ...heights))));
+}
 
 /** Colours can have names, which are nearly those of style sheets. */
 function nameToCode(name: string): string {
@@ -155,8 +179,11 @@ export function prepareSlides(files: Unzipped): Unzipped {
       relateDiagrams(files, name);
       inheritGrounds(files, name, slide);
       showFormulas(slide);
-      for (const table of findAll(slide, "tbl")) styleTable(table, styles);
-      for (const row of findAll(slide, "tr")) fitRow(row);
+      for (const table of findAll(slide, "tbl")) {
+        styleTable(table, styles);
+        const columns = findAll(table, "gridCol").map((column) => Number(column.getAttribute("w")));
+        for (const row of findAll(table, "tr")) fitRow(row, columns);
+      }
       // A shape's style also tells the colour of its text.
       for (const shape of findAll(slide, "sp"))
         if (!find(shape, "ph")) styleText(shape, find(shape, "fontRef")?.firstElementChild);
