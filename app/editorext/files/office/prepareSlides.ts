@@ -15,6 +15,10 @@ import {
 } from "./packageParts.ts";
 import { moveSigns, readSigns, SIGN_FONT } from "./readSigns.ts";
 
+/** Slides, and the diagrams on them as they were drawn. */
+const SHOWN = /^ppt\/(?:slides\/[^/]+|diagrams\/drawing\d*)\.xml$/;
+const TEMPLATE = /^ppt\/slide(?:Layout|Master)s\/[^/]+\.xml$/;
+
 /** Of a font size of 0.01 points, and above and below the text together. */
 const LINE_HEIGHT = 1.2 * 127;
 const CELL_PADDING = 91_440;
@@ -28,6 +32,20 @@ function relateDiagrams(files: Unzipped, slide: string): void {
     if (!drawn) continue;
     relate(files, data, "drawn", "http://schemas.microsoft.com/office/2007/relationships/diagramDrawing", drawn);
   }
+}
+
+/** The text of a diagram's shape can have a place of its own. */
+function placeText(shape: Element): void {
+  const place = child(shape, "txXfrm");
+  const text = shape.cloneNode(true) as Element;
+  const frame = find(text, "xfrm");
+  if (!place || !frame || !find(shape, "t")) return;
+  child(shape, "txBody")?.remove();
+  child(text, "style")?.remove();
+  frame.replaceChildren(...place.childNodes);
+  frame.setAttribute("rot", place.getAttribute("rot") ?? "0");
+  child(text, "spPr")?.replaceChildren(frame);
+  shape.after(text);
 }
 
 const isTitle = (place: Element | null | undefined) => /^(?:ctrT|t)itle$/.test(place?.getAttribute("type") ?? "");
@@ -170,12 +188,12 @@ export function prepareSlides(files: Unzipped): Unzipped {
   const { "ppt/tableStyles.xml": tableStyles } = files;
   const styles = tableStyles ? findAll(parseXml(replaceTints(strFromU8(tableStyles))), "tblStyle") : [];
   for (const [name, bytes] of Object.entries(files)) {
-    const [, kind] = /^ppt\/(slide(?:Layout|Master)?)s\/[^/]+\.xml$/.exec(name) ?? [];
-    if (!kind) continue;
-    const slide = parseXml(kind === "slide" ? replaceColorNames(strFromU8(bytes)) : strFromU8(bytes));
+    const isShown = SHOWN.test(name);
+    if (!isShown && !TEMPLATE.test(name)) continue;
+    const slide = parseXml(isShown ? replaceColorNames(strFromU8(bytes)) : strFromU8(bytes));
     writeBullets(slide);
     markSlideNumbers(slide);
-    if (kind === "slide") {
+    if (isShown) {
       relateDiagrams(files, name);
       inheritGrounds(files, name, slide);
       showFormulas(slide);
@@ -184,9 +202,11 @@ export function prepareSlides(files: Unzipped): Unzipped {
         const columns = findAll(table, "gridCol").map((column) => Number(column.getAttribute("w")));
         for (const row of findAll(table, "tr")) fitRow(row, columns);
       }
-      // A shape's style also tells the colour of its text.
-      for (const shape of findAll(slide, "sp"))
+      for (const shape of findAll(slide, "sp")) {
+        // A shape's style also tells the colour of its text.
         if (!find(shape, "ph")) styleText(shape, find(shape, "fontRef")?.firstElementChild);
+        placeText(shape);
+      }
       for (const body of findAll(slide, "txBody")) {
         numberLines(body);
         // Text that isn't wrapped would lose its breaks.
