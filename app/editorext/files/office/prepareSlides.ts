@@ -19,8 +19,10 @@ import { moveSigns, readSigns, SIGN_FONT } from "./readSigns.ts";
 const SHOWN = /^ppt\/(?:slides\/[^/]+|diagrams\/drawing\d*)\.xml$/;
 const TEMPLATE = /^ppt\/slide(?:Layout|Master)s\/[^/]+\.xml$/;
 
-/** Of a font size of 0.01 points, and above and below the text together. */
-const LINE_HEIGHT = 1.2 * 127;
+/** Of a font size of 0.01 points. */
+const UNITS_IN_SIZE = 127;
+const LINE_HEIGHT = 1.2 * UNITS_IN_SIZE;
+/** Above and below the text together. */
 const CELL_PADDING = 91_440;
 
 /** A diagram is also stored as drawn. Its data names that part by a relationship of the slide, and has none of its own. */
@@ -48,22 +50,72 @@ function placeText(shape: Element): void {
   shape.after(text);
 }
 
+const brush = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
+
+/** In a font that is about as wide as those that the package reckons with. The room is in the units of the file. */
+function countLines(text: string, size: number, room: number): number {
+  brush.font = `${size * 1.1}px Arial`;
+  let lines = 1;
+  let used = 0;
+  // Chinese and Japanese lines end anywhere.
+  for (const word of text.trim().split(/(?<=[\s\u3000-\u9fff])/)) {
+    const { width } = brush.measureText(word.trimEnd());
+    if ((used + width) * UNITS_IN_SIZE > room && used > 0) {
+      lines++;
+      used = 0;
+    }
+    used += brush.measureText(word).width;
+  }
+  return lines;
+}
+
+/**
+ * Text that is to fit its box begins at about the size that does, from where the package would make it far smaller.
+ * @param shapes The text's own, and those that it takes its looks from.
+ * @param style The usual sizes, by level.
+ */
+function fitText(shapes: Element[], style: Element | undefined): void {
+  const [looks, ...others] = shapes.flatMap((shape) => find(shape, "bodyPr") ?? []);
+  const ways = [looks, ...others].flatMap((each) => [...(each?.children ?? [])]);
+  const way = ways.find(({ localName }) => /autofit$/i.test(localName));
+  const box = shapes.map((shape) => find(shape, "xfrm")).find(Boolean);
+  if (!looks || !box || way?.localName !== "normAutofit" || way.hasAttribute("fontScale")) return;
+
+  const readSide = (side: string) => Number(find(box, "ext")?.getAttribute(side)) - 2 * CELL_PADDING;
+  const height = sumBy(findAll(looks.parentElement as Element, "p"), (line) => {
+    const level = Number(child(line, "pPr")?.getAttribute("lvl") ?? 0) + 1;
+    const usual = style && find(style, `lvl${level}pPr`);
+    const sources = [find(line, "rPr"), usual && find(usual, "defRPr")];
+    const size = sources.map((each) => Number(each?.getAttribute("sz"))).find(Boolean) ?? 1800;
+    return countLines(line.textContent, size, readSide("cx")) * size * LINE_HEIGHT;
+  });
+  const share = Math.sqrt(readSide("cy") / height);
+  if (!(share < 1)) return;
+  if (way.parentElement === looks) way.remove();
+  const scaled = looks.appendChild(document.createElementNS(DRAWING, "a:normAutofit"));
+  scaled.setAttribute("fontScale", String(Math.round(share * 100_000)));
+}
+
 const isTitle = (place: Element | null | undefined) => /^(?:ctrT|t)itle$/.test(place?.getAttribute("type") ?? "");
 const findLooks = (place: Element | undefined) => place?.closest("sp")?.querySelector(":scope > spPr");
 
-/** A placeholder without a ground or border of its own has that of its layout's, or else of its master's. */
-function inheritGrounds(files: Unzipped, name: string, slide: Document): void {
+/** A placeholder without a ground, border or size of its own has that of its layout's, or else of its master's. */
+function inheritLooks(files: Unzipped, name: string, slide: Document): void {
   const { layout, master } = findTemplates(files, name);
-  const [inLayout = [], inMaster = []] = [layout, master].map((part) => findAll(parsePart(files, part), "ph"));
+  const first = parsePart(files, master);
+  const inLayout = findAll(parsePart(files, layout), "ph");
+  const inMaster = findAll(first, "ph");
   const readIndex = (place: Element) => place.getAttribute("idx") ?? "0";
   const readType = (place: Element) => (isTitle(place) ? "title" : (place.getAttribute("type") ?? "body"));
   for (const place of findAll(slide, "ph")) {
-    const looks = findLooks(place);
-    if (!looks || find(looks.parentElement as Element, "fillRef")) continue;
     const above = [
       inLayout.find((each) => readIndex(each) === readIndex(place)),
       inMaster.find((each) => readType(each) === readType(place)),
     ];
+    const shapes = [place, ...above].flatMap((each) => each?.closest("sp") ?? []);
+    if (!isTitle(place)) fitText(shapes, find(first, "bodyStyle"));
+    const looks = findLooks(place);
+    if (!looks || find(looks.parentElement as Element, "fillRef")) continue;
     for (const kind of ["Fill", "ln"]) {
       const findOwn = (each: Element | null | undefined) =>
         [...(each?.children ?? [])].find(({ localName }) => localName.endsWith(kind));
@@ -110,25 +162,6 @@ function styleTable(table: Element, styles: Element[]): void {
   }
 }
 
-const brush = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
-
-/** In a font that is about as wide as those that the package reckons with. */
-function countLines(text: string, size: number, room: number): number {
-  brush.font = `${size * 1.1}px Arial`;
-  let lines = 1;
-  let used = 0;
-  // Chinese and Japanese lines end anywhere.
-  for (const word of text.trim().split(/(?<=[\s\u3000-\u9fff])/)) {
-    const { width } = brush.measureText(word.trimEnd());
-    if (used + width > room && used > 0) {
-      lines++;
-      used = 0;
-    }
-    used += brush.measureText(word).width;
-  }
-  return lines;
-}
-
 /** A row is as high as its text, whatever the file says. In the units of the file, as are the font sizes. */
 function fitRow(row: Element, columns: number[]): void {
   const heights = findAll(row, "tc").map((cell, index) => {
@@ -138,7 +171,7 @@ function fitRow(row: Element, columns: number[]): void {
     return (
       sumBy(findAll(cell, "p"), (line) => {
         const size = Number(find(line, "rPr")?.getAttribute("sz")) || 1800;
-        return countLines(line.textContent, size, room / 127) * size * LINE_HEIGHT;
+        return countLines(line.textContent, size, room) * size * LINE_HEIGHT;
       }) + CELL_PADDING
     );
   });
@@ -195,7 +228,7 @@ export function prepareSlides(files: Unzipped): Unzipped {
     markSlideNumbers(slide);
     if (isShown) {
       relateDiagrams(files, name);
-      inheritGrounds(files, name, slide);
+      inheritLooks(files, name, slide);
       showFormulas(slide);
       for (const table of findAll(slide, "tbl")) {
         styleTable(table, styles);
