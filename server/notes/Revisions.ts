@@ -4,6 +4,8 @@ import { SITTING_MS } from "./groupVersions.ts";
 
 /** A note is uploaded at every pause in typing. Of the revisions before these, the last of each sitting stays. */
 const RECENT_REVISIONS = 100;
+/** Each holds all the files of its note once more. */
+const RECENT_PACKAGES = 3;
 
 export interface Resource extends StoredFile {
   name: string;
@@ -68,7 +70,7 @@ export class Revisions {
     this.db.insert("revisions", row);
     // A note that has been protected must not stay readable through its history.
     if (packageHash) this.db.run("DELETE FROM revisions WHERE noteId = ? AND packageHash IS NULL", noteId);
-    this.thinOut(noteId);
+    this.thinOut(noteId, packageHash ? RECENT_PACKAGES : RECENT_REVISIONS);
   }
 
   /** 0 for a note without a body. */
@@ -76,13 +78,12 @@ export class Revisions {
     return this.db.number("SELECT max(version) AS n FROM revisions WHERE noteId = ?", noteId);
   }
 
-  /** Looks at the one revision that has just ceased to be a recent one. */
-  private thinOut(noteId: number): void {
+  private thinOut(noteId: number, recent: number): void {
     const older = "SELECT version AS n FROM revisions WHERE noteId = ? ORDER BY version DESC LIMIT 1 OFFSET ?";
-    const version = this.db.number(older, noteId, RECENT_REVISIONS);
-    const sql = `DELETE FROM revisions AS old WHERE noteId = ? AND version = ? AND EXISTS (
+    const version = this.db.number(older, noteId, recent);
+    const sql = `DELETE FROM revisions AS old WHERE noteId = ? AND version <= ? AND EXISTS (
       SELECT 1 FROM revisions AS later WHERE later.noteId = old.noteId AND later.editorGuid = old.editorGuid
-        AND later.version > old.version AND later.version / ${SITTING_MS} = old.version / ${SITTING_MS})`;
+        AND later.version > old.version AND later.version < (old.version / ${SITTING_MS} + 1) * ${SITTING_MS})`;
     this.db.run(sql, noteId, version);
   }
 }
