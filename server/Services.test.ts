@@ -95,6 +95,33 @@ test("the history of a note that is written for years keeps the last page of eac
   expect(pages.filter((page) => page?.endsWith("begun"))).toHaveLength(33);
 });
 
+test("an encrypted note full of photos doesn't fill the disk, and keeps versions of all times", async () => {
+  const { services, user } = await openServices();
+  const { files, notes, revisions } = services;
+  // A file of this size takes no room.
+  vi.spyOn(files, "size").mockReturnValue(10 * 1024 * 1024);
+  const fields = noteFields.parse({ title: "", protected: 1 });
+  const { id } = notes.save(user, user.kbGuid, "diary", fields, (noteId) => {
+    for (let i = 0; i < 400; i++) {
+      const packageHash = i.toString(16).padStart(64, "0");
+      revisions.add(noteId, writer, { type: "", html: null, resources: [], packageHash });
+      letTimePass(i % 20 ? 60_000 : 24 * HOUR_MS);
+    }
+  });
+  const versions = revisions.list(id);
+  expect(versions).toHaveLength(10);
+  const packages = versions.slice(0, 3).map(({ packageHash }) => parseInt(packageHash ?? "", 16));
+  expect(packages).toEqual([399, 398, 397]);
+  const daysAgo = versions.map(({ version }) => (Date.now() - version) / (24 * HOUR_MS));
+  for (const [from, to] of [
+    [0.001, 0.1],
+    [1, 4],
+    [4, 15],
+    [20, 21],
+  ] as const)
+    expect(daysAgo.filter((days) => days >= from && days < to)).not.toHaveLength(0);
+});
+
 test("a note token is good for its note, its time, and no more than its user may do now", async () => {
   const { services, user } = await openServices();
   const { kbs, noteTokens, notes, users } = services;

@@ -38,6 +38,10 @@ import { Deletions } from "./trash/Deletions.ts";
 import { Trash } from "./trash/Trash.ts";
 import { Uploads } from "./uploads/Uploads.ts";
 
+const TIDY_INTERVAL_MS = 3_600_000;
+/** Most of what comes replaces something, and a disk may be small. */
+const TIDY_AFTER_BYTES = 100 * 1024 * 1024;
+
 /** Everything that the server knows, over one data folder. Routes take from here what they need. */
 export class Services {
   readonly db: Database;
@@ -74,6 +78,7 @@ export class Services {
   readonly uploads: Uploads;
 
   private strangeFiles = 0;
+  private lastTidied = Date.now();
 
   constructor(
     private readonly dataDir: string,
@@ -101,7 +106,7 @@ export class Services {
     this.messages = new Messages(db, kbs);
 
     this.index = new SearchIndex(db);
-    this.revisions = new Revisions(db);
+    this.revisions = new Revisions(db, this.files);
     this.texts = new NoteTexts(db, kbs, this.revisions, this.documents, this.index, log);
     this.notes = new Notes(db, kbs, this.documents, this.texts);
     this.deletions = new Deletions(db, kbs);
@@ -122,8 +127,13 @@ export class Services {
     this.uploads = new Uploads(this);
   }
 
+  isUntidy(): boolean {
+    return Date.now() - this.lastTidied >= TIDY_INTERVAL_MS || this.files.bytesSinceSweep >= TIDY_AFTER_BYTES;
+  }
+
   /** Drops expired sessions, abandoned uploads and files that nothing uses. */
   async tidy(): Promise<void> {
+    this.lastTidied = Date.now();
     this.sessions.dropExpired();
     this.uploads.dropAbandoned();
     const strangeFiles = await this.files.sweep();

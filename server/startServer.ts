@@ -15,7 +15,8 @@ import { mountRoutes } from "./mountRoutes.ts";
 import { Services } from "./Services.ts";
 import { DataFolder } from "./store/DataFolder.ts";
 
-const TIDY_INTERVAL_MS = 3_600_000;
+/** How often the server looks whether there is enough to tidy. */
+const TIDY_CHECK_MS = 60_000;
 /** Longer than clients keep an idle connection, so that we never close one under a request that is on its way. */
 const KEEP_ALIVE_MS = 330_000;
 const HEADERS_TIMEOUT_MS = 60_000;
@@ -77,7 +78,9 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
     void work.finally(() => running.delete(work));
   };
   const tidy = () => track(services.tidy().catch((error: unknown) => log.error("tidying failed", error)));
-  const tidyTimer = setInterval(tidy, TIDY_INTERVAL_MS);
+  const tidyTimer = setInterval(() => {
+    if (services.isUntidy()) tidy();
+  }, TIDY_CHECK_MS);
 
   // A large file may take hours over a slow line. The router ends those that fall silent.
   const http = createServer({

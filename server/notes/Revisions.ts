@@ -1,10 +1,12 @@
+import { minBy, range, sumBy } from "es-toolkit";
 import type { Database } from "../store/Database.ts";
-import type { StoredFile } from "../store/FileStore.ts";
+import type { FileStore, StoredFile } from "../store/FileStore.ts";
 import { SITTING_MS } from "./groupVersions.ts";
 
 /** A note is uploaded at every pause in typing. Of the revisions before these, the last of each sitting stays. */
 const RECENT_REVISIONS = 100;
-/** Each holds all the files of its note once more. */
+/** Of one encrypted note: each version holds all its pictures once more. */
+const MAX_PACKAGES_BYTES = 100 * 1024 * 1024;
 const RECENT_PACKAGES = 3;
 
 export interface Resource extends StoredFile {
@@ -36,7 +38,10 @@ type Summary = Omit<Revision, "html" | "resources">;
 
 /** The bodies of notes that are not co-edited, with their history. */
 export class Revisions {
-  constructor(private readonly db: Database) {}
+  constructor(
+    private readonly db: Database,
+    private readonly files: FileStore,
+  ) {}
 
   latest(noteId: number): Revision | undefined {
     return this.get(noteId, this.latestVersion(noteId));
@@ -69,8 +74,11 @@ export class Revisions {
     const row = { noteId, version, ...writer, type, html, packageHash, resources: JSON.stringify(resources) };
     this.db.insert("revisions", row);
     // A note that has been protected must not stay readable through its history.
-    if (packageHash) this.db.run("DELETE FROM revisions WHERE noteId = ? AND packageHash IS NULL", noteId);
-    this.thinOut(noteId, packageHash ? RECENT_PACKAGES : RECENT_REVISIONS);
+    if (packageHash) {
+      this.db.run("DELETE FROM revisions WHERE noteId = ? AND packageHash IS NULL", noteId);
+      this.thinOutPackages(noteId);
+    }
+    this.thinOut(noteId);
   }
 
   /** 0 for a note without a body. */
@@ -78,12 +86,28 @@ export class Revisions {
     return this.db.number("SELECT max(version) AS n FROM revisions WHERE noteId = ?", noteId);
   }
 
-  private thinOut(noteId: number, recent: number): void {
+  /** Looks at the one revision that has just ceased to be a recent one. */
+  private thinOut(noteId: number): void {
     const older = "SELECT version AS n FROM revisions WHERE noteId = ? ORDER BY version DESC LIMIT 1 OFFSET ?";
-    const version = this.db.number(older, noteId, recent);
-    const sql = `DELETE FROM revisions AS old WHERE noteId = ? AND version <= ? AND EXISTS (
+    const version = this.db.number(older, noteId, RECENT_REVISIONS);
+    const sql = `DELETE FROM revisions AS old WHERE noteId = ? AND version = ? AND EXISTS (
       SELECT 1 FROM revisions AS later WHERE later.noteId = old.noteId AND later.editorGuid = old.editorGuid
-        AND later.version > old.version AND later.version < (old.version / ${SITTING_MS} + 1) * ${SITTING_MS})`;
+        AND later.version > old.version AND later.version / ${SITTING_MS} = old.version / ${SITTING_MS})`;
     this.db.run(sql, noteId, version);
+  }
+
+  /** The older versions are, the further apart are those that stay. The first is one of them. */
+  private thinOutPackages(noteId: number): void {
+    const packages = this.list(noteId).map(({ version, packageHash }) => ({
+      version,
+      bytes: packageHash ? this.files.size(packageHash) : 0,
+    }));
+    const timeOf = (i: number) => packages[i]?.version ?? 0;
+    const gapAround = (i: number) => (timeOf(i - 1) - timeOf(i + 1)) / (Date.now() - timeOf(i));
+    while (sumBy(packages, ({ bytes }) => bytes) > MAX_PACKAGES_BYTES && packages.length > RECENT_PACKAGES + 1) {
+      const dropped = minBy(range(RECENT_PACKAGES, packages.length - 1), gapAround) ?? 0;
+      this.db.run("DELETE FROM revisions WHERE noteId = ? AND version = ?", noteId, timeOf(dropped));
+      packages.splice(dropped, 1);
+    }
   }
 }

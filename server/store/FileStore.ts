@@ -14,12 +14,14 @@ export interface StoredFile {
 }
 
 /** A file is written before the row that names it; the sweep leaves it alone for this long. */
-const GRACE_MS = 3_600_000;
+const GRACE_MS = 120_000;
 const DRAFT = "draft-";
 
 /** Files named by the hash of their content. A file appears whole or not at all, and never changes. */
 export class FileStore {
   private readonly keepQueries: string[] = [];
+  /** Much of it may have replaced older files, which stay until the next sweep. */
+  bytesSinceSweep = 0;
 
   constructor(
     private readonly folder: string,
@@ -38,6 +40,11 @@ export class FileStore {
     return existsSync(this.path(hash));
   }
 
+  /** 0 for such a file. */
+  size(hash: string): number {
+    return statSync(this.path(hash), { throwIfNoEntry: false })?.size ?? 0;
+  }
+
   read(hash: string): Promise<Buffer> {
     return readFile(this.path(hash));
   }
@@ -53,6 +60,7 @@ export class FileStore {
       await rename(draftPath, path);
       await syncFolder(dirname(path));
       this.db.run("INSERT OR IGNORE INTO storedFiles VALUES (?)", stored.hash);
+      this.bytesSinceSweep += stored.size;
       return stored;
     } catch (error) {
       await rm(draftPath, { force: true });
@@ -77,6 +85,9 @@ export class FileStore {
    * @returns how many of those there are.
    */
   async sweep(now = Date.now()): Promise<number> {
+    this.bytesSinceSweep = 0;
+    const names = await readdir(this.folder, { recursive: true });
+    // No await between the look and the removals: an upload may store the same content again.
     const rows = this.keepQueries.flatMap((sql) => this.db.all<{ hash: string | null }>(sql));
     const inUse = new Set(rows.flatMap(({ hash }) => hash ?? []));
     const known = new Set(this.db.all<{ hash: string }>("SELECT hash FROM storedFiles").map(({ hash }) => hash));
@@ -84,10 +95,9 @@ export class FileStore {
       for (const hash of inUse) if (!known.has(hash)) this.db.run("INSERT OR IGNORE INTO storedFiles VALUES (?)", hash);
     });
     let strangers = 0;
-    for (const name of await readdir(this.folder, { recursive: true })) {
+    for (const name of names) {
       const [path, hash] = [join(this.folder, name), basename(name)];
       if (inUse.has(hash)) continue;
-      // No await between the look and the removal: an upload may store the same content again.
       const stats = statSync(path, { throwIfNoEntry: false });
       if (!stats?.isFile() || stats.mtimeMs >= now - GRACE_MS) continue;
       if (!known.has(hash) && !hash.startsWith(DRAFT)) {

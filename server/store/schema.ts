@@ -328,6 +328,9 @@ const DELETED_FOLDERS = "ALTER TABLE deletions ADD folder TEXT NOT NULL DEFAULT 
 const NUMBERS_AHEAD =
   "ALTER TABLE numberGaps ADD ahead INTEGER NOT NULL DEFAULT 0; ALTER TABLE numberGaps ADD file TEXT;";
 
+/** Looking for files that nothing uses would read every page otherwise. */
+const FILES_OF_REVISIONS = "CREATE INDEX revisionsByFiles ON revisions (resources, packageHash);";
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
 export const SCHEMA_STEPS = [
   ACCOUNTS,
@@ -342,6 +345,7 @@ export const SCHEMA_STEPS = [
   LIMIT_TEXTS,
   DELETED_FOLDERS,
   NUMBERS_AHEAD,
+  FILES_OF_REVISIONS,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */
@@ -349,7 +353,7 @@ export const FILES_IN_USE = `
 SELECT avatarHash AS hash FROM users
 UNION SELECT coverHash FROM notes
 UNION SELECT packageHash FROM revisions
-UNION SELECT value ->> 'hash' FROM revisions, json_each(resources)
+UNION SELECT value ->> 'hash' FROM (SELECT DISTINCT resources FROM revisions), json_each(resources)
 UNION SELECT hash FROM attachments
 UNION SELECT hash FROM uploadParts
 UNION SELECT hash FROM uploadObjects JOIN uploads USING (key) WHERE change IS NOT NULL
