@@ -1,3 +1,4 @@
+import { setImmediate as nextTurn } from "node:timers/promises";
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import type { VersionPage } from "../http/fields.ts";
@@ -10,6 +11,8 @@ import type { NoteTexts } from "./NoteTexts.ts";
 const SELECT = `SELECT notes.*, userId AS owner,
   (SELECT count(*) FROM attachments WHERE noteId = notes.id AND NOT attachments.trashed) AS attachmentCount
   FROM notes JOIN users ON userGuid = ownerGuid`;
+
+const REMOVED_AT_ONCE = 50;
 
 export interface Note {
   id: number;
@@ -138,7 +141,17 @@ export class Notes {
     this.documents.remove(kbGuid, docGuid);
   }
 
-  /** Before a knowledge base is deleted. */
+  /** Before a knowledge base is deleted. Others are answered in between; what a stop leaves can be deleted again. */
+  async removeAllOf(kbGuid: string): Promise<void> {
+    for (;;) {
+      const batch = this.select("notes.kbGuid = ? LIMIT ?", kbGuid, REMOVED_AT_ONCE);
+      if (batch.length === 0) return;
+      this.db.transaction(() => batch.forEach((note) => this.remove(note)));
+      await nextTurn();
+    }
+  }
+
+  /** For those that have come meanwhile, and for templates. */
   removeDocumentsOf(kbGuid: string): void {
     const sql = "SELECT docGuid FROM notes WHERE kbGuid = ? UNION SELECT templateGuid FROM templates WHERE kbGuid = ?";
     for (const { docGuid } of this.db.all<{ docGuid: string }>(sql, kbGuid, kbGuid)) {

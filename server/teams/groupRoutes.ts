@@ -117,10 +117,11 @@ export function mountGroups(
     kbs.update({ ...kb, name: kbName ?? kb.name, note: note ?? kb.note, offlineRead: readsOffline ? 1 : 0 });
   });
 
-  router.delete("/as/groups/delete", (call) => {
+  router.delete("/as/groups/delete", async (call) => {
     const user = sessions.user(call);
     const { kbGuid, ownerGuid } = membership.administeredGroup(user, call.query("kbGuid"));
     if (ownerGuid !== user.userGuid) throw ApiError.noRight("delete a group that somebody else owns");
+    await notes.removeAllOf(kbGuid);
     db.transaction(() => {
       notes.removeDocumentsOf(kbGuid);
       kbs.remove(kbGuid);
