@@ -1,3 +1,4 @@
+import type { Socket } from "node:net";
 import { join } from "node:path";
 import { fileURLToPath } from "node:url";
 import { parseArgs } from "node:util";
@@ -7,7 +8,7 @@ import { seedDataFolder } from "./seed/seedDataFolder.ts";
 import { startServer } from "./startServer.ts";
 
 const USAGE = `Usage:
-  server --port N --data DIR [--host ADDRESS] [--url ADDRESS] [--only-here] [--test-controls]
+  server --port N --data DIR [--host ADDRESS] [--url ADDRESS] [--only-here] [--handed-on] [--test-controls]
   server seed --data DIR [--user ID] [--password TEXT] [--notes N] [--folders N] [--tags N] [--co-edited N]`;
 
 const text = { type: "string" } as const;
@@ -22,6 +23,7 @@ async function serve(args: string[]): Promise<void> {
       host: text,
       url: text,
       "only-here": flag,
+      "handed-on": flag,
       "test-controls": flag,
     },
   });
@@ -34,6 +36,7 @@ async function serve(args: string[]): Promise<void> {
     dataDir: values.data,
     host: values.host,
     onlyHere,
+    handedOn: values["handed-on"],
     testControls: values["test-controls"],
     url: origin(values.url),
     // Whoever uses the application's own server can read its output.
@@ -48,8 +51,16 @@ async function serve(args: string[]): Promise<void> {
   // Its end may also have closed our output, which is no reason to stop in the middle of a write.
   for (const output of [process.stdout, process.stderr]) output.on("error", stop);
 
-  const { url, failure } = await starting;
+  const { url, failure, accept } = await starting;
   failure.catch(fail);
+  if (values["handed-on"]) {
+    process.on("message", (id, socket?: Socket) => {
+      // The parent may have ended, of which "disconnect" tells.
+      process.send?.(id, () => {});
+      // It may have broken on its way.
+      if (socket) accept(socket);
+    });
+  }
   outputLog.info(`listening on ${url}`);
 }
 

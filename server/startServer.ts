@@ -1,6 +1,6 @@
 import { once } from "node:events";
 import { createServer, type Server } from "node:http";
-import type { AddressInfo } from "node:net";
+import type { AddressInfo, Socket } from "node:net";
 import { TEST_COST } from "./accounts/passwords.ts";
 import { mountTestControls } from "./controls/mountTestControls.ts";
 import { mountEditing } from "./editing/mountEditing.ts";
@@ -32,6 +32,8 @@ export interface ServerOptions {
   testControls?: boolean;
   /** Answer only under the names of this machine, so that no web site can have its own name lead here. */
   onlyHere?: boolean;
+  /** Somebody else holds the port, and gives each connection to "accept". */
+  handedOn?: boolean;
   /** The folder that holds `pages` and `orvres`, for the browser deployment. */
   webRoot?: string;
   /** The address under which people reach this server; what they get by mail leads there. */
@@ -45,13 +47,14 @@ export interface RunningServer {
   port: number;
   /** Rejects when the server must not go on, with a line for whoever runs it. */
   failure: Promise<never>;
+  accept(connection: Socket): void;
   /** Cuts all connections. What was answered is stored; clients send the rest again. */
   close(): Promise<void>;
 }
 
 /** Resolves when the server answers. */
 export async function startServer(options: ServerOptions): Promise<RunningServer> {
-  const { dataDir, host = "127.0.0.1", testControls = false, onlyHere, webRoot, log = outputLog } = options;
+  const { dataDir, testControls = false, onlyHere, webRoot, log = outputLog } = options;
   const outbox = new Outbox(log, options.mail && (await Mailer.open(options.mail)), onlyHere);
   const folder = new DataFolder(dataDir);
   const services = folder.use(() => new Services(dataDir, log, testControls ? TEST_COST : undefined, outbox));
@@ -113,7 +116,7 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
       folder.release(!isDamaged);
     }
   }
-  const port = await listen(http, options.port, host).catch(async (error: unknown) => {
+  const port = await listen(http, options).catch(async (error: unknown) => {
     await stop();
     throw error;
   });
@@ -121,10 +124,24 @@ export async function startServer(options: ServerOptions): Promise<RunningServer
   tidy();
   services.texts.readSoon(); // An update may have us read notes anew.
   let stopped: Promise<void> | undefined;
-  return { url: `http://localhost:${port}`, port, failure, close: () => (stopped ??= stop()) };
+  return {
+    url: `http://localhost:${port}`,
+    port,
+    failure,
+    accept(connection) {
+      if (stopping.signal.aborted) connection.destroy();
+      else http.emit("connection", connection);
+    },
+    close: () => (stopped ??= stop()),
+  };
 }
 
-async function listen(http: Server, port: number, host: string): Promise<number> {
+async function listen(http: Server, { port, host = "127.0.0.1", handedOn }: ServerOptions): Promise<number> {
+  if (handedOn) {
+    // From this event on, Node watches over the connections, and can close them.
+    http.emit("listening");
+    return port;
+  }
   await once(http.listen(port, host), "listening");
   return (http.address() as AddressInfo).port;
 }

@@ -1,11 +1,9 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { once } from "node:events";
 import { mkdir, mkdtemp, readFile, rm, writeFile } from "node:fs/promises";
-import { createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { delimiter, join } from "node:path";
 import { type Browser, type BrowserContext, chromium, type Page } from "playwright-core";
-import { delay } from "../../base/index.ts";
 import { findChromium } from "../../scripts/findChromium.mjs";
 import { distDir } from "../../scripts/folders.mjs";
 import { waitUntil } from "./waitUntil.ts";
@@ -20,19 +18,6 @@ interface DesktopOptions {
 interface Target {
   url: string;
   webSocketDebuggerUrl: string;
-}
-
-/** Test files run side by side, and two applications that start together could choose the same ports. */
-async function takeTurnToStart(): Promise<() => void> {
-  for (;;) {
-    const lock = createServer().listen(31400, "127.0.0.1");
-    try {
-      await once(lock, "listening");
-      return () => lock.close();
-    } catch {
-      await delay(50);
-    }
-  }
 }
 
 /**
@@ -95,7 +80,6 @@ export class Desktop {
   async start(watchStart?: (socketUrl: string) => Promise<void>): Promise<void> {
     const portFile = join(this.userDataDir, "chromium", "DevToolsActivePort");
     await rm(portFile, { force: true });
-    const endTurn = await takeTurnToStart();
     try {
       this.child = this.spawnProgram();
       const port = await waitUntil(async () => /^(\d+)\n/.exec(await readFile(portFile, "utf8"))?.[1]);
@@ -105,8 +89,6 @@ export class Desktop {
       this.browser = await chromium.connectOverCDP(`http://127.0.0.1:${port}`);
     } catch (cause) {
       throw new Error(`The application did not start:\n${this.output}`, { cause });
-    } finally {
-      endTurn();
     }
     this.context = await waitUntil(() => this.browser.contexts()[0]);
     this.context.setDefaultTimeout(60_000);

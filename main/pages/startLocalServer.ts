@@ -1,5 +1,6 @@
 import { createServer } from "node:http";
-import { findFreePort } from "../start/findFreePort.ts";
+import { range } from "es-toolkit";
+import { listenOnFreePort } from "../start/listenOnFreePort.ts";
 import type { MainContext } from "../start/MainContext.ts";
 import { buildDir } from "../start/paths.ts";
 import { answerPageRequest, type NotePages } from "./answerPageRequest.ts";
@@ -24,8 +25,6 @@ export function nextRelaunchArgs(args: string[]): string[] {
 /** Starts the page server and gives its port, or -1 when this process is on its way out. */
 export async function startLocalServer({ shell, log }: MainContext, notes: NotePages): Promise<number> {
   const args = process.argv.slice(1);
-  const port =
-    (await findFreePort(FIRST_PORT, FIRST_PORT + PORT_COUNT)) ?? FIRST_PORT + Math.floor(PORT_COUNT * Math.random());
   const count = readRelaunchCount(args);
   console.log(`launch count ${count}`);
   if (count >= MAX_LAUNCHES) {
@@ -33,22 +32,21 @@ export async function startLocalServer({ shell, log }: MainContext, notes: NoteP
     shell.exit();
     return -1;
   }
-  console.log(`found free port: ${port}`);
-  console.log(`try listen ${port}`);
 
   const source = { buildDir, log, ...notes };
   const server = createServer((request, response) => void answerPageRequest(request, response, source));
-  server.on("close", () => log.error("local server is close"));
-  return new Promise((resolve) => {
-    server.on("error", (error: NodeJS.ErrnoException) => {
-      log.error(`local server error: ${error.code} ${String(error)}`);
-      if (server.listening) return;
-      // Somebody took the port between the search and now.
-      const isTaken = error.code === "EADDRINUSE";
-      if (isTaken) log.error("address in use");
-      shell.exit(isTaken ? nextRelaunchArgs(args) : undefined);
-      resolve(-1);
-    });
-    server.listen(port, "127.0.0.1", () => resolve(port));
-  });
+  const report = (error: NodeJS.ErrnoException) => log.error(`local server error: ${error.code} ${String(error)}`);
+  try {
+    const port = await listenOnFreePort(server, range(FIRST_PORT, FIRST_PORT + PORT_COUNT));
+    console.log(`found free port: ${port}`);
+    server.on("close", () => log.error("local server is close")).on("error", report);
+    return port;
+  } catch (cause) {
+    const error = cause as NodeJS.ErrnoException;
+    report(error);
+    const isTaken = error.code === "EADDRINUSE";
+    if (isTaken) log.error("address in use");
+    shell.exit(isTaken ? nextRelaunchArgs(args) : undefined);
+    return -1;
+  }
 }

@@ -20,9 +20,9 @@ import type { Shell } from "../shell/Shell.ts";
 import { UpdateChecker } from "../update/UpdateChecker.ts";
 import { MainWindow } from "../windows/MainWindow.ts";
 import { registerSecondaryWindowChannels } from "../windows/secondaryWindows.ts";
+import { AccountServer } from "./AccountServer.ts";
 import { FileLog } from "./FileLog.ts";
 import type { MainContext } from "./MainContext.ts";
-import { chooseAccountServerPort, startAccountServer } from "./startAccountServer.ts";
 
 /** The main process, on whichever shell. The order of the steps matters: each needs the ones before it. */
 export async function startApp(shell: Shell): Promise<void> {
@@ -37,7 +37,8 @@ export async function startApp(shell: Shell): Promise<void> {
   const log = new FileLog(shell.userDataDir);
   const secrets = new Secrets(shell.userDataDir, shell.credentials, log);
   const settings = new SettingsStore(shell.userDataDir, secrets, log);
-  const accountServerPort = await chooseAccountServerPort();
+  const accountServer = new AccountServer(shell.userDataDir, log);
+  const accountServerPort = await accountServer.takePort();
   const context: MainContext = { shell, log, settings, translator: new Translator(), accountServerPort };
   const mainWindow = new MainWindow(context, () => updates.start());
   const updates: UpdateChecker = new UpdateChecker(context, () => mainWindow.getMainWindow());
@@ -63,7 +64,7 @@ export async function startApp(shell: Shell): Promise<void> {
   if (!(await shell.requestSingleInstanceLock())) return shell.exit();
 
   try {
-    const serverStart = startAccountServer(shell.userDataDir, accountServerPort, log);
+    const serverStart = accountServer.start(accountServerPort);
     await shell.launch({
       hostPorts: { [PAGE_HOST]: pagePort, [LOCAL_SERVER_HOST]: accountServerPort },
       rewriteHeaders: rewriteCrossOriginHeaders,
