@@ -7,6 +7,7 @@ import { setNoteInitPosition } from "../../store/notes/openFlags.ts";
 import { gotoNoteBlock } from "../../store/tabs/noteCommands.ts";
 import { findNoteTab } from "../../store/tabs/tabList.ts";
 import { collapseRangeEnd } from "../collapseRangeEnd.ts";
+import { encodePath, findNotesOfFile } from "./findNotesOfFile.ts";
 import { findNotesByName, toGuid, type WikiLink } from "./wikiLinks.ts";
 
 const GUID = /^[\da-f]{8}(-[\da-f]{4}){3}-[\da-f]{12}$/i;
@@ -85,7 +86,12 @@ export async function openWikiLink(
   const { name, linkId, blockId } = link;
   const note = linkId ? await findLinkedNote(store, services, linkId) : null;
   if (note) return showNote(store, note, blockId);
-  const named = await findNotesByName(services, name);
+  let named = await findNotesByName(services, name);
+  if (named.length === 0 && editor) {
+    // Other programs write "folder/name#heading|shown text".
+    const file = name.replace(/(?<=[^\s|])(#\S.*)?(\|.*)?$/, "");
+    named = await findNotesOfFile(services, encodePath(file), editor.docId());
+  }
   if (named.length > 0) return store.tabs.openNotesInNewTab(named);
 
   const keywordId = GUID.test(linkId) ? linkId : "";

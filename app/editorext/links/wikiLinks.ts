@@ -2,8 +2,9 @@
 import { uniqBy } from "es-toolkit";
 import type { WikiLinkItem } from "../../../brindle/index.ts";
 import { type DocEntity, type KbServices, OrvCrypto } from "../../../sdk/index.ts";
-import { splitAtMatches, toPattern, wordsOf } from "../../store/notes/matchTitles.ts";
+import { splitAtMatches, toPattern, toStartPattern, wordsOf } from "../../store/notes/matchTitles.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
+import type { TextTest } from "../../store/references/BlockRefIndex.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 
@@ -32,7 +33,17 @@ export function toWikiLink(box: Record<string, unknown>): WikiLink {
   return { name: field("name"), linkId: field("linkId"), blockId: field("blockId") };
 }
 
-/** The notes whose title holds a word of the query, then the blocks that do. */
+/** Those of the first tests in front. */
+function findFirst<Hit>(tests: readonly TextTest[], find: (isWanted: TextTest) => Hit[], idOf: (hit: Hit) => string) {
+  let hits: Hit[] = [];
+  for (const test of tests) {
+    hits = uniqBy([...hits, ...find(test)], idOf);
+    if (hits.length >= MOST_HITS) break;
+  }
+  return hits.slice(0, MOST_HITS);
+}
+
+/** The notes whose title holds a word of the query, then the blocks that do. Those that hold all words come first. */
 export async function getWikiLinks(services: KbServices, query: string): Promise<WikiLinkItem[]> {
   const references = getKbReferences(services.kb.kbGuid);
   const ready = references.catchUpTitles(new OfflineDocs(getAppStore().requireUser()), services);
@@ -41,23 +52,28 @@ export async function getWikiLinks(services: KbServices, query: string): Promise
   await ready;
 
   const { index } = references;
-  // What holds a word as it was typed comes first.
-  const wanted = [...words, toPattern(words)];
   const highlight = (name: string) =>
     splitAtMatches(name, query).flatMap((text, place) => (text ? { text, highlight: place % 2 === 1 } : []));
-  const notes = uniqBy(
-    wanted.flatMap((word) => index.findDocByTitle(word)),
+  const start = toStartPattern(words);
+  const isWhole: TextTest = (title) => start.exec(title)?.[0] === title;
+  const hasWord = words.map((word): TextTest => {
+    const pattern = toPattern([word]);
+    return (text) => pattern.test(text);
+  });
+  const hasAll: TextTest = (text) => hasWord.every((test) => test(text));
+  const notes = findFirst(
+    [isWhole, (title) => start.test(title), hasAll, ...hasWord],
+    (isWanted) => index.findDocByTitle(isWanted, MOST_HITS),
     (note) => note.id,
   );
-  const blocks = uniqBy(
-    wanted.flatMap((word) => index.findBlockByText(word, MOST_HITS)),
+  const blocks = findFirst(
+    words.length > 1 ? [hasAll, ...hasWord] : hasWord,
+    (isWanted) => index.findBlockByText(isWanted, MOST_HITS),
     (block) => block.blockId,
   );
   return [
-    ...notes
-      .slice(0, MOST_HITS)
-      .map(({ id, title }) => ({ name: title, linkId: id, iconUrl: NOTE_ICON, parts: highlight(title) })),
-    ...blocks.slice(0, MOST_HITS).map(({ id, title, blockId, blockText }) => ({
+    ...notes.map(({ id, title }) => ({ name: title, linkId: id, iconUrl: NOTE_ICON, parts: highlight(title) })),
+    ...blocks.map(({ id, title, blockId, blockText }) => ({
       name: blockText,
       linkId: id,
       blockId: blockId.slice(id.length + 1),

@@ -7,7 +7,7 @@ import { type SyntheticEvent, useEffect, useMemo, useRef, useState } from "react
 import { flushSync } from "react-dom";
 import type { DocEntity } from "../../../sdk/index.ts";
 import { useText } from "../../texts/useText.ts";
-import { filterByTitle, splitAtMatches } from "../../store/notes/matchTitles.ts";
+import { filterByTitle, splitAtMatches, toUsualWidth } from "../../store/notes/matchTitles.ts";
 import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { focusToNote } from "../../store/tabs/noteCommands.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
@@ -45,7 +45,7 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
   const { tabs, sync } = useAppStore();
   const text = useText();
   const [query, setQuery] = useState("");
-  const named = useMemo(() => notes.map((note) => ({ note, title: extractNoteTitle(note) })), [notes]);
+  const named = useMemo(() => notes.map((note) => ({ note, title: toUsualWidth(extractNoteTitle(note)) })), [notes]);
   // Once for each letter, where the list would filter whenever it renders.
   const found = useMemo(() => {
     // Who knows a Markdown note by its file may type the ending.
@@ -86,17 +86,17 @@ const Palette = observer(function Palette({ notes, onOpenNote, onClose }: Palett
       onInputChange={(_event, value, reason) => (reason === "input" || reason === "clear") && setQuery(value)}
       filterOptions={(all) => all}
       getOptionKey={({ note }) => note.docGuid}
-      getOptionLabel={({ title }) => title}
+      getOptionLabel={({ note }) => extractNoteTitle(note)}
       noOptionsText={text(notes === UNREAD ? "common.loading" : noMatch)}
       onChange={choose}
       onKeyDown={({ key, nativeEvent }) => {
         if (notes === UNREAD) isAwaited.current = key === "Enter" && !nativeEvent.isComposing;
       }}
       onClose={(_event, reason) => reason !== "toggleInput" && onClose()}
-      renderOption={({ key, ...option }, { title }) => (
+      renderOption={({ key, ...option }, { note }) => (
         <li key={key} {...option}>
           <span>
-            {splitAtMatches(title || text("editor.readonlyTitlePlaceholder"), query).map((piece, at) =>
+            {splitAtMatches(extractNoteTitle(note) || text("editor.readonlyTitlePlaceholder"), query).map((piece, at) =>
               at % 2 ? <b key={at}>{piece}</b> : piece,
             )}
           </span>

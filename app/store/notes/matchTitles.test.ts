@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { filterByTitle, splitAtMatches } from "./matchTitles.ts";
+import { filterByTitle, splitAtMatches, toUsualWidth } from "./matchTitles.ts";
 
 const titles = [
   "Spring plan",
@@ -22,9 +22,9 @@ test.each([
   ["zebra", []],
   ["meeting 3", ["Meeting 3", "Meeting 30", "Meeting 13"]],
 ])("%j offers %j", (query, offered) => {
-  const notes = titles.map((title) => ({ title }));
+  const notes = titles.map((shown) => ({ shown, title: toUsualWidth(shown) }));
   for (const count of [100, 2, 1])
-    expect(filterByTitle(notes, query, count).map(({ title }) => title)).toEqual(offered.slice(0, count));
+    expect(filterByTitle(notes, query, count).map(({ shown }) => shown)).toEqual(offered.slice(0, count));
 });
 
 test.each([

@@ -6,7 +6,7 @@ const LETTERS = [...range(0x21, 0x250), ...range(0x1e00, 0x1f00), ...range(0xff0
   String.fromCharCode(code),
 );
 
-function toUsualWidth(text: string): string {
+export function toUsualWidth(text: string): string {
   return text.replace(/[\u3000\uff01-\uff5e]/g, (wide) => wide.normalize("NFKC"));
 }
 
@@ -21,12 +21,19 @@ const formsOf = memoize((letter: string): string => {
   return forms.length > 0 ? `[${escapeRegExp(forms.join(""))}]` : escapeRegExp(letter);
 });
 
+const sourceOf = (word: string) => Array.from(word, formsOf).join("");
+
 /**
  * Finds any of the words, whatever the case, accents and width of their letters. That is as `filterByTitle` compares, but
  * quick enough for the texts of all notes.
  */
 export function toPattern(words: readonly string[]): RegExp {
-  return new RegExp(`(${words.map((word) => Array.from(word, formsOf).join("")).join("|")})`, "i");
+  return new RegExp(`(${words.map(sourceOf).join("|")})`, "i");
+}
+
+/** Finds them one after the other at the start of a text, as `toPattern` finds one. */
+export function toStartPattern(words: readonly string[]): RegExp {
+  return new RegExp(`^${words.map(sourceOf).join(" +")}`, "i");
 }
 
 /** The first items of the sorted list, for which it needn't be sorted as a whole. */
@@ -46,6 +53,7 @@ function findFirst<Item>(items: readonly Item[], count: number, compare: (a: Ite
 /**
  * The first notes whose titles match every word, in the order of their match with the first. Of equal ones those come
  * first that are the whole query, or begin with it: "Meeting 3" is not "Meeting 13".
+ * @param notes Their titles are in letters of the usual width.
  */
 export function filterByTitle<Note extends { title: string }>(
   notes: readonly Note[],
@@ -54,8 +62,7 @@ export function filterByTitle<Note extends { title: string }>(
 ): Note[] {
   const words = wordsOf(query);
   const whole = words.join(" ").toLowerCase();
-  const distance = (title: string) =>
-    toUsualWidth(title).toLowerCase().startsWith(whole) ? title.length - whole.length : Infinity;
+  const distance = (title: string) => (title.toLowerCase().startsWith(whole) ? title.length - whole.length : Infinity);
   // Two that don't begin with the query are infinitely far from it: their difference is no number, and decides nothing.
   const compare = ({ rank: rankA, item: a }: RankedItem<Note>, { rank: rankB, item: b }: RankedItem<Note>) =>
     rankB - rankA || distance(a.title) - distance(b.title) || a.title.localeCompare(b.title);
@@ -63,7 +70,7 @@ export function filterByTitle<Note extends { title: string }>(
     .reduceRight(
       (left, word, at) =>
         matchSorter(left, word, {
-          keys: [({ title }) => toUsualWidth(title)],
+          keys: ["title"],
           sorter: (found) => (at === 0 ? findFirst(found, count, compare) : found),
         }),
       notes,

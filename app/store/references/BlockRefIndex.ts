@@ -45,10 +45,7 @@ function linkedNotes(note: IndexedNote | undefined): Set<string> {
   return new Set(LINK_KINDS.flatMap((targetsOf) => note?.blocks.flatMap(targetsOf) ?? []));
 }
 
-/** Text that is looked for counts only as it is written. */
-function holds(text: string, wanted: string | RegExp): boolean {
-  return typeof wanted === "string" ? text.includes(wanted) : wanted.test(text);
-}
+export type TextTest = (text: string) => boolean;
 
 function toDocRef({ id, title, ver = NO_VERSION }: IndexedNote): DocRef {
   return { id, title, ver };
@@ -115,15 +112,19 @@ export class BlockRefIndex {
     return this.notes.get(id)?.blocks.find((block) => block.id === blockId)?.text;
   }
 
-  findDocByTitle(wanted: string | RegExp): DocRef[] {
-    return [...this.notes.values()].filter(({ title, ver }) => ver !== undefined && holds(title, wanted)).map(toDocRef);
+  findDocByTitle(isWanted: TextTest, limit = Infinity): DocRef[] {
+    const found: DocRef[] = [];
+    for (const note of this.notes.values()) {
+      if (note.ver !== undefined && isWanted(note.title) && found.push(toDocRef(note)) >= limit) break;
+    }
+    return found;
   }
 
-  findBlockByText(wanted: string | RegExp, limit = Infinity): BlockRef[] {
+  findBlockByText(isWanted: TextTest, limit = Infinity): BlockRef[] {
     const found: BlockRef[] = [];
     for (const note of this.notes.values()) {
       for (const block of note.blocks) {
-        if (holds(block.text, wanted) && found.push(toBlockRef(note, block)) >= limit) return found;
+        if (isWanted(block.text) && found.push(toBlockRef(note, block)) >= limit) return found;
       }
     }
     return found;

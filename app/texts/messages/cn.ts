@@ -164,6 +164,7 @@ export const cn: typeof en = {
   "error.failedToSearch": "搜索失败：{message}",
   "error.inviteToTeam": "邀请失败：{message}",
   "error.noAccount": "{message} 还没有账号",
+  "error.noLinkedNote": "没有笔记“{name}”。",
   "error.noLocalData": "无法打开此设备上的笔记。请检查磁盘空间是否已满。",
   "error.noOfflineStore": "本设备暂时无法保存笔记。文字发送完成之前，请不要关闭此窗口。",
   "error.noOwnCert": "你还没有自己的加密密码。请先加密一篇自己的笔记来设置密码，然后重试。",

@@ -166,6 +166,7 @@ export const en = {
   "error.failedToSearch": "Failed to search: {message}",
   "error.inviteToTeam": "Failed to invite: {message}",
   "error.noAccount": "There is no account yet for {message}",
+  "error.noLinkedNote": "There is no note “{name}”.",
   "error.noLocalData": "Your notes on this device can't be opened. Check that its disk isn't full.",
   "error.noOfflineStore":
     "Notes can't be stored on this device at the moment. Keep this window open until your text has been sent.",

@@ -164,6 +164,7 @@ export const tw: typeof en = {
   "error.failedToSearch": "搜尋失敗：{message}",
   "error.inviteToTeam": "邀請失敗：{message}",
   "error.noAccount": "{message} 還沒有帳號",
+  "error.noLinkedNote": "沒有筆記「{name}」。",
   "error.noLocalData": "無法開啟此裝置上的筆記。請檢查磁碟空間是否已滿。",
   "error.noOfflineStore": "本裝置暫時無法保存筆記。文字傳送完成之前，請不要關閉此視窗。",
   "error.noOwnCert": "你還沒有自己的加密密碼。請先加密一篇自己的筆記來設定密碼，然後重試。",

@@ -1,5 +1,5 @@
 import { imageSize } from "image-size";
-import { extractFileExtWithoutDot, Logger, pathJoin } from "../../../base/index.ts";
+import { decodeEscapes, extractFileExtWithoutDot, Logger, pathJoin } from "../../../base/index.ts";
 
 /** A file that an imported document refers to, under the name that it gets in the note. */
 export interface LocalResource {
@@ -7,21 +7,12 @@ export interface LocalResource {
   buffer: Uint8Array<ArrayBuffer>;
 }
 
-function decode(text: string): string {
-  try {
-    return decodeURIComponent(text);
-  } catch {
-    // Not encoded after all: the percent sign belongs to the name.
-    return text;
-  }
-}
-
 /** Nothing for a web or data address, nor for a file of another computer, which would learn who asks. */
 function toPath(folder: string, reference: string): string | undefined {
   // Not read as an address, since browsers differ in what they take for the name of a computer.
   const [, filePath] = /^file:(?:\/\/(?:localhost)?)?(\/[^?#]*)/i.exec(reference) ?? [];
   if (filePath === undefined && reference.includes(":")) return undefined;
-  const path = decode(filePath ?? reference);
+  const path = decodeEscapes(filePath ?? reference);
   if (/^[/\\]{2}/.test(path)) return undefined;
   // On Windows the path of a file address has a slash before its drive.
   if (filePath !== undefined) return path.replace(/^\/(?=[a-z]:)/i, "");

@@ -1,14 +1,10 @@
 // The editor's callbacks for what reaches into other notes.
+import { decodeEscapes } from "../../../base/index.ts";
 import type { Editor, EditorCallbacks } from "../../../brindle/index.ts";
 import { addBlockPasteItems } from "../../editorext/links/blockPasteItems.ts";
+import { findNotesOfFile } from "../../editorext/links/findNotesOfFile.ts";
 import { handleWikiLinkClick } from "../../editorext/links/openWikiLink.ts";
-import {
-  createWikiLinkIdByName,
-  findNotesByName,
-  getWikiLinkName,
-  getWikiLinks,
-  toWikiLink,
-} from "../../editorext/links/wikiLinks.ts";
+import { createWikiLinkIdByName, getWikiLinkName, getWikiLinks, toWikiLink } from "../../editorext/links/wikiLinks.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { formatText } from "../../texts/intl.ts";
 import { toast, toastOnError } from "../../uikit/notices/toast.ts";
@@ -21,35 +17,32 @@ function followLink(editor: Editor, box: Record<string, unknown>, event: MouseEv
   logFailure(handleWikiLinkClick(getAppStore(), editor, toWikiLink(box), event), "handleWikiLinkClick");
 }
 
-const MARKDOWN_FILE = /[^/]+\.md$/i;
-
 /**
- * The path in a link of an imported file to what lay beside it. Anything but a Markdown file may in a browser also be a page
- * of the server.
+ * Whether a link leads to what lay beside an imported file. Anything but a Markdown file may in a browser also be a page of
+ * the server.
  */
-function toNeighbour(address: string): string | undefined {
+function leadsToNeighbour(address: string): boolean {
   const url = address.startsWith("#") ? null : URL.parse(address, window.location.origin);
-  if (url?.origin !== window.location.origin) return undefined;
-  return window.orvApp.isDesktopApp || MARKDOWN_FILE.test(url.pathname) ? url.pathname : undefined;
+  if (url?.origin !== window.location.origin) return false;
+  return window.orvApp.isDesktopApp || /\.(md|markdown)$/i.test(url.pathname);
 }
 
-/** Opens the note that was imported from the file. */
-async function openNeighbour(editor: Editor, path: string): Promise<void> {
+async function openNeighbour(editor: Editor, address: string): Promise<void> {
   const store = getAppStore();
   const services = getNoteKbServices(store, { kbGuid: editor.auth.appId });
-  const [file] = MARKDOWN_FILE.exec(decodeURIComponent(path).normalize()) ?? [];
-  const notes = file ? await findNotesByName(services, file.replace(/md$/i, "md")) : [];
-  if (notes.length > 0) store.tabs.openNotesInNewTab(notes);
-  else void toast.warn(formatText("error.url.format"));
+  const notes = await findNotesOfFile(services, address, editor.docId());
+  if (notes.length > 0) return store.tabs.openNotesInNewTab(notes);
+  const name = decodeEscapes(address.replace(/[?#].*/s, ""));
+  void toast.warn(formatText("error.noLinkedNote", { name }));
 }
 
 /** For every editor of the application. */
 export const linkClickCallbacks: EditorCallbacks = {
   onClickLink(editor, event, link) {
-    const path = toNeighbour(link.getAttribute("href") ?? "#");
-    if (!path) return false;
+    const address = link.getAttribute("href") ?? "#";
+    if (!leadsToNeighbour(address)) return false;
     event.preventDefault();
-    toastOnError(openNeighbour(editor, path), "error.url.format");
+    toastOnError(openNeighbour(editor, address));
     return true;
   },
   onWikiLinkClicked: followLink,

@@ -21,7 +21,8 @@ export function createLiteOptions(view: LiteView, viewer: ImagesViewerControl): 
     onGetMentionItems: undefined,
     onGetBlockCommand: undefined,
     onCreateWikiLinkId: undefined,
-    onGetWikiLinkName: undefined,
+    // Other programs write "note|shown text".
+    onGetWikiLinkName: (_editor, { name, linkId }) => (linkId ? undefined : /\|(.+)$/.exec(String(name))?.[1]),
     onChange: () => void view.save(),
     onUploadResource: (_editor, file) => view.body.saveResource(file),
     onBuildResourceUrl: (_editor, path) => buildLiteResourceUrl(view.props.note, path),
