@@ -7,7 +7,6 @@ import { CdnUrlConfig } from "../editorext/CdnUrlConfig.ts";
 import { drawPreview, getAvailablePreviewFiles } from "../editorext/files/previewAddresses.ts";
 import { registerEncryptText } from "../editorext/encryptText/EncryptTextEmbed.ts";
 import { getServerUrl } from "../viewers/editor/getServerUrl.ts";
-import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { readMarkdown } from "../viewers/legacy/page/readLines.ts";
 import { avatarOf, createGuestCallbacks, type Person } from "./createGuestCallbacks.ts";
 import { showUnsentTexts } from "./showUnsentTexts.ts";
@@ -61,7 +60,7 @@ function readContent(start: PublicStart): DocData {
   }
   const { body } = new DOMParser().parseFromString(start.sourcePage, "text/html");
   const doc = markdown2Doc(readMarkdown(body));
-  const title = { ...createTextBlockData(extractNoteTitle(start)), heading: 1 };
+  const title = { ...createTextBlockData(start.title), heading: 1 };
   return { ...doc, blocks: [title, ...doc.blocks] };
 }
 

@@ -6,6 +6,7 @@ import type { AppStore } from "../store/AppStore.ts";
 import { curLang } from "../texts/language.ts";
 import { logFailure } from "../uikit/notices/logFailure.ts";
 import { getOrvDocumentLang } from "../store/notes/legacyNotes.ts";
+import { extractNoteTitle } from "../store/notes/noteKinds.ts";
 import { buildUrlWithoutToken } from "../store/serverPageUrls.ts";
 import { useAppStore } from "../store/useAppStore.ts";
 import { useCurrentNote } from "../viewkit/NoteContext.ts";
@@ -58,7 +59,7 @@ export function RecycledNoteView({ className }: { className?: string }) {
       className={className}
       src={address}
       frameKey={frameKey}
-      title={note.title}
+      title={extractNoteTitle(note)}
       scrolling="auto"
       onMessage={(message) => leftTheTrash.safeParse(message).success && unlist(store, note)}
     />

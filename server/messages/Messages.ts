@@ -1,6 +1,7 @@
 import type { User } from "../accounts/Users.ts";
 import { ApiError } from "../http/ApiError.ts";
 import { toLine } from "../http/fields.ts";
+import { nameOf } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import type { Database } from "../store/Database.ts";
 import type { KnowledgeBases } from "../teams/KnowledgeBases.ts";
@@ -66,7 +67,7 @@ export class Messages {
 
   sendAbout({ kbGuid, docGuid, fields }: Note, sender: User, receiver: User, content: Content): void {
     const subject = { biz_guid: this.kbs.get(kbGuid)?.bizGuid ?? undefined, kb_guid: kbGuid, document_guid: docGuid };
-    this.send(sender, receiver, fields.title, content, subject);
+    this.send(sender, receiver, nameOf(fields), content, subject);
   }
 
   get(user: User, id: number): object {

@@ -68,3 +68,18 @@ export function mergeFields(
 export function isCoEdited({ type }: NoteFields): boolean {
   return type.toLowerCase().startsWith("collaboration");
 }
+
+/** Older titles have a place behind it. */
+const MARKDOWN_ENDING = /\.md(?:@.*)?$/i;
+
+/** An older Markdown note may say so only by its title's ending. */
+export function isMarkdown(fields: NoteFields): boolean {
+  const { title, type } = fields;
+  if (isCoEdited(fields) || type.toLowerCase() === "outline") return false;
+  return /\/(?:markdown|md|ma)$/.test(type) || MARKDOWN_ENDING.test(title);
+}
+
+/** The title as people see it: without what only marks a Markdown note. */
+export function nameOf(fields: NoteFields): string {
+  return isMarkdown(fields) ? fields.title.replace(MARKDOWN_ENDING, "") : fields.title;
+}

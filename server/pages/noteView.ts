@@ -6,7 +6,7 @@ import type { Call } from "../http/Call.ts";
 import { isDrawablePage } from "../http/drawableUploads.ts";
 import { Reply } from "../http/Reply.ts";
 import type { Router } from "../http/Router.ts";
-import { isCoEdited } from "../notes/noteFields.ts";
+import { isCoEdited, isMarkdown, nameOf } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import type { Services } from "../Services.ts";
 import { html, type Markup } from "./Markup.ts";
@@ -32,7 +32,7 @@ function viewPath({ revisions, signer }: Services, note: Note): string {
 
 /** A note for reading inside one of our pages. The caller has checked that the visitor may read it. */
 export function noteView(services: Services, page: Page, note: Note): Markup {
-  const heading = html`<h1 class="heading">${note.fields.title}</h1>`;
+  const heading = html`<h1 class="heading">${nameOf(note.fields)}</h1>`;
   if (note.fields.protected) return html`${heading}${page.notice(page.texts.encrypted)}`;
   if (isCoEdited(note.fields)) {
     const paragraphs = services.texts.bodyLines(note).flatMap((line) => (line ? [html`<p>${line}</p>`] : []));
@@ -41,19 +41,15 @@ export function noteView(services: Services, page: Page, note: Note): Markup {
   }
   return html`${heading}<iframe
       sandbox
-      title="${note.fields.title}"
+      title="${nameOf(note.fields)}"
       src="${viewPath(services, note)}/index.html"
     ></iframe>`;
 }
 
-/** An older Markdown note may say so only by its title's ending. */
-function isMarkdown({ title, type }: Note["fields"]): boolean {
-  return type.toLowerCase() !== "outline" && (/\/(?:markdown|md|ma)$/.test(type) || /\.md(?:@.*)?$/i.test(title));
-}
-
 /** A whole page for a shared note. Markdown is drawn by the editor. */
 export function sharedNoteReply(services: Services, page: Page, note: Note): Reply {
-  const { title, type, protected: isEncrypted } = note.fields;
+  const { type, protected: isEncrypted } = note.fields;
+  const title = nameOf(note.fields);
   const isLite = /^lite(?:\/|$)/.test(type);
   const stored = !isEncrypted && (isLite || isMarkdown(note.fields)) && services.revisions.latest(note.id)?.html;
   if (!stored) return page.reply(title, noteView(services, page, note));

@@ -6,7 +6,7 @@ import { ApiError } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import type { Router } from "../http/Router.ts";
 import { MESSAGE_TYPE } from "../messages/Messages.ts";
-import { freshMark } from "../notes/noteFields.ts";
+import { freshMark, nameOf } from "../notes/noteFields.ts";
 import type { Note } from "../notes/Notes.ts";
 import { pageTexts } from "../pages/pageTexts.ts";
 import type { Services } from "../Services.ts";
@@ -37,7 +37,7 @@ export function mountNoteMembers(services: Services, router: Router): void {
   function callTo(note: Note, sender: User, receiver: User, type: number): void {
     const isOutsider = kbs.role(receiver, note.kbGuid) === ROLE.none;
     const link = { code: LINK_MENTION_CODE, link: `${notePagePath(note)}?tokenId={tokenId}` };
-    messages.sendAbout(note, sender, receiver, { type, body: note.fields.title, ...(isOutsider && { note: link }) });
+    messages.sendAbout(note, sender, receiver, { type, body: nameOf(note.fields), ...(isOutsider && { note: link }) });
   }
 
   async function letIn(call: Call): Promise<void> {

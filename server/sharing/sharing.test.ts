@@ -48,7 +48,11 @@ test("somebody may ask to join a note; the request records its answer", async ()
 
 test("a mention makes one message for each receiver who may read the note", async () => {
   const outsider = await server.signUp();
-  const note = await TestNote.create(ann, { title: "Plan" }, await ann.createGroup([[bob, 1000]]));
+  const note = await TestNote.create(
+    ann,
+    { title: "Plan.md", type: "lite/markdown" },
+    await ann.createGroup([[bob, 1000]]),
+  );
   const receiverIds = [bob.userId, bob.userGuid, outsider.userId, "nobody@example.com"];
   await ann.post(`/ks/note/${note.path}/members/messages`, { messageType: 0, receiverIds });
   expect(await bob.get("/orvmessage/messages?version=0")).toMatchObject([

@@ -3,6 +3,7 @@ import type { User } from "../accounts/Users.ts";
 import { ApiError, CODE } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import type { Reply } from "../http/Reply.ts";
+import { nameOf } from "../notes/noteFields.ts";
 import { html, type Markup } from "../pages/Markup.ts";
 import { noteView } from "../pages/noteView.ts";
 import { Page } from "../pages/Page.ts";
@@ -34,11 +35,11 @@ export async function recycledNotePage(services: Services, call: Call): Promise<
     return page.reply("Orvella", html`${page.notice(done === "recover" ? texts.recovered : texts.deleted)}${report}`);
 
   const note = services.access.readAlsoInTrash(user, kbGuid, call.query("docGuid"));
-  if (!note.trashed) return page.reply(note.fields.title, html`${page.notice(texts.recovered)}${report}`);
+  if (!note.trashed) return page.reply(nameOf(note.fields), html`${page.notice(texts.recovered)}${report}`);
   const bar = services.access.canManage(user, note)
     ? controls(note.docGuid, "bar", html`${texts.inTrash}`)
     : html`<div class="bar">${texts.inTrash}</div>`;
-  return page.reply(note.fields.title, html`${bar}${noteView(services, page, note)}`);
+  return page.reply(nameOf(note.fields), html`${bar}${noteView(services, page, note)}`);
 }
 
 /** The list of a knowledge base's deleted attachments. */
@@ -51,7 +52,7 @@ export async function recycledAttachmentsPage(services: Services, call: Call): P
     if (!attachment) return [];
     const note = notes.byId(attachment.noteId);
     const date = new Date(created).toLocaleDateString(texts.language, { dateStyle: "medium" });
-    const label = html`${attachment.fields.name}<br /><small class="faint">${note.fields.title} · ${date}</small>`;
+    const label = html`${attachment.fields.name}<br /><small class="faint">${nameOf(note.fields)} · ${date}</small>`;
     return access.canManage(user, note)
       ? controls(deletedGuid, "row", label)
       : html`<div class="row"><span>${label}</span></div>`;

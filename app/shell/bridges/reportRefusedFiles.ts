@@ -1,5 +1,6 @@
 import { FILE_REFUSED, type FileRefusal, isMessageOfType } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
+import { extractNoteTitle } from "../../store/notes/noteKinds.ts";
 import { formatText } from "../../texts/intl.ts";
 import { logFailure } from "../../uikit/notices/logFailure.ts";
 
@@ -7,7 +8,7 @@ async function report(store: AppStore, { kbGuid, docGuid, isTooLarge }: FileRefu
   const { Tips } = await import("../../uikit/feedback/Tips.tsx");
   const kb = store.kbs?.getKb(kbGuid);
   if (!kb) return;
-  const { title } = await store.requireUser().getKbService(kb).docApi.getDoc(docGuid);
+  const title = extractNoteTitle(await store.requireUser().getKbService(kb).docApi.getDoc(docGuid));
   const text = formatText(isTooLarge ? "error.laterRefusedSize" : "error.laterRefusedType", { title });
   await Tips.error(text, { autoClose: false, showCloseButton: true });
 }

@@ -4,7 +4,7 @@ import type { DocEntity, KbEntity } from "../../../sdk/index.ts";
 import type { AppStore } from "../../store/AppStore.ts";
 import { curLang } from "../../texts/language.ts";
 import { getOrvDocumentLang } from "../../store/notes/legacyNotes.ts";
-import { NoteType } from "../../store/notes/noteKinds.ts";
+import { extractNoteTitle, NoteType } from "../../store/notes/noteKinds.ts";
 import { useAppStore } from "../../store/useAppStore.ts";
 import { classNames } from "../../uikit/classNames.ts";
 import { OrvIFrame, type OrvIFrameProps } from "../../uikit/controls/OrvIFrame.tsx";
@@ -72,7 +72,7 @@ export function NormalNoteIFrame(props: NormalNoteIFrameProps) {
         if (message.type === "OrvDocumentInitialized") setReady(true);
         onMessage?.(message);
       }}
-      title={note.title}
+      title={extractNoteTitle(note)}
       className={classNames("orv-editor-iframe", ready && "ready", className)}
     />
   );

@@ -1,6 +1,7 @@
 import type { EventMessageEntity } from "../../../../sdk/index.ts";
 import type { MessageId } from "../../../texts/AppMessages.ts";
 import type { Text } from "../../../texts/intl.ts";
+import { extractNoteTitle } from "../../../store/notes/noteKinds.ts";
 import { type SyncStatus, WHOLE_SYNC } from "../../../store/slices/SyncSlice.ts";
 
 /** A line of the sync panel. Its mark is a percentage, the check, or room kept for a percentage to come. */
@@ -27,7 +28,9 @@ const NAMED_NOTES = 3;
 
 /** Names what could not be sent. */
 export function refusedNotes(refusals: ReadonlyMap<string, EventMessageEntity>, text: Text): string {
-  const titles = [...refusals.values()].slice(0, NAMED_NOTES).map(({ data }) => data.title || text("common.untitled"));
+  const titles = [...refusals.values()]
+    .slice(0, NAMED_NOTES)
+    .map(({ data: { title = "" } }) => extractNoteTitle({ title }) || text("common.untitled"));
   if (refusals.size > NAMED_NOTES) titles.push("…");
   return text("sync.refusedNotes", { titles: titles.join(", ") });
 }
