@@ -1,5 +1,6 @@
 import type { Page } from "playwright-core";
 import { describe, expect, inject, test } from "vitest";
+import { Client } from "../server/testing/Client.ts";
 import { expectNoAxeFindingsInBothThemes } from "./testing/expectNoAxeFindings.ts";
 import { launchDesktop, reloadPage } from "./testing/launchDesktop.ts";
 import { NetworkCable } from "./testing/NetworkCable.ts";
@@ -150,9 +151,12 @@ describe("in a browser", () => {
 
   test("an address signs another account in only when the user agrees, and the earlier one out in every tab", async (context) => {
     const { page } = await opened(context, openBrowserClient(serverUrl));
-    await signIn(page, await createAccount());
-    const { userId, password } = await createAccount();
-    const address = `${serverUrl}/?${new URLSearchParams({ userId, accessToken: password }).toString()}`;
+    const ann = await createAccount();
+    await signIn(page, ann);
+    const { userId, orvAutoLoginParams } = await Client.signUp(serverUrl, newCredentials().userId);
+    // A link may say anything: what counts is whose account it opens.
+    const query = new URLSearchParams({ userId: ann.userId, accessToken: orvAutoLoginParams });
+    const address = `${serverUrl}/?${query.toString()}`;
     const isFramed = await page.evaluate(async (src) => {
       const frame = Object.assign(document.createElement("iframe"), { src });
       await new Promise((resolve) => {
@@ -166,7 +170,8 @@ describe("in a browser", () => {
     const link = await page.context().newPage();
     await link.goto(address);
     await link.getByRole("dialog").getByText(userId).waitFor();
-    await link.keyboard.press("Escape");
+    // Of whoever holds down a key.
+    await link.keyboard.press("Enter");
     await waitForMainLayout(link);
     await waitForMainLayout(page);
 

@@ -1,6 +1,7 @@
 import { BaseInjectClass } from "../core/BaseInjectClass.ts";
 import type { AccountDeviceEntity, AccountEntity } from "./AccountEntity.ts";
 import type { CaptchaType, DeviceRegistration } from "./AccountServer.ts";
+import type { SignInLink } from "./AccountService.ts";
 import { type AuthOptions, AuthParam } from "./AuthParam.ts";
 import { moveOldUserDatabase, type MoveProgress } from "./moveOldUserDatabase.ts";
 
@@ -68,9 +69,13 @@ export class AccountApi extends BaseInjectClass {
     return this.accounts.temp2token(serverUrl, tempToken);
   }
 
-  /** Whom a token stands for. Asking signs nobody in. */
-  userIdOf(serverUrl: string, token: string): Promise<string> {
-    return this.accounts.userIdOf(serverUrl, token);
+  /** Whose account a link opens, as the server says. Until it is let in with `enter`, nothing changes on this device. */
+  openLink(serverUrl: string, link: SignInLink, frontLang?: string): Promise<AccountEntity> {
+    return this.accounts.openLink(serverUrl, link, frontLang);
+  }
+
+  async enter(opened: AccountEntity): Promise<AccountEntity> {
+    return this.withOldData(await this.accounts.enter(opened));
   }
 
   async tempTokenLogin(serverUrl: string, tempToken: string, frontLang?: string): Promise<AccountEntity> {

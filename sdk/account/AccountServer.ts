@@ -84,12 +84,6 @@ export class AccountServer extends BaseInjectClass {
     return (await this.call<{ token: string }>(serverUrl, config)).token;
   }
 
-  /** Whom a token stands for. Asking signs nobody in. */
-  async userIdOf(serverUrl: string, token: string): Promise<string> {
-    const config = { url: endpoints.as.userInfo, method: "GET", urlParams: { token } } as const;
-    return (await this.call<{ userId: string }>(serverUrl, config)).userId;
-  }
-
   async logout({ serverUrl, token }: AccountEntity): Promise<void> {
     await this.call(serverUrl, {
       url: endpoints.as.logout,

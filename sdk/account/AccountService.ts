@@ -11,6 +11,13 @@ import { CredentialVault } from "./CredentialVault.ts";
 
 const LONGEST_LOGOUT_MS = 3000;
 
+/** What a link to the application may sign in with: a temporary token, or else an id and what serves as its password. */
+export interface SignInLink {
+  tokenId: string;
+  userId: string;
+  accessToken: string;
+}
+
 /** Signs in and out, and keeps the accounts. Every sign-in stores its record and makes it current in this context. */
 export class AccountService extends BaseInjectClass {
   private readonly accountRepository = this.container.get(AccountRepository);
@@ -51,15 +58,22 @@ export class AccountService extends BaseInjectClass {
   async tokenLogin(serverUrl: string, token: string, frontLang?: string): Promise<AccountEntity> {
     const renewal = token === this.context.getAccount()?.token;
     const account = await this.accountServer.tokenLogin(serverUrl, token, frontLang, renewal);
-    return this.store(account, { renewal, keepCredential: true });
+    return this.store(account, { renewal });
   }
 
   temp2token(serverUrl: string, tempToken: string): Promise<string> {
     return this.accountServer.temp2token(serverUrl, tempToken);
   }
 
-  userIdOf(serverUrl: string, token: string): Promise<string> {
-    return this.accountServer.userIdOf(serverUrl, token);
+  /** Signs in at the server alone: nothing changes on this device before `enter`. */
+  async openLink(serverUrl: string, { tokenId, userId, accessToken }: SignInLink, frontLang?: string) {
+    return tokenId
+      ? this.accountServer.tokenLogin(serverUrl, await this.temp2token(serverUrl, tokenId), frontLang)
+      : this.accountServer.login(new AuthParam(userId, accessToken, serverUrl, { frontLang }), "");
+  }
+
+  enter(account: AccountEntity): Promise<AccountEntity> {
+    return this.store(account);
   }
 
   async registerDevice(...registration: DeviceRegistration): Promise<AccountDeviceEntity> {
@@ -138,13 +152,12 @@ export class AccountService extends BaseInjectClass {
   }
 
   /** @param renewal The user didn't ask for this sign-in, so it must not undo a sign-out that came in between. */
-  private async store(
-    account: AccountEntity,
-    { renewal = false, keepCredential = false } = {},
-  ): Promise<AccountEntity> {
+  private async store(account: AccountEntity, { renewal = false } = {}): Promise<AccountEntity> {
     await this.accountRepository.transaction(async () => {
       const stored = await (renewal ? this.ensureSignedIn(account.userGuid) : this.getAccount(account.userGuid));
-      if (keepCredential && stored?.password) account.password = stored.password;
+      // A token brings no credential.
+      if (account.password === AccountEntity.OrvTokenLoginPassword && stored?.password)
+        account.password = stored.password;
       await this.accountRepository.put(account);
     });
     this.context.setAccount(account);

@@ -12,7 +12,6 @@ export const endpoints = {
     device: "/as/user/device",
     deviceCaptcha: "/as/user/device/captcha",
     verifyPassword: "/as/users/check_pwd?token=:token",
-    userInfo: "/as/user/info?token=:token",
     bizs: "/as/user/bizs",
     biz: "/as/biz/info?bizGuid=:bizGuid",
     bizUpdate: "/as/biz/update",

@@ -45,6 +45,7 @@ export function StartPage() {
       {question && (
         <ConfirmDialog
           open
+          focusCancel
           titleId="login.switch.title"
           content={text("login.switch.detail", { current: question.current, other: question.other })}
           confirmationId="login.loginText"

@@ -20,26 +20,6 @@ function dropSecretsFromAddress(): void {
   history.replaceState(null, "", getUrlWithoutParams(["tokenId", "userId", "accessToken"]));
 }
 
-async function logInOrNothing(
-  stored: AccountEntity | undefined,
-  logMessage: string,
-  logIn: () => Promise<AccountEntity | undefined>,
-): Promise<AccountEntity | undefined> {
-  dropSecretsFromAddress();
-  try {
-    const account = await logIn();
-    if (stored && stored.userGuid !== account?.userGuid) {
-      // With two current accounts, the worker and the next start could each take the other one.
-      await rendererSdk.accountApi.logout(stored, true);
-      LocalStore.set(KEY_SIGNED_OUT, { userGuid: stored.userGuid, time: Date.now() });
-    }
-    return account;
-  } catch (err) {
-    Logger.error(logMessage, { err });
-    return undefined;
-  }
-}
-
 /** The stored account; in a browser the address may sign in another one. */
 async function findAccount(
   query: URLSearchParams,
@@ -48,25 +28,30 @@ async function findAccount(
 ): Promise<AccountEntity | undefined> {
   const { accountApi } = rendererSdk;
   const stored = await accountApi.getCurrentAccount(false, "info", onMigration);
-  if (window.orvApp.isDesktopApp) return stored;
+  const valueOf = (name: string) => query.get(name) ?? "";
+  const link = { tokenId: valueOf("tokenId"), userId: valueOf("userId"), accessToken: valueOf("accessToken") };
+  if (window.orvApp.isDesktopApp || !(link.tokenId || (link.userId && link.accessToken))) return stored;
 
-  const serverUrl = getDefaultAsServerUrl();
-  const frontLang = curLangToI18n();
-  const tokenId = query.get("tokenId");
-  const userId = query.get("userId");
-  const accessToken = query.get("accessToken");
-  const mayLogInAs = async (other: string) =>
-    !stored || stored.userId.toLowerCase() === other.trim().toLowerCase() || askToSwitch(stored.userId, other);
-  if (tokenId)
-    return logInOrNothing(stored, "initUser-tokenLogin", async () => {
-      const token = await accountApi.temp2token(serverUrl, tokenId);
-      const isAllowed = await mayLogInAs(await accountApi.userIdOf(serverUrl, token));
-      return isAllowed ? accountApi.tokenLogin(serverUrl, token, frontLang) : stored;
-    });
-  if (!userId || !accessToken) return stored;
-  return logInOrNothing(stored, "initUser-login", async () =>
-    (await mayLogInAs(userId)) ? accountApi.login(userId, accessToken, serverUrl, { frontLang }, "") : stored,
-  );
+  dropSecretsFromAddress();
+  let linked: AccountEntity;
+  try {
+    linked = await accountApi.openLink(getDefaultAsServerUrl(), link, curLangToI18n());
+  } catch (err) {
+    Logger.error(link.tokenId ? "initUser-tokenLogin" : "initUser-login", { err });
+    if (stored) void toast.error(formatText("login.switch.failed", { current: stored.userId }));
+    return stored;
+  }
+  if (stored && stored.userGuid !== linked.userGuid) {
+    if (!(await askToSwitch(stored.userId, linked.userId))) {
+      // By now the server's cookie is the other account's.
+      logFailure(accountApi.getCurrentAccount(true), "Failed to sign in again after a refused link");
+      return stored;
+    }
+    // With two current accounts, the worker and the next start could each take the other one.
+    await accountApi.logout(stored, true);
+    LocalStore.set(KEY_SIGNED_OUT, { userGuid: stored.userGuid, time: Date.now() });
+  }
+  return accountApi.enter(linked);
 }
 
 /** Binds the account, if there is one, and says which screen the window begins with. Never fails. */

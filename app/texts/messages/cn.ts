@@ -410,6 +410,7 @@ export const cn: typeof en = {
   "login.sms.tooltip": "请在登录过的设备上登录，并在账号设置中修改手机号",
   "login.switch.detail":
     "你当前登录的账号是 {current}。此链接会退出该账号并登录 {other}，之后你写的内容都会保存在那里。",
+  "login.switch.failed": "此链接无法登录，你当前登录的账号仍是 {current}。",
   "login.switch.title": "登录另一个账号？",
   "login.userId": "邮箱/手机号",
   "login.userPassword": "密码",

@@ -421,6 +421,7 @@ export const en = {
     "Please use the device you have logged in to log in as a note and modify the mobile phone number in the account settings",
   "login.switch.detail":
     "You are logged in as {current}. This link logs you out and logs you in as {other}, where everything you write will then be stored.",
+  "login.switch.failed": "The link could not log you in. You are still logged in as {current}.",
   "login.switch.title": "Log in to another account?",
   "login.userId": "Email/Phone Number",
   "login.userPassword": "Password",

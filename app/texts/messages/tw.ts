@@ -410,6 +410,7 @@ export const tw: typeof en = {
   "login.sms.tooltip": "請在登入過的裝置上登入，並在帳號設定中修改手機號碼",
   "login.switch.detail":
     "你目前登入的帳號是 {current}。此連結會登出該帳號並登入 {other}，之後你寫的內容都會儲存在那裡。",
+  "login.switch.failed": "此連結無法登入，你目前登入的帳號仍是 {current}。",
   "login.switch.title": "登入另一個帳號？",
   "login.userId": "信箱/手機號碼",
   "login.userPassword": "密碼",

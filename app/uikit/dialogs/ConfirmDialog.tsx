@@ -24,6 +24,8 @@ export interface ConfirmOptions {
   confirmationText?: ReactNode;
   hiddenCancelButton?: boolean;
   dangerousConfirm?: boolean;
+  /** For a question that comes up unasked: a key that is held down must not agree. */
+  focusCancel?: boolean;
   /** Without it, the cancel button closes the dialog. */
   onCancellation?: () => void;
   /** The dialog stays open until the caller closes it. */
@@ -64,11 +66,12 @@ export function ConfirmDialog({ open, loading = false, onClose, ...options }: Co
             text={options.cancellationText}
             className={options.classes?.cancelButton}
             loading={loading}
+            autoFocus={options.focusCancel}
             onClick={options.onCancellation ?? onClose}
           />
         )}
         <ConfirmButton
-          autoFocus
+          autoFocus={!options.focusCancel}
           id={options.confirmationId ?? "dialog.confirm"}
           text={options.confirmationText}
           className={classNames(options.dangerousConfirm && "dangerous", options.classes?.confirmButton)}
