@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import type { User } from "../accounts/Users.ts";
 import type { Database } from "../store/Database.ts";
 
 const SCHEMA_STEPS = [
@@ -14,6 +15,12 @@ const SCHEMA_STEPS = [
     kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
     userGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
     userRole INTEGER NOT NULL,
+    PRIMARY KEY (kbGuid, userGuid)
+  );`,
+  `CREATE TABLE removals (
+    kbGuid TEXT NOT NULL REFERENCES kbs ON DELETE CASCADE,
+    userGuid TEXT NOT NULL REFERENCES users ON DELETE CASCADE,
+    time INTEGER NOT NULL,
     PRIMARY KEY (kbGuid, userGuid)
   );`,
 ];
@@ -34,7 +41,10 @@ export function newInviteCode(): string {
   return randomBytes(16).toString("hex");
 }
 
-/** Invitation links, one per group at most, and the requests made through them that wait for an administrator. */
+/**
+ * Invitation links, one per group at most, the requests made through them that wait for an administrator, and those whom
+ * one has removed.
+ */
 export class Invites {
   constructor(private readonly db: Database) {
     db.migrate("invites", SCHEMA_STEPS);
@@ -56,9 +66,23 @@ export class Invites {
     this.db.run(sql, code, userRole, needAdminPermit, active, id);
   }
 
-  /** Whoever knows the present link can't enter by it any more. */
-  renewCode(kbGuid: string): void {
-    this.db.run("UPDATE invites SET code = ? WHERE kbGuid = ?", newInviteCode(), kbGuid);
+  /**
+   * Whether an administrator has to agree. Who was removed may still know an open link, and so may an account that was
+   * made since then, since it may be theirs.
+   */
+  needsPermit({ kbGuid, needAdminPermit }: Invite, { userGuid, created }: User): boolean {
+    const sql = "SELECT 1 AS n FROM removals WHERE kbGuid = ? AND (userGuid = ? OR time <= ?)";
+    return needAdminPermit === 1 || this.db.number(sql, kbGuid, userGuid, created) === 1;
+  }
+
+  noteRemoval(kbGuid: string, userGuid: string): void {
+    this.removeRequest(kbGuid, userGuid);
+    this.db.upsert("removals", { kbGuid, userGuid, time: Date.now() });
+  }
+
+  noteEntry(kbGuid: string, userGuid: string): void {
+    this.removeRequest(kbGuid, userGuid);
+    this.db.run("DELETE FROM removals WHERE kbGuid = ? AND userGuid = ?", kbGuid, userGuid);
   }
 
   /** The role that the user waits to be given, if they have asked to join. */

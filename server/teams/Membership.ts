@@ -37,21 +37,17 @@ export class Membership {
     db.transaction(() => {
       if (kb.bizGuid && role !== ROLE.none) teams.add(kb.bizGuid, member.userGuid, TEAM_ROLE.member);
       kbs.setRole(kb.kbGuid, member.userGuid, role);
-      invites.removeRequest(kb.kbGuid, member.userGuid);
-      if (role === ROLE.none && by.userGuid !== member.userGuid) invites.renewCode(kb.kbGuid);
+      if (role !== ROLE.none) invites.noteEntry(kb.kbGuid, member.userGuid);
+      else if (by.userGuid !== member.userGuid) this.shutOut(kb, member);
       if (isNewcomer && by.userGuid !== member.userGuid) this.tell(by, member, kb, MESSAGE_TYPE.joined);
     });
   }
 
-  /** The member may know the links of all the team's groups, and have been let into single notes there. */
-  removeFromTeam(team: Team, { userGuid, userId }: User): void {
-    const { db, kbs, teams, invites, noteMembers } = this.services;
+  removeFromTeam(team: Team, member: User): void {
+    const { db, kbs, teams } = this.services;
     db.transaction(() => {
-      teams.removeMember(team, userGuid);
-      for (const { kbGuid } of kbs.ofTeam(team.bizGuid)) {
-        invites.renewCode(kbGuid);
-        noteMembers.removeFromAll(kbGuid, userId);
-      }
+      teams.removeMember(team, member.userGuid);
+      for (const kb of kbs.ofTeam(team.bizGuid)) this.shutOut(kb, member);
     });
   }
 
@@ -60,7 +56,7 @@ export class Membership {
     const { db, users, kbs, invites } = this.services;
     const kb = kbs.ensure(invite.kbGuid);
     if (kbs.role(user, kb.kbGuid) !== ROLE.none) return "joined";
-    if (!invite.needAdminPermit) {
+    if (!invites.needsPermit(invite, user)) {
       this.setRole(user, kb, user, invite.userRole);
       return "joined";
     }
@@ -72,6 +68,12 @@ export class Membership {
       }
     });
     return "requested";
+  }
+
+  /** Of somebody who was removed, neither the group's link nor an invitation to one of its notes holds any more. */
+  private shutOut({ kbGuid }: Kb, { userGuid, userId }: User): void {
+    this.services.invites.noteRemoval(kbGuid, userGuid);
+    this.services.noteMembers.removeFromAll(kbGuid, userId);
   }
 
   private tell(sender: User, receiver: User, { name, kbGuid, bizGuid }: Kb, type: number): void {

@@ -48,9 +48,7 @@ export function mountInvites(services: Services, router: Router): void {
     const { refreshCode, ...changes } = await call.json(change);
     const invite = existing(invites.find("id", call.param("id")));
     membership.administeredGroup(user, invite.kbGuid);
-    // A link that was switched off never works again: the group gets another one.
-    const isKept = invite.active && changes.active && !refreshCode;
-    const code = isKept ? invite.code : newInviteCode();
+    const code = refreshCode ? newInviteCode() : invite.code;
     invites.update({ ...invite, ...changes, code });
     return code;
   });

@@ -1,5 +1,6 @@
 import { expect, test } from "vitest";
 import { type Client, type Fields, PASSWORD } from "../testing/Client.ts";
+import { TestNote } from "../testing/TestNote.ts";
 import { serveThisFile } from "../testing/serveThisFile.ts";
 import { ROLE } from "./KnowledgeBases.ts";
 
@@ -48,9 +49,9 @@ test("only a group's administrators make, read and change its link", async () =>
   }
 });
 
-test("an open link lets an account into group and team", async () => {
-  const { follow, roleOf } = await invitation(false);
-  const bob = await server.signUp();
+test("an open link lets an account into group and team, while it is on and has its code", async () => {
+  const { follow, roleOf, change } = await invitation(false);
+  const [bob, late] = await Promise.all([server.signUp(), server.signUp()]);
   expect(await follow(bob, "wrong")).not.toContain("<b>Plans");
   expect(await roleOf(bob)).toBeUndefined();
 
@@ -58,26 +59,35 @@ test("an open link lets an account into group and team", async () => {
   await follow(editor);
   expect([await roleOf(bob), await roleOf(editor)]).toEqual([ROLE.reader, ROLE.editor]);
   expect(await bob.get("/as/user/bizs")).toMatchObject([{ bizGuid, userRole: 1000 }]);
+
+  for (const changes of [{ active: false }, { refreshCode: true }]) {
+    await change(ann, changes);
+    expect(await follow(late)).toContain("not valid any more");
+  }
+  expect(await roleOf(late)).toBeUndefined();
 });
 
-type Invitation = Awaited<ReturnType<typeof invitation>>;
+test.each([
+  { from: "group", path: "/as/groups/delete_users", body: ({ userId }: Client) => ({ users: [{ userId }] }) },
+  { from: "team", path: "/as/biz/delete_users", body: ({ userGuid }: Client) => ({ bizGuid, users: [userGuid] }) },
+])("who was removed from the $from has to ask, whatever the link says, and nobody else who has it", async (removal) => {
+  const { kbGuid, follow, roleOf, decide } = await invitation(false);
+  const [bob, carol] = await Promise.all([server.signUp(), server.signUp()]);
+  await follow(bob);
+  const note = await TestNote.create(ann, {}, kbGuid);
+  await ann.post(`/ks/note/${note.path}/members`, { members: [bob.userId], permission: "w" });
+  await ann.post(removal.path, { kbGuid, ...removal.body(bob) });
+  await expect(note.as(bob).download()).rejects.toMatchObject({ code: 2005 });
 
-test.each<[string, (invitation: Invitation, bob: Client) => Promise<unknown>]>([
-  ["is given another code", ({ change }) => change(ann, { refreshCode: true })],
-  ["is switched off", ({ change }) => change(ann, { active: false })],
-  ["is switched off and on", async ({ change }) => [await change(ann, { active: false }), await change(ann, {})]],
-  [
-    "loses a member",
-    ({ kbGuid }, bob) => ann.post("/as/groups/delete_users", { kbGuid, users: [{ userId: bob.userId }] }),
-  ],
-  ["loses a member of the team", (_, bob) => ann.post("/as/biz/delete_users", { bizGuid, users: [bob.userGuid] })],
-])("a group's old link lets nobody in when it %s", async (_, end) => {
-  const group = await invitation(false);
-  const [bob, late] = await Promise.all([server.signUp(), server.signUp()]);
-  await group.follow(bob);
-  await end(group, bob);
-  expect(await group.follow(late)).toContain("not valid any more");
-  expect(await group.roleOf(late)).toBeUndefined();
+  const bobAgain = await server.signUp();
+  for (const each of [bob, bobAgain, carol]) await follow(each);
+  expect(await Promise.all([bob, bobAgain, carol].map(roleOf))).toEqual([undefined, undefined, ROLE.reader]);
+
+  await decide(ann, bob, "agree");
+  expect(await roleOf(bob)).toBe(ROLE.reader);
+  await bob.put("/as/groups/quit", { kbGuid });
+  await follow(bob);
+  expect(await roleOf(bob)).toBe(ROLE.reader);
 });
 
 test("a request waits for an administrator, who is told once and can let in only those who have asked", async () => {

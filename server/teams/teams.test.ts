@@ -41,15 +41,12 @@ test("joining a team's group joins the team, and leaving the team leaves its gro
     expect.objectContaining({ userId: member.userId, alias: "林晓", pinyin: "linxiao" }),
   );
 
-  const note = await TestNote.create(owner, {}, kbGuid);
-  await owner.post(`/ks/note/${note.path}/members`, { members: [member.userId], permission: "w" });
   const before = await userVersion(owner, kbGuid);
   await owner.post("/as/biz/delete_users", { bizGuid, users: [member.userGuid] });
   expect(await userVersion(owner, kbGuid)).toBeGreaterThan(before);
   expect(await member.get("/as/user/groups")).toEqual([]);
   expect(await member.get(`/as/user/groups/${kbGuid}`)).toEqual({});
   await expect(member.changes("note", kbGuid)).rejects.toMatchObject(NO_RIGHT);
-  await expect(note.as(member).download()).rejects.toMatchObject(NO_RIGHT);
 });
 
 test("somebody's list of groups can be sent however many they are put into", async () => {
