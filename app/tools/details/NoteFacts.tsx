@@ -63,8 +63,8 @@ export const NoteFacts = observer(function NoteFacts() {
   const { title, url = "" } = note;
   const switchType = note.protected ? "decrypt" : "encrypt";
   // In a group only the team's certificate opens a note for all members.
-  const hasTeamCert = Boolean(store.kbs?.bizMap.get(kb.kb.bizGuid ?? "")?.biz.isEncrypt);
-  const canSwitch = canEdit && Boolean(note.protected || kb.kb.personal || hasTeamCert);
+  const hasTeamCert = store.kbs?.bizMap.get(kb.kb.bizGuid ?? "")?.biz.isEncrypt;
+  const canSwitch = canEdit && Boolean(note.protected ? !kb.kb.isEncrypt : kb.kb.personal || hasTeamCert);
 
   const switchProtection = ({ currentTarget }: MouseEvent) => {
     const { left, bottom } = currentTarget.getBoundingClientRect();
