@@ -18,7 +18,7 @@ import { PERMISSION_LOOKS, permissionItem, PERMISSIONS } from "./MemberPermissio
 import { SubPage } from "./SubPage.tsx";
 
 /** Ends an address, as Enter does. It is looked for in the text, since input methods don't name their keys. */
-const MARK = /[ ,，;；]$/;
+const MARK = /[\s,，、､;；]$/;
 
 const isAddress = (text: string) => validateEmail(text.trim()) || validateMobile(text.trim());
 
