@@ -17,15 +17,15 @@ const browser = await chromium.launch({
 afterAll(() => browser.close());
 
 /** Shows a page of the server in a frame, as the application does, and collects what the frame posts. */
-async function showInFrame(path: string): Promise<{ page: Page; posted: unknown[] }> {
+async function showInFrame(path: string, origin = PAGE_ORIGIN): Promise<{ page: Page; posted: unknown[] }> {
   const page = await browser.newPage({ locale: "en-US" });
   onTestFinished(() => page.close());
   const posted: unknown[] = [];
   await page.exposeFunction("collect", (message: unknown) => posted.push(message));
   const body = `<script>addEventListener("message", (event) => collect(event.data))</script>
     <iframe width="900" height="600" src="${serverUrl}${path}"></iframe>`;
-  await page.route(`${PAGE_ORIGIN}/`, (route) => route.fulfill({ contentType: "text/html", body }));
-  await page.goto(PAGE_ORIGIN);
+  await page.route(`${origin}/`, (route) => route.fulfill({ contentType: "text/html", body }));
+  await page.goto(origin);
   return { page, posted };
 }
 
@@ -98,6 +98,27 @@ test("the sign-in page hands a working credential to the application, and to no 
   const parameter = atob((posted[0] as { accessToken: string }).accessToken);
   const signedIn = await new Client(serverUrl).get("/as/user/login/auto", { "orv-auto-login-param": parameter });
   expect(signedIn).toMatchObject({ userGuid: user.userGuid });
+});
+
+test("another site may frame a note that is open to all, and no page on which somebody signs in or decides", async () => {
+  const user = await signUp();
+  const note = await TestNote.create(user, { title: "Recipe" });
+  const { shareUrl } = await user.post<{ shareUrl: string }>("/share/api/shares", {
+    kbGuid: note.kbGuid,
+    docGuid: note.docGuid,
+  });
+  const notePath = `/share-plus/note/${note.path}`;
+  const isShown = async (path: string) => {
+    const { page } = await showInFrame(path, "http://elsewhere.example");
+    return page.frames()[1]?.url().startsWith(serverUrl);
+  };
+  expect(await isShown(notePath)).toBe(false);
+  await note.setParam("DOCUMENT_PUBLIC", "1");
+  for (const path of [notePath, new URL(shareUrl).pathname]) expect(await isShown(path)).toBe(true);
+
+  const tokenId = await user.get<string>("/as/token/token2temp");
+  const forbidden = ["/login", "/wapp/pages/applyJoinGroup", `${notePath}?signIn=1`, `${notePath}?tokenId=${tokenId}`];
+  for (const path of forbidden) expect(await isShown(path)).toBe(false);
 });
 
 test("a public page shows an older Markdown note without its signs, and an outline with what is folded away", async () => {

@@ -1,4 +1,5 @@
 import { randomBytes } from "node:crypto";
+import { DESKTOP_ORIGIN } from "../http/allowDesktopPages.ts";
 import { ApiError, CODE } from "../http/ApiError.ts";
 import type { Call } from "../http/Call.ts";
 import { Reply } from "../http/Reply.ts";
@@ -73,7 +74,14 @@ export class Page {
   readonly texts: PageTexts;
   private readonly nonce = randomBytes(16).toString("hex");
 
-  constructor(call: Call) {
+  /**
+   * @param isEmbeddable Whether other sites may show it in a frame, as people do with notes that are open to all. There a
+   * click can be led to what its visitor doesn't see, so not where they sign in, decide or write.
+   */
+  constructor(
+    call: Call,
+    private readonly isEmbeddable = false,
+  ) {
     this.texts = pageTexts(call.query("l") || call.query("lang") || call.header("accept-language"));
   }
 
@@ -125,8 +133,9 @@ export class Page {
           ${body}
         </body>
       </html>`;
+    const framing = this.isEmbeddable ? "" : `; frame-ancestors 'self' ${DESKTOP_ORIGIN}`;
     return Reply.text(page.text, "text/html", status)
-      .header("content-security-policy", `${policy}; base-uri 'none'`)
+      .header("content-security-policy", `${policy}; base-uri 'none'${framing}`)
       .header("referrer-policy", "same-origin"); // The address may hold a token. Our own forms have to say where they are.
   }
 }

@@ -74,11 +74,12 @@ export function mountNotePage(services: Services, router: Router): void {
     });
   }
 
-  function publicView(page: Page, note: Note): Reply {
+  function publicView(call: Call, note: Note): Reply {
+    const page = new Page(call, true);
     const doc = contentOf(note);
     if (!doc) return sharedNoteReply(services, page, note);
     const bar = html`<header class="bar">
-      <span>${page.texts.sharedNote}</span><a href="?signIn=1">${page.texts.signIn}</a>
+      <span>${page.texts.sharedNote}</span><a href="?signIn=1" target="_top">${page.texts.signIn}</a>
     </header>`;
     return page.editorReply(note.fields.title, bar, { doc, filesPath: `${notePagePath(note)}/resources` });
   }
@@ -103,7 +104,7 @@ export function mountNotePage(services: Services, router: Router): void {
 
     const note = noteOf(call);
     if (note && user && access.canRead(user, note)) return memberView(page, note, user, session?.sessionId);
-    if (note && access.isPublic(note) && !call.query("signIn")) return publicView(page, note);
+    if (note && access.isPublic(note) && !call.query("signIn")) return publicView(call, note);
     return gate(page, user && page.texts.noRight);
   }
 

@@ -62,7 +62,7 @@ export function mountShares(services: Services, router: Router): void {
   function show(call: Call): Reply {
     const { share, note } = openShare(call);
     shares.countReading(share);
-    return sharedNoteReply(services, new Page(call), note);
+    return sharedNoteReply(services, sharePage(call, share), note);
   }
 
   router.get("/share/api/shares", (call) =>
@@ -112,8 +112,13 @@ function isUsedUp({ expireAt, readCount, readCountLimit }: Share): boolean {
   return Date.now() >= (expireAt ?? Infinity) || readCount >= (readCountLimit ?? Infinity);
 }
 
+/** Who has to sign in does so on the page itself, not in a frame. */
+function sharePage(call: Call, { friends }: Share): Page {
+  return new Page(call, friends.length === 0);
+}
+
 function gate(call: Call, share: Share, refusal?: ApiError): Reply {
-  const page = new Page(call);
+  const page = sharePage(call, share);
   const { texts } = page;
   const form = html`<form class="card" method="post">
     <h1>${texts.sharedNote}</h1>
