@@ -26,7 +26,8 @@ a { color: light-dark(#2f6fe4, #7fb0ff); }
 label { display: grid; gap: 4px; color: var(--faint); }
 input { padding: 8px 10px; border: 1px solid var(--line); border-radius: 6px; background: none; color: var(--ink);
   font: inherit; }
-.card { margin: auto; width: min(340px, 100% - 32px); display: grid; gap: 14px; }
+.card { margin: auto; width: min(340px, 100% - 32px); display: grid; grid-template-columns: 100%; gap: 14px;
+  overflow-wrap: anywhere; }
 .card.wide { width: min(560px, 100% - 32px); font-size: 15px; }
 .card p { margin: 0; }
 .notice { max-width: 560px; margin: auto; padding: 24px; color: var(--faint); text-align: center; }

@@ -71,7 +71,9 @@ export async function joinRequestPage(services: Services, call: Call): Promise<R
     return reply(outcome(texts.requestRejected));
   }
   return reply(
-    html`<p>${texts.asksToJoin}<br /><strong>${applicant.displayName}</strong> (${applicant.userId})</p>
+    html`<p>
+        ${texts.asksToJoin}<br /><strong><bdi>${applicant.displayName}</bdi></strong> (${applicant.userId})
+      </p>
       <button class="primary" name="decision" value="agree">${texts.agree}</button>
       <button name="decision" value="reject">${texts.reject}</button>`,
   );
