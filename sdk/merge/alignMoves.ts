@@ -17,7 +17,7 @@ interface Move {
 }
 
 /** In scripts without spaces, each character. */
-const WORDS = new RegExp(String.raw`${UNSPACED}|(?:(?!${UNSPACED})[\p{L}\p{M}\p{N}])+`, "gu");
+const WORDS = new RegExp(String.raw`${UNSPACED}|[[\p{L}\p{M}\p{N}]--${UNSPACED}]+`, "gv");
 
 const wordsOf = (line: string) => line.replace(/<[^<>]*>/g, " ").match(WORDS) ?? [];
 
