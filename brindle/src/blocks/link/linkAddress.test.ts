@@ -1,5 +1,5 @@
 import { expect, test } from "vitest";
-import { findLinkInSentence, findLinkInText, isOpenableAddress } from "./linkAddress.ts";
+import { findLinkInSentence, findLinkInText, isOpenableAddress, splitBetweenLinks } from "./linkAddress.ts";
 
 test("only web, mail, phone and our own addresses pass the filter", () => {
   const good = ["https://a.test", "FTP://a.test", "mailto:a@b.test", "tel:+1", "orv://open_document?guid=1", "#top"];
@@ -29,7 +29,16 @@ test.each([
   ["http://a.com/x,次にコーヒー", "http://a.com/x"],
   ["见http://a.com/飲み物/コーヒー豆。", "http://a.com/飲み物/コーヒー豆"],
   ["在http://a.com/2024年/报告1月.pdf。", "http://a.com/2024年/报告1月.pdf"],
+  ["见http://a.com/x(第2页)", "http://a.com/x"],
   ["(nothing).", undefined],
 ])("the address in the sentence %s", (text, link) => {
   expect(findLinkInSentence(text)?.link).toBe(link);
+});
+
+test("two addresses need no blank between them in a Chinese sentence", () => {
+  const links = (text: string) => splitBetweenLinks(text).flatMap((part) => findLinkInSentence(part)?.link ?? []);
+  const both = ["http://a.com/x", "https://b.com/y"];
+  expect(links("见http://a.com/x、https://b.com/y。")).toEqual(both);
+  expect(links("http://a.com/x和https://b.com/y")).toEqual(both);
+  expect(links("http://a.com/?u=https://b.com/y")).toEqual(["http://a.com/?u=https://b.com/y"]);
 });

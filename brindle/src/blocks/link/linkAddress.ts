@@ -11,6 +11,9 @@ const BRACKETS = new Map(
  */
 const NEXT_WORDS =
   /[\u2014-\u2026\u3000-\u303f\uff00-\uffef]|(?<![/=&#?.%_\-\p{scx=Han}\p{scx=Hira}\p{scx=Kana}])[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}](?![^\u3000-\u303f\uff00-\uffef]*[./][\p{L}\d])/u;
+/** Behind a full-width sign, and between a Chinese or Japanese letter and the next address. */
+const NEXT_LINK =
+  /(?<=[\u2014-\u2026\u3000-\u303f\uff00-\uffef]|[\p{scx=Han}\p{scx=Hira}\p{scx=Kana}](?=https?:|www\.))/u;
 const ADDRESS_CHAR = /[a-z\d%_\-.~+?$/&:\\]/i;
 
 /**
@@ -52,12 +55,17 @@ export function findLinkInSentence(text: string): { start: number; link: string 
   const whole = findLinkInText(text);
   const end = whole ? whole.link.search(NEXT_WORDS) : -1;
   if (whole && end > 0) return findLinkInSentence(text.slice(0, whole.start + end));
-  const bare = text.replace(/[.,;:!?'"…。，；：！？、’”]+$/, "");
+  const bare = text.replace(/[.,;:!?'"…。，；：！？、’”([{<（「《【]+$/, "");
   const found = findLinkInText(bare);
   const closing = bare.at(-1) ?? "";
   const opening = BRACKETS.get(closing);
   if (!opening || (found && found.link.split(opening).length >= found.link.split(closing).length)) return found;
   return findLinkInSentence(bare.slice(0, -1));
+}
+
+/** Cuts a text without blanks into parts that hold one address at most. */
+export function splitBetweenLinks(text: string): string[] {
+  return text.split(NEXT_LINK);
 }
 
 function findLinkStart(text: string): number {

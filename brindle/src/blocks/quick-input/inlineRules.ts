@@ -5,7 +5,7 @@ import { editPart, withStyle } from "../../text/textStyles.ts";
 import { readBlockText } from "../blockData.ts";
 import { getTextCommandStatus } from "../blockHooks.ts";
 import { replaceTextToLink } from "../link/Link.ts";
-import { findLinkInSentence } from "../link/linkAddress.ts";
+import { findLinkInSentence, splitBetweenLinks } from "../link/linkAddress.ts";
 import { writeBlockText } from "../selection/blockTextEdits.ts";
 import { selectBlock } from "../selection/selectBlocks.ts";
 import { findOpeningMarker } from "./markers.ts";
@@ -71,16 +71,18 @@ export const markdownLink: QuickInputRule = ({ editor, block, before, lastRun })
   return true;
 };
 
-/** An address and a space. It never uses the input up: the link is made when the host has answered. */
+/** Addresses and a space. It never uses the input up: the link is made when the host has answered. */
 export const typedAddress: QuickInputRule = ({ editor, block, typed, before, lastRun }) => {
   if (!/\s$/.test(typed)) return false;
   const words = lastRun.slice(0, -1);
   const word = words.slice(words.lastIndexOf(" ") + 1);
-  const found = findLinkInSentence(word);
-  if (!found) return false;
-  const offset = before.length - 1 - word.length + found.start;
-  if (!readBlockText(block).getAttributesAt(offset)?.link)
-    void replaceTextToLink(editor, block, offset, found.link.length);
+  let offset = before.length - 1 - word.length;
+  for (const part of splitBetweenLinks(word)) {
+    const { start = 0, link = "" } = findLinkInSentence(part) ?? {};
+    if (link && !readBlockText(block).getAttributesAt(offset + start)?.link)
+      void replaceTextToLink(editor, block, offset + start, link.length);
+    offset += part.length;
+  }
   return false;
 };
 
