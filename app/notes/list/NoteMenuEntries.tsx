@@ -140,7 +140,7 @@ export const NoteMenuEntries = observer(function NoteMenuEntries(props: NoteMenu
       {movable && entry("note.handle.move", props.onMove)}
       {entry("note.handle.delete", () => toastOnError(deleteNotes(store, notes), "error.failedToDeleteNote"))}
       {target.kbGuid === user.account.kbGuid &&
-        !isCoEditNote(target.type) &&
+        (target.protected || !notes.some((note) => isCoEditNote(note.type))) &&
         entry(`note.handle.${protection}`, () => props.onProtect(protection))}
       {single && <ExportSubMenu note={target} exports={props.exports} onClose={onClose} />}
     </>
