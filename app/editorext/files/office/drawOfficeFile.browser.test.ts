@@ -348,8 +348,17 @@ test("slides are drawn, with the numbers of their lists and their own", async ()
   expect(page.querySelector("svg")?.textContent).toMatch(/Minutes\s*1\.x1\.x2\.x2\.x1\.xSlide 1\s*$/);
 });
 
-/** A slide with a title on its layout's ground, a chart of two values, and a hidden slide. */
-function makeTalk(values: [number, number]): Uint8Array {
+const CHART = "http://schemas.openxmlformats.org/drawingml/2006/chart";
+const NAMED_CHART = `<a:graphic><a:graphicData uri="${CHART}"><c:chart xmlns:c="${CHART}" r:id="r2"/></a:graphicData></a:graphic>`;
+/** Red bars. */
+const makeChart = (values: string) =>
+  `<c:chartSpace xmlns:c="${CHART}" xmlns:a="${SHAPE}"><c:chart><c:autoTitleDeleted val="1"/><c:plotArea>
+    <c:barChart><c:barDir val="col"/><c:ser><c:idx val="0"/><c:spPr><a:solidFill><a:srgbClr val="FF0000"/></a:solidFill></c:spPr><c:val>${values}</c:val></c:ser></c:barChart>
+    </c:plotArea></c:chart></c:chartSpace>`;
+const LOSS = `<c:numLit><c:pt idx="0"><c:v>10</c:v></c:pt><c:pt idx="1"><c:v>-10</c:v></c:pt></c:numLit>`;
+
+/** A slide with a title on its layout's ground, a chart of a loss, and a hidden slide. */
+function makeTalk(): Uint8Array {
   const box = (name: string, y: number) =>
     `<${name}:xfrm><a:off x="0" y="${y}"/><a:ext cx="3810000" cy="3810000"/></${name}:xfrm>`;
   const fill = (color: string) => `<a:solidFill><a:srgbClr val="${color}"/></a:solidFill>`;
@@ -357,8 +366,6 @@ function makeTalk(values: [number, number]): Uint8Array {
     `<p:sp><p:nvSpPr><p:nvPr><p:ph type="title"/></p:nvPr></p:nvSpPr><p:spPr>${looks}</p:spPr><p:txBody><a:bodyPr/><a:p><a:r><a:t>Results</a:t></a:r></a:p></p:txBody></p:sp>`;
   const make = (kind: string, shapes: string, look = "") =>
     `<p:${kind} ${SHOW}${look}><p:cSld><p:spTree>${shapes}</p:spTree></p:cSld></p:${kind}>`;
-  const chart = "http://schemas.openxmlformats.org/drawingml/2006/chart";
-  const points = values.map((value, index) => `<c:pt idx="${index}"><c:v>${value}</c:v></c:pt>`).join("");
   return pack({
     "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"></Types>`,
     "_rels/.rels": relate(["officeDocument", "ppt/presentation.xml"]),
@@ -372,29 +379,58 @@ function makeTalk(values: [number, number]): Uint8Array {
     ),
     "ppt/slides/slide1.xml": make(
       "sld",
-      `${title("")}<p:graphicFrame>${box("p", 3_810_000)}<a:graphic><a:graphicData uri="${chart}"><c:chart xmlns:c="${chart}" r:id="r2"/></a:graphicData></a:graphic></p:graphicFrame>`,
+      `${title("")}<p:graphicFrame>${box("p", 3_810_000)}${NAMED_CHART}</p:graphicFrame>`,
     ),
-    "ppt/charts/chart1.xml": `<c:chartSpace xmlns:c="${chart}" xmlns:a="${SHAPE}"><c:chart><c:autoTitleDeleted val="1"/><c:plotArea>
-      <c:barChart><c:barDir val="col"/><c:ser><c:idx val="0"/><c:spPr>${fill("FF0000")}</c:spPr><c:val><c:numLit>${points}</c:numLit></c:val></c:ser></c:barChart>
-      </c:plotArea></c:chart></c:chartSpace>`,
+    "ppt/charts/chart1.xml": makeChart(LOSS),
   });
 }
 
 test("a slide has the grounds of its layout, and hidden ones don't show", async () => {
-  const page = await show(await draw(makeTalk([1, 2]), "pptx"));
+  const page = await show(await draw(makeTalk(), "pptx"));
   expect(page.querySelectorAll("body > svg")).toHaveLength(1);
   expect(page.querySelector("text")?.parentElement?.firstElementChild?.getAttribute("fill")).toBe("#112233");
 });
 
-test("a slide's chart shows losses below zero", async () => {
-  const page = await show(await draw(makeTalk([10, -10]), "pptx"));
+const SIZE = `cx="3810000" cy="3810000"`;
+const CHARTED_WORD = packWord(
+  line(`<w:r><w:drawing><w:inline><w:extent ${SIZE}/>${NAMED_CHART}</w:inline></w:drawing></w:r>`),
+  [
+    ["theme", "theme/theme1.xml"],
+    ["chart", "charts/chart1.xml"],
+  ],
+  { "word/charts/chart1.xml": makeChart(LOSS) },
+);
+/** Its chart names the cells, as programs leave it that draw nothing themselves. */
+function makeChartedWorkbook(): Uint8Array {
+  const book = utils.book_new(utils.aoa_to_sheet([[10], [-10]]), "Paid & owed");
+  return pack({
+    ...unzipSync(new Uint8Array(write(book, { type: "array", bookType: "xlsx" }))),
+    "xl/worksheets/_rels/sheet1.xml.rels": relate(["drawing", "../drawings/drawing1.xml"]),
+    "xl/drawings/drawing1.xml": `<wsDr xmlns:a="${SHAPE}" xmlns:r="${OFFICE}"><absoluteAnchor><pos x="95250" y="0"/><ext ${SIZE}/><graphicFrame>${NAMED_CHART}</graphicFrame></absoluteAnchor></wsDr>`,
+    "xl/drawings/_rels/drawing1.xml.rels": relate(["image", "dot.gif"], ["chart", "../charts/chart1.xml"]),
+    "xl/charts/chart1.xml": makeChart(`<c:numRef><c:f>'Paid &amp; owed'!$A$1:$A$2</c:f></c:numRef>`),
+  });
+}
+
+test.each<[OfficeKind, Uint8Array]>([
+  ["pptx", makeTalk()],
+  ["docx", CHARTED_WORD],
+  ["xlsx", makeChartedWorkbook()],
+])("the chart of a %s file shows a loss below zero", async (kind, bytes) => {
+  const page = await show(await draw(bytes, kind));
+  const shown = page.querySelector("image, img") ?? expect.unreachable("no chart");
   const picture = new Image();
-  picture.src = page.querySelector("image")?.getAttribute("href") ?? "";
+  picture.src = shown.getAttribute("href") ?? shown.getAttribute("src") ?? "";
   await picture.decode();
+  // Sharp also on a screen with small dots.
+  expect([picture.naturalWidth, picture.naturalHeight]).toEqual([800, 800]);
   const canvas = new OffscreenCanvas(100, 100);
   const brush = canvas.getContext("2d") as OffscreenCanvasRenderingContext2D;
   brush.drawImage(picture, 0, 0, 100, 100);
-  const isRed = ([x, y]: [number, number]) => brush.getImageData(x, y, 1, 1).data[0] === 255;
+  const isRed = ([x, y]: [number, number]) => {
+    const [red = 0, green] = brush.getImageData(x, y, 1, 1).data;
+    return red > 200 && green === 0;
+  };
   const places: [number, number][] = [
     [35, 25],
     [35, 70],

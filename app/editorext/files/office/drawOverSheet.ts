@@ -1,6 +1,10 @@
+import type { WorkBook } from "@e965/xlsx";
 import type { Unzipped } from "fflate";
 import { bytesToBase64 } from "../../../../base/index.ts";
-import { find, findAll, parsePart, readRelationships } from "./packageParts.ts";
+import { drawChart } from "./charts/drawChart.ts";
+import { fillPoints } from "./charts/fillPoints.ts";
+import { find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
+import { countUnpacked } from "./unpack.ts";
 
 /** In pixels, unless a sheet says otherwise. */
 export const COLUMN_WIDTH = 64;
@@ -10,6 +14,8 @@ const UNITS_IN_PIXEL = 9525;
 const PICTURE = /\.(?:png|jpe?g|gif|bmp|webp)$/i;
 /** More than a sheet that people look at has. */
 const MOST_OBJECTS = 100;
+/** Of a chart's text, in pixels. */
+const TEXT_SIZE = 13;
 
 /** By name. The package that reads the cells passes over what lies on them. */
 export function findSheetParts(files: Unzipped): Map<string | null, string | undefined> {
@@ -37,46 +43,59 @@ function readCorner(corner: Element, columns: number[], rows: number[]): [left: 
   ];
 }
 
+const readPair = (element: Element | undefined, names: string[]) =>
+  names.map((name) => (Number(element?.getAttribute(name)) || 0) / UNITS_IN_PIXEL);
+
 /**
- * The pictures over a sheet's cells, and a field in the place of each chart.
+ * The pictures and charts over a sheet's cells, and a field in the place of what isn't known.
  * @param columns The sizes of the columns and rows by the file, which give a picture its own.
  * @param drawnColumns Some are wider, and move what lies further right.
  */
 export function drawOverSheet(
   files: Unzipped,
+  sheets: WorkBook["Sheets"],
   sheetPart: string,
   columns: number[],
   rows: number[],
   drawnColumns: number[],
 ): string {
+  const host = {
+    theme: Object.keys(files).find((name) => /^xl\/theme\/[^/]*\.xml$/.test(name)),
+    textSize: TEXT_SIZE,
+    ground: "white",
+    frame: "#ccc",
+    complete: (chart: Document) => fillPoints(chart, sheets),
+  };
   const drawings = [...readRelationships(files, sheetPart).values()].filter((part) =>
     /\/drawings\/.*\.xml$/.test(part),
   );
   return drawings
     .flatMap((drawing) => {
       const parts = readRelationships(files, drawing);
-      return findAll(parsePart(files, drawing), "from")
-        .slice(0, MOST_OBJECTS)
-        .map((from) => {
-          const anchor = from.parentElement as Element;
-          const [left, top] = readCorner(from, columns, rows);
-          const to = find(anchor, "to");
-          const size = find(anchor, "ext");
-          const [right, bottom] = to
-            ? readCorner(to, columns, rows)
-            : [
-                left + Number(size?.getAttribute("cx")) / UNITS_IN_PIXEL,
-                top + Number(size?.getAttribute("cy")) / UNITS_IN_PIXEL,
-              ];
-          const [drawnLeft] = readCorner(from, drawnColumns, rows);
-          const place = `style="left: ${drawnLeft}px; top: ${top}px; width: ${right - left}px; height: ${bottom - top}px"`;
-          const embedded = [...(find(anchor, "blip")?.attributes ?? [])].find(({ localName }) => localName === "embed");
-          const picture = parts.get(embedded?.value ?? null) ?? "";
-          // Browsers look into a picture for its type.
-          if (files[picture] && PICTURE.test(picture))
-            return `<img ${place} src="data:image/png;base64,${bytesToBase64(files[picture])}">`;
-          return find(anchor, "graphicFrame") ? `<div class="left-out" ${place}></div>` : "";
-        });
+      const anchors = [...parsePart(files, drawing).documentElement.children];
+      return anchors.slice(0, MOST_OBJECTS).map((anchor) => {
+        const from = find(anchor, "from");
+        const to = find(anchor, "to");
+        const [ownLeft = 0, ownTop = 0] = readPair(find(anchor, "pos"), ["x", "y"]);
+        const [left, top] = from ? readCorner(from, columns, rows) : [ownLeft, ownTop];
+        const [ownWidth = 0, ownHeight = 0] = readPair(find(anchor, "ext"), ["cx", "cy"]);
+        const [right, bottom] = to ? readCorner(to, columns, rows) : [left + ownWidth, top + ownHeight];
+        const [drawnLeft] = from ? readCorner(from, drawnColumns, rows) : [left];
+        const [width, height] = [Math.round(right - left), Math.round(bottom - top)];
+        const place = `style="left: ${drawnLeft}px; top: ${top}px; width: ${width}px; height: ${height}px"`;
+
+        const embedded = parts.get(readLink(find(anchor, "blip") ?? anchor, "embed")) ?? "";
+        const chart = find(anchor, "chart");
+        const picture =
+          (PICTURE.test(embedded) && files[embedded]) ||
+          (chart && drawChart(files, parts.get(readLink(chart, "id")), width, height, host));
+        // Browsers look into a picture for its type.
+        if (picture) {
+          countUnpacked(picture.length);
+          return `<img ${place} src="data:image/png;base64,${bytesToBase64(picture)}">`;
+        }
+        return find(anchor, "graphicFrame") ? `<div class="left-out" ${place}></div>` : "";
+      });
     })
     .join("");
 }

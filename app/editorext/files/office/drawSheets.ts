@@ -94,6 +94,7 @@ class SheetWriter {
   private readonly parts: ReturnType<typeof findSheetParts>;
   private readonly days: DayCount;
   private readonly isComputed: boolean;
+  private readonly sheets: WorkBook["Sheets"];
 
   /** @param looks The declarations of each, by its number. */
   constructor(
@@ -102,6 +103,7 @@ class SheetWriter {
     book: WorkBook,
   ) {
     this.parts = findSheetParts(files);
+    this.sheets = book.Sheets;
     this.days = countDays(files, book);
     this.isComputed = isComputed(files, book);
   }
@@ -136,6 +138,9 @@ class SheetWriter {
   }
 
   write(name: string, sheet: WorkSheet): string {
+    const part = this.parts.get(name) ?? "";
+    // A sheet that is only a chart.
+    if (!sheet["!data"]) return `<div class="over">${drawOverSheet(this.files, this.sheets, part, [], [], [])}</div>`;
     const cells = Array.from((sheet["!data"] ?? []) as Row[]);
     // Looks alone can reach to the last of a million rows.
     const lastColumn = (row: Row) => row?.findLastIndex(isFilled) ?? -1;
@@ -182,7 +187,7 @@ class SheetWriter {
     const columns = drawnWidths.map((width) => `<col style="width: ${width}px">`);
     const names = widths.map((_, column) => `<th>${utils.encode_col(column)}</th>`);
     const head = `<colgroup><col style="width: 44px">${columns.join("")}</colgroup><tr style="height: ${ROW_HEIGHT}px"><th></th>${names.join("")}</tr>`;
-    const over = drawOverSheet(this.files, this.parts.get(name) ?? "", widths, heights, drawnWidths);
+    const over = drawOverSheet(this.files, this.sheets, part, widths, heights, drawnWidths);
     const isCutOff = cells.some((row) => lastColumn(row) >= columnCount);
     const beyond = isCutOff ? `<div class="left-out beyond" style="left: ${sum(drawnWidths)}px"></div>` : "";
     return `<table>${head}${rows.join("")}</table>${rest}<div class="over">${over}${beyond}</div>`;
@@ -205,7 +210,8 @@ export function drawSheets(files: Unzipped, old?: Uint8Array): string {
     sheetRows: MOST_ROWS + 1,
   });
   const { SheetNames, Sheets, Workbook } = book;
-  const shown = SheetNames.filter((name, index) => Sheets[name]?.["!data"] && !Workbook?.Sheets?.[index]?.Hidden);
+  const isShown = (name: string) => !!Sheets[name]?.["!data"] || Sheets[name]?.["!type"] === "chart";
+  const shown = SheetNames.filter((name, index) => isShown(name) && !Workbook?.Sheets?.[index]?.Hidden);
   if (shown.length === 0) throw new Error("no sheets");
   const writer = new SheetWriter(files, looks, book);
   const sheets = shown.slice(0, MOST_SHEETS).map((name, index) => {

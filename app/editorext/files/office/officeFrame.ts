@@ -4,7 +4,7 @@ import { strFromU8, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
 import { isDrawable } from "../../../../base/index.ts";
 import { countUses } from "./countUses.ts";
-import { drawCharts } from "./drawCharts.ts";
+import { drawSlideCharts } from "./charts/drawSlideCharts.ts";
 import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
 import { writeSlideNumber } from "./numberSlides.ts";
@@ -73,7 +73,7 @@ function findShown(files: Unzipped): number[] {
 }
 
 async function drawSlides(files: Unzipped): Promise<string> {
-  drawCharts(files);
+  drawSlideCharts(files);
   const uses = countUses(files);
   await shrinkPictures(files, uses);
   // Each slide gets a copy of all that it shows.

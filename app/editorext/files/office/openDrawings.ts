@@ -1,5 +1,6 @@
 // Takes the words and pictures out of a Word file's drawings that the package which draws it passes over.
 import type { Unzipped } from "fflate";
+import { embedChart } from "./charts/embedChart.ts";
 import { find, findAll, isNew, make, parsePart, readLink } from "./packageParts.ts";
 
 /** In the units of the file, of which an inch has 914,400. */
@@ -13,6 +14,7 @@ export function chooseAlternatives(part: Document): void {
     const ways = [...choice.children];
     const way =
       ways.find((each) => find(each, "txbxContent") ?? find(each, "pic")) ??
+      ways.find((each) => find(each, "chart")) ??
       ways.findLast((each) => each.childElementCount > 0);
     choice.replaceWith(...(way?.childNodes ?? []));
   }
@@ -29,6 +31,18 @@ function makePicture(near: Element, id: string, width: number, height: number): 
   const looks = make(near, "spPr", make(near, "xfrm", size));
   const picture = make(near, "pic", make(near, "blipFill", source), looks);
   return make(near, "drawing", make(near, "inline", make(near, "graphic", make(near, "graphicData", picture))));
+}
+
+const CHART_HOST = { theme: "word/theme/theme1.xml", textSize: 13, ground: "white", frame: "#ccc" };
+
+/** A chart becomes a picture in its place, unless nobody here can draw it. */
+export function openCharts(part: Document, files: Unzipped, name: string, places: Map<string | null, string>): void {
+  for (const chart of findAll(part, "chart")) {
+    const size = chart.closest("inline, anchor")?.querySelector(":scope > extent") ?? undefined;
+    const id = size && embedChart(files, name, places, chart, size, CHART_HOST);
+    const picture = id && makePicture(chart, id, readAttribute(size, "cx"), readAttribute(size, "cy"));
+    if (picture) chart.replaceWith(find(picture, "pic") as Element);
+  }
 }
 
 /** The pictures of a group have a scale of their own. */

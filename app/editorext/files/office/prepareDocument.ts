@@ -3,7 +3,7 @@ import { strToU8, type Unzipped } from "fflate";
 import { emptyLevels, ListNumbers } from "./numberParagraphs.ts";
 import { numberNotes } from "./numberNotes.ts";
 import { openChunks } from "./openChunks.ts";
-import { chooseAlternatives, openDrawings } from "./openDrawings.ts";
+import { chooseAlternatives, openCharts, openDrawings } from "./openDrawings.ts";
 import { openFields } from "./openFields.ts";
 import {
   child,
@@ -130,6 +130,7 @@ export function prepareDocument(files: Unzipped): void {
     openChunks(part, files, places);
     takeChanges(part);
     chooseAlternatives(part);
+    openCharts(part, files, name, places);
     openDrawings(part, files, places);
     openFields(part);
     for (const wrapper of WRAPPERS.flatMap((each) => findAll(part, each))) wrapper.replaceWith(...wrapper.childNodes);

@@ -1,0 +1,48 @@
+// Draws a talk's charts as pictures. The package that draws slides leaves out what is below zero, stacks nothing, and
+// passes over most charts with two kinds of series.
+import { strToU8, type Unzipped } from "fflate";
+import { child, DRAWING, find, findAll, findTemplates, parsePart, readRelationships } from "../packageParts.ts";
+import { embedChart } from "./embedChart.ts";
+
+const OFFICE = "http://schemas.openxmlformats.org/officeDocument/2006/relationships";
+/** In pixels. */
+const TEXT_SIZE = 24;
+
+/** A chart that is left as it is gets drawn by the package. */
+export function drawSlideCharts(files: Unzipped): void {
+  for (const name of Object.keys(files).filter((each) => /^ppt\/slides\/[^/]+\.xml$/.test(each))) {
+    const slide = parsePart(files, name);
+    // Of the newest kinds there is a picture for programs that don't know them.
+    for (const choice of findAll(slide, "AlternateContent")) {
+      const picture = child(choice, "Fallback");
+      if (picture && find(choice, "chart") && find(picture, "blip")) choice.replaceWith(...picture.childNodes);
+    }
+    const charts = findAll(slide, "chart");
+    if (charts.length === 0) continue;
+    const places = readRelationships(files, name);
+    const { master, theme } = findTemplates(files, name);
+    const host = {
+      theme,
+      colorNames: find(parsePart(files, master), "clrMap"),
+      textSize: TEXT_SIZE,
+      ground: "transparent",
+      frame: "transparent",
+    };
+    for (const chart of charts) {
+      const frame = chart.closest("graphicFrame");
+      const place = frame && child(frame, "xfrm");
+      const picture = place && embedChart(files, name, places, chart, child(place, "ext"), host);
+      if (!picture) continue;
+      const make = (space: string | null, tag: string, ...content: Node[]) => {
+        const made = slide.createElementNS(space, tag);
+        made.append(...content);
+        return made;
+      };
+      const source = make(DRAWING, "a:blip");
+      source.setAttributeNS(OFFICE, "r:embed", picture);
+      const looks = make(frame.namespaceURI, "p:spPr", make(DRAWING, "a:xfrm", ...place.childNodes));
+      frame.replaceWith(make(frame.namespaceURI, "p:pic", make(frame.namespaceURI, "p:blipFill", source), looks));
+    }
+    files[name] = strToU8(new XMLSerializer().serializeToString(slide));
+  }
+}
