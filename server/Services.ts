@@ -20,6 +20,7 @@ import { Params } from "./notes/Params.ts";
 import { Revisions } from "./notes/Revisions.ts";
 import { Tags } from "./notes/Tags.ts";
 import { SearchIndex } from "./search/SearchIndex.ts";
+import { WordIndex } from "./search/WordIndex.ts";
 import { NoteMembers } from "./sharing/NoteMembers.ts";
 import { Shares } from "./sharing/Shares.ts";
 import { ChangeClock } from "./store/ChangeClock.ts";
@@ -77,6 +78,7 @@ export class Services {
   readonly trash: Trash;
   readonly uploads: Uploads;
 
+  private readonly words: WordIndex;
   private strangeFiles = 0;
   private lastTidied = Date.now();
 
@@ -105,7 +107,8 @@ export class Services {
     this.certs = new Certs(db);
     this.messages = new Messages(db, kbs);
 
-    this.index = new SearchIndex(db);
+    this.words = new WordIndex(db, join(dataDir, "search"), log);
+    this.index = new SearchIndex(db, this.words);
     this.revisions = new Revisions(db, this.files);
     this.texts = new NoteTexts(db, kbs, this.revisions, this.documents, this.index, log);
     this.notes = new Notes(db, kbs, this.documents, this.texts);
@@ -131,9 +134,10 @@ export class Services {
     return Date.now() - this.lastTidied >= TIDY_INTERVAL_MS || this.files.bytesSinceSweep >= TIDY_AFTER_BYTES;
   }
 
-  /** Drops expired sessions, abandoned uploads and files that nothing uses. */
+  /** Drops expired sessions, abandoned uploads, and the files and words that nothing uses. */
   async tidy(): Promise<void> {
     this.lastTidied = Date.now();
+    void this.words.tidy();
     this.sessions.dropExpired();
     this.uploads.dropAbandoned();
     const strangeFiles = await this.files.sweep();
@@ -143,10 +147,13 @@ export class Services {
       );
     }
     this.strangeFiles = strangeFiles;
+    this.db.clearLog();
   }
+
   /** After everything that may still change something. */
   async close(): Promise<void> {
     await this.texts.close();
+    await this.words.close();
     await this.db.close();
   }
 }

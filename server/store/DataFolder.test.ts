@@ -1,10 +1,13 @@
-import { copyFile, mkdir, open, readdir, readFile, rm, truncate, utimes } from "node:fs/promises";
+import { randomBytes } from "node:crypto";
+import { copyFile, mkdir, open, readdir, readFile, rm, stat, truncate, utimes, writeFile } from "node:fs/promises";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
 import { startServer } from "../startServer.ts";
 import { Client } from "../testing/Client.ts";
 import { TestNote } from "../testing/TestNote.ts";
 import { TestServer } from "../testing/TestServer.ts";
+import { Database } from "./Database.ts";
+import { FORGET_FORMER_INDEX, SCHEMA_STEPS } from "./schema.ts";
 
 async function start() {
   const server = await TestServer.start();
@@ -18,6 +21,13 @@ async function start() {
 async function age(folder: string): Promise<void> {
   const yesterday = Date.now() / 1000 - 86_400;
   for (const name of await readdir(folder, { recursive: true })) await utimes(join(folder, name), yesterday, yesterday);
+}
+
+async function spoilPages(folder: string): Promise<void> {
+  for (const name of await readdir(folder)) {
+    const { size } = await stat(join(folder, name));
+    if (name.endsWith(".db")) await writeFile(join(folder, name), randomBytes(size));
+  }
 }
 
 test("a server that starts on yesterday's database keeps today's files, and has them when today's comes back", async () => {
@@ -74,6 +84,98 @@ test.each([
   await server.restart(async () => copyFile(path("sound.db"), database));
   expect(await ann.changes("note")).toHaveLength(1);
   expect(await readFile(database)).not.toHaveLength(0);
+});
+
+/** With the search's index in it, which SQLite itself damaged when a long note was changed and deleted. */
+async function writeFormerDatabase(path: string): Promise<void> {
+  const db = new Database(path);
+  db.migrate("server", SCHEMA_STEPS.slice(0, SCHEMA_STEPS.indexOf(FORGET_FORMER_INDEX)));
+  const times = { created: 0, modified: 0 };
+  db.insert("users", { userGuid: "u", userId: "u", displayName: "", passwordHash: "", kbGuid: "kb", created: 0 });
+  const flags = { isEncrypt: 0, offlineRead: 0, share: 0 };
+  db.insert("kbs", { kbGuid: "kb", ownerGuid: "u", type: "person", name: "", note: "", ...flags, ...times });
+  db.insert("notes", { kbGuid: "kb", docGuid: "note", ownerGuid: "u", version: 1, fields: "{}" });
+  db.insert("noteTexts", { noteId: 1, title: "Walrus", text: "" });
+
+  const long = { rowid: 2, title: "long", text: "word ".repeat(1056) };
+  db.insert("noteWords", long);
+  db.transaction(() => {
+    db.run("DELETE FROM noteWords");
+    db.insert("noteWords", { ...long, text: `${long.text} more` });
+  });
+  await db.committed();
+  db.run("DELETE FROM noteWords WHERE rowid = 2");
+  expect(db.get("PRAGMA quick_check(1)")).not.toEqual({ quick_check: "ok" });
+  await db.close();
+}
+
+test.each([
+  { how: "by SQLite", spoil: () => {} },
+  {
+    how: "on the disk",
+    async spoil(path: string) {
+      const db = new Database(path);
+      const page = db.number("SELECT max(pageno) AS n FROM dbstat WHERE name = 'noteWords_data'");
+      await db.close();
+      const file = await open(path, "r+");
+      await file.write(Buffer.alloc(4096, 7), 0, 4096, (page - 1) * 4096);
+      await file.close();
+    },
+  },
+])("a former index of the search that was damaged $how keeps nobody from the notes", async ({ spoil }) => {
+  const { server, database } = await start();
+  await server.restart(async () => {
+    await rm(database);
+    await writeFormerDatabase(database);
+    await spoil(database);
+  });
+  const db = new Database(database);
+  onTestFinished(() => db.close());
+  await expect.poll(() => db.all("SELECT * FROM sqlite_schema WHERE name LIKE 'noteWords%'")).toEqual([]);
+  expect(db.get("SELECT title FROM notes JOIN noteTexts ON noteId = id")).toEqual({ title: "Walrus" });
+  expect(db.get("PRAGMA quick_check(1)")).toEqual({ quick_check: "ok" });
+});
+
+test.each([
+  { state: "missing", spoil: (folder: string) => rm(folder, { recursive: true }) },
+  { state: "full of noise", spoil: spoilPages },
+  {
+    state: "without its tables",
+    async spoil(folder: string) {
+      const db = new Database(join(folder, (await readdir(folder)).find((name) => name.endsWith(".db")) ?? ""));
+      db.run("DELETE FROM noteWords_data");
+      await db.close();
+    },
+  },
+])("a search index that is $state is made anew, also while the server runs", async ({ spoil }) => {
+  const { server, ann, path } = await start();
+  const note = await TestNote.create(ann, { title: "Café" });
+  const search = (words: string) => ann.get<{ title: string }[]>(`/ks/note/search/${ann.kbGuid}?ss=${words}`);
+  expect(await search("cafe")).toHaveLength(1);
+  await server.restart(() => spoil(path("search")));
+  await expect.poll(() => search("cafe")).toHaveLength(1);
+  await spoil(path("search"));
+  await note.upload({ title: "Olé" });
+  expect(await search("olé")).toHaveLength(1);
+  await expect.poll(() => search("ole")).toHaveLength(1);
+});
+
+test("a stopped server has no word of a deleted note in any file", async () => {
+  const { server, ann, path } = await start();
+  const note = await TestNote.create(ann, { html: "<p>Feed the walrus</p>" });
+  await TestNote.create(ann, { html: "<p>Feed the zebra</p>" });
+  expect(await ann.get(`/ks/note/search/${ann.kbGuid}?ss=feed`)).toHaveLength(2);
+  await note.delete();
+  await ann.delete(`/ks/deleted/${ann.kbGuid}`, [note.docGuid]);
+  await server.restart(async () => {
+    const files = await readdir(path(""), { recursive: true, withFileTypes: true });
+    const paths = files.filter((file) => file.isFile()).map((file) => join(file.parentPath, file.name));
+    const holders = async (word: string) => {
+      const contents = await Promise.all(paths.map((name) => readFile(name, "latin1")));
+      return contents.filter((content) => content.includes(word)).length;
+    };
+    expect([await holders("walrus"), await holders("zebra")]).toEqual([0, 2]);
+  });
 });
 
 test("a second server on the same folder refuses to start", async () => {

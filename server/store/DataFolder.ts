@@ -2,6 +2,7 @@ import { existsSync, mkdirSync, readdirSync, statSync, truncateSync } from "node
 import { join } from "node:path";
 import Sqlite from "libsql";
 import { explainFault, isDamage } from "./explainFault.ts";
+import { FORGET_FORMER_INDEX } from "./schema.ts";
 
 /**
  * The folder that holds everything of a server, in that server's hands alone until it closes or its process ends.
@@ -62,10 +63,7 @@ export class DataFolder {
     try {
       const [last] = this.lock.prepare("SELECT state FROM cleanStop").all() as { state: string }[];
       // Reading it all takes seconds in a large one, and is needed only after something else than a clean stop.
-      if (last?.state !== this.databaseState()) {
-        const [result] = database.prepare("PRAGMA quick_check(1)").all() as { quick_check: string }[];
-        if (result?.quick_check !== "ok") throw Object.assign(new Error(), { code: "SQLITE_CORRUPT" });
-      }
+      if (last?.state !== this.databaseState()) checkNotes(database);
       return database.prepare("SELECT 1 FROM sqlite_master LIMIT 1").all().length > 0;
     } finally {
       database.close();
@@ -75,6 +73,35 @@ export class DataFolder {
   private databaseState(): string {
     const { size, mtimeMs } = statSync(this.databasePath);
     return `${size} ${mtimeMs}`;
+  }
+}
+
+/** Takes out what is damaged when it is nothing of the notes: the former index of the search, or an unused page. */
+function checkNotes(database: Sqlite.Database): void {
+  database.exec(`BEGIN; ${FORGET_FORMER_INDEX}`);
+  const isAllSound = isSound(database);
+  database.exec("ROLLBACK");
+  if (isAllSound) return;
+
+  const tables = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name NOT LIKE 'noteWords%'";
+  const names = (database.prepare(tables).all() as { name: string }[]).map(({ name }) => name);
+  if (!names.every((name) => isSound(database, name))) throw Object.assign(new Error(), { code: "SQLITE_CORRUPT" });
+  database.exec(`
+    PRAGMA secure_delete = ON;
+    ${FORGET_FORMER_INDEX}
+    PRAGMA writable_schema = ON;
+    DELETE FROM sqlite_schema WHERE tbl_name LIKE 'noteWords%';
+    PRAGMA writable_schema = RESET;
+    VACUUM;`);
+}
+
+function isSound(database: Sqlite.Database, table = "1"): boolean {
+  try {
+    const [result] = database.prepare(`PRAGMA quick_check(${table})`).all() as { quick_check: string }[];
+    return result?.quick_check === "ok";
+  } catch (error) {
+    if (isDamage(error)) return false;
+    throw error;
   }
 }
 

@@ -50,9 +50,14 @@ export class Database {
     if (path !== ":memory:") this.flusher = new Flusher(`${path}-wal`);
   }
 
+  /** Resolves when the changes of this turn are committed. */
+  async committed(): Promise<void> {
+    await this.turn?.committed;
+  }
+
   /** Resolves when everything committed until now is on the disk. */
   async flushed(): Promise<void> {
-    await this.turn?.committed;
+    await this.committed();
     await this.flusher?.flushed();
   }
 
@@ -153,15 +158,24 @@ export class Database {
     });
   }
 
+  /** Moves everything into the database's one file. Beside it, old pages would keep what has been deleted since. */
+  clearLog(): void {
+    this.endTurn();
+    this.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+  }
+
   /** Leaves the database whole in its one file, as a copy of that file needs it. */
   async close(): Promise<void> {
     if (this.closed) return;
     this.endTurn();
     this.closed = true;
     await this.flusher?.close();
-    this.connection.exec("PRAGMA wal_checkpoint(TRUNCATE)");
-    this.statements.clear();
-    this.connection.close();
+    try {
+      this.connection.exec("PRAGMA wal_checkpoint(TRUNCATE)");
+    } finally {
+      this.statements.clear();
+      this.connection.close();
+    }
   }
 
   private exec(sql: string): void {

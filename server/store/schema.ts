@@ -331,6 +331,24 @@ const NUMBERS_AHEAD =
 /** Looking for files that nothing uses would read every page otherwise. */
 const FILES_OF_REVISIONS = "CREATE INDEX revisionsByFiles ON revisions (resources, packageHash);";
 
+/**
+ * The words lie apart now. SQLite can't drop an index that is damaged, as this one was by its option "secure-delete". So
+ * only its name goes, and its tables are ordinary ones from then on, which the `WordIndex` drops.
+ */
+export const FORGET_FORMER_INDEX = `
+DROP TRIGGER IF EXISTS noteTextDeleted;
+PRAGMA writable_schema = ON;
+DELETE FROM sqlite_schema WHERE name = 'noteWords';
+PRAGMA writable_schema = RESET;`;
+
+/** These are the `WordIndex`'s. */
+const TEXT_CHANGES = `
+CREATE TABLE wordMarks (mark TEXT PRIMARY KEY);
+CREATE TABLE textChanges (id INTEGER PRIMARY KEY, noteId INTEGER NOT NULL);
+CREATE TRIGGER noteTextInserted AFTER INSERT ON noteTexts BEGIN INSERT INTO textChanges (noteId) VALUES (new.noteId); END;
+CREATE TRIGGER noteTextUpdated AFTER UPDATE ON noteTexts BEGIN INSERT INTO textChanges (noteId) VALUES (new.noteId); END;
+CREATE TRIGGER noteTextRemoved AFTER DELETE ON noteTexts BEGIN INSERT INTO textChanges (noteId) VALUES (old.noteId); END;`;
+
 /** The steps that lead to the present tables. A released step never changes; append a new one. */
 export const SCHEMA_STEPS = [
   ACCOUNTS,
@@ -346,6 +364,8 @@ export const SCHEMA_STEPS = [
   DELETED_FOLDERS,
   NUMBERS_AHEAD,
   FILES_OF_REVISIONS,
+  FORGET_FORMER_INDEX,
+  TEXT_CHANGES,
 ];
 
 /** Every file that these tables name. A file missing here would be swept away. */

@@ -1,0 +1,297 @@
+import { randomUUID } from "node:crypto";
+import { mkdirSync, readdirSync, rmSync, statfsSync, truncateSync } from "node:fs";
+import { join } from "node:path";
+import { setTimeout as rest } from "node:timers/promises";
+import type { Log } from "../Log.ts";
+import { Database } from "../store/Database.ts";
+import { spaced } from "./unspaced.ts";
+
+const TABLES = `
+CREATE VIRTUAL TABLE noteWords USING fts5 (
+  kb, title, text, content = '', contentless_delete = 1, tokenize = 'unicode61 remove_diacritics 2');
+CREATE TABLE state (mark TEXT NOT NULL, firstNote INTEGER NOT NULL);`;
+/** From this number on, SQLite keeps in the index's table "data" which notes are deleted whose words are still there. */
+const FIRST_DELETION = 2 ** 53;
+/** Of a knowledge base, a title and a text. */
+const WEIGHTS = "0.0, 10.0, 1.0";
+
+/** Who writes changes a note again and again. A search doesn't wait for this. */
+const FOLLOW_DELAY_MS = 10_000;
+const NOTES_PER_BATCH = 1000;
+/** Between two parts of any longer work the server answers others, for as long as the part took. */
+const PART_MS = 10;
+const PAGES_PER_MERGE = 16;
+const ROWS_PER_DELETION = 50;
+/** While more has changed than that, a search goes over the texts. */
+const MAX_AWAITED_NOTES = 200;
+const MAX_AWAITED_BYTES = 4_000_000;
+const MAX_CLOSE_MS = 5000;
+/** An index may become as large as the texts, and needs as much again while it is merged. */
+const ROOM_PER_BYTE = 3;
+
+/**
+ * The words of all notes. They lie in a file of their own, which holds nothing that the notes' database lacks: whatever
+ * happens to that file, it is thrown away and made anew, and searches go over the texts meanwhile.
+ *
+ * Triggers list in `textChanges` which notes have changed, and one leaves that list when its words are on the disk. So
+ * the end of the process or of the power costs nothing. The file bears one of the marks in `wordMarks`, by which it is
+ * known to belong to these notes, and not to an older or newer copy of them. A new file gets the last notes first.
+ */
+export class WordIndex {
+  private file: Database | undefined;
+  /** Since the index was complete, or since the last tidying. */
+  private failures = 0;
+  private timer: NodeJS.Timeout | undefined;
+  private following: Promise<unknown> = Promise.resolve();
+  private completing: Promise<unknown> = Promise.resolve();
+  /** By `performance.now()`. Set when the server stops. */
+  private deadline = Infinity;
+
+  constructor(
+    private readonly db: Database,
+    private readonly folder: string,
+    private readonly log: Log,
+  ) {}
+
+  followSoon(): void {
+    this.timer ??= setTimeout(() => {
+      this.timer = undefined;
+      void this.follow();
+    }, FOLLOW_DELAY_MS);
+  }
+
+  /**
+   * The notes that hold all `phrases`, as the JSON of pairs of an id and a rank, of which the lowest is the best.
+   * @returns Nothing when only the texts can tell.
+   */
+  async find(kbGuid: string, phrases: string[]): Promise<string | undefined> {
+    if (await this.attempt((file) => firstNote(file) > 0 || this.hasMuchToFollow())) return undefined;
+    await this.follow();
+    const query = `kb : ${kbWord(kbGuid)} AND {title text} : (${phrases.join(" AND ")})`;
+    const sql = `SELECT json_group_array(json_array(rowid, rank)) AS hits FROM noteWords
+      WHERE noteWords MATCH ? AND rank MATCH 'bm25(${WEIGHTS})'`;
+    return this.attempt((file) => file.get<{ hits: string }>(sql, query)?.hits);
+  }
+
+  /** Makes the index complete, and takes the words of deleted texts off the disk. */
+  tidy(): Promise<unknown> {
+    this.failures = 0;
+    return this.complete();
+  }
+
+  /** Backups are made now, and must not hold the words of deleted texts. An index that can't be tidied in time goes. */
+  async close(): Promise<void> {
+    this.deadline = performance.now() + MAX_CLOSE_MS;
+    await this.complete();
+    clearTimeout(this.timer);
+    await this.attempt(async (file) => {
+      if (hasDeletions(file) || this.db.get("SELECT 1 FROM textChanges")) this.giveUp();
+      else await file.close();
+    });
+  }
+
+  private complete(): Promise<unknown> {
+    return (this.completing = this.completing.then(async () => {
+      await this.follow();
+      await this.attempt(async (file) => {
+        await this.fill(file);
+        await this.merge(file);
+        this.failures = 0;
+      });
+      await this.dropFormerIndex().catch((error: unknown) => this.log.error("dropping the former index failed", error));
+    }));
+  }
+
+  /** Takes over what has changed until now. */
+  private follow(): Promise<unknown> {
+    return (this.following = this.following.then(() => this.attempt((file) => this.takeOver(file))));
+  }
+
+  private async takeOver(file: Database): Promise<void> {
+    const last = this.db.number("SELECT max(id) AS n FROM textChanges");
+    const nextBatch = `SELECT max(id) AS end, json_group_array(DISTINCT noteId) AS noteIds
+      FROM (SELECT id, noteId FROM textChanges WHERE id <= ? ORDER BY id LIMIT ${NOTES_PER_BATCH})`;
+    for (;;) {
+      const batch = this.db.get<{ end: number | null; noteIds: string }>(nextBatch, last);
+      if (!batch?.end) return;
+      const waiting = JSON.parse(batch.noteIds) as number[];
+      const mark = randomUUID();
+      this.db.insert("wordMarks", { mark });
+      await this.db.flushed();
+      file.run("UPDATE state SET mark = ?", mark);
+      const isDone = await this.inParts(file, () => {
+        const noteId = waiting.pop();
+        if (noteId !== undefined) this.put(file, noteId);
+        return waiting.length > 0;
+      });
+      // Also the texts themselves, which may have changed since.
+      await Promise.all([file.flushed(), this.db.flushed()]);
+      if (!isDone || file !== this.file) return;
+      this.db.transaction(() => {
+        this.db.run("DELETE FROM textChanges WHERE id <= ?", batch.end);
+        this.db.run("DELETE FROM wordMarks WHERE mark != ?", mark);
+      });
+    }
+  }
+
+  /** Gives a new index the notes that were there before it. It may go on after the next start. */
+  private async fill(file: Database): Promise<void> {
+    while (firstNote(file) > 0 && this.deadline === Infinity) {
+      await this.follow();
+      await this.inParts(file, () => {
+        // Only then all texts are on the disk as they are here.
+        if (this.db.get("SELECT 1 FROM textChanges")) return false;
+        const noteId = this.db.number("SELECT max(noteId) AS n FROM noteTexts WHERE noteId < ?", firstNote(file));
+        if (noteId > 0) this.put(file, noteId);
+        file.run("UPDATE state SET firstNote = ?", noteId);
+        return noteId > 0 && this.deadline === Infinity;
+      });
+    }
+  }
+
+  private put(file: Database, noteId: number): void {
+    const sql = "SELECT kbGuid, title, text FROM noteTexts JOIN notes ON id = noteId WHERE noteId = ?";
+    const note = this.db.get<{ kbGuid: string; title: string; text: string }>(sql, noteId);
+    file.run("DELETE FROM noteWords WHERE rowid = ?", noteId);
+    if (!note) return;
+    const { kbGuid, title, text } = note;
+    file.insert("noteWords", { rowid: noteId, kb: kbWord(kbGuid), title: spaced(title), text: spaced(text) });
+  }
+
+  private async merge(file: Database): Promise<void> {
+    const changes = () => file.number("SELECT total_changes() AS n");
+    let pages = -PAGES_PER_MERGE; // A negative number begins to write all anew, and a positive one goes on with that.
+    if (hasDeletions(file)) {
+      await this.inParts(file, () => {
+        const before = changes();
+        file.run("INSERT INTO noteWords (noteWords, rank) VALUES ('merge', ?)", pages);
+        const hasWorked = changes() - before > 1;
+        const isFirst = pages < 0;
+        pages = hasWorked ? PAGES_PER_MERGE : -PAGES_PER_MERGE;
+        return hasWorked || (!isFirst && hasDeletions(file)); // Some may have come after the beginning.
+      });
+    }
+    file.clearLog();
+  }
+
+  /** @returns false when the server stops before the work is done. */
+  private async inParts(db: Database, work: () => boolean): Promise<boolean> {
+    for (let goesOn = true; goesOn;) {
+      const start = performance.now();
+      if (start > this.deadline) return false;
+      db.transaction(() => {
+        do goesOn = work();
+        while (goesOn && performance.now() < start + PART_MS);
+      });
+      await db.committed();
+      if (goesOn) await rest(performance.now() - start);
+    }
+    return true;
+  }
+
+  private hasMuchToFollow(): boolean {
+    const sql = `SELECT count(*) = ${MAX_AWAITED_NOTES} OR total(octet_length(text)) > ${MAX_AWAITED_BYTES} AS n
+      FROM (SELECT noteId FROM textChanges LIMIT ${MAX_AWAITED_NOTES}) LEFT JOIN noteTexts USING (noteId)`;
+    return this.db.number(sql) === 1;
+  }
+
+  /** Whatever goes wrong with the index, a search takes longer, and nothing else fails. */
+  private async attempt<Result>(work: (file: Database) => Result | Promise<Result>): Promise<Result | undefined> {
+    if (this.failures > 1) return undefined;
+    let { file } = this;
+    try {
+      file = this.file ??= this.open();
+      return await work(file);
+    } catch (error) {
+      if (file !== this.file) return undefined; // It has been given up meanwhile.
+      this.log.error("the search's index failed", error);
+      this.giveUp();
+      // Once. On a full disk, say, it would fail again and again, and take the room that the notes need.
+      if (++this.failures === 1 && this.deadline === Infinity) void this.complete();
+      return undefined;
+    }
+  }
+
+  private giveUp(): void {
+    void this.file?.close().catch(() => {}); // Nothing in it is needed.
+    this.file = undefined;
+    try {
+      this.removeFiles();
+    } catch (error) {
+      this.log.error("removing the search's index failed", error);
+    }
+  }
+
+  private removeFiles(): void {
+    // The driver may keep a closed file open for long, and with it its room on the disk.
+    for (const name of this.listFiles()) if (!name.endsWith("-shm")) truncateSync(join(this.folder, name));
+    rmSync(this.folder, { recursive: true, force: true });
+  }
+
+  private open(): Database {
+    const [name, ...others] = this.listFiles().filter((file) => file.endsWith(".db"));
+    const file = name && others.length === 0 ? this.openOurs(join(this.folder, name)) : undefined;
+    return file ?? this.makeAnew();
+  }
+
+  private openOurs(path: string): Database | undefined {
+    try {
+      const file = new Database(path);
+      const { mark = "" } = file.get<{ mark: string }>("SELECT mark FROM state") ?? {};
+      if (this.db.get("SELECT 1 FROM wordMarks WHERE mark = ?", mark)) return file;
+      void file.close().catch(() => {});
+    } catch {
+      // It is damaged.
+    }
+    return undefined;
+  }
+
+  /** Under a name of its own: the driver may keep the former file open, and delete its log by name when it closes it. */
+  private makeAnew(): Database {
+    this.removeFiles();
+    mkdirSync(this.folder, { recursive: true });
+    const { bavail, bsize } = statfsSync(this.folder);
+    const bytes = this.db.number("SELECT total(octet_length(text)) AS n FROM noteTexts");
+    if (bavail * bsize < bytes * ROOM_PER_BYTE) throw Object.assign(new Error(), { code: "ENOSPC" });
+    const file = new Database(join(this.folder, `${randomUUID()}.db`));
+    file.migrate("words", [TABLES]);
+    const mark = randomUUID();
+    this.db.insert("wordMarks", { mark });
+    file.insert("state", { mark, firstNote: this.db.number("SELECT max(noteId) + 1 AS n FROM noteTexts") });
+    return file;
+  }
+
+  private listFiles(): string[] {
+    try {
+      return readdirSync(this.folder);
+    } catch {
+      return []; // There is no such folder.
+    }
+  }
+
+  /** Earlier versions had it in the notes' database. Dropping all at once would hold up everybody. */
+  private async dropFormerIndex(): Promise<void> {
+    const tables = "SELECT name FROM sqlite_schema WHERE type = 'table' AND name LIKE 'noteWords%'";
+    for (const { name } of this.db.all<{ name: string }>(tables)) {
+      const isLarge = /_(?:content|data)$/.test(name);
+      const part = `DELETE FROM ${name} WHERE id IN (SELECT id FROM ${name} LIMIT ${ROWS_PER_DELETION})`;
+      if (isLarge) await this.inParts(this.db, () => this.deadline === Infinity && this.db.run(part) > 0);
+      if (this.deadline < Infinity) return;
+      this.db.run(`DROP TABLE ${name}`);
+    }
+  }
+}
+
+/** The index lacks the notes before it, and is complete at 0. */
+function firstNote(file: Database): number {
+  return file.number("SELECT firstNote AS n FROM state");
+}
+
+function hasDeletions(file: Database): boolean {
+  return file.get("SELECT 1 FROM noteWords_data WHERE id >= ?", FIRST_DELETION) !== undefined;
+}
+
+/** One word for the index. */
+function kbWord(kbGuid: string): string {
+  return `kb${kbGuid.replaceAll(/[^\da-z]/gi, "")}`;
+}
