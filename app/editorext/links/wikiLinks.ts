@@ -4,7 +4,6 @@ import type { WikiLinkItem } from "../../../brindle/index.ts";
 import { type DocEntity, type KbServices, OrvCrypto } from "../../../sdk/index.ts";
 import { splitAtMatches, toPattern, toStartPattern, wordsOf } from "../../store/notes/matchTitles.ts";
 import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
-import type { TextTest } from "../../store/references/BlockRefIndex.ts";
 import { getKbReferences } from "../../store/references/KbReferences.ts";
 import { getAppStore } from "../../store/useAppStore.ts";
 
@@ -33,11 +32,15 @@ export function toWikiLink(box: Record<string, unknown>): WikiLink {
   return { name: field("name"), linkId: field("linkId"), blockId: field("blockId") };
 }
 
-/** Those of the first tests in front. */
-function findFirst<Hit>(tests: readonly TextTest[], find: (isWanted: TextTest) => Hit[], idOf: (hit: Hit) => string) {
+/** What matches all patterns of the first search comes first, and so on. */
+function findFirst<Hit>(
+  searches: readonly RegExp[][],
+  find: (patterns: RegExp[], limit: number) => Hit[],
+  idOf: (hit: Hit) => string,
+): Hit[] {
   let hits: Hit[] = [];
-  for (const test of tests) {
-    hits = uniqBy([...hits, ...find(test)], idOf);
+  for (const patterns of searches) {
+    hits = uniqBy([...hits, ...find(patterns, MOST_HITS)], idOf);
     if (hits.length >= MOST_HITS) break;
   }
   return hits.slice(0, MOST_HITS);
@@ -55,20 +58,16 @@ export async function getWikiLinks(services: KbServices, query: string): Promise
   const highlight = (name: string) =>
     splitAtMatches(name, query).flatMap((text, place) => (text ? { text, highlight: place % 2 === 1 } : []));
   const start = toStartPattern(words);
-  const isWhole: TextTest = (title) => start.exec(title)?.[0] === title;
-  const hasWord = words.map((word): TextTest => {
-    const pattern = toPattern([word]);
-    return (text) => pattern.test(text);
-  });
-  const hasAll: TextTest = (text) => hasWord.every((test) => test(text));
+  const patterns = words.map((word) => toPattern([word]));
+  const each = patterns.map((pattern) => [pattern]);
   const notes = findFirst(
-    [isWhole, (title) => start.test(title), hasAll, ...hasWord],
-    (isWanted) => index.findDocByTitle(isWanted, MOST_HITS),
+    [[new RegExp(`${start.source}$`, "i")], [start], patterns, ...each],
+    (wanted, limit) => index.findDocByTitle(wanted, limit),
     (note) => note.id,
   );
   const blocks = findFirst(
-    words.length > 1 ? [hasAll, ...hasWord] : hasWord,
-    (isWanted) => index.findBlockByText(isWanted, MOST_HITS),
+    words.length > 1 ? [patterns, ...each] : each,
+    (wanted, limit) => index.findBlockByText(wanted, limit),
     (block) => block.blockId,
   );
   return [

@@ -45,7 +45,11 @@ function linkedNotes(note: IndexedNote | undefined): Set<string> {
   return new Set(LINK_KINDS.flatMap((targetsOf) => note?.blocks.flatMap(targetsOf) ?? []));
 }
 
-export type TextTest = (text: string) => boolean;
+/** Also called for the texts of all blocks, at every key. */
+function matchesAll(text: string, patterns: readonly RegExp[]): boolean {
+  for (const pattern of patterns) if (!pattern.test(text)) return false;
+  return true;
+}
 
 function toDocRef({ id, title, ver = NO_VERSION }: IndexedNote): DocRef {
   return { id, title, ver };
@@ -112,19 +116,19 @@ export class BlockRefIndex {
     return this.notes.get(id)?.blocks.find((block) => block.id === blockId)?.text;
   }
 
-  findDocByTitle(isWanted: TextTest, limit = Infinity): DocRef[] {
+  findDocByTitle(patterns: readonly RegExp[], limit = Infinity): DocRef[] {
     const found: DocRef[] = [];
     for (const note of this.notes.values()) {
-      if (note.ver !== undefined && isWanted(note.title) && found.push(toDocRef(note)) >= limit) break;
+      if (note.ver !== undefined && matchesAll(note.title, patterns) && found.push(toDocRef(note)) >= limit) break;
     }
     return found;
   }
 
-  findBlockByText(isWanted: TextTest, limit = Infinity): BlockRef[] {
+  findBlockByText(patterns: readonly RegExp[], limit = Infinity): BlockRef[] {
     const found: BlockRef[] = [];
     for (const note of this.notes.values()) {
       for (const block of note.blocks) {
-        if (isWanted(block.text) && found.push(toBlockRef(note, block)) >= limit) return found;
+        if (matchesAll(block.text, patterns) && found.push(toBlockRef(note, block)) >= limit) return found;
       }
     }
     return found;

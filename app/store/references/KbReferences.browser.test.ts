@@ -76,7 +76,7 @@ test("a keyword, and a deleted note, are targets by title but no notes; this is 
   ]);
   await vi.waitFor(async () => {
     const stored = await loadDatumFromDb(appId);
-    expect(stored.findDocByTitle((title) => title.includes("Al")).map(({ id }) => id)).toEqual(["A"]);
+    expect(stored.findDocByTitle([/Al/]).map(({ id }) => id)).toEqual(["A"]);
     expect(stored.findDocRefsBy("B").map(({ id }) => id)).toEqual(["A"]);
   }, 60_000);
 });
