@@ -9,7 +9,7 @@ import { spaced } from "./unspaced.ts";
 const TABLES = `
 CREATE VIRTUAL TABLE noteWords USING fts5 (
   kb, title, text, content = '', contentless_delete = 1, tokenize = 'unicode61 remove_diacritics 2');
-CREATE TABLE state (mark TEXT NOT NULL, firstNote INTEGER NOT NULL);`;
+CREATE TABLE state (mark TEXT NOT NULL);`;
 /** From this number on, SQLite keeps in the index's table "data" which notes are deleted whose words are still there. */
 const FIRST_DELETION = 2 ** 53;
 /** Of a knowledge base, a title and a text. */
@@ -22,7 +22,7 @@ const NOTES_PER_BATCH = 1000;
 const PART_MS = 10;
 const PAGES_PER_MERGE = 16;
 const ROWS_PER_DELETION = 50;
-/** While more has changed than that, a search goes over the texts. */
+/** While the index lacks more than that, a search goes over the texts. */
 const MAX_AWAITED_NOTES = 200;
 const MAX_AWAITED_BYTES = 4_000_000;
 const MAX_CLOSE_MS = 5000;
@@ -35,7 +35,7 @@ const ROOM_PER_BYTE = 3;
  *
  * Triggers list in `textChanges` which notes have changed, and one leaves that list when its words are on the disk. So
  * the end of the process or of the power costs nothing. The file bears one of the marks in `wordMarks`, by which it is
- * known to belong to these notes, and not to an older or newer copy of them. A new file gets the last notes first.
+ * known to belong to these notes, and not to an older or newer copy of them. When a new one is made, all notes are listed.
  */
 export class WordIndex {
   private file: Database | undefined;
@@ -65,7 +65,7 @@ export class WordIndex {
    * @returns Nothing when only the texts can tell.
    */
   async find(kbGuid: string, phrases: string[]): Promise<string | undefined> {
-    if (await this.attempt((file) => firstNote(file) > 0 || this.hasMuchToFollow())) return undefined;
+    if (await this.attempt(() => this.hasMuchToFollow())) return undefined;
     await this.follow();
     const query = `kb : ${kbWord(kbGuid)} AND {title text} : (${phrases.join(" AND ")})`;
     const sql = `SELECT json_group_array(json_array(rowid, rank)) AS hits FROM noteWords
@@ -94,7 +94,6 @@ export class WordIndex {
     return (this.completing = this.completing.then(async () => {
       await this.follow();
       await this.attempt(async (file) => {
-        await this.fill(file);
         await this.merge(file);
         this.failures = 0;
       });
@@ -130,21 +129,6 @@ export class WordIndex {
       this.db.transaction(() => {
         this.db.run("DELETE FROM textChanges WHERE id <= ?", batch.end);
         this.db.run("DELETE FROM wordMarks WHERE mark != ?", mark);
-      });
-    }
-  }
-
-  /** Gives a new index the notes that were there before it. It may go on after the next start. */
-  private async fill(file: Database): Promise<void> {
-    while (firstNote(file) > 0 && this.deadline === Infinity) {
-      await this.follow();
-      await this.inParts(file, () => {
-        // Only then all texts are on the disk as they are here.
-        if (this.db.get("SELECT 1 FROM textChanges")) return false;
-        const noteId = this.db.number("SELECT max(noteId) AS n FROM noteTexts WHERE noteId < ?", firstNote(file));
-        if (noteId > 0) this.put(file, noteId);
-        file.run("UPDATE state SET firstNote = ?", noteId);
-        return noteId > 0 && this.deadline === Infinity;
       });
     }
   }
@@ -256,8 +240,11 @@ export class WordIndex {
     const file = new Database(join(this.folder, `${randomUUID()}.db`));
     file.migrate("words", [TABLES]);
     const mark = randomUUID();
-    this.db.insert("wordMarks", { mark });
-    file.insert("state", { mark, firstNote: this.db.number("SELECT max(noteId) + 1 AS n FROM noteTexts") });
+    this.db.transaction(() => {
+      this.db.insert("wordMarks", { mark });
+      this.db.run("INSERT INTO textChanges (noteId) SELECT noteId FROM noteTexts");
+    });
+    file.insert("state", { mark });
     return file;
   }
 
@@ -280,11 +267,6 @@ export class WordIndex {
       this.db.run(`DROP TABLE ${name}`);
     }
   }
-}
-
-/** The index lacks the notes before it, and is complete at 0. */
-function firstNote(file: Database): number {
-  return file.number("SELECT firstNote AS n FROM state");
 }
 
 function hasDeletions(file: Database): boolean {
