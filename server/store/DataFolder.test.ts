@@ -169,7 +169,9 @@ test("a stopped server has no word of a deleted note in any file", async () => {
   await ann.delete(`/ks/deleted/${ann.kbGuid}`, [note.docGuid]);
   await server.restart(async () => {
     const files = await readdir(path(""), { recursive: true, withFileTypes: true });
-    const paths = files.filter((file) => file.isFile()).map((file) => join(file.parentPath, file.name));
+    // The driver may only now remove "-shm", which has no text in it.
+    const stored = files.filter((file) => file.isFile() && !file.name.endsWith("-shm"));
+    const paths = stored.map((file) => join(file.parentPath, file.name));
     const holders = async (word: string) => {
       const contents = await Promise.all(paths.map((name) => readFile(name, "latin1")));
       return contents.filter((content) => content.includes(word)).length;
