@@ -1,14 +1,14 @@
 import { type ChildProcess, spawn } from "node:child_process";
 import { randomUUID } from "node:crypto";
 import { once } from "node:events";
-import { existsSync, lstatSync, mkdirSync, readFileSync, readlinkSync, writeFileSync } from "node:fs";
-import { hostname } from "node:os";
+import { mkdirSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { join } from "node:path";
 import type { Readable, Writable } from "node:stream";
 import { merge } from "es-toolkit";
 import { Owner } from "../../../base/index.ts";
 import { PAGE_ORIGIN } from "../../bridge/addresses.ts";
 import { DevToolsPipe, type TargetInfo } from "./DevToolsPipe.ts";
+import { adviseOnStart } from "./profileLock.ts";
 
 const UNUSED_FEATURES = [
   "Translate",
@@ -71,30 +71,19 @@ const PREFERENCES = {
 /** Puts our preferences among those that the profile has. To be done while no Chromium runs on it. */
 function writePreferences(profileDir: string): void {
   const file = join(profileDir, "Default", "Preferences");
-  const stored = existsSync(file) ? readFileSync(file, "utf8") : "{}";
+  let stored: string | undefined;
   let wanted: string;
   try {
+    stored = readFileSync(file, "utf8");
     wanted = JSON.stringify(merge(JSON.parse(stored) as object, PREFERENCES));
   } catch {
-    // Chromium would not read a damaged file either.
+    // There are none yet, or Chromium could not read them either.
+    rmSync(file, { recursive: true, force: true });
     wanted = JSON.stringify(PREFERENCES);
   }
   if (wanted === stored) return;
   mkdirSync(join(profileDir, "Default"), { recursive: true, mode: 0o700 });
   writeFileSync(file, wanted);
-}
-
-/**
- * What to do when Chromium does not start. It keeps away from a profile that is locked by a computer of another name, and
- * such a lock also stays after a crash, or comes with a backup that was made while Orvella was open.
- */
-function adviseOnStart(profileDir: string): string {
-  const lock = join(profileDir, "SingletonLock");
-  const owner = lstatSync(lock, { throwIfNoEntry: false })?.isSymbolicLink() ? readlinkSync(lock) : "";
-  const host = owner.replace(/-\d+$/, "");
-  return host === "" || host === hostname()
-    ? "Start it by hand to see why, or set ORVELLA_CHROMIUM to the path of another Chromium."
-    : `Orvella was last open on the computer "${host}". If it no longer is, delete ${lock} and start again.`;
 }
 
 const WINDOW_TIMEOUT_MS = 30_000;

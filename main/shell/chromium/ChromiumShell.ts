@@ -24,6 +24,7 @@ import { interceptRequests } from "./interceptRequests.ts";
 import { describePath, findUserFolder, listFolder } from "./listFolder.ts";
 import { type Answer, PARCEL_HOST } from "./pageProtocol.ts";
 import { ParcelPost } from "./ParcelPost.ts";
+import { removeForeignLock } from "./profileLock.ts";
 import { ProxyRelay } from "./ProxyRelay.ts";
 import { removeDeletedCacheFiles } from "./removeDeletedCacheFiles.ts";
 import { systemCredentials } from "./systemCredentials.ts";
@@ -113,6 +114,7 @@ export class ChromiumShell implements Shell {
     ];
     this.startChromium = (withWindow) =>
       this.adopt(new ChromiumProcess(this.program, this.profileDir, switches, withWindow), options);
+    await removeForeignLock(this.profileDir);
     await this.startChromium(true);
   }
 

@@ -1,4 +1,4 @@
-import { mkdtempSync, rmSync } from "node:fs";
+import { mkdirSync, mkdtempSync, rmSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test, vi } from "vitest";
@@ -16,3 +16,11 @@ test.each(["data", "a-long-name/".repeat(12)])(
     await expect.poll(() => onKnock.mock.calls.length).toBe(1);
   },
 );
+
+test("what the last run has left over goes to one of several that start at once", async () => {
+  const dir = mkdtempSync(join(tmpdir(), "lock-"));
+  onTestFinished(() => rmSync(dir, { recursive: true }));
+  mkdirSync(join(dir, "instance.sock", "in it"), { recursive: true });
+  const starts = await Promise.all([1, 2, 3].map(() => takeInstanceLock(dir, () => {})));
+  expect(starts.filter(Boolean)).toHaveLength(1);
+});

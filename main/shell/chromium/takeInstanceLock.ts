@@ -1,5 +1,5 @@
 import { createHash } from "node:crypto";
-import { mkdirSync, rmSync } from "node:fs";
+import { mkdirSync, renameSync, rmSync } from "node:fs";
 import { connect, createServer } from "node:net";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
@@ -21,6 +21,22 @@ function knock(path: string): Promise<boolean> {
   });
 }
 
+/**
+ * Removes a socket that the last run has left over. Of several instances that start now only one can move it out of the
+ * way, so that none deletes the socket that another has opened meanwhile.
+ */
+async function clear(path: string): Promise<void> {
+  const moved = `${path}.${process.pid}`;
+  try {
+    renameSync(path, moved);
+  } catch {
+    // Another one has done so.
+    return;
+  }
+  if (await knock(moved)) renameSync(moved, path);
+  else rmSync(moved, { recursive: true, force: true });
+}
+
 /** The instance that listens on the user-data folder's socket is the one that runs. A second one knocks and gets false. */
 export async function takeInstanceLock(userDataDir: string, onKnock: () => void): Promise<boolean> {
   const path = socketPathOf(userDataDir);
@@ -36,7 +52,8 @@ export async function takeInstanceLock(userDataDir: string, onKnock: () => void)
     });
   if (await listen()) return true;
   if (await knock(path)) return false;
-  // Nobody answers: the file is left over from the last run.
-  rmSync(path, { force: true });
-  return listen();
+  await clear(path);
+  if (await listen()) return true;
+  await knock(path);
+  return false;
 }
