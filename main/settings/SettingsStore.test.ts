@@ -1,4 +1,4 @@
-import { mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
+import { mkdirSync, mkdtempSync, readFileSync, rmSync, writeFileSync } from "node:fs";
 import { tmpdir } from "node:os";
 import { join } from "node:path";
 import { expect, onTestFinished, test } from "vitest";
@@ -35,12 +35,20 @@ test("the proxy password is readable only with the credential store", () => {
   expect(start().get("proxy.password")).toBeUndefined();
 });
 
-test("a damaged file does not stop the start", () => {
+test.each([
+  { state: "cut short", damage: (file: string) => writeFileSync(file, '{"theme": "gr') },
+  { state: "no record", damage: (file: string) => writeFileSync(file, "[1]") },
+  { state: "a folder", damage: (file: string) => mkdirSync(join(file, "in it"), { recursive: true }) },
+])("a file that is $state does not stop the start", ({ damage }) => {
   const { dir, start } = install();
-  writeFileSync(join(dir, "settings.json"), '{"theme": "gr');
-  expect(start().get("theme")).toBeUndefined();
-  start().set("theme", "green");
-  expect(start().get("theme")).toBe("green");
+  // The second time, what was set aside before is in the way.
+  for (const theme of ["green", "red"]) {
+    rmSync(join(dir, "settings.json"), { force: true });
+    damage(join(dir, "settings.json"));
+    expect(start().get("theme")).toBeUndefined();
+    start().set("theme", theme);
+    expect(start().get("theme")).toBe(theme);
+  }
 });
 
 test.each([

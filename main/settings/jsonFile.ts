@@ -1,18 +1,22 @@
-import { existsSync, mkdirSync, readFileSync, renameSync, writeFileSync } from "node:fs";
+import { existsSync, mkdirSync, readFileSync, renameSync, rmSync, writeFileSync } from "node:fs";
 import { dirname } from "node:path";
+import { isPlainObject } from "es-toolkit";
 import type { FileLog } from "../start/FileLog.ts";
 
-/** The record in a file; an empty one when there is none. A damaged file is set aside and must not stop the start. */
+/**
+ * The record in a file; an empty one when there is none. What is damaged or may not be read is set aside, and must not stop
+ * the start.
+ */
 export function readJsonFile(path: string, log: FileLog): Record<string, unknown> {
   if (!existsSync(path)) return {};
-  const text = readFileSync(path, "utf8");
   try {
-    const value: unknown = JSON.parse(text);
-    if (typeof value === "object" && value !== null) return value as Record<string, unknown>;
+    const value: unknown = JSON.parse(readFileSync(path, "utf8"));
+    if (isPlainObject(value)) return value as Record<string, unknown>;
   } catch {
     // Reported below, without the parser's message: that quotes the content.
   }
   log.error(`${path} is damaged and was set aside`);
+  rmSync(`${path}.damaged`, { recursive: true, force: true });
   renameSync(path, `${path}.damaged`);
   return {};
 }
