@@ -1,8 +1,8 @@
 // What a fresh clone lacks: packages, Chromium, a build. Only Node's own modules may be used here.
 import { spawnSync } from "node:child_process";
 import { createHash } from "node:crypto";
-import { existsSync, mkdirSync, readdirSync, readFileSync, rmSync, statSync, writeFileSync } from "node:fs";
-import { dirname, join } from "node:path";
+import { copyFileSync, existsSync, mkdirSync, readdirSync, readFileSync, renameSync, rmSync, statSync } from "node:fs";
+import { join } from "node:path";
 import { findChromium } from "./findChromium.mjs";
 import { distDir, rootDir } from "./folders.mjs";
 
@@ -32,19 +32,12 @@ function giveUp(advice) {
 /**
  * @param {string} command
  * @param {string[]} args
- * @returns Its exit code, or null when it was killed.
  */
-function exitCodeOf(command, args) {
+function run(command, args, cwd = rootDir) {
   // On Windows npm is a batch file, which only a shell can start.
   const shell = command === "npm" && process.platform === "win32";
-  return spawnSync(command, args, { cwd: rootDir, stdio: "inherit", shell }).status;
+  return spawnSync(command, args, { cwd, stdio: "inherit", shell }).status === 0;
 }
-
-/**
- * @param {string} command
- * @param {string[]} args
- */
-const run = (command, args) => exitCodeOf(command, args) === 0;
 
 /**
  * @param {string} lockFile
@@ -55,27 +48,37 @@ function packagesOf(lockFile) {
   return existsSync(path) ? JSON.parse(readFileSync(path, "utf8")).packages : {};
 }
 
-/** Lies there until npm has ended by itself. What a killed one has left of a package the next one takes for all of it. */
-const unfinishedFile = join(rootDir, ".cache", "installing");
+/** Fills the folder's "node_modules" anew. Every package that we run ships its binaries, so none needs its install script. */
+function installInto(/** @type {string} */ folder) {
+  if (!run("npm", ["ci", "--include=dev", "--ignore-scripts", "--loglevel=error"], folder))
+    giveUp("The packages could not be installed. Check the network and try again.");
+}
 
 export function installPackages() {
   const [major = 0, minor = 0] = process.versions.node.split(".").map(Number);
   if (major < 20 || (major === 20 && minor < 19)) giveUp("Orvella needs Node.js 20.19 or later. Please update it.");
   const installed = packagesOf("node_modules/.package-lock.json");
-  const isWhole = !existsSync(unfinishedFile) && Object.keys(installed).length > 0;
   const complete = Object.entries(packagesOf("package-lock.json")).every(
     ([path, wanted]) => path === "" || wanted.optional || installed[path]?.version === wanted.version,
   );
-  if (isWhole && complete) return;
+  if (complete) return;
   console.log("Installing packages…");
-  mkdirSync(dirname(unfinishedFile), { recursive: true });
-  writeFileSync(unfinishedFile, "");
-  // "npm ci" begins by deleting all packages: where the network then fails, not even the version before an update could start.
-  const command = isWhole ? ["install", "--no-save"] : ["ci"];
-  // Every package that we run ships its binaries, so none needs its install script.
-  const exitCode = exitCodeOf("npm", [...command, "--include=dev", "--ignore-scripts", "--loglevel=error"]);
-  if (exitCode !== null) rmSync(unfinishedFile);
-  if (exitCode !== 0) giveUp("The packages could not be installed. Check the network and try again.");
+  // In another place until all are there: if it is cut short, the version before the update still starts.
+  const newDir = join(rootDir, ".cache", "install");
+  rmSync(newDir, { recursive: true, force: true });
+  mkdirSync(newDir, { recursive: true });
+  for (const name of ["package.json", "package-lock.json", ".npmrc"])
+    copyFileSync(join(rootDir, name), join(newDir, name));
+  installInto(newDir);
+  const packages = join(rootDir, "node_modules");
+  try {
+    if (existsSync(packages)) renameSync(packages, join(newDir, "replaced"));
+    renameSync(join(newDir, "node_modules"), packages);
+  } catch {
+    // A folder that another disk is mounted at can't be moved.
+    installInto(rootDir);
+  }
+  rmSync(newDir, { recursive: true, force: true });
 }
 
 export function installChromium() {
