@@ -391,6 +391,51 @@ test("a slide has the grounds of its layout, and hidden ones don't show", async 
   expect(page.querySelector("text")?.parentElement?.firstElementChild?.getAttribute("fill")).toBe("#112233");
 });
 
+/** A talk of one slide, which is hidden. */
+const makeHidden = (shapes: string) =>
+  pack({
+    "_rels/.rels": relate(["officeDocument", "ppt/presentation.xml"]),
+    "ppt/_rels/presentation.xml.rels": relate(["slide", "slides/slide1.xml"]),
+    "ppt/presentation.xml": `<p:presentation ${SHOW}><p:sldIdLst><p:sldId id="256" r:id="r1"/></p:sldIdLst><p:sldSz cx="9525000" cy="9525000"/></p:presentation>`,
+    "ppt/slides/slide1.xml": `<p:sld ${SHOW} show="0"><p:cSld><p:spTree>${shapes}</p:spTree></p:cSld></p:sld>`,
+  });
+const placeBox = (width: number, more = "") =>
+  `<a:xfrm${more}><a:off x="0" y="0"/><a:ext cx="${width}" cy="952500"/></a:xfrm>`;
+const writeText = (text: string, looks = "") =>
+  `<p:txBody><a:bodyPr/><a:p><a:r><a:rPr sz="2000">${looks}</a:rPr><a:t>${text}</a:t></a:r></a:p></p:txBody>`;
+
+test("text on a mirrored shape in a group that was made smaller is neither mirrored nor smaller", async () => {
+  const group = placeBox(952_500).replace("</a:xfrm>", `<a:chOff x="0" y="0"/><a:chExt cx="1905000" cy="1905000"/>$&`);
+  const shape = `<p:sp><p:spPr>${placeBox(1_905_000, ' flipH="1"')}</p:spPr>${writeText("On")}</p:sp>`;
+  const page = await show(await draw(makeHidden(`<p:grpSp><p:grpSpPr>${group}</p:grpSpPr>${shape}</p:grpSp>`), "pptx"));
+  const [slide, text] = ["svg", "text"].map((name) => page.querySelector<SVGGraphicsElement>(name)?.getScreenCTM());
+  expect((text?.a ?? 0) / (slide?.a ?? 0)).toBeCloseTo(1);
+});
+
+test("a slide's lines end within their box in whatever font", async () => {
+  const fonts = ["Calibri", "Courier New", "Impact", "Times New Roman", "Verdana"];
+  const shapes = fonts.map(
+    (font) =>
+      `<p:sp><p:spPr>${placeBox(3_000_000)}</p:spPr>${writeText("Mostly WWW and MMM through partners ".repeat(5), `<a:latin typeface="${font}"/>`)}</p:sp>`,
+  );
+  const page = await show(await draw(makeHidden(shapes.join("")), "pptx"));
+  const widths = [...page.querySelectorAll("text")].map((text) => text.getBBox().width);
+  expect(widths).toHaveLength(fonts.length);
+  for (const width of widths) expect(width).toBeLessThan(315);
+});
+
+test("a slide's table has the looks of a style that its file only names", async () => {
+  const cell = (text: string) => `<a:tc>${writeText(text).replaceAll("p:txBody", "a:txBody")}</a:tc>`;
+  const table = `<a:tbl><a:tblPr firstRow="1"><a:tableStyleId>{5C22544A-7EE6-4342-B048-85BDC9FD1C3A}</a:tableStyleId></a:tblPr>
+    <a:tblGrid><a:gridCol w="3000000"/></a:tblGrid><a:tr h="9525">${cell("Head")}</a:tr><a:tr h="9525">${cell("Cell")}</a:tr></a:tbl>`;
+  const frame = `<p:graphicFrame>${placeBox(3_000_000).replaceAll("a:xfrm", "p:xfrm")}<a:graphic><a:graphicData uri="${SHAPE.replace("main", "table")}">${table}</a:graphicData></a:graphic></p:graphicFrame>`;
+  const page = await show(await draw(makeHidden(frame), "pptx"));
+  const [, head, cellBelow] = [...page.querySelectorAll("rect")].map((each) => each.getAttribute("fill"));
+  const [headText] = [...page.querySelectorAll("tspan")].map((each) => each.getAttribute("fill"));
+  expect(head).not.toBe(cellBelow);
+  expect(headText).toBe("#ffffff");
+});
+
 const SIZE = `cx="3810000" cy="3810000"`;
 const CHARTED_WORD = packWord(
   line(`<w:r><w:drawing><w:inline><w:extent ${SIZE}/>${NAMED_CHART}</w:inline></w:drawing></w:r>`),

@@ -3,13 +3,15 @@ import { sumBy } from "es-toolkit";
 import { strFromU8, type Unzipped, zipSync } from "fflate";
 import { convertPptxToSvg } from "pptx-glimpse";
 import { isDrawable } from "../../../../base/index.ts";
-import { countUses } from "./countUses.ts";
+import { countUses } from "./slides/countUses.ts";
 import { drawSlideCharts } from "./charts/drawSlideCharts.ts";
 import { drawDocument } from "./drawDocument.ts";
 import { drawSheets } from "./drawSheets.ts";
-import { writeSlideNumber } from "./numberSlides.ts";
+import { finishSlides } from "./slides/finishSlides.ts";
+import { missingFonts, openFonts } from "./slides/measureText.ts";
+import { writeSlideNumber } from "./slides/numberSlides.ts";
 import { find, findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
-import { prepareSlides } from "./prepareSlides.ts";
+import { prepareSlides } from "./slides/prepareSlides.ts";
 import { readSigns } from "./readSigns.ts";
 import { shrinkPictures } from "./shrinkPictures.ts";
 import { unpack } from "./unpack.ts";
@@ -26,25 +28,13 @@ const SOUND_OR_FILM = /\.(?:avi|m4[av]|mov|mp[34g]|mpeg|wav|wm[av])$/i;
 const LEADING_ELSEWHERE =
   "a, animate, area, base, embed, form, frame, iframe, link, meta, object, script, set, template";
 
-/**
- * Office programs write in these unless told otherwise, and many systems lack them. In this size, in percent, a usual font
- * takes as much room.
- */
-const OFFICE_FONTS = { Calibri: 90, "Calibri Light": 90, Aptos: 97, "Aptos Display": 97 };
-
 const SLIDE_LOOKS = `
   body { margin: 0; padding: 16px; background: #d4d4d4; }
   svg { display: block; width: 100%; max-width: 1200px; height: auto; margin: 0 auto 16px; background: #fff; font-size: 24px; font-family: Calibri, Arial, sans-serif; }
   svg svg { display: inline; width: auto; max-width: none; margin: 0; background: none; }`;
 
-function replaceMissingFonts(): string {
-  const context = document.createElement("canvas").getContext("2d") as CanvasRenderingContext2D;
-  const measure = (font: string) => {
-    context.font = `99px ${font}`;
-    return context.measureText("office").width;
-  };
-  return Object.entries(OFFICE_FONTS)
-    .filter(([name]) => measure(`"${name}", monospace`) === measure("monospace"))
+const replaceMissingFonts = () =>
+  [...missingFonts]
     .flatMap(([name, size]) =>
       ["", " Bold"].map((weight) => {
         const sources = ["Arial", "Liberation Sans", "Helvetica"].map((font) => `local("${font}${weight}")`);
@@ -53,7 +43,6 @@ function replaceMissingFonts(): string {
       }),
     )
     .join("\n");
-}
 
 const unpackShown = (bytes: Uint8Array) => unpack(bytes, (name) => !SOUND_OR_FILM.test(name));
 
@@ -63,14 +52,24 @@ async function open(bytes: Uint8Array): Promise<Unzipped> {
   return files;
 }
 
-/** The numbers of the slides that aren't hidden in the talk itself. */
-function findShown(files: Unzipped): number[] {
+const HIDDEN = /<(?:\w+:)?sld\s[^>]*\sshow="(?:0|false)"/;
+/** In letters: its first tag. */
+const SLIDE_HEAD = 3000;
+
+/** The numbers of the slides that aren't hidden in the talk itself, or of all if each is. */
+function findShown(files: Unzipped): number[] | undefined {
   const parts = readRelationships(files, SHOW);
-  return findAll(parsePart(files, SHOW), "sldId").flatMap((each, index) => {
-    const slide = find(parsePart(files, parts.get(readLink(each, "id"))), "sld");
-    return /^(?:0|false)$/.test(slide?.getAttribute("show") ?? "") ? [] : [index + 1];
+  const shown = findAll(parsePart(files, SHOW), "sldId").flatMap((each, index) => {
+    const slide = files[parts.get(readLink(each, "id")) ?? ""];
+    return slide && HIDDEN.test(strFromU8(slide.subarray(0, SLIDE_HEAD), true)) ? [] : [index + 1];
   });
+  return shown.length > 0 ? shown : undefined;
 }
+
+/** The package's types are those for Node.js, where it finds the fonts itself. */
+const convertSlides = convertPptxToSvg as (
+  ...request: [...Required<Parameters<typeof convertPptxToSvg>>, fonts: typeof openFonts]
+) => ReturnType<typeof convertPptxToSvg>;
 
 async function drawSlides(files: Unzipped): Promise<string> {
   drawSlideCharts(files);
@@ -82,7 +81,7 @@ async function drawSlides(files: Unzipped): Promise<string> {
   const show = find(parsePart(files, SHOW), "presentation");
   const first = Number(show?.getAttribute("firstSlideNum") ?? 1);
   const bytes = zipSync(prepareSlides(files), { level: 0 });
-  const { slides } = await convertPptxToSvg(bytes, { textOutput: "text", slides: findShown(files) });
+  const { slides } = await convertSlides(bytes, { textOutput: "text", slides: findShown(files) }, openFonts);
   if (slides.length === 0) throw new Error("no slides");
   return `<style>${SLIDE_LOOKS}</style>${slides.map(({ svg, slideNumber }) => writeSlideNumber(svg, first + slideNumber - 1)).join("")}`;
 }
@@ -110,10 +109,7 @@ async function draw({ kind, bytes }: OfficeRequest): Promise<string> {
   }
   // Thousands of them would keep the window from being drawn.
   for (const moving of page.content.querySelectorAll("marquee")) moving.replaceWith(...moving.childNodes);
-  // A slide's bullet is as large as its line, and of its colour.
-  for (const bullet of page.content.querySelectorAll("svg tspan:not([font-size])"))
-    for (const name of ["font-size", "fill"])
-      if (!bullet.hasAttribute(name)) bullet.setAttribute(name, bullet.nextElementSibling?.getAttribute(name) ?? "");
+  finishSlides(page.content);
   if (!isDrawable(page.innerHTML, true)) throw new Error("its drawings would hold up whoever shows them");
   return `<style>${replaceMissingFonts()}</style>${readSigns(page.innerHTML)}`;
 }

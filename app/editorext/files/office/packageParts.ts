@@ -67,11 +67,14 @@ export function relate(files: Unzipped, part: string, id: string, type: string, 
   files[place] = strToU8(before.replace(/<\/[^>]+>\s*$/, `${own}$&`));
 }
 
+const findBelow = (files: Unzipped, part: string | undefined, folder: string) =>
+  [...readRelationships(files, part ?? "").values()].find((each) => each.startsWith(folder));
+
+export const findLayout = (files: Unzipped, slide: string) => findBelow(files, slide, "ppt/slideLayouts/");
+
 /** What a slide takes its looks from. */
 export function findTemplates(files: Unzipped, slide: string) {
-  const findBelow = (part: string | undefined, folder: string) =>
-    [...readRelationships(files, part ?? "").values()].find((each) => each.startsWith(folder));
-  const layout = findBelow(slide, "ppt/slideLayouts/");
-  const master = findBelow(layout, "ppt/slideMasters/");
-  return { layout, master, theme: findBelow(master, "ppt/theme/") };
+  const layout = findLayout(files, slide);
+  const master = findBelow(files, layout, "ppt/slideMasters/");
+  return { layout, master, theme: findBelow(files, master, "ppt/theme/") };
 }

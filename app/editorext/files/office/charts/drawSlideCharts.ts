@@ -1,6 +1,6 @@
 // Draws a talk's charts as pictures. The package that draws slides leaves out what is below zero, stacks nothing, and
 // passes over most charts with two kinds of series.
-import { strToU8, type Unzipped } from "fflate";
+import { strFromU8, strToU8, type Unzipped } from "fflate";
 import { child, DRAWING, find, findAll, findTemplates, parsePart, readRelationships } from "../packageParts.ts";
 import { embedChart } from "./embedChart.ts";
 
@@ -11,6 +11,8 @@ const TEXT_SIZE = 24;
 /** A chart that is left as it is gets drawn by the package. */
 export function drawSlideCharts(files: Unzipped): void {
   for (const name of Object.keys(files).filter((each) => /^ppt\/slides\/[^/]+\.xml$/.test(each))) {
+    // Reading all slides of a long talk takes as long as drawing them.
+    if (!strFromU8(files[name] ?? new Uint8Array(), true).includes("chart")) continue;
     const slide = parsePart(files, name);
     // Of the newest kinds there is a picture for programs that don't know them.
     for (const choice of findAll(slide, "AlternateContent")) {

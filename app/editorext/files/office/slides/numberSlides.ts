@@ -1,6 +1,6 @@
 // Writes the numbers of a slide show as text: those of its slides, and of the lists on them.
-import { formatNumber } from "./formatNumber.ts";
-import { child, findAll } from "./packageParts.ts";
+import { formatNumber } from "../formatNumber.ts";
+import { child, findAll } from "../packageParts.ts";
 
 /** Stands for the number of the slide until that is drawn: what a layout holds is on many. */
 const SLIDE_NUMBER = "\ue000";

@@ -1,5 +1,5 @@
 import type { Unzipped } from "fflate";
-import { findAll, parsePart, readLink, readRelationships } from "./packageParts.ts";
+import { findAll, parsePart, readLink, readRelationships } from "../packageParts.ts";
 
 const SHOW = "ppt/presentation.xml";
 

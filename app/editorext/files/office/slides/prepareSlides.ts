@@ -1,0 +1,75 @@
+// What the package that draws slides doesn't find where other programs write it, put where it looks.
+import { strFromU8, strToU8, type Unzipped } from "fflate";
+import { inheritLooks } from "./inheritLooks.ts";
+import { markSlideNumbers, numberLines } from "./numberSlides.ts";
+import { openDiagrams } from "./openDiagrams.ts";
+import { openTemplates } from "./openTemplates.ts";
+import { child, find, findAll, parseXml } from "../packageParts.ts";
+import { placeShapes } from "./placeShapes.ts";
+import { moveSigns, readSigns, SIGN_FONT } from "../readSigns.ts";
+import { writeColors } from "./slideColors.ts";
+import { styleTables } from "./styleTables.ts";
+import { styleText } from "./styleText.ts";
+import { USUAL_TABLE_STYLES } from "./usualTableStyles.ts";
+
+/** Slides, and the diagrams on them as they were drawn. */
+const SHOWN = /^ppt\/(?:slides\/[^/]+|diagrams\/drawing\d*)\.xml$/;
+const TEMPLATE = /^ppt\/slide(?:Layout|Master)s\/[^/]+\.xml$/;
+
+/** Bullets are letters of a font of symbols, which other fonts show as letters. */
+function writeBullets(part: Document): void {
+  for (const bullet of findAll(part, "buChar")) {
+    const font = bullet.previousElementSibling?.getAttribute("typeface") ?? "";
+    const letter = bullet.getAttribute("char") ?? "";
+    if (SIGN_FONT.test(font)) bullet.setAttribute("char", moveSigns(letter));
+  }
+}
+
+/** The package knows no formulas. Beside them lies a picture for programs that don't. */
+function showFormulas(slide: Document): void {
+  for (const choice of findAll(slide, "AlternateContent")) {
+    const picture = child(choice, "Fallback");
+    if (picture && find(choice, "oMath") && find(picture, "blip")) choice.replaceWith(...picture.childNodes);
+  }
+}
+
+function prepareSlide(files: Unzipped, name: string, slide: Document, tableStyles: Element[]): void {
+  const templates = openTemplates(files, name);
+  openDiagrams(files, name, slide);
+  for (const body of findAll(slide, "txBody")) numberLines(body);
+  inheritLooks(slide, templates);
+  showFormulas(slide);
+  styleTables(slide, tableStyles, templates.font);
+  // A shape's style also tells the colour of its text.
+  for (const shape of findAll(slide, "sp"))
+    if (!find(shape, "ph")) styleText(shape, find(shape, "fontRef")?.firstElementChild);
+  placeShapes(slide);
+  for (const looks of findAll(slide, "bodyPr")) {
+    // Text that isn't wrapped would lose its breaks.
+    if (find(looks.parentElement as Element, "br")) looks.removeAttribute("wrap");
+    // All of it would stand in the first column, and go on below the slide.
+    looks.removeAttribute("numCol");
+  }
+  for (const font of findAll(slide, "sym")) {
+    const text = find(font.parentElement?.parentElement as Element, "t");
+    if (text) text.textContent = readSigns(text.textContent, font.getAttribute("typeface") ?? "");
+  }
+}
+
+export function prepareSlides(files: Unzipped): Unzipped {
+  const { "ppt/tableStyles.xml": tableStyles } = files;
+  const styles = [tableStyles ? strFromU8(tableStyles) : "", USUAL_TABLE_STYLES].flatMap((list) =>
+    findAll(parseXml(writeColors(list)), "tblStyle"),
+  );
+  // What slides take from their templates is ready then.
+  for (const kind of [TEMPLATE, SHOWN])
+    for (const [name, bytes] of Object.entries(files)) {
+      if (!kind.test(name)) continue;
+      const part = parseXml(writeColors(strFromU8(bytes)));
+      writeBullets(part);
+      markSlideNumbers(part);
+      if (kind === SHOWN) prepareSlide(files, name, part, styles);
+      files[name] = strToU8(new XMLSerializer().serializeToString(part));
+    }
+  return files;
+}
