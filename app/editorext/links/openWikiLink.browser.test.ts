@@ -45,6 +45,19 @@ test("a link without an id leads to the notes of its name, also to a Markdown no
   expect(tabs.openNotesInNewTab.mock.calls).toMatchObject([[[{ title: "Soup.md" }]], [[{ title: "Soup" }]]]);
 });
 
+test("a link as other programs write it leads to its note, and a name with a stroke to no other", async () => {
+  const { device, store, tabs } = await setUp();
+  const { docGuid } = await addNote(device);
+  const editor = { docId: () => docGuid } as unknown as Editor;
+  const open = (name: string) => openWikiLink(store, device.kb, { name, linkId: "", blockId: "" }, editor);
+  for (const category of ["/docs/", "/docs/api/"])
+    await addNote(device, { title: "CD.md", type: "lite/markdown", category });
+  await open("api/CD#Usage|how to");
+  await open("CI/CD");
+  expect(tabs.openNotesInNewTab.mock.calls).toMatchObject([[[{ category: "/docs/api/" }]]]);
+  expect(tabs.openTab.mock.calls).toMatchObject([[{ keyword: { name: "CI/CD" } }, {}]]);
+});
+
 test("a keyword keeps its id when it is clicked, and all links to it get a new one only after its note was deleted", async () => {
   const { device, store, tabs } = await setUp();
   const holder = await addNote(device);

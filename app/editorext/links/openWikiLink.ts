@@ -50,6 +50,15 @@ async function findLinkedNote(
   return undefined;
 }
 
+/** Other programs write "folder/name#heading|shown text". */
+async function findNotesByForeignName(services: KbServices, name: string, docGuid: string): Promise<DocEntity[]> {
+  const path = name.replace(/(?<=[^\s|])(#\S.*)?(\|.*)?$/, "");
+  const notes = await findNotesOfFile(services, encodePath(path), docGuid);
+  const folder = path.slice(0, path.lastIndexOf("/") + 1).toLowerCase();
+  // "CI/CD" doesn't mean the note "CD", unless that lies in such a folder.
+  return folder ? notes.filter(({ category }) => category.toLowerCase().endsWith(`/${folder}`)) : notes;
+}
+
 /** Whether a note of this guid lies in the trash. Without a network nobody can say. */
 async function isInTrash({ deletedApi }: KbServices, docGuid: string): Promise<boolean> {
   const deleted = await deletedApi.getDeletedDocs().catch(() => []);
@@ -87,11 +96,7 @@ export async function openWikiLink(
   const note = linkId ? await findLinkedNote(store, services, linkId) : null;
   if (note) return showNote(store, note, blockId);
   let named = await findNotesByName(services, name);
-  if (named.length === 0 && editor) {
-    // Other programs write "folder/name#heading|shown text".
-    const file = name.replace(/(?<=[^\s|])(#\S.*)?(\|.*)?$/, "");
-    named = await findNotesOfFile(services, encodePath(file), editor.docId());
-  }
+  if (named.length === 0 && editor) named = await findNotesByForeignName(services, name, editor.docId());
   if (named.length > 0) return store.tabs.openNotesInNewTab(named);
 
   const keywordId = GUID.test(linkId) ? linkId : "";
