@@ -37,13 +37,13 @@ export interface Invite {
   active: number;
 }
 
-export function newInviteCode(): string {
+function newInviteCode(): string {
   return randomBytes(16).toString("hex");
 }
 
 /**
- * Invitation links, one per group at most, the requests made through them that wait for an administrator, and those whom
- * one has removed.
+ * Invitation links, one per group at most, the requests made through them that wait for an administrator, and who was
+ * removed from which group.
  */
 export class Invites {
   constructor(private readonly db: Database) {
@@ -61,14 +61,14 @@ export class Invites {
     this.db.insert("invites", { kbGuid, code: newInviteCode(), userRole, needAdminPermit, active: 1 }, onConflict);
   }
 
-  update({ id, code, userRole, needAdminPermit, active }: Invite): void {
-    const sql = "UPDATE invites SET code = ?, userRole = ?, needAdminPermit = ?, active = ? WHERE id = ?";
-    this.db.run(sql, code, userRole, needAdminPermit, active, id);
+  update({ id, userRole, needAdminPermit, active }: Omit<Invite, "code">): void {
+    const sql = "UPDATE invites SET userRole = ?, needAdminPermit = ?, active = ? WHERE id = ?";
+    this.db.run(sql, userRole, needAdminPermit, active, id);
   }
 
   /**
-   * Whether an administrator has to agree. Who was removed may still know an open link, and so may an account that was
-   * made since then, since it may be theirs.
+   * Whether an administrator has to agree. Somebody who was removed may still have an open link, and could follow it with
+   * a new account. So all accounts that were made since then have to ask, too.
    */
   needsPermit({ kbGuid, needAdminPermit }: Invite, { userGuid, created }: User): boolean {
     const sql = "SELECT 1 AS n FROM removals WHERE kbGuid = ? AND (userGuid = ? OR time <= ?)";
@@ -83,6 +83,21 @@ export class Invites {
   noteEntry(kbGuid: string, userGuid: string): void {
     this.removeRequest(kbGuid, userGuid);
     this.db.run("DELETE FROM removals WHERE kbGuid = ? AND userGuid = ?", kbGuid, userGuid);
+  }
+
+  /** Whether somebody who was removed may have the group's present link. */
+  isKnownOutside(kbGuid: string): boolean {
+    return this.db.number("SELECT EXISTS (SELECT 1 FROM removals WHERE kbGuid = ?) AS n", kbGuid) === 1;
+  }
+
+  /** Ends the present link. */
+  renewCode(kbGuid: string): string {
+    const code = newInviteCode();
+    this.db.transaction(() => {
+      this.db.run("UPDATE invites SET code = ? WHERE kbGuid = ?", code, kbGuid);
+      this.db.run("DELETE FROM removals WHERE kbGuid = ?", kbGuid);
+    });
+    return code;
   }
 
   /** The role that the user waits to be given, if they have asked to join. */

@@ -5,7 +5,7 @@ import type { Router } from "../http/Router.ts";
 import { showingRefusals } from "../pages/Page.ts";
 import type { Services } from "../Services.ts";
 import { roleField } from "./groupRoutes.ts";
-import { type Invite, newInviteCode } from "./Invites.ts";
+import type { Invite } from "./Invites.ts";
 import { invitationPage } from "./joinPages.ts";
 import { ROLE } from "./KnowledgeBases.ts";
 
@@ -48,9 +48,10 @@ export function mountInvites(services: Services, router: Router): void {
     const { refreshCode, ...changes } = await call.json(change);
     const invite = existing(invites.find("id", call.param("id")));
     membership.administeredGroup(user, invite.kbGuid);
-    const code = refreshCode ? newInviteCode() : invite.code;
-    invites.update({ ...invite, ...changes, code });
-    return code;
+    invites.update({ ...invite, ...changes });
+    // Whoever switches the link on again after a removal gets one that lets everybody in again as its terms say.
+    const isReopened = changes.active && !invite.active && invites.isKnownOutside(invite.kbGuid);
+    return refreshCode || isReopened ? invites.renewCode(invite.kbGuid) : invite.code;
   });
 
   const page = showingRefusals((call) => invitationPage(services, call));

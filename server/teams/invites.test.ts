@@ -16,11 +16,11 @@ async function invitation(needAdminPermit: boolean) {
   const { id, code } = await ann.post<{ id: number; code: string }>(INVITES, { kbGuid, ...terms });
   return {
     kbGuid,
-    change: (by: Client, changes: Fields) => by.put(`${INVITES}/${id}`, { ...terms, active: true, ...changes }),
+    change: (by: Client, changes: Fields) => by.put<string>(`${INVITES}/${id}`, { ...terms, active: true, ...changes }),
     roleOf: async (client: Client) => (await client.get(`/as/user/groups/${kbGuid}`)).userGroup,
-    async follow({ userId }: Client, password = PASSWORD) {
+    async follow({ userId }: Client, password = PASSWORD, linkCode = code) {
       const form = new URLSearchParams({ userId, password });
-      return (await server.visitor.fetch("POST", `/wapp/pages/applyJoinGroup?code=${code}`, form)).text();
+      return (await server.visitor.fetch("POST", `/wapp/pages/applyJoinGroup?code=${linkCode}`, form)).text();
     },
     async decide(by: Client, applicant: Client, decision: string) {
       const tokenId = await by.get<string>("/as/token/token2temp");
@@ -71,7 +71,7 @@ test.each([
   { from: "group", path: "/as/groups/delete_users", body: ({ userId }: Client) => ({ users: [{ userId }] }) },
   { from: "team", path: "/as/biz/delete_users", body: ({ userGuid }: Client) => ({ bizGuid, users: [userGuid] }) },
 ])("who was removed from the $from has to ask, whatever the link says, and nobody else who has it", async (removal) => {
-  const { kbGuid, follow, roleOf, decide } = await invitation(false);
+  const { kbGuid, follow, roleOf, decide, change } = await invitation(false);
   const [bob, carol] = await Promise.all([server.signUp(), server.signUp()]);
   await follow(bob);
   const note = await TestNote.create(ann, {}, kbGuid);
@@ -83,10 +83,17 @@ test.each([
   for (const each of [bob, bobAgain, carol]) await follow(each);
   expect(await Promise.all([bob, bobAgain, carol].map(roleOf))).toEqual([undefined, undefined, ROLE.reader]);
 
+  await change(ann, { active: false });
+  const newCode = await change(ann, { active: true });
+  const dave = await server.signUp();
+  expect(await follow(dave)).toContain("not valid any more");
+  await follow(dave, PASSWORD, newCode);
+  expect(await roleOf(dave)).toBe(ROLE.reader);
+
   await decide(ann, bob, "agree");
   expect(await roleOf(bob)).toBe(ROLE.reader);
   await bob.put("/as/groups/quit", { kbGuid });
-  await follow(bob);
+  await follow(bob, PASSWORD, newCode);
   expect(await roleOf(bob)).toBe(ROLE.reader);
 });
 
