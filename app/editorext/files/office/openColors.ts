@@ -1,5 +1,5 @@
 import type { Unzipped } from "fflate";
-import { child, find, findAll, parsePart } from "./packageParts.ts";
+import { find, findAll, parsePart } from "./packageParts.ts";
 
 /** Each change of a colour is a factor and what it adds, for red, green and blue alike. */
 const CHANGES: Record<string, (share: number) => [factor: number, more: number]> = {
@@ -11,8 +11,37 @@ const CHANGES: Record<string, (share: number) => [factor: number, more: number]>
 
 const USUAL_NAMES: Record<string, string> = { bg1: "lt1", tx1: "dk1", bg2: "lt2", tx2: "dk2" };
 
-/** By the parts that tell them. */
-const schemes = new Map<string | undefined, Element | undefined>();
+/** Of a file without colours of its own. */
+const USUAL_COLORS = {
+  dk1: "000000",
+  lt1: "ffffff",
+  dk2: "1f497d",
+  lt2: "eeece1",
+  accent1: "4f81bd",
+  accent2: "c0504d",
+  accent3: "9bbb59",
+  accent4: "8064a2",
+  accent5: "4bacc6",
+  accent6: "f79646",
+};
+
+const readCode = (color: Element | null | undefined) =>
+  color?.getAttribute("lastClr") ?? color?.getAttribute("val") ?? "";
+
+/** By the parts that tell them. Many charts name the same one. */
+const schemes = new Map<string | undefined, Map<string, string>>();
+
+function readScheme(files: Unzipped, theme: string | undefined): Map<string, string> {
+  const known = schemes.get(theme);
+  if (known) return known;
+  const own = [...(find(parsePart(files, theme), "clrScheme")?.children ?? [])];
+  const scheme = new Map([
+    ...Object.entries(USUAL_COLORS),
+    ...own.map(({ localName, firstElementChild }): [string, string] => [localName, readCode(firstElementChild)]),
+  ]);
+  schemes.set(theme, scheme);
+  return scheme;
+}
 
 /** Reads a fill's colour, or that of a name if there is none. */
 export type ReadColor = (fill: Element | undefined, usual: string) => string;
@@ -22,15 +51,12 @@ export type ReadColor = (fill: Element | undefined, usual: string) => string;
  * @param names What stands for them elsewhere, by attributes.
  */
 export function openColors(files: Unzipped, theme: string | undefined, names?: Element): ReadColor {
-  if (!schemes.has(theme)) schemes.set(theme, find(parsePart(files, theme), "clrScheme"));
-  const scheme = schemes.get(theme);
+  const scheme = readScheme(files, theme);
   return (fill, usual) => {
     if (fill?.localName === "noFill") return "transparent";
     const color = fill && findAll(fill, "*").find(({ localName }) => localName.endsWith("Clr"));
     const name = color?.getAttribute("val") ?? usual;
-    const known = names?.getAttribute(name) ?? USUAL_NAMES[name] ?? name;
-    const source = (scheme && child(scheme, known))?.firstElementChild ?? color;
-    const code = source?.getAttribute("lastClr") ?? source?.getAttribute("val") ?? "";
+    const code = scheme.get(names?.getAttribute(name) ?? USUAL_NAMES[name] ?? name) ?? readCode(color);
     let opacity = 1;
     const changes = [...(color?.children ?? [])].map((change) => {
       const share = Number(change.getAttribute("val")) / 100_000;

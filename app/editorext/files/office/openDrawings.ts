@@ -1,7 +1,8 @@
 // Takes the words and pictures out of a Word file's drawings that the package which draws it passes over.
 import type { Unzipped } from "fflate";
+import { descend } from "./charts/chartParts.ts";
 import { embedChart } from "./charts/embedChart.ts";
-import { find, findAll, isNew, make, parsePart, readLink } from "./packageParts.ts";
+import { child, find, findAll, isNew, make, parsePart, readLink } from "./packageParts.ts";
 
 /** In the units of the file, of which an inch has 914,400. */
 const UNITS: Record<string, number> = { cm: 360_000, in: 914_400, mm: 36_000, pt: 12_700, px: 9525 };
@@ -38,7 +39,9 @@ const CHART_HOST = { theme: "word/theme/theme1.xml", textSize: 13, ground: "whit
 /** A chart becomes a picture in its place, unless nobody here can draw it. */
 export function openCharts(part: Document, files: Unzipped, name: string, places: Map<string | null, string>): void {
   for (const chart of findAll(part, "chart")) {
-    const size = chart.closest("inline, anchor")?.querySelector(":scope > extent") ?? undefined;
+    const frame = chart.closest("graphicFrame");
+    const whole = chart.closest("inline, anchor");
+    const size = frame ? descend(frame, "xfrm", "ext") : whole && child(whole, "extent");
     const id = size && embedChart(files, name, places, chart, size, CHART_HOST);
     const picture = id && makePicture(chart, id, readAttribute(size, "cx"), readAttribute(size, "cy"));
     if (picture) chart.replaceWith(find(picture, "pic") as Element);

@@ -10,7 +10,7 @@ const MOST_LETTERS = 1000;
 let pointsLeft = MOST_POINTS;
 
 export function countPoints(count: number): void {
-  pointsLeft -= count;
+  pointsLeft -= Math.max(0, count);
   if (pointsLeft < 0) throw new Error("too many points");
 }
 
@@ -43,7 +43,8 @@ export function readPoints(source: Element | undefined): string[] {
   const texts: string[] = [];
   for (const point of source?.getElementsByTagNameNS("*", "pt") ?? []) {
     const place = Number(point.getAttribute("idx"));
-    countPoints(Math.max(0, place + 1 - texts.length));
+    if (!(place >= 0)) continue;
+    countPoints(place + 1 - texts.length);
     texts[place] = readText(point).trim();
   }
   return Array.from(texts, (text) => text ?? "");

@@ -3,6 +3,7 @@ import type { ChartConfiguration, ChartDataset, ChartType, LegendItem, Scale } f
 import { sum, zip } from "es-toolkit";
 import type { Axis, Chart, Group, Kind, Series, TextLook } from "./Chart.ts";
 import { drawErrors, drawGround, drawLabels, drawRanges } from "./chartMarks.ts";
+import { composeNames, largestOf, type Names } from "./composeNames.ts";
 import { FONTS, measureText, wrapText } from "./wrapText.ts";
 
 /** Of the chart's shorter side. */
@@ -27,20 +28,22 @@ const TYPES: Record<Kind, ChartType> = {
 const LAYERS: Partial<Record<Kind, number>> = { area: 2000, bar: 1000 };
 
 const toFont = ({ size, weight }: TextLook) => ({ family: FONTS, size, weight });
-const largestOf = (values: number[]) => values.reduce((most, value) => (value > most ? value : most), 0);
 const isRound = ({ kind }: Group) => kind === "pie" || kind === "doughnut";
 const hasPlaces = ({ kind }: Group) => kind === "scatter" || kind === "bubble";
 /** Places begin on the left and below, where the library begins on the left and above. */
 const isBackwards = ({ isAcross, along }: Group) => isAcross !== along.isReversed;
 
-function composeAxis(axis: Axis, side: "x" | "y") {
+/** @param offset Whether values lie between the lines across the chart. */
+function composeAxis(axis: Axis, side: "x" | "y", offset = false) {
   const { title, look, lineColor, isShown } = axis;
   return {
     axis: side,
+    offset,
     display: isShown || !!lineColor,
     position: side === "x" ? (axis.isFar ? "top" : "bottom") : axis.isFar ? "right" : "left",
     title: { display: !!title, text: title?.lines, color: title?.look.color, font: title && toFont(title.look) },
     grid: {
+      offset,
       color: lineColor,
       drawOnChartArea: !!lineColor,
       drawTicks: isShown,
@@ -78,7 +81,7 @@ function composeValueAxis(axis: Axis, side: "x" | "y") {
   };
 }
 
-function composeScales(groups: Group[]) {
+function composeScales(groups: Group[], { size, hasRoom }: Names) {
   const scales: Record<string, object> = {};
   const isPiled = groups.some(({ kind, stacking }) => kind === "bar" && stacking !== "none");
   for (const group of groups) {
@@ -92,12 +95,13 @@ function composeScales(groups: Group[]) {
       continue;
     }
     const [side, otherSide] = isAcross ? (["y", "x"] as const) : (["x", "y"] as const);
+    const places = composeAxis({ ...along, look: { ...along.look, size } }, side, !along.isTight);
     scales[side + along.id] ??= hasPlaces(group)
       ? composeValueAxis(along, side)
       : {
-          ...composeAxis(along, side),
+          ...places,
           type: "category",
-          offset: !along.isTight,
+          ticks: { ...places.ticks, ...(hasRoom && { autoSkip: false, maxRotation: 0 }) },
           reverse: isBackwards(group),
           stacked: isPiled,
         };
@@ -199,6 +203,7 @@ function composeSeries(group: Group, number: number, atGap: Chart["atGap"], side
 function composeLegend({ legend, groups, names }: Chart, width: number) {
   if (!legend) return { display: false };
   const { look, leftOut } = legend;
+  const [only, others] = groups;
   const entries = groups
     .flatMap(({ isColorful, series }) => {
       if (!isColorful) return series.map(({ name, color }) => ({ text: name, fillStyle: color }));
@@ -208,7 +213,7 @@ function composeLegend({ legend, groups, names }: Chart, width: number) {
   const room = Math.max(0, ...entries.map(({ text }) => measureText(text, look))) + look.size * 3;
   const isBeside = /^(?:left|right)$/.test(legend.side) && room < width / 5;
   // There it is as high as the piles, and in their order.
-  if (isBeside && groups.every((group) => group.stacking !== "none" && !group.isAcross)) entries.reverse();
+  if (isBeside && !only?.isAcross && !others && only?.stacking !== "none") entries.reverse();
   return {
     display: true,
     position: isBeside || legend.side === "top" ? legend.side : "bottom",
@@ -221,30 +226,19 @@ function composeLegend({ legend, groups, names }: Chart, width: number) {
   };
 }
 
-/** At each place, in lines. */
-function composeNames({ names, groups, textLook }: Chart, width: number): string[][] {
-  const count = largestOf([names.length, ...groups.flatMap(({ series }) => series.map(({ values }) => values.length))]);
-  const look = groups[0]?.along.look ?? textLook;
-  const room = groups[0]?.isAcross ? width / 3 : (width * 0.8) / count;
-  const canWrap = room > look.size * 3;
-  return Array.from({ length: count }, (_, at) => {
-    const lines = names[at] ?? [String(at + 1)];
-    return canWrap ? lines.flatMap((line) => wrapText(line, look, room)) : lines;
-  });
-}
-
 export function composeChart(chart: Chart, width: number, height: number): ChartConfiguration {
   const { title, groups, textLook } = chart;
   const side = Math.min(width, height);
   const titleLines = title?.lines.flatMap((line) => wrapText(line, title.look, width * 0.9));
+  const names = composeNames(chart, width, height);
   return {
     type: TYPES[groups[0]?.kind ?? "bar"],
     data: {
-      labels: composeNames(chart, width),
+      labels: names.labels,
       datasets: groups.flatMap((group, number) => composeSeries(group, number, chart.atGap, side)),
     },
     options: {
-      scales: composeScales(groups),
+      scales: composeScales(groups, names),
       layout: { padding: textLook.size / 2 },
       plugins: {
         legend: composeLegend(chart, width),

@@ -49,6 +49,7 @@ const UNITS: Record<string, number> = {
 const SHORT_DATE = "m/d/yy";
 /** More than any program lets a chart have. */
 const MOST_SERIES = 255;
+const MOST_PARTS = 10;
 /** The charts of these styles are light on dark. */
 const FIRST_DARK_STYLE = 41;
 
@@ -209,6 +210,7 @@ export function readChart(space: Document, readColor: ReadColor, usual: UsualLoo
   const parts = [...(plot?.children ?? [])].filter(({ localName }) => localName.endsWith("Chart"));
   const kinds = parts.flatMap(({ localName }) => KINDS[localName.replace("3D", "")] ?? []);
   const seriesCount = parts.flatMap((part) => childrenOf(part, "ser")).length;
-  if (!plot || kinds.length < parts.length || seriesCount === 0 || seriesCount > MOST_SERIES) return undefined;
+  if (!plot || kinds.length < parts.length || seriesCount === 0) return undefined;
+  if (seriesCount > MOST_SERIES || parts.length > MOST_PARTS) return undefined;
   return new ChartReader(space, plot, readColor, usual).read(parts, kinds);
 }

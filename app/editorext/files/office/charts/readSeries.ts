@@ -4,6 +4,7 @@ import { child, find, findAll } from "../packageParts.ts";
 import type { Kind, Label, Marker, Series, TextLook } from "./Chart.ts";
 import {
   childrenOf,
+  countPoints,
   descend,
   findFill,
   findFormat,
@@ -21,6 +22,7 @@ import { followTrend } from "./trendLines.ts";
 
 const UNITS_IN_PIXEL = 9525;
 const USUAL_LINE = 28_575;
+const MOST_TRENDS = 5;
 /** Of a theme. */
 const ACCENTS = 6;
 
@@ -115,25 +117,51 @@ const PARTS = {
   showPercent: "PERCENTAGE",
 };
 
-/** What the file writes at the points: told for all, for a series, or for one of its points. */
-function readLabels(series: Element, name: string, values: number[], context: SeriesContext): (Label | undefined)[] {
-  const { group, names, kind, isStacked, readColor } = context;
+/** How labels are written. */
+interface LabelForm {
+  parts: string[];
+  /** By hand, with fields between the words. */
+  words?: Element[];
+  format?: string;
+  separator: string;
+  look: TextLook;
+  side: Label["side"];
+}
+
+/** @param usual That of the series, where a label of one point doesn't tell. */
+function readLabelForm(label: Element, usual: LabelForm, readColor: ReadColor): LabelForm | undefined {
+  if (isOn(label, "delete")) return undefined;
+  const more = descend(label, "extLst", "ext");
+  const words = child(label, "tx");
+  return {
+    parts: Object.entries(PARTS).flatMap(([option, part]) => (isOn(label, option) || isOn(more, option) ? part : [])),
+    words: words && findAll(words, "t"),
+    format: findOwnFormat(label) ?? usual.format,
+    separator: child(label, "separator")?.textContent ?? usual.separator,
+    look: readTextLook(child(label, "txPr") ?? words, usual.look, readColor),
+    side: SIDES[readOption(label, "dLblPos") ?? ""] ?? usual.side,
+  };
+}
+
+/** What the file writes at the points: told for all of a group or series, or for one point. */
+function readLabels(series: Element, name: string, values: number[], context: SeriesContext): Series["labels"] {
+  const { group, names, kind, isStacked, readColor, textLook } = context;
   const all = child(series, "dLbls") ?? child(group, "dLbls");
   if (!all) return [];
-  const own = new Map(childrenOf(all, "dLbl").map((label) => [readNumber(label, "idx"), label]));
-  const usualLook = readTextLook(child(all, "txPr"), context.textLook, readColor);
-  const usualSide = kind === "bar" && isStacked ? "middle" : USUAL_SIDES[kind];
+  const side = kind === "bar" && isStacked ? "middle" : USUAL_SIDES[kind];
+  const usual: LabelForm = { parts: [], separator: ", ", look: textLook, side };
+  const form = readLabelForm(all, usual, readColor);
+  const own = new Map(
+    childrenOf(all, "dLbl").map((label) => [readNumber(label, "idx"), readLabelForm(label, form ?? usual, readColor)]),
+  );
   const usualFormat = findFormat(child(series, "val") ?? child(series, "yVal"));
   // Newer programs can take the texts from cells.
   const cells = readPoints(find(series, "dlblRangeCache"));
   const total = sum(values.map((value) => Math.abs(value) || 0));
 
   return values.map((value, at) => {
-    const label = own.get(at) ?? all;
-    const options = Object.entries(PARTS).filter(([option]) => isOn(label, option) || isOn(find(label, "ext"), option));
-    const text = descend(label, "tx");
-    if (isOn(label, "delete") || Number.isNaN(value) || (options.length === 0 && !text)) return undefined;
-    const format = findOwnFormat(label) ?? findOwnFormat(all);
+    const { parts = [], words, format, separator, look = textLook, side } = (own.has(at) ? own.get(at) : form) ?? {};
+    if (Number.isNaN(value) || (parts.length === 0 && !words) || !side) return undefined;
     const write = (part: string | null | undefined) => {
       if (part === "CELLRANGE") return cells[at];
       if (part === "SERIESNAME") return name;
@@ -141,30 +169,21 @@ function readLabels(series: Element, name: string, values: number[], context: Se
       if (part === "VALUE") return writeNumber(value, format ?? usualFormat);
       return part === "PERCENTAGE" ? writeNumber(value / total, format?.includes("%") ? format : "0%") : undefined;
     };
-    const written =
-      text && findAll(text, "t").map((run) => write(run.parentElement?.getAttribute("type")) ?? readText(run));
-    const separator = [label, all].map((each) => child(each, "separator")?.textContent).find(Boolean) ?? ", ";
-    return {
-      text:
-        written?.join("") ??
-        options
-          .map(([, part]) => write(part))
-          .filter(Boolean)
-          .join(separator),
-      look: label === all ? usualLook : readTextLook(label, usualLook, readColor),
-      side: SIDES[readOption(label, "dLblPos") ?? readOption(all, "dLblPos") ?? ""] ?? usualSide,
-    };
+    const written = words?.map((run) => write(run.parentElement?.getAttribute("type")) ?? readText(run));
+    return { text: written?.join("") ?? parts.map(write).filter(Boolean).join(separator), look, side };
   });
 }
 
-const ERROR_TYPES: Record<string, (values: number[], amount: number) => (value: number) => number> = {
-  fixedVal: (_, amount) => () => amount,
-  percentage: (_, amount) => (value) => Math.abs(value * amount) / 100,
-  stdDev: (values, amount) => () => deviate(values) * amount,
-  stdErr: (values) => () => deviate(values) / Math.sqrt(values.length),
+/** For each value, or of all together. */
+const ERROR_TYPES: Record<string, (values: number[], amount: number) => number[] | number> = {
+  fixedVal: (_, amount) => amount,
+  percentage: (values, amount) => values.map((value) => Math.abs(value * amount) / 100),
+  stdDev: (values, amount) => deviate(values) * amount,
+  stdErr: (values) => deviate(values) / Math.sqrt(values.length),
 };
 
-function deviate(values: number[]): number {
+function deviate(all: number[]): number {
+  const values = all.filter((value) => !Number.isNaN(value));
   const mean = sum(values) / values.length;
   return Math.sqrt(sum(values.map((value) => (value - mean) ** 2)) / (values.length - 1));
 }
@@ -172,20 +191,22 @@ function deviate(values: number[]): number {
 function readErrors(series: Element, values: number[]): Series["errors"] {
   const bars = childrenOf(series, "errBars").find((each) => readOption(each, "errDir") !== "x");
   if (!bars) return [];
-  const known = values.filter((value) => !Number.isNaN(value));
-  const toAmount = ERROR_TYPES[readOption(bars, "errValType") ?? ""]?.(known, readNumber(bars, "val"));
-  const read = (name: string, other: string) => {
-    if (readOption(bars, "errBarType") === other) return () => 0;
-    const own = toAmount ? [] : readNumbers(child(bars, name));
-    return (value: number, at: number) => toAmount?.(value) ?? (own[at] || 0);
+  const compute = ERROR_TYPES[readOption(bars, "errValType") ?? ""];
+  const type = readOption(bars, "errBarType");
+  const read = (name: string) => {
+    if (type !== name && type !== "both") return 0;
+    return compute?.(values, readNumber(bars, "val")) ?? readNumbers(child(bars, name));
   };
-  const [readBelow, readAbove] = [read("minus", "plus"), read("plus", "minus")];
-  return values.map((value, at) => [readBelow(value, at), readAbove(value, at)]);
+  const [below, above] = [read("minus"), read("plus")];
+  const pick = (amounts: number[] | number, at: number) => (Array.isArray(amounts) ? amounts[at] : amounts) || 0;
+  return values.map((_, at) => [pick(below, at), pick(above, at)]);
 }
 
 /** The lines that a file has its program draw through a series. */
 export function readTrends(series: Element, own: Series, readColor: ReadColor): Series[] {
-  return childrenOf(series, "trendline").map((trend) => {
+  const trends = childrenOf(series, "trendline").slice(0, MOST_TRENDS);
+  countPoints(trends.length * own.values.length);
+  return trends.map((trend) => {
     const type = readOption(trend, "trendlineType") ?? "linear";
     const line = descend(trend, "spPr", "ln");
     const places = own.places.some(Number.isFinite) ? own.places : own.values.map((_, at) => at + 1);
@@ -208,41 +229,45 @@ export function readTrends(series: Element, own: Series, readColor: ReadColor): 
 }
 
 export function readSeries(series: Element, context: SeriesContext): Series {
-  const { kind, readColor, style, isColorful } = context;
+  const { kind, group, readColor, style, isColorful } = context;
   const index = readNumber(series, "idx") || 0;
   const values = readNumbers(child(series, "val") ?? child(series, "yVal"));
   const title = child(series, "tx");
   const name = title && (readPoints(title)[0] ?? readText(title).trim());
 
   const looks = child(series, "spPr");
+  const fill = findFill(looks);
   const line = descend(looks, "ln");
   const lineFill = findFill(line);
   const width = Number(line?.getAttribute("w") ?? USUAL_LINE) / UNITS_IN_PIXEL;
-  const color = readStyleColor(style, index, readColor);
+  const isLine = /^(?:line|radar|scatter)$/.test(kind);
+  const isGround = !isLine || readOption(group, "radarStyle") === "filled";
+  const seen = (isGround ? [fill, lineFill] : [lineFill, fill]).find((each) => each && each.localName !== "noFill");
+  const styleColor = readStyleColor(style, index, readColor);
+  const color = seen ? readColor(seen, "tx1") : styleColor;
+  // Those of stocks are points between which other lines run.
+  const usualLine = isLine && group.localName !== "stockChart" ? color : "transparent";
+  const fillColor = fill ? readColor(fill, "tx1") : styleColor;
   const ownFills = new Map(
-    childrenOf(series, "dPt").map((point) => [readNumber(point, "idx"), findFill(child(point, "spPr"))]),
+    childrenOf(series, "dPt").flatMap((point) => {
+      const own = findFill(child(point, "spPr"));
+      return own ? [[readNumber(point, "idx"), readColor(own, "tx1")]] : [];
+    }),
   );
   const points = ownFills.size > 0 || isColorful ? values : [0];
-  const isLine = /^(?:line|radar|scatter)$/.test(kind);
-  const fill = findFill(looks);
-  const lineColor = lineFill ? readColor(lineFill, "tx1") : isLine ? color : "transparent";
-  const marker = isLine ? readMarker(series, index, color, context) : undefined;
   return {
     name: name ?? `Series ${index + 1}`,
     isNamed: !!name,
     values,
     places: readNumbers(child(series, "xVal")),
     sizes: readNumbers(child(series, "bubbleSize")),
-    color:
-      isLine && lineColor !== "transparent" ? lineColor : (marker?.color ?? (fill ? readColor(fill, "tx1") : color)),
-    fills: points.map((_, at) => {
-      const own = ownFills.get(at) ?? fill;
-      if (own) return readColor(own, "tx1");
-      return isColorful ? readStyleColor(style, at, readColor) : color;
-    }),
-    line: { color: lineColor, width, dash: readDash(line, width) },
+    color,
+    fills: points.map(
+      (_, at) => ownFills.get(at) ?? (isColorful && !fill ? readStyleColor(style, at, readColor) : fillColor),
+    ),
+    line: { color: lineFill ? readColor(lineFill, "tx1") : usualLine, width, dash: readDash(line, width) },
     isSmooth: isOn(series, "smooth"),
-    marker,
+    marker: isLine ? readMarker(series, index, color, context) : undefined,
     errors: readErrors(series, values),
     labels: readLabels(series, name ?? "", values, context),
   };

@@ -1,3 +1,5 @@
+import { sum } from "es-toolkit";
+
 /** The numbers that solve a system of equations, each of which is a row that ends with what it comes to. */
 function solve(rows: number[][]): number[] {
   for (const [at, row] of rows.entries()) {
@@ -13,11 +15,11 @@ function solve(rows: number[][]): number[] {
 /** The curve of this degree that lies nearest to the points. */
 function fitCurve(points: [x: number, y: number][], degree: number): (x: number) => number {
   const powers = Array.from({ length: degree + 1 }, (_, power) => power);
-  const add = (toTerm: (x: number, y: number) => number) => points.reduce((sum, [x, y]) => sum + toTerm(x, y), 0);
+  const add = (toTerm: (x: number, y: number) => number) => sum(points.map(([x, y]) => toTerm(x, y)));
   const factors = solve(
     powers.map((row) => [...powers.map((column) => add((x) => x ** (row + column))), add((x, y) => y * x ** row)]),
   );
-  return (x) => factors.reduce((sum, factor, power) => sum + factor * x ** power, 0);
+  return (x) => sum(factors.map((factor, power) => factor * x ** power));
 }
 
 const same = (value: number) => value;
@@ -29,7 +31,9 @@ const STRAIGHTENED: Record<string, [x: (value: number) => number, y: (value: num
   power: [Math.log, Math.log],
 };
 
+/** As in office programs. */
 const MOST_DEGREE = 6;
+const MOST_AVERAGED = 255;
 
 /**
  * The values of a trend line, in the places of the points.
@@ -37,11 +41,10 @@ const MOST_DEGREE = 6;
  * @param order The degree of a curve, or how many values a moving average takes.
  */
 export function followTrend(places: number[], values: number[], type: string, order: number): number[] {
-  if (type === "movingAvg")
-    return values.map((_, at) => {
-      const last = values.slice(Math.max(0, at + 1 - order), at + 1);
-      return last.length < order ? Number.NaN : last.reduce((sum, value) => sum + value, 0) / order;
-    });
+  if (type === "movingAvg") {
+    const count = Math.min(order, MOST_AVERAGED);
+    return values.map((_, at) => (at + 1 < count ? Number.NaN : sum(values.slice(at + 1 - count, at + 1)) / count));
+  }
   const [toX, toY] = STRAIGHTENED[type] ?? [same, same];
   const points = places
     .map((place, at): [number, number] => [toX(place), toY(values[at] ?? Number.NaN)])
