@@ -217,7 +217,16 @@ describe("a legacy note", () => {
     await writeElsewhere("Plan", "<p>From elsewhere</p><p>Go home</p>");
     await frame().getByText("From elsewhere").waitFor();
     await frame().locator("body[contenteditable=true]:focus").waitFor();
-    await page.keyboard.type(" now");
+    await page.keyboard.type(" no");
+    await frame().getByText("Go home no").waitFor();
+
+    await page.keyboard.press("Control+e");
+    await activePane(page).getByRole("button", { name: "Edit (Ctrl+E)" }).waitFor();
+    // What is pressed while reading doesn't count.
+    await frame().getByText("From elsewhere").click();
+    await page.keyboard.press("Control+e");
+    await frame().locator("body[contenteditable=true]:focus").waitFor();
+    await page.keyboard.type("w");
     await frame().getByText("Go home now").waitFor();
 
     // On a busy machine the view's word to take the focus comes when somebody writes elsewhere.

@@ -75,8 +75,8 @@ export class CollabView {
   private isUnstored = false;
   /** The user may not even read the note any more. */
   private isOutOfReach = false;
-  /** Where the user was writing when the note was last put into reading mode. */
-  private writtenLast: Editor["lastSelectionState"] = null;
+  /** Leads back to where the user was writing when the note was last put into reading mode. */
+  private goBack: (() => boolean) | undefined;
   /** The record that carries the flags of how to open; `props.note` is replaced by every refresh. */
   private readonly openedAs: DocEntity;
 
@@ -267,21 +267,26 @@ export class CollabView {
       return;
     }
     const hadFocus = editor.rootElement.contains(document.activeElement);
-    if (readonly && !editor.isReadOnly()) this.writtenLast = editor.saveSelectionState();
+    if (readonly && !editor.isReadOnly()) this.goBack = editor.keepPlace();
     editor.setReadOnly(readonly);
     if (!readonly) this.goOnWriting(editor);
     else if (hadFocus) this.focus();
   }
 
-  /** Where the user was, if that is still there and in no folded section. From the title the way leads into the text. */
+  /** Where the user was. From the title the way leads into the text. */
   private goOnWriting(editor: Editor): void {
-    const isBack = this.writtenLast && editor.restoreSelectionState(this.writtenLast);
+    const isBack = this.goBack?.();
     const { endBlock } = editor.getSelectionDetail();
-    const isShown = isBack && endBlock && endBlock.getClientRects().length > 0;
-    if (!isShown || editor.isTitleBlock(endBlock)) return beginWriting(editor);
+    if (!isBack || !endBlock || editor.isTitleBlock(endBlock)) return beginWriting(editor);
     // What was selected to be copied isn't to be written over.
     getSelection()?.collapseToEnd();
     this.focus();
+  }
+
+  /** In a note that has just got its text, unless the user writes elsewhere by now. */
+  beginWriting(): void {
+    const editor = this.loadedEditor;
+    if (editor && !editor.isReadOnly() && this.isActive && isFocusFree()) beginWriting(editor);
   }
 
   /** Somebody who comes back to a note goes on where they were. */

@@ -53,6 +53,7 @@ import { showOps } from "../version/showOps.ts";
 import * as arranging from "./blockArranging.ts";
 import * as properties from "./blockProperties.ts";
 import * as boxes from "./boxes.ts";
+import { keepPlace } from "./caretPlace.ts";
 import * as commands from "./commands.ts";
 import * as comments from "./comments.ts";
 import * as compositionLock from "./compositionLock.ts";
@@ -478,6 +479,7 @@ export class Editor extends EditorState {
   readonly fixSelection = this.forward(selection.fixSelection);
   readonly saveSelectionState = this.forward(selection.saveSelectionState);
   readonly restoreSelectionState = this.forward(selection.restoreSelectionState);
+  readonly keepPlace = this.forward(keepPlace);
   readonly saveCommandTarget = this.forward(selection.saveCommandTarget);
   readonly keepingOwnSelections = this.forward(keepingOwnSelections);
   readonly getSelectedText = this.forward(getSelectedText);

@@ -2,6 +2,7 @@ import { followGap } from "../../../base/index.ts";
 import { getBlockId, getBlockRichText } from "../blocks/blockElement.ts";
 import { isTextTypeBlock } from "../blocks/blockKinds.ts";
 import { getAllBlocks, getAllBlocksInComplexBlock } from "../blocks/container/navigation.ts";
+import { getFoldingHeading } from "../blocks/HeadingBlock.ts";
 import type { Editor } from "./Editor.ts";
 
 /** The caret's place among the texts of the page. */
@@ -20,6 +21,23 @@ function getTextBlocks(editor: Editor): HTMLElement[] {
 
 function readTexts(blocks: HTMLElement[]): string[] {
   return blocks.map((block) => getBlockRichText(block).toPlainTextWithFillChar());
+}
+
+/**
+ * Gives a function that leads back to where the user is now: the same words, or what is near them if they are gone, or the
+ * heading that has been folded over them. It tells whether there was a way.
+ */
+export function keepPlace(editor: Editor): () => boolean {
+  const selection = editor.saveSelectionState();
+  const place = getCaretPlace(editor);
+  return () => {
+    const isFound = editor.restoreSelectionState(selection);
+    if (!isFound && place) restoreCaretPlace(editor, place);
+    const { endBlock } = editor.getSelectionDetail();
+    const heading = endBlock && getFoldingHeading(endBlock);
+    if (heading) editor.selectBlock(heading, 0);
+    return isFound || place !== undefined;
+  };
 }
 
 export function getCaretPlace(editor: Editor): CaretPlace | undefined {

@@ -15,7 +15,7 @@ import { loadBlocks } from "../blocks/container/pageEdits.ts";
 import { collapseHeadingBlock, isCollapsed } from "../blocks/HeadingBlock.ts";
 import { errorWithCode, toError } from "../interface/errors.ts";
 import type { DocContainer } from "../ot/DocContainer.ts";
-import { getCaretPlace, restoreCaretPlace } from "./caretPlace.ts";
+import { getCaretPlace, keepPlace, restoreCaretPlace } from "./caretPlace.ts";
 import type { Editor } from "./Editor.ts";
 import { clearPage } from "./lifecycle.ts";
 import { setEditor } from "./registry.ts";
@@ -183,13 +183,12 @@ function renderRecreatedDocument(editor: Editor): void {
 
 /** Draws all blocks anew from the document, and keeps the selection where it can. */
 export function redrawDocument(editor: Editor): void {
-  const selection = editor.hasFocus() ? editor.saveSelectionState() : null;
-  const caretPlace = selection && getCaretPlace(editor);
+  const goBack = editor.hasFocus() ? keepPlace(editor) : undefined;
   editor.loaded = false;
   clearPage(editor);
   renderDocument(editor);
   editor.loaded = true;
-  if (selection && !editor.restoreSelectionState(selection) && caretPlace) restoreCaretPlace(editor, caretPlace);
+  goBack?.();
   editor.updateCommentsCore();
   editor.updateCommandStatus();
   autoShowHideTemplates(editor);

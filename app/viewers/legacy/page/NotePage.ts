@@ -26,6 +26,8 @@ export class NotePage {
   autoEditByDblclick = Boolean(query.get("canEdit"));
   /** Where the double click was that asked for editing. */
   wantedCaret: Range | undefined;
+  /** Where the user was writing when the page was last put into reading mode. */
+  private writtenLast: Range | undefined;
 
   private readonly history = this.isOutline ? new OutlineHistory() : undefined;
 
@@ -35,6 +37,8 @@ export class NotePage {
   setReadOnly(readOnly: boolean): void {
     if (readOnly === this.isReadOnly) return;
     this.isReadOnly = readOnly;
+    if (readOnly) this.writtenLast = getRange()?.cloneRange();
+    else this.wantedCaret ??= this.writtenLast;
     document.body.contentEditable = String(!readOnly);
     void this.showNote();
   }
