@@ -1,16 +1,17 @@
 import { action, makeObservable, observable, reaction } from "mobx";
-import { type Disposer, Logger, Owner } from "../../../base/index.ts";
+import { delay, type Disposer, Logger, Owner } from "../../../base/index.ts";
 import type { EditorCallbacks, EditorOptions } from "../../../brindle/index.ts";
 import { docData2TextWithoutTitle, isEmptyDocForAddingTemplate } from "../../../commons/index.ts";
 import type { TemplateEntity } from "../../../sdk/index.ts";
 import { addShowTemplatesListener } from "../../store/eventBus.ts";
 import { updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
 import { formatText } from "../../texts/intl.ts";
-import { OfflineDocs } from "../../store/notes/OfflineDocs.ts";
 import { toast } from "../../uikit/notices/toast.ts";
 import { getNoteKbServices } from "../../viewkit/noteKb.ts";
 import type { CollabView } from "./CollabView.ts";
-import { ensureEditsUploaded } from "./uploadOfflineEdits.ts";
+
+/** For a server that answers: on a busy machine a new note takes many seconds to get there. */
+const PATIENCE_MS = 60_000;
 
 /** The templates that a note offers while it is empty, and how it is filled from one. */
 export class NoteTemplates {
@@ -67,33 +68,11 @@ export class NoteTemplates {
   async apply(template: TemplateEntity): Promise<void> {
     if (this.isApplying) return;
     const { view } = this;
-    const { note, onLoadingChanged } = view.props;
+    const { onLoadingChanged } = view.props;
     this.isApplying = true;
     onLoadingChanged?.(true);
     try {
-      await ensureEditsUploaded(view.store, note);
-      // Somebody may have begun to write meanwhile.
-      const editor = view.loadedEditor;
-      if (!editor || !isEmptyDocForAddingTemplate(editor.data())) return;
-      // Whoever has named the note keeps that name.
-      const typedTitle = editor.titleFromEditor().trim() || undefined;
-      // The template may show before the reload, which would take keys that are typed until then.
-      view.setReadOnly(true);
-      try {
-        const { kb, docApi } = getNoteKbServices(view.store, note);
-        await docApi.createTemplateDoc(note.kbGuid, template, note, typedTitle);
-        // The reload shows the stored copy. Keys that are typed into the old one would be replaced with it.
-        await new OfflineDocs(view.store.requireUser()).download(kb.kbServer, note);
-        await editor.reload();
-        view.handleTitle(typedTitle ?? template.title);
-        const filled = editor.data();
-        updateNoteTextAbstract(note, () => docData2TextWithoutTitle(filled));
-        // As after typing, the record goes up, or the lists of other devices would miss the new text.
-        updateNoteStatus(note, "localDataModified");
-        updateNoteStatus(note, "normal");
-      } finally {
-        view.setReadOnly(false);
-      }
+      await this.fill(template);
       view.store.templates.refresh();
     } catch (err) {
       Logger.error("apply template", { err });
@@ -101,6 +80,42 @@ export class NoteTemplates {
     } finally {
       this.isApplying = false;
       onLoadingChanged?.(false);
+    }
+  }
+
+  private async fill(template: TemplateEntity): Promise<void> {
+    const { view } = this;
+    const { note } = view.props;
+    const { docApi } = getNoteKbServices(view.store, note);
+    // Tells at once when the server can't be reached.
+    await docApi.getEditorToken(note.docGuid);
+    if ((await view.loadedEditor?.doc?.whenConfirmed(PATIENCE_MS)) === false)
+      throw new Error("the note has not reached the server");
+    // Somebody may have begun to write meanwhile.
+    const editor = view.loadedEditor;
+    if (!editor?.doc || !isEmptyDocForAddingTemplate(editor.data())) return;
+    // Whoever has named the note keeps that name.
+    const typedTitle = editor.titleFromEditor().trim() || undefined;
+    // Keys that are typed until the template is here would be replaced with the old text.
+    editor.setReadOnly(true);
+    try {
+      const { doc } = editor;
+      const change = new Promise<void>((resolve) => {
+        doc.onCreate(resolve);
+        doc.onOp(() => resolve());
+      });
+      await docApi.createTemplateDoc(note.kbGuid, template, note, typedTitle);
+      await Promise.race([change, delay(PATIENCE_MS)]);
+      editor.undoState.reset();
+      view.handleTitle(typedTitle ?? template.title);
+      const filled = editor.data();
+      updateNoteTextAbstract(note, () => docData2TextWithoutTitle(filled));
+      // As after typing, the record goes up, or the lists of other devices would miss the new text.
+      updateNoteStatus(note, "localDataModified");
+      updateNoteStatus(note, "normal");
+    } finally {
+      editor.setReadOnly(!view.mayEdit);
+      view.beginWriting();
     }
   }
 }

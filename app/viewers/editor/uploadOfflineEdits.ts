@@ -10,7 +10,8 @@ import { adoptUnsentTexts } from "../unsent/adoptUnsentTexts.ts";
 import { isBeingReported, type NoteKey, updateNoteStatus, updateNoteTextAbstract } from "./noteUpdates.ts";
 import { readUnreportedIds } from "./unreportedNotes.ts";
 
-const UPLOAD_PATIENCE_MS = 6000;
+/** For a server that answers: on a busy machine a new note takes many seconds to get there. */
+const UPLOAD_PATIENCE_MS = 60_000;
 
 /** Sends a note's stored edits. Once they are confirmed its record goes up too, so that other devices hear of them. */
 export async function uploadOfflineEdits(
@@ -32,7 +33,10 @@ export async function uploadOfflineEdits(
 /** Before the server is asked to copy or replace a note's document. @throws When it has not got all edits in time. */
 export async function ensureEditsUploaded(store: AppStore, note: NoteKey): Promise<void> {
   const { kbServer } = getNoteKbServices(store, note).kb;
-  if (!(await new OfflineDocs(store.requireUser()).upload(kbServer, note, UPLOAD_PATIENCE_MS)))
+  const docs = new OfflineDocs(store.requireUser());
+  // Tells at once when the server can't be reached.
+  await docs.authenticate(note);
+  if (!(await docs.upload(kbServer, note, UPLOAD_PATIENCE_MS)))
     throw new Error("the note's edits have not reached the server");
 }
 
