@@ -54,16 +54,18 @@ test("Escape leaves a comment with what is written in it, and is not left to the
   // Whoever goes on in the note doesn't mean to replace what the comment is about.
   await e.select(0, 0, 0, 3);
   await e.press("Control+Shift+3");
-  await e.type("s");
-  expect(e.texts()).toEqual(["ones two"]);
+  await paste(e, { "text/plain": "s" });
+  await e.select(0, 0, 0, 4);
+  await e.type("!");
+  expect(e.texts()).toEqual(["ones! two"]);
   // But whoever deletes sees what is marked.
-  await e.select(0, 4, 0, 8);
+  await e.select(0, 5, 0, 9);
   e.editor.executeTextCommand("comment");
   await expectWriting(e);
   await e.press("Escape");
-  await e.select(0, 4, 0, 8);
+  await e.select(0, 5, 0, 9);
   await e.press("Backspace");
-  expect(e.texts()).toEqual(["ones"]);
+  expect(e.texts()).toEqual(["ones!"]);
 });
 
 test("the keys go on at the card of a sent comment, and where the closed panel opens again", async () => {

@@ -24,6 +24,8 @@ function closeCommandPopover(editor: Editor): void {
 
 export function setReadOnly(editor: Editor, readonly: boolean): void {
   const { rootElement } = editor;
+  // A panel, such as a formula's, writes down what is typed there when it closes.
+  if (readonly) editor.closeAutoSuggest();
   editor.readonly = readonly;
   // The host may know of a right that was given back. Without one the next edit is refused again.
   if (!readonly) editor.isWriteForbidden = false;
@@ -45,7 +47,6 @@ export function setReadOnly(editor: Editor, readonly: boolean): void {
     editor.editableToolbar.hide(true);
     editor.blockMenuButton?.hide();
     editor.contextMenu.destroy();
-    editor.closeAutoSuggest();
     closeCommandPopover(editor);
     editor.getAgentSelector().clearSelection();
   }

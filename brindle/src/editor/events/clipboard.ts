@@ -2,6 +2,7 @@ import { isBlock } from "../../blocks/blockElement.ts";
 import { nodeInBlockTools } from "../../blocks/blockKinds.ts";
 import * as actions from "../../blocks/clipboard/clipboardActions.ts";
 import { cancelEvent } from "../../blocks/keyboard/cancelEvent.ts";
+import { collapseToEnd } from "../../blocks/selection/readSelection.ts";
 import type { Editor } from "../Editor.ts";
 import { isFormField } from "./inputEvents.ts";
 
@@ -36,6 +37,8 @@ export function handleCut(editor: Editor, event: ClipboardEvent): void {
 export function handlePaste(editor: Editor, event: ClipboardEvent): void {
   if (editor.isReadOnly() || !isOurs(editor, event)) return;
   cancelEvent(event);
+  // As with a key: what was commented on isn't to be written over.
+  if (editor.isBackFromComment) collapseToEnd();
   if (!editor.callbacks.onBeforePaste?.(editor, event)) void paste(editor, event);
 }
 

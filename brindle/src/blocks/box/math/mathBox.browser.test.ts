@@ -111,6 +111,13 @@ test.each(["/tex\n", "$$$$"])("what is typed at once behind %j belongs into the 
   await expect.poll(() => storedBoxes(e)[0]?.tex).toBe("a+b");
 });
 
+test("TeX typed just before the note goes into reading mode is stored", async () => {
+  const e = await openEditor(["‸"], withSuggestions());
+  await e.type("$$$$a+b");
+  e.editor.setReadOnly(true);
+  expect(storedBoxes(e)).toMatchObject([{ tex: "a+b" }]);
+});
+
 test("a field that opens above its formula leaves all of it in view", async () => {
   const formula = lineOf({ type: "math", tex: "\\frac{a^2}{b}", src: "" });
   await page.viewport(820, 420);
