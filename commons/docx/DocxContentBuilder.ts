@@ -101,7 +101,10 @@ export class DocxContentBuilder {
     if (isListDocBlock(block)) {
       const numbering = this.numbering.numberingOf(place.key, block);
       if (!block.text) return [];
-      return [new Paragraph({ style: headingStyle(block), numbering, children: await this.convertRuns(block) })];
+      const alignment = alignmentOf(block) ?? alignmentOf(place);
+      return [
+        new Paragraph({ style: headingStyle(block), numbering, alignment, children: await this.convertRuns(block) }),
+      ];
     }
     if (isEmbedDocBlock(block)) return this.convertEmbed(block, place.width);
     // Headings once had a type of their own.

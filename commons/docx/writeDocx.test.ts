@@ -150,7 +150,12 @@ describe("a table", () => {
     _a_colSpan: 2,
     _b_rowSpan: 2,
   };
-  const cells = { _a: [embed("image", { src: "a" })], _b: [text("b")], _c: [text("c")], _d: [text("d")] };
+  const cells = {
+    _a: [embed("image", { src: "a" })],
+    _b: [text("b")],
+    _c: [text("c")],
+    _d: [item({ text: [{ insert: "d" }] })],
+  };
 
   test("keeps spans, widths, shading and alignment, and fits pictures into its cells", async () => {
     const look = { _a_background: "style-bg-color-3", _c_align: "right", _d_align: "right" };
