@@ -229,8 +229,18 @@ describe("a legacy note", () => {
     await page.keyboard.type("w");
     await frame().getByText("Go home now").waitFor();
 
+    // The keys that follow a hotkey are meant for what it opens, so the application hears it before they come.
+    const isHeardAtOnce = await frame()
+      .locator("body")
+      .evaluate((body) => {
+        let isHeard = false;
+        parent.document.body.addEventListener("keydown", () => (isHeard = true), { once: true });
+        const press = { key: "p", code: "KeyP", ctrlKey: true, bubbles: true, cancelable: true };
+        body.dispatchEvent(new KeyboardEvent("keydown", press));
+        return isHeard;
+      });
+    expect(isHeardAtOnce).toBe(true);
     // On a busy machine the view's word to take the focus comes when somebody writes elsewhere.
-    await page.keyboard.press("Control+p");
     await page.locator("[role=combobox]:focus").waitFor();
     await activePane(page)
       .locator("iframe")

@@ -10,6 +10,12 @@ export function post<Type extends keyof FromPage>(type: Type, data?: FromPage[Ty
   if (frameKey) parent.postMessage({ type, data, frameKey }, location.origin);
 }
 
+/** At once, since the next keys are meant for what answers this one. */
+export function postKey<Type extends "Hotkeys" | "setTitleFocus">(type: Type, data?: FromPage[Type]): void {
+  const message = { data: { type, data, frameKey }, origin: location.origin, source: window };
+  if (frameKey) parent.dispatchEvent(new MessageEvent("message", message));
+}
+
 /** Hears the framing window only: a note may hold frames of its own. */
 export function listen(handlers: Handlers<ToPage>, answers: Answers): void {
   addEventListener(

@@ -1,6 +1,6 @@
 // What the person does in the page.
 import { reportActivity } from "../../../../base/index.ts";
-import { post } from "./host.ts";
+import { post, postKey } from "./host.ts";
 import type { NotePage } from "./NotePage.ts";
 import { foldAt, handleOutlineInput, toggleDone } from "./outline.ts";
 import { copyRows } from "./outlineClipboard.ts";
@@ -57,11 +57,11 @@ function handleKey(page: NotePage, event: KeyboardEvent): void {
   }
   if (page.hotkeys.includes(described)) {
     const { key, code, ctrlKey, metaKey, altKey, shiftKey } = event;
-    post("Hotkeys", { key: described, event: { key, code, ctrlKey, metaKey, altKey, shiftKey } });
+    postKey("Hotkeys", { key: described, event: { key, code, ctrlKey, metaKey, altKey, shiftKey } });
   } else if (page.isReadOnly) return;
   else if (command) page.edit(() => runCommand(command));
   else if (shortcut === "mod+enter" && page.isOutline) page.edit(toggleDone);
-  else if (described === "arrowup" && isCaretAt("start", document.body) && isInFirstLine()) post("setTitleFocus");
+  else if (described === "arrowup" && isCaretAt("start", document.body) && isInFirstLine()) postKey("setTitleFocus");
   else return;
   event.preventDefault();
 }
