@@ -404,9 +404,13 @@ const placeBox = (width: number, more = "") =>
 const writeText = (text: string, looks = "") =>
   `<p:txBody><a:bodyPr/><a:p><a:r><a:rPr sz="2000">${looks}</a:rPr><a:t>${text}</a:t></a:r></a:p></p:txBody>`;
 
-test("text on a mirrored shape in a group that was made smaller is neither mirrored nor smaller", async () => {
-  const group = placeBox(952_500).replace("</a:xfrm>", `<a:chOff x="0" y="0"/><a:chExt cx="1905000" cy="1905000"/>$&`);
-  const shape = `<p:sp><p:spPr>${placeBox(1_905_000, ' flipH="1"')}</p:spPr>${writeText("On")}</p:sp>`;
+test.each([
+  ["a mirrored shape in a smaller group", ' flipH="1"', ""],
+  ["a shape in a mirrored and smaller group", "", ' flipH="1"'],
+])("the words on %s are neither mirrored nor smaller", async (_, shapeLooks, groupLooks) => {
+  const inner = `<a:chOff x="0" y="0"/><a:chExt cx="1905000" cy="1905000"/>`;
+  const group = placeBox(952_500, groupLooks).replace("</a:xfrm>", `${inner}$&`);
+  const shape = `<p:sp><p:spPr>${placeBox(1_905_000, shapeLooks)}</p:spPr>${writeText("On")}</p:sp>`;
   const page = await show(await draw(makeHidden(`<p:grpSp><p:grpSpPr>${group}</p:grpSpPr>${shape}</p:grpSp>`), "pptx"));
   const [slide, text] = ["svg", "text"].map((name) => page.querySelector<SVGGraphicsElement>(name)?.getScreenCTM());
   expect((text?.a ?? 0) / (slide?.a ?? 0)).toBeCloseTo(1);

@@ -19,9 +19,13 @@ const isTitle = (place: Element | null | undefined) => /^(?:ctrT|t)itle$/.test(p
 const readType = (place: Element) => (isTitle(place) ? "title" : (place.getAttribute("type") ?? "body"));
 const findLooks = (place: Element | undefined) => place?.closest("sp")?.querySelector(":scope > spPr");
 
-/** A placeholder without a ground, border or size of its own has that of its layout's, or else of its master's. */
+/** A placeholder without a ground or border of its own has that of its layout's, or else of its master's. */
 function inheritGround(place: Element, above: (Element | undefined)[]): void {
   const looks = findLooks(place);
+  const [inLayout, inMaster] = above;
+  const frame = inLayout ? undefined : findLooks(inMaster)?.querySelector(":scope > xfrm");
+  // The package knows no place for it then.
+  if (looks && frame && !find(looks, "xfrm")) looks.prepend(frame.cloneNode(true));
   if (!looks || find(looks.parentElement as Element, "fillRef")) return;
   for (const kind of ["Fill", "ln"]) {
     const findOwn = (each: Element | null | undefined) =>

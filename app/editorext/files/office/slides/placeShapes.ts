@@ -14,37 +14,49 @@ function findFrame(shape: Element): Element | undefined {
   return child(looks ?? shape, "xfrm");
 }
 
-/** A group that was made larger or smaller also scales its shapes, but not the text on them. */
-function scaleGroup(group: Element): void {
+const AXES = [
+  { at: "x", side: "cx", flip: "flipH" },
+  { at: "y", side: "cy", flip: "flipV" },
+] as const;
+
+/** A group that was made larger or smaller, or mirrored, does the same to its shapes, but not to the text on them. */
+function openGroup(group: Element): void {
   const frame = findFrame(group);
   const [place, size, innerPlace, innerSize] = ["off", "ext", "chOff", "chExt"].map(
     (name) => frame && child(frame, name),
   );
-  if (!place || !size || !innerPlace || !innerSize) return;
-  const [scaleX, scaleY] = ["cx", "cy"].map((side) => readNumber(size, side) / readNumber(innerSize, side));
-  if (!scaleX || !scaleY || !Number.isFinite(scaleX * scaleY) || (scaleX === 1 && scaleY === 1)) return;
+  if (!frame || !place || !size || !innerPlace || !innerSize) return;
+  const axes = AXES.map((axis) => ({
+    ...axis,
+    scale: readNumber(size, axis.side) / readNumber(innerSize, axis.side),
+    isFlipped: isSet(frame, axis.flip),
+  }));
+  if (axes.some(({ scale }) => !(scale > 0 && scale < Infinity))) return;
+  if (axes.every(({ scale, isFlipped }) => scale === 1 && !isFlipped)) return;
+  const isMirrored = axes.filter(({ isFlipped }) => isFlipped).length === 1;
   for (const shape of group.children) {
     const own = shape.localName === "grpSpPr" ? undefined : findFrame(shape);
     const [ownPlace, ownSize] = [own && child(own, "off"), own && child(own, "ext")];
     if (!own || !ownPlace || !ownSize) continue;
+    const turn = readNumber(own, "rot");
     // What lies on its side is wider where the group is higher.
-    const isOnSide = Math.round(readNumber(own, "rot") / (HALF_TURN / 2)) % 2 !== 0;
-    for (const [at, side, scale, along] of [
-      ["x", "cx", scaleX, isOnSide ? scaleY : scaleX],
-      ["y", "cy", scaleY, isOnSide ? scaleX : scaleY],
-    ] as const) {
+    const isOnSide = Math.round(turn / (HALF_TURN / 2)) % 2 !== 0;
+    for (const [index, { at, side, flip, scale, isFlipped }] of axes.entries()) {
       const length = readNumber(ownSize, side);
-      const middle =
-        readNumber(place, at) + (readNumber(ownPlace, at) + length / 2 - readNumber(innerPlace, at)) * scale;
-      ownPlace.setAttribute(at, String(Math.round(middle - (length * along) / 2)));
-      ownSize.setAttribute(side, String(Math.round(length * along)));
+      const middle = readNumber(ownPlace, at) + length / 2 - readNumber(innerPlace, at);
+      const shown = (isFlipped ? readNumber(innerSize, side) - middle : middle) * scale;
+      const shownLength = length * (axes[isOnSide ? 1 - index : index]?.scale ?? 1);
+      ownPlace.setAttribute(at, String(Math.round(readNumber(place, at) + shown - shownLength / 2)));
+      ownSize.setAttribute(side, String(Math.round(shownLength)));
+      if (isFlipped) own.setAttribute(flip, isSet(own, flip) ? "0" : "1");
     }
+    if (isMirrored && turn) own.setAttribute("rot", String(-turn));
   }
-  for (const [inner, outer] of [
-    [innerPlace, place],
-    [innerSize, size],
-  ] as const)
-    for (const { name, value } of outer.attributes) inner.setAttribute(name, value);
+  for (const { at, side, flip } of axes) {
+    innerPlace.setAttribute(at, place.getAttribute(at) ?? "0");
+    innerSize.setAttribute(side, size.getAttribute(side) ?? "0");
+    frame.removeAttribute(flip);
+  }
 }
 
 /** The text of a shape can have a place of its own, and stays readable when its shape is mirrored. */
@@ -106,7 +118,7 @@ function markLooks(picture: Element): void {
 
 export function placeShapes(slide: Document): void {
   // The groups in a group come after it.
-  for (const group of findAll(slide, "grpSp")) scaleGroup(group);
+  for (const group of findAll(slide, "grpSp")) openGroup(group);
   for (const shape of findAll(slide, "sp")) {
     writeShares(shape);
     placeText(shape);

@@ -25,6 +25,19 @@ function writeBullets(part: Document): void {
   }
 }
 
+/** Letters can have several colours, or only an outline. The package gives them one. */
+function colorLetters(part: Document): void {
+  for (const looks of findAll(part, "rPr")) {
+    const fill = child(looks, "gradFill") ?? child(looks, "noFill");
+    const line = child(looks, "ln");
+    const color = fill && (find(fill, "gs") ?? (line && child(line, "solidFill")))?.firstElementChild;
+    if (!color) continue;
+    const own = part.createElementNS(fill.namespaceURI, "solidFill");
+    own.append(color.cloneNode(true));
+    fill.replaceWith(own);
+  }
+}
+
 /** The package knows no formulas. Beside them lies a picture for programs that don't. */
 function showFormulas(slide: Document): void {
   for (const choice of findAll(slide, "AlternateContent")) {
@@ -67,6 +80,7 @@ export function prepareSlides(files: Unzipped): Unzipped {
       if (!kind.test(name)) continue;
       const part = parseXml(writeColors(strFromU8(bytes)));
       writeBullets(part);
+      colorLetters(part);
       markSlideNumbers(part);
       if (kind === SHOWN) prepareSlide(files, name, part, styles);
       files[name] = strToU8(new XMLSerializer().serializeToString(part));
