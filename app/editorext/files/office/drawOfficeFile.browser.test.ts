@@ -1,5 +1,5 @@
 import { utils, write } from "@e965/xlsx";
-import { strToU8, unzipSync, zipSync } from "fflate";
+import { strFromU8, strToU8, unzipSync, zipSync } from "fflate";
 import { expect, onTestFinished, test } from "vitest";
 import { base64ToBytes } from "../../../../base/index.ts";
 import { drawOfficeFile, UnreadableFileError } from "./drawOfficeFile.ts";
@@ -460,6 +460,30 @@ function makeChartedWorkbook(): Uint8Array {
     "xl/charts/chart1.xml": makeChart(`<c:numRef><c:f>'Paid &amp; owed'!$A$1:$A$2</c:f></c:numRef>`),
   });
 }
+
+test("a slide shows the picture of a chart that only newer programs know", async () => {
+  const parts = unzipSync(makeTalk());
+  const [before = "", frame = "", after = ""] = strFromU8(parts["ppt/slides/slide1.xml"] as Uint8Array).split(
+    /(<p:graphicFrame>.*<\/p:graphicFrame>)/,
+  );
+  const picture = `<p:pic><p:blipFill><a:blip r:embed="r3"/></p:blipFill><p:spPr><a:xfrm><a:off x="0" y="0"/><a:ext ${SIZE}/></a:xfrm></p:spPr></p:pic>`;
+  const choice = `<m:AlternateContent xmlns:m="http://schemas.openxmlformats.org/markup-compatibility/2006"><m:Choice>${frame}</m:Choice><m:Fallback>${picture}</m:Fallback></m:AlternateContent>`;
+  const talk = pack({
+    ...parts,
+    "[Content_Types].xml": `<Types xmlns="http://schemas.openxmlformats.org/package/2006/content-types"><Default Extension="gif" ContentType="image/gif"/></Types>`,
+    "ppt/slides/slide1.xml": before + choice + after,
+    "ppt/slides/_rels/slide1.xml.rels": relate(
+      ["slideLayout", "../slideLayouts/slideLayout1.xml"],
+      ["chart", "../charts/chart1.xml"],
+      ["image", "../media/dot.gif"],
+    ),
+    "ppt/media/dot.gif": base64ToBytes("R0lGODlhAQABAIAAAAAAAP///ywAAAAAAQABAAACAUwAOw=="),
+  });
+  const page = await show(await draw(talk, "pptx"));
+  expect([...page.querySelectorAll("image")].map((image) => image.getAttribute("href"))).toEqual([
+    expect.stringContaining("R0lGODlhAQAB"),
+  ]);
+});
 
 test.each<[OfficeKind, Uint8Array]>([
   ["pptx", makeTalk()],

@@ -14,13 +14,12 @@ export function drawSlideCharts(files: Unzipped): void {
     // Reading all slides of a long talk takes as long as drawing them.
     if (!strFromU8(files[name] ?? new Uint8Array(), true).includes("chart")) continue;
     const slide = parsePart(files, name);
+    if (!find(slide, "chart")) continue;
     // Of the newest kinds there is a picture for programs that don't know them.
     for (const choice of findAll(slide, "AlternateContent")) {
       const picture = child(choice, "Fallback");
       if (picture && find(choice, "chart") && find(picture, "blip")) choice.replaceWith(...picture.childNodes);
     }
-    const charts = findAll(slide, "chart");
-    if (charts.length === 0) continue;
     const places = readRelationships(files, name);
     const { master, theme } = findTemplates(files, name);
     const host = {
@@ -30,7 +29,7 @@ export function drawSlideCharts(files: Unzipped): void {
       ground: "transparent",
       frame: "transparent",
     };
-    for (const chart of charts) {
+    for (const chart of findAll(slide, "chart")) {
       const frame = chart.closest("graphicFrame");
       const place = frame && child(frame, "xfrm");
       const picture = place && embedChart(files, name, places, chart, child(place, "ext"), host);

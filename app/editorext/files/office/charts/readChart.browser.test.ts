@@ -35,11 +35,12 @@ test("a missing value breaks a line, or lets it fall, as the file says", () => {
 });
 
 test("dates lie as far from each other as they are apart", () => {
-  const axes = `<axId val="1"/><axId val="2"/>`;
+  const [along, up] = [1, 2].map((id) => `<axId val="${id}"/>`);
+  const axes = `<valAx>${up}</valAx><dateAx>${along}</dateAx>`;
   const dates = (...days: number[]) =>
     `<cat><numLit><formatCode>yyyy-mm-dd</formatCode>${points(...days)}</numLit></cat>`;
   const draw = (...days: number[]) =>
-    read(`<lineChart>${series([1, 2, 3], dates(...days))}${axes}</lineChart><dateAx>${axes.slice(0, 15)}</dateAx>`);
+    read(`<lineChart>${series([1, 2, 3], dates(...days))}${along}${up}</lineChart>${axes}`);
   const week = draw(46_023, 46_024, 46_027);
   expect(week.names.flat()).toEqual(["2026-01-01", "2026-01-02", "2026-01-03", "2026-01-04", "2026-01-05"]);
   expect(week.groups[0]?.series[0]?.values).toEqual([1, 2, Number.NaN, Number.NaN, 3]);

@@ -123,10 +123,17 @@ class ChartReader {
     };
   }
 
+  /** That of the places, and that of the values. Some programs name them the other way round. */
+  private findAxes(part: Element | undefined): (Element | undefined)[] {
+    const ids = part ? childrenOf(part, "axId").map((id) => id.getAttribute("val") ?? "") : [];
+    const [first, second] = ids.map((id) => this.axes.get(id));
+    return first?.localName === "valAx" && second?.localName !== "valAx" ? [second, first] : [first, second];
+  }
+
   private readGroups(part: Element, kind: Kind, names: string[][]): Group[] {
     const grouping = readOption(part, "grouping") ?? "";
     const isStacked = /stacked/i.test(grouping);
-    const [along, up] = childrenOf(part, "axId").map((id) => this.axes.get(id.getAttribute("val") ?? ""));
+    const [along, up] = this.findAxes(part);
     // Of several series a pie shows the first.
     const series = childrenOf(part, "ser").slice(0, kind === "pie" ? 1 : undefined);
     const isSingle = series.length === 1 && (kind === "bar" || kind === "bubble");
@@ -182,7 +189,7 @@ class ChartReader {
 
   read(parts: Element[], kinds: Kind[]): Chart {
     const source = parts.flatMap((part) => childrenOf(part, "ser").flatMap((series) => child(series, "cat") ?? []))[0];
-    const axis = this.axes.get(readOption(parts[0], "axId"));
+    const [axis] = this.findAxes(parts[0]);
     const isDated = axis?.localName === "dateAx";
     const ownFormat = findOwnFormat(axis) ?? findFormat(source);
     const format = isDated && (ownFormat ?? "General") === "General" ? SHORT_DATE : ownFormat;
