@@ -9,7 +9,7 @@ import { spaced } from "./unspaced.ts";
 const TABLES = `
 CREATE VIRTUAL TABLE noteWords USING fts5 (
   kb, title, text, content = '', contentless_delete = 1, tokenize = 'unicode61 remove_diacritics 2');
-CREATE TABLE state (mark TEXT NOT NULL);`;
+CREATE TABLE state (mark TEXT NOT NULL, hasLostNotes INTEGER NOT NULL DEFAULT 0);`;
 /** From this number on, SQLite keeps in the index's table "data" which notes are deleted whose words are still there. */
 const FIRST_DELETION = 2 ** 53;
 /** Of a knowledge base, a title and a text. */
@@ -25,7 +25,7 @@ const ROWS_PER_DELETION = 50;
 /** While the index lacks more than that, a search goes over the texts. */
 const MAX_AWAITED_NOTES = 200;
 const MAX_AWAITED_BYTES = 4_000_000;
-const MAX_CLOSE_MS = 5000;
+const MAX_CLOSE_MS = 8000;
 /** An index may become as large as the texts, and needs as much again while it is merged. */
 const ROOM_PER_BYTE = 3;
 
@@ -79,25 +79,35 @@ export class WordIndex {
     return this.complete();
   }
 
-  /** Backups are made now, and must not hold the words of deleted texts. An index that can't be tidied in time goes. */
+  /**
+   * Backups are made now, and must not hold the words of notes that are gone. An index that can't lose them in time is
+   * removed. Everything else has time until the next start.
+   */
   async close(): Promise<void> {
-    this.deadline = performance.now() + MAX_CLOSE_MS;
-    await this.complete();
     clearTimeout(this.timer);
+    this.deadline = 0; // Whatever is running ends with its part.
+    await Promise.all([this.completing, this.following]);
+    this.deadline = performance.now() + MAX_CLOSE_MS;
     await this.attempt(async (file) => {
-      if (hasDeletions(file) || this.db.get("SELECT 1 FROM textChanges")) this.giveUp();
+      const lost = this.db.all<{ noteId: number }>(`SELECT DISTINCT noteId FROM textChanges
+        LEFT JOIN noteTexts USING (noteId) WHERE ifnull(octet_length(text), 0) = 0`);
+      await this.db.flushed();
+      file.transaction(() => lost.forEach(({ noteId }) => this.put(file, noteId)));
+      await file.committed();
+      if (hasLostNotes(file)) await this.merge(file);
+      if (hasLostNotes(file)) this.giveUp();
       else await file.close();
     });
   }
 
   private complete(): Promise<unknown> {
     return (this.completing = this.completing.then(async () => {
+      await this.dropFormerIndex().catch((error: unknown) => this.log.error("dropping the former index failed", error));
       await this.follow();
       await this.attempt(async (file) => {
         await this.merge(file);
         this.failures = 0;
       });
-      await this.dropFormerIndex().catch((error: unknown) => this.log.error("dropping the former index failed", error));
     }));
   }
 
@@ -136,25 +146,30 @@ export class WordIndex {
   private put(file: Database, noteId: number): void {
     const sql = "SELECT kbGuid, title, text FROM noteTexts JOIN notes ON id = noteId WHERE noteId = ?";
     const note = this.db.get<{ kbGuid: string; title: string; text: string }>(sql, noteId);
+    if (!note?.text && file.get("SELECT 1 FROM noteWords_docsize WHERE id = ?", noteId))
+      file.run("UPDATE state SET hasLostNotes = 1"); // Deleted, or encrypted.
     file.run("DELETE FROM noteWords WHERE rowid = ?", noteId);
     if (!note) return;
     const { kbGuid, title, text } = note;
     file.insert("noteWords", { rowid: noteId, kb: kbWord(kbGuid), title: spaced(title), text: spaced(text) });
   }
 
+  /** Writes the index anew until it is without the deleted words. */
   private async merge(file: Database): Promise<void> {
     const changes = () => file.number("SELECT total_changes() AS n");
-    let pages = -PAGES_PER_MERGE; // A negative number begins to write all anew, and a positive one goes on with that.
-    if (hasDeletions(file)) {
-      await this.inParts(file, () => {
-        const before = changes();
-        file.run("INSERT INTO noteWords (noteWords, rank) VALUES ('merge', ?)", pages);
-        const hasWorked = changes() - before > 1;
-        const isFirst = pages < 0;
-        pages = hasWorked ? PAGES_PER_MERGE : -PAGES_PER_MERGE;
-        return hasWorked || (!isFirst && hasDeletions(file)); // Some may have come after the beginning.
-      });
-    }
+    let pages = -PAGES_PER_MERGE; // A negative number begins, and a positive one goes on.
+    await this.inParts(file, () => {
+      if (!hasDeletions(file)) {
+        file.run("UPDATE state SET hasLostNotes = 0 WHERE hasLostNotes");
+        return false;
+      }
+      const before = changes();
+      file.run("INSERT INTO noteWords (noteWords, rank) VALUES ('merge', ?)", pages);
+      const hasWorked = changes() - before > 1;
+      const isStuck = !hasWorked && pages < 0;
+      pages = hasWorked ? PAGES_PER_MERGE : -PAGES_PER_MERGE;
+      return !isStuck;
+    });
     file.clearLog();
   }
 
@@ -168,7 +183,7 @@ export class WordIndex {
         while (goesOn && performance.now() < start + PART_MS);
       });
       await db.committed();
-      if (goesOn) await rest(performance.now() - start);
+      if (goesOn && this.deadline === Infinity) await rest(performance.now() - start);
     }
     return true;
   }
@@ -267,6 +282,11 @@ export class WordIndex {
       this.db.run(`DROP TABLE ${name}`);
     }
   }
+}
+
+/** Deleted or encrypted ones, whose words are still in the file. */
+function hasLostNotes(file: Database): boolean {
+  return file.number("SELECT hasLostNotes AS n FROM state") === 1;
 }
 
 function hasDeletions(file: Database): boolean {

@@ -32,8 +32,10 @@ async function spoilPages(folder: string): Promise<void> {
 
 test("a server that starts on yesterday's database keeps today's files, and has them when today's comes back", async () => {
   const { server, ann, database, path, listFiles } = await start();
-  await (await TestNote.create(ann)).attach("yesterday");
+  const changed = await TestNote.create(ann);
+  await changed.attach("yesterday");
   await server.restart(() => copyFile(database, path("yesterday.db")));
+  await changed.upload({ title: "Walrus" });
   const note = await TestNote.create(ann);
   const attGuid = await note.attach("today", "today's words");
   const files = await listFiles();
@@ -45,6 +47,7 @@ test("a server that starts on yesterday's database keeps today's files, and has 
   });
   await expect.poll(() => server.output.join("\n")).toContain("1 files");
   expect(await listFiles()).toEqual(files);
+  expect(await ann.get(`/ks/note/search/${ann.kbGuid}?ss=walrus`)).toEqual([]);
   await server.restart(() => copyFile(path("today.db"), database));
   expect(await note.objectText("attachment", attGuid)).toBe("today's words");
 });
